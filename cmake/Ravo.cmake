@@ -1,0 +1,128 @@
+# How a folder becomes a library, a program or a test program.
+
+include(GoogleTest)
+
+# Programs find the text sources of data/ at ../share/ravo, in a build tree as once installed.
+file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/share)
+file(CREATE_LINK ${PROJECT_SOURCE_DIR}/data ${PROJECT_BINARY_DIR}/share/ravo SYMBOLIC)
+
+add_custom_target(programs)
+
+set(RAVO_EMPTY_SOURCE ${PROJECT_BINARY_DIR}/empty.cpp)
+file(CONFIGURE OUTPUT ${RAVO_EMPTY_SOURCE} CONTENT "")
+
+foreach(kind core ui core_tests ui_tests)
+    add_library(pch_${kind} OBJECT ${RAVO_EMPTY_SOURCE})
+    target_link_libraries(pch_${kind} PUBLIC Qt6::Core)
+    if(kind MATCHES ui)
+        target_link_libraries(pch_${kind} PUBLIC Qt6::Widgets)
+    endif()
+    if(kind MATCHES tests)
+        target_compile_definitions(pch_${kind} PUBLIC RAVO_TESTS)
+        target_link_libraries(pch_${kind} PUBLIC GTest::gmock GTest::gtest)
+        target_include_directories(pch_${kind} INTERFACE ${PROJECT_SOURCE_DIR}/tests)
+    endif()
+    target_precompile_headers(pch_${kind} PRIVATE <precompiled.h>)
+    target_include_directories(pch_${kind} PUBLIC ${PROJECT_SOURCE_DIR}/cmake)
+endforeach()
+
+function(_ravo_sources result folder)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
+    set(${result} ${sources} PARENT_SCOPE)
+endfunction()
+
+# Links a target to folders of src/ and records every folder that it may therefore include from.
+function(_ravo_depend target pch_suffix)
+    cmake_parse_arguments(arg "UI;MOC" "" "DEPENDS;LINK" ${ARGN})
+    set(visible)
+    foreach(folder IN LISTS arg_DEPENDS)
+        string(REGEX REPLACE "[/-]" "_" library ravo_${folder})
+        if(NOT TARGET ${library})
+            message(FATAL_ERROR "${target} cannot depend on ${folder}, which is not below it")
+        endif()
+        target_link_libraries(${target} PUBLIC ${library})
+        get_target_property(below ${library} RAVO_VISIBLE)
+        list(APPEND visible ${folder} ${below})
+    endforeach()
+    list(REMOVE_DUPLICATES visible)
+
+    set(kind core)
+    if(arg_UI OR "ui/windows" IN_LIST visible)
+        set(kind ui)
+        target_link_libraries(${target} PUBLIC Qt6::Widgets)
+    endif()
+    target_link_libraries(${target} PUBLIC Qt6::Core ${arg_LINK} PRIVATE pch_${kind}${pch_suffix})
+    target_precompile_headers(${target} REUSE_FROM pch_${kind}${pch_suffix})
+    set_target_properties(${target} PROPERTIES
+        RAVO_VISIBLE "${visible}" RAVO_KIND ${kind} AUTOMOC ${arg_MOC})
+endfunction()
+
+# ravo_library([MOC] [DEPENDS folder...] [LINK library...])
+# Declares the current folder of src/ as the static library ravo_<folder>. The build fails when one
+# of its files includes from a folder that it does not depend on. MOC is for folders with Q_OBJECT.
+function(ravo_library)
+    file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
+    string(REGEX REPLACE "[/-]" "_" target ravo_${folder})
+    _ravo_sources(sources ${CMAKE_CURRENT_SOURCE_DIR})
+    add_library(${target} STATIC ${RAVO_EMPTY_SOURCE} ${sources})
+    target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+    _ravo_depend(${target} "" ${ARGN})
+
+    get_target_property(visible ${target} RAVO_VISIBLE)
+    get_target_property(kind ${target} RAVO_KIND)
+    set(check ${PROJECT_SOURCE_DIR}/tools/layering/check_includes.py)
+    add_custom_command(OUTPUT layering.stamp
+        COMMAND ${RAVO_PYTHON} ${check} ${PROJECT_SOURCE_DIR}/src ${kind} ${folder} ${visible}
+        COMMAND touch layering.stamp
+        DEPENDS ${check} ${sources}
+        COMMENT "Checking the includes of ${folder}")
+    add_custom_target(${target}_layering ALL DEPENDS layering.stamp)
+endfunction()
+
+# ravo_program(name SOURCES file... DEPENDS folder... [LINK library...]): a program of build/bin.
+function(ravo_program name)
+    cmake_parse_arguments(arg "" "" "SOURCES;DEPENDS;LINK" ${ARGN})
+    add_executable(${name} ${arg_SOURCES})
+    _ravo_depend(${name} "" DEPENDS ${arg_DEPENDS} LINK ${arg_LINK})
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
+    add_dependencies(programs ${name})
+endfunction()
+
+# ravo_test_support(name DEPENDS folder... [LINK library...])
+# Declares tests/support/<name> as the library support_<name>.
+function(ravo_test_support name)
+    _ravo_sources(sources ${PROJECT_SOURCE_DIR}/tests/support/${name})
+    add_library(support_${name} STATIC ${RAVO_EMPTY_SOURCE} ${sources})
+    _ravo_depend(support_${name} _tests ${ARGN})
+endfunction()
+
+# ravo_tests(folder DEPENDS folder... [LINK library...] [PROGRAMS program...])
+# Declares tests/<folder> as the program test_<folder>, its tests labelled with the top folder.
+# PROGRAMS are those of build/bin that the tests start.
+function(ravo_tests folder)
+    cmake_parse_arguments(arg "" "" "DEPENDS;LINK;PROGRAMS" ${ARGN})
+    _ravo_sources(sources ${PROJECT_SOURCE_DIR}/tests/${folder})
+    if(NOT sources)
+        return()
+    endif()
+    string(REGEX REPLACE "[/-]" "_" target test_${folder})
+    string(REGEX REPLACE "/.*" "" label ${folder})
+    add_executable(${target} ${sources})
+    _ravo_depend(${target} _tests DEPENDS ${arg_DEPENDS} LINK ${arg_LINK})
+    get_target_property(kind ${target} RAVO_KIND)
+    target_link_libraries(${target} PRIVATE test_main_${kind})
+    set_target_properties(${target} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tests)
+    if(arg_PROGRAMS)
+        add_dependencies(${target} ${arg_PROGRAMS})
+    endif()
+    gtest_discover_tests(${target} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
+        TEST_PREFIX ${target}. PROPERTIES LABELS ${label} TIMEOUT 600)
+endfunction()
+
+# ravo_benchmark(name DEPENDS folder... [LINK library...])
+# Declares benchmarks/<name>.cpp as the program build/benchmarks/bench_<name>.
+function(ravo_benchmark name)
+    add_executable(bench_${name} ${PROJECT_SOURCE_DIR}/benchmarks/${name}.cpp)
+    _ravo_depend(bench_${name} _tests ${ARGN})
+    target_link_libraries(bench_${name} PRIVATE benchmark::benchmark)
+endfunction()
