@@ -1,0 +1,15 @@
+// Reader of the text form of messages, described in data/messages/README.md.
+#pragma once
+
+#include "runtime/texts.h"
+
+namespace ravo {
+
+// The most that a record of the message file holds.
+constexpr int maxTextLength = 80;
+
+// Every *.txt under `folder`. Throws SourceError on a malformed line, a key given twice, or a text
+// that the message file could not hold.
+KeyedTexts readTextSources(const QString& folder);
+
+} // namespace ravo
