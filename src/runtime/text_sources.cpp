@@ -9,6 +9,9 @@
 namespace ravo {
 namespace {
 
+constexpr int maxTextLength = 255; // a record of the message file
+constexpr int maxBoxLineLength = 80;
+
 class SourceReader {
 public:
     explicit SourceReader(KeyedTexts& texts) : texts_(texts) {}
@@ -60,8 +63,8 @@ private:
     {
         if (key.isEmpty() || key.size() > textKeyLength)
             fail("a key has 1 to 6 characters: " + key);
-        if (text.size() > maxTextLength)
-            fail("a text has at most 80 characters: " + key);
+        if (text.size() > (key.startsWith("AB") ? maxBoxLineLength : maxTextLength))
+            fail("a text has at most 255 characters, a line of a box 80: " + key);
         if (toCp1252(text).count('?') != text.count('?'))
             fail("a character is not in code page 1252: " + key);
         const QString padded = key.leftJustified(textKeyLength);

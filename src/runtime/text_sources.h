@@ -5,9 +5,6 @@
 
 namespace ravo {
 
-// The most that a record of the message file holds.
-constexpr int maxTextLength = 80;
-
 // Every *.txt under `folder`. Throws SourceError on a malformed line, a key given twice, or a text
 // that the message file could not hold.
 KeyedTexts readTextSources(const QString& folder);

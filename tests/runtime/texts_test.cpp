@@ -82,7 +82,7 @@ TEST(TextSources, AFaultIsNamedWithItsLine)
         {"C001 = a\nC001 = b", "a.txt:2: C001 is already defined"},
         {"\n  - orphan", "a.txt:2: expected"},
         {"TOOLONG = a", "a.txt:1: a key"},
-        {"C001 = " + QByteArray(81, 'x'), "a.txt:1: a text"},
+        {"C001 = " + QByteArray(256, 'x'), "a.txt:1: a text"},
         {"C001 = →", "a.txt:1: a character"},
     };
     for (const auto& [source, fault] : cases) {

@@ -1,0 +1,30 @@
+// The system file "<program>.SYS": one record that marks the product folder and keeps the
+// installation's version, its data folder and the last company.
+#pragma once
+
+#include "runtime/stored_types.h"
+
+namespace ravo {
+
+struct EnregistrementSysteme {
+    UInt16 carried1;
+    FixedText<6> version;
+    UInt32 carried2;
+    Day dateDeTravail;
+    UInt16 numeroSocieteMaximal;
+    UInt16 modeInstallation;
+    UInt16 carried3;
+    Byte reserved1[22] = {};
+    ShortString<80> repertoireDonnees;
+    ShortString<4> derniereSociete;
+    Byte reserved2[20] = {};
+};
+static_assert(sizeof(EnregistrementSysteme) == 148);
+
+QString nomFichierSysteme();
+
+// A failure of either is fatal. Reading first extends a file of the older, 28-byte form.
+EnregistrementSysteme LitEnregistrementSysteme();
+void EcritEnregistrementSysteme(const EnregistrementSysteme& record);
+
+} // namespace ravo
