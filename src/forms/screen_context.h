@@ -25,7 +25,8 @@ public:
 
     // Gives the fields (group, number) this value.
     void bind(int group, int number, ValueRef value);
-    // Gives a whole group to a numbering: bindGroup(62, [this](int n) { return CST_Champ(r, n); }).
+    // Gives a whole group to a numbering: bindGroup(62, [this](int n) { return CST_ResoutChamp(r,
+    // n); }).
     void bindGroup(int group, std::function<ValueRef(int number)> numbering);
 
     // The handler of the fields whose NoFonction is `number`.
