@@ -1,0 +1,283 @@
+#include "session/processings.h"
+
+#include "database/own-format/own_files.h"
+#include "platform/paths.h"
+#include "runtime/files.h"
+#include "runtime/interaction.h"
+#include "runtime/program.h"
+#include "runtime/text.h"
+#include "session/records/F_INSTANCE.h"
+#include "session/records/F_USER.h"
+
+#include <QCoreApplication>
+#include <QFile>
+
+#include <algorithm>
+
+namespace ravo {
+namespace {
+
+constexpr int ownerIndex = 1;
+constexpr int initialCapacity = 500;
+constexpr int maxRegistered = 50;
+
+struct Registry {
+    File<F_INSTANCE> shared;
+    File<F_INSTANCE> company;
+    QString companyCode;
+    int registered = 0;
+    std::function<void(int, Attente&)> waitingScreen;
+};
+
+Registry& registry()
+{
+    static Registry instance;
+    return instance;
+}
+
+class HoldFile {
+public:
+    explicit HoldFile(const RecordFile& file) : file_(file) { SBLOQUER(file_, true); }
+    ~HoldFile() { SBLOQUER(file_, false); }
+    HoldFile(const HoldFile&) = delete;
+
+private:
+    RecordFile file_;
+};
+
+F_INSTANCE entryFor(const DemandeTraitement& demande)
+{
+    QString owner = demande.proprietaire;
+    if (owner.isEmpty())
+        owner = registry().company ? "SOC" : registry().companyCode;
+    F_INSTANCE entry;
+    entry.IN_Proprietaire = demande.general ? "ZZZ" : fixedWidth(owner, 3);
+    entry.IN_Utilisateur = demande.utilisateur.isEmpty() ? currentUserCode() : demande.utilisateur;
+    entry.IN_Numero = std::uint16_t(demande.general ? NumeroTraitementGeneral : demande.numero);
+    entry.IN_Option = Byte(demande.option);
+    entry.IN_Valeur = demande.valeur;
+    entry.IN_Valeur2 = demande.valeur2;
+    std::memcpy(&entry.IN_Donnees, demande.donnees.constData(),
+                std::min<std::size_t>(demande.donnees.size(), sizeof entry.IN_Donnees));
+    return entry;
+}
+
+Verdict judge(const DemandeTraitement& demande, const F_INSTANCE& candidate, const F_INSTANCE& held)
+{
+    if (candidate.IN_Numero == NumeroSession)
+        return demande.compatibilite(candidate, held);
+    if (held.IN_Numero == NumeroTraitementGeneral &&
+        held.IN_Utilisateur != candidate.IN_Utilisateur)
+        return Verdict::Conflit;
+    const bool looksEverywhere = demande.general || candidate.IN_Proprietaire == "ALL";
+    return looksEverywhere || held.IN_Proprietaire == candidate.IN_Proprietaire
+               ? demande.compatibilite(candidate, held)
+               : Verdict::Compatible;
+}
+
+// The user in the way, if any.
+std::optional<QString> findConflict(const DemandeTraitement& demande, const F_INSTANCE& candidate)
+{
+    for (const File<F_INSTANCE>& file : {registry().shared, registry().company}) {
+        if (!file || !demande.compatibilite)
+            continue;
+        for (const F_INSTANCE& held : records(file, ownerIndex)) {
+            const Verdict verdict = judge(demande, candidate, held);
+            if (verdict == Verdict::Conflit)
+                return held.IN_Utilisateur.text();
+            if (verdict == Verdict::Accepte)
+                break;
+        }
+    }
+    return std::nullopt;
+}
+
+void describeHolder(Attente& attente, const QString& code)
+{
+    attente.codeDetenteur = code;
+    attente.nomDetenteur = "Utilisateur inconnu !!! ";
+    const File<F_USER> users;
+    if (!opened(SOUVRIR(users, PrefixeProgramme() + ".USR")))
+        return;
+    users->US_Code = code;
+    if (found(SCHERCHER(users, 1)))
+        attente.nomDetenteur = users->US_Nom;
+}
+
+} // namespace
+
+EQNInstanceUser::EQNInstanceUser(const QString& reason, int kind)
+    : EQNBase(reason, Kind::FonctionExterne), kind_(kind)
+{
+}
+
+void EQNInstanceUser::AfficheMessage() const
+{
+    SignaleTraitementIndisponible(kind_);
+}
+
+void SignaleTraitementIndisponible(int kind)
+{
+    MAIN_AfficheBoite(kind == 0 ? 24 : kind == 1 ? 25 : kind == 3 ? 28 : 29);
+}
+
+struct Reservation::Entry {
+    File<F_INSTANCE> file; // closed when registration is off
+    F_INSTANCE record;
+};
+
+Reservation::Reservation() = default;
+Reservation::Reservation(Reservation&&) noexcept = default;
+
+Reservation& Reservation::operator=(Reservation&& other) noexcept
+{
+    release();
+    entry_ = std::move(other.entry_);
+    holder_ = std::move(other.holder_);
+    return *this;
+}
+
+Reservation::~Reservation()
+{
+    release();
+}
+
+void Reservation::release()
+{
+    const std::unique_ptr<Entry> entry = std::move(entry_);
+    if (!entry || entry->record.NoEnreg == 0)
+        return;
+    --registry().registered;
+    if (!entry->file)
+        return;
+    // The entry may have been cleared from another workstation, and its place taken since.
+    const auto remove = [&] {
+        const HoldFile hold(entry->file);
+        return found(readRecord(entry->file, entry->record.NoEnreg)) &&
+               *entry->file == entry->record && written(SDETRUIRE(entry->file));
+    };
+    if (!remove())
+        MessageAvecTrace("PI 3");
+}
+
+Reservation PRCI_DebutTraitement(const DemandeTraitement& demande)
+{
+    Reservation reservation;
+    Registry& state = registry();
+    if (!state.shared) {
+        reservation.entry_ = std::make_unique<Reservation::Entry>();
+        return reservation;
+    }
+    if (state.registered >= maxRegistered) {
+        MessageAvecTrace("PI 1");
+        return reservation;
+    }
+    try {
+        const F_INSTANCE candidate = entryFor(demande);
+        const HoldFile hold(state.shared);
+        if (const std::optional<QString> holder = findConflict(demande, candidate)) {
+            reservation.holder_ = *holder;
+            return reservation;
+        }
+        const auto& file =
+            state.company && candidate.IN_Proprietaire == "SOC" ? state.company : state.shared;
+        *file = candidate;
+        if (VARINST_CreeAvecExtension(file)) {
+            reservation.entry_.reset(new Reservation::Entry{file, *file});
+            ++state.registered;
+        }
+    } catch (const EQNInstanceUser& refusal) {
+        refusal.Traite();
+    }
+    return reservation;
+}
+
+Reservation MAIN_Reserve(const DemandeTraitement& demande, int ecran)
+{
+    Reservation reservation;
+    Attente attente;
+    attente.retry = [&] {
+        if (!reservation)
+            reservation = PRCI_DebutTraitement(demande);
+        if (!reservation)
+            describeHolder(attente, reservation.detenteur());
+        return bool(reservation);
+    };
+    if (!attente.retry() && !reservation.detenteur().isEmpty() && registry().waitingScreen)
+        registry().waitingScreen(ecran, attente);
+    return reservation;
+}
+
+void setEcranAttente(std::function<void(int, Attente&)> run)
+{
+    registry().waitingScreen = std::move(run);
+}
+
+bool PRCI_AutreTraitement(const QString& proprietaire, int numero)
+{
+    if (!registry().shared)
+        return false;
+    for (const F_INSTANCE& held : records(registry().shared, ownerIndex)) {
+        if (held.IN_Proprietaire == proprietaire && held.IN_Numero == numero &&
+            held.IN_Utilisateur != currentUserCode())
+            return true;
+    }
+    return false;
+}
+
+bool PRCI_Ouvre()
+{
+    const QString name = PrefixeProgramme() + ".RES";
+    if (!QFile::exists(productPath(name))) {
+        // Two programs may start together: the second must not replace the first one's file.
+        const QString aside = name + QString::number(QCoreApplication::applicationPid());
+        if (opened(SCREERFICHIER(F_INSTANCE::table(), aside, initialCapacity)) &&
+            !RenameF(aside, name))
+            DeleteF(aside);
+    }
+    return opened(SOUVRIR(registry().shared, name));
+}
+
+void PRCI_Ferme()
+{
+    PRCI_FixeSociete({});
+    SFERMER(registry().shared);
+    registry().shared = {};
+}
+
+RecordFile fichierTraitements()
+{
+    return registry().shared;
+}
+
+void PRCI_FixeSociete(const QString& code, const RecordFile& companyFile)
+{
+    registry().companyCode = code;
+    registry().company = companyFile.as<F_INSTANCE>();
+}
+
+QString PRCI_CodeSociete()
+{
+    return registry().companyCode;
+}
+
+bool PRCI_RetireUtilisateur(const QString& code)
+{
+    for (const File<F_INSTANCE>& file : {registry().shared, registry().company}) {
+        if (!file)
+            continue;
+        const HoldFile hold(file);
+        std::vector<RecordNumber> his;
+        for (const F_INSTANCE& held : records(file, ownerIndex)) {
+            if (held.IN_Utilisateur == code)
+                his.push_back(held.NoEnreg);
+        }
+        for (const RecordNumber number : his) {
+            if (found(readRecord(file, number)) && !written(SDETRUIRE(file)))
+                return false;
+        }
+    }
+    return true;
+}
+
+} // namespace ravo
