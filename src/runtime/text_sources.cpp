@@ -1,6 +1,7 @@
 #include "runtime/text_sources.h"
 
 #include "platform/code_pages.h"
+#include "platform/paths.h"
 #include "runtime/exceptions.h"
 
 #include <QDirIterator>
@@ -93,16 +94,28 @@ private:
     char16_t nextLetter_ = u'A';
 };
 
+KeyedTexts readFolders(const QStringList& folders)
+{
+    KeyedTexts texts;
+    SourceReader reader(texts);
+    for (const QString& folder : folders) {
+        QDirIterator files(folder, {"*.txt"}, QDir::Files, QDirIterator::Subdirectories);
+        while (files.hasNext())
+            reader.read(files.next());
+    }
+    return texts;
+}
+
 } // namespace
 
 KeyedTexts readTextSources(const QString& folder)
 {
-    KeyedTexts texts;
-    SourceReader reader(texts);
-    QDirIterator files(folder, {"*.txt"}, QDir::Files, QDirIterator::Subdirectories);
-    while (files.hasNext())
-        reader.read(files.next());
-    return texts;
+    return readFolders({folder});
+}
+
+KeyedTexts readProgramTextSources()
+{
+    return readFolders({dataFolder() + "messages", dataFolder() + "menus"});
 }
 
 } // namespace ravo

@@ -9,4 +9,7 @@ namespace ravo {
 // that the message file could not hold.
 KeyedTexts readTextSources(const QString& folder);
 
+// All that goes into the message file: data/messages/ and data/menus/.
+KeyedTexts readProgramTextSources();
+
 } // namespace ravo

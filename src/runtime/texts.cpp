@@ -1,6 +1,5 @@
 #include "runtime/texts.h"
 
-#include "platform/paths.h"
 #include "runtime/code_tables.h"
 #include "runtime/text.h"
 #include "runtime/text_sources.h"
@@ -28,7 +27,7 @@ const KeyedTexts& programTexts()
 {
     if (installed)
         return *installed;
-    static const KeyedTexts sources = readTextSources(dataFolder() + "messages");
+    static const KeyedTexts sources = readProgramTextSources();
     return sources;
 }
 

@@ -2,7 +2,6 @@
 #include "runtime/exceptions.h"
 #include "runtime/text_sources.h"
 
-#include "platform/paths.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 
@@ -37,7 +36,7 @@ S0090 = Fixe
         installProgramTexts(readTextSources("m"));
     }
 
-    void TearDown() override { installProgramTexts(readTextSources(dataFolder() + "messages")); }
+    void TearDown() override { installProgramTexts(readProgramTextSources()); }
 };
 
 TEST_F(Texts, ComeByNumberAndAnUnknownOneIsEmpty)
@@ -94,7 +93,7 @@ TEST(TextSources, AFaultIsNamedWithItsLine)
 
 TEST(TextSources, TheProgramsOwnAreSound)
 {
-    EXPECT_TRUE(readTextSources(dataFolder() + "messages").contains("E00000"));
+    EXPECT_TRUE(readProgramTextSources().contains("E00000"));
 }
 
 } // namespace
