@@ -19,7 +19,9 @@ set(CMAKE_CXX_FLAGS_SANITIZE "-Og -g1 -fsanitize=address,undefined -fno-sanitize
 # Fused multiply-add would make amounts depend on the processor.
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -ffp-contract=off)
 add_compile_definitions(QT_NO_DEBUG QT_NO_FOREACH)
-add_link_options(-fuse-ld=mold)
+# The standard library comes first, or mold takes its templates from any object of ours that has
+# them, and drags that object into programs that never use it.
+add_link_options(-fuse-ld=mold -lstdc++)
 
 # Thin archives point at their objects instead of copying them.
 set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcT <TARGET> <OBJECTS>")

@@ -1,0 +1,20 @@
+// How many decimals each kind of number has. A field names a kind, never a count, so that the
+// company's choices apply everywhere at once.
+#pragma once
+
+namespace ravo {
+
+// Kinds 1 to 5 have that many decimals; these follow the open company; the others have none.
+namespace GenreDecimales {
+constexpr int Montants = 8;
+constexpr int Taux = 9;
+constexpr int Bases = 10;
+constexpr int Nombres = 11;
+constexpr int Constantes = 12;
+} // namespace GenreDecimales
+
+// An unknown kind has no decimals, and cannot be given any.
+int SAISVARS_NbDecimales(int genre);
+void SAISVARS_FixeNbDecimales(int genre, int decimales);
+
+} // namespace ravo
