@@ -9,6 +9,7 @@ namespace ravo {
 
 // Negative codes. Below -3000, the code is -3000 minus an error number of the system.
 namespace EngineError {
+inline constexpr int NoDictionary = -2000;
 inline constexpr int WrongVersion = -2001;
 inline constexpr int BaseNotOpen = -2013;
 inline constexpr int Damaged = -2017;

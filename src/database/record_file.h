@@ -36,6 +36,7 @@ struct FileState {
     std::vector<std::uint8_t> buffer;
     std::unique_ptr<RecordBackend> backend;
     bool typed = false; // the buffer may no longer move or change size
+    bool timed = false;
     Status status = Status::None;
     Operation operation = Operation::Any;
     int currentIndex = 0;

@@ -67,8 +67,8 @@ void GSOC_Initialise(const Dictionary& dictionary);
 void GSOC_Initialise(const Dictionary& dictionary, std::span<const ConfigurationRecord> records);
 // Makes a further dictionary known, for sets whose entries name it.
 void GSOC_EnregistreDictionnaire(const Dictionary& dictionary);
-// The program's dictionary for base 1 of the set; null when none is registered.
-const Dictionary* GSOC_Dictionnaire(const TDescripteurBase* set = nullptr);
+// The program's dictionary for base n of the set; null when none is registered.
+const Dictionary* GSOC_Dictionnaire(const TDescripteurBase* set = nullptr, int n = 1);
 
 // The set record. Bases are numbered from 1.
 TDescripteurBase& GSOC_DonneBases();
@@ -103,7 +103,8 @@ Database* databaseOf(const TDescripteurBase* set = nullptr, int n = 1);
 bool GSOC_OuvreBases(TDescripteurBase* set, FileTypeMask allowed, bool interactive);
 bool GSOC_CreeBases(TDescripteurBase* set, FileTypeMask allowed, bool interactive);
 bool GSOC_FermeBases(TDescripteurBase* set = nullptr);
-// The same for a known path (".RVB", ".SPP", ".UPP" or ".PDS"), with no dialog.
+// The same for a known path (".RVB", ".SPP", ".UPP" or ".PDS"), with no dialog. The set is closed
+// first.
 bool openBases(TDescripteurBase* set, const QString& path);
 bool createBases(TDescripteurBase* set, const QString& path);
 
@@ -149,8 +150,7 @@ File<R> openFile(const TDescripteurBase* set = nullptr)
 // Files known by a name such as "RVO52A.001", in the set given here (null: the open company). When
 // that set is not open the name is that of an own-format file.
 void GSOC_FixeBasesCourantes(const TDescripteurBase* set);
-Status GSOC_OuvreFichierNom(const RecordFile& file, const QString& name, int cacheLevel = 1,
-                            bool exclusive = false);
+Status GSOC_OuvreFichierNom(const RecordFile& file, const QString& name, bool exclusive = false);
 // Each is one transaction: on false nothing has changed.
 [[nodiscard]] bool GSOC_VideFichierNom(const QString& name);
 [[nodiscard]] bool GSOC_CopieFichier(const QString& name, const TDescripteurBase* source,

@@ -1,0 +1,160 @@
+// Upgrading a base. A new one is filled beside it and then takes its name in one step, so that
+// whatever happens the company is whole: old or new.
+#include "database/company/record_converter.h"
+#include "database/company/services.h"
+#include "database/company/set_record.h"
+#include "database/engine/engine_database.h"
+#include "database/engine/engine_table.h"
+#include "database/engine_errors.h"
+#include "database/transaction.h"
+#include "platform/switches.h"
+#include "runtime/file_names.h"
+#include "runtime/files.h"
+#include "runtime/program.h"
+#include "runtime/texts.h"
+
+#include <QFile>
+
+namespace ravo {
+
+namespace {
+
+UpgradeHook& upgradeHook()
+{
+    static UpgradeHook hook;
+    return hook;
+}
+
+QString versionText(std::uint32_t version)
+{
+    return QString("%1.%2").arg(version >> 16).arg(version & 0xffff);
+}
+
+bool upgradeStructure(Database& from, Database& to, int structure)
+{
+    const UpgradeStep step =
+        !upgradeHook() ? UpgradeStep::NotHandled
+                       : upgradeHook()(from, to, structure, versionText(to.dictionary().version),
+                                       versionText(from.dictionary().version));
+    return step == UpgradeStep::NotHandled ? GSOC_CopieStructure(from, to, structure)
+                                           : step == UpgradeStep::Done;
+}
+
+bool fillNewBase(Database& old, const QString& path, const Dictionary& dictionary)
+{
+    std::shared_ptr<EngineDatabase> base;
+    if (TIREX_ControleRetour(EngineDatabase::create(path, dictionary)) != 0 ||
+        TIREX_ControleRetour(EngineDatabase::open(path, dictionary, base)) != 0)
+        return false;
+
+    const auto tables = old.dictionary().tables;
+    Transaction transaction(*base);
+    const int outcome =
+        ExecuteAvecProgression(1, int(tables.size()), programText(u"BASMAJ"), [&](int n) {
+            return upgradeStructure(old, *base, tables[n - 1]->structure) ? 0 : progressFailed;
+        });
+    const bool filled = outcome != progressFailed && transaction.commit();
+    transaction.rollback();
+    base->close();
+    return filled;
+}
+
+// `old` stays open, on a file that has no name any more if this succeeds.
+bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary)
+{
+    // Another workstation would go on writing into the file that is replaced.
+    if (TIREX_ControleRetour(old.claimExclusiveUse()) != 0)
+        return false;
+    const QString path = old.path();
+    const QString aside = DOS_DecoupeChemin(path).folder + userFileTag() + fileNameOf(path);
+    bool replaced = fillNewBase(old, aside, dictionary);
+    if (replaced) {
+        QFile::setPermissions(aside, QFile::permissions(path));
+        replaced = RenameF(aside, path, true);
+        if (!replaced)
+            TIREX_ControleRetour(EngineError::SystemBase - ResultatFichier());
+    }
+    EngineDatabase::remove(aside);
+    if (!replaced)
+        old.shareAgain();
+    return replaced;
+}
+
+bool isOutdated(const TDescripteurBase* set, int n)
+{
+    const Database* base = databaseOf(set, n);
+    return base && !base->isSql() && &base->dictionary() != GSOC_Dictionnaire(set, n);
+}
+
+bool reopen(TDescripteurBase& set, FileTypeMask allowed, bool interactive)
+{
+    for (TEntreeBase& entry : entriesOf(set)) {
+        entry.nom = entry.chemin;
+        closeEntry(entry);
+    }
+    return GSOC_OuvreBases(&set, allowed | maskOf(FileType(set.typeFichier)), interactive);
+}
+
+} // namespace
+
+void GSOC_FixeMiseAJour(UpgradeHook hook)
+{
+    upgradeHook() = std::move(hook);
+}
+
+bool needsUpgrade(const TDescripteurBase* set)
+{
+    for (int n = 1; n <= GSOC_NombreBases(set); ++n) {
+        if (isOutdated(set, n))
+            return true;
+    }
+    return false;
+}
+
+bool GSOC_MetAJourBases(TDescripteurBase* set, FileTypeMask allowed, bool interactive)
+{
+    if (!GSOC_BasesOuvertes(set))
+        return false;
+    const bool forced = ParametrePresent(u"/MAJBASE");
+    bool anyReplaced = false;
+    bool succeeded = true;
+    for (int n = 1; succeeded && n <= GSOC_NombreBases(set); ++n) {
+        auto* base = dynamic_cast<EngineDatabase*>(databaseOf(set, n));
+        if (!base || !(forced || isOutdated(set, n)))
+            continue;
+        succeeded = replaceByUpgraded(*base, *GSOC_Dictionnaire(set, n));
+        anyReplaced = anyReplaced || succeeded;
+    }
+    return (!anyReplaced || reopen(setOrCurrent(set), allowed, interactive)) && succeeded;
+}
+
+bool GSOC_CopieStructure(Database& from, Database& to, int structure)
+{
+    const TableDescription* oldLayout = from.dictionary().byStructure(structure);
+    const TableDescription* newLayout = to.dictionary().byStructure(structure);
+    if (!oldLayout || !newLayout)
+        return true;
+    auto* oldBase = dynamic_cast<EngineDatabase*>(&from);
+    auto* newBase = dynamic_cast<EngineDatabase*>(&to);
+    const RecordFile source, target;
+    if (!oldBase || !newBase || !opened(SOUVRIRSTRUCTURE(source, structure, from)) ||
+        !opened(SOUVRIRSTRUCTURE(target, structure, to)))
+        return false;
+
+    Transaction transaction(to);
+    EngineTable& table = newBase->table(*newLayout);
+    if (!table.continueSequencesOf(oldBase->table(*oldLayout)))
+        return false;
+    const RecordConverter converter(*oldLayout, *newLayout);
+    for (SPREMIERE(source, 0); hasRecord(source.status()); SAVANCER(source, 0)) {
+        converter.convert(source.buffer(), target.buffer());
+        const EngineTable::Outcome outcome = table.create(target.buffer(), true);
+        if (outcome == EngineTable::Outcome::Refused)
+            to.fail(EngineError::DuplicateKey);
+        if (outcome != EngineTable::Outcome::Done)
+            return false;
+    }
+    return source.status() != Status::Failed && transaction.commit();
+}
+
+} // namespace ravo

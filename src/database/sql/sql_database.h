@@ -1,0 +1,28 @@
+// A base on a server, as the routines that run statements of their own see it.
+#pragma once
+
+#include "database/database.h"
+#include "database/sql/request.h"
+
+#include <optional>
+
+namespace ravo {
+
+class SqlDatabase : public Database {
+public:
+    bool isSql() const final { return true; }
+    virtual bool isOracle() const { return false; }
+
+    // Each answers nothing when it failed, which the user has then been told.
+    virtual std::optional<int> execute(const SqlRequest& statement) = 0; // the rows it changed
+    // The first column of the first row; null when there is no row.
+    virtual std::optional<QVariant> queryValue(const SqlRequest& query) = 0;
+};
+
+// The base that GSOC_ConnexionADO names; null for 0, that is outside SQL mode.
+inline std::shared_ptr<SqlDatabase> sqlDatabase(int connection)
+{
+    return std::dynamic_pointer_cast<SqlDatabase>(Database::fromHandle(connection));
+}
+
+} // namespace ravo
