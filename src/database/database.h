@@ -30,6 +30,7 @@ public:
     // The base file, or the connection file.
     virtual QString path() const = 0;
     virtual bool isSql() const { return false; }
+    virtual bool hasOracleSyntax() const { return false; }
     // The tables as the base holds them: older than the program's until the base is upgraded.
     virtual const Dictionary& dictionary() const = 0;
     // `table` belongs to dictionary().

@@ -213,6 +213,21 @@ void setEcranAttente(std::function<void(int, Attente&)> run)
     registry().waitingScreen = std::move(run);
 }
 
+QStringList PRCI_AutresUtilisateurs()
+{
+    const File<F_INSTANCE>& file = registry().company ? registry().company : registry().shared;
+    const F_INSTANCE own = entryFor({});
+    QStringList users;
+    if (!file)
+        return users;
+    for (const F_INSTANCE& held : records(file, ownerIndex)) {
+        if (held.IN_Proprietaire == own.IN_Proprietaire && held.IN_Numero == NumeroSession &&
+            held.IN_Utilisateur != own.IN_Utilisateur)
+            users << held.IN_Utilisateur;
+    }
+    return users;
+}
+
 bool PRCI_AutreTraitement(const QString& proprietaire, int numero)
 {
     if (!registry().shared)

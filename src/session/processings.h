@@ -8,6 +8,8 @@
 #include "database/record_file.h"
 #include "runtime/exceptions.h"
 
+#include <QStringList>
+
 #include <functional>
 
 namespace ravo {
@@ -83,6 +85,9 @@ void setEcranAttente(std::function<void(int ecran, Attente&)> run);
 
 // Whether another user holds this number for that owner.
 bool PRCI_AutreTraitement(const QString& proprietaire, int numero);
+
+// The codes of the other users who have a session in the open company.
+QStringList PRCI_AutresUtilisateurs();
 
 // Opens the shared file, creating it when missing.
 [[nodiscard]] bool PRCI_Ouvre();

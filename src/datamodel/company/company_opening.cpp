@@ -1,0 +1,86 @@
+#include "datamodel/company/company_opening.h"
+
+#include "database/company/bases.h"
+#include "database/transaction.h"
+#include "datamodel/company/company.h"
+#include "datamodel/company/run_mode.h"
+#include "datamodel/records/dictionary.h"
+
+namespace ravo {
+namespace {
+
+void prepareDatabaseLayer()
+{
+    closeCompany();
+    if (GSOC_Dictionnaire() != &companyDictionary())
+        GSOC_Initialise(companyDictionary());
+}
+
+bool closeOnFailure(bool succeeded)
+{
+    if (!succeeded)
+        closeCompany();
+    return succeeded;
+}
+
+bool createParameters(const NouvelleSociete& societe)
+{
+    Class_PSC& psc = SocieteCourante->DonnePSC();
+    Class_PAI& pai = SocieteCourante->DonnePAI();
+    if (!psc.MarqueInfosGenerales() || !pai.MarqueInfosGenerales() ||
+        !pai.ValeursParDefaut(ModeDefauts::Creation))
+        return false;
+
+    // The marks say that the creation is under way; one transaction needs none.
+    psc.FixeFlagInfosGenerales(0);
+    pai.FixeFlagInfosGenerales(0);
+    if (societe.annee != 0)
+        pai.FixeAnneeEnCours(societe.annee);
+    pai.FixeMoisEnCours(societe.mois);
+    return pai.Sauve() && psc.InitialiseNouvelleSociete(societe.raison, societe.motPasse);
+}
+
+} // namespace
+
+bool initialiseCompany(const NouvelleSociete& societe)
+{
+    const ModeExecutionScope saving(ModeExecution::Interactif);
+    SocieteCourante = std::make_unique<TSociete>();
+
+    Transaction transaction;
+    if (!createParameters(societe))
+        return false;
+    applyCompanyFormats();
+    if (!transaction.commit())
+        return false;
+    SocieteCourante->ChargeParametres();
+    return true;
+}
+
+bool createCompany(const QString& path, const NouvelleSociete& societe)
+{
+    prepareDatabaseLayer();
+    return closeOnFailure(createBases(nullptr, path) && openBases(nullptr, path) &&
+                          initialiseCompany(societe));
+}
+
+bool openCompany(const QString& path)
+{
+    prepareDatabaseLayer();
+    if (!closeOnFailure(openBases(nullptr, path) &&
+                        (!needsUpgrade() || GSOC_MetAJourBases(nullptr, {}, false))))
+        return false;
+
+    SocieteCourante = std::make_unique<TSociete>();
+    applyCompanyFormats();
+    return closeOnFailure(SocieteCourante->DonnePSC().EnregistrementPresent() &&
+                          SocieteCourante->DonnePAI().EnregistrementPresent());
+}
+
+void closeCompany()
+{
+    SocieteCourante.reset();
+    GSOC_FermeBases();
+}
+
+} // namespace ravo

@@ -1,0 +1,31 @@
+// Creating, opening and closing a company with no window: for tools and tests, and the part of the
+// work that the program's own screens share with them.
+#pragma once
+
+#include <QString>
+
+namespace ravo {
+
+struct NouvelleSociete {
+    QString raison;
+    QString motPasse = {};
+    // The first pay month; by default January of this year.
+    int annee = 0;
+    int mois = 1;
+};
+
+// Creates the base at `path` (a ".RVB" file, replaced if it exists), fills it with the defaults and
+// leaves it open as the current company. It has no payroll item and no constant.
+[[nodiscard]] bool createCompany(const QString& path, const NouvelleSociete& societe);
+
+// Gives the open, empty base its parameter records, main establishment, sheets and analytic axes,
+// in one transaction, and makes it the current company.
+[[nodiscard]] bool initialiseCompany(const NouvelleSociete& societe);
+
+// False, and nothing is left open, when the base does not open or holds no company. The password is
+// the caller's to ask: see Class_PSC::checkPassword.
+[[nodiscard]] bool openCompany(const QString& path);
+
+void closeCompany();
+
+} // namespace ravo
