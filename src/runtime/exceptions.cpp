@@ -5,8 +5,14 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 namespace ravo {
+namespace {
+
+std::function<void()> fatalCleanup;
+
+} // namespace
 
 SourceError::SourceError(const QString& file, int line, const QString& reason)
     : Error(QString("%1:%2: %3").arg(file, QString::number(line), reason))
@@ -112,10 +118,17 @@ void QNEXCEPTION_Initialise()
     });
 }
 
+void setFatalCleanup(std::function<void()> cleanup)
+{
+    fatalCleanup = std::move(cleanup);
+}
+
 void ASMDIVER_ErreurFatale(const QString& text, int code1, int code2)
 {
     DEBUGW_EcritTraceEntiers(text, code1, code2);
     std::fprintf(stderr, "Erreur fatale : %s (%d, %d)\n", qUtf8Printable(text), code1, code2);
+    if (const auto cleanup = std::exchange(fatalCleanup, {}))
+        cleanup();
     // No destructor runs: the state that they would write back is the one in doubt.
     std::fflush(nullptr);
     std::_Exit(1);

@@ -105,4 +105,7 @@ void QNEXCEPTION_Initialise();
 // Says why on standard error and in the trace, then ends the program with exit code 1.
 [[noreturn]] void ASMDIVER_ErreurFatale(const QString& text, int code1 = 0, int code2 = 0);
 
+// What a fatal error still does before it ends the program. It runs at most once.
+void setFatalCleanup(std::function<void()> cleanup);
+
 } // namespace ravo

@@ -9,6 +9,8 @@
 // A right code that opens a screen directly, such as 11701, is registered the same way.
 #pragma once
 
+#include <QString>
+
 #include <functional>
 #include <vector>
 
@@ -25,13 +27,12 @@ enum class Prealable {
 struct MainCommand {
     int numero = 0;
     std::vector<Prealable> prealables;
-    // Opens a screen in the workspace, or runs a processing to its end.
+    // Opens a screen in the workspace (MAIN_ExecuteEcranMDI), or runs a processing to its end.
     std::function<void()> run;
     // A function that the user must hold besides those that the shell checks by itself.
     int droit = 0;
-    // The command may change what menus, title and status line show: the period, the company's
-    // name.
-    bool refreshesMenus = false;
+    // For a row whose text changes, such as a recent company. An empty text removes the row.
+    std::function<QString()> libelle;
 };
 
 void registerCommand(MainCommand command);

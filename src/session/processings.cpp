@@ -137,6 +137,13 @@ Reservation& Reservation::operator=(Reservation&& other) noexcept
     return *this;
 }
 
+Reservation Reservation::granted()
+{
+    Reservation reservation;
+    reservation.entry_ = std::make_unique<Entry>();
+    return reservation;
+}
+
 Reservation::~Reservation()
 {
     release();
@@ -164,10 +171,8 @@ Reservation PRCI_DebutTraitement(const DemandeTraitement& demande)
 {
     Reservation reservation;
     Registry& state = registry();
-    if (!state.shared) {
-        reservation.entry_ = std::make_unique<Reservation::Entry>();
-        return reservation;
-    }
+    if (!state.shared)
+        return Reservation::granted();
     if (state.registered >= maxRegistered) {
         MessageAvecTrace("PI 1");
         return reservation;

@@ -54,6 +54,9 @@ public:
     Reservation& operator=(Reservation&& other) noexcept;
     ~Reservation();
 
+    // One that was granted with nothing to register.
+    static Reservation granted();
+
     explicit operator bool() const { return entry_ != nullptr; }
     void release();
 

@@ -1,0 +1,113 @@
+#include "maintenance/installation/installation.h"
+
+#include "database/own-format/own_files.h"
+#include "platform/paths.h"
+#include "runtime/exceptions.h"
+#include "runtime/files.h"
+#include "runtime/mask_container.h"
+#include "runtime/program.h"
+#include "runtime/system_record.h"
+#include "runtime/text_sources.h"
+#include "session/function_list.h"
+#include "session/function_source.h"
+#include "session/records/FETATS.h"
+#include "session/records/FTGA.h"
+#include "session/records/F_INSTANCE.h"
+#include "session/records/F_TEXTE.h"
+#include "session/rights_files.h"
+#include "session/text_file.h"
+#include "session/users.h"
+
+#include <QDir>
+
+#include <map>
+
+namespace ravo {
+namespace {
+
+constexpr int labelAdministrator = 50;
+constexpr int highestCompanyNumber = 999;
+
+void require(bool done, const QString& name)
+{
+    if (!done)
+        throw Error("Impossible d'écrire " + productPath(name) + ". " + fileErrorText());
+}
+
+bool exists(const QString& name)
+{
+    return QFile::exists(productPath(name));
+}
+
+void createIfMissing(const QString& name, const TableDescription& table, int capacity)
+{
+    require(exists(name) || opened(SCREERFICHIER(table, name, capacity)), name);
+}
+
+void writeStructureLibraries()
+{
+    std::map<std::string_view, std::vector<LibraryMember>> libraries;
+    for (const TableNotes* notes : {&F_TEXTE::notes(), &F_USER::notes(), &F_INSTANCE::notes(),
+                                    &FETATS::notes(), &FTGA::notes()})
+        libraries[notes->library].push_back({notes->member, &notes->table});
+    for (const auto& [library, members] : libraries) {
+        const QString name = QString::fromLatin1(library.data(), std::ssize(library)) + ".BBL";
+        require(replaceFile(name, structureLibrary(members)), name);
+    }
+}
+
+void writeTexts()
+{
+    require(writeTextFile(nomFichierMessages(), readProgramTextSources()), nomFichierMessages());
+
+    const KeyedTexts functions = readFunctionSource(dataFolder() + "rights/functions.txt");
+    require(writeTextFile(nomListeFonctions(), functions), nomListeFonctions());
+    installFunctionList(functions);
+
+    const QString masks = PrefixeMessages() + ".MAS";
+    require(replaceFile(masks, ConteneurMasques::emptyFile()), masks);
+}
+
+// The users file is what tells that this step was done, so a failure takes it away.
+void createAdministrator(const QString& password)
+{
+    createIfMissing(nomFichierUtilisateurs(), F_USER::table(), 100);
+    if (OPUT_CreeUtilisateur(codeAdministrateur, LibelleCodeC(labelAdministrator), password))
+        return;
+    DeleteF(nomFichierUtilisateurs());
+    require(false, nomFichierUtilisateurs());
+}
+
+void writeSystemFile()
+{
+    EnregistrementSysteme record;
+    record.version = VersionProgramme.toString();
+    record.numeroSocieteMaximal = highestCompanyNumber;
+    const QByteArray bytes(reinterpret_cast<const char*>(&record), sizeof record);
+    require(exists(nomFichierSysteme()) || replaceFile(nomFichierSysteme(), bytes),
+            nomFichierSysteme());
+}
+
+} // namespace
+
+void install(const Installation& installation)
+{
+    setProductFolder(QDir(installation.folder).absolutePath());
+    const bool isNew = !exists(nomFichierUtilisateurs());
+    const QString password = isNew ? installation.administratorPassword() : QString();
+    for (const char* folder : {"UTIL", "SBASE", "UBASE", "TRANSFERT"})
+        require(QDir().mkpath(productPath(folder)), folder);
+
+    writeStructureLibraries();
+    writeTexts();
+    createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
+    createIfMissing(PrefixeProgramme() + ".CRT", FTGA::table(), 500);
+    if (isNew)
+        createAdministrator(password);
+    require(UFILED_CreeDroitsDefaut(codeAdministrateur), "UTIL");
+
+    // Last: this file is what marks the folder as a product folder.
+    writeSystemFile();
+}
+
+} // namespace ravo

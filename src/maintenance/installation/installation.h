@@ -1,0 +1,21 @@
+// Makes a product folder, or renews the program's files in one. Users, rights, printers and
+// companies that are already there are left alone.
+#pragma once
+
+#include <QString>
+
+#include <functional>
+
+namespace ravo {
+
+struct Installation {
+    QString folder;
+    // Asked only when the folder has no users file yet.
+    std::function<QString()> administratorPassword;
+    bool withSampleCompany = false;
+};
+
+// The folder becomes the product folder of this process. Throws Error, saying what failed.
+void install(const Installation& installation);
+
+} // namespace ravo

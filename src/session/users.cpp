@@ -1,0 +1,230 @@
+#include "session/users.h"
+
+#include "database/own-format/own_files.h"
+#include "platform/code_pages.h"
+#include "platform/desktop.h"
+#include "platform/paths.h"
+#include "runtime/files.h"
+#include "runtime/passwords.h"
+#include "runtime/program.h"
+#include "runtime/text.h"
+#include "session/rights_files.h"
+
+#include <QFile>
+#include <QRegularExpression>
+
+#include <map>
+
+namespace ravo {
+namespace {
+
+constexpr int codeLength = 3;
+
+using Hashes = std::map<QString, QByteArray>;
+
+QString padded(const QString& code)
+{
+    return fixedWidth(code, codeLength);
+}
+
+// Lines are "<code>:<hash>".
+Hashes readHashes()
+{
+    Hashes hashes;
+    QFile file(productPath(nomFichierMotsDePasse()));
+    if (!file.open(QIODevice::ReadOnly))
+        return hashes;
+    for (const QByteArray& line : file.readAll().split('\n')) {
+        if (line.size() > codeLength && line[codeLength] == ':')
+            hashes[fromCp1252(line.left(codeLength))] = line.mid(codeLength + 1);
+    }
+    return hashes;
+}
+
+// The users file is held meanwhile, so that two workstations do not lose each other's change.
+bool changeHashes(const std::function<void(Hashes&)>& change)
+{
+    const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
+    if (!users)
+        return false;
+    SBLOQUER(users, true);
+    Hashes hashes = readHashes();
+    change(hashes);
+    QByteArray content;
+    for (const auto& [code, hash] : hashes)
+        content += toCp1252(code) + ':' + hash + '\n';
+    return replaceFile(nomFichierMotsDePasse(), content);
+}
+
+std::optional<F_USER> search(const F_USER& key, int index)
+{
+    const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
+    *users = key;
+    return users && found(SCHERCHER(users, index)) ? std::optional(*users) : std::nullopt;
+}
+
+std::optional<F_USER> searchLogin(bool systemAccount, const QString& login)
+{
+    F_USER key;
+    key.US_CompteSysteme = systemAccount;
+    key.US_Connexion = login;
+    return key.US_Connexion == login ? search(key, ParConnexion) : std::nullopt;
+}
+
+QString olderPassword(const F_USER& user)
+{
+    const QByteArray stored = toCp1252(user.US_MotDePasse.text());
+    return fromCp1252(user.US_MotDePasseBrouille ? VARINST_BrouilleTexte(stored) : stored);
+}
+
+QString fileTag(const QString& code)
+{
+    return padded(code).replace(' ', '_');
+}
+
+} // namespace
+
+QString nomFichierUtilisateurs()
+{
+    return PrefixeProgramme() + ".USR";
+}
+
+QString nomFichierMotsDePasse()
+{
+    return PrefixeProgramme() + ".PWD";
+}
+
+File<F_USER> OPUT_OuvreFichierUtilisateurs()
+{
+    const File<F_USER> users;
+    SOUVRIR(users, nomFichierUtilisateurs());
+    return users;
+}
+
+std::optional<F_USER> findUser(const QString& code)
+{
+    F_USER key;
+    key.US_Code = padded(code);
+    return search(key, ParCode);
+}
+
+F_USER nouvelUtilisateur()
+{
+    F_USER user;
+    user.US_Attributs = {112, 112, 7, 32};
+    user.US_Couleurs = {112, 7, 112, 112, 2, 32};
+    return user;
+}
+
+bool isValidUserCode(const QString& code)
+{
+    static const QRegularExpression form("\\A[A-Za-z0-9]{1,3} *\\z");
+    return form.match(code).hasMatch();
+}
+
+bool OPUT_CreeUtilisateur(const QString& code, const QString& name, const QString& password)
+{
+    const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
+    if (!users || findUser(code) || !setUserPassword(code, password))
+        return false;
+    *users = nouvelUtilisateur();
+    users->US_Code = padded(code);
+    users->US_Nom = name;
+    users->US_Connexion = code.trimmed();
+    return VARINST_CreeAvecExtension(users);
+}
+
+bool setUserPassword(const QString& code, const QString& password)
+{
+    const QByteArray hash = password.isEmpty() ? QByteArray() : hashPassword(password);
+    return changeHashes([&](Hashes& hashes) { hashes[padded(code)] = hash; });
+}
+
+bool userPasswordMatches(const QString& code, const QString& password)
+{
+    const Hashes hashes = readHashes();
+    const auto line = hashes.find(padded(code));
+    if (line == hashes.end())
+        return false;
+    return line->second.isEmpty() ? password.isEmpty() : passwordMatches(line->second, password);
+}
+
+bool userHasPassword(const QString& code)
+{
+    const Hashes hashes = readHashes();
+    const auto line = hashes.find(padded(code));
+    return line == hashes.end() || !line->second.isEmpty();
+}
+
+bool convertOlderPasswords(bool imported)
+{
+    const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
+    if (!users)
+        return false;
+    const Hashes known = readHashes();
+    for (F_USER& user : records(users, 0)) {
+        const bool holdsOne = !user.US_MotDePasse.isEmpty();
+        if (!holdsOne && (!imported || known.contains(padded(user.US_Code))))
+            continue;
+        if (!setUserPassword(user.US_Code, olderPassword(user)))
+            return false;
+        user.US_MotDePasse.clear();
+        user.US_MotDePasseBrouille = 0;
+        if (!written(SMODIFIER(users)))
+            return false;
+    }
+    return true;
+}
+
+std::optional<F_USER> userByLogin(const QString& login)
+{
+    return searchLogin(false, login.trimmed());
+}
+
+std::optional<F_USER> userBySystemAccount()
+{
+    // The index folds case and accents; account names do not.
+    const QString account = systemAccount();
+    const std::optional<F_USER> user = searchLogin(true, account);
+    return user && !account.isEmpty() && user->US_Connexion == account ? user : std::nullopt;
+}
+
+std::optional<F_USER> userByName(const QString& name)
+{
+    F_USER key;
+    key.US_Nom = name;
+    return search(key, ParNom);
+}
+
+bool authenticates(const F_USER& user, const QString& password)
+{
+    if (user.US_CompteSysteme)
+        return !user.US_Connexion.isEmpty() && user.US_Connexion == systemAccount();
+    return userPasswordMatches(user.US_Code, password);
+}
+
+QString nomFichierPreferences(const QString& code, const QString& infix)
+{
+    return productPath("UTIL/" + PrefixeProgramme() + infix + fileTag(code) + ".INI");
+}
+
+QString nomFichierTravail(const QString& code)
+{
+    return productPath("UTIL/" + PrefixeProgramme() + '.' +
+                       (isBlank(code) ? "___" : code.trimmed()));
+}
+
+void deleteUserFiles(const QString& code)
+{
+    changeHashes([&](Hashes& hashes) { hashes.erase(padded(code)); });
+    if (!isPlainFileName(code.trimmed()))
+        return;
+    deleteRightsFiles(code);
+    for (const QString& name :
+         {nomFichierTravail(code), nomFichierPreferences(code), nomFichierPreferences(code, "RSC"),
+          "UTIL/DADSU" + fileTag(code) + ".INI", "UTIL/BASEOPEN." + code.trimmed(),
+          "UTIL/TRITSOC." + code.trimmed(), "UTIL/TRILSOC." + code.trimmed()})
+        DeleteF(name);
+}
+
+} // namespace ravo

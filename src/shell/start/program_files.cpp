@@ -1,0 +1,98 @@
+#include "shell/start/program_files.h"
+
+#include "database/own-format/own_files.h"
+#include "platform/paths.h"
+#include "runtime/calendar.h"
+#include "runtime/exceptions.h"
+#include "runtime/mask_container.h"
+#include "runtime/program.h"
+#include "runtime/trace.h"
+#include "session/function_list.h"
+#include "session/processings.h"
+#include "session/text_file.h"
+#include "session/users.h"
+
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+enum FatalCode {
+    Masks = 1001,
+    Printers = 1005,
+    Messages = 1006,
+    Users = 1010,
+    Version = 1011,
+    Processings = 1012,
+    Functions = 2001,
+    Reports = 1,
+    ReportFields = 30001,
+};
+
+void require(bool usable, const QString& name, FatalCode code)
+{
+    DEBUGW_EcritTrace(" OPENPROG " + name);
+    if (!usable)
+        ASMDIVER_ErreurFatale(productPath(name) + " est absent ou inutilisable.", code);
+}
+
+void requireRecordFile(const QString& name, FatalCode code)
+{
+    require(opened(SOUVRIR(RecordFile(), name)), name, code);
+}
+
+void refuseNewerInstallation(const EnregistrementSysteme& record)
+{
+    if (record.version.text().toDouble() > VersionProgramme.toDouble())
+        ASMDIVER_ErreurFatale(nomFichierSysteme() + " : l'installation est en version " +
+                                  record.version.text() + ", plus récente que ce programme.",
+                              Version);
+}
+
+void openUsers()
+{
+    requireRecordFile(nomFichierUtilisateurs(), Users);
+    require(QFileInfo(productPath(nomFichierMotsDePasse())).isReadable(), nomFichierMotsDePasse(),
+            Users);
+    require(opened(SREORGANISER("UTILISAT.BBL", nomFichierUtilisateurs(), "USER")), "UTILISAT.BBL",
+            Users);
+    require(convertOlderPasswords(false), nomFichierMotsDePasse(), Users);
+}
+
+} // namespace
+
+EnregistrementSysteme& enregistrementSysteme()
+{
+    static EnregistrementSysteme record;
+    return record;
+}
+
+ProgramFiles::ProgramFiles()
+{
+    const QString masks = PrefixeMessages() + ".MAS";
+    EnregistrementSysteme& record = enregistrementSysteme();
+    record = LitEnregistrementSysteme();
+    refuseNewerInstallation(record);
+    require(ConteneurMasques::open(masks).has_value(), masks, Masks);
+    require(MES_Ouvre(), nomFichierMessages(), Messages);
+    require(UFILED_ChargeListeFonctions(), nomListeFonctions(), Functions);
+    requireRecordFile(PrefixeProgramme() + ".FGA", Reports);
+    requireRecordFile(PrefixeProgramme() + ".CRT", ReportFields);
+    openUsers();
+    require(PRCI_Ouvre(), PrefixeProgramme() + ".RES", Processings);
+
+    const QFileInfo dataFolder(record.repertoireDonnees.text());
+    if (!dataFolder.isDir() || !dataFolder.isWritable())
+        record.repertoireDonnees = RepertoireDonnees();
+    record.dateDeTravail = DonneDateDuJour();
+    record.version = VersionProgramme.toString();
+    EcritEnregistrementSysteme(record);
+}
+
+ProgramFiles::~ProgramFiles()
+{
+    PRCI_Ferme();
+    EcritEnregistrementSysteme(enregistrementSysteme());
+}
+
+} // namespace ravo

@@ -1,0 +1,20 @@
+// The program's own files, open for the life of this object. The program cannot run without any of
+// them: a failure is fatal, and names the file.
+#pragma once
+
+#include "runtime/system_record.h"
+
+namespace ravo {
+
+class ProgramFiles {
+public:
+    ProgramFiles();
+    // Writes the system record back.
+    ~ProgramFiles();
+    ProgramFiles(const ProgramFiles&) = delete;
+};
+
+// The working date, the data folder and the last company, as the run changes them.
+EnregistrementSysteme& enregistrementSysteme();
+
+} // namespace ravo

@@ -1,0 +1,69 @@
+#include "shell/start/user_session.h"
+
+#include "database/audit/audit_trail.h"
+#include "forms/user_settings.h"
+#include "platform/switches.h"
+#include "runtime/interaction.h"
+#include "runtime/program.h"
+#include "session/records/F_INSTANCE.h"
+#include "session/rights_files.h"
+#include "session/users.h"
+
+namespace ravo {
+namespace {
+
+constexpr int alreadyConnected = 1;
+constexpr int errorNoRights = 52;
+constexpr int errorNoAuditTrail = 54;
+
+Verdict OPUT_AnalyseCodeUtilisateur(const F_INSTANCE& session, const F_INSTANCE& held)
+{
+    if (held.IN_Utilisateur == session.IN_Utilisateur)
+        throw EQNInstanceUser("Analyse_CodeUtilisateur", alreadyConnected);
+    return Verdict::Compatible;
+}
+
+} // namespace
+
+std::unique_ptr<UserSession> UserSession::open(const F_USER& user)
+{
+    const QString code = user.US_Code;
+    Reservation entry = PRCI_DebutTraitement(
+        {.compatibilite = OPUT_AnalyseCodeUtilisateur, .proprietaire = "   ", .utilisateur = code});
+    if (!entry)
+        return nullptr;
+    if (!UFILED_ChargeDroitsUtilisateur(code)) {
+        MERREUR(errorNoRights);
+        return nullptr;
+    }
+    const bool audited = user.US_Code.isBlank() ? SUIVI_Demande() : user.US_Suivi != 0;
+    if (audited && !SUIVI_OuvreSuivi()) {
+        MERREUR(errorNoAuditTrail, nomFichierSuivi());
+        return nullptr;
+    }
+    setCurrentUserCode(code);
+    setFatalCleanup([code] { PRCI_RetireUtilisateur(code); });
+    LitConfiguration(nomFichierPreferences(code), nomFichierPreferences(code, "RSC"));
+    return std::unique_ptr<UserSession>(new UserSession(std::move(entry)));
+}
+
+std::unique_ptr<UserSession> UserSession::openFromCommandLine()
+{
+    const std::optional<QString> name = switchValue(u"/U=");
+    const std::optional<F_USER> user = name ? userByName(*name) : std::nullopt;
+    if (!user || !authenticates(*user, switchValue(u"/P=").value_or("")))
+        return nullptr;
+    return open(*user);
+}
+
+UserSession::~UserSession()
+{
+    EcritConfiguration();
+    UFILED_EnregistreDroitsUtilisateur();
+    SUIVI_FermeSuivi();
+    setFatalCleanup({});
+    currentRights() = {};
+    setCurrentUserCode({});
+}
+
+} // namespace ravo

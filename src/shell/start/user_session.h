@@ -1,0 +1,28 @@
+// A user's stay in the program: his entry in the shared processing file, his rights, his settings
+// and the audit trail. One code is connected at most once, on whatever workstation.
+#pragma once
+
+#include "session/processings.h"
+#include "session/records/F_USER.h"
+
+#include <memory>
+
+namespace ravo {
+
+class UserSession {
+public:
+    // The user has been authenticated. Null, once he is told why, when he cannot come in.
+    static std::unique_ptr<UserSession> open(const F_USER& user);
+
+    // By "/U=" and "/P=", with the same check as the login screen; null when they do not pass.
+    static std::unique_ptr<UserSession> openFromCommandLine();
+
+    ~UserSession();
+
+private:
+    explicit UserSession(Reservation entry) : entry_(std::move(entry)) {}
+
+    Reservation entry_;
+};
+
+} // namespace ravo
