@@ -1,0 +1,232 @@
+// The lines of a mask that print something: texts, fields, system fields and graphic objects.
+#include "forms/field_text.h"
+#include "forms/handler_tables.h"
+#include "forms/user_settings.h"
+#include "platform/code_pages.h"
+#include "print/job/mask/binary.h"
+#include "print/job/mask/field_printing.h"
+#include "print/job/mask/form_object.h"
+#include "print/job/mask/interpreter.h"
+#include "print/job/output/print_output.h"
+#include "print/job/print_hooks.h"
+#include "runtime/trace.h"
+
+namespace ravo {
+
+namespace {
+
+using D = MaskDescriptor;
+using Piece = LineWriter::Piece;
+
+// The handler's answer that prints the text stored in the mask's object instead of the value.
+constexpr auto KeepObjectText = Answer(49);
+constexpr int OldHeadSize = 19;
+constexpr int OldTextSize = 80;
+
+bool isFontLine(const QByteArray& text)
+{
+    return text.size() > 1 && text[0] == AbsoluteMarker && text[1] == FontCommand;
+}
+
+Answer askHandler(DescripteurChamp& field)
+{
+    if (field.NoFonction == 0)
+        return Answer::Yes;
+    FieldCall call{FieldEvent::Print3, field, field.donnee};
+    return SAISVARS_AppelleProcChamp(field.NoFonction, call);
+}
+
+} // namespace
+
+QByteArray Interpreter::positioned(QByteArray command) const
+{
+    if (!command.isEmpty() && isGraphicMarker(command.front()) && !isFontLine(command))
+        setNumberAt<quint32>(command, FormObject::YOffset,
+                             numberAt<quint32>(command, FormObject::YOffset) + position_);
+    return command;
+}
+
+void Interpreter::printText(const MaskLine& line)
+{
+    ++next_;
+    if (line.text.isEmpty())
+        return;
+    const bool command =
+        !std::exchange(afterText_, true) && mask_->graphic && isGraphicMarker(line.text.front());
+    afterFontLine_ = command && isFontLine(line.text);
+    if (command)
+        writer_.writeRaw(positioned(line.text));
+    else if (std::exchange(dropNextText_, false))
+        ++next_;
+    else
+        writer_.write(line.text, Piece::MaskText);
+}
+
+void Interpreter::printLineEnd()
+{
+    ++next_;
+    afterText_ = false;
+    writer_.endLine();
+    if (mask_->graphic && !std::exchange(afterFontLine_, false) && !inBand_)
+        moveDown(GridMetrics().lineHeight());
+}
+
+void Interpreter::printObject(const MaskLine& line, QByteArrayView text)
+{
+    writer_.writeRaw(compactFormObject(positioned(line.text), text, line.objectTail));
+}
+
+DescripteurChamp Interpreter::bind(const MaskDescriptor& line) const
+{
+    DescripteurChamp field = fieldOf(line);
+    if (*binder_)
+        field.donnee = (*binder_)(field);
+    return field;
+}
+
+void Interpreter::callHandler(const MaskDescriptor& line)
+{
+    DescripteurChamp field = bind(line);
+    askHandler(field);
+}
+
+void Interpreter::printField(const MaskLine& line)
+{
+    ++next_;
+    DescripteurChamp field = bind(line.descriptor);
+    // A field that nobody binds can still be given its value by its handler.
+    QString spareText;
+    double spareNumber = 0;
+    Operand spareOperand;
+    if (!field.donnee) {
+        if (TraceActive())
+            DEBUGW_EcritTraceEntiers(QString("IMPRESS Info_Champs.Buffer = Nil : " + field.Code),
+                                     field.CodeFile, field.CodeChamp);
+        const FieldKind kind = field.TypeChamp;
+        const bool number =
+            (kind >= FieldKind::Byte && kind <= FieldKind::Date) || kind == FieldKind::Time;
+        field.donnee = kind == FieldKind::Constant ? ValueRef(spareOperand)
+                       : number                    ? ValueRef(spareNumber)
+                                                   : ValueRef(spareText);
+    }
+
+    const Answer answer = askHandler(field);
+    if (field.TypeChamp == FieldKind::None) {
+        dropNextText_ = !line.text.isEmpty() && !line.carriesObject();
+        return;
+    }
+    PrintedValue value;
+    if (answer == KeepObjectText)
+        value.text = line.objectText;
+    else if (const std::optional<QString> note = stateText(field, answer))
+        value = printedText(*note, field.LG);
+    else if (answer == Answer::Disabled)
+        value.text = QByteArray(std::min(field.LG, OldTextSize), 'X');
+    else if (answer == Answer::No)
+        value.text = QByteArray(field.LG, ' ');
+    else
+        value = printedValue(field, writer_.destination().type);
+
+    const bool shown = answer == Answer::Yes || answer == KeepObjectText;
+    printValue(line, value, shown);
+    if (shown && surroundings_.xml)
+        surroundings_.xml->value(level().currentBlock, field.CodeFile, field.CodeChamp,
+                                 fromCp1252(value.text));
+}
+
+void Interpreter::printValue(const MaskLine& line, const PrintedValue& value, bool marked)
+{
+    if (openCell_)
+        return writer_.write(value.text.trimmed(), value.piece);
+    if (line.carriesObject()) {
+        // The blanks that pad the value would only swell the spool.
+        QByteArrayView text = value.text;
+        while (text.endsWith(' '))
+            text.chop(1);
+        return printObject(line, text);
+    }
+    if (mask_->graphic && line.text.size() >= OldHeadSize) {
+        QByteArray head = positioned(line.text.left(OldHeadSize));
+        head.back() = char(std::min<qsizetype>(value.text.size(), OldTextSize));
+        afterText_ = true;
+        return writer_.writeRaw(head + value.text.leftJustified(OldTextSize, ' ', true));
+    }
+
+    marked = marked && writer_.isSpool() && line.descriptor[D::Width] > 0 &&
+             !interfaceSettings().AlphabetOccidental;
+    if (marked)
+        writer_.writeRaw({&FieldStartMark, 1});
+    writer_.write(value.text, value.piece);
+    if (marked)
+        writer_.writeRaw({&FieldEndMark, 1});
+}
+
+void Interpreter::printSystemLine(const MaskLine& line)
+{
+    ++next_;
+    const MaskDescriptor& descriptor = line.descriptor;
+    const std::string_view code = descriptor.code();
+    if (writer_.destination().type == DestinationType::XmlOnly)
+        return;
+    if (code == mask_code::SheetPrefix)
+        return printSheetPrefix();
+    if (code == mask_code::Literal)
+        return writer_.write(line.text, Piece::Cell);
+    if (code == mask_code::CellEnd)
+        return endCell();
+    if (code == mask_code::CellBegin) {
+        openCell_ = &line;
+        return writer_.beginCapture(line.carriesObject());
+    }
+    // Codes I1 to I3 held the margins of a printer; pages no longer depend on one.
+    if (code == "I1" || code == "I2" || code == "I3")
+        return;
+    printSystemField(line, char(descriptor[D::Field] ? 'A' + descriptor[D::Field] - 1
+                                                     : descriptor[D::CodeLetter]));
+}
+
+void Interpreter::printSystemField(const MaskLine& line, char letter)
+{
+    const MaskDescriptor& descriptor = line.descriptor;
+    if (letter == 'I')
+        writer_.setAbsoluteHeight(false);
+    else if (letter >= 'S' && letter <= 'X')
+        writer_.writeSequence(letter - 'S');
+    else if (letter == 'Y')
+        endPage(true);
+    else if (letter == 'Z')
+        writer_.endLine();
+    else
+        printValue(line,
+                   printedSystemField(letter, descriptor[D::Width],
+                                      TextAlignment(descriptor[D::Alignment]), writer_.page(),
+                                      surroundings_.date),
+                   true);
+}
+
+// The next line starts with the name of a file for a text printer to send as it is.
+void Interpreter::printSheetPrefix()
+{
+    if (next_ >= mask_->lines.size() || PRINT2_EstMasque())
+        return;
+    const QByteArray& text = mask_->lines[next_++].text;
+    const qsizetype end = text.indexOf(';');
+    writer_.writeRaw('\t' + text.left(std::max<qsizetype>(end, 0)) + '\t');
+    writer_.write(text.mid(end + 1), Piece::MaskText);
+}
+
+void Interpreter::endCell()
+{
+    const MaskLine* begin = std::exchange(openCell_, nullptr);
+    if (!begin)
+        return;
+    const QByteArray text = writer_.endCapture();
+    if (begin->carriesObject())
+        return printObject(*begin, text);
+    const int width = begin->descriptor[D::Width];
+    writer_.write(aligned(text, width ? width : std::max<int>(text.size(), 1),
+                          TextAlignment(begin->descriptor[D::Alignment])),
+                  Piece::Cell);
+}
+
+} // namespace ravo

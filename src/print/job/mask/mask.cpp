@@ -1,0 +1,218 @@
+#include "print/job/mask/mask.h"
+
+#include "platform/paths.h"
+#include "print/job/compiler/mask_compiler.h"
+#include "print/job/mask/binary.h"
+#include "print/job/mask/form_object.h"
+#include "print/job/output/output_files.h"
+#include "runtime/interaction.h"
+#include "runtime/trace.h"
+
+namespace ravo {
+
+namespace {
+
+using D = MaskDescriptor;
+
+constexpr qsizetype DescriptorEnd = 1 + D::Size;
+
+// Binary parts may hold CR LF, so they are taken by their length before a line end is looked for.
+class MaskReader {
+public:
+    MaskReader(const QByteArray& bytes, bool compactObjects)
+        : bytes_(bytes), compactObjects_(compactObjects)
+    {
+    }
+
+    std::optional<MaskLine> next()
+    {
+        const char first = numberAt<char>(bytes_, position_);
+        if (first == '@' && !endsAt(2) && !endsAt(1))
+            return nextDescriptor();
+        const bool font =
+            first == AbsoluteMarker && numberAt<char>(bytes_, position_ + 1) == FontCommand;
+        if (compactObjects_ && isGraphicMarker(first) && !font && endsAt(FormObject::HeadSize))
+            return withObject({.type = MaskLine::Object, .text = *take(FormObject::HeadSize)});
+
+        const std::optional<QByteArray> text =
+            take(font && endsAt(2 + FormFont::Size) ? 2 + FormFont::Size : 0);
+        if (!text)
+            return std::nullopt;
+        const bool end = first == '@' && text->size() == 2;
+        return MaskLine{.type = end ? MaskLine::End : MaskLine::Text, .text = *text};
+    }
+
+private:
+    bool endsAt(qsizetype length) const
+    {
+        return numberAt<char>(bytes_, position_ + length) == '\r' &&
+               numberAt<char>(bytes_, position_ + length + 1) == '\n';
+    }
+
+    // The next line, known to have at least this length.
+    std::optional<QByteArray> take(qsizetype leastLength, qsizetype limit = MaskLineLimit)
+    {
+        const qsizetype end = bytes_.indexOf("\r\n", position_ + leastLength);
+        if (end < 0)
+            return std::nullopt;
+        const qsizetype start = std::exchange(position_, end + 2);
+        return bytes_.mid(start, std::min(end - start, limit));
+    }
+
+    std::optional<MaskLine> nextDescriptor()
+    {
+        const auto descriptor = D::from(QByteArrayView(bytes_).sliced(position_ + 1));
+        const bool object = compactObjects_ &&
+                            isGraphicMarker(numberAt<char>(bytes_, position_ + DescriptorEnd)) &&
+                            endsAt(DescriptorEnd + FormObject::HeadSize);
+        const bool record = descriptor[D::HasHeight] && !endsAt(DescriptorEnd) &&
+                            endsAt(DescriptorEnd + FormPage::Size);
+        const auto line = take(DescriptorEnd + (object   ? FormObject::HeadSize
+                                                : record ? FormPage::Size
+                                                         : 0));
+        if (!line)
+            return std::nullopt;
+        if (line->size() == MaskTextOnlyLength)
+            return MaskLine{.text = *line};
+        MaskLine result{MaskLine::Descriptor, descriptor, line->mid(DescriptorEnd)};
+        return object ? withObject(std::move(result)) : result;
+    }
+
+    std::optional<MaskLine> withObject(MaskLine line)
+    {
+        const int length = numberAt<quint8>(bytes_, position_);
+        std::optional<QByteArray> text = take(1 + std::min(length, FormObject::TextLineLimit));
+        if (text && length > FormObject::TextLineLimit)
+            *text += take(length - FormObject::TextLineLimit).value_or(QByteArray());
+        const qsizetype tailSize =
+            qsizetype(numberAt<qint32>(line.text, FormObject::BodySizeOffset)) - 1 - length;
+        const std::optional<QByteArray> tail =
+            tailSize > 0 ? take(tailSize, tailSize) : std::nullopt;
+        if (!text || !tail)
+            return std::nullopt;
+        line.objectText = text->mid(1);
+        line.objectTail = *tail;
+        return line;
+    }
+
+    const QByteArray& bytes_;
+    bool compactObjects_;
+    qsizetype position_ = 0;
+};
+
+std::optional<FormPage> findPageRecord(const QByteArray& bytes)
+{
+    constexpr qsizetype LineSize = DescriptorEnd + FormPage::Size;
+    for (qsizetype end = bytes.lastIndexOf("\r\n"); end >= LineSize;
+         end = bytes.lastIndexOf("\r\n", end - 1)) {
+        const QByteArrayView line = QByteArrayView(bytes).sliced(end - LineSize, LineSize);
+        const auto descriptor = D::from(line.sliced(1));
+        if (line.front() == '@' && descriptor.kind() == MaskKind::Level &&
+            descriptor.step() == MaskStep::End && descriptor[D::HasHeight] == 1)
+            return FormPage::decode(line.sliced(DescriptorEnd));
+    }
+    return std::nullopt;
+}
+
+void noteHeight(Mask& mask, const MaskDescriptor& item)
+{
+    if (item.step() != MaskStep::Item || !item[D::HasHeight])
+        return;
+    if (item.kind() == MaskKind::Blocks && item[D::Number] < MaskBlocks)
+        mask.blocksWithHeight.set(item[D::Number]);
+    else if (item.kind() == MaskKind::Repeat && RepeatWhen(item[D::When]) == RepeatWhen::Always)
+        mask.repeatHeights[item[D::Number]] = item.int32(D::Height);
+}
+
+struct Candidate {
+    QString path;
+    std::optional<MaskForm> form; // none for the forms that no source makes
+};
+
+std::vector<Candidate> candidatesFor(const QString& name, DestinationType type, bool characterMode)
+{
+    const auto of = [&](MaskForm form) { return Candidate{maskFormPath(name, form), form}; };
+    if (type == DestinationType::GraphicPrinter && !characterMode)
+        return {of(MaskForm::Page), of(MaskForm::Text)};
+    if (isDataFile(type))
+        return {of(MaskForm::Sheet)};
+    if (type == DestinationType::SpecialFile)
+        return {{"etats/" + name + ".dts", std::nullopt}};
+    if (type == DestinationType::XmlOnly)
+        return {{"etatsw/" + name + ".dtw", std::nullopt}};
+    if (type <= DestinationType::Lpt3 || type == DestinationType::GraphicPrinter)
+        return {of(MaskForm::Text)};
+    return {};
+}
+
+std::shared_ptr<const Mask> shippedMask(const QString& name, MaskForm form)
+{
+    static std::map<QString, std::map<MaskForm, std::shared_ptr<const Mask>>> compiled;
+    const auto source = shippedMaskSources().find(name.toUpper());
+    if (source == shippedMaskSources().end())
+        return nullptr;
+    if (!compiled.contains(source->first)) {
+        for (const auto& [each, bytes] : compileMaskFile(source->second))
+            compiled[source->first][each] =
+                std::make_shared<Mask>(Mask::read(bytes, each == MaskForm::Page));
+    }
+    return compiled[source->first][form];
+}
+
+std::shared_ptr<const Mask> findMask(const QString& fullName, DestinationType type,
+                                     bool characterMode)
+{
+    const QString name = fullName.left(MaskNameLimit);
+    if (!isPlainFileName(name))
+        return nullptr;
+    const std::vector<Candidate> candidates = candidatesFor(name, type, characterMode);
+    for (const Candidate& candidate : candidates) {
+        QFile file(productPath(candidate.path));
+        if (file.open(QIODevice::ReadOnly)) {
+            DEBUGW_EcritTrace(QString(" OUVERTURE FICHIER ETATS : " + file.fileName()));
+            return std::make_shared<Mask>(
+                Mask::read(file.readAll(), candidate.form == MaskForm::Page));
+        }
+    }
+    for (const Candidate& candidate : candidates) {
+        if (auto mask = candidate.form ? shippedMask(name, *candidate.form) : nullptr)
+            return mask;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+Mask Mask::read(const QByteArray& bytes, bool graphic)
+{
+    Mask mask;
+    mask.graphic = graphic;
+    if (const std::optional<FormPage> page = findPageRecord(bytes)) {
+        mask.orientation = page->orientation;
+        mask.modelNumber = FORM_ClasseVersion(page->version) == 2
+                               ? CompactModel
+                               : FORM_TailleObjet(0, page->version);
+    }
+    MaskReader reader(bytes, graphic && mask.modelNumber == CompactModel);
+    while (std::optional<MaskLine> line = reader.next()) {
+        if (line->type == MaskLine::Descriptor)
+            noteHeight(mask, line->descriptor);
+        mask.lines.push_back(std::move(*line));
+    }
+    return mask;
+}
+
+std::shared_ptr<const Mask> openMask(const QString& name, DestinationType type, bool characterMode)
+{
+    std::shared_ptr<const Mask> mask = findMask(name, type, characterMode);
+    if (!mask)
+        MERREUR(print_error::NoMask, name);
+    return mask;
+}
+
+bool maskExists(const QString& name, DestinationType type, bool characterMode)
+{
+    return findMask(name, type, characterMode) != nullptr;
+}
+
+} // namespace ravo

@@ -1,0 +1,58 @@
+#include "print/job/standard_report.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ReportFile = 99;
+
+ProcedureRapport installed;
+
+// The job keeps the callbacks of its first line, so they read the current one from here.
+LigneRapport current;
+
+int readRecord(ModeFiche mode)
+{
+    if (mode != ModeFiche::Suivante)
+        return Fiche::Prete;
+    return current.genre == GenreRapport::Fin ? Fiche::Fin : Fiche::Prete + Fiche::Suspend;
+}
+
+Blocs chooseBlocks()
+{
+    const bool printed =
+        current.genre == GenreRapport::Champ || current.genre == GenreRapport::Fiche;
+    return printed ? Blocs{int(current.genre)} : Blocs{};
+}
+
+ValueRef bindField(const DescripteurChamp& champ)
+{
+    const std::array<ValueRef, 4> values{current.numero, current.identification, current.message,
+                                         current.colonne};
+    const bool known = champ.CodeFile == ReportFile && champ.CodeChamp >= 1 && champ.CodeChamp <= 4;
+    return known ? values[champ.CodeChamp - 1] : ValueRef();
+}
+
+} // namespace
+
+bool RAPPORT_Ecrit(TravailEdition& travail, const LigneRapport& ligne)
+{
+    return !installed || installed(travail, ligne);
+}
+
+void RAPPORT_FixeProcedure(ProcedureRapport procedure)
+{
+    installed = std::move(procedure);
+}
+
+bool RAPPORT_Standard(TravailEdition& travail, const LigneRapport& ligne)
+{
+    current = ligne;
+    if (!travail) {
+        IMPRESS_FixeLectureFiche(0, readRecord);
+        IMPRESS_FixeChoixBlocs(0, chooseBlocks);
+    }
+    return IMPRESS_LanceEdition(travail, "RAPPSTD", bindField) == ResultatEdition::Faite;
+}
+
+} // namespace ravo

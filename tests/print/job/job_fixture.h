@@ -1,0 +1,68 @@
+// A small table of people to print, and the means to read back what a job wrote.
+#pragma once
+
+#include "platform/code_pages.h"
+#include "platform/paths.h"
+#include "print/job/compiler/mask_compiler.h"
+#include "print/job/output/printers.h"
+#include "print/job/print_hooks.h"
+#include "print/job/print_job.h"
+#include "support/core/recorded_interaction.h"
+#include "support/core/sandbox.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+
+class JobTest : public testing::Test {
+protected:
+    JobTest()
+    {
+        IMPRESS_FixeLectureFiche(0, [this](ModeFiche mode) { return next(mode, row, rows); });
+        IMPRESS_FixeChoixBlocs(0, nullptr);
+    }
+    ~JobTest() override { printHooks() = {}; }
+
+    static int next(ModeFiche mode, int& position, int count)
+    {
+        if (mode != ModeFiche::NouvellePage)
+            position = mode == ModeFiche::Premiere ? 1 : position + 1;
+        return Fiche::preteSi(position <= count);
+    }
+
+    static void useMask(const QString& source, const QString& name = "ESSAI")
+    {
+        installMask(name, compileMask(source, "essai.mask"), RepertoireDonnees());
+    }
+
+    // 1.1 is the row number; 1.2 and up are `values`.
+    FieldBinder binder()
+    {
+        return [this](const DescripteurChamp& field) {
+            return field.CodeChamp == 1 ? ValueRef(row) : values[field.CodeChamp];
+        };
+    }
+
+    ResultatEdition printTo(const QString& code, const QString& file = "out.txt")
+    {
+        IMPRESS_FixeDestination(code, file);
+        IMPRESS_FixeOptionsFichier(false, true);
+        return IMPRESS_LanceEdition("ESSAI", binder());
+    }
+
+    QString printed(const QString& code)
+    {
+        EXPECT_EQ(printTo(code), ResultatEdition::Faite);
+        return fromCp1252(contentOf("out.txt"));
+    }
+
+    static QStringList temporaryFiles() { return QDir("UTIL").entryList(QDir::Files); }
+
+    RecordedInteraction user;
+    int rows = 1;
+    int row = 0;
+    std::map<int, ValueRef> values;
+};
+
+} // namespace ravo::test
