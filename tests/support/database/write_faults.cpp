@@ -1,0 +1,117 @@
+#include "support/database/write_faults.h"
+
+#include "database/record_backend.h"
+
+#include <gtest/gtest.h>
+#include <sqlite3.h>
+
+#include <cerrno>
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace ravo::test {
+
+namespace {
+
+int writesLeft = 0;
+bool killing = false;
+
+bool allowWrite()
+{
+    if (--writesLeft != 0)
+        return true;
+    if (killing)
+        std::raise(SIGKILL);
+    errno = EIO;
+    return false;
+}
+
+ssize_t guardedWrite(int file, const void* bytes, size_t size)
+{
+    return allowWrite() ? ::write(file, bytes, size) : -1;
+}
+
+ssize_t guardedWriteAt(int file, const void* bytes, size_t size, off_t offset)
+{
+    return allowWrite() ? ::pwrite(file, bytes, size, offset) : -1;
+}
+
+// Deleting the journal is the very moment of a commit.
+int guardedUnlink(const char* name)
+{
+    return allowWrite() ? ::unlink(name) : -1;
+}
+
+void guardDisk(bool guarded)
+{
+    sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
+    const auto replace = [&](const char* name, auto* call) {
+        system->xSetSystemCall(system, name, guarded ? sqlite3_syscall_ptr(call) : nullptr);
+    };
+    replace("write", guardedWrite);
+    replace("pwrite", guardedWriteAt);
+    replace("pwrite64", guardedWriteAt);
+    replace("unlink", guardedUnlink);
+}
+
+} // namespace
+
+FailingWrite::FailingWrite(int rank, Writes kind)
+{
+    writesLeft = rank;
+    if (kind == Writes::Records)
+        setWriteProbe(allowWrite);
+    else
+        guardDisk(true);
+}
+
+FailingWrite::~FailingWrite()
+{
+    setWriteProbe(nullptr);
+    guardDisk(false);
+}
+
+bool FailingWrite::reached() const
+{
+    return writesLeft <= 0;
+}
+
+int failEachWrite(const std::function<bool()>& action, const std::function<void()>& checkUnchanged,
+                  Writes kind)
+{
+    for (int rank = 1;; ++rank) {
+        SCOPED_TRACE("with write " + std::to_string(rank) + " failing");
+        std::optional<FailingWrite> fault(std::in_place, rank, kind);
+        const bool succeeded = action();
+        const bool disturbed = fault->reached();
+        fault.reset();
+        EXPECT_EQ(succeeded, !disturbed) << "what the action answered";
+        if (succeeded || !disturbed)
+            return rank - 1;
+        checkUnchanged();
+    }
+}
+
+int killAtEachWrite(const std::function<bool()>& action, const std::function<void()>& check,
+                    Writes kind)
+{
+    for (int rank = 1;; ++rank) {
+        SCOPED_TRACE("killed at write " + std::to_string(rank));
+        const pid_t child = ::fork();
+        if (child == 0) {
+            killing = true;
+            const FailingWrite fault(rank, kind);
+            ::_exit(action() ? 0 : 1);
+        }
+        int status = 0;
+        EXPECT_EQ(::waitpid(child, &status, 0), child);
+        if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGKILL) {
+            EXPECT_EQ(status, 0) << "the action failed by itself";
+            return rank - 1;
+        }
+        check();
+    }
+}
+
+} // namespace ravo::test
