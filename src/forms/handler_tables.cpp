@@ -72,9 +72,9 @@ bool HandlerTable::hasField(int number) const
     return !newestFirst(&HandlerTable::fields_, number).empty();
 }
 
-bool HandlerTable::hasScreen(int number) const
+bool HandlerTable::declaresScreen(int number) const
 {
-    return !newestFirst(&HandlerTable::screens_, number).empty();
+    return std::ranges::count(screens_, number, &Entry<ScreenHandler>::number) > 0;
 }
 
 Answer HandlerTable::callField(int number, FieldCall& call) const

@@ -25,7 +25,8 @@ public:
     void clear();
 
     bool hasField(int number) const;
-    bool hasScreen(int number) const;
+    // In this very table, not in those it inherits.
+    bool declaresScreen(int number) const;
 
     // An unknown number answers Yes.
     Answer callField(int number, FieldCall& call) const;

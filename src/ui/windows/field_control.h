@@ -118,6 +118,7 @@ protected:
 
 private:
     void applyVisibility();
+    bool lockedByConsultation() const;
 
     TMyMDIChild& ecran_;
     ScreenItem item_;
@@ -131,6 +132,9 @@ private:
     bool shown_ = true;
     bool hiddenByUser_ = false;
 };
+
+// Whether fields of this type have no control, and only carry a handler.
+bool isInvisible(FieldKind type);
 
 // Builds the control of a field. A screen may replace a type's factory while it is open.
 using FieldFactory = std::function<TEditChamps*(TMyMDIChild&, const ScreenItem&)>;

@@ -15,9 +15,9 @@
 #include <QPointer>
 #include <QWidget>
 
-#include <optional>
+#include <map>
+#include <utility>
 
-class QAction;
 class QBoxLayout;
 
 namespace ravo {
@@ -34,6 +34,8 @@ public:
     virtual void bringForward() = 0;
     // The screen changed, and may need more room.
     virtual void refit() = 0;
+    // Closing goes in two steps: the context ends between them, before another screen wakes up.
+    virtual void withdraw() = 0;
     virtual void dismiss() = 0;
 };
 
@@ -90,6 +92,8 @@ public:
     }
     // Sets `champ.donnee`; false, and no change, when no binder knows the field.
     bool bind(DescripteurChamp& champ);
+    // The context's invisible fields; a screen that only borrows the context has none.
+    std::vector<DescripteurChamp> attachedFields() const;
     ScreenBody& body() const { return *body_; }
 
     // --- Display
@@ -102,8 +106,8 @@ public:
     void AppliqueModes(const JeuModes& modes);
     // Redisplays only these families, once.
     void ReappliqueModes(const JeuModes& modes);
-    // The fields of a page have just come into view.
-    void pageShown(const std::vector<TEditChamps*>& newFields);
+    // Another tab has just been selected.
+    void pageShown();
 
     // --- Focus
 
@@ -131,6 +135,8 @@ public:
     void DeclareTouche(const QKeySequence& key, Command command);
     CommandStates& commands() const { return *commands_; }
     void AutoriseBouton(int numero, bool enabled);
+    // Makes the buttons follow the states of their commands.
+    void refreshButtons();
     // Tells the fields that a record of this file changed on another workstation.
     void Notification(int fichier);
 
@@ -153,6 +159,8 @@ public:
     bool closed() const { return closed_; }
     int result() const { return result_; }
     bool batchRunning() const { return batchRunning_; }
+    // Whether the user asked the batch to stop since the last call.
+    bool takeStopRequest() { return std::exchange(stopRequested_, false); }
 
     // Runs screen code: this screen is the running one, and no exception leaves.
     void run(const std::function<void()>& code);
@@ -165,12 +173,14 @@ private:
     void prepare(const std::vector<TEditChamps*>& newFields);
     void runInit();
     void settle();
-    void releaseContext();
+    void finish();
+    static void updateActiveScreen();
 
     void redisplay(const JeuModes& modes, TEditChamps* spared = nullptr);
     void display(TEditChamps& field);
     void runInvisibleField(TEditChamps& field);
     void runBatch(TEditChamps& field);
+    void waitForRecord(TEditChamps& field);
 
     bool focusable(const TEditChamps& field) const;
     bool mayEnter(TEditChamps& field);
@@ -180,7 +190,8 @@ private:
     void actOn(TEditChamps& field, Answer answer);
     void actOn(ScreenAnswer answer, int request);
     ScreenAnswer askHandler(ScreenCall& call);
-    bool runKey(const QKeyEvent& event);
+    bool runKey(const QWidget& receiver, const QKeyEvent& event);
+    void pressDefaultButton();
 
     ScreenDescription description_;
     std::shared_ptr<ContexteEcran> contexte_;
@@ -203,12 +214,17 @@ private:
     bool initialising_ = false;
     bool initialised_ = false; // between init and done
     bool batchRunning_ = false;
+    bool stopRequested_ = false;
+    bool focusLost_ = false; // a redisplay took the focused field away
     bool closed_ = false;
     bool released_ = false;
 };
 
 // Gives a screen its menus and bars, after its controls are built and after each ChangeEcran.
 void setScreenDecorator(std::function<void(TMyMDIChild&)> decorator);
+
+// Lets a long job repaint and notice Esc, a few times a second at most.
+void keepWindowsAlive();
 
 // Told of each screen that has just been displayed or has changed page; for tools and tests.
 void setScreenObserver(std::function<void(TMyMDIChild&)> observer);

@@ -1,11 +1,12 @@
 // main() of the test programs that open windows.
 #include "support/core/sandbox.h"
-
-#include <QApplication>
+#include "ui/screens/toolkit.h"
+#include "ui/windows/application.h"
 
 int main(int argc, char** argv)
 {
     ravo::test::prepareTestProgram(argc, argv);
-    const QApplication application(argc, argv);
+    const ravo::TQNApplication application(argc, argv);
+    ravo::initialiseToolkit();
     return RUN_ALL_TESTS();
 }
