@@ -62,11 +62,16 @@ ValueRef fieldValue(std::span<Byte> buffer, const FieldDescription& field)
     return valueAt(buffer, valueType(field), field.offset, field.size);
 }
 
-bool SqlShare::accepts(std::span<const Byte> buffer) const
+QString TableNotes::sqlTableOf(std::span<const Byte> buffer) const
 {
-    return std::ranges::all_of(tests, [buffer](const Test& test) {
+    const auto passes = [buffer](const SqlShare::Test& test) {
         return test.offset == 0 || buffer[test.offset] == test.value;
-    });
+    };
+    for (const SqlShare& share : sqlShares) {
+        if (std::ranges::all_of(share.tests, passes))
+            return QString::fromLatin1(share.table.data(), qsizetype(share.table.size()));
+    }
+    return {};
 }
 
 QString TableNotes::titleOf(const FieldDescription& field) const

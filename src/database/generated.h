@@ -72,8 +72,6 @@ struct SqlShare {
 
     std::string_view table;
     std::array<Test, 2> tests;
-
-    bool accepts(std::span<const Byte> buffer) const;
 };
 
 struct TableNotes {
@@ -86,6 +84,8 @@ struct TableNotes {
 
     // Empty for a field that users never see.
     QString titleOf(const FieldDescription& field) const;
+    // The share that takes this record; empty when none does.
+    QString sqlTableOf(std::span<const Byte> buffer) const;
 };
 
 } // namespace ravo

@@ -22,7 +22,7 @@ def shared_types(group):
 
 
 def record(group):
-    head = ["RecordPosition NoEnreg;"]
+    head = ["RecordPosition NoEnreg{};"]
     tail = ["static const TableDescription& table();", "static const TableNotes& notes();"]
     lines = [f"// {group.title}"] if group.title else []
     lines += struct(group, head, tail)

@@ -73,6 +73,16 @@ class Field:
         return self.count is not None and self.type.size == 1 and isinstance(self.type, Scalar)
 
 
+def members_of(type_):
+    """What a path can name inside a type. The parts of an operand overlap."""
+    if isinstance(type_, Group):
+        return type_.fields
+    if type_.kind != "operand":
+        return []
+    return [Field("value", PLAIN_SCALARS["real"], 2), Field("code", sized_scalar("chars", 10), 2),
+            Field("letters", PLAIN_SCALARS["byte"], 2, 2)]
+
+
 @dataclass
 class Place:
     """Where a path leads in a record."""
@@ -98,7 +108,7 @@ class Group:
         place = Place(0, self, None)
         for step in path.split("."):
             match = re.fullmatch(r"(\w+)(?:\[(\d+)\])?", step)
-            members = place.type.fields if isinstance(place.type, Group) else []
+            members = members_of(place.type)
             member = next((m for m in members if match and m.name == match[1]), None)
             if member is None or place.count is not None:
                 raise SchemaError(f"{self.name} has no field {path}")

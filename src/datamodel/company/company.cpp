@@ -1,5 +1,6 @@
 #include "datamodel/company/company.h"
 
+#include "datamodel/sheets/general_sheets.h"
 #include "forms/decimals.h"
 #include "runtime/interaction.h"
 
@@ -51,6 +52,9 @@ Class_PAI& currentParameters()
 } // namespace
 
 TSociete::TSociete()
+    : parforPG_(std::make_unique<Class_PARFOR_PG>()),
+      parforGHR_(std::make_unique<Class_PARFOR_GHR_PGEN>()),
+      parforGCC_(std::make_unique<Class_Parfor_GCC_PG>())
 {
     for (const SheetFile& sheet : sheetFiles)
         fiches_[sheet.type] = std::make_unique<TParforMultiFiche>(sheet.fileNumber, sheet.request);
@@ -63,6 +67,9 @@ void TSociete::ChargeParametres()
 {
     pai_.Charge();
     psc_.Charge();
+    parforPG_->Charge();
+    parforGHR_->Charge();
+    parforGCC_->Charge();
 }
 
 RecordFile TSociete::DonneParforMultiFiche(int typeFiche)

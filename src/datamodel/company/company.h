@@ -9,6 +9,9 @@
 
 namespace ravo {
 
+class Class_PARFOR_PG;
+class Class_PARFOR_GHR_PGEN;
+class Class_Parfor_GCC_PG;
 class TParforMultiFiche;
 
 class TSociete {
@@ -23,6 +26,10 @@ public:
 
     Class_PAI& DonnePAI() { return pai_; }
     Class_PSC& DonnePSC() { return psc_; }
+    // See sheets/general_sheets.h.
+    Class_PARFOR_PG& DonneParforPG() { return *parforPG_; }
+    Class_PARFOR_GHR_PGEN& DonneParforGHR() { return *parforGHR_; }
+    Class_Parfor_GCC_PG& DonneParforGCC() { return *parforGCC_; }
 
     // The file of a training or working-time sheet (types 2 to 6 and 8 to 11), on its first record.
     // It stays open with the company. Closed for any other type.
@@ -31,6 +38,9 @@ public:
 private:
     Class_PAI pai_;
     Class_PSC psc_;
+    std::unique_ptr<Class_PARFOR_PG> parforPG_;
+    std::unique_ptr<Class_PARFOR_GHR_PGEN> parforGHR_;
+    std::unique_ptr<Class_Parfor_GCC_PG> parforGCC_;
     std::map<int, std::unique_ptr<TParforMultiFiche>> fiches_;
 };
 

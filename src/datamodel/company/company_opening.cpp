@@ -2,9 +2,12 @@
 
 #include "database/company/bases.h"
 #include "database/transaction.h"
+#include "datamodel/binder/standard_binder.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/run_mode.h"
 #include "datamodel/records/dictionary.h"
+#include "datamodel/requests/table_mappings.h"
+#include "datamodel/sheets/default_sheets.h"
 
 namespace ravo {
 namespace {
@@ -13,7 +16,7 @@ void prepareDatabaseLayer()
 {
     closeCompany();
     if (GSOC_Dictionnaire() != &companyDictionary())
-        GSOC_Initialise(companyDictionary());
+        initialiseDatamodel();
 }
 
 bool closeOnFailure(bool succeeded)
@@ -42,6 +45,13 @@ bool createParameters(const NouvelleSociete& societe)
 
 } // namespace
 
+void initialiseDatamodel()
+{
+    GSOC_Initialise(companyDictionary());
+    RegistreTablesSQL();
+    installStandardBinder();
+}
+
 bool initialiseCompany(const NouvelleSociete& societe)
 {
     const ModeExecutionScope saving(ModeExecution::Interactif);
@@ -51,7 +61,7 @@ bool initialiseCompany(const NouvelleSociete& societe)
     if (!createParameters(societe))
         return false;
     applyCompanyFormats();
-    if (!transaction.commit())
+    if (!createDefaultSheets() || !CreePlanAnalytiqueParDefaut(false) || !transaction.commit())
         return false;
     SocieteCourante->ChargeParametres();
     return true;

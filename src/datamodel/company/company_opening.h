@@ -6,6 +6,10 @@
 
 namespace ravo {
 
+// Gives the lower layers the company's dictionary, its SQL mappings and the standard binder. The
+// routines below call it if the program has not.
+void initialiseDatamodel();
+
 struct NouvelleSociete {
     QString raison;
     QString motPasse = {};

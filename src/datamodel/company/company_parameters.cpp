@@ -130,7 +130,8 @@ bool Class_PSC::FixeMotPasse(const QString& motPasse)
 
 std::optional<ValueRef> Class_PSC::ChampParNumero(int numero)
 {
-    return PSC_Champ.find(numero) ? std::optional(PSC_Champ(record_, numero)) : std::nullopt;
+    return PSC_ResoutChamp.find(numero) ? std::optional(PSC_ResoutChamp(record_, numero))
+                                        : std::nullopt;
 }
 
 } // namespace ravo

@@ -217,7 +217,8 @@ std::optional<ValueRef> Class_PAI::ChampParNumero(int numero)
     case 242:
         return ValueRef(record_.PP_CstAncienneteEpargne);
     default:
-        return PAI_Champ.find(numero) ? std::optional(PAI_Champ(record_, numero)) : std::nullopt;
+        return PAI_ResoutChamp.find(numero) ? std::optional(PAI_ResoutChamp(record_, numero))
+                                            : std::nullopt;
     }
 }
 

@@ -1,0 +1,61 @@
+// The roundings that constants and declarations choose by number.
+#include "datamodel/helpers/roundings.h"
+
+#include "datamodel/company/rounding.h"
+#include "runtime/amounts.h"
+
+#include <cmath>
+#include <iterator>
+
+namespace ravo {
+namespace {
+
+// 1.15 * 100 is 114.99999999999999, which must not go down to 114.
+double withoutBinaryNoise(double value)
+{
+    return ArrondiDecimales(6, value);
+}
+
+} // namespace
+
+double ArrondiDUCS(int decimales, double valeur)
+{
+    return ArrondiDecimales(decimales, valeur);
+}
+
+double ArrondiSelonType(double valeur, int type, int genreDecimales)
+{
+    switch (type) {
+    case TypeArrondi::Entier:
+        return ArrondiDecimales(0, valeur);
+    case TypeArrondi::EntierSuivant: {
+        const double exact = withoutBinaryNoise(valeur);
+        return std::trunc(exact) == exact ? exact : std::trunc(exact) + 1;
+    }
+    case TypeArrondi::SelonDecimales:
+        return ArrondiSelonDecimales(genreDecimales, valeur);
+    case TypeArrondi::Centime:
+        return ArrondiDUCS(2, valeur);
+    default:
+        return valeur;
+    }
+}
+
+double ArrondiPuissanceDix(int pas, int methode, double valeur)
+{
+    constexpr double factors[] = {1, 10, 100, 1000, 10000};
+    constexpr double largestWithDecimals = 1e15;
+    if (pas < 1 || pas > std::ssize(factors))
+        return valeur;
+    const double factor = factors[pas - 1];
+    if (!(std::abs(valeur * factor) < largestWithDecimals))
+        return valeur;
+
+    const double scaled = withoutBinaryNoise(valeur * factor);
+    const double whole = methode == MethodeArrondi::Inferieur   ? std::floor(scaled)
+                         : methode == MethodeArrondi::Superieur ? std::ceil(scaled)
+                                                                : ArrondiDecimales(0, scaled);
+    return whole == 0 ? 0 : whole / factor;
+}
+
+} // namespace ravo

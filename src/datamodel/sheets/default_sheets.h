@@ -1,0 +1,22 @@
+// The parameter sheets and analytic axes that every company starts with. Each routine works on the
+// open company, creates only what is missing, and answers false when a write is refused.
+#pragma once
+
+namespace ravo {
+
+// All that follows but the analytic plan, in one transaction.
+[[nodiscard]] bool createDefaultSheets();
+
+// Also gives the company's cached training parameters their defaults.
+[[nodiscard]] bool PARFOR_InitialiseParametresFormation();
+// The ten types of events; `avecTitre` names the second.
+[[nodiscard]] bool PARFOR_CreeTypesGHRDefaut(bool avecTitre);
+[[nodiscard]] bool PARFOR_CreeParametresGHRDefaut();
+[[nodiscard]] bool PARFOR_CreeParametresGCCDefaut();
+
+// Axes 0 to 10; only the first is in use.
+[[nodiscard]] bool CreeAxesParDefaut();
+// Plan 0, in the form of the analytic accounts. `force` fills an existing plan again.
+[[nodiscard]] bool CreePlanAnalytiqueParDefaut(bool force);
+
+} // namespace ravo

@@ -1,0 +1,139 @@
+// The input masks of codes, and the code that follows another.
+#include "datamodel/tables/code_masks.h"
+
+#include "datamodel/tables/table_types.h"
+#include "forms/input_masks.h"
+
+#include <algorithm>
+
+namespace ravo {
+namespace {
+
+constexpr int longestCode = 10;
+
+struct CodeForm {
+    int type;
+    int length;
+    char16_t letter;
+};
+
+// The other types have ten letters or digits.
+constexpr CodeForm codeForms[] = {
+    {TypeTable::MotifDepart, 3, u'A'},
+    {TypeTable::TypeEntree, 2, u'A'},
+    {TypeTable::Nationalite, 3, u'E'},
+    {TypeTable::Langue, 3, u'E'},
+    {TypeTable::CodeDUCS, 5, u'E'},
+    {TypeTable::ConditionTravailIrcantec, 2, u'A'},
+    {TypeTable::FonctionIrcantec, 3, u'E'},
+    {TypeTable::RuptureDUCS, 5, u'E'},
+    {TypeTable::Commentaire, 3, u'E'},
+    {TypeTable::Pays, 3, u'A'},
+    {TypeTable::RegimeBase, 3, u'E'},
+    {TypeTable::StatutProfessionnel, 2, u'E'},
+    {TypeTable::OrganismeDestinataire, 5, u'A'},
+    {TypeTable::BaseBruteSpecifique, 2, u'A'},
+    {TypeTable::SommesIsolees, 2, u'A'},
+    {TypeTable::Exoneration, 2, u'A'},
+    {TypeTable::BaseBrutePlafonnee, 2, u'A'},
+    {TypeTable::Metier, 5, u'A'},
+    {TypeTable::MotifPeriode, 3, u'A'},
+    {TypeTable::CodeCSC, 3, u'A'},
+    {TypeTable::CodeUrssaf, 3, u'A'},
+    {TypeTable::FormeJuridique, 4, u'A'},
+    {TypeTable::NiveauFormation, 1, u'A'},
+    {TypeTable::Classification, 5, u'A'},
+    {TypeTable::RegimeChomage, 3, u'E'},
+};
+
+bool isSeparator(QChar character)
+{
+    return QStringView(u" ,-./\\").contains(character);
+}
+
+enum class Increment { Done, Carry, NoRoom };
+
+Increment increment(QChar position, QChar& character)
+{
+    const char16_t value = character.unicode();
+    const bool digit = value >= u'0' && value <= u'9';
+    const bool letter = (value >= u'A' && value <= u'Z') || (value >= u'a' && value <= u'z');
+
+    if ((position == u'A' || position == u'E') && (digit || isSeparator(character))) {
+        character = value == u'9' ? u'0' : value == u' ' ? u'1' : char16_t(value + 1);
+        return value == u'9' ? Increment::Carry : Increment::Done;
+    }
+    if ((position == u'A' || position == u'L') && (letter || isSeparator(character))) {
+        const bool last = value == u'Z' || value == u'z';
+        character = last || value == u' ' ? u'A' : char16_t(value + 1);
+        return last ? Increment::Carry : Increment::Done;
+    }
+    return isSeparator(position) ? Increment::Carry : Increment::NoRoom;
+}
+
+} // namespace
+
+TMasqueCode plainCodeMask(int longueur)
+{
+    return {Byte(longueur), QString(longueur, u'A'), ' ', ' ', ' ', 0};
+}
+
+void InitialiseMasqueParDefaut(TMasqueCode& masque)
+{
+    masque = plainCodeMask(longestCode);
+}
+
+void InitialiseMasqueCodeGCC(TMasqueCode& masque)
+{
+    InitialiseMasqueParDefaut(masque);
+}
+
+void DefinitMasqueCodeNature()
+{
+    MASQUE_Definit(masqueDesCodes, "EEEE", u' ', u'0', u' ', 1);
+}
+
+void DefinitMasqueCodeFormation(const QString& forme, int justification, char numerique,
+                                char alphabetique, char alphanumerique)
+{
+    MASQUE_Definit(masqueDesCodes, forme.left(longestCode), QLatin1Char(alphanumerique),
+                   QLatin1Char(numerique), QLatin1Char(alphabetique), justification);
+}
+
+void TABLE_DefinitMasqueCode(int type)
+{
+    const auto* listed = std::ranges::find(codeForms, type, &CodeForm::type);
+    const CodeForm form =
+        listed != std::end(codeForms) ? *listed : CodeForm{type, longestCode, u'A'};
+    const QChar fill = type == TypeTable::RuptureDUCS ? u'_' : u' ';
+    MASQUE_Definit(masqueDesCodes, QString(form.length, form.letter), fill, fill, fill,
+                   form.letter == u'E');
+}
+
+void TABGRH_DefinitMasqueCode(int type)
+{
+    const int length = type <= TypeTableGRH::Garantie ? 6 : longestCode;
+    MASQUE_Definit(masqueDesCodes, QString(length, u'A'));
+}
+
+bool CodeSuivant(const TMasqueCode& masque, QString& code, int longueurMaximale)
+{
+    const QString forme = masque.Forme;
+    if (code.isEmpty())
+        return false;
+
+    qsizetype length = forme.size();
+    if (masque.Justification == 0)
+        length = std::min(length, code.trimmed().size());
+    QString next = code.leftJustified(length);
+    for (qsizetype position = length - 1; position >= 0; --position) {
+        const Increment outcome = increment(forme[position], next[position]);
+        if (outcome == Increment::Done)
+            code = next.left(longueurMaximale);
+        if (outcome != Increment::Carry)
+            return outcome == Increment::Done;
+    }
+    return false;
+}
+
+} // namespace ravo

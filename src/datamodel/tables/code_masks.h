@@ -1,0 +1,27 @@
+// The forms in which codes are typed. The Definit routines fill the input-mask slot that the
+// screens share for their own codes.
+#pragma once
+
+#include "datamodel/records/TMasqueCode.h"
+
+namespace ravo {
+
+// So many letters or digits, left-justified and filled with blanks.
+TMasqueCode plainCodeMask(int longueur);
+// Ten of them.
+void InitialiseMasqueParDefaut(TMasqueCode& masque);
+void InitialiseMasqueCodeGCC(TMasqueCode& masque);
+
+// Four digits, filled with zeros on the left.
+void DefinitMasqueCodeNature();
+// The code of a course or of a session, from the training parameters.
+void DefinitMasqueCodeFormation(const QString& forme, int justification, char numerique,
+                                char alphabetique, char alphanumerique);
+void TABLE_DefinitMasqueCode(int type);
+void TABGRH_DefinitMasqueCode(int type);
+
+// Makes `code` the one that follows it under the mask: "A9" gives "B0". False, and the code stays,
+// when there is none.
+bool CodeSuivant(const TMasqueCode& masque, QString& code, int longueurMaximale = 255);
+
+} // namespace ravo
