@@ -1,5 +1,7 @@
 #include "ui/screens/toolkit.h"
 
+#include "ui/screens/standard/standard_context.h"
+
 #include <utility>
 
 namespace ravo {
@@ -9,6 +11,7 @@ void initialiseToolkit()
     static bool initialised = false;
     if (std::exchange(initialised, true))
         return;
+    FIN_STD_Initialise();
 }
 
 } // namespace ravo

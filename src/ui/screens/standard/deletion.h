@@ -1,0 +1,31 @@
+// Deletes the record in a file's buffer once the user has confirmed: the command 115 of lists.
+#pragma once
+
+#include "ui/screens/standard/standard_context.h"
+
+namespace ravo {
+
+constexpr int ecranSuppression = 126;
+constexpr int ecranSuppressionMultiple = 1380;
+
+// Each procedure finds the record in the file's buffer, and may move the file.
+struct Suppression {
+    // False refuses, with message 3: the record is still used.
+    std::function<bool()> test = {};
+    // Deletes what depends on the record, in the same transaction; false undoes everything.
+    std::function<bool()> after = {};
+    // After the commit; the record is gone from the buffer.
+    std::function<void()> end = {};
+    // Held for the time of the deletion.
+    std::function<Reservation()> reserve = {};
+    // How the user knows the record; by default its first two texts.
+    QString designation = {};
+    int ecran = ecranSuppression;
+};
+
+// When the owner's list runs the command on several rows, only the first asks; cancelling ends the
+// run. A record held on another workstation is kept and reported. A deletion leaves status 0.
+void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file,
+                      Suppression suppression = {});
+
+} // namespace ravo
