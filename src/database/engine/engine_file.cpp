@@ -13,8 +13,9 @@ namespace {
 // Screens refuse to add a record when no place is free, and a base is never full.
 constexpr int freePlaces = 500;
 
+// Outside a transaction each run pays for locking the file, about as much as a hundred records.
 constexpr std::size_t shortestRun = 8;
-constexpr std::size_t longestRunBytes = 64 * 1024;
+constexpr std::size_t longestRunBytes = 512 * 1024;
 
 void copy(RecordBytes from, RecordBytes to)
 {
