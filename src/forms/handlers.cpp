@@ -27,7 +27,7 @@ bool SAISVARS_ReponsesRefus(Answer answer)
 
 bool FieldCall::changed() const
 {
-    return ValueCopy(value) != ValueCopy(field.donnee);
+    return ValueCopy(value) != ValueCopy(before ? before : field.donnee);
 }
 
 Answer FieldCall::callPrevious()

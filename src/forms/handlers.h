@@ -97,6 +97,8 @@ struct FieldCall {
     int key = 0;
     // The handler of the same number that this one hides.
     FieldHandler previous = {};
+    // In a grid cell, whose record already holds the new value during Validate: the old one.
+    ValueRef before = {};
 
     bool displaying() const { return event == FieldEvent::Display; }
     bool entering() const { return event == FieldEvent::Enter; }

@@ -3,6 +3,7 @@
 #include "forms/field_input.h"
 #include "forms/field_text.h"
 #include "forms/key_texts.h"
+#include "forms/typing.h"
 #include "forms/valeur.h"
 #include "runtime/dates.h"
 #include "runtime/texts.h"
@@ -129,6 +130,41 @@ TEST(TypedDates, HaveTheirTrueCentury)
     EXPECT_EQ(parseTime(u"8h"), 480);
     EXPECT_FALSE(parseTime(u"24:10"));
     EXPECT_FALSE(parseTime(u"10:60"));
+}
+
+TEST(Keystrokes, AreShapedOrRefusedOneByOne)
+{
+    const struct {
+        DescripteurChamp field;
+        const char *keys, *shown;
+    } cases[] = {
+        {fieldOf(FieldKind::Date, 10), "15012026", "15/01/2026"},
+        {fieldOf(FieldKind::Date, 10), "1/1.26", "01/01/26"},
+        {fieldOf(FieldKind::Date, 10), "4321/2132x20267", "31/12/2026"},
+        {fieldOf(FieldKind::Time, 5), "2536045", "23:04"},
+        {fieldOf(FieldKind::Double, 5, 2, true), "-1a234.567", "-123,56"},
+        {fieldOf(FieldKind::Byte, 3), "-2,565", "255"},
+        {fieldOf(FieldKind::Constant, 10), "smic", "SMIC"},
+    };
+    for (const auto& c : cases) {
+        QString text;
+        for (const QChar key : QString(c.keys))
+            text = shapeTypedText(c.field, {}, text + key, true).value_or(text);
+        EXPECT_EQ(text, c.shown) << c.keys;
+    }
+}
+
+TEST(Keystrokes, StepOnePartOfADateOrTime)
+{
+    using enum SteppedPart;
+    EXPECT_EQ(stepDate(JourDepuisDate(1, 1, 2007), First, -1), JourDepuisDate(31, 1, 2007));
+    EXPECT_EQ(stepDate(JourDepuisDate(1, 1, 2007), Whole, -1), JourDepuisDate(31, 12, 2006));
+    EXPECT_EQ(stepDate(JourDepuisDate(31, 3, 2007), Second, 1), JourDepuisDate(30, 4, 2007));
+    EXPECT_EQ(stepDate(JourDepuisDate(5, 12, 2007), Second, 1), JourDepuisDate(5, 1, 2007));
+    EXPECT_EQ(stepDate(DernierJour, Third, 1), DernierJour);
+    EXPECT_EQ(stepTime(HEURE_Compose(10, 0), Second, -1), HEURE_Compose(10, 59));
+    EXPECT_EQ(stepTime(HEURE_Compose(0, 30), First, -1), HEURE_Compose(23, 30));
+    EXPECT_EQ(stepTime(HEURE_Compose(23, 59), Whole, 1), 0);
 }
 
 TEST(TypedConstants, AreMarkedAsEnteredAndKeepTheirOtherFlags)

@@ -1,5 +1,7 @@
 #include "ui/screens/toolkit.h"
 
+#include "ui/fields/standard_fields.h"
+
 #include "ui/screens/standard/standard_context.h"
 
 #include <utility>
@@ -11,6 +13,7 @@ void initialiseToolkit()
     static bool initialised = false;
     if (std::exchange(initialised, true))
         return;
+    registerStandardFields();
     FIN_STD_Initialise();
 }
 

@@ -1,0 +1,23 @@
+// What a field makes of each keystroke, before the value is read.
+#pragma once
+
+#include "forms/field_descriptor.h"
+#include "forms/input_masks.h"
+
+#include <optional>
+
+namespace ravo {
+
+// `text` is what the field would hold after a keystroke; `atEnd` when nothing follows the caret.
+// Answers what to show instead (separators, capitals), or nothing when the keystroke is refused.
+std::optional<QString> shapeTypedText(const DescripteurChamp& field, const MasqueSaisie& mask,
+                                      const QString& text, bool atEnd);
+
+// What the up and down keys change in a date or a time. A part wraps without touching the others.
+enum class SteppedPart { Whole, First, Second, Third };
+
+// "No date" starts from today. The day stays when the result could not be stored.
+DayNumber stepDate(DayNumber day, SteppedPart part, int step);
+int stepTime(int minutes, SteppedPart part, int step);
+
+} // namespace ravo
