@@ -1,0 +1,21 @@
+// The cumuls that an item can feed, and where it keeps the bit that says so.
+#pragma once
+
+namespace ravo {
+
+struct F_RUB;
+
+// +1 when the item adds to the cumul, -1 when it subtracts, 0 when it does neither, or both.
+int sensDuCumul(const F_RUB& rubrique, int cumul);
+
+// False when no item can feed that cumul.
+bool fixeSensDuCumul(F_RUB& rubrique, int cumul, int sens);
+
+// What a new item of its type starts with: gain or deduction, the usual cumuls, and for a
+// contribution its ceilings and base. A total or a comment feeds no cumul.
+void fixeDefautsDuType(F_RUB& rubrique);
+
+// These take the employer's amount, and so only from contributions; the others the employee's.
+bool estCumulPatronal(int cumul);
+
+} // namespace ravo

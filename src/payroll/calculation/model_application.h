@@ -1,0 +1,51 @@
+// Puts the items of a payslip model on payslips. The calculation creates no line: an item counts
+// only where the payslip holds it.
+#pragma once
+
+#include <QString>
+
+#include <array>
+#include <set>
+
+namespace ravo {
+
+class Class_BulletinModele;
+class Class_BulletinSalarie;
+class TBaseF;
+
+// The groups of cumuls that a new model starts with.
+inline constexpr std::array GroupesDUnNouveauModele{"ABSENCE", "SUPPLEMENT", "PRESENCE",
+                                                    "CUMULIBRES", "INFORGALES"};
+
+// Codes of items.
+struct ChangementModele {
+    std::set<int> ajoutees = {};
+    std::set<int> retirees = {};
+};
+
+// The active items of a model.
+std::set<int> rubriquesDuModele(const Class_BulletinModele& modele);
+// The active items that a payslip owes to a model.
+std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
+
+// Added items, which `modele` must hold, get an active line. Removed ones become inactive and keep
+// their past amounts. An item of both sets counts as added. The other lines stay, as does every
+// entered value. False when the payslip is too full for an added item: nothing is shown.
+[[nodiscard]] bool BMOD_AppliqueModeleAuBulletin(Class_BulletinSalarie& bulletin,
+                                                 const Class_BulletinModele& modele,
+                                                 const ChangementModele& changement);
+
+// Gives the set's employee, in memory, the stored model of that code in place of the one he had; 0
+// is none. A full payslip is false, with a message that names him.
+[[nodiscard]] bool changeDeModele(TBaseF& set, int modele);
+
+// For a new employee: gives each cumul the default of its constant, or the model's own default.
+[[nodiscard]] bool initialiseCumulsDuSalarie(TBaseF& set, int modele);
+
+// Applies a change of the stored model to each of its employees, in one transaction. With
+// `aRecalculer`, those who are calculated must be calculated again. On false nobody is changed, and
+// a message names the employee who is full or held by another workstation.
+[[nodiscard]] bool BMOD_PropageModeleAuxSalaries(int modele, const ChangementModele& changement,
+                                                 bool aRecalculer);
+
+} // namespace ravo

@@ -1,0 +1,90 @@
+#include "payroll/events/event_valuation.h"
+
+#include "datamodel/events/event_values.h"
+#include "payroll/constants/evaluator.h"
+#include "payroll/events/event_records.h"
+
+#include <QScopedValueRollback>
+
+namespace ravo {
+
+namespace {
+
+Valorisation valuationOf(ContexteEvaluation& contexte, const F_GHR& nature,
+                         const F_GHRSAL& evenement)
+{
+    const auto lignes = contexte.donnees->file<F_VALEURSGHRSAL>();
+    const auto evaluate = [&contexte, &evenement, lignes](const Operand& operande) {
+        const F_VALEURSGHRSAL ligne = *lignes;
+        const QScopedValueRollback seen(contexte.evenements.valorisation, &ligne);
+        return valeurPour(contexte, evenement, operande);
+    };
+    return {evenement, &nature, *contexte.fiche, lignes, evaluate};
+}
+
+} // namespace
+
+double valeurPour(ContexteEvaluation& contexte, const F_GHRSAL& evenement, const Operand& operande)
+{
+    const QScopedValueRollback seen(contexte.evenements.evenement, &evenement);
+    return CALCCST_CalculUneConstante(contexte, operande);
+}
+
+double valoriseEvenement(ContexteEvaluation& contexte, const F_GHR& nature,
+                         const F_GHRSAL& evenement)
+{
+    const Valorisation valorisation = valuationOf(contexte, nature, evenement);
+    const std::optional<double> valeur = GHR_ValoriseEvenement(valorisation, evenement.CT_Nombre);
+    if (!valeur)
+        contexte.signaleEcritureRefusee(valorisation.valeurs);
+    return valeur.value_or(0);
+}
+
+void ecritValorisations(ContexteEvaluation& contexte, const F_GHR& nature,
+                        const F_GHRSAL& evenement, const F_ACUMULERGHR& cible)
+{
+    const Valorisation valorisation = valuationOf(contexte, nature, evenement);
+    if (!GHR_EcritValorisations(valorisation, cible, operandeDeLaCible(*contexte.donnees, cible),
+                                true))
+        contexte.signaleEcritureRefusee(valorisation.valeurs);
+}
+
+Operand operandeDeLaCible(DonneesDePaie& donnees, const F_ACUMULERGHR& cible)
+{
+    const Operand& own = cible.ACG_Nombre;
+    if (cible.ACG_Type != VersCumul || own.kind != Operand::Literal || own.value() != 0)
+        return own;
+    const F_CST* cumul = donnees.constanteDuCumul(cible.ACG_Constante);
+    return cumul ? cumul->CT_Constante2 : own;
+}
+
+F_GHRSAL evenementDuJour(const ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
+{
+    F_GHRSAL evenement;
+    PrepareCleEvenement(evenement, contexte.salarie->SA_No_Salarie, nature.NE_Code, jour, 0);
+    evenement.EV_PeriodeFin = evenement.EV_DateValidite = jour;
+    evenement.CT_Nombre = nature.NE_NombreDefaut;
+    evenement.CT_Nombre.flags &= Byte(~Operand::Entered);
+    return evenement;
+}
+
+bool creeEvenement(ContexteEvaluation& contexte, F_GHRSAL& evenement)
+{
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    *evenements = evenement;
+    if (!GHR_CreeEvenement(evenements, contexte.donnees->horodatage)) {
+        contexte.signaleEcritureRefusee(evenements);
+        return false;
+    }
+    evenement = *evenements;
+    return true;
+}
+
+bool reecritEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    *evenements = evenement;
+    return enregistre(contexte, evenements);
+}
+
+} // namespace ravo

@@ -1,0 +1,205 @@
+#include "payroll/events/payslip_events.h"
+
+#include "database/transaction.h"
+#include "datamodel/events/event_values.h"
+#include "payroll/calculation/payslip_line.h"
+#include "payroll/constants/evaluator.h"
+#include "payroll/events/analytic_breakdown.h"
+#include "payroll/events/event_records.h"
+#include "payroll/events/open_history.h"
+#include "payroll/events/period_rules.h"
+#include "payroll/events/time_generation.h"
+#include "payroll/owner_files.h"
+#include "runtime/texts.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+constexpr int LabelItem = 614;
+constexpr int LabelNotEntered = 743;
+
+void CALCUL_ValoriseTempsSalarie(ContexteEvaluation& temps, const DemandeTemps& demande)
+{
+    const bool wanted = demande.force || demande.selection == SelectionEvenements::Marque255 ||
+                        demande.selection == SelectionEvenements::Marque252;
+    if (!wanted && !uneNatureAgitSurLeBulletin(*temps.donnees))
+        return;
+
+    const Periode enregistrement = EVT_PeriodeEnregistrement();
+    EVT_InitContexteEvaluation(temps, enregistrement.fin, enregistrement);
+    EVT_TraiteEvenementsSalarie(temps, {.mode = ModeEvenements::Calcul,
+                                        .periode = demande.periode,
+                                        .impactDirect = true,
+                                        .sansLesValorises = demande.sansLesValorises,
+                                        .selection = demande.selection});
+    if (demande.generation)
+        GHR_GenereEtValoriseTemps(temps, {.periode = demande.periode});
+}
+
+double signedValue(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& ligne, int adding)
+{
+    const F_ACUMULERGHR* cible = accumulationDe(*contexte.donnees, ligne);
+    return cible && cible->ACG_Operation == adding ? ligne.VG_Valeur.get() : -ligne.VG_Valeur;
+}
+
+void CALCUL_AjouteTempsALigne(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation)
+{
+    const auto element = Element(valorisation.VG_Element.get());
+    const F_RUB* rubrique =
+        rubriqueAlimentee(*contexte.donnees, valorisation.VG_Rubrique, valorisation.VG_Element);
+    if (!rubrique)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    if (!ligne.estActive() || !rubrique->RU_activite)
+        return;
+    ligne.valeurEvenement(element) += signedValue(contexte, valorisation, AjouteALaRubrique);
+    ligne.store();
+}
+
+void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode periode)
+{
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement)) {
+        if (!contient(periode, ligne.VG_DateValidite))
+            continue;
+        if (ligne.VG_Type != VersCumul && ligne.VG_Rubrique != 0) {
+            CALCUL_AjouteTempsALigne(contexte, ligne);
+        } else if (ligne.VG_Type == VersCumul && ligne.VG_Constante != 0) {
+            if (F_CUMSAL* cumul = cumulAModifier(contexte, ligne.VG_Constante))
+                cumul->VB_.ValeurEvt += signedValue(contexte, ligne, AjouteAuCumul);
+        }
+    }
+}
+
+// Leave counted by the day starts, on the payslip, with its first day that is still to be paid.
+Periode printedLeave(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber firstDay)
+{
+    if (conge.EV_NombreParJour) {
+        for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, conge)) {
+            if (estLigneDuJour(ligne) && ligne.VG_DateValidite >= firstDay)
+                return {ligne.VG_DateValeur, conge.EV_PeriodeFin};
+        }
+    }
+    return {conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
+}
+
+void CALCUL_NoteDatesConges(F_RENSSAL& fiche, std::vector<Periode> conges)
+{
+    conges.resize(3);
+    auto& c = fiche.FP_Conges_;
+    c.DateDebutConges1 = conges[0].debut;
+    c.DateFinConges1 = conges[0].fin;
+    c.DateDebutConges2 = conges[1].debut;
+    c.DateFinConges2 = conges[1].fin;
+    c.DateDebutConges3 = conges[2].debut;
+    c.DateFinConges3 = conges[2].fin;
+}
+
+void EVT_AjouteValeurEvt(const LigneBulletin& ligne, Element element, double valeur)
+{
+    Operand& operande = ligne.operande(element);
+    if (valeur != 0)
+        operande = Operand::ofValue(operande.value() + valeur, operande.flags | Operand::Entered);
+    ligne.store();
+}
+
+} // namespace
+
+bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande)
+{
+    ContexteEvaluation temps(fichiers);
+    Transaction transaction;
+    CALCUL_ValoriseTempsSalarie(temps, demande);
+    return !temps.ecritureRefusee && transaction.commit();
+}
+
+void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte)
+{
+    ContexteEvaluation temps(contexte.fichiers, nullptr, contexte.donnees);
+    temps.salarie = contexte.salarie;
+    temps.fiche = contexte.fiche;
+    temps.bulletin = contexte.bulletin;
+    temps.cumuls = contexte.cumuls;
+    const DayNumber debut = CALCUL_DebutTempsPaie(*contexte.fiche, contexte.debutPeriode);
+    CALCUL_ValoriseTempsSalarie(temps, {.periode = {debut, contexte.finPeriode}});
+
+    for (const QString& anomalie : temps.anomalies)
+        contexte.signale(anomalie);
+    contexte.ecritureRefusee |= temps.ecritureRefusee;
+}
+
+void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    if (!uneNatureAgitSurLeBulletin(donnees) &&
+        std::ranges::none_of(donnees.natures(), &F_GHR::NE_ImprimableBulletin))
+        return;
+
+    const Periode periode{GHR_DateValorisationParMode(*contexte.fiche), contexte.finPeriode};
+    std::vector<Periode> conges;
+    for (const F_GHRSAL& evenement : evenementsValides(
+             donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, periode.debut)) {
+        if (!estValorise(evenement) || estAnnule(evenement))
+            continue;
+        const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+        if (agitSurLeBulletin(nature))
+            integrate(contexte, evenement, periode);
+        if (nature && nature->NE_ImprimableBulletin)
+            conges.push_back(printedLeave(contexte, evenement, periode.debut));
+    }
+    if (conges.empty())
+        return;
+    CALCUL_NoteDatesConges(*contexte.fiche, conges);
+    CALCUL_NoteDatesConges(*ownerFile<F_RENSSAL>(contexte.fichiers), conges);
+}
+
+bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut, DayNumber fin)
+{
+    ContexteEvaluation contexte(fichiers);
+    DonneesDePaie& donnees = *contexte.donnees;
+    Transaction transaction;
+    supprimeVentilationsProvisoires(contexte);
+    for (const F_GHRSAL& evenement :
+         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, debut, fin)) {
+        const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+        if (nature && agitSurLeBulletin(nature) && estValorise(evenement) && !estAnnule(evenement))
+            EVT_VentileEvenement(contexte, *nature, evenement, true);
+    }
+    return !contexte.ecritureRefusee && transaction.commit();
+}
+
+void EVT_ReporteSurBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible)
+{
+    const auto element = Element(cible.ACG_Element.get());
+    const F_RUB* rubrique =
+        rubriqueAlimentee(*contexte.donnees, cible.ACG_Rubrique, cible.ACG_Element);
+    if (!rubrique)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    if (!ligne.estActive()) {
+        contexte.journal.print(QString("%1 %2 %3")
+                                   .arg(LibelleCodeC(LabelItem))
+                                   .arg(cible.ACG_Rubrique.get(), 4)
+                                   .arg(LibelleCodeC(LabelNotEntered)));
+        return;
+    }
+    if (Operand& operande = ligne.operande(element); operande.kind != Operand::Literal)
+        operande = Operand::ofValue(0, operande.flags);
+    EVT_AjouteValeurEvt(ligne, element, historiqueOuvert(contexte, *rubrique, element));
+}
+
+void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible, double valeur)
+{
+    const auto element = Element(cible.ACG_Element.get());
+    const F_RUB* rubrique =
+        rubriqueAlimentee(*contexte.donnees, cible.ACG_Rubrique, cible.ACG_Element);
+    if (!rubrique)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    if (ligne.estActive() && ligne.operande(element).kind == Operand::Literal)
+        EVT_AjouteValeurEvt(ligne, element, -sensDeLAccumulation(cible) * valeur);
+}
+
+} // namespace ravo

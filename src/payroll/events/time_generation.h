@@ -1,0 +1,26 @@
+// Turns an employee's weekly models and calendars into planning records and events, day by day: the
+// hours worked, the break, and the natures that are generated automatically.
+#pragma once
+
+#include "datamodel/company/payroll_parameters.h"
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+struct DemandeGeneration {
+    Periode periode = {};
+    // Deletes what was generated and creates it anew, planning included. Otherwise nothing is
+    // created: the generated events that exist are valued again.
+    bool automatique = false;
+    // The period starts no earlier than the day after the last recording. Otherwise it starts on
+    // that day whatever was asked.
+    bool depuisDernierEnregistrement = true;
+    // Events too, and not only the planning.
+    bool valoriserTemps = true;
+};
+
+// For the context's employee. The caller holds the transaction.
+void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGeneration& demande);
+
+} // namespace ravo

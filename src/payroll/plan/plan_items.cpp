@@ -1,0 +1,165 @@
+// The payroll items of a plan, and the models made of them.
+#include "datamodel/lines/model_lines.h"
+#include "datamodel/records/F_BMOD.h"
+#include "datamodel/records/F_GROUPEBMOD.h"
+#include "datamodel/records/F_KES.h"
+#include "datamodel/records/F_RUB.h"
+#include "datamodel/tables/pay_items.h"
+#include "payroll/calculation/item_cumuls.h"
+#include "payroll/calculation/model_application.h"
+#include "payroll/calculation/payslip_line.h"
+#include "payroll/plan/plan_writer.h"
+
+namespace ravo {
+
+namespace {
+
+// In the order of TypeRubrique.
+const QStringList TypeNames{"brut", "cotisation", "net"};
+
+bool hasClause(const PlanEntry& entry, const QString& keyword)
+{
+    return std::ranges::find(entry.clauses, keyword, &PlanClause::keyword) != entry.clauses.end();
+}
+
+void setCumul(const PlanClause& clause, F_RUB& rubrique, int cumul, int sign)
+{
+    if (!fixeSensDuCumul(rubrique, cumul, sign))
+        clause.refuse(QString("une rubrique ne peut alimenter le cumul %1").arg(cumul));
+}
+
+F_RUB itemOfItsType(const PlanEntry& entry)
+{
+    if (entry.clauses.empty() || !TypeNames.contains(entry.clauses.front().keyword))
+        entry.refuse("la première clause doit être brut, cotisation ou net");
+    F_RUB rubrique;
+    rubrique.RU_Rubrique = entry.number(LargestCode);
+    rubrique.RU_Intitule = entry.titleWithin(rubrique.RU_Intitule.capacity);
+    rubrique.RU_type = Byte(RubriqueBrut + TypeNames.indexOf(entry.clauses.front().keyword));
+    rubrique.RU_Formule =
+        rubrique.RU_type == RubriqueCotisation ? FormuleBaseParTaux : FormuleMontant;
+    rubrique.RU_activite = 1;
+    rubrique.RU_imprimable = ImprimeeSiNonNulle;
+    rubrique.RU_das_cas = 1;
+    rubrique.RU_NoDOrdre = CalculeNumeroOrdreRubrique(rubrique);
+    fixeDefautsDuType(rubrique);
+
+    if (rubrique.RU_gain && hasClause(entry, "retenue")) {
+        rubrique.RU_gain = 0;
+        std::swap(rubrique.RU_AAjouter, rubrique.RU_ASoustraire);
+    }
+    return rubrique;
+}
+
+int fundNamed(PlanWriter& writer, const PlanClause& clause)
+{
+    const auto caisses = writer.file<F_KES>();
+    PoseCleNumero(*caisses, clause.integer(0, 1, LargestCode));
+    if (!found(SCHERCHER(caisses, 1)))
+        clause.refuse("caisse inconnue : " + clause.word(0));
+    return caisses->KE_Code;
+}
+
+void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubrique)
+{
+    if (const std::optional<Element> element = elementNamed(clause.keyword)) {
+        clause.expectWords(1, 1);
+        operandeDeRubrique(rubrique, *element) = writer.value(clause, 0);
+    } else if (clause.keyword == "formule") {
+        rubrique.RU_Formule = Byte(clause.integer(0, 1, FormuleTotal));
+    } else if (clause.keyword == "cumuls" || clause.keyword == "sauf") {
+        for (const auto& [cumul, sign] : signedNumbers(clause))
+            setCumul(clause, rubrique, cumul, clause.keyword == "sauf" ? 0 : sign);
+    } else if (clause.keyword == "hors-garantie") {
+        rubrique.RU_ExclueGarantieNetAPayer = 1;
+    } else if (clause.keyword == "caisse") {
+        rubrique.RU_Caisse = fundNamed(writer, clause);
+    } else if (clause.keyword == "memo") {
+        rubrique.RU_CodeMemo = clause.word(0);
+    } else if (clause.keyword != "retenue" && clause.keyword != "permanent") {
+        clause.refuseKeyword();
+    }
+}
+
+void flagElements(F_RUB& rubrique, bool permanent)
+{
+    for (int index = 0; index <= int(Element::MontantPatronal); ++index) {
+        const auto element = Element(index);
+        const bool used = element == Element::MontantSalarial ||
+                          element == Element::MontantPatronal ||
+                          formulaUses(rubrique.RU_Formule, element);
+        operandeDeRubrique(rubrique, element).flags =
+            used ? IndicateurElement::Totalise | (permanent ? IndicateurElement::Conserve : 0)
+                 : IndicateurElement::Inutilise;
+    }
+}
+
+void addToModel(PlanWriter& writer, const PlanClause& clause, Class_BulletinModele& modele,
+                int code)
+{
+    const auto rubriques = writer.file<F_RUB>();
+    PrepareCleRubrique(*rubriques, code);
+    if (!found(SCHERCHER(rubriques, 2)))
+        clause.refuse(QString("rubrique inconnue : %1").arg(code));
+
+    if (rubriques->RU_type == RubriqueCotisation) {
+        if (auto* ligne = BMOD_X_Free_rub_Mod<F_COTMOD>(modele, code))
+            ligne->CM_Rubrique_.ModeActive = 1;
+    } else if (auto* ligne = BMOD_X_Free_rub_Mod<F_BNSMOD>(modele, code)) {
+        ligne->RM_Rubrique_.ModeActive = 1;
+    }
+    if (!modele.contains(code))
+        clause.refuse("le modèle est plein");
+}
+
+std::set<int> itemsOfModel(PlanWriter& writer, const PlanClause& clause)
+{
+    const auto modeles = writer.file<F_BMOD>();
+    PrepareCleBulletinModele(*modeles, clause.integer(0, 1, LargestCode));
+    Class_BulletinModele lignes;
+    if (!found(SCHERCHER(modeles, 1)) || !lignes.LireFichier(BMOD_DonneCompteurNumero(*modeles)))
+        clause.refuse("modèle inconnu : " + clause.word(0));
+    return rubriquesDuModele(lignes);
+}
+
+} // namespace
+
+void writeItem(PlanWriter& writer, const PlanEntry& entry)
+{
+    F_RUB rubrique = itemOfItsType(entry);
+    for (const PlanClause& clause : entry.clauses | std::views::drop(1))
+        readItemClause(writer, clause, rubrique);
+    flagElements(rubrique, hasClause(entry, "permanent"));
+    writer.create(entry, rubrique);
+}
+
+void writeModel(PlanWriter& writer, const PlanEntry& entry)
+{
+    F_BMOD modele;
+    modele.BM_Code = entry.number(LargestCode);
+    modele.BM_Intitule = entry.titleWithin(modele.BM_Intitule.capacity);
+    Class_BulletinModele lignes;
+    for (const PlanClause& clause : entry.clauses) {
+        if (clause.keyword == "horaire") {
+            modele.BM_HoraireStandard = writer.value(clause, 0);
+        } else if (clause.keyword == "comme") {
+            for (const int code : itemsOfModel(writer, clause))
+                addToModel(writer, clause, lignes, code);
+        } else if (clause.keyword == "rubriques") {
+            for (int index = 0; index < clause.words.size(); ++index)
+                addToModel(writer, clause, lignes, clause.integer(index, 1, LargestCode));
+        } else {
+            clause.refuseKeyword();
+        }
+    }
+    if (!lignes.EcrireFichier(BMOD_DonneCompteurNumero(writer.create(entry, modele))))
+        entry.refuse("les lignes du modèle ne peuvent être écrites");
+
+    for (const char* groupe : GroupesDUnNouveauModele) {
+        F_GROUPEBMOD lien;
+        PrepareCleGroupeBulletinModele(lien, modele.BM_Code, groupe);
+        writer.create(entry, lien);
+    }
+}
+
+} // namespace ravo

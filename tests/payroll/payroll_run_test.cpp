@@ -1,0 +1,83 @@
+// The program that checks the product with no display, against payslips computed elsewhere.
+#include "support/core/sandbox.h"
+
+#include <QProcess>
+
+#include <cmath>
+
+namespace ravo::test {
+namespace {
+
+struct Outcome {
+    int exitCode;
+    QString output;
+    QString errors;
+};
+
+Outcome payrollRun(const QStringList& arguments)
+{
+    QProcess process;
+    process.start(builtProgram("payroll-run"), arguments);
+    EXPECT_TRUE(process.waitForFinished(300'000));
+    return {process.exitCode(), process.readAllStandardOutput(), process.readAllStandardError()};
+}
+
+QList<QStringList> rowsOf(const QString& csv)
+{
+    QList<QStringList> rows;
+    for (const QString& line : csv.split('\n', Qt::SkipEmptyParts))
+        rows << line.trimmed().split(',');
+    return rows;
+}
+
+long cents(const QString& amount)
+{
+    return std::lround(amount.toDouble() * 100);
+}
+
+TEST(PayrollRun, GivesTheReferencePayslips)
+{
+    const QString reference = testFile("payroll/reference/payslips-2026-01.csv");
+    const Outcome run = payrollRun({reference, "--timing"});
+    ASSERT_EQ(run.exitCode, 0) << qPrintable(run.errors);
+    EXPECT_THAT(run.errors.toStdString(),
+                testing::MatchesRegex("calculation: [0-9]+ payslips/s\n"));
+
+    const QList<QStringList> expected = rowsOf(contentOf(reference));
+    const QList<QStringList> actual = rowsOf(run.output);
+    ASSERT_GT(expected.size(), 1);
+    ASSERT_EQ(actual.size(), expected.size());
+    const QStringList& header = expected[0];
+    ASSERT_EQ(actual[0], header);
+    for (int row = 1; row < expected.size(); ++row) {
+        EXPECT_EQ(actual[row][0], expected[row][0]);
+        for (int column = 1; column < header.size(); ++column) {
+            const bool isTotal = header[column].startsWith("total") || header[column] == "net";
+            EXPECT_LE(std::abs(cents(actual[row][column]) - cents(expected[row][column])),
+                      isTotal ? 5 : 1)
+                << qPrintable(header[column]) << " for " << qPrintable(expected[row][1]);
+        }
+    }
+}
+
+TEST(PayrollRun, NamesTheLineOfABadRow)
+{
+    const std::pair<QByteArray, QString> cases[] = {
+        {"statut,brut\ncadre,3000\nstagiaire,600\n", "line 3"},
+        {"brut,statut\n\n\nmille,cadre\n", "line 4"},
+        {"statut,brut\ncadre\n", "line 2"},
+        {"statut,brut\ncadre,-1\n", "line 2"},
+        {"statut,brut\ncadre,1000\ncadre,1e12\n", "line 3"},
+        {"statut,salaire\n", "line 1"},
+    };
+    for (const auto& [content, line] : cases) {
+        writeFile("cases.csv", content);
+        const Outcome run = payrollRun({"cases.csv"});
+        EXPECT_EQ(run.exitCode, 1) << content.data();
+        EXPECT_TRUE(run.errors.contains(line)) << qPrintable(run.errors);
+        EXPECT_EQ(run.output, QString());
+    }
+}
+
+} // namespace
+} // namespace ravo::test

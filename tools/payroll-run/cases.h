@@ -1,0 +1,26 @@
+// The input of payroll-run: a CSV file with a header and the columns "statut" and "brut".
+#pragma once
+
+#include <QString>
+
+#include <stdexcept>
+#include <vector>
+
+namespace ravo {
+
+struct PayCase {
+    int line = 0;
+    bool cadre = false;
+    double brut = 0;
+};
+
+struct RunError : std::runtime_error {
+    explicit RunError(const QString& text) : std::runtime_error(text.toStdString()) {}
+};
+
+QString statusName(bool cadre);
+
+// Throws RunError, which names the line of a bad row.
+std::vector<PayCase> readCases(const QString& path);
+
+} // namespace ravo

@@ -1,0 +1,172 @@
+// payroll-run CASES.csv [--timing]
+//
+// Checks and measures the product with no display. It hires one employee for each row into a
+// temporary company made from the standard plan, runs the batch calculation for January 2026, then
+// reopens the company and prints the payslips that it stored.
+#include "cases.h"
+
+#include "datamodel/company/company_opening.h"
+#include "datamodel/employee/employee_access.h"
+#include "payroll/calculation/batch_calculation.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "payroll/constants/evaluator.h"
+#include "payroll/plan/standard_hire.h"
+#include "runtime/amounts.h"
+#include "runtime/text.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QScopeGuard>
+#include <QTemporaryDir>
+
+#include <cstdio>
+
+namespace ravo {
+
+namespace {
+
+// A column is the employee's share of some items of the plan, or a cumul.
+struct Column {
+    const char* name;
+    std::vector<int> rubriques;
+    int cumul = 0;
+};
+
+const std::vector<Column> Columns{
+    {"brut", {}, Cumul::Brut},
+    {"vieillesse_plafonnee", {2200}},
+    {"vieillesse_deplafonnee", {2210}},
+    {"retraite_complementaire", {5100, 5110}},
+    {"ceg", {5200, 5210}},
+    {"cet", {5300}},
+    {"apec", {5400}},
+    {"mutuelle", {6200}},
+    {"csg_deductible", {7100}},
+    {"csg_crds_non_deductible", {7110}},
+    {"total_salarial", {}, Cumul::CotisationsSalariales},
+    {"total_patronal", {}, Cumul::CotisationsPatronales},
+    {"net", {}, Cumul::NetAPayer},
+};
+
+// Matricules are the line numbers, padded so that they sort in input order.
+QString matriculeOf(const PayCase& payCase)
+{
+    return zeroPadded(payCase.line, 8);
+}
+
+void check(bool succeeded, const QString& failure)
+{
+    if (!succeeded)
+        throw RunError(failure);
+}
+
+void createStandardCompany(const QString& path)
+{
+    check(createCompany(path, {.raison = "Contrôle de paie", .annee = 2026, .mois = 1}),
+          "cannot create " + path);
+    for (const auto load : {ChargePlanStandard, ChargeModelesStandard}) {
+        const ResultatPlan plan = load(dossierDuPlanStandard());
+        check(bool(plan), plan.erreur);
+    }
+}
+
+void hire(const std::vector<PayCase>& cases)
+{
+    FileOwner owner;
+    const BSEL_D_ChargeConstantesLocales plan(owner);
+    Transaction transaction;
+    for (const PayCase& payCase : cases) {
+        const Embauche embauche{matriculeOf(payCase), "Salarié",
+                                payCase.cadre ? ModeleCadre : ModeleNonCadre, payCase.brut};
+        check(embaucheSalarie(owner.files(), embauche),
+              QString("line %1: the employee cannot be hired").arg(payCase.line));
+    }
+    check(transaction.commit(), "the employees cannot be stored");
+}
+
+// Answers the payslips calculated in a second.
+double calculate(int expected)
+{
+    QElapsedTimer timer;
+    timer.start();
+    FileOwner owner;
+    ContexteLot lot;
+    CalculParLot calcul(owner, lot);
+    for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
+        if (calcul.BCAL_G_CalculeSalarie() != IssueCalcul::Calcule)
+            throw RunError(QString("line %1: the payslip cannot be calculated. %2")
+                               .arg(salarie.SA_Matricule.text().toInt())
+                               .arg(lot.anomalies.join(' ')));
+    }
+    check(calcul.termine().calcules == expected, "the payslips cannot be stored");
+    return expected * 1e9 / double(timer.nsecsElapsed());
+}
+
+double valueOf(const Column& column, const ContexteEvaluation& stored)
+{
+    double value = CALCCST_LitValeurCumul(stored, column.cumul);
+    for (const int rubrique : column.rubriques) {
+        if (const auto* ligne = stored.bulletin->LireLigne<F_COTSAL>(rubrique))
+            value += ligne->CB_Rub_.Valeurs_.MontantSal;
+    }
+    return ArrondiDecimales(2, value);
+}
+
+void print(const std::vector<PayCase>& cases)
+{
+    std::printf("statut");
+    for (const Column& column : Columns)
+        std::printf(",%s", column.name);
+    std::printf("\n");
+
+    FileOwner owner;
+    const ContexteEvaluation stored(owner);
+    for (const PayCase& payCase : cases) {
+        check(found(ChercheSalarie(owner.files().add<F_SAL>(), matriculeOf(payCase))) &&
+                  LIRE_SAL(owner.files(), stored.salarie->SA_No_Salarie, LireSal::Tout),
+              QString("line %1: the payslip cannot be read back").arg(payCase.line));
+        QString row = statusName(stored.salarie->SA_Bulletin == ModeleCadre);
+        for (const Column& column : Columns)
+            row += ',' + QString::number(valueOf(column, stored), 'f', 2);
+        std::puts(qPrintable(row));
+    }
+    check(std::fflush(stdout) == 0 && !std::ferror(stdout), "the output cannot be written");
+}
+
+void run(QStringList arguments)
+{
+    const bool timing = arguments.removeAll("--timing") > 0;
+    check(arguments.size() == 1, "usage: payroll-run CASES.csv [--timing]");
+    const std::vector<PayCase> cases = readCases(arguments.front());
+
+    const QTemporaryDir folder;
+    check(folder.isValid(), folder.errorString());
+    const QString path = folder.filePath("CONTROLE.RVB");
+    const QScopeGuard closing(closeCompany);
+
+    createStandardCompany(path);
+    hire(cases);
+    const double rate = calculate(int(cases.size()));
+    if (timing)
+        std::fprintf(stderr, "calculation: %.0f payslips/s\n", rate);
+
+    closeCompany();
+    check(openCompany(path), "cannot reopen " + path);
+    print(cases);
+}
+
+} // namespace
+
+} // namespace ravo
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    try {
+        ravo::run(QCoreApplication::arguments().mid(1));
+        return 0;
+    } catch (const ravo::RunError& error) {
+        std::fprintf(stderr, "payroll-run: %s\n", error.what());
+        return 1;
+    }
+}
