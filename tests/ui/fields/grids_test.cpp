@@ -3,6 +3,7 @@
 #include "ui/fields/grids/fixed_grid.h"
 #include "ui/fields/grids/list_grid.h"
 
+#include <QScrollBar>
 #include <QToolButton>
 
 namespace ravo::test {
@@ -291,6 +292,7 @@ TEST_F(LineGrid, FrozenColumnsStayInViewAndACellMayDifferFromItsColumn)
     const QRect inView = grid.view().viewport()->rect();
     EXPECT_TRUE(inView.contains(grid.view().cellRect({1, 1})));
     EXPECT_TRUE(inView.contains(grid.view().cellRect({1, 9})));
+    EXPECT_FALSE(grid.view().columnBar()->visibleRegion().isEmpty());
 }
 
 using FixedGrid = FieldScreen;

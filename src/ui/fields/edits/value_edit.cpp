@@ -163,6 +163,14 @@ void ValueEdit::keyPressEvent(QKeyEvent* event)
         QLineEdit::keyPressEvent(event);
 }
 
+// A text longer than its field is best recognised by its beginning.
+void ValueEdit::focusOutEvent(QFocusEvent* event)
+{
+    QLineEdit::focusOutEvent(event);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::MouseFocusReason)
+        setCursorPosition(0);
+}
+
 void ValueEdit::contextMenuEvent(QContextMenuEvent* event)
 {
     if (format_.TypeChamp == FieldKind::Date && !isReadOnly())

@@ -432,9 +432,12 @@ void TTableur0::placeEditor()
                        view_->contains(cursor_) && zoomDe(cursor_) && !area.isEmpty();
     zoomButton_->setVisible(zooms);
     if (zooms) {
-        const int side = area.height() - 4;
-        zoomButton_->setGeometry(area.right() - side - 1, area.top() + 2, side, side);
-        area.setRight(area.right() - side - 2);
+        // On the side that the value leaves free.
+        const bool onLeft = view_->column(cursor_.colonne).alignment & Qt::AlignRight;
+        const int side = area.height();
+        const QRect square(onLeft ? area.left() : area.right() - side + 1, area.top(), side, side);
+        zoomButton_->setGeometry(square.adjusted(2, 2, -2, -2));
+        area.adjust(onLeft ? side : 0, 0, onLeft ? 0 : -side, 0);
     }
     cellEditor_->setGeometry(area);
 }

@@ -12,12 +12,49 @@
 namespace ravo {
 namespace {
 
-constexpr int rowPadding = 9;
+constexpr int rowPadding = 10;
 constexpr int arrowWidth = 14;
 constexpr int iconSide = 16;
 constexpr int widestHint = 1000;
 constexpr int narrowestHint = 200;
 constexpr int fewestRows = 3;
+constexpr int roomForLongText = 120;
+
+// Titles that line up with the values under them.
+class Titles : public QHeaderView {
+public:
+    explicit Titles(Qt::Orientation orientation) : QHeaderView(orientation)
+    {
+        setSectionsClickable(true);
+        setSectionResizeMode(Fixed);
+        setMinimumSectionSize(1);
+    }
+
+protected:
+    QSize sectionSizeFromContents(int section) const override
+    {
+        return QHeaderView::sectionSizeFromContents(section) + QSize(GridView::cellPadding, 0);
+    }
+
+    void paintSection(QPainter* painter, const QRect& area, int section) const override
+    {
+        QStyleOptionHeader title;
+        initStyleOption(&title);
+        initStyleOptionForIndex(&title, section);
+        title.rect = area;
+        style()->drawControl(QStyle::CE_HeaderSection, &title, painter, this);
+
+        QFont bold = font();
+        bold.setWeight(QFont::DemiBold);
+        painter->setFont(bold);
+        painter->setPen(Colour::quietText);
+        const int padding = title.textAlignment & Qt::AlignHCenter ? 0 : GridView::cellPadding;
+        const QRect room = area.adjusted(padding, 0, -padding, 0);
+        painter->drawText(
+            room, title.textAlignment,
+            painter->fontMetrics().elidedText(title.text, Qt::ElideRight, room.width()));
+    }
+};
 
 } // namespace
 
@@ -107,10 +144,10 @@ private:
             tint.setAlpha(view_.wholeRow_ && view_.hasFocus() ? 56 : 26);
             painter.fillRect(area, tint);
         }
-        if (place.colonne == view_.frozen_) {
-            painter.setPen(Colour::outline);
-            painter.drawLine(area.topRight(), area.bottomRight());
-        }
+        painter.setPen(Colour::rule);
+        painter.drawLine(area.bottomLeft(), area.bottomRight());
+        painter.setPen(place.colonne == view_.frozen_ ? Colour::outline : Colour::rule);
+        painter.drawLine(area.topRight(), area.bottomRight());
     }
 
     void paintText(QPainter& painter, const QRect& room, const GridCell& cell,
@@ -158,13 +195,14 @@ GridView::GridView() : model_(new Model(*this)), columnBar_(new QScrollBar(Qt::H
     setAutoScroll(false);
     setCornerButtonEnabled(false);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    horizontalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    horizontalHeader()->setMinimumSectionSize(1);
-    horizontalHeader()->setHighlightSections(false);
-    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    setShowGrid(false);
+    setHorizontalHeader(new Titles(Qt::Horizontal));
+    setVerticalHeader(new Titles(Qt::Vertical));
+    verticalHeader()->setDefaultAlignment(Qt::AlignCenter);
     verticalHeader()->setMinimumSectionSize(fontMetrics().height());
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + rowPadding);
     verticalHeader()->hide();
+    columnBar_->hide();
     connect(columnBar_, &QScrollBar::valueChanged, this, [this] { layOutColumns(); });
 }
 
@@ -282,8 +320,11 @@ void GridView::layOutColumns()
         const QSignalBlocker laidOutHere(columnBar_);
         columnBar_->setRange(0, scrollToShow(columnCount() - 1));
         columnBar_->setPageStep(std::max(columnCount() - frozen_ - columnBar_->maximum(), 1));
-        columnBar_->setVisible(columnBar_->maximum() > 0);
     }
+    // Later: shown while its layout is resizing this view, the bar would get no height.
+    const auto showBar = [bar = columnBar_] { bar->setVisible(bar->maximum() > 0); };
+    QMetaObject::invokeMethod(columnBar_, showBar, Qt::QueuedConnection);
+
     const int firstScrolled = frozen_ + columnBar_->value();
     const auto shown = [&](int index) { return index < frozen_ || index >= firstScrolled; };
 
@@ -322,7 +363,8 @@ QSize GridView::sizeHint() const
     const int titles = verticalHeader()->isHidden() ? 0 : verticalHeader()->sizeHint().width();
     const int width = titles + widthOf(0, columnCount()) + verticalScrollBar()->sizeHint().width() +
                       2 * frameWidth();
-    return {std::min(width, widestHint), heightFor(rowsWanted_)};
+    const auto longTexts = int(std::ranges::count(columns_, true, &GridColumn::stretches));
+    return {std::min(width + longTexts * roomForLongText, widestHint), heightFor(rowsWanted_)};
 }
 
 QSize GridView::minimumSizeHint() const

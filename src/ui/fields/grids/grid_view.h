@@ -54,6 +54,7 @@ public:
 
     int rowCount() const { return int(rows_.size()); }
     int columnCount() const { return int(columns_.size()); }
+    const GridColumn& column(int colonne) const { return columns_[colonne - 1]; }
     int rowsInView() const;
     bool contains(Cellule place) const;
     const GridCell& cell(Cellule place) const { return rows_[place.ligne - 1][place.colonne - 1]; }
