@@ -1,5 +1,6 @@
 #include "forms/input_masks.h"
 #include "runtime/dates.h"
+#include "runtime/interaction.h"
 #include "ui/fields/addresses.h"
 #include "ui/fields/choices/choice_fields.h"
 #include "ui/fields/displays/picture.h"
@@ -80,6 +81,43 @@ TEST_F(Fields, TabbingThroughEveryTypeChangesNoByte)
 
     user.fill("C19", "12,5");
     EXPECT_EQ(record.constant, Operand::ofValue(12.5, 0x84));
+}
+
+TEST_F(Fields, ARefusedValueKeepsTheFocusHoweverTheFieldIsLeft)
+{
+    Int16 age = 30;
+    bool checked = false;
+    bind({age, checked});
+    int boxes = 0;
+    context->onValidate(1, [&](FieldCall& call) {
+        if (call.value.integer() < 100)
+            return Answer::Yes;
+        ++boxes;
+        MAIN_AfficheBoite(Boite::Information, "Trop grand");
+        return Answer::No;
+    });
+    Scenario user;
+    open(user, "<Onglets><Page Title='Un'>"
+               "<Champ Label='Âge' TypeChamp='entier' NoFonction='1' n='1'/>"
+               "<Champ Label='Cadre' TypeChamp='case' n='2'/>"
+               "</Page><Page Title='Deux'><Champ Label='Suite'/></Page></Onglets>");
+    const std::function<void()> waysOut[] = {[&] { user.press(Qt::Key_Tab); },
+                                             [&] { user.click("Cadre"); },
+                                             [&] { user.click("Deux"); }};
+
+    for (const auto& leave : waysOut) {
+        boxes = 0;
+        user.type("200");
+        leave();
+        EXPECT_THAT(user.boxText(), Says("Trop grand"));
+        user.press(Qt::Key_Return);
+        EXPECT_EQ(boxes, 1);
+        EXPECT_EQ(user.focusedLabel(), "Âge");
+        EXPECT_EQ(user.text("Âge"), "30");
+    }
+    EXPECT_EQ(age, 30);
+    EXPECT_EQ(user.text("Cadre"), "0");
+    EXPECT_FALSE(user.shows("Suite"));
 }
 
 TEST_F(Fields, ADateKeepsItsCenturyOrIsRefused)
