@@ -17,7 +17,7 @@ enum class Questions { ByMove, FilterOnly };
 class FileMove {
 public:
     FileMove(DescripteurListe& liste, AppelNavigation& appel, Questions questions)
-        : m_liste(liste), m_appel(appel), m_file(liste.fichier), m_questions(questions)
+        : liste_(liste), appel_(appel), file_(liste.fichier), questions_(questions)
     {
     }
 
@@ -39,18 +39,18 @@ private:
 
     void hold();
     void release();
-    void store(int slot) { m_liste.fenetre[slot] = m_file.recordNumber(); }
-    int index() const { return m_liste.ligneCourante; }
+    void store(int slot) { liste_.fenetre[slot] = file_.recordNumber(); }
+    int index() const { return liste_.ligneCourante; }
 
-    DescripteurListe& m_liste;
-    AppelNavigation& m_appel;
-    const RecordFile& m_file;
-    Questions m_questions;
+    DescripteurListe& liste_;
+    AppelNavigation& appel_;
+    const RecordFile& file_;
+    Questions questions_;
 };
 
 MoveResult FileMove::run()
 {
-    switch (m_appel.operation) {
+    switch (appel_.operation) {
     case ListOperation::Open:
         return open();
     case ListOperation::Previous:
@@ -68,25 +68,25 @@ MoveResult FileMove::run()
     case ListOperation::PageUp:
         return toWindowEdge(1, +1);
     case ListOperation::PageDown:
-        return toWindowEdge(m_appel.windowSize, -1);
+        return toWindowEdge(appel_.windowSize, -1);
     case ListOperation::Hold:
         hold();
         return MoveResult::Moved;
     case ListOperation::Take:
-        store(m_appel.slot);
+        store(appel_.slot);
         return MoveResult::Moved;
     case ListOperation::Load:
         return MoveResult::Moved;
     case ListOperation::SavePosition:
-        m_appel.position = m_file.recordNumber();
+        appel_.position = file_.recordNumber();
         return MoveResult::Moved;
     case ListOperation::RestorePosition:
-        return backTo(m_appel.position);
+        return backTo(appel_.position);
     case ListOperation::Close:
         release();
         [[fallthrough]];
     case ListOperation::BackToSlot:
-        return backTo(m_liste.fenetre[m_appel.slot]);
+        return backTo(liste_.fenetre[appel_.slot]);
     default:
         return MoveResult::Failed;
     }
@@ -95,12 +95,12 @@ MoveResult FileMove::run()
 MoveResult FileMove::open()
 {
     hold();
-    m_liste.fenetre = {};
-    m_liste.nbLignes = EtablitCourant() ? 1 : 0;
-    if (m_liste.nbLignes == 0)
+    liste_.fenetre = {};
+    liste_.nbLignes = EtablitCourant() ? 1 : 0;
+    if (liste_.nbLignes == 0)
         release();
-    store(m_appel.slot);
-    m_appel.firstRow = 0;
+    store(appel_.slot);
+    appel_.firstRow = 0;
     return MoveResult::Moved;
 }
 
@@ -108,35 +108,35 @@ MoveResult FileMove::step(Direction direction)
 {
     const bool forward = direction == Direction::Forward;
     if (ParcoursFiltre(forward ? RowRequest::Next : RowRequest::Previous, direction)) {
-        store(m_appel.slot);
+        store(appel_.slot);
         return MoveResult::Moved;
     }
-    m_appel.firstRow = forward ? m_liste.nbLignes - m_appel.windowSize + 1 : 1;
-    backTo(m_liste.fenetre[m_appel.slot]);
+    appel_.firstRow = forward ? liste_.nbLignes - appel_.windowSize + 1 : 1;
+    backTo(liste_.fenetre[appel_.slot]);
     return MoveResult::None;
 }
 
 // A step that moves the window along when it leaves it.
 MoveResult FileMove::scroll(Direction direction)
 {
-    auto& window = m_liste.fenetre;
-    const RowPosition left = window[m_appel.slot];
+    auto& window = liste_.fenetre;
+    const RowPosition left = window[appel_.slot];
     if (step(direction) == MoveResult::None)
         return MoveResult::None;
-    window[m_appel.slot] = left;
+    window[appel_.slot] = left;
 
     const int offset = direction == Direction::Forward ? +1 : -1;
-    const int neighbour = m_appel.slot + offset;
-    if (neighbour >= 1 && neighbour <= m_appel.windowSize) {
-        const bool known = window[neighbour] == m_file.recordNumber();
+    const int neighbour = appel_.slot + offset;
+    if (neighbour >= 1 && neighbour <= appel_.windowSize) {
+        const bool known = window[neighbour] == file_.recordNumber();
         return known ? MoveResult::MovedInWindow : MoveResult::Moved;
     }
     if (direction == Direction::Forward)
-        std::shift_left(&window[1], &window[m_appel.windowSize + 1], 1);
+        std::shift_left(&window[1], &window[appel_.windowSize + 1], 1);
     else
-        std::shift_right(&window[1], &window[m_appel.windowSize + 1], 1);
-    store(m_appel.slot);
-    m_appel.firstRow += offset;
+        std::shift_right(&window[1], &window[appel_.windowSize + 1], 1);
+    store(appel_.slot);
+    appel_.firstRow += offset;
     return MoveResult::Moved;
 }
 
@@ -145,8 +145,8 @@ MoveResult FileMove::jump(Direction direction)
     const bool home = direction == Direction::Forward;
     hold();
     ParcoursFiltre(home ? RowRequest::First : RowRequest::Last, direction);
-    store(home ? 1 : m_appel.windowSize);
-    m_appel.firstRow = home ? 1 : m_liste.nbLignes - m_appel.windowSize + 1;
+    store(home ? 1 : appel_.windowSize);
+    appel_.firstRow = home ? 1 : liste_.nbLignes - appel_.windowSize + 1;
     return MoveResult::Moved;
 }
 
@@ -154,8 +154,8 @@ MoveResult FileMove::jump(Direction direction)
 MoveResult FileMove::toWindowEdge(int edge, int inwards)
 {
     hold();
-    for (int slot = edge; slot >= 1 && slot <= m_appel.windowSize; slot += inwards) {
-        if (readAt(m_file, m_liste.fenetre[slot])) {
+    for (int slot = edge; slot >= 1 && slot <= appel_.windowSize; slot += inwards) {
+        if (readAt(file_, liste_.fenetre[slot])) {
             store(edge);
             return MoveResult::Moved;
         }
@@ -165,24 +165,24 @@ MoveResult FileMove::toWindowEdge(int edge, int inwards)
 
 MoveResult FileMove::backTo(RowPosition position) const
 {
-    return readAt(m_file, position) ? MoveResult::Moved : MoveResult::Failed;
+    return readAt(file_, position) ? MoveResult::Moved : MoveResult::Failed;
 }
 
 bool FileMove::EtablitCourant()
 {
-    if (FileBookmark untouched(m_file);
-        readAt(m_file, m_file.recordNumber()) || hasRecord(SPREMIERE(m_file, index())))
+    if (FileBookmark untouched(file_);
+        readAt(file_, file_.recordNumber()) || hasRecord(SPREMIERE(file_, index())))
         untouched.dismiss();
     else
         return false;
 
-    const RecordNumber start = m_file.recordNumber();
+    const RecordNumber start = file_.recordNumber();
     if (ParcoursFiltre(RowRequest::Current, Direction::Forward))
         return true;
     // Every row may lie before the starting record.
-    if (readAt(m_file, start) && ParcoursFiltre(RowRequest::Previous, Direction::Backward))
+    if (readAt(file_, start) && ParcoursFiltre(RowRequest::Previous, Direction::Backward))
         return true;
-    readAt(m_file, start);
+    readAt(file_, start);
     return false;
 }
 
@@ -190,12 +190,12 @@ bool FileMove::EtablitCourant()
 bool FileMove::ParcoursFiltre(RowRequest move, Direction direction)
 {
     const bool fromAnEnd = move == RowRequest::First || move == RowRequest::Last;
-    RowRequest question = m_questions == Questions::ByMove ? move : RowRequest::Filter;
+    RowRequest question = questions_ == Questions::ByMove ? move : RowRequest::Filter;
     std::set<RecordNumber> soughtFrom;
 
     for (bool onRecord = firstRead(move); onRecord; question = RowRequest::Filter) {
-        const RecordNumber candidate = m_file.recordNumber();
-        switch (SCROLL5_AppelleFonctionExterne(m_liste, question)) {
+        const RecordNumber candidate = file_.recordNumber();
+        switch (SCROLL5_AppelleFonctionExterne(liste_, question)) {
         case RowAnswer::Accept:
             return true;
         case RowAnswer::Seek:
@@ -225,9 +225,9 @@ bool FileMove::firstRead(RowRequest move) const
     case RowRequest::Previous:
         return readNext(Direction::Backward);
     case RowRequest::First:
-        return hasRecord(SPREMIERE(m_file, index()));
+        return hasRecord(SPREMIERE(file_, index()));
     case RowRequest::Last:
-        return hasRecord(SDERNIERE(m_file, index()));
+        return hasRecord(SDERNIERE(file_, index()));
     default:
         return true;
     }
@@ -235,29 +235,29 @@ bool FileMove::firstRead(RowRequest move) const
 
 bool FileMove::readNext(Direction direction) const
 {
-    return hasRecord(direction == Direction::Forward ? SAVANCER(m_file, index())
-                                                     : SRECULER(m_file, index()));
+    return hasRecord(direction == Direction::Forward ? SAVANCER(file_, index())
+                                                     : SRECULER(file_, index()));
 }
 
 bool FileMove::seek() const
 {
-    return hasRecord(SCHERCHER(m_file, index())) ||
-           (m_questions == Questions::ByMove && hasRecord(SDERNIERE(m_file, index())));
+    return hasRecord(SCHERCHER(file_, index())) ||
+           (questions_ == Questions::ByMove && hasRecord(SDERNIERE(file_, index())));
 }
 
 void FileMove::hold()
 {
-    SBLOQUER(m_file, true);
-    ++m_liste.blocages;
+    SBLOQUER(file_, true);
+    ++liste_.blocages;
 }
 
 // Only what the list took: the screen may hold the file too.
 void FileMove::release()
 {
-    if (m_liste.blocages == 0)
+    if (liste_.blocages == 0)
         return;
-    SBLOQUER(m_file, false);
-    --m_liste.blocages;
+    SBLOQUER(file_, false);
+    --liste_.blocages;
 }
 
 template <Questions questions>

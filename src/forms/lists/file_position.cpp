@@ -4,20 +4,20 @@
 
 namespace ravo {
 
-FileBookmark::FileBookmark(const RecordFile& file) : m_file(file)
+FileBookmark::FileBookmark(const RecordFile& file) : file_(file)
 {
     if (!file)
         return;
-    m_number = file.recordNumber();
-    m_bytes.assign(file.buffer().begin(), file.buffer().end());
+    number_ = file.recordNumber();
+    bytes_.assign(file.buffer().begin(), file.buffer().end());
 }
 
 FileBookmark::~FileBookmark()
 {
-    if (!m_file || m_bytes.size() != m_file.buffer().size())
+    if (!file_ || bytes_.size() != file_.buffer().size())
         return;
-    readAt(m_file, m_number);
-    std::ranges::copy(m_bytes, m_file.buffer().begin());
+    readAt(file_, number_);
+    std::ranges::copy(bytes_, file_.buffer().begin());
 }
 
 } // namespace ravo

@@ -22,12 +22,12 @@ public:
     FileBookmark(const FileBookmark&) = delete;
 
     // The file stays where it is now.
-    void dismiss() { m_bytes.clear(); }
+    void dismiss() { bytes_.clear(); }
 
 private:
-    RecordFile m_file;
-    RecordNumber m_number = 0;
-    std::vector<std::uint8_t> m_bytes;
+    RecordFile file_;
+    RecordNumber number_ = 0;
+    std::vector<std::uint8_t> bytes_;
 };
 
 } // namespace ravo

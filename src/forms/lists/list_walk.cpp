@@ -14,19 +14,19 @@ namespace {
 class FilterOnly {
 public:
     explicit FilterOnly(DescripteurListe& liste)
-        : m_liste(liste), m_procedure(std::move(liste.procLigne))
+        : liste_(liste), procedure_(std::move(liste.procLigne))
     {
         liste.procLigne = [this](RowRequest request) {
             const bool forValues = request == RowRequest::BeforeMove || request == RowRequest::Load;
-            return forValues || !m_procedure ? RowAnswer::Accept : m_procedure(request);
+            return forValues || !procedure_ ? RowAnswer::Accept : procedure_(request);
         };
     }
-    ~FilterOnly() { m_liste.procLigne = std::move(m_procedure); }
+    ~FilterOnly() { liste_.procLigne = std::move(procedure_); }
     FilterOnly(const FilterOnly&) = delete;
 
 private:
-    DescripteurListe& m_liste;
-    ProcLigne m_procedure;
+    DescripteurListe& liste_;
+    ProcLigne procedure_;
 };
 
 // A row procedure that throws must not leave the file held against the other workstations.
@@ -42,19 +42,19 @@ auto releaseOnExit(DescripteurListe& liste)
 
 int ListWalk::fill(const Visitor& visit, Values values)
 {
-    const auto release = releaseOnExit(m_liste);
+    const auto release = releaseOnExit(liste_);
     move(ListOperation::Open);
-    if (m_liste.nbLignes == 0) {
+    if (liste_.nbLignes == 0) {
         announceSelection();
         move(ListOperation::Close);
         return 0;
     }
     std::optional<FilterOnly> filterOnly;
     if (values == Values::Skipped)
-        filterOnly.emplace(m_liste);
+        filterOnly.emplace(liste_);
     const int count = visitAll(visit);
     filterOnly.reset();
-    m_liste.nbLignes = count;
+    liste_.nbLignes = count;
     move(ListOperation::Close);
     return count;
 }
@@ -63,7 +63,7 @@ int ListWalk::visitAll(const Visitor& visit)
 {
     int count = 0;
     // A side with no row falls back on its slot, which must therefore hold a row.
-    m_liste.fenetre[beforeSlot] = m_liste.fenetre[afterSlot] = m_liste.fenetre[startSlot];
+    liste_.fenetre[beforeSlot] = liste_.fenetre[afterSlot] = liste_.fenetre[startSlot];
     do {
         visit(position(), Side::After);
         ++count;
@@ -76,15 +76,15 @@ int ListWalk::visitAll(const Visitor& visit)
 
 bool ListWalk::find(const std::function<bool()>& visit)
 {
-    const auto release = releaseOnExit(m_liste);
-    const int counted = m_liste.nbLignes;
+    const auto release = releaseOnExit(liste_);
+    const int counted = liste_.nbLignes;
     move(ListOperation::Open, afterSlot);
     bool found = false;
-    for (bool more = m_liste.nbLignes > 0; more; more = !found && step(Side::After))
+    for (bool more = liste_.nbLignes > 0; more; more = !found && step(Side::After))
         found = visit();
     move(ListOperation::Close, afterSlot);
-    if (m_liste.fichier)
-        m_liste.nbLignes = counted;
+    if (liste_.fichier)
+        liste_.nbLignes = counted;
     return found;
 }
 
@@ -106,20 +106,20 @@ bool ListWalk::reload(RowPosition position)
 bool ListWalk::restore(RowPosition position)
 {
     AppelNavigation appel{.operation = ListOperation::RestorePosition, .position = position};
-    return navigate(m_liste, appel) != MoveResult::Failed;
+    return navigate(liste_, appel) != MoveResult::Failed;
 }
 
 RowPosition ListWalk::position()
 {
     AppelNavigation appel{ListOperation::SavePosition};
-    navigate(m_liste, appel);
+    navigate(liste_, appel);
     return appel.position;
 }
 
 MoveResult ListWalk::move(ListOperation operation, int slot)
 {
     AppelNavigation appel{operation, slot};
-    return navigate(m_liste, appel);
+    return navigate(liste_, appel);
 }
 
 } // namespace ravo

@@ -17,7 +17,7 @@ public:
         Skipped, // it only filters, which is much quicker on a long file
     };
 
-    explicit ListWalk(DescripteurListe& liste) : m_liste(liste) {}
+    explicit ListWalk(DescripteurListe& liste) : liste_(liste) {}
 
     // Visits every row, starting from the current one, which is current again afterwards. The row
     // count becomes the number of rows visited, and is answered. An empty list is announced.
@@ -48,7 +48,7 @@ private:
     bool step(Side side);
     int visitAll(const Visitor& visit);
 
-    DescripteurListe& m_liste;
+    DescripteurListe& liste_;
 };
 
 } // namespace ravo

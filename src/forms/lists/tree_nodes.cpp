@@ -9,13 +9,13 @@ NodeScope* innermost = nullptr;
 }
 
 NodeScope::NodeScope(const DescriptionNoeud* parent, DescriptionNoeud* current)
-    : parent(parent), current(current), m_outer(std::exchange(innermost, this))
+    : parent(parent), current(current), outer_(std::exchange(innermost, this))
 {
 }
 
 NodeScope::~NodeScope()
 {
-    innermost = m_outer;
+    innermost = outer_;
 }
 
 void CTLTREEV_DecritNoeud(DescriptionNoeud description)

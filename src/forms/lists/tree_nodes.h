@@ -58,7 +58,7 @@ public:
     std::optional<DescriptionNoeud> described;
 
 private:
-    NodeScope* m_outer;
+    NodeScope* outer_;
 };
 
 } // namespace ravo

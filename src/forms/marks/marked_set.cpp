@@ -12,24 +12,24 @@ constexpr int longueurCode = 30;
 
 void EnsembleMarques::add(Position position)
 {
-    if (!m_members.insert(position).second)
+    if (!members_.insert(position).second)
         return;
-    m_order.push_back(position);
+    order_.push_back(position);
     modifie = true;
 }
 
 void EnsembleMarques::remove(Position position)
 {
-    if (m_members.erase(position) == 0)
+    if (members_.erase(position) == 0)
         return;
-    m_order.erase(std::ranges::find(m_order, position));
+    order_.erase(std::ranges::find(order_, position));
     modifie = true;
 }
 
 void EnsembleMarques::clear()
 {
-    m_order.clear();
-    m_members.clear();
+    order_.clear();
+    members_.clear();
 }
 
 void SELECT_CreeEnsemble(std::unique_ptr<EnsembleMarques>& ensemble)

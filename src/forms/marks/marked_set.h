@@ -24,10 +24,10 @@ public:
     // Leaves `modifie` and the read counter alone.
     void clear();
 
-    bool contains(Position position) const { return m_members.contains(position); }
-    int count() const { return int(m_order.size()); }
-    bool isEmpty() const { return m_order.empty(); }
-    const std::deque<Position>& positions() const { return m_order; }
+    bool contains(Position position) const { return members_.contains(position); }
+    int count() const { return int(order_.size()); }
+    bool isEmpty() const { return order_.empty(); }
+    const std::deque<Position>& positions() const { return order_; }
 
     bool modifie = false; // set by every change of the marks
     QString premierCode;  // bounds of the marked range, kept up to date by the list screens
@@ -35,8 +35,8 @@ public:
     int compteurLecture = 0; // rank of the next mark to read
 
 private:
-    std::deque<Position> m_order;
-    std::unordered_set<Position> m_members;
+    std::deque<Position> order_;
+    std::unordered_set<Position> members_;
 };
 
 using PositionMarque = EnsembleMarques::Position;

@@ -1,7 +1,7 @@
 #include "ui/screens/toolkit.h"
 
+#include "ui/fields/lists/list_field.h"
 #include "ui/fields/standard_fields.h"
-
 #include "ui/screens/standard/standard_context.h"
 
 #include <utility>
@@ -14,6 +14,7 @@ void initialiseToolkit()
     if (std::exchange(initialised, true))
         return;
     registerStandardFields();
+    registerListFields(); // after the standard fields, whose grids it keeps
     FIN_STD_Initialise();
 }
 

@@ -158,6 +158,8 @@ public:
     void FermeEcran(int result);
     bool closed() const { return closed_; }
     int result() const { return result_; }
+    // No handler of this screen is under way.
+    bool idle() const { return depth_ == 0; }
     bool batchRunning() const { return batchRunning_; }
     // Whether the user asked the batch to stop since the last call.
     bool takeStopRequest() { return std::exchange(stopRequested_, false); }

@@ -1,0 +1,215 @@
+#include "ui/fields/lists/list_model.h"
+
+#include "forms/field_text.h"
+#include "runtime/text.h"
+#include "ui/windows/icons.h"
+
+#include <QFont>
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+QString searchText(const QString& text)
+{
+    return foldText(QStringView(text).trimmed());
+}
+
+bool isTicked(const ListColumn& column, const ListCell& cell)
+{
+    return column.aspect == ListColumn::Aspect::Mark && cell.text.contains('*');
+}
+
+QString shownText(const ListColumn& column, const ListCell& cell)
+{
+    if (column.aspect == ListColumn::Aspect::Gauge)
+        return {};
+    return isTicked(column, cell) ? QString(cell.text).remove('*') : cell.text;
+}
+
+QVariant valid(const QColor& colour)
+{
+    return colour.isValid() ? colour : QVariant();
+}
+
+} // namespace
+
+void ListModel::setColumns(std::deque<ListColumn> columns)
+{
+    beginResetModel();
+    columns_ = std::move(columns);
+    sortColumn_ = -1;
+    forgetCells();
+    endResetModel();
+}
+
+void ListModel::addColumn(ListColumn column)
+{
+    beginInsertColumns({}, columnCount(), columnCount());
+    columns_.push_back(std::move(column));
+    forgetCells();
+    endInsertColumns();
+}
+
+void ListModel::forgetCells()
+{
+    for (ListRow& row : rows_)
+        row.cells.clear();
+}
+
+void ListModel::setRows(std::deque<ListRow> rows)
+{
+    beginResetModel();
+    rows_ = std::move(rows);
+    arrange();
+    endResetModel();
+}
+
+int ListModel::rowOf(RowPosition position) const
+{
+    const auto found =
+        std::ranges::find(order_, position, [this](int rank) { return rows_[rank].position; });
+    return found == order_.end() ? -1 : int(found - order_.begin());
+}
+
+int ListModel::nearest(const QString& typed) const
+{
+    const QString wanted = searchText(typed);
+    const int column = searchColumn();
+    int best = -1;
+    QString bestText;
+    for (int shown = 0; shown < rowCount(); ++shown) {
+        const QString text = searchText(cell(row(shown), column).text);
+        // While every text is before the wanted one, the last of them is the nearest.
+        const bool better = bestText < wanted ? text > bestText : text >= wanted && text < bestText;
+        if (best < 0 || better) {
+            best = shown;
+            bestText = text;
+        }
+    }
+    return best;
+}
+
+void ListModel::setSort(int column, Qt::SortOrder order)
+{
+    sortColumn_ = column;
+    sortOrder_ = order;
+    setRows(std::move(rows_));
+}
+
+int ListModel::searchColumn() const
+{
+    if (sortColumn_ >= 0)
+        return sortColumn_;
+    const auto titled = std::ranges::find_if(columns_, [](const ListColumn& column) {
+        return !column.title.isEmpty() && column.aspect == ListColumn::Aspect::Text;
+    });
+    return titled == columns_.end() ? 0 : int(titled - columns_.begin());
+}
+
+void ListModel::setFilter(const QString& text)
+{
+    filter_ = searchText(text);
+    setRows(std::move(rows_));
+}
+
+void ListModel::arrange()
+{
+    const int column = searchColumn();
+    order_.clear();
+    for (int rank = 0; rank < std::ssize(rows_); ++rank) {
+        if (!isFiltered() || foldText(cell(rows_[rank], column).text).contains(filter_))
+            order_.push_back(rank);
+    }
+    if (sortColumn_ >= 0)
+        sortShown();
+}
+
+void ListModel::sortShown()
+{
+    std::vector<std::pair<double, QString>> keys(rows_.size());
+    for (const int rank : order_) {
+        const ListCell& sorted = cell(rows_[rank], sortColumn_);
+        keys[rank] = {columns_[sortColumn_].isNumeric() ? sorted.number : 0,
+                      searchText(sorted.text)};
+    }
+    const bool ascending = sortOrder_ == Qt::AscendingOrder;
+    std::ranges::stable_sort(order_, [&](int left, int right) {
+        return ascending ? keys[left] < keys[right] : keys[right] < keys[left];
+    });
+}
+
+double ListModel::total(int column) const
+{
+    double sum = 0;
+    for (const int rank : order_) {
+        if (const double number = cell(rows_[rank], column).number; number != ListCell::noNumber)
+            sum += number;
+    }
+    return sum;
+}
+
+const ListCell& ListModel::cell(const ListRow& row, int column)
+{
+    static const ListCell notLoaded{{}, ListCell::noNumber, {}};
+    return column < std::ssize(row.cells) ? row.cells[column] : notLoaded;
+}
+
+int ListModel::rowCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(order_.size());
+}
+
+int ListModel::columnCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(columns_.size());
+}
+
+QVariant ListModel::data(const QModelIndex& index, int role) const
+{
+    static const CellLook plain;
+    const ListColumn& column = columns_[index.column()];
+    const ListCell& shown = cell(row(index.row()), index.column());
+    const CellLook& look = shown.look ? *shown.look : plain;
+
+    switch (role) {
+    case Qt::DisplayRole:
+        return shownText(column, shown);
+    case Qt::TextAlignmentRole:
+        return int(alignmentOf(column.champ) | Qt::AlignVCenter);
+    case Qt::DecorationRole:
+        if (isTicked(column, shown))
+            return icon("checkmark");
+        return look.icon.isEmpty() ? QVariant() : icon(look.icon);
+    case Qt::ForegroundRole:
+        return valid(look.text.isValid() ? look.text : column.colour);
+    case Qt::BackgroundRole:
+        return valid(look.background);
+    case Qt::FontRole:
+        if (look.bold) {
+            QFont bold;
+            bold.setBold(true);
+            return bold;
+        }
+        return {};
+    case GaugeRole:
+        return column.aspect == ListColumn::Aspect::Gauge ? shown.number : QVariant();
+    default:
+        return {};
+    }
+}
+
+QVariant ListModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation != Qt::Horizontal || section >= columnCount())
+        return {};
+    if (role == Qt::DisplayRole)
+        return columns_[section].title;
+    if (role == Qt::TextAlignmentRole)
+        return int(alignmentOf(columns_[section].champ) | Qt::AlignVCenter);
+    return {};
+}
+
+} // namespace ravo
