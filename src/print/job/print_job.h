@@ -1,6 +1,6 @@
 // The print job, through which every list, payslip and export leaves the program.
 //
-//     IMPRESS_FixeLectureFiche(0, [&](ModeFiche mode) { ... return Fiche::Prete; });
+//     IMPRESS_FixeLectureFiche(0, [&](DemandeFiche mode) { ... return ReponseFiche::Prete; });
 //     IMPRESS_FixeChoixBlocs(0, [&] { return Blocs{1}; });
 //     IMPRESS_LanceEdition("CAISSES", [&](const DescripteurChamp& champ) { return ...; });
 //

@@ -7,14 +7,14 @@
 
 namespace ravo {
 
-enum class ModeFiche {
+enum class DemandeFiche {
     Premiere = 0,     // go to the first record of the level
     NouvellePage = 1, // a page begins: stay on the current record and answer Prete
     Suivante = 2,     // the record is printed: go to the next
 };
 
 // The answers of a record callback.
-namespace Fiche {
+namespace ReponseFiche {
 constexpr int Fin = 0;
 constexpr int Prete = 1;
 constexpr int SurNouvellePage = 2;   // to Suivante: ready, and it starts a page
@@ -26,7 +26,7 @@ constexpr int preteSi(bool trouvee)
 {
     return trouvee ? Prete : Fin;
 }
-} // namespace Fiche
+} // namespace ReponseFiche
 
 // A set of mask blocks: Blocs{1, 10}.
 struct Blocs : std::bitset<64> {
@@ -38,7 +38,7 @@ struct Blocs : std::bitset<64> {
     }
 };
 
-using LectureFiche = std::function<int(ModeFiche)>;
+using LectureFiche = std::function<int(DemandeFiche)>;
 // The blocks to print for the current record. It is asked again after a page break.
 using ChoixBlocs = std::function<Blocs()>;
 // Asked when a page or the level ends: true prints the blocks once more.

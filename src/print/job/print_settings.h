@@ -20,9 +20,9 @@ enum class ModeSortie {
 struct ParametresImpression {
     // False prints on paper at once, whatever the mode.
     bool optionSortie = false;
-    QString peripherique; // empty for the default printer
-    QString pilote;
-    QString port;
+    QString peripherique{}; // empty for the default printer
+    QString pilote{};
+    QString port{};
     Orientation orientation = Orientation::ParDefaut; // the mask's own prevails
 
     // The choices that the destination dialog must not offer.
@@ -32,9 +32,9 @@ struct ParametresImpression {
         bool tableur = false;
         bool texte = false;
         bool fichiers = false; // PDF and spool files
-    } interdits;
+    } interdits{};
 
-    QString masque; // set by the job
+    QString masque{}; // set by the job
     ModeSortie mode = ModeSortie::Imprimante;
     bool modeCaractere = false; // the printer gets characters and its own control sequences
     bool ouvreResultat = true;  // a PDF, a sheet or a spool file is shown once it is written

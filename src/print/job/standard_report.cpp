@@ -11,11 +11,12 @@ ProcedureRapport installed;
 // The job keeps the callbacks of its first line, so they read the current one from here.
 LigneRapport current;
 
-int readRecord(ModeFiche mode)
+int readRecord(DemandeFiche mode)
 {
-    if (mode != ModeFiche::Suivante)
-        return Fiche::Prete;
-    return current.genre == GenreRapport::Fin ? Fiche::Fin : Fiche::Prete + Fiche::Suspend;
+    if (mode != DemandeFiche::Suivante)
+        return ReponseFiche::Prete;
+    return current.genre == GenreRapport::Fin ? ReponseFiche::Fin
+                                              : ReponseFiche::Prete + ReponseFiche::Suspend;
 }
 
 Blocs chooseBlocks()

@@ -19,16 +19,16 @@ class JobTest : public testing::Test {
 protected:
     JobTest()
     {
-        IMPRESS_FixeLectureFiche(0, [this](ModeFiche mode) { return next(mode, row, rows); });
+        IMPRESS_FixeLectureFiche(0, [this](DemandeFiche mode) { return next(mode, row, rows); });
         IMPRESS_FixeChoixBlocs(0, nullptr);
     }
     ~JobTest() override { printHooks() = {}; }
 
-    static int next(ModeFiche mode, int& position, int count)
+    static int next(DemandeFiche mode, int& position, int count)
     {
-        if (mode != ModeFiche::NouvellePage)
-            position = mode == ModeFiche::Premiere ? 1 : position + 1;
-        return Fiche::preteSi(position <= count);
+        if (mode != DemandeFiche::NouvellePage)
+            position = mode == DemandeFiche::Premiere ? 1 : position + 1;
+        return ReponseFiche::preteSi(position <= count);
     }
 
     static void useMask(const QString& source, const QString& name = "ESSAI")

@@ -84,7 +84,7 @@ TEST_F(JobTest, ChildrenFollowTheirParentAcrossPagesAndHandlersRunOnce)
     });
     // Parent n has n - 1 children, so every kind of line comes to meet the end of a page.
     rows = 70;
-    IMPRESS_FixeLectureFiche(1, [&](ModeFiche mode) { return next(mode, child, row - 1); });
+    IMPRESS_FixeLectureFiche(1, [&](DemandeFiche mode) { return next(mode, child, row - 1); });
     IMPRESS_FixeChoixBlocs(1, nullptr);
     const QString text = printed(TextFile);
 
@@ -105,12 +105,12 @@ TEST_F(JobTest, ARecordCanAskForANewPageAndAnotherMask)
 {
     useMask("forms text\nblock 0\nline \"a{1.1 integer 1}\"");
     useMask("forms text\nheading\nline \"other\"\nblock 0\nline \"b{1.1 integer 1}\"", "AUTRE");
-    IMPRESS_FixeLectureFiche(0, [&](ModeFiche mode) {
+    IMPRESS_FixeLectureFiche(0, [&](DemandeFiche mode) {
         const int answer = next(mode, row, 4);
-        if (mode != ModeFiche::Suivante || row != 3)
+        if (mode != DemandeFiche::Suivante || row != 3)
             return answer;
         IMPRESS_ChangeMasque("AUTRE");
-        return Fiche::SurNouvellePage;
+        return ReponseFiche::SurNouvellePage;
     });
     EXPECT_EQ(printed(TextFile), "a1\r\na2\r\n\fother\r\nb3\r\nb4\r\n\f");
 }

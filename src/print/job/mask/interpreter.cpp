@@ -135,19 +135,19 @@ void Interpreter::levelBegin(const MaskDescriptor& line)
     if (newPage && current_ == 0)
         position_ = line.hasFlag(mask_flag::AbsolutePosition) ? line.int32(D::Position) : 0;
 
-    int answer = readRecord(newPage ? ModeFiche::NouvellePage : ModeFiche::Premiere);
+    int answer = readRecord(newPage ? DemandeFiche::NouvellePage : DemandeFiche::Premiere);
     const bool replaced = openReplacement();
     if (newPage && newPageCalls_++ > 0) {
         // Not even a fresh page had room for the record.
         MERREUR(print_error::PageTooShort);
-        answer = Fiche::Fin;
+        answer = ReponseFiche::Fin;
     }
-    if (answer == Fiche::Fin) {
+    if (answer == ReponseFiche::Fin) {
         level().ended = true;
         lastHeight_ = 0;
         return seekFromStart(MaskKind::Level, End);
     }
-    if (answer != Fiche::Prete)
+    if (answer != ReponseFiche::Prete)
         bip_erreur();
     else if (surroundings_.xml)
         surroundings_.xml->record();
@@ -157,7 +157,7 @@ void Interpreter::levelBegin(const MaskDescriptor& line)
         lastHeight_ = 0;
         next_ = 0;
     } else {
-        next_ += answer == Fiche::Prete ? 2 : 1;
+        next_ += answer == ReponseFiche::Prete ? 2 : 1;
     }
 }
 
@@ -242,10 +242,10 @@ void Interpreter::blocksEnd()
     // Blocks that take no room would otherwise be repeated for ever.
     const bool again =
         interrupted_ && (mask_->graphic || writer_.linesPerPage() > 0) && level().blocks.any();
-    const int answer = again ? Fiche::TantQuIlYALaPlace : readRecord(ModeFiche::Suivante);
-    level().ended = answer == Fiche::Fin;
-    level().inProgress = answer == Fiche::SurNouvellePage;
-    interrupted_ = answer == Fiche::TantQuIlYALaPlace;
+    const int answer = again ? ReponseFiche::TantQuIlYALaPlace : readRecord(DemandeFiche::Suivante);
+    level().ended = answer == ReponseFiche::Fin;
+    level().inProgress = answer == ReponseFiche::SurNouvellePage;
+    interrupted_ = answer == ReponseFiche::TantQuIlYALaPlace;
     seekFromStart(level().ended || level().inProgress ? MaskKind::Repeat : MaskKind::Blocks, Begin);
 }
 
@@ -313,17 +313,17 @@ void Interpreter::onceControl(const MaskDescriptor& line)
 }
 
 // Answers without the request to suspend, which it notes.
-int Interpreter::readRecord(ModeFiche mode)
+int Interpreter::readRecord(DemandeFiche mode)
 {
     askedCaller_ = true;
     const LectureFiche& read = callbacks_[current_].lectureFiche;
     const int answer =
         read ? guarded<EQNImpressionFiche>("CallImpressFiche", [&] { return read(mode); })
-             : Fiche::preteSi(mode != ModeFiche::Suivante);
+             : ReponseFiche::preteSi(mode != DemandeFiche::Suivante);
     if (surroundings_.listener)
         surroundings_.listener->step(int(mode), answer);
-    suspended_ = answer & Fiche::Suspend;
-    return answer & ~Fiche::Suspend;
+    suspended_ = answer & ReponseFiche::Suspend;
+    return answer & ~ReponseFiche::Suspend;
 }
 
 bool Interpreter::openReplacement()

@@ -61,7 +61,7 @@ private:
     void enterLevel(const MaskDescriptor& line);
     void pageControl(const MaskDescriptor& line);
     void onceControl(const MaskDescriptor& line);
-    int readRecord(ModeFiche mode);
+    int readRecord(DemandeFiche mode);
     bool openReplacement();
     void endPage(bool formFeed);
 

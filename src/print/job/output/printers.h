@@ -1,5 +1,5 @@
 // The destinations of print jobs and their control sequences: the files "<program>0.PRT" and
-// "<program>1.PRT". While these are not open, the standard destinations stand in for them.
+// "<program>1.PRT". Until these are made, the standard destinations stand in for them.
 #pragma once
 
 #include <QByteArray>
@@ -65,8 +65,18 @@ struct Destination {
     bool operator==(const Destination&) const = default;
 };
 
-const std::vector<Destination>& standardDestinations();
-
 std::optional<Destination> findDestination(const QString& code);
+// In the order of their codes.
+std::vector<Destination> allDestinations();
+
+// Creates or replaces a destination with all its sequences. Both answer false after an error box.
+bool saveDestination(const Destination& destination);
+bool deleteDestination(const QString& code);
+bool hasRoomForDestination();
+
+// Makes both files anew, with the standard destinations.
+bool createPrinterFiles();
+// Whether both files can be opened, which the start of the program requires.
+bool OuvreFichiersImprimantes();
 
 } // namespace ravo

@@ -1,0 +1,35 @@
+#include "print/view/render/page_painter.h"
+
+#include <QPainter>
+
+namespace ravo {
+
+void PagePainter::draw(QPainter& painter, const SpoolPage& page, Orientation orientation)
+{
+    double y = GridTop;
+    for (const PageItem& item : page.items) {
+        if (const auto* object = std::get_if<FormObject>(&item)) {
+            y = objects_.draw(painter, *object, page.oem);
+        } else if (const auto* zone = std::get_if<TextZone>(&item)) {
+            y = zones_.draw(painter, *zone, y, sheetWidth(orientation));
+        } else if (y < sheetHeight(orientation)) {
+            if (!grid_)
+                grid_.emplace();
+            y = grid_->draw(painter, std::get<QByteArray>(item), y, page.oem);
+        }
+    }
+}
+
+QPageLayout sheetLayout(Orientation orientation)
+{
+    return {QPageSize(QPageSize::A4),
+            orientation == Orientation::Paysage ? QPageLayout::Landscape : QPageLayout::Portrait,
+            QMarginsF()};
+}
+
+Orientation orientationOf(const SpoolReader& spool, Orientation wanted)
+{
+    return spool.landscape() ? Orientation::Paysage : wanted;
+}
+
+} // namespace ravo

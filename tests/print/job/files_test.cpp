@@ -1,0 +1,82 @@
+#include "job_fixture.h"
+#include "print/job/file_dialogs.h"
+#include "print/job/mask/form_object.h"
+#include "print/job/mask/mask.h"
+
+namespace ravo::test {
+namespace {
+
+TEST_F(JobTest, AStoredPrinterGivesItsSequencesAndPlainCharacters)
+{
+    EXPECT_FALSE(OuvreFichiersImprimantes());
+    const std::vector<Destination> standard = allDestinations();
+    ASSERT_TRUE(createPrinterFiles());
+    EXPECT_EQ(allDestinations(), standard);
+
+    Destination printer{"07", "Matricielle", DestinationType::TextFile,
+                        Conversion::NoAccentsNoFrames, 66};
+    printer.sequences = {{0, "<\xE9>"}, {4, "["}, {5, "]"}, {6, "\f"}, {7, "\n"}, {60, "mine"}};
+    ASSERT_TRUE(saveDestination(printer));
+    useMask("forms text\nblock 0\nline \"{sequence0}│É─ç┼\"");
+    EXPECT_EQ(printed("07"), "[<é>!E-c+\n\f]");
+
+    printer.sequences.erase(60);
+    ASSERT_TRUE(saveDestination(printer));
+    EXPECT_EQ(findDestination("07"), printer);
+    ASSERT_TRUE(deleteDestination("07"));
+    EXPECT_EQ(allDestinations(), standard);
+}
+
+TEST_F(JobTest, AMaskThatAsksForNoRecordIsRefusedRatherThanRunForEver)
+{
+    writeFile("ETATS/essai.DTB", "text\r\n@X\r\nunfinished");
+    EXPECT_EQ(printTo("AA"), ResultatEdition::Arretee);
+    EXPECT_EQ(user.errors.size(), 1);
+}
+
+TEST(MaskFile, LongLinesAreCutAndOneLengthIsAlwaysText)
+{
+    const Mask mask =
+        Mask::read(QByteArray(200, 'a') + "\r\n@" + QByteArray(64, 'b') + "\r\nlost", false);
+    ASSERT_EQ(mask.lines.size(), 2u);
+    EXPECT_EQ(mask.lines[0].text.size(), 133);
+    EXPECT_EQ(mask.lines[1].type, MaskLine::Text);
+}
+
+TEST(FormRecords, SizesAndColours)
+{
+    EXPECT_EQ(FORM_TailleObjet(0, 1.015), 194);
+    EXPECT_EQ(FORM_TailleObjet(0, 2.5), 0);
+    EXPECT_EQ(FORM_TailleObjet(2, 1.0), 87);
+    EXPECT_EQ(CouleurIndice(10), 0x02FFFFFFu);
+    EXPECT_EQ(CouleurIndice(19), 0x01000013u);
+    EXPECT_EQ(CouleurIndice(255), 255u);
+}
+
+TEST(FileDialogs, StartFromAFolderThatExistsWithTheFilterOfTheName)
+{
+    struct User : UserInteraction {
+        FileRequest asked;
+        std::optional<QString> chooseFile(const FileRequest& request) override
+        {
+            asked = request;
+            return request.kind == FileRequest::Folder ? std::optional<QString>("/tmp")
+                                                       : std::nullopt;
+        }
+    } user;
+    const InteractionScope scope(user);
+
+    QString name = "/no/such/folder/sepa.XML";
+    EXPECT_FALSE(DemandeNomFichier(ModeFichier::Enregistrer, name));
+    EXPECT_EQ(name, "/no/such/folder/sepa.XML");
+    EXPECT_EQ(user.asked.start, RepertoireCourant() + "sepa.XML");
+    EXPECT_TRUE(user.asked.filter.startsWith("Fichiers XML"));
+    name.clear();
+    DemandeNomFichier(ModeFichier::Ouvrir, name);
+    EXPECT_TRUE(user.asked.filter.startsWith("Fichiers Texte"));
+    EXPECT_TRUE(SAISIVOL_ChoisitDossier(name));
+    EXPECT_EQ(name, "/tmp/");
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,53 @@
+// mask-specimen NAME out.pdf [RECORDS]: prints a mask with made-up values, to look at its layout.
+// Every block is printed for every record.
+#include "platform/paths.h"
+#include "print/job/mask/mask_descriptor.h"
+#include "print/job/print_job.h"
+#include "print/view/spool_renderer.h"
+#include "runtime/dates.h"
+
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QTemporaryDir>
+
+#include <iostream>
+
+using namespace ravo;
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication application(argc, argv);
+    const QStringList arguments = application.arguments();
+    if (arguments.size() < 3) {
+        std::cerr << "usage: mask-specimen NAME out.pdf [RECORDS]\n";
+        return 2;
+    }
+    const QTemporaryDir productFolder;
+    setProductFolder(productFolder.path());
+    installPrintOutputs();
+
+    const int records = arguments.value(3, "3").toInt();
+    for (int level = 0; level < MaskLevels; ++level) {
+        IMPRESS_FixeLectureFiche(level, [records, rank = 0](DemandeFiche mode) mutable {
+            if (mode != DemandeFiche::NouvellePage)
+                rank = mode == DemandeFiche::Premiere ? 1 : rank + 1;
+            return ReponseFiche::preteSi(rank <= records);
+        });
+    }
+
+    QString text;
+    double number = 0;
+    IMPRESS_FixeSortiePDF(QFileInfo(arguments[2]).absoluteFilePath());
+    const ResultatEdition result =
+        IMPRESS_LanceEdition(arguments[1], [&](const DescripteurChamp& field) {
+            const FieldKind kind = field.TypeChamp;
+            text = QString("Texte %1.%2").arg(field.CodeFile).arg(field.CodeChamp);
+            number = kind == FieldKind::Date ? JourDepuisDate(31, 1, 2026)
+                     : kind == FieldKind::Double || kind == FieldKind::Constant ? 12345.67
+                                                                                : 1;
+            return kind == FieldKind::Text || kind == FieldKind::Memo ? ValueRef(text)
+                                                                      : ValueRef(number);
+        });
+    return result == ResultatEdition::Faite ? 0 : 1;
+}
