@@ -178,6 +178,37 @@ TEST_F(FileGrid, FillingInTheLastRowAddsRows)
     EXPECT_EQ(control.CelluleActive().ligne, 51);
 }
 
+TEST_F(FileGrid, AGridOverTheFileItselfKeepsEveryCellOfTheRowUntilItIsWritten)
+{
+    const auto onlyHis = [this](RowRequest) { return acceptIf(file->Salarie == employee); };
+    context->handlers().addList(2, std::make_shared<DescripteurListe>(DescripteurListe{
+                                       .numero = 2, .fichier = file, .procLigne = onlyHis}));
+    context->bind(2, 1, file->Rubrique);
+    context->bind(2, 2, file->Montant);
+    context->onValidate(3, [](FieldCall&) { return Answer::YesRedisplay; });
+    context->onRequest(1, [this](ScreenCall&) {
+        EXPECT_TRUE(written(SMODIFIER(file)));
+        return ScreenAnswer::Redisplay;
+    });
+    *file = {.Salarie = employee, .Rubrique = 3};
+    SCHERCHER(file, 1);
+
+    Scenario user;
+    open(user, "<Grille NoListe='2' RequeteLigne='30'>"
+               "<Colonne TypeChamp='mot' NoFonction='3' CodeFile='2' CodeChamp='1'/>"
+               "<Colonne TypeChamp='reel' NoFonction='3' CodeFile='2' CodeChamp='2'/></Grille>");
+    EXPECT_EQ(user.currentRow(), "3|3,00");
+    user.type("70");
+    user.press(Qt::Key_Tab);
+    user.type("7");
+    user.press(Qt::Key_Down);
+
+    EXPECT_EQ(user.rows().size(), 45);
+    EXPECT_EQ(user.rows().last(), "70|7,00");
+    EXPECT_EQ(stored()[70], 7);
+    EXPECT_FALSE(stored().contains(3));
+}
+
 TEST_F(FileGrid, AFailedSaveChangesNothingAndCanBeTriedAgain)
 {
     const RecordedInteraction user;
