@@ -1,0 +1,166 @@
+// Deletes or unmarks the documents, skill descriptions and requested skills of one owner.
+#include "datamodel/links/marked_records.h"
+
+#include "database/transaction.h"
+#include "datamodel/helpers/record_groups.h"
+
+namespace ravo {
+namespace {
+
+bool isMarked(Byte flags, int bit)
+{
+    return bit >= 0 && bit < 8 && (flags >> bit & 1);
+}
+
+// `flags` is in the file's buffer.
+bool deleteIfMarked(const RecordFile& file, Byte flags, int bit)
+{
+    return !isMarked(flags, bit) || written(SDETRUIRE(file));
+}
+
+bool unmark(const RecordFile& file, Byte& flags, int bit)
+{
+    if (!isMarked(flags, bit))
+        return true;
+    flags &= ~(1 << bit);
+    return written(SMODIFIER(file));
+}
+
+// From the key in the buffer.
+template <typename R, typename Belongs, typename Change>
+bool changeTogether(const File<R>& file, Belongs belongs, Change change)
+{
+    if (!file)
+        return true;
+    Transaction transaction(file);
+    return changeGroup(file, 1, belongs, change) && transaction.commit();
+}
+
+template <typename Change>
+bool changeDocuments(const File<F_PIECESJOINTES>& pieces, int type, int numero, Change change)
+{
+    const auto belongs = [&](const F_PIECESJOINTES& piece) {
+        return piece.PJ_Type == type && piece.PJ_Numero == numero;
+    };
+    PrepareClePieceJointe(pieces, type, numero);
+    return changeTogether(pieces, belongs, change);
+}
+
+template <typename Change>
+bool changeDescriptions(const File<F_DESCOMP>& descriptions, int typeFiche, int typeEntite,
+                        const ShortString<10>& entite, Change change)
+{
+    const auto belongs = [&](const F_DESCOMP& ligne) {
+        return ligne.CCC_TypeFiche == typeFiche && ligne.CCC_TypeEntite == typeEntite &&
+               ligne.CCC_CodeEntite == entite;
+    };
+    PrepareCleDescriptionCompetence(descriptions, typeFiche, typeEntite, entite, {});
+    return changeTogether(descriptions, belongs, change);
+}
+
+template <typename Change>
+bool changeRequests(const File<F_COMPETENCESDEMANDEES>& demandes, int entretien, Change change)
+{
+    const auto belongs = [&](const F_COMPETENCESDEMANDEES& demande) {
+        return demande.ECC_CompteurEntretien == entretien;
+    };
+    PrepareCleCompetenceDemandee(demandes, entretien, {});
+    return changeTogether(demandes, belongs, change);
+}
+
+bool deleteRequest(const File<F_COMPETENCESDEMANDEES>& demandes,
+                   const File<F_PARTICIPANT>& participants, const File<F_SOUHAIT>& souhaits)
+{
+    if (ChercheSouhaitLie(souhaits, demandes) && !written(SDETRUIRE(souhaits)))
+        return false;
+    if (ChercheParticipantLie(participants, demandes)) {
+        participants->PA_CompDemandeeLiee = 0;
+        if (!written(SMODIFIER(participants)))
+            return false;
+    }
+    return written(SDETRUIRE(demandes));
+}
+
+} // namespace
+
+bool SupprimePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero)
+{
+    return changeDocuments(pieces, type, numero,
+                           [&](F_PIECESJOINTES&) { return written(SDETRUIRE(pieces)); });
+}
+
+bool SupprimePiecesJointesMarquees(const File<F_PIECESJOINTES>& pieces, int type, int numero,
+                                   int bit)
+{
+    return changeDocuments(pieces, type, numero, [&](F_PIECESJOINTES& piece) {
+        return deleteIfMarked(pieces, piece.ZR_PJ_InfosGenerales, bit);
+    });
+}
+
+bool DemarquePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero, int bit)
+{
+    return changeDocuments(pieces, type, numero, [&](F_PIECESJOINTES& piece) {
+        return unmark(pieces, piece.ZR_PJ_InfosGenerales, bit);
+    });
+}
+
+bool SupprimeDescriptionsMarquees(const File<F_DESCOMP>& descriptions, int typeFiche,
+                                  int typeEntite, ShortString<10> entite, int bit)
+{
+    return changeDescriptions(descriptions, typeFiche, typeEntite, entite, [&](F_DESCOMP& ligne) {
+        return deleteIfMarked(descriptions, ligne.ZR_CCC_InfosGenerales, bit);
+    });
+}
+
+bool DemarqueDescriptions(const File<F_DESCOMP>& descriptions, int typeFiche, int typeEntite,
+                          ShortString<10> entite, int bit)
+{
+    return changeDescriptions(descriptions, typeFiche, typeEntite, entite, [&](F_DESCOMP& ligne) {
+        return unmark(descriptions, ligne.ZR_CCC_InfosGenerales, bit);
+    });
+}
+
+bool ChercheParticipantLie(const File<F_PARTICIPANT>& participants,
+                           const F_COMPETENCESDEMANDEES& demande)
+{
+    PrepareCleParticipantCompetence(participants, demande.CD_CompteurCompDemandee);
+    return participants && found(SCHERCHER(participants, 3));
+}
+
+bool ChercheSouhaitLie(const File<F_SOUHAIT>& souhaits, const F_COMPETENCESDEMANDEES& demande)
+{
+    PrepareCleSouhaitCompetence(souhaits, demande.CD_CompteurCompDemandee);
+    return souhaits && found(SCHERCHER(souhaits, 2));
+}
+
+bool SupprimeCompetencesDemandees(const File<F_COMPETENCESDEMANDEES>& demandes,
+                                  const File<F_PARTICIPANT>& participants,
+                                  const File<F_SOUHAIT>& souhaits, int entretien)
+{
+    return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES&) {
+        return deleteRequest(demandes, participants, souhaits);
+    });
+}
+
+bool SupprimeCompetencesDemandeesMarquees(const File<F_COMPETENCESDEMANDEES>& demandes,
+                                          const File<F_PARTICIPANT>& participants,
+                                          const File<F_SOUHAIT>& souhaits, int entretien, int bit)
+{
+    return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES& demande) {
+        return !isMarked(demande.ZR_CD_FlagInfosGenerales, bit) ||
+               deleteRequest(demandes, participants, souhaits);
+    });
+}
+
+bool DemarqueCompetencesDemandees(const File<F_COMPETENCESDEMANDEES>& demandes,
+                                  const File<F_SOUHAIT>& souhaits, int entretien, int bit)
+{
+    return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES& demande) {
+        if (demande.CD_BesoinFormation && ChercheSouhaitLie(souhaits, demande) &&
+            !unmark(souhaits, souhaits->ZR_SO_FlagInfosGenerales, 0))
+            return false;
+        return unmark(demandes, demande.ZR_CD_FlagInfosGenerales, bit);
+    });
+}
+
+} // namespace ravo

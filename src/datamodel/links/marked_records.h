@@ -1,0 +1,47 @@
+// The records that hang on another and are written while it is being edited: attached documents,
+// skill descriptions, the skills that an interview asks for. They bear a mark, one bit of their
+// flags, until the edit is saved or abandoned; then they are unmarked or deleted.
+//
+// Each routine is one transaction, and false when it did not happen. A closed file has nothing to
+// do.
+#pragma once
+
+#include "database/record_file.h"
+#include "datamodel/records/F_COMPETENCESDEMANDEES.h"
+#include "datamodel/records/F_DESCOMP.h"
+#include "datamodel/records/F_PARTICIPANT.h"
+#include "datamodel/records/F_PIECESJOINTES.h"
+#include "datamodel/records/F_SOUHAIT.h"
+
+namespace ravo {
+
+[[nodiscard]] bool SupprimePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero);
+[[nodiscard]] bool SupprimePiecesJointesMarquees(const File<F_PIECESJOINTES>& pieces, int type,
+                                                 int numero, int bit);
+[[nodiscard]] bool DemarquePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero,
+                                         int bit);
+
+[[nodiscard]] bool SupprimeDescriptionsMarquees(const File<F_DESCOMP>& descriptions, int typeFiche,
+                                                int typeEntite, ShortString<10> entite, int bit);
+[[nodiscard]] bool DemarqueDescriptions(const File<F_DESCOMP>& descriptions, int typeFiche,
+                                        int typeEntite, ShortString<10> entite, int bit);
+
+// True when the participation or the wish that answers this request is now in the buffer.
+bool ChercheParticipantLie(const File<F_PARTICIPANT>& participants,
+                           const F_COMPETENCESDEMANDEES& demande);
+bool ChercheSouhaitLie(const File<F_SOUHAIT>& souhaits, const F_COMPETENCESDEMANDEES& demande);
+
+// A request takes its wish with it; its participation stays, and forgets it.
+[[nodiscard]] bool SupprimeCompetencesDemandees(const File<F_COMPETENCESDEMANDEES>& demandes,
+                                                const File<F_PARTICIPANT>& participants,
+                                                const File<F_SOUHAIT>& souhaits, int entretien);
+[[nodiscard]] bool
+SupprimeCompetencesDemandeesMarquees(const File<F_COMPETENCESDEMANDEES>& demandes,
+                                     const File<F_PARTICIPANT>& participants,
+                                     const File<F_SOUHAIT>& souhaits, int entretien, int bit);
+// Also confirms the wish of each request that needs training.
+[[nodiscard]] bool DemarqueCompetencesDemandees(const File<F_COMPETENCESDEMANDEES>& demandes,
+                                                const File<F_SOUHAIT>& souhaits, int entretien,
+                                                int bit);
+
+} // namespace ravo
