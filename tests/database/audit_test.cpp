@@ -33,21 +33,23 @@ TEST(Audit, EachChangedFieldGivesOneRowOfTenFields)
     static constexpr FieldDescription fields[] = {{"Nom", FieldType::String, 4, 10},
                                                   {"Date", FieldType::Date, 14, 2},
                                                   {"Montant", FieldType::Real, 16, 8}};
+    static constexpr TableDescription table = {.fileNumber = 11, .fields = fields};
+    static constexpr std::string_view titles[] = {"Nom de famille", "", "Montant"};
     const auto bytes = [](const Record& record) {
         return std::span(reinterpret_cast<const std::uint8_t*>(&record), sizeof record);
     };
     SUIVI_Evenement({.code = EvenementSuivi::SalarieCree}); // the trail is still off
     ASSERT_TRUE(SUIVI_OuvreSuivi());
     SUIVI_FixeSociete("001");
-    SUIVI_CompareFiches({.fileNumber = 11, .fields = fields}, "0042", bytes({{}, "O'Neil", 0, 1.5}),
-                        bytes({{}, "O'Neill", 16833, 1.5}));
+    SUIVI_CompareFiches({.table = table, .fieldTitles = titles}, "0042",
+                        bytes({{}, "O'Neil", 0, 1.5}), bytes({{}, "O'Neill", 16833, 1.5}));
     SUIVI_FermeSuivi();
 
     const std::vector<QStringList> rows = auditRows();
     ASSERT_EQ(rows.size(), 2u);
     EXPECT_EQ(rows[0].mid(0, 2), (QStringList{"001", "   "}));
     EXPECT_EQ(rows[0].mid(4),
-              (QStringList{"Salarié", "0042", "F11C0001", "Nom", "O'Neil", "O'Neill"}));
+              (QStringList{"Salarié", "0042", "F11C0001", "Nom de famille", "O'Neil", "O'Neill"}));
     EXPECT_EQ(rows[1].mid(7), (QStringList{"Date", "", "31/01/2026"}));
 }
 

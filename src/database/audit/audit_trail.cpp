@@ -190,20 +190,22 @@ void SUIVI_Evenement(const EvenementSuivi& evenement)
     static_cast<void>(transaction.commit()); // an enclosing transaction reports its own failure
 }
 
-void SUIVI_CompareFiches(const TableDescription& table, const QString& cle,
+void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
                          std::span<const std::uint8_t> ancienne,
                          std::span<const std::uint8_t> nouvelle)
 {
+    const TableDescription& table = notes.table;
     int rank = 0;
     for (const FieldDescription& field : table.fields) {
         ++rank;
         if (std::ranges::equal(ancienne.subspan(field.offset, field.size),
                                nouvelle.subspan(field.offset, field.size)))
             continue;
+        const QString title = notes.titleOf(field);
         SUIVI_Evenement({.code = EvenementSuivi::ChampModifie,
                          .cle = cle,
                          .element = 'F' + zeroPadded(table.number(), 2) + 'C' + zeroPadded(rank, 4),
-                         .libelle = QString::fromUtf8(field.name.data(), std::ssize(field.name)),
+                         .libelle = title.isEmpty() ? QString::fromUtf8(field.name) : title,
                          .ancienne = textOf(field, ancienne),
                          .nouvelle = textOf(field, nouvelle)});
     }

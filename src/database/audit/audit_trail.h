@@ -2,7 +2,7 @@
 // SQLite table "vrdsm" of the product folder. A change that is rolled back leaves no row.
 #pragma once
 
-#include "database/dictionary.h"
+#include "database/generated.h"
 
 #include <QString>
 
@@ -48,8 +48,9 @@ struct EvenementSuivi {
 };
 void SUIVI_Evenement(const EvenementSuivi& evenement);
 
-// Records one event for each field that differs between two record buffers.
-void SUIVI_CompareFiches(const TableDescription& table, const QString& cle,
+// Records one event for each field that differs between two record buffers, under its title or
+// else its name.
+void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
                          std::span<const std::uint8_t> ancienne,
                          std::span<const std::uint8_t> nouvelle);
 

@@ -222,7 +222,7 @@ void SUIVI_Salarie(const TBaseF& set, ChangementSalarie changement)
         return;
     const File<F_RENSSAL> stored = openFile<F_RENSSAL>(set.bases());
     if (stored && found(readRecord(stored, fiche.recordNumber())))
-        SUIVI_CompareFiches(F_RENSSAL::table(), fiche->SA_Matricule, stored.buffer(),
+        SUIVI_CompareFiches(F_RENSSAL::notes(), fiche->SA_Matricule, stored.buffer(),
                             fiche.buffer());
 }
 
