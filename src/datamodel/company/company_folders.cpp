@@ -1,7 +1,6 @@
 #include "datamodel/company/company_folders.h"
 
 #include "database/company/bases.h"
-#include "platform/paths.h"
 #include "runtime/file_names.h"
 #include "runtime/files.h"
 #include "runtime/program.h"
@@ -19,12 +18,11 @@ struct SettingsFile {
 };
 static_assert(sizeof(SettingsFile) == 36);
 
-// Empty when there is no company, or when the user's code would lead out of its folder.
+// Empty when there is no company.
 QString settingsFileName()
 {
     const QString folder = DonneRepertoireSociete();
-    const QString name = "DATASSOC." + userFileTag();
-    return !folder.isEmpty() && isPlainFileName(name) ? folder + name : QString();
+    return folder.isEmpty() ? folder : folder + "DATASSOC." + userFileTag();
 }
 
 } // namespace

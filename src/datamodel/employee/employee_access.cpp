@@ -20,6 +20,13 @@ namespace {
 
 constexpr int maxEmployeeNumber = 65535;
 
+// A batch may hold the two records in two sets of one owner.
+File<F_SAL> employeeFile(const TBaseF& set)
+{
+    const bool elsewhere = set.owner() && !set.holds(F_SAL::table().number());
+    return elsewhere ? OFIC_DonneFichier<F_SAL>(*set.owner()) : set.file<F_SAL>();
+}
+
 void traceAccess(const char* operation, const TBaseF& set, Status status, int numero)
 {
     if (!TraceActive())
@@ -27,7 +34,7 @@ void traceAccess(const char* operation, const TBaseF& set, Status status, int nu
     DEBUGW_EcritTraceEntiers(QStringLiteral("NUMAUTO %1 de %2 Salarié : %3 %4 ")
                                  .arg(operation, currentUserCode(),
                                       set.file<F_RENSSAL>()->SA_Matricule.text(),
-                                      set.file<F_SAL>()->SA_Matricule.text()),
+                                      employeeFile(set)->SA_Matricule.text()),
                              int(status), numero);
 }
 
@@ -61,7 +68,7 @@ ResultatEcriture checkSet(const TBaseF& set, int mode)
         MessageAvecTrace(QStringLiteral("Erreur de ecrire_Sal_0; %1 non présent!!").arg(what));
         return ResultatEcriture{erreur};
     };
-    if (mode & LireSal::Fiche && !set.holds(F_SAL::table().number()))
+    if (mode & LireSal::Fiche && !employeeFile(set))
         return missing("FP_SAL", ResultatEcriture::Fiche);
     if (mode & LireSal::Fiche && !set.file<F_RENSSAL>())
         return missing("FP_RENSSAL", ResultatEcriture::Fiche);
@@ -182,7 +189,7 @@ ResultatEcriture ecrire_Sal_0(TBaseF& set, int numero, int mode)
 ResultatEcriture creeSalarie(TBaseF& set, int mode)
 {
     mode |= LireSal::Fiche;
-    const File<F_SAL> salarie = set.add<F_SAL>();
+    const File<F_SAL> salarie = employeeFile(set) ? employeeFile(set) : set.add<F_SAL>();
     const File<F_RENSSAL> fiche = set.add<F_RENSSAL>();
     // The lines may be those of the employee whom the new one is a copy of.
     if (mode & LireSal::Bulletin)
@@ -212,7 +219,7 @@ ResultatEcriture enregistreSalarie(TBaseF& set, int mode)
     mode |= LireSal::Fiche;
     if (const ResultatEcriture ready = checkSet(set, mode); !ready)
         return ready;
-    const File<F_SAL> salarie = set.file<F_SAL>();
+    const File<F_SAL> salarie = employeeFile(set);
     const File<F_RENSSAL> fiche = set.file<F_RENSSAL>();
     const int numero = salarie->SA_No_Salarie;
 

@@ -11,6 +11,9 @@
 
 namespace ravo {
 
+// The civility under which a woman may have a birth name beside her own.
+constexpr Byte civiliteMadame = 1;
+
 // What to read or write; they add up.
 namespace LireSal {
 constexpr int Fiche = 1; // the personnel record

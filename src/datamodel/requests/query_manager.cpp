@@ -106,7 +106,7 @@ bool TGestionnaireRequetes::run(const TITemRequeteType& item) const
             return false;
     }
     SPREPARERBATCH(files, request);
-    return files.front().status() != Status::Failed;
+    return StatutFichier() != Status::Failed;
 }
 
 bool TGestionnaireRequetes::ExecuteRequetesType(int kind, const SqlArguments& arguments)

@@ -1,0 +1,36 @@
+// The value, for one employee, of any field that a report-generator selection may name.
+#pragma once
+
+#include "database/file_set.h"
+#include "datamodel/records/F_SAL.h"
+#include "payroll/selection/generator_selection.h"
+
+namespace ravo {
+
+struct ValeurGA {
+    double nombre = 0;
+    QString texte = {};
+};
+
+// It reads through files of its own, so the caller's stay where they are.
+class GeneratorFields {
+public:
+    void setEmployee(const F_SAL& salarie);
+    // Zero and empty for an unknown field, and for a record that the employee does not have.
+    ValeurGA value(const ChampGA& champ, const OptionsGA& options);
+
+private:
+    void read(int mode);
+    void standOnRecord(const ChampGA& champ, const OptionsGA& options);
+    double constantValue(const OptionsGA& options);
+    double itemValue(int numero, const OptionsGA& options);
+    ValeurGA bankValue(int numero);
+    ValeurGA computedValue(int numero);
+    ValeurGA nameValue(int numero);
+
+    FileOwner files_;
+    F_SAL salarie_;
+    int alreadyRead_ = 0;
+};
+
+} // namespace ravo
