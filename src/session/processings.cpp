@@ -245,9 +245,9 @@ bool PRCI_AutreTraitement(const QString& proprietaire, int numero)
     return false;
 }
 
-bool PRCI_Ouvre()
+RecordFile openProcessingFile(const QString& folder)
 {
-    const QString name = PrefixeProgramme() + ".RES";
+    const QString name = folder + PrefixeProgramme() + ".RES";
     if (!QFile::exists(productPath(name))) {
         // Two programs may start together: the second must not replace the first one's file.
         const QString aside = name + QString::number(QCoreApplication::applicationPid());
@@ -255,7 +255,15 @@ bool PRCI_Ouvre()
             !RenameF(aside, name))
             DeleteF(aside);
     }
-    return opened(SOUVRIR(registry().shared, name));
+    const File<F_INSTANCE> file;
+    SOUVRIR(file, name);
+    return file;
+}
+
+bool PRCI_Ouvre()
+{
+    registry().shared = openProcessingFile({}).as<F_INSTANCE>();
+    return registry().shared.isOpen();
 }
 
 void PRCI_Ferme()
@@ -281,23 +289,36 @@ QString PRCI_CodeSociete()
     return registry().companyCode;
 }
 
+QStringList usersWithEntries(const RecordFile& file)
+{
+    QStringList codes;
+    if (!file)
+        return codes;
+    for (const F_INSTANCE& held : records(file.as<F_INSTANCE>(), ownerIndex))
+        codes << held.IN_Utilisateur;
+    codes.sort();
+    codes.removeDuplicates();
+    return codes;
+}
+
+bool removeEntries(const RecordFile& file, const QString& code)
+{
+    if (!file)
+        return true;
+    const HoldFile hold(file);
+    std::vector<RecordNumber> his;
+    for (const F_INSTANCE& held : records(file.as<F_INSTANCE>(), ownerIndex)) {
+        if (held.IN_Utilisateur == code)
+            his.push_back(held.NoEnreg);
+    }
+    return std::ranges::all_of(his, [&](RecordNumber number) {
+        return !found(readRecord(file, number)) || written(SDETRUIRE(file));
+    });
+}
+
 bool PRCI_RetireUtilisateur(const QString& code)
 {
-    for (const File<F_INSTANCE>& file : {registry().shared, registry().company}) {
-        if (!file)
-            continue;
-        const HoldFile hold(file);
-        std::vector<RecordNumber> his;
-        for (const F_INSTANCE& held : records(file, ownerIndex)) {
-            if (held.IN_Utilisateur == code)
-                his.push_back(held.NoEnreg);
-        }
-        for (const RecordNumber number : his) {
-            if (found(readRecord(file, number)) && !written(SDETRUIRE(file)))
-                return false;
-        }
-    }
-    return true;
+    return removeEntries(registry().company, code) && removeEntries(registry().shared, code);
 }
 
 } // namespace ravo

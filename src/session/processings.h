@@ -10,6 +10,8 @@
 
 #include <QStringList>
 
+#include <QStringList>
+
 #include <functional>
 
 namespace ravo {
@@ -19,6 +21,7 @@ struct F_INSTANCE;
 constexpr int NumeroSession = 0;
 constexpr int NumeroTraitementGeneral = 32767;
 constexpr int EcranAttente = 20;
+constexpr int EcranAttenteSociete = 21;
 
 enum class Verdict { Compatible = 0, Conflit = 1, Accepte = 2 };
 using Compatibilite = std::function<Verdict(const F_INSTANCE& candidate, const F_INSTANCE& held)>;
@@ -92,13 +95,18 @@ bool PRCI_AutreTraitement(const QString& proprietaire, int numero);
 // The codes of the other users who have a session in the open company.
 QStringList PRCI_AutresUtilisateurs();
 
+// The processing file of a company's folder, created when missing; closed on failure.
+RecordFile openProcessingFile(const QString& folder);
+QStringList usersWithEntries(const RecordFile& file);
+bool removeEntries(const RecordFile& file, const QString& code);
+
 // Opens the shared file, creating it when missing.
 [[nodiscard]] bool PRCI_Ouvre();
 void PRCI_Ferme();
 RecordFile fichierTraitements();
 
-// While a company is open: the three characters that stand for it in the shared file and, when it
-// lies on a server, its own processing file.
+// While a company is open: the three characters that stand for it in the shared file, and its own
+// processing file.
 void PRCI_FixeSociete(const QString& code, const RecordFile& companyFile = {});
 QString PRCI_CodeSociete();
 

@@ -20,6 +20,9 @@ namespace {
 
 constexpr int codeLength = 3;
 
+// In US_MotDePasseBrouille, where older records have 0 or 1: the password is in the other file.
+constexpr Byte hashedElsewhere = 2;
+
 using Hashes = std::map<QString, QByteArray>;
 
 QString padded(const QString& code)
@@ -63,14 +66,6 @@ std::optional<F_USER> search(const F_USER& key, int index)
     return users && found(SCHERCHER(users, index)) ? std::optional(*users) : std::nullopt;
 }
 
-std::optional<F_USER> searchLogin(bool systemAccount, const QString& login)
-{
-    F_USER key;
-    key.US_CompteSysteme = systemAccount;
-    key.US_Connexion = login;
-    return key.US_Connexion == login ? search(key, ParConnexion) : std::nullopt;
-}
-
 QString olderPassword(const F_USER& user)
 {
     const QByteArray stored = toCp1252(user.US_MotDePasse.text());
@@ -111,6 +106,7 @@ std::optional<F_USER> findUser(const QString& code)
 F_USER nouvelUtilisateur()
 {
     F_USER user;
+    user.US_MotDePasseBrouille = hashedElsewhere;
     user.US_Attributs = {112, 112, 7, 32};
     user.US_Couleurs = {112, 7, 112, 112, 2, 32};
     return user;
@@ -149,43 +145,53 @@ bool userPasswordMatches(const QString& code, const QString& password)
     return line->second.isEmpty() ? password.isEmpty() : passwordMatches(line->second, password);
 }
 
-bool userHasPassword(const QString& code)
+bool userHasNoPassword(const QString& code)
 {
     const Hashes hashes = readHashes();
-    const auto line = hashes.find(padded(code));
-    return line == hashes.end() || !line->second.isEmpty();
+    return hashes.contains(padded(code)) && hashes.at(padded(code)).isEmpty();
 }
 
-bool convertOlderPasswords(bool imported)
+bool userHasEntry(const QString& code)
+{
+    return readHashes().contains(padded(code));
+}
+
+bool convertOlderPasswords()
 {
     const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
     if (!users)
         return false;
-    const Hashes known = readHashes();
     for (F_USER& user : records(users, 0)) {
-        const bool holdsOne = !user.US_MotDePasse.isEmpty();
-        if (!holdsOne && (!imported || known.contains(padded(user.US_Code))))
+        if (user.US_MotDePasseBrouille == hashedElsewhere)
             continue;
         if (!setUserPassword(user.US_Code, olderPassword(user)))
             return false;
         user.US_MotDePasse.clear();
-        user.US_MotDePasseBrouille = 0;
+        user.US_MotDePasseBrouille = hashedElsewhere;
         if (!written(SMODIFIER(users)))
             return false;
     }
     return true;
 }
 
+std::optional<F_USER> userSigningOnAs(bool systemAccount, const QString& login)
+{
+    F_USER key;
+    key.US_CompteSysteme = systemAccount;
+    key.US_Connexion = login;
+    return key.US_Connexion == login ? search(key, ParConnexion) : std::nullopt;
+}
+
 std::optional<F_USER> userByLogin(const QString& login)
 {
-    return searchLogin(false, login.trimmed());
+    return userSigningOnAs(false, login.trimmed());
 }
 
 std::optional<F_USER> userBySystemAccount()
 {
     // The index folds case and accents; account names do not.
     const QString account = systemAccount();
-    const std::optional<F_USER> user = searchLogin(true, account);
+    const std::optional<F_USER> user = userSigningOnAs(true, account);
     return user && !account.isEmpty() && user->US_Connexion == account ? user : std::nullopt;
 }
 

@@ -35,13 +35,15 @@ bool isValidUserCode(const QString& code);
 
 [[nodiscard]] bool setUserPassword(const QString& code, const QString& password);
 bool userPasswordMatches(const QString& code, const QString& password);
-bool userHasPassword(const QString& code);
+bool userHasNoPassword(const QString& code);
+// Whether the password file has his line, without which he cannot log in.
+bool userHasEntry(const QString& code);
 
-// Hashes the passwords that older records still hold, and blanks their field. With `imported`, a
-// record that holds none and has no line is one with no password.
-[[nodiscard]] bool convertOlderPasswords(bool imported);
+// Hashes the passwords that older records still hold, and blanks their field.
+[[nodiscard]] bool convertOlderPasswords();
 
 // The user who logs in under that name, or under the system account; nothing when there is none.
+std::optional<F_USER> userSigningOnAs(bool systemAccount, const QString& login);
 std::optional<F_USER> userByLogin(const QString& login);
 std::optional<F_USER> userBySystemAccount();
 std::optional<F_USER> userByName(const QString& name);

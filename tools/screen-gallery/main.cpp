@@ -1,12 +1,14 @@
-// screen-gallery OUTDIR [NUMBER...]: saves a picture of every screen, or of those named, as
-// OUTDIR/<number>.png, and <number>-<page>.png for further pages. Exits 1 if one fails to open.
+// screen-gallery OUTDIR [NUMBER...]: saves a picture of every screen, or of those named, on the
+// sample company, as OUTDIR/<number>.png, and <number>-<page>.png for further pages. Exits 1 if one
+// fails to open.
 #include "forms/screen_reader.h"
+#include "shell/sample_session.h"
 #include "ui/screens/screen_audit.h"
-#include "ui/screens/toolkit.h"
 #include "ui/windows/application.h"
 #include "ui/windows/screen_window.h"
 
 #include <QDir>
+#include <QTemporaryDir>
 
 #include <iostream>
 
@@ -22,7 +24,8 @@ int main(int argc, char** argv)
         return 2;
     }
     const QDir folder(arguments[1]);
-    initialiseToolkit();
+    const QTemporaryDir product;
+    const SampleSession session(product.path());
 
     QList<int> numbers;
     for (const QString& number : arguments.mid(2))

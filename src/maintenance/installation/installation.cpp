@@ -1,6 +1,7 @@
 #include "maintenance/installation/installation.h"
 
 #include "database/own-format/own_files.h"
+#include "maintenance/installation/sample_company.h"
 #include "platform/paths.h"
 #include "runtime/exceptions.h"
 #include "runtime/files.h"
@@ -105,6 +106,8 @@ void install(const Installation& installation)
     if (isNew)
         createAdministrator(password);
     require(UFILED_CreeDroitsDefaut(codeAdministrateur), "UTIL");
+    if (installation.withSampleCompany && !QFile::exists(sampleCompanyPath()))
+        createSampleCompany();
 
     // Last: this file is what marks the folder as a product folder.
     writeSystemFile();

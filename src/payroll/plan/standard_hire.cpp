@@ -26,6 +26,8 @@ void describe(F_RENSSAL& fiche, const Embauche& embauche)
     salaire.EtaPaie = EtatPaie::ACalculer;
     salaire.DebutPeriodePaie = mois.debut;
     salaire.FinPeriodePaie = salaire.DateDePaie = mois.fin;
+    if (embauche.complete)
+        embauche.complete(fiche);
 }
 
 bool setCumul(TBaseF& set, int numero, const Operand& element)
@@ -45,10 +47,12 @@ bool embaucheSalarie(TBaseF& set, const Embauche& embauche)
     *set.add<F_SAL>() = {};
     LIRE_SAL(set, 0, LireSal::Tout);
     describe(*fiche, embauche);
+    const Operand horaire =
+        embauche.horaire != 0 ? Operand::ofValue(embauche.horaire) : Operand::ofCode(u"HORAISOC");
     return changeDeModele(set, embauche.modele) &&
            initialiseCumulsDuSalarie(set, embauche.modele) &&
            setCumul(set, Cumul::SalaireMensuel, Operand::ofValue(embauche.salaire)) &&
-           setCumul(set, Cumul::HoraireContrat, Operand::ofCode(u"HORAISOC")) && creeSalarie(set);
+           setCumul(set, Cumul::HoraireContrat, horaire) && creeSalarie(set);
 }
 
 } // namespace ravo

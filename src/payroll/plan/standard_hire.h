@@ -3,18 +3,24 @@
 
 #include "payroll/plan/standard_plan.h"
 
+#include <functional>
+
 namespace ravo {
 
 class TBaseF;
+struct F_RENSSAL;
 
 struct Embauche {
     QString matricule;
     QString nom;
     int modele = ModeleNonCadre;
     double salaire = 0;
+    double horaire = 0; // monthly; 0 for the company's
+    // Adds to the personnel record before it is stored.
+    std::function<void(F_RENSSAL&)> complete = {};
 };
 
-// Full time, in the main establishment, from the first day of the current pay month. The set is
+// By default in the main establishment, from the first day of the current pay month. The set is
 // left on the new employee.
 [[nodiscard]] bool embaucheSalarie(TBaseF& set, const Embauche& embauche);
 

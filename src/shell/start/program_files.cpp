@@ -56,7 +56,7 @@ void openUsers()
             Users);
     require(opened(SREORGANISER("UTILISAT.BBL", nomFichierUtilisateurs(), "USER")), "UTILISAT.BBL",
             Users);
-    require(convertOlderPasswords(false), nomFichierMotsDePasse(), Users);
+    require(convertOlderPasswords(), nomFichierMotsDePasse(), Users);
 }
 
 } // namespace

@@ -127,6 +127,11 @@ void declareScreenSample(int numero, std::function<void()> open)
     samples[numero] = std::move(open);
 }
 
+bool hasScreenSample(int numero)
+{
+    return samples.contains(numero);
+}
+
 bool visitScreen(int numero, const std::function<void(TMyMDIChild&, int)>& look)
 {
     bool visited = false;

@@ -17,6 +17,7 @@ QStringList lookDefects(TMyMDIChild& ecran);
 
 // How to open a screen on sample data, with its real context.
 void declareScreenSample(int numero, std::function<void()> open);
+bool hasScreenSample(int numero);
 
 // Opens a screen, on its sample if it has one and empty otherwise, calls `look` on each of its
 // pages (numbered from 1) and closes it. False when it did not open.

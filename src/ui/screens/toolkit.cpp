@@ -2,7 +2,9 @@
 
 #include "ui/fields/lists/list_field.h"
 #include "ui/fields/standard_fields.h"
+#include "ui/screens/bars/screen_bars.h"
 #include "ui/screens/standard/standard_context.h"
+#include "ui/screens/waiting_screen.h"
 
 #include <utility>
 
@@ -16,6 +18,8 @@ void initialiseToolkit()
     registerStandardFields();
     registerListFields(); // after the standard fields, whose grids it keeps
     FIN_STD_Initialise();
+    installScreenBars();
+    installWaitingScreen();
 }
 
 } // namespace ravo

@@ -1,0 +1,17 @@
+// Ravo32 [COMPANY] [SWITCH...]: the payroll program.
+#include "runtime/program.h"
+#include "shell/program.h"
+#include "ui/windows/application.h"
+#include "ui/windows/boxes.h"
+
+int main(int argc, char** argv)
+{
+    using namespace ravo;
+
+    NPRG_Initialise(argc, argv);
+    TQNApplication application(argc, argv);
+    WindowInteraction windows;
+    const InteractionScope interaction(windows);
+    Program program;
+    return program.start() ? application.exec() : 0;
+}

@@ -1,0 +1,66 @@
+#include "shell/commands/navigation_chooser.h"
+
+#include "forms/lists/list_descriptor.h"
+#include "shell/commands/navigation_defaults.h"
+#include "ui/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupe = 200;
+constexpr int handlerListe = 10;
+enum Commande { Valider = 1, Activer = 114 };
+
+class ContexteElementsBarre : public ContexteEcran {
+public:
+    std::optional<NavigationItem> current;
+
+    ContexteElementsBarre()
+    {
+        for (const NavigationGroup& group : PRGROOT_RemplitBarreNavigation(ListeGroupes::Choix)) {
+            for (const NavigationItem& item : group.items)
+                rows_.emplace_back(group.name, item);
+        }
+        bind(groupe, 1, groupName_);
+        bind(groupe, 2, itemName_);
+        onValidate(handlerListe, [this](FieldCall& call) {
+            if (call.command == Activer)
+                ecran().postCommand({Command::Screen, Valider});
+            return Answer::Yes;
+        });
+    }
+
+    void init() override
+    {
+        SAISVARS_DeclareListe(
+            {.nbLignes = int(rows_.size()), .procLigne = [this](RowRequest request) {
+                 if (request == RowRequest::Load)
+                     load(rows_.at(LigneCouranteMemoire - 1));
+                 return RowAnswer::Accept;
+             }});
+    }
+
+private:
+    using Row = std::pair<QString, NavigationItem>;
+
+    void load(const Row& row)
+    {
+        groupName_ = row.first;
+        itemName_ = row.second.name;
+        current = row.second;
+    }
+
+    std::vector<Row> rows_;
+    QString groupName_;
+    QString itemName_;
+};
+
+} // namespace
+
+std::optional<NavigationItem> PRGROOT_EcranElementsBarre()
+{
+    const auto contexte = std::make_shared<ContexteElementsBarre>();
+    return OuvreEcran(EcranElementsBarre, contexte) == Valider ? contexte->current : std::nullopt;
+}
+
+} // namespace ravo

@@ -1,0 +1,113 @@
+#include "shell/main_window.h"
+
+#include "datamodel/company/company.h"
+#include "runtime/dates.h"
+#include "runtime/program.h"
+#include "session/run_mode.h"
+#include "session/users.h"
+#include "shell/commands/command_checks.h"
+#include "shell/commands/dispatcher.h"
+#include "shell/commands/main_menu.h"
+#include "shell/commands/navigation_chooser.h"
+#include "shell/commands/navigation_defaults.h"
+#include "shell/start/program_files.h"
+#include "ui/screens/bars/navigation_bar.h"
+#include "ui/screens/bars/screen_bars.h"
+#include "ui/screens/bars/status_bar.h"
+
+#include <QLocale>
+
+namespace ravo {
+namespace {
+
+enum Pane { Version = 2, MoisDePaie = 6, Date = 7, Utilisateur = 8 };
+enum ViewCommand { BarreVerticale = 22, FermerTout = 188 };
+
+TQNOutLookBar::Services navigationServices()
+{
+    return {[] { return PRGROOT_RemplitBarreNavigation(); }, PRGROOT_EcranElementsBarre,
+            [](int code) { return etatCommande(commandOfRightCode(code)) == EtatCommande::Active; },
+            [](int code) { runCommand(commandOfRightCode(code)); }};
+}
+
+QString periodText()
+{
+    if (!SocieteCourante || modeExecution() != ModeExecution::Normal)
+        return {};
+    const F_PAI& paie = parametresPaie();
+    const QString month = QLocale(QLocale::French).monthName(paie.PP_MoisEnCours);
+    return QString("Paie : %1 %2%3")
+        .arg(month, QString::number(paie.PP_AnneeEnCours), paie.PP_Mois_Ouvert ? "" : " (clôturé)");
+}
+
+QString companyTitle()
+{
+    if (!SocieteCourante)
+        return "Ravo";
+    const QString name = parametresSociete().PS_Raison.text().trimmed();
+    return (name.isEmpty() ? GSOC_NomBase() : name) + " — Ravo";
+}
+
+} // namespace
+
+MainWindow::MainWindow()
+    : navigation_(new TQNOutLookBar(navigationServices(), this)),
+      status_(new TQNStatusBar(barDefinition("principale").panes, this))
+{
+    registerViewCommands();
+    menu_ = new MainMenu(*this);
+    menu_->action(BarreVerticale)->setCheckable(true);
+    mergeScreenMenus(*this, workspace());
+    setStatusBar(status_);
+    setContextMenuPolicy(Qt::NoContextMenu);
+    addDockWidget(Qt::LeftDockWidgetArea, navigation_);
+    navigation_->Charge();
+    connect(navigation_, &QDockWidget::visibilityChanged, menu_,
+            [this] { menu_->action(BarreVerticale)->setChecked(!navigation_->isHidden()); });
+
+    setCommandDispatcher([](const MainCommand& command) {
+        PRGROOT_ExecuteCommande(command);
+        refreshMainWindow();
+    });
+    refresh();
+}
+
+MainWindow::~MainWindow()
+{
+    disconnect(navigation_, nullptr, menu_, nullptr);
+    setCommandDispatcher({});
+}
+
+void MainWindow::registerViewCommands()
+{
+    registerCommand({.numero = BarreVerticale,
+                     .run = [this] { navigation_->Affiche(navigation_->isHidden()); }});
+    registerCommand({.numero = FermerTout, .run = [this] { FermeEnfants(); }});
+}
+
+void MainWindow::refresh()
+{
+    if (SocieteCourante)
+        SocieteCourante->ChargeParametres();
+    menu_->refresh();
+    navigation_->RafraichitEtats();
+    setWindowTitle(companyTitle());
+    PRGROOT_LigneEtat();
+}
+
+void MainWindow::PRGROOT_LigneEtat()
+{
+    const std::optional<F_USER> user = findUser(currentUserCode());
+    status_->setText(Version, 'V' + VersionProgramme.trimmed().toString());
+    status_->setText(MoisDePaie, periodText());
+    status_->setText(Date, FormateDate(enregistrementSysteme().dateDeTravail));
+    status_->setText(Utilisateur, user ? user->US_Nom.text() : "Erreur utilisateur Paie");
+}
+
+void refreshMainWindow()
+{
+    if (auto* window = dynamic_cast<MainWindow*>(TMDIWindow::instance()))
+        window->refresh();
+}
+
+} // namespace ravo

@@ -1,0 +1,28 @@
+#include "shell/program.h"
+
+#include "shell/features.h"
+#include "shell/main_window.h"
+#include "shell/start/login_screen.h"
+
+namespace ravo {
+
+Program::Program()
+{
+    registerFeatures();
+}
+
+Program::~Program() = default;
+
+bool Program::start()
+{
+    session_ = UserSession::openFromCommandLine();
+    if (!session_)
+        session_ = OPUT_IdentifieUtilisateur();
+    if (!session_)
+        return false;
+    window_ = std::make_unique<MainWindow>();
+    window_->showMaximized();
+    return true;
+}
+
+} // namespace ravo

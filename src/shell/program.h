@@ -1,0 +1,28 @@
+// One run of the program, from its files to the main window.
+#pragma once
+
+#include "shell/start/program_files.h"
+
+#include <memory>
+
+namespace ravo {
+
+class MainWindow;
+class UserSession;
+
+// The product folder is known, the application object exists and boxes can be shown.
+class Program {
+public:
+    Program();
+    ~Program();
+
+    // Identifies the user and shows the main window. False when nobody came in.
+    bool start();
+
+private:
+    ProgramFiles files_;
+    std::unique_ptr<UserSession> session_;
+    std::unique_ptr<MainWindow> window_;
+};
+
+} // namespace ravo

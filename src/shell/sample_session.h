@@ -1,0 +1,24 @@
+// The program as the administrator finds it on the sample company, freshly installed in a folder
+// and without its main window: for the screen gallery and the scenarios.
+#pragma once
+
+#include <QString>
+
+#include <memory>
+
+namespace ravo {
+
+class ProgramFiles;
+class UserSession;
+
+class SampleSession {
+public:
+    explicit SampleSession(const QString& folder);
+    ~SampleSession();
+
+private:
+    std::unique_ptr<ProgramFiles> files_;
+    std::unique_ptr<UserSession> user_;
+};
+
+} // namespace ravo

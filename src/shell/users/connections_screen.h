@@ -1,0 +1,20 @@
+// Shows who holds entries in a processing file, and clears those that a stopped program left.
+#pragma once
+
+#include <QString>
+
+namespace ravo {
+
+enum {
+    EcranChoixSocieteConnexions = 2041,
+    EcranConnexionsSociete = 2042,
+    EcranMesConnexions = 2043
+};
+
+// For the administrator: the users of a company, which he first chooses unless it is given.
+void OuvreEcranUtilisateursConnectes(const QString& companyPath = {});
+
+// From the login screen, for a user who has proved who he is.
+void ouvreMesConnexions(const QString& code);
+
+} // namespace ravo

@@ -1,0 +1,62 @@
+#include "shell/users/registration.h"
+
+#include "runtime/program.h"
+#include "session/commands.h"
+#include "session/users.h"
+#include "shell/commands/navigation_chooser.h"
+#include "shell/start/login_screen.h"
+#include "shell/users/configuration_import.h"
+#include "shell/users/connections_screen.h"
+#include "shell/users/rights_screen.h"
+#include "shell/users/user_screen.h"
+#include "shell/users/users_list.h"
+#include "ui/screens/screen_audit.h"
+
+namespace ravo {
+namespace {
+
+void ouvreMaFiche()
+{
+    if (const std::optional<F_USER> user = findUser(currentUserCode()))
+        modifieUtilisateur(*user, EcranMaFiche);
+}
+
+void declareSamples()
+{
+    declareScreenSample(EcranListeUtilisateurs, USR_ListeUtilisateurs);
+    declareScreenSample(EcranFicheUtilisateur, [] { creeUtilisateur(nullptr); });
+    declareScreenSample(EcranMaFiche, ouvreMaFiche);
+    declareScreenSample(EcranIdentification, [] { OPUT_IdentifieUtilisateur(); });
+    declareScreenSample(EcranElementsBarre, [] { PRGROOT_EcranElementsBarre(); });
+    declareScreenSample(EcranDroits, [] {
+        RightsTable rights;
+        applyRights(rights, 65002, noRights);
+        EcranConfidentialite(rights, "Marie Dupont");
+    });
+    declareScreenSample(EcranNiveaux, [] {
+        std::uint16_t rights = 0x000F;
+        editeNiveaux("Salariés", rights);
+    });
+    declareScreenSample(EcranChoixSocieteConnexions, [] { OuvreEcranUtilisateursConnectes(); });
+    declareScreenSample(EcranConnexionsSociete,
+                        [] { OuvreEcranUtilisateursConnectes("DEMO.RVB"); });
+    declareScreenSample(EcranMesConnexions, [] { ouvreMesConnexions(codeAdministrateur); });
+    declareScreenSample(EcranImportConfiguration, ouvreImportConfiguration);
+}
+
+} // namespace
+
+void registerUsers()
+{
+    registerCommand({.numero = 71, .run = [] {
+                         if (const int commande = choisitCommande())
+                             runCommand(commande);
+                     }});
+    registerCommand({.numero = 47, .run = USR_ListeUtilisateurs});
+    registerCommand({.numero = 51, .run = ouvreMaFiche});
+    registerCommand({.numero = 385, .run = [] { OuvreEcranUtilisateursConnectes(); }});
+    registerCommand({.numero = 439, .run = ouvreImportConfiguration});
+    declareSamples();
+}
+
+} // namespace ravo

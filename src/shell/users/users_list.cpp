@@ -1,0 +1,105 @@
+#include "shell/users/users_list.h"
+
+#include "runtime/interaction.h"
+#include "session/rights_files.h"
+#include "session/users.h"
+#include "shell/users/rights_screen.h"
+#include "shell/users/user_screen.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/standard/deletion.h"
+#include "ui/windows/command_states.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupe = 200;
+constexpr int errorNoRights = 52;
+enum CommandeUtilisateur { Droits = 201, Copier = 202, Liberer = 203 };
+enum Message { DisquePlein = 30, Connecte = 201, Libere = 213 };
+
+class ListeUtilisateurs : public ContexteListe {
+public:
+    ListeUtilisateurs()
+    {
+        bind(groupe, 1, users_->US_Connexion);
+        bind(groupe, 2, users_->US_Nom);
+        bind(groupe, 3, users_->US_Code);
+        bind(groupe, 4, state_);
+        SPREMIERE(users_, ParCode);
+        FSS_L_InitContexteListe({.fichier = users_, .index = ParCode});
+        FSS_L_DeclareRecherche(users_->US_Code, users_->US_Nom);
+
+        onListCommand(Commande::Creer, [] { creeUtilisateur(nullptr); });
+        onListCommand(Copier, [this] { creeUtilisateur(&*users_); });
+        onAbsentUser(Commande::Modifier,
+                     [this] { modifieUtilisateur(*users_, EcranFicheUtilisateur); });
+        onAbsentUser(Commande::Supprimer, [this] { supprime(); });
+        onAbsentUser(Droits, [this] { modifieDroits(); });
+        onListCommand(Liberer, [this] { libere(); });
+    }
+
+private:
+    bool isConnected() const
+    {
+        return usersWithEntries(fichierTraitements()).contains(users_->US_Code.text());
+    }
+
+    void chargeLigne() override { state_ = isConnected() ? "Connecté" : ""; }
+
+    // The administrator has his own screen, and every right.
+    void ligneChoisie() override
+    {
+        for (const int commande :
+             {Commande::Modifier, Commande::Supprimer, int(Droits), int(Liberer)})
+            MENU_ActiveCommande(!users_->US_Code.isBlank(), commande);
+    }
+
+    void onAbsentUser(int commande, std::function<void()> action)
+    {
+        onListCommand(commande, [this, action] {
+            if (users_->US_Code.isBlank())
+                bip_erreur();
+            else if (isConnected())
+                MAIN_AfficheMessage(Boite::Information, Connecte);
+            else
+                action();
+        });
+    }
+
+    void supprime()
+    {
+        FSS_S_OuvreFiche(*this, users_,
+                         {.end = [code = users_->US_Code.text()] { deleteUserFiles(code); }});
+    }
+
+    void modifieDroits()
+    {
+        const F_USER user = *users_;
+        const RecordLock lock(users_);
+        std::optional<RightsTable> rights = readRights(user.US_Code);
+        if (!lock)
+            MAIN_AfficheMessage(Boite::Information, Connecte);
+        else if (!rights)
+            MERREUR(errorNoRights);
+        else if (EcranConfidentialite(*rights, user.US_Nom) && !writeRights(user.US_Code, *rights))
+            MAIN_AfficheMessage(Boite::Information, DisquePlein);
+    }
+
+    void libere()
+    {
+        if (!users_->US_Code.isBlank() && isConnected() && PRCI_RetireUtilisateur(users_->US_Code))
+            MAIN_AfficheMessage(Boite::Information, Libere);
+    }
+
+    File<F_USER> users_ = OPUT_OuvreFichierUtilisateurs();
+    QString state_;
+};
+
+} // namespace
+
+void USR_ListeUtilisateurs()
+{
+    OuvreEcran(EcranListeUtilisateurs, std::make_shared<ListeUtilisateurs>());
+}
+
+} // namespace ravo
