@@ -17,6 +17,7 @@ void initialiseToolkit()
         return;
     registerStandardFields();
     registerListFields(); // after the standard fields, whose grids it keeps
+    installScreenBars();
     FIN_STD_Initialise();
     installScreenBars();
     installWaitingScreen();

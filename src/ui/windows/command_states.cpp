@@ -86,6 +86,16 @@ void CommandStates::setText(int number, const QString& text)
     apply(state(number));
 }
 
+void CommandStates::reset()
+{
+    enabledByDefault_ = true;
+    for (auto& [number, known] : states_) {
+        known.enabled = true;
+        known.checked = known.removed = false;
+        apply(known);
+    }
+}
+
 bool CommandStates::available(int number) const
 {
     const auto known = states_.find(number);

@@ -32,6 +32,9 @@ public:
     void setRemoved(int number, bool removed);
     void setText(int number, const QString& text);
 
+    // Every command is enabled, unchecked and present again.
+    void reset();
+
     // Neither greyed nor removed.
     bool available(int number) const;
     bool checked(int number) const;

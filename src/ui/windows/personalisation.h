@@ -17,10 +17,10 @@ class TEditChamps;
 class TMyMDIChild;
 
 struct TInfosPersonnalisation {
-    QRect place; // empty: the field stays where the layout puts it
+    QRect place = {}; // empty: the field stays where the layout puts it
     bool hidden = false;
-    QColor colour;
-    QString text;
+    QColor colour = {};
+    QString text = {};
 
     // "x;y;width;height;[$M;]colour;[text;]"
     QString toText() const;

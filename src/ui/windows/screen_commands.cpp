@@ -89,14 +89,21 @@ void TMyMDIChild::fieldCommandFromButton(TEditChamps& button)
     });
 }
 
+bool TMyMDIChild::hasOwnScreenHandler(int number) const
+{
+    const auto declares = [&](const std::shared_ptr<ContexteEcran>& contexte) {
+        return contexte && contexte->isOpen() && &contexte->ecran() == this &&
+               contexte->ownHandlers().declaresScreen(number);
+    };
+    return handlers_.declaresScreen(number) || declares(contexte_) || declares(base_);
+}
+
 ScreenAnswer TMyMDIChild::askHandler(ScreenCall& call)
 {
     // Another screen's handler is used only when the file asks for it by number: the OK of a small
     // dialog must not save the record screen under it.
     const int number = Entete().ExitEcran;
-    const bool ownsContext = contexte_->isOpen() && &contexte_->ecran() == this;
-    if (!description_.root.has("ExitEcran") && !handlers_.declaresScreen(number) &&
-        !(ownsContext && contexte_->ownHandlers().declaresScreen(number)))
+    if (!description_.root.has("ExitEcran") && !hasOwnScreenHandler(number))
         return ScreenAnswer::Close;
     try {
         return handlers_.callScreen(number, call);

@@ -30,7 +30,12 @@ void keepWindowsAlive()
 
 std::vector<TEditChamps*> TMyMDIChild::fields() const
 {
-    return body_ ? body_->liveFields() : std::vector<TEditChamps*>();
+    std::vector<TEditChamps*> all;
+    for (const ScreenBody* part : {side_, body_}) {
+        if (part)
+            std::ranges::copy(part->liveFields(), std::back_inserter(all));
+    }
+    return all;
 }
 
 std::vector<DescripteurChamp*> TMyMDIChild::descriptors() const
@@ -73,6 +78,8 @@ bool TMyMDIChild::bind(DescripteurChamp& champ)
     ValueRef value = options_.binder ? options_.binder(champ) : ValueRef();
     if (!value && (champ.CodeFile != 0 || champ.CodeChamp != 0))
         value = contexte_->resolve(champ);
+    if (!value && base_ && champ.CodeFile != 0)
+        value = base_->resolve(champ);
     if (value)
         champ.donnee = value;
     return bool(value);
@@ -134,6 +141,8 @@ void TMyMDIChild::redisplay(const JeuModes& modes, TEditChamps* spared)
     }
     refreshButtons();
     body_->refresh();
+    if (side_)
+        side_->refresh();
     if (focused_ && !focusable(*focused_))
         focusLost_ = true;
 }

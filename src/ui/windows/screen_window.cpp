@@ -42,10 +42,9 @@ TMyMDIChild::TMyMDIChild(ScreenDescription description, std::shared_ptr<Contexte
       options_(std::move(options)), modes_(options_.modes), parentScreen_(parentScreen),
       commands_(std::make_unique<CommandStates>(*this)), modal_(modal)
 {
-    std::vector<const HandlerTable*> inherited = {&contexte_->ownHandlers()};
     if (modal_)
-        inherited.push_back(parentScreen ? &parentScreen->handlers_ : &HandlerTable::current());
-    handlers_.inherit(std::move(inherited));
+        beneath_ = parentScreen ? &parentScreen->handlers_ : &HandlerTable::current();
+    inheritHandlers();
 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins({});
@@ -62,6 +61,17 @@ TMyMDIChild::~TMyMDIChild()
     closed_ = true;
     finish();
     delete body_;
+    delete side_;
+}
+
+void TMyMDIChild::inheritHandlers()
+{
+    std::vector<const HandlerTable*> inherited = {&contexte_->ownHandlers()};
+    if (base_)
+        inherited.push_back(&base_->ownHandlers());
+    if (beneath_)
+        inherited.push_back(beneath_);
+    handlers_.inherit(std::move(inherited));
 }
 
 TMyMDIChild* TMyMDIChild::containing(QWidget* widget)
@@ -161,7 +171,10 @@ void TMyMDIChild::run(const std::function<void()>& code)
     } catch (const std::exception& failure) {
         QNEXCEPTION_TraiteException(failure);
     }
-    if (--depth_ == 0 && closed_)
+    if (--depth_ > 0)
+        return;
+    endedModules_.clear();
+    if (closed_)
         finish();
 }
 
@@ -201,6 +214,20 @@ void TMyMDIChild::prepare(const std::vector<TEditChamps*>& newFields)
     }
 }
 
+// Qt brings sizes up to date in the event loop, which is too late for the window's first size.
+void TMyMDIChild::measure()
+{
+    body_->show();
+    for (const auto& [where, widget] : bands_) {
+        if (widget && !widget->testAttribute(Qt::WA_WState_ExplicitShowHide))
+            widget->show();
+    }
+    for (QWidget* widget : findChildren<QWidget*>())
+        widget->updateGeometry();
+    for (QLayout* each : findChildren<QLayout*>())
+        each->invalidate();
+}
+
 void TMyMDIChild::runInit()
 {
     handlers_.clear();
@@ -208,6 +235,8 @@ void TMyMDIChild::runInit()
     updateActiveScreen();
     {
         const QScopedValueRollback initialising(initialising_, true);
+        if (base_)
+            base_->init();
         if (!options_.sharedContext)
             contexte_->init();
         if (options_.init)
@@ -233,6 +262,7 @@ void TMyMDIChild::InitFenetre(ScreenHost& host)
         Reaffiche();
         if (closed_)
             return;
+        measure();
         host_->present();
         ready = true;
         notifyScreenObserver(*this);
@@ -249,14 +279,21 @@ void TMyMDIChild::ChangeEcran(int numero)
     run([&] {
         description_ = readScreen(numero);
         buildBody();
-        for (TEditChamps* field : fields())
-            field->Actualise();
-        Reaffiche();
-        body_->show();
-        host_->refit();
-        notifyScreenObserver(*this);
-        ActivePremierChamp();
+        showNewBody();
     });
+}
+
+void TMyMDIChild::showNewBody()
+{
+    for (TEditChamps* field : body_->liveFields())
+        field->Actualise();
+    Reaffiche();
+    measure();
+    if (!isVisible())
+        return; // the window is still opening
+    host_->refit();
+    notifyScreenObserver(*this);
+    ActivePremierChamp();
 }
 
 void TMyMDIChild::activate()
@@ -283,6 +320,8 @@ void TMyMDIChild::deactivate()
             options_.done();
         if (!options_.sharedContext)
             contexte_->done();
+        if (base_)
+            base_->done();
     } catch (const std::exception& failure) {
         QNEXCEPTION_TraiteException(failure);
     }
@@ -298,6 +337,8 @@ void TMyMDIChild::suspend(bool suspended)
         options_.suspend(suspended);
     if (!options_.sharedContext)
         contexte_->suspend(suspended);
+    if (base_)
+        base_->suspend(suspended);
 }
 
 bool TMyMDIChild::PeutFermer()
@@ -338,6 +379,8 @@ void TMyMDIChild::finish()
     try {
         const RunningScreen running(
             parentScreen_ && !parentScreen_->released_ ? parentScreen_.data() : nullptr);
+        endModule();
+        endedModules_.clear();
         if (!options_.sharedContext)
             contexte_->release();
     } catch (const std::exception& failure) {

@@ -3,7 +3,8 @@
 // user's commands into handler calls.
 //
 // screen_window.cpp has the life cycle, screen_display.cpp the redisplay and the batches,
-// screen_focus.cpp the keyboard and the mouse, screen_commands.cpp the commands.
+// screen_focus.cpp the keyboard and the mouse, screen_commands.cpp the commands and
+// screen_modules.cpp the windows of modules.
 #pragma once
 
 #include "forms/screen_context.h"
@@ -101,6 +102,11 @@ public:
     void Reaffiche() override;
     void ActivePremierChamp() override;
     void ChangeEcran(int numero) override;
+    // Makes this a window of modules. The screen that it was opened with stays on the left, usually
+    // an explorer bar, and its context becomes the parent of the modules; that context declares its
+    // handlers in its constructor. The current module is first sent its close command: false when
+    // it stays. Then `create` makes the context of the next one, which shows screen `numero`.
+    bool ChangeModule(int numero, const std::function<std::shared_ptr<ContexteEcran>()>& create);
     const JeuModes& modes() const { return modes_; }
     // Shows these families too, from now on.
     void AppliqueModes(const JeuModes& modes);
@@ -174,6 +180,11 @@ private:
     void buildBody();
     void prepare(const std::vector<TEditChamps*>& newFields);
     void runInit();
+    void inheritHandlers();
+    void showNewBody();
+    void measure();
+    void endModule();
+    bool hasOwnScreenHandler(int number) const;
     void settle();
     void finish();
     static void updateActiveScreen();
@@ -197,12 +208,16 @@ private:
 
     ScreenDescription description_;
     std::shared_ptr<ContexteEcran> contexte_;
+    std::shared_ptr<ContexteEcran> base_;                      // while a module is the context
+    std::vector<std::shared_ptr<ContexteEcran>> endedModules_; // a handler of theirs may be running
     ScreenOptions options_;
+    const HandlerTable* beneath_ = nullptr;
     HandlerTable handlers_;
     JeuModes modes_;
     QPointer<TMyMDIChild> parentScreen_;
     ScreenHost* host_ = nullptr;
     ScreenBody* body_ = nullptr;
+    ScreenBody* side_ = nullptr;
     QBoxLayout* centre_ = nullptr;
     std::map<Band, QPointer<QWidget>> bands_;
     std::unique_ptr<CommandStates> commands_;

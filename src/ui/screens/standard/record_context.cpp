@@ -187,6 +187,10 @@ void ContexteFiche::showLockState()
 // The invisible field 300: while the record is held elsewhere, the screen tries again and again.
 Answer ContexteFiche::waitForLock(FieldCall& call)
 {
+    if (call.displaying()) {
+        MENU_RetireCommande(SUNT_EcranLie(true) == 0, Commande::EcranPere);
+        MENU_RetireCommande(SUNT_EcranLie(false) == 0, Commande::EcranFils);
+    }
     if (lockState_ == LockState::Free || call.displaying())
         return Answer::No;
     if (call.entering())

@@ -96,7 +96,9 @@ void LayoutBuilder::addRow(QGridLayout& grid, int& row, const Piece& piece)
 {
     const Qt::Alignment alignment = piece.wide ? Qt::Alignment() : Qt::AlignLeft;
     if (piece.label && !piece.tall) {
-        grid.addWidget(piece.label, row, 0);
+        const bool severalLines =
+            piece.widget->sizeHint().height() > 2 * piece.label->sizeHint().height() + rowGap;
+        grid.addWidget(piece.label, row, 0, severalLines ? Qt::AlignTop : Qt::Alignment());
         grid.addWidget(piece.widget, row++, 1, alignment);
         labels_->grids.push_back(&grid);
         labels_->width = std::max(labels_->width, piece.label->sizeHint().width());
