@@ -1,3 +1,5 @@
+#include "database/own-format/own_files.h"
+#include "forms/lists/column_definitions.h"
 #include "forms/lists/list_properties.h"
 #include "forms/lists/list_walk.h"
 #include "forms/lists/navigation.h"
@@ -7,10 +9,12 @@
 #include "forms/marks/shared_selection.h"
 #include "forms/screen_context.h"
 #include "runtime/exceptions.h"
+#include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/database/staff.h"
 
 #include <QDir>
+#include <QScopedValueRollback>
 #include <gmock/gmock.h>
 
 namespace ravo::test {
@@ -287,6 +291,49 @@ TEST(OptionalColumns, KeepMandatoryOnesAndStopAtAHundred)
     EXPECT_EQ(choix.available()[1].name, "F2");
     choix.restore({"F7", "GONE", "F1"});
     EXPECT_EQ(chosen(), "F7F1");
+}
+
+TEST(ColumnDefinition, OrdersTheTitledLinesOfItsRecordFile)
+{
+    static constexpr FieldDescription fields[] = {{"line", FieldType::Code, 4, 2},
+                                                  {"rest", FieldType::Bytes, 6, 76}};
+    static constexpr KeySegment byLine[] = {{0}};
+    static constexpr IndexDescription indexes[] = {{byLine}};
+    const RecordedInteraction user;
+    const QScopedValueRollback dictionary(fieldDictionary());
+    fieldDictionary().byNumber = [](int, int codeChamp) {
+        DefinedColumn column;
+        column.champ.CodeChamp = codeChamp;
+        return column;
+    };
+    EXPECT_FALSE(ChargeParametrage(7));
+
+    QDir().mkpath("GA");
+    const RecordFile file;
+    ASSERT_TRUE(opened(
+        SCREERFICHIER({.name = "TGA", .bufferSize = 82, .fields = fields, .indexes = indexes},
+                      "GA/SCR00007.TGA", 10)));
+    ASSERT_TRUE(opened(SOUVRIR(file, "GA/SCR00007.TGA")));
+    for (const auto& [line, width, titleLength] : {std::array{1, 90, 1}, {2, 0, 1}, {3, 90, 0}}) {
+        const RecordBytes record = file.buffer();
+        record[4] = record[24] = line;
+        record[8] = 12;
+        record[25] = width;
+        record[31] = titleLength;
+        record[32] = 'A' + line;
+        ASSERT_TRUE(written(SCREER(file)));
+    }
+    SFERMER(file);
+    EXPECT_TRUE(ChargeParametrage(7)->empty());
+
+    writeFile("GA/SCR00007.TXT", QByteArray(48, ' ') + "    4" + QByteArray(10, ' ') +
+                                     QByteArray::fromHex("0200 0900 0300 0100"));
+    const std::vector<DefinedColumn> columns = *ChargeParametrage(7);
+    QStringList read;
+    for (const auto& [champ, title] : columns)
+        read << QString("%1 %2 %3").arg(title).arg(champ.CodeChamp).arg(champ.colonne);
+    EXPECT_THAT(read, ElementsAre("C 2 36", "B 1 30"));
+    EXPECT_EQ(user.beeps, 1);
 }
 
 } // namespace

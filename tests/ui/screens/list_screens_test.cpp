@@ -3,7 +3,8 @@
 #include "support/database/staff.h"
 #include "support/ui/scenario.h"
 #include "ui/fields/lists/list_field.h"
-#include "ui/screens/lists/list_context.h"
+#include "ui/fields/lists/list_view.h"
+#include "ui/screens/lists/generic_list.h"
 #include "ui/screens/lists/xml_zoom.h"
 #include "ui/screens/standard/deletion.h"
 #include "ui/screens/standard/record_context.h"
@@ -238,6 +239,8 @@ TEST_F(ListScreen, MarksGoIntoTheCallersSetWhicheverWayItWorks)
     user.press(Qt::Key_Minus);
     EXPECT_THAT(marques.positions(), ElementsAre(staff.numberOf("A")));
     EXPECT_EQ(user.text("Cochés"), "4");
+    user.click(*list().view().viewport(), {15, 10});
+    EXPECT_TRUE(marques.isEmpty());
 }
 
 TEST_F(ListScreen, TheListFollowsAnotherWorkstation)
@@ -249,6 +252,67 @@ TEST_F(ListScreen, TheListFollowsAnotherWorkstation)
     EXPECT_TRUE(user.waitFor([&] { return codes() == "BDEF"; }));
     EXPECT_EQ(current(), "D");
     setListPoll(pollEngineChanges);
+}
+
+TEST_F(ListScreen, AGenericListOfARangeRunsItsActionsAndAGenericRecordScreen)
+{
+    for (const char* code : {"S3", "S1", "S2"})
+        staff.hire({.Code = code, .Service = "SIEGE"});
+    staff.hire({.Code = "U1", .Service = "USINE"});
+    File<F_AGENT> agent;
+    QString chosen;
+
+    const TContexteFicheGenerique<F_AGENT> creation{
+        .ecran = ecranFiche,
+        .options = {.mode = ModeFiche::Creation},
+        .evenement =
+            [](auto& ecran, EvenementGenerique) {
+                ecran.bind(55, 1, ecran.fiche.Code);
+                ecran.bind(55, 2, ecran.fiche.Nom);
+            },
+        .nouvelle = [](auto& ecran) { ecran.fiche.Service = "SIEGE"; }};
+    const TContexteListeGenerique liste{
+        .ecran = ecranListe,
+        .ouvre =
+            [&](ContexteListe& ecran) {
+                agent = ecran.files().add<F_AGENT>();
+                ecran.bind(5, 1, agent->Code);
+                ecran.bind(5, 2, agent->Nom);
+                return SourceListe{{agent, 2, ModeListe::ChoixAvecSuppression}, agent->Code};
+            },
+        .positionne =
+            [&](auto&, PositionListe position) {
+                agent->Service = position == PositionListe::Depart ? "USINE" : "SIEGE";
+            },
+        .filtre =
+            [&](auto&) { return agent->Service == "SIEGE" ? RowAnswer::Accept : RowAnswer::Stop; },
+        .evenement =
+            [&](auto&, EvenementGenerique evenement) {
+                if (evenement == EvenementGenerique::Fin)
+                    chosen = agent->Code;
+            },
+        .testeSuppression = [](auto&) { return false; },
+        .action =
+            [&](auto&, ActionListe action, int) {
+                ASSERT_EQ(action, ActionListe::Creation);
+                LISTE_ExecuteListeGenerique(creation);
+            }};
+
+    int result = 0;
+    user.run([&] { result = LISTE_ExecuteListeGenerique(liste); });
+    EXPECT_EQ(codes(), "S3S1S2");
+    user.selectRow("S1");
+    user.command(Command{Command::Field, Commande::Supprimer});
+    EXPECT_THAT(user.messages(), ElementsAre(3));
+    user.click("OK");
+    EXPECT_EQ(current(), "S1") << "and not the first record that has the same key";
+
+    user.command(Command{Command::Field, Commande::Creer});
+    user.fill("Code", "S4");
+    user.click("Enregistrer");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(result, Commande::Choisir);
+    EXPECT_EQ(chosen, "S4");
 }
 
 struct XmlZoom : testing::Test {
@@ -282,6 +346,7 @@ TEST_F(XmlZoom, AnswersTheChosenRowTwiceRunning)
     zoom();
     EXPECT_EQ(user.screen().title(), "Contrats");
     EXPECT_EQ(user.currentRow(), "02|CDD");
+    EXPECT_FALSE(TList2::find()->view().arrangedByUser());
     user.press(Qt::Key_Down);
     user.press(Qt::Key_Return);
     EXPECT_EQ(value, "03");

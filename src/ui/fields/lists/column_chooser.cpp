@@ -2,6 +2,7 @@
 
 #include "forms/lists/list_descriptor.h"
 #include "runtime/interaction.h"
+#include "ui/fields/lists/list_field.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_window.h"
 
@@ -82,8 +83,8 @@ private:
     void enableButtons() const
     {
         TMyMDIChild& window = *TMyMDIChild::current();
-        for (const int button : {Ajouter, ToutAjouter})
-            window.AutoriseBouton(button, !choix.available().empty());
+        window.AutoriseBouton(Ajouter, TList2::find(disponibles_.numero)->rowCount() > 0);
+        window.AutoriseBouton(ToutAjouter, !choix.available().empty());
         for (const int button : {Retirer, ToutRetirer, Valider})
             window.AutoriseBouton(button, !choix.chosen().empty());
         for (const int button : {Monter, Descendre})

@@ -46,7 +46,7 @@ struct ListColumn {
 
     bool isNumeric() const;
     bool isTotalled() const { return champ.TypeChamp == FieldKind::Double && total; }
-    // In pixels; 0 when the column takes the width of its content.
+    // The least width that the screen asks for, in pixels.
     int givenWidth() const { return champ.colonne > 0 ? 2 * champ.colonne + 1 : 0; }
 
     DescripteurChamp champ;

@@ -16,6 +16,7 @@
 #include <QScrollBar>
 #include <QVBoxLayout>
 
+#include <unordered_map>
 #include <unordered_set>
 
 namespace ravo {
@@ -54,7 +55,6 @@ Command commandOfOption(int option)
 
 TList2::TList2(TMyMDIChild& ecran, const ScreenItem& item)
     : TEditChamps(ecran, item), model_(new ListModel(this)), view_(new ListView(*model_)),
-      contexte_(ecran.Contexte()),
       settingsName_(QString("ECRAN_%1LISTE%2").arg(ecran.NumeroEcran()).arg(item.champ.NoListe)),
       activation_(commandOfOption(item.number("Activation", optionOuvrir)))
 {
@@ -77,8 +77,13 @@ TList2::TList2(TMyMDIChild& ecran, const ScreenItem& item)
 
     view_->onRowsInSight = [this] { walking([this](auto& liste) { loadInSight(liste); }); };
     view_->onTyped = [this](const QString& typed) { searchTyped(typed); };
+    view_->onArranged = [this] { saveLayout(); };
     view_->installEventFilter(this);
-    connect(view_, &QTableView::doubleClicked, this, &TList2::Active);
+    connect(view_, &QTableView::clicked, this, &TList2::toggleMark);
+    connect(view_, &QTableView::doubleClicked, this, [this](const QModelIndex& cell) {
+        if (!toggleMark(cell))
+            Active();
+    });
     connect(view_->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &TList2::selectionChanged);
 
@@ -93,11 +98,7 @@ TList2::~TList2()
     busy_ = true;
     view_->onRowsInSight = {};
     view_->selectionModel()->disconnect(this);
-    const ListLayout layout = view_->columnLayout();
-    if (!layout.columns.empty() && (view_->arrangedByUser() || layout.parametree))
-        EcritDisposition(settingsName_, layout);
-    if (view_->selectionMode() == QTableView::ExtendedSelection)
-        GBITMAP_LibereContexte(contexte_);
+    view_->onArranged = {};
 }
 
 TList2* TList2::find(int numero)
@@ -285,9 +286,26 @@ void TList2::loadAll(DescripteurListe& liste)
             missing.push_back(&row);
     }
     std::optional<Sablier> waiting;
-    if (missing.size() > shortList)
+    if (missing.size() > shortList && liste.fichier) {
         waiting.emplace();
+        loadByWalking(liste, missing);
+        std::erase_if(missing, [](const ListRow* row) { return !row->cells.empty(); });
+    }
     load(liste, missing);
+}
+
+// A file is walked far quicker than it is read record by record.
+void TList2::loadByWalking(DescripteurListe& liste, const std::vector<ListRow*>& rows)
+{
+    std::unordered_map<RowPosition, ListRow*> wanted;
+    for (ListRow* row : rows)
+        wanted.emplace(row->position, row);
+    const FileBookmark bookmark(liste.fichier);
+    const QScopedValueRollback count(liste.nbLignes);
+    ListWalk(liste).fill([&](RowPosition position, ListWalk::Side) {
+        if (const auto row = wanted.find(position); row != wanted.end())
+            row->second->cells = takeCells(false);
+    });
 }
 
 void TList2::loadAround(DescripteurListe& liste, int first, int last)
@@ -462,7 +480,10 @@ void TList2::publishSelection()
         if (procedure)
             procedure();
     };
-    GBITMAP_DeclareSelection(contexte_,
+    ContexteEcran& contexte = ecran().Contexte();
+    if (!std::exchange(published_, true))
+        contexte.atRelease([&contexte] { GBITMAP_LibereContexte(contexte); });
+    GBITMAP_DeclareSelection(contexte,
                              {liste->fichier, int(selected.size()), afterEach, commandes_});
     if (selected.size() < 2)
         return;
@@ -521,6 +542,17 @@ void TList2::Active()
         commit(activation_.number);
     else
         ecran().TraiteCommande(activation_);
+}
+
+bool TList2::toggleMark(const QModelIndex& cell)
+{
+    const QVariant ticked = cell.data(ListModel::MarkRole);
+    if (!ticked.isValid())
+        return false;
+    const int command = ticked.toBool() ? commandeDemarquer : commandeMarquer;
+    if (!ecran().EnConsultation() && ecran().commands().available(command))
+        commit(command);
+    return true;
 }
 
 void TList2::Notification(int fichier)

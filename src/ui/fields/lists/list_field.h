@@ -21,6 +21,8 @@ class ListView;
 struct ListRow;
 struct TProperty;
 
+constexpr int commandeMarquer = 52;
+constexpr int commandeDemarquer = 53;
 constexpr int commandeOuvrir = 114;
 
 // A list option as a command: below 256 a screen command, otherwise field command `option` - 256.
@@ -80,7 +82,8 @@ public:
     // Names the definitions of the columns that the user may choose from (data/xml/README.md).
     void FixeParametrages(const QStringList& noms);
     void ChoisitParametrage();
-    // A click on a title: ascending, then descending. Memory lists keep their order.
+    // A click on a title: ascending, then descending. A memory list keeps its order, and only
+    // searches that column.
     void TriColonne(int column);
     void MontrePied();
     bool PiedVisible() const;
@@ -121,6 +124,8 @@ private:
     Place place() const;
     void show(DescripteurListe& liste, const Place& wanted);
     void selectionChanged();
+    // True when the cell is a mark, which the click has then turned over.
+    bool toggleMark(const QModelIndex& cell);
     void announce(DescripteurListe& liste);
     bool reloadCurrent(DescripteurListe& liste);
     void publishSelection();
@@ -128,12 +133,14 @@ private:
     std::vector<ListCell> takeCells(bool rebind);
     void load(DescripteurListe& liste, const std::vector<ListRow*>& rows);
     void loadAll(DescripteurListe& liste);
+    void loadByWalking(DescripteurListe& liste, const std::vector<ListRow*>& rows);
     void loadAround(DescripteurListe& liste, int first, int last);
     void loadInSight(DescripteurListe& liste);
 
     void setColumns(std::deque<ListColumn> columns);
     void AppliqueProprietes(const std::vector<TProperty>& proprietes);
     void restoreLayout();
+    void saveLayout() const;
     void rearrange(const std::function<void()>& change);
     void searchTyped(const QString& typed);
     void updateSearchPane();
@@ -142,7 +149,6 @@ private:
     ListView* view_;
     QLineEdit* search_ = nullptr;
     QLabel* count_ = nullptr;
-    const ContexteEcran& contexte_;
     QString settingsName_;
     QStringList parametrages_;
     Command activation_;
@@ -153,6 +159,7 @@ private:
     bool busy_ = false;
     bool filled_ = false;
     bool main_ = false;
+    bool published_ = false;
     bool marksShown_ = false;
     bool layoutRead_ = false;
 };

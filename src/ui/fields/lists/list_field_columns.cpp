@@ -136,6 +136,11 @@ void TList2::restoreLayout()
         view_->applyLayout(*layout);
 }
 
+void TList2::saveLayout() const
+{
+    EcritDisposition(settingsName_, view_->columnLayout());
+}
+
 void TList2::FixeParametrages(const QStringList& noms)
 {
     if (noms == parametrages_)
@@ -170,6 +175,7 @@ void TList2::ChoisitParametrage()
     FixeEtat(Answer::Refill);
     if (arranged && before.parametree)
         view_->applyLayout(carriedOver(view_->columnLayout(), before));
+    saveLayout();
 }
 
 void TList2::AppliqueProprietes(const TListProperty& proprietes)
@@ -201,8 +207,10 @@ bool TList2::PiedVisible() const
 void TList2::TriColonne(int column)
 {
     const auto liste = declared();
-    if (!liste || !liste->fichier || column < 0 || column >= columnCount())
+    if (!liste || column < 0 || column >= columnCount())
         return;
+    if (!liste->fichier)
+        return rearrange([&] { model_->setSearchColumn(column); });
     const bool again = column == model_->sortColumn() && model_->sortOrder() == Qt::AscendingOrder;
     rearrange([&] { model_->setSort(column, again ? Qt::DescendingOrder : Qt::AscendingOrder); });
 }

@@ -17,16 +17,16 @@ QString searchText(const QString& text)
     return foldText(QStringView(text).trimmed());
 }
 
-bool isTicked(const ListColumn& column, const ListCell& cell)
-{
-    return column.aspect == ListColumn::Aspect::Mark && cell.text.contains('*');
-}
-
 QString shownText(const ListColumn& column, const ListCell& cell)
 {
-    if (column.aspect == ListColumn::Aspect::Gauge)
+    switch (column.aspect) {
+    case ListColumn::Aspect::Gauge:
         return {};
-    return isTicked(column, cell) ? QString(cell.text).remove('*') : cell.text;
+    case ListColumn::Aspect::Mark:
+        return QString(cell.text).remove('*').trimmed();
+    default:
+        return cell.text;
+    }
 }
 
 QVariant valid(const QColor& colour)
@@ -40,7 +40,7 @@ void ListModel::setColumns(std::deque<ListColumn> columns)
 {
     beginResetModel();
     columns_ = std::move(columns);
-    sortColumn_ = -1;
+    sortColumn_ = searchColumn_ = -1;
     forgetCells();
     endResetModel();
 }
@@ -96,13 +96,19 @@ void ListModel::setSort(int column, Qt::SortOrder order)
 {
     sortColumn_ = column;
     sortOrder_ = order;
+    setSearchColumn(column);
+}
+
+void ListModel::setSearchColumn(int column)
+{
+    searchColumn_ = column;
     setRows(std::move(rows_));
 }
 
 int ListModel::searchColumn() const
 {
-    if (sortColumn_ >= 0)
-        return sortColumn_;
+    if (searchColumn_ >= 0)
+        return searchColumn_;
     const auto titled = std::ranges::find_if(columns_, [](const ListColumn& column) {
         return !column.title.isEmpty() && column.aspect == ListColumn::Aspect::Text;
     });
@@ -180,8 +186,6 @@ QVariant ListModel::data(const QModelIndex& index, int role) const
     case Qt::TextAlignmentRole:
         return int(alignmentOf(column.champ) | Qt::AlignVCenter);
     case Qt::DecorationRole:
-        if (isTicked(column, shown))
-            return icon("checkmark");
         return look.icon.isEmpty() ? QVariant() : icon(look.icon);
     case Qt::ForegroundRole:
         return valid(look.text.isValid() ? look.text : column.colour);
@@ -194,6 +198,8 @@ QVariant ListModel::data(const QModelIndex& index, int role) const
             return bold;
         }
         return {};
+    case MarkRole:
+        return column.aspect == ListColumn::Aspect::Mark ? shown.text.contains('*') : QVariant();
     case GaugeRole:
         return column.aspect == ListColumn::Aspect::Gauge ? shown.number : QVariant();
     default:

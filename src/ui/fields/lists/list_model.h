@@ -42,7 +42,8 @@ public:
     void setSort(int column, Qt::SortOrder order);
     int sortColumn() const { return sortColumn_; }
     Qt::SortOrder sortOrder() const { return sortOrder_; }
-    // The sort column, or else the first one that has a title.
+    // The column sorted or chosen last, or else the first one that has a title.
+    void setSearchColumn(int column);
     int searchColumn() const;
     // Shows only the rows whose search column contains this text.
     void setFilter(const QString& text);
@@ -56,8 +57,9 @@ public:
     QVariant data(const QModelIndex& index, int role) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
-    // The value of a gauge; invalid for other cells.
+    // The value of a gauge, and whether a mark is ticked; invalid for other cells.
     static constexpr int GaugeRole = Qt::UserRole;
+    static constexpr int MarkRole = Qt::UserRole + 1;
 
 private:
     void arrange();
@@ -69,6 +71,7 @@ private:
     std::deque<ListRow> rows_;
     std::vector<int> order_;
     int sortColumn_ = -1;
+    int searchColumn_ = -1;
     Qt::SortOrder sortOrder_ = Qt::AscendingOrder;
     QString filter_;
 };

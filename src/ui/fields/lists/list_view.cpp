@@ -20,7 +20,8 @@ namespace {
 constexpr int cellPadding = 8;
 constexpr int rowPadding = 10;
 constexpr int sortArrowWidth = 14;
-constexpr int iconWidth = 22;
+constexpr int iconSize = 16;
+constexpr int iconWidth = 20; // with the gap that follows
 constexpr int narrowestFitted = 61;
 constexpr int widestFitted = 420;
 constexpr int widestHint = 900;
@@ -62,9 +63,12 @@ public:
         QRect room = cell.rect.adjusted(cellPadding, 0, -cellPadding, 0);
         if (const QVariant gauge = index.data(ListModel::GaugeRole); gauge.isValid())
             paintGauge(*painter, room, gauge.toDouble(), cell.palette);
-        if (!cell.icon.isNull()) {
-            cell.icon.paint(painter, QRect(room.left(), room.center().y() - 7, 16, 16),
-                            Qt::AlignCenter, selected ? QIcon::Selected : QIcon::Normal);
+        const QRect picture(room.left(), room.center().y() - iconSize / 2 + 1, iconSize, iconSize);
+        if (const QVariant mark = index.data(ListModel::MarkRole); mark.isValid()) {
+            paintMark(*painter, picture, mark.toBool(), cell.palette);
+            room.setLeft(room.left() + iconWidth);
+        } else if (!cell.icon.isNull()) {
+            cell.icon.paint(painter, picture);
             room.setLeft(room.left() + iconWidth);
         }
         painter->setFont(cell.font);
@@ -76,6 +80,21 @@ public:
     }
 
 private:
+    static void paintMark(QPainter& painter, QRectF box, bool ticked, const QPalette& palette)
+    {
+        box.adjust(0.5, 0.5, -0.5, -0.5);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(ticked ? palette.color(QPalette::Highlight) : ruleColour.darker(115));
+        painter.setBrush(palette.base());
+        painter.drawRoundedRect(box, 3, 3);
+        if (!ticked)
+            return;
+        painter.setPen(QPen(palette.highlight(), 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        const QPointF centre = box.center();
+        painter.drawPolyline(
+            QPolygonF({centre + QPointF(-4, 0), centre + QPointF(-1, 3), centre + QPointF(4, -3)}));
+    }
+
     static void paintGauge(QPainter& painter, QRect room, double percent, const QPalette& palette)
     {
         constexpr int height = 8;
@@ -175,16 +194,18 @@ void TPiedTotaux::paintEvent(QPaintEvent*)
     painter.fillRect(rect(), headerColour);
     painter.setPen(ruleColour);
     painter.drawLine(rect().topLeft(), rect().topRight());
-    for (int rank = 0; const ListColumn& column : model_.columns()) {
+    bool titled = false;
+    for (int place = 0; place < model_.columnCount(); ++place) {
+        const int rank = view_.horizontalHeader()->logicalIndex(place);
+        const ListColumn& column = model_.columns()[rank];
+        if (column.aspect != ListColumn::Aspect::Text)
+            continue;
+        const bool holdsTitle = !std::exchange(titled, true) && !column.isTotalled();
         const QRect room(view_.columnViewportPosition(rank) + cellPadding, 0,
                          view_.columnWidth(rank) - 2 * cellPadding, height());
-        const bool leads = view_.horizontalHeader()->visualIndex(rank) == 0 &&
-                           !column.isTotalled() && column.aspect == ListColumn::Aspect::Text;
         painter.setPen(column.colour.isValid() ? column.colour : palette().color(QPalette::Text));
-        painter.drawText(room,
-                         (leads ? Qt::AlignLeft : alignmentOf(column.champ)) | Qt::AlignVCenter,
-                         leads ? "Total" : text(rank));
-        ++rank;
+        painter.drawText(room, alignmentOf(column.champ) | Qt::AlignVCenter,
+                         holdsTitle ? "Total" : text(rank));
     }
 }
 
@@ -215,6 +236,9 @@ ListView::ListView(ListModel& model) : model_(model)
     colours.setColor(QPalette::AlternateBase, stripeColour);
     setPalette(colours);
 
+    // A new column takes the stretch from the one that was last, which then narrows.
+    connect(&model, &ListModel::columnsAboutToBeInserted, this, [this] { adjusting_ = true; });
+    connect(&model, &ListModel::columnsInserted, this, [this] { adjusting_ = false; });
     connect(horizontalHeader(), &QHeaderView::sectionMoved, this, &ListView::columnsChanged);
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this](int section) {
         // The last column follows the window, which is no choice of the user's.
@@ -227,9 +251,13 @@ ListView::ListView(ListModel& model) : model_(model)
 
 void ListView::columnsChanged()
 {
-    arrangedByUser_ = arrangedByUser_ || !adjusting_;
     if (totals_)
         totals_->update();
+    if (adjusting_)
+        return;
+    arrangedByUser_ = true;
+    if (onArranged)
+        onArranged();
 }
 
 void ListView::setEmptyText(const QString& text)
@@ -296,21 +324,21 @@ int ListView::contentWidth(int rank) const
 
     const int first = std::max(rowsInSight().first - rowsMeasured / 4, 0);
     const int last = std::min(first + rowsMeasured, model_.rowCount());
-    for (int row = first; row < last && column.givenWidth() == 0; ++row) {
+    for (int row = first; row < last; ++row) {
         const std::vector<ListCell>& cells = model_.row(row).cells;
         if (cells.empty())
             continue;
         const CellLook* look = cells[rank].look.get();
         const QFontMetrics metrics = look && look->bold ? titleMetrics : fontMetrics();
-        width = std::max(width, metrics.horizontalAdvance(cells[rank].text) +
-                                    (look && !look->icon.isEmpty() ? iconWidth : 0));
+        const bool pictured =
+            column.aspect == ListColumn::Aspect::Mark || (look && !look->icon.isEmpty());
+        const QString text = model_.index(row, rank).data().toString();
+        width = std::max(width, metrics.horizontalAdvance(text) + (pictured ? iconWidth : 0));
     }
     width += 2 * cellPadding + 2;
-    if (column.givenWidth() > 0)
-        return std::max(width, column.givenWidth());
-    if (column.aspect == ListColumn::Aspect::Mark)
-        return std::max(width, 2 * cellPadding + iconWidth);
-    return std::clamp(width, narrowestFitted, widestFitted);
+    const int least =
+        column.aspect == ListColumn::Aspect::Mark ? 2 * cellPadding + iconWidth : narrowestFitted;
+    return std::max(std::clamp(width, least, widestFitted), column.givenWidth());
 }
 
 // The room left over goes to the columns that ask for it, else to all in proportion.
@@ -336,7 +364,9 @@ void ListView::shareWidth()
     horizontalHeader()->setStretchLastSection(false);
     for (int rank = 0; rank < model_.columnCount(); ++rank) {
         const bool last = rank == model_.columnCount() - 1;
-        const int extra = last || shares == 0 ? 0 : spare * share(rank) / shares;
+        int extra = last || shares == 0 ? 0 : spare * share(rank) / shares;
+        if (!someAsk) // a code would otherwise stand far from its label
+            extra = std::min(extra, neededWidths_[rank] / 2);
         setColumnWidth(rank, neededWidths_[rank] + extra);
     }
     horizontalHeader()->setStretchLastSection(true);
@@ -361,6 +391,7 @@ ListLayout ListView::columnLayout() const
 
 void ListView::applyLayout(const ListLayout& layout)
 {
+    const QScopedValueRollback adjusting(adjusting_, true);
     QHeaderView& header = *horizontalHeader();
     header.setStretchLastSection(false);
     std::vector<int> byPlace(layout.columns.size());

@@ -55,6 +55,7 @@ public:
     // First and last; the last may lie beyond the rows.
     std::pair<int, int> rowsInSight() const;
 
+    std::function<void()> onArranged; // the user moved, resized or coloured a column
     std::function<void()> onRowsInSight;
     std::function<void(const QString& typed)> onTyped;
 

@@ -3,6 +3,7 @@
 #include "forms/lists/list_walk.h"
 #include "runtime/texts.h"
 #include "ui/fields/lists/list_field.h"
+#include "ui/windows/command_states.h"
 #include "ui/windows/icons.h"
 #include "ui/windows/screen_window.h"
 
@@ -22,6 +23,7 @@ constexpr int deepestAtOnce = 24;
 constexpr int mostNodesAtOnce = 50'000;
 
 constexpr int rowPadding = 8;
+const QColor paleSelection(211, 227, 247);
 
 } // namespace
 
@@ -60,6 +62,11 @@ TTreeVChamp::TTreeVChamp(TMyMDIChild& ecran, const ScreenItem& item)
       activation_(item.has("Activation") ? commandOfOption(item.number("Activation"))
                                          : Command{Command::Field, commandeOuvrir})
 {
+    // Paler than a list's selection, which it stands beside, and so that dark icons stay visible.
+    QPalette colours = view_->palette();
+    colours.setColor(QPalette::Highlight, paleSelection);
+    colours.setColor(QPalette::HighlightedText, colours.color(QPalette::Text));
+    view_->setPalette(colours);
     view_->setHeaderHidden(true);
     view_->setUniformRowHeights(true);
     view_->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
@@ -275,20 +282,35 @@ void TTreeVChamp::Active()
     const DescriptionNoeud* node = NoeudChoisi();
     if (!node || node->developpe || activation_.number == 0)
         return;
+    if (!ecran().commands().available(activation_.number))
+        return;
     if (activation_.kind == Command::Field)
         commit(activation_.number);
     else
         ecran().TraiteCommande(activation_);
 }
 
+// Beside the screen's main list, the tree only narrows it: the list has the focus at the opening,
+// and gets the commands.
+TList2* TTreeVChamp::mainList() const
+{
+    for (TEditChamps* field : ecran().fields()) {
+        if (auto* list = dynamic_cast<TList2*>(field); list && list->isMain())
+            return list;
+    }
+    return nullptr;
+}
+
+bool TTreeVChamp::AccepteFocus() const
+{
+    return ecran().focusedField() || !mainList();
+}
+
 Answer TTreeVChamp::PeutQuitter(int command)
 {
-    // Beside the screen's main list, the tree only narrows it: the commands are the list's.
-    for (TEditChamps* field : ecran().fields()) {
-        if (auto* list = dynamic_cast<TList2*>(field); list && list->isMain() && command != 0) {
-            list->commit(command);
-            return Answer::Yes;
-        }
+    if (TList2* list = mainList(); list && command != 0) {
+        list->commit(command);
+        return Answer::Yes;
     }
     std::optional<DescriptionNoeud> node;
     if (NoeudChoisi())

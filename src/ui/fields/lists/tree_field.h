@@ -13,6 +13,8 @@ class QTreeWidgetItem;
 
 namespace ravo {
 
+class TList2;
+
 // Events of a tree's handler; CTLTREEV_NoeudCourant() is the node.
 constexpr FieldEvent noeudChoisi = FieldEvent::Print3;
 constexpr FieldEvent bulleDemandee = FieldEvent::Print4; // the handler may fill in the node's tip
@@ -28,7 +30,7 @@ public:
 
     void FixeEtat(Answer state) override;
     Answer PeutQuitter(int command = 0) override;
-    bool AccepteFocus() const override { return true; }
+    bool AccepteFocus() const override;
     bool usesKey(const QKeyEvent& event) const override;
 
 protected:
@@ -54,6 +56,7 @@ private:
     void opened(Node& node, bool open);
     QString tip(Node& node);
     void Active();
+    TList2* mainList() const;
 
     QTreeWidget* view_;
     Command activation_;

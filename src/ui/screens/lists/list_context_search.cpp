@@ -16,19 +16,24 @@ namespace {
 
 constexpr int groupeRecherche = 230;
 enum ChampRecherche { Code = 1, Numero = 2, Libelle = 3, NbMarques = 12, NbCochees = 13 };
-enum Famille { FamilleCompteurs = 1, FamilleCode = 2, FamilleNumero = 3, FamilleLibelle = 4 };
+constexpr int familleCompteurs = 1;
+// In the search screen.
+constexpr int familleCode = 1;
+constexpr int familleNumero = 2;
 
 constexpr int procCritere = 201;
 constexpr int lancerRecherche = 150;
 
 // One criterion at a time: each field is closed while the other holds something.
 struct EcranRecherche : ContexteEcran {
-    explicit EcranRecherche(const CriteresRecherche& precedents) : criteres(precedents)
+    EcranRecherche(const CriteresRecherche& precedents, bool avecLibelle) : criteres(precedents)
     {
         bind(groupeRecherche, Code, criteres.code);
         bind(groupeRecherche, Numero, criteres.numero);
         bind(groupeRecherche, Libelle, criteres.libelle);
-        onField(procCritere, [this](FieldCall& call) {
+        onField(procCritere, [this, avecLibelle](FieldCall& call) {
+            if (call.field.CodeChamp == Libelle && !avecLibelle)
+                return Answer::Hidden;
             if (call.validating())
                 return call.changed() ? Answer::YesRedisplay : Answer::Yes;
             const bool otherGiven =
@@ -116,7 +121,7 @@ void ContexteListe::FSS_L_AfficheCompteurs()
 {
     nbMarques = SELECT_Compte(parametres_.marques);
     nbCochees = parametres_.inverse ? std::max(nbLignes() - nbMarques, 0) : nbMarques;
-    ReappliqueModes(*this, {FamilleCompteurs});
+    ReappliqueModes(*this, {familleCompteurs});
 }
 
 // --- Search
@@ -164,10 +169,8 @@ bool ContexteListe::demandeCriteres(GenreRecherche genre)
 {
     JeuModes modes{0};
     if (code_)
-        modes.add(code_.isInteger() ? FamilleNumero : FamilleCode);
-    if (libelle_)
-        modes.add(FamilleLibelle);
-    const auto recherche = std::make_shared<EcranRecherche>(criteres_);
+        modes.add(code_.isInteger() ? familleNumero : familleCode);
+    const auto recherche = std::make_shared<EcranRecherche>(criteres_, bool(libelle_));
     const auto entitle = [&] {
         if (genre == GenreRecherche::Filtre)
             recherche->ecran().setTitle("Filtrer");
