@@ -54,7 +54,7 @@ void initialiseDatamodel()
 
 bool initialiseCompany(const NouvelleSociete& societe)
 {
-    const ModeExecutionScope saving(ModeExecution::Interactif);
+    const ModeTraitementScope saving(ModeTraitement::Interactif);
     SocieteCourante = std::make_unique<TSociete>();
 
     Transaction transaction;

@@ -3,16 +3,16 @@
 namespace ravo {
 namespace {
 
-ModeExecution currentMode = ModeExecution::Interactif;
+ModeTraitement currentMode = ModeTraitement::Interactif;
 
 } // namespace
 
-ModeExecution modeExecution()
+ModeTraitement modeTraitement()
 {
     return currentMode;
 }
 
-void setModeExecution(ModeExecution mode)
+void setModeTraitement(ModeTraitement mode)
 {
     currentMode = mode;
 }

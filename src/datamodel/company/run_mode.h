@@ -3,31 +3,31 @@
 
 namespace ravo {
 
-enum class ModeExecution { Interactif = 0, Lot = 1, ReponseAutomatique = 2 };
+enum class ModeTraitement { Interactif = 0, Lot = 1, ReponseAutomatique = 2 };
 
-ModeExecution modeExecution();
-void setModeExecution(ModeExecution mode);
+ModeTraitement modeTraitement();
+void setModeTraitement(ModeTraitement mode);
 
 inline bool EstModeTraitementLot()
 {
-    return modeExecution() != ModeExecution::Interactif;
+    return modeTraitement() != ModeTraitement::Interactif;
 }
 
 // Field checks then take their own answer instead of asking.
 inline bool EstModeReponseAutomatique()
 {
-    return modeExecution() == ModeExecution::ReponseAutomatique;
+    return modeTraitement() == ModeTraitement::ReponseAutomatique;
 }
 
 // Sets the mode for its own lifetime.
-class ModeExecutionScope {
+class ModeTraitementScope {
 public:
-    explicit ModeExecutionScope(ModeExecution mode) { setModeExecution(mode); }
-    ~ModeExecutionScope() { setModeExecution(previous_); }
-    ModeExecutionScope(const ModeExecutionScope&) = delete;
+    explicit ModeTraitementScope(ModeTraitement mode) { setModeTraitement(mode); }
+    ~ModeTraitementScope() { setModeTraitement(previous_); }
+    ModeTraitementScope(const ModeTraitementScope&) = delete;
 
 private:
-    ModeExecution previous_ = modeExecution();
+    ModeTraitement previous_ = modeTraitement();
 };
 
 } // namespace ravo
