@@ -51,10 +51,19 @@ bool changedByWheel(const QWidget& widget)
            widget.inherits("QTabBar");
 }
 
+// With no window manager, Qt remarks on every window that it shows.
+void printUnlessAboutThePlatform(QtMsgType, const QMessageLogContext&, const QString& text)
+{
+    if (!text.startsWith("This plugin does not support"))
+        std::fprintf(stderr, "%s\n", qUtf8Printable(text));
+}
+
 } // namespace
 
 TQNApplication::TQNApplication(int& argc, char** argv) : QApplication(argc, argv)
 {
+    if (platformName() == "offscreen")
+        qInstallMessageHandler(printUnlessAboutThePlatform);
     QLocale::setDefault(QLocale(QLocale::French, QLocale::France));
     auto* french = new QTranslator(this);
     if (french->load("qtbase_fr", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
