@@ -1,7 +1,8 @@
 // The multi-column list field: the rows of a list descriptor, under columns that are fields of the
 // screen. See "Lists" in data/screens/README.md.
 //
-// list_field.cpp has the rows and the commands, list_field_columns.cpp the columns and the search.
+// list_field.cpp has the selection and the commands, list_field_rows.cpp the filling,
+// list_field_columns.cpp the columns and the search.
 #pragma once
 
 #include "forms/lists/list_descriptor.h"
