@@ -41,16 +41,21 @@ bool satisfied(Prealable prealable)
     return false;
 }
 
-void runAndNoteWindow(const MainCommand& command)
+// A window that the command leaves open keeps its reservation.
+void runAndNoteWindow(const MainCommand& command, const std::shared_ptr<Reservation>& reservation)
 {
+    // Otherwise the window would belong to the one that happens to be active, and close with it.
+    const RunningScreen program(nullptr);
     std::vector<QPointer<TMyMDIChild>> before;
     std::ranges::copy(TMyMDIChild::openScreens(), std::back_inserter(before));
     command.run();
     for (TMyMDIChild* ecran : TMyMDIChild::openScreens()) {
         const bool isNew =
             std::ranges::find(before, ecran, &QPointer<TMyMDIChild>::data) == before.end();
-        if (isNew && !ecran->modal())
+        if (isNew && !ecran->modal()) {
             windows[command.numero] = ecran;
+            ecran->hold(reservation);
+        }
     }
 }
 
@@ -64,9 +69,9 @@ void PRGROOT_ExecuteCommande(const MainCommand& command)
     if (PRGROOT_ActiveEcranOuvert(command.numero) || !PRGROOT_DroitCommande(command.numero) ||
         !requireRight(command.droit))
         return;
-    const Reservation reservation = reserveCommande(command.numero);
-    if (reservation && std::ranges::all_of(command.prealables, satisfied))
-        runAndNoteWindow(command);
+    const auto reservation = std::make_shared<Reservation>(reserveCommande(command.numero));
+    if (*reservation && std::ranges::all_of(command.prealables, satisfied))
+        runAndNoteWindow(command, reservation);
 }
 
 int commandOfRightCode(int code)

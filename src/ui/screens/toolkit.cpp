@@ -1,14 +1,30 @@
 #include "ui/screens/toolkit.h"
 
+#include "database/notifications.h"
 #include "ui/fields/lists/list_field.h"
 #include "ui/fields/standard_fields.h"
 #include "ui/screens/bars/screen_bars.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/screens/waiting_screen.h"
+#include "ui/windows/screen_window.h"
 
 #include <utility>
 
 namespace ravo {
+
+namespace {
+
+void tellOpenScreens(const RecordChange& change)
+{
+    const std::vector<TMyMDIChild*> open = TMyMDIChild::openScreens();
+    // One screen's handler may close another.
+    for (const auto& ecran : std::vector<QPointer<TMyMDIChild>>(open.begin(), open.end())) {
+        if (ecran)
+            ecran->Notification(change.file);
+    }
+}
+
+} // namespace
 
 void initialiseToolkit()
 {
@@ -19,6 +35,7 @@ void initialiseToolkit()
     registerListFields(); // after the standard fields, whose grids it keeps
     installScreenBars();
     FIN_STD_Initialise();
+    CrochetNotificationMoteur = tellOpenScreens;
     installScreenBars();
     installWaitingScreen();
 }

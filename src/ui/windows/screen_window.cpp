@@ -1,6 +1,7 @@
 #include "ui/windows/screen_window.h"
 
 #include "forms/screen_reader.h"
+#include "platform/switches.h"
 #include "runtime/exceptions.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/icons.h"
@@ -198,6 +199,8 @@ void TMyMDIChild::buildBody()
     applyPersonalisation(*this);
 
     setTitle(description_.root.text);
+    if (ParametrePresent(u"/DEBUGW"))
+        setTitle(QString::number(NumeroEcran()) + title());
     const QIcon picture = icon(description_.root.attribute("Icone"));
     if (!picture.isNull() && parentWidget())
         parentWidget()->setWindowIcon(picture);
@@ -391,6 +394,7 @@ void TMyMDIChild::finish()
     handlers_.clear();
     handlers_.inherit({});
     options_ = {};
+    held_.clear();
     contexte_ = std::make_shared<ContexteEcran>();
     if (host_)
         host_->dismiss();

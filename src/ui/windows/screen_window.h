@@ -162,6 +162,8 @@ public:
     bool PeutFermer();
     // Closes without asking the screen handler or the screens opened from this one.
     void FermeEcran(int result);
+    // Keeps something, such as a reservation, until the window closes.
+    void hold(std::shared_ptr<void> held) { held_.push_back(std::move(held)); }
     bool closed() const { return closed_; }
     int result() const { return result_; }
     // No handler of this screen is under way.
@@ -210,6 +212,7 @@ private:
     std::shared_ptr<ContexteEcran> contexte_;
     std::shared_ptr<ContexteEcran> base_;                      // while a module is the context
     std::vector<std::shared_ptr<ContexteEcran>> endedModules_; // a handler of theirs may be running
+    std::vector<std::shared_ptr<void>> held_;
     ScreenOptions options_;
     const HandlerTable* beneath_ = nullptr;
     HandlerTable handlers_;

@@ -1,3 +1,4 @@
+#include "database/notifications.h"
 #include "forms/screen_reader.h"
 #include "runtime/interaction.h"
 #include "session/rights.h"
@@ -12,7 +13,6 @@
 namespace ravo::test {
 namespace {
 
-using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -243,6 +243,16 @@ TEST_F(StandardScreens, ARecordHeldElsewhereIsReadOnlyUntilItIsFreed)
     user.fill("Nom", "Libre");
     save();
     EXPECT_EQ(nameOf("B2"), "Libre");
+}
+
+TEST_F(StandardScreens, AListLearnsOfAnotherWorkstationsChange)
+{
+    openList();
+    ASSERT_TRUE(workstation([](const File<TestEmployee>& file) {
+                    return read(file, "B2") && written(SDETRUIRE(file));
+                }).isReady());
+    user.run(pollEngineChanges);
+    EXPECT_THAT(user.rows(), ElementsAre("A1|Arnaud", "D4|Durand"));
 }
 
 TEST_F(StandardScreens, AMarkedDeletionAsksOnceAndKeepsWhatIsHeldOrUsed)

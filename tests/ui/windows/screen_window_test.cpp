@@ -9,6 +9,7 @@
 #include "ui/windows/personalisation.h"
 #include "ui/windows/screen_services.h"
 
+#include <QListWidget>
 #include <QMdiSubWindow>
 #include <QTest>
 
@@ -84,7 +85,7 @@ constexpr char formXml[] = R"(<Ecran Title="Essai" Boutons="ok-annuler"><Onglets
     <Page Title="Identité">
       <Champ Label="Code" CodeFile="200" CodeChamp="1" NoFonction="1"/>
       <Champ Label="Nom" CodeFile="200" CodeChamp="2"/>
-      <Champ Label="Cadre" TypeChamp="case" CodeFile="200" CodeChamp="3"/>
+      <Champ Label="C&amp;adre" TypeChamp="case" CodeFile="200" CodeChamp="3"/>
     </Page>
     <Page Title="Adresse"><Champ Label="Ville" CodeFile="200" CodeChamp="4"/></Page>
     <Page Title="Suite" Commande="220"/>
@@ -155,9 +156,12 @@ TEST_F(ScreenWindow, EachScreenKeepsItsOwnHandlersAndAModalInheritsTheRest)
 TEST_F(ScreenWindow, ARefusedValueKeepsTheFocusHoweverItIsLeft)
 {
     openForm();
-    const std::function<void()> waysOut[] = {
-        [&] { user.press(Qt::Key_Tab); }, [&] { user.click("Nom"); }, [&] { user.click("Cadre"); },
-        [&] { user.click("Adresse"); }, [&] { user.press(Qt::Key_Tab, Qt::ControlModifier); }};
+    const std::function<void()> waysOut[] = {[&] { user.press(Qt::Key_Tab); },
+                                             [&] { user.click("Nom"); },
+                                             [&] { user.click("Cadre"); },
+                                             [&] { user.click("Adresse"); },
+                                             [&] { user.press(Qt::Key_A, Qt::AltModifier); },
+                                             [&] { user.press(Qt::Key_Tab, Qt::ControlModifier); }};
     std::size_t boxes = 0;
     for (const auto& leave : waysOut) {
         SCOPED_TRACE(boxes);
@@ -396,6 +400,29 @@ TEST_F(ScreenWindow, ABadFileOrAFailingHandlerIsReportedAndLeavesNoScreen)
     user.press(Qt::Key_Tab);
     EXPECT_THAT(user.takeErrors(), ElementsAre(Says("Exception Tab Control")));
     EXPECT_EQ(user.screenNumber(), 0);
+}
+
+TEST_F(ScreenWindow, TheRightClickMenuHidesAFieldAndTheListOfFieldsBringsItBack)
+{
+    interfaceSettings().EcranPerso = interfaceSettings().PopupChamp = 1;
+    openForm();
+    const auto rightClick = [&](const QString& label, Qt::Key letter) {
+        QWidget* target = user.field(label).label();
+        user.run([target] {
+            QContextMenuEvent event(QContextMenuEvent::Mouse, {}, target->mapToGlobal(QPoint()));
+            QApplication::sendEvent(target, &event);
+        });
+        user.press(letter);
+    };
+    rightClick("Nom", Qt::Key_M);
+    EXPECT_FALSE(user.shows("Nom"));
+
+    rightClick("Code", Qt::Key_L);
+    auto* list = QApplication::activeModalWidget()->findChild<QListWidget*>();
+    ASSERT_TRUE(list);
+    list->findItems("Nom", Qt::MatchExactly).at(0)->setCheckState(Qt::Checked);
+    user.click("OK");
+    EXPECT_TRUE(user.shows("Nom"));
 }
 
 TEST_F(ScreenWindow, WhatTheUserArrangedSurvivesARestartAndDamageIsIgnored)

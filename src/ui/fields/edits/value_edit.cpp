@@ -61,7 +61,8 @@ void ValueEdit::setFormat(const DescripteurChamp& field)
     setAlignment(alignmentOf(field) | Qt::AlignVCenter);
     setEchoMode(field.TypeChamp == FieldKind::Password ? Password : Normal);
     const bool shrinks = isTextKind(field.TypeChamp) && expectedLength() > narrowestLongField;
-    setSizePolicy(shrinks ? QSizePolicy::Maximum : QSizePolicy::Fixed, QSizePolicy::Fixed);
+    if (sizePolicy().horizontalPolicy() != QSizePolicy::Expanding) // Etire="1"
+        setSizePolicy(shrinks ? QSizePolicy::Maximum : QSizePolicy::Fixed, QSizePolicy::Fixed);
     updateGeometry();
 }
 

@@ -54,7 +54,7 @@ TContainerElastic::TContainerElastic(const ScreenItem& item, bool nested)
     : content_(new QWidget), nested_(nested)
 {
     auto* column = new QVBoxLayout(this);
-    const int side = nested ? 0 : cardPadding + 2;
+    const int side = nested ? 0 : sideMargin;
     column->setContentsMargins(side, nested ? 4 : cardPadding, side, nested ? 0 : cardPadding);
     column->setSpacing(7);
     column->addWidget(content_, 1);

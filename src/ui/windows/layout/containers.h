@@ -13,6 +13,8 @@ class TMyMDIChild;
 // A card with a title; as a pane it folds when its title is clicked.
 class TContainerElastic : public QWidget {
 public:
+    static constexpr int sideMargin = 12;
+
     TContainerElastic(const ScreenItem& item, bool nested);
 
     QWidget& content() const { return *content_; }

@@ -51,8 +51,8 @@ bool LayoutBuilder::fill(QWidget& block, std::span<const ScreenItem> items, int 
     const QScopedValueRollback own(labels_, &labels);
     const bool tall = stack(block, items);
     block.layout()->setContentsMargins(margin, margin, margin, margin);
-    for (QGridLayout* grid : labels.grids)
-        grid->setColumnMinimumWidth(0, labels.width);
+    for (const auto& [grid, indent] : labels.indents)
+        grid->setColumnMinimumWidth(0, labels.end - indent);
     return tall;
 }
 
@@ -92,6 +92,13 @@ bool LayoutBuilder::stack(QWidget& block, std::span<const ScreenItem> items)
     return tall;
 }
 
+void LayoutBuilder::alignLabel(QGridLayout& grid, const QLabel& label)
+{
+    const int indent = inCard_ ? TContainerElastic::sideMargin : 0;
+    labels_->indents[&grid] = indent;
+    labels_->end = std::max(labels_->end, indent + label.sizeHint().width());
+}
+
 void LayoutBuilder::addRow(QGridLayout& grid, int& row, const Piece& piece)
 {
     const Qt::Alignment alignment = piece.wide ? Qt::Alignment() : Qt::AlignLeft;
@@ -100,8 +107,7 @@ void LayoutBuilder::addRow(QGridLayout& grid, int& row, const Piece& piece)
             piece.widget->sizeHint().height() > 2 * piece.label->sizeHint().height() + rowGap;
         grid.addWidget(piece.label, row, 0, severalLines ? Qt::AlignTop : Qt::Alignment());
         grid.addWidget(piece.widget, row++, 1, alignment);
-        labels_->grids.push_back(&grid);
-        labels_->width = std::max(labels_->width, piece.label->sizeHint().width());
+        alignLabel(grid, *piece.label);
         return;
     }
     if (piece.label)
@@ -272,8 +278,7 @@ LayoutBuilder::Piece LayoutBuilder::table(const ScreenItem& item)
         QLabel* label = plainLabel(cells.text);
         grid->addWidget(label, row, 0);
         followFieldsSince(firstOfRow, label);
-        labels_->grids.push_back(grid);
-        labels_->width = std::max(labels_->width, label->sizeHint().width());
+        alignLabel(*grid, *label);
     }
     grid->setColumnStretch(grid->columnCount(), 1);
     followFieldsSince(first, widget);

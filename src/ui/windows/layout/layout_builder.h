@@ -3,8 +3,8 @@
 
 #include "forms/screen_description.h"
 
+#include <map>
 #include <span>
-#include <vector>
 
 class QBoxLayout;
 class QGridLayout;
@@ -36,8 +36,8 @@ private:
 
     // Stacks that stand one above the other, whose labels share one width.
     struct LabelColumn {
-        std::vector<QGridLayout*> grids;
-        int width = 0;
+        std::map<QGridLayout*, int> indents;
+        int end = 0; // where the longest label ends
     };
 
     bool stack(QWidget& block, std::span<const ScreenItem> items);
@@ -52,6 +52,7 @@ private:
     Piece splitter(const ScreenItem& item);
     Piece pages(TPageEcran* control);
     Piece standingAlone(const ScreenItem& item);
+    void alignLabel(QGridLayout& grid, const QLabel& label);
     void followFieldsSince(std::size_t first, QWidget* widget);
 
     ScreenBody& body_;
