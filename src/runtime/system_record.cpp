@@ -1,5 +1,6 @@
 #include "runtime/system_record.h"
 
+#include "runtime/calendar.h"
 #include "runtime/exceptions.h"
 #include "runtime/files.h"
 #include "runtime/program.h"
@@ -27,6 +28,18 @@ void extendOlderForm(SystemFile& file)
 }
 
 } // namespace
+
+EnregistrementSysteme& enregistrementSysteme()
+{
+    static EnregistrementSysteme record;
+    return record;
+}
+
+DayNumber DonneDateDeTravail()
+{
+    const DayNumber chosen = enregistrementSysteme().dateDeTravail;
+    return chosen != 0 ? chosen : DonneDateDuJour();
+}
 
 QString nomFichierSysteme()
 {

@@ -21,6 +21,12 @@ struct EnregistrementSysteme {
 };
 static_assert(sizeof(EnregistrementSysteme) == 148);
 
+// The working date, the data folder and the last company, as the run changes them.
+EnregistrementSysteme& enregistrementSysteme();
+
+// The date that the user works on: today, unless he chose another.
+DayNumber DonneDateDeTravail();
+
 QString nomFichierSysteme();
 
 // A failure of either is fatal. Reading first extends a file of the older, 28-byte form.

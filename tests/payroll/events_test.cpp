@@ -18,6 +18,7 @@
 #include "payroll/events/period_rules.h"
 #include "payroll/events/time_generation.h"
 #include "runtime/calendar.h"
+#include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 
 namespace ravo::test {
@@ -186,6 +187,18 @@ TEST_F(Events, CalculatingTwiceChangesNothing)
     EXPECT_EQ(all<F_HBNS>().at(0).HB_Montant, 10);
     EXPECT_EQ(all<F_HCOM>().at(1).HM_Commentaire1.text(), QString("Du 12/01/26 au 13/01/26"));
     EXPECT_EQ(analyticLines(), QStringList({"A??? 6", "B??? 4"}));
+}
+
+TEST_F(Events, ACalculationThatCannotWriteLeavesTheEventsAsTheyWere)
+{
+    addEvent("0100", {jan(12), jan(13)}, 14);
+    EXPECT_GT(failEachWrite([&] { return bool(calculate()); },
+                            [&] {
+                                EXPECT_FALSE(estValorise(all<F_GHRSAL>().at(0)));
+                                EXPECT_TRUE(all<F_VALEURSGHRSAL>().empty() &&
+                                            all<F_HCUM>().empty());
+                            }),
+              3);
 }
 
 TEST_F(Events, OnlyTheFirstItemOfANatureIsFedAndOnlyWhereItsFormulaAllows)

@@ -3,7 +3,6 @@
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
-#include "payroll/constants/constant_rules.h"
 #include "payroll/constants/history_sums.h"
 #include "payroll/events/payslip_events.h"
 #include "payroll/owner_files.h"
@@ -30,13 +29,6 @@ int refusalMessage(const F_SAL& salarie)
     return salarie.SA_MiseEnSommeil ? MessageEnSommeil : 0;
 }
 
-bool planAsksQuestions(FileOwner& fichiers)
-{
-    const auto constantes = donneesDePaie(fichiers)->file<F_CST>();
-    BSEL_D_PoseCleTypeNumero(*constantes, ConstanteQuestion, int(TypeQuestion::Confirmation));
-    return hasRecord(SCHERCHER(constantes, 2)) && constantes->CT_TypeCst == ConstanteQuestion;
-}
-
 } // namespace
 
 bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messages)
@@ -49,7 +41,7 @@ bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messa
 
 CalculParLot::CalculParLot(FileOwner& fichiers, ContexteLot& lot, const OptionsCalcul& options)
     : fichiers_(fichiers), lot_(lot), options_(options), donnees_(fichiers),
-      asksQuestions_(planAsksQuestions(fichiers))
+      asksQuestions_(donneesDePaie(fichiers)->poseDesQuestions())
 {
     SocieteCourante->ChargeParametres();
 }

@@ -1,5 +1,6 @@
 #include "payroll/calculation/payslip_calculation.h"
 
+#include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/payroll_state.h"
 #include "payroll/calculation/calculation_context.h"
@@ -78,7 +79,7 @@ ResultatCalcul guaranteeNet(const ContexteCalcul& first, int adjustment)
     CALCUL_CalculeBulletin(last);
     if (!reached)
         last.signale(programText(u"CAL04").arg(formatAmount(target)).arg(adjustment));
-    return {last.anomalies, last.ecritureRefusee};
+    return {last.anomalies, first.ecritureRefusee || last.ecritureRefusee};
 }
 
 void showFailures(const ResultatCalcul& resultat, const DemandeCalcul& demande)
@@ -154,12 +155,18 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
         demande.lot->anomalies.clear();
     const std::optional<double> netBefore = netOf(contexte);
 
+    std::optional<Transaction> transaction;
+    if (!contexte.donnees->poseDesQuestions())
+        transaction.emplace();
     contexte.arretArme = demande.garantieDuNet;
     CALCUL_CalculeBulletin(contexte);
     ResultatCalcul resultat{contexte.anomalies, contexte.ecritureRefusee};
     const int adjustment = parametresPaie().PP_CalculEnvers_.Modes.back().Rubrique;
     if (contexte.arretDeclenche && adjustment != 0)
         resultat = guaranteeNet(contexte, adjustment);
+    if (transaction && (resultat.ecritureRefusee || !transaction->commit()))
+        resultat.ecritureRefusee = true;
+    transaction.reset();
 
     // The coins left over from a cash payment were those of the former net.
     if (netBefore && netOf(contexte) != netBefore)

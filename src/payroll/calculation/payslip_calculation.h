@@ -7,8 +7,9 @@
 //     SMODIFIER(salaries); ecrire_Sal_0(set, numero, LireSal::Tout);
 //
 // It changes the lines, the cumuls and the two employee records in memory only. It does write the
-// computed comments, the state of loan instalments, and the values and open history of events; all
-// of that is the same after a second calculation. batch_calculation.h does the whole sequence.
+// computed comments, the state of loan instalments, and the values and open history of events, in
+// one transaction; all of that is the same after a second calculation. batch_calculation.h does the
+// whole sequence.
 #pragma once
 
 #include "payroll/calculation/journal.h"
@@ -71,7 +72,7 @@ struct ResultatCalcul {
     // One of the calculation's own writes failed: the payslip must not be stored.
     bool ecritureRefusee = false;
 
-    explicit operator bool() const { return anomalies.isEmpty(); }
+    explicit operator bool() const { return anomalies.isEmpty() && !ecritureRefusee; }
 };
 
 ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const DemandeCalcul& demande);

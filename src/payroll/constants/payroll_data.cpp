@@ -113,6 +113,17 @@ const std::vector<F_CST_CUMUL>& DonneesDePaie::cumulsSommes(const CodeConstante&
     });
 }
 
+bool DonneesDePaie::poseDesQuestions()
+{
+    if (!poseDesQuestions_) {
+        const auto constantes = file<F_CST>();
+        BSEL_D_PoseCleTypeNumero(*constantes, ConstanteQuestion, int(TypeQuestion::Confirmation));
+        poseDesQuestions_ =
+            hasRecord(SCHERCHER(constantes, 2)) && constantes->CT_TypeCst == ConstanteQuestion;
+    }
+    return *poseDesQuestions_;
+}
+
 void DonneesDePaie::loadItems()
 {
     if (rubriques_)

@@ -67,6 +67,9 @@ public:
     const std::vector<F_CST_RUBRIQUE>& rubriquesSommees(const CodeConstante& code);
     const std::vector<F_CST_CUMUL>& cumulsSommes(const CodeConstante& code);
 
+    // Whether some constant opens a dialog, which no transaction may be in progress for.
+    bool poseDesQuestions();
+
     // The active items, in the order of their calculation.
     const std::vector<const F_RUB*>& rubriquesActives();
     const F_RUB* rubrique(int code);
@@ -106,6 +109,7 @@ private:
     std::map<int, std::unique_ptr<Modele>> modeles_;
     std::map<std::string, std::optional<F_ETA>> etablissements_;
     std::optional<int> effectif_;
+    std::optional<bool> poseDesQuestions_;
     std::optional<std::vector<F_GHR>> natures_;
     std::map<std::string, std::vector<F_ACUMULERGHR>> accumulations_;
 };

@@ -15,6 +15,7 @@
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/predefined_codes.h"
 #include "payroll/constants/predefined_value.h"
+#include "runtime/system_record.h"
 
 #include <bitset>
 
@@ -249,7 +250,7 @@ std::optional<double> valeurDePaie(const DemandePredefinie& demande)
     case Cumul1Abattu:
         return afterExpensesDeduction(contexte, 1);
     case DateDeTravail:
-        return demande.date(DonneDateDuJour());
+        return demande.date(DonneDateDeTravail());
     case MoisDePaie:
         return pai.PP_MoisEnCours;
     case DatesDuCalcul:

@@ -61,12 +61,6 @@ void openUsers()
 
 } // namespace
 
-EnregistrementSysteme& enregistrementSysteme()
-{
-    static EnregistrementSysteme record;
-    return record;
-}
-
 ProgramFiles::ProgramFiles()
 {
     const QString masks = PrefixeMessages() + ".MAS";

@@ -14,7 +14,4 @@ public:
     ProgramFiles(const ProgramFiles&) = delete;
 };
 
-// The working date, the data folder and the last company, as the run changes them.
-EnregistrementSysteme& enregistrementSysteme();
-
 } // namespace ravo
