@@ -278,6 +278,11 @@ RecordFile fichierTraitements()
     return registry().shared;
 }
 
+RecordFile fichierTraitementsSociete()
+{
+    return registry().company;
+}
+
 void PRCI_FixeSociete(const QString& code, const RecordFile& companyFile)
 {
     registry().companyCode = code;

@@ -104,6 +104,8 @@ bool removeEntries(const RecordFile& file, const QString& code);
 [[nodiscard]] bool PRCI_Ouvre();
 void PRCI_Ferme();
 RecordFile fichierTraitements();
+// Closed unless the open company has a processing file of its own.
+RecordFile fichierTraitementsSociete();
 
 // While a company is open: the three characters that stand for it in the shared file, and its own
 // processing file.

@@ -44,6 +44,17 @@ using ChoixBlocs = std::function<Blocs()>;
 // Asked when a page or the level ends: true prints the blocks once more.
 using Repetition = std::function<bool(int compte, const Blocs& blocsAvecHauteur)>;
 
+// The answer of a record callback that walks a container, with `position` on the current record.
+template <typename Container, typename Iterator>
+int readFrom(Container& records, Iterator& position, DemandeFiche demande)
+{
+    if (demande == DemandeFiche::Premiere)
+        position = records.begin();
+    else if (demande == DemandeFiche::Suivante)
+        ++position;
+    return ReponseFiche::preteSi(position != records.end());
+}
+
 struct NiveauEdition {
     LectureFiche lectureFiche; // without one, the level has a single record
     ChoixBlocs choixBlocs;     // without one, every block prints

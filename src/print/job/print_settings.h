@@ -21,8 +21,8 @@ struct ParametresImpression {
     // False prints on paper at once, whatever the mode.
     bool optionSortie = false;
     QString peripherique{}; // empty for the default printer
-    QString pilote{};
-    QString port{};
+    int copies = 1;
+    int rectoVerso = 0;                               // a QPrinter::DuplexMode
     Orientation orientation = Orientation::ParDefaut; // the mask's own prevails
 
     // The choices that the destination dialog must not offer.

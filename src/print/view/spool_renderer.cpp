@@ -27,14 +27,6 @@ constexpr int NotPrinted = 32513, PrintError = 32518, Caption = 32519, NoPrinter
 // A short document is done before a progress window could be read.
 constexpr int PagesWorthProgress = 50;
 
-QPrinterInfo printerOf(const ParametresImpression& settings)
-{
-    if (!settings.peripherique.isEmpty())
-        return QPrinterInfo::printerInfo(settings.peripherique);
-    const QPrinterInfo usual = QPrinterInfo::defaultPrinter();
-    return usual.isNull() ? QPrinterInfo::availablePrinters().value(0) : usual;
-}
-
 bool splitsAfter(const SpoolPage& page)
 {
     return ParametrePresent(u"/MSP") && std::ranges::any_of(page.items, [](const PageItem& item) {
@@ -115,6 +107,9 @@ bool TRealPrint::Imprime(PlageImpression plage)
             sendRaw(device.printerName(), characterOutput(document_.spool.path(), spool_.oem())) ||
             refuse(text::PrintError));
     QPrinter printer(device, QPrinter::HighResolution);
+    printer.setCopyCount(document_.settings.copies);
+    if (document_.settings.rectoVerso != QPrinter::DuplexNone)
+        printer.setDuplex(QPrinter::DuplexMode(document_.settings.rectoVerso));
     return ImprimeSur(printer, plage);
 }
 
@@ -213,6 +208,14 @@ bool TRealPrint::refuse(int reason) const
 QString TRealPrint::variable(const QString& name)
 {
     return document_.listener ? document_.listener->notify(CodeNotification::Variable, name) : name;
+}
+
+QPrinterInfo printerOf(const ParametresImpression& settings)
+{
+    if (!settings.peripherique.isEmpty())
+        return QPrinterInfo::printerInfo(settings.peripherique);
+    const QPrinterInfo usual = QPrinterInfo::defaultPrinter();
+    return usual.isNull() ? QPrinterInfo::availablePrinters().value(0) : usual;
 }
 
 void installPrintOutputs()

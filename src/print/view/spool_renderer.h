@@ -6,6 +6,7 @@
 #include "print/view/render/page_painter.h"
 
 class QPrinter;
+class QPrinterInfo;
 class QWidget;
 
 namespace ravo {
@@ -54,6 +55,9 @@ private:
     PagePainter painter_;
     bool damageReported_ = false;
 };
+
+// The printer that the settings name, else the usual one. Null when there is none.
+QPrinterInfo printerOf(const ParametresImpression& settings);
 
 // Makes print jobs able to print, to write PDF files, to open the preview and to open documents.
 void installPrintOutputs();

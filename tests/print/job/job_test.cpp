@@ -136,6 +136,16 @@ TEST_F(JobTest, HiddenBlocksAndSilentRunsOnlyCallTheirHandlers)
     EXPECT_EQ(calls, 4);
 }
 
+TEST_F(JobTest, AFillerRecordIsRepeatedDownThePage)
+{
+    useMask("forms text\nblock 0\nline \"{1.1 integer 1}\"");
+    IMPRESS_FixeLectureFiche(0, [&](DemandeFiche demande) {
+        const int answer = next(demande, row, 2);
+        return row == 2 ? ReponseFiche::TantQuIlYALaPlace : answer;
+    });
+    EXPECT_EQ(printed(TextFile), "1\r\n" + QString("2\r\n").repeated(64) + "\f");
+}
+
 TEST_F(JobTest, ARecordTallerThanAPageEndsTheLevelWithAnError)
 {
     const QString lines = QString("line \"x\"\n").repeated(40);

@@ -108,6 +108,23 @@ TEST_F(Rendering, ChildrenStayInsideThePageAndNothingRepeats)
                   QString("Page %1").arg(page + 1));
 }
 
+TEST_F(Rendering, LinesStopAboveTheFixedTotalsOfAForm)
+{
+    useMask(R"(
+        forms page
+        block 1 until=55
+          row height=10 | ligne
+        overflow at=60
+          row | Suite
+        summary at=60
+          row | Net)",
+            7);
+    const QStringList pages = pagesOf(spoolList());
+    ASSERT_EQ(pages.size(), 2);
+    EXPECT_EQ(pages[0].simplified(), "ligne ligne ligne ligne ligne Suite");
+    EXPECT_EQ(pages[1].simplified(), "ligne ligne Net");
+}
+
 TEST_F(Rendering, AGraphicMaskDrawsTextLineFrameAndPicture)
 {
     QImage logo(4, 4, QImage::Format_RGB32);

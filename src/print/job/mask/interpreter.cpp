@@ -240,8 +240,9 @@ void Interpreter::blocksEnd()
         return readOn();
     newPageCalls_ = 0;
     // Blocks that take no room would otherwise be repeated for ever.
-    const bool again =
-        interrupted_ && (mask_->graphic || writer_.linesPerPage() > 0) && level().blocks.any();
+    const int reached = position_ + writer_.line();
+    const bool advanced = std::exchange(lastReached_, reached) != reached;
+    const bool again = interrupted_ && advanced && (mask_->graphic || writer_.linesPerPage() > 0);
     const int answer = again ? ReponseFiche::TantQuIlYALaPlace : readRecord(DemandeFiche::Suivante);
     level().ended = answer == ReponseFiche::Fin;
     level().inProgress = answer == ReponseFiche::SurNouvellePage;

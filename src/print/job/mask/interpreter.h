@@ -106,6 +106,7 @@ private:
     bool failed_ = false;
     bool askedCaller_ = false; // since the top of the mask; otherwise it would loop for ever
     bool interrupted_ = false;
+    int lastReached_ = 0; // how far down the page the former record ended
     int newPageCalls_ = 0;
     int repeatCount_ = 0;
     QString replacement_;

@@ -58,7 +58,8 @@ bool askFileName(OutputChoice& choice, const FileKind& kind)
         return false;
     choice.fileName = *name;
     // The user was not asked about replacing the file of that longer name.
-    if (QFileInfo(*name).suffix().isEmpty() && !QFile::exists(*name + kind.extension))
+    if (QFileInfo(*name).suffix().isEmpty() && !QFile::exists(*name) &&
+        !QFile::exists(*name + kind.extension))
         choice.fileName += kind.extension;
     return true;
 }

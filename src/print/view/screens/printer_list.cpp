@@ -1,0 +1,147 @@
+#include "print/view/screens/printer_list.h"
+
+#include "print/job/print_job.h"
+#include "print/view/screens/printer_record.h"
+#include "print/view/screens/printer_rows.h"
+#include "runtime/interaction.h"
+#include "runtime/text.h"
+#include "runtime/texts.h"
+#include "ui/screens/standard/standard_screen.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int EcranListe = 13, EcranEdition = 15, EcranSuppression = 91;
+constexpr int FileIsFull = 100;
+constexpr int MaskGroup = 88;
+
+// The list opens where it was left.
+QString lastCode;
+
+bool isNumbered(const Destination& destination)
+{
+    return destination.number() > 0;
+}
+
+class EditionImprimantes : public ContexteStandard {
+public:
+    EditionImprimantes()
+    {
+        constexpr int GroupeBornes = 200, ChampDebut = 7, ChampFin = 8;
+        if (const std::vector<Destination> printers = destinationsWhere(isNumbered);
+            !printers.empty()) {
+            first_ = Byte(printers.front().number());
+            last_ = Byte(printers.back().number());
+        }
+        bind(GroupeBornes, 1, first_);
+        bind(GroupeBornes, 2, last_);
+        onValidate(ChampDebut, [this](FieldCall& call) {
+            zoom(call);
+            last_ = std::max(last_, Byte(call.value.integer()));
+            return Answer::YesRedisplay;
+        });
+        onValidate(ChampFin, [this](FieldCall& call) {
+            zoom(call);
+            return call.value.integer() >= first_ ? Answer::YesRedisplay : Answer::No;
+        });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            return print() == ResultatEdition::Faite ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    static void zoom(FieldCall& call)
+    {
+        const auto chosen = call.zoom()
+                                ? pickDestination(ecran_impression::ChoixDestination, isNumbered,
+                                                  zeroPadded(call.value.integer(), 2))
+                                : std::nullopt;
+        if (chosen)
+            call.value.setNumber(chosen->number());
+    }
+
+    ResultatEdition print() const
+    {
+        std::vector<Destination> printers = destinationsWhere([this](const Destination& each) {
+            return isNumbered(each) && each.number() >= first_ && each.number() <= last_;
+        });
+        std::vector<Destination>::iterator printer;
+        std::map<int, QByteArray>::iterator sequence;
+        IMPRESS_FixeLectureFiche(
+            0, [&](DemandeFiche demande) { return readFrom(printers, printer, demande); });
+        IMPRESS_FixeLectureFiche(1, [&](DemandeFiche demande) {
+            return readFrom(printer->sequences, sequence, demande);
+        });
+        IMPRESS_FixeChoixBlocs(0, nullptr);
+        IMPRESS_FixeChoixBlocs(1, nullptr);
+        QString text;
+        return IMPRESS_LanceEdition(LibelleCodeI(MaskGroup, 1), [&](const DescripteurChamp& champ) {
+            if (champ.CodeFile == groupeImprimante)
+                return champImprimante(*printer, champ.CodeChamp);
+            text = champ.CodeChamp == 1 ? sequenceLabel(sequence->first)
+                                        : sequenceNotation(sequence->second);
+            return ValueRef(text);
+        });
+    }
+
+    Byte first_ = 1;
+    Byte last_ = 1;
+};
+
+class ListeImprimantes : public PrinterRows {
+public:
+    ListeImprimantes() : PrinterRows(isListedPrinter, lastCode)
+    {
+        FIN_STD_DeclareCommande(Commande::Creer, [this] { return create(); });
+        FIN_STD_DeclareCommande(Commande::Modifier, [this] {
+            return selected() ? showOn(ROOTUNIT_FicheImprimante(selected())) : ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareCommande(Commande::Supprimer, [this] { return remove(); });
+        FIN_STD_DeclareCommande(Commande::Imprimer, [] {
+            OuvreEcran(EcranEdition, std::make_shared<EditionImprimantes>(), {.alwaysModal = true});
+            return ScreenAnswer::Stay;
+        });
+    }
+
+    ~ListeImprimantes() override { lastCode = selected() ? selected()->code : QString(); }
+
+private:
+    ScreenAnswer showOn(const QString& code)
+    {
+        reload(code);
+        return ScreenAnswer::Redisplay;
+    }
+
+    ScreenAnswer create()
+    {
+        if (hasRoomForDestination())
+            return showOn(ROOTUNIT_FicheImprimante(nullptr));
+        MERREUR(FileIsFull);
+        return ScreenAnswer::Stay;
+    }
+
+    ScreenAnswer remove()
+    {
+        if (rowCount() < 2 || !selected()) {
+            bip_erreur();
+            return ScreenAnswer::Stay;
+        }
+        Destination printer = *selected();
+        const auto binder = [&](const DescripteurChamp& champ) {
+            return champImprimante(printer, champ.CodeChamp);
+        };
+        if (WINSTD_OuvreEcranStandard(EcranSuppression, {.binder = binder}) == Commande::Valider)
+            deleteDestination(printer.code);
+        return showOn(printer.code);
+    }
+};
+
+} // namespace
+
+void ROOTUNIT_ListeImprimantes()
+{
+    OuvreEcran(EcranListe, std::make_shared<ListeImprimantes>());
+}
+
+} // namespace ravo

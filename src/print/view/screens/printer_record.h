@@ -1,0 +1,15 @@
+// The screen of one text printer, and the notation in which it shows control sequences.
+#pragma once
+
+#include "print/job/output/printers.h"
+
+namespace ravo {
+
+// Creates a printer when given none. Answers the code of the one that the screen ended on.
+QString ROOTUNIT_FicheImprimante(const Destination* imprimante);
+
+// "<27>E" for Escape and E.
+QString sequenceNotation(const QByteArray& bytes);
+QString sequenceLabel(int number);
+
+} // namespace ravo

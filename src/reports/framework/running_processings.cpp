@@ -1,0 +1,67 @@
+#include "reports/framework/running_processings.h"
+
+#include "forms/lists/list_descriptor.h"
+#include "session/processings.h"
+#include "session/records/F_INSTANCE.h"
+#include "ui/windows/open_screen.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int EcranTraitements = 19;
+constexpr int GroupeEntree = 98, GroupeDescription = 100;
+
+std::function<QString(const F_INSTANCE&)> describe;
+
+// It lists a copy of the entries: the file's one cursor belongs to the reservations.
+class TraitementsEnCours : public ContexteEcran {
+public:
+    explicit TraitementsEnCours(const File<F_INSTANCE>& file)
+    {
+        for (const F_INSTANCE& entry : records(file, 1))
+            entries_.push_back(entry);
+        bind(GroupeEntree, 1, shown_.IN_Proprietaire);
+        bind(GroupeEntree, 2, shown_.IN_Utilisateur);
+        bind(GroupeEntree, 3, shown_.IN_Numero);
+        bind(GroupeDescription, 1, description_);
+        const HandlerScope own(handlers());
+        SAISVARS_DeclareListe(
+            {.nbLignes = int(entries_.size()), .procLigne = [this](RowRequest request) {
+                 if (request == RowRequest::Load)
+                     load(LigneCouranteMemoire);
+                 return RowAnswer::Accept;
+             }});
+    }
+
+private:
+    void load(int row)
+    {
+        if (row < 1 || row > int(entries_.size()))
+            return;
+        shown_ = entries_[row - 1];
+        description_ = describe ? describe(shown_) : QString();
+    }
+
+    std::vector<F_INSTANCE> entries_;
+    F_INSTANCE shown_;
+    ShortString<50> description_;
+};
+
+} // namespace
+
+void AfficheTraitementsEnCours()
+{
+    const RecordFile file =
+        fichierTraitementsSociete() ? fichierTraitementsSociete() : fichierTraitements();
+    if (file)
+        OuvreEcran(EcranTraitements, std::make_shared<TraitementsEnCours>(file.as<F_INSTANCE>()),
+                   {.alwaysModal = true});
+}
+
+void FixeDescriptionTraitement(std::function<QString(const F_INSTANCE&)> description)
+{
+    describe = std::move(description);
+}
+
+} // namespace ravo
