@@ -247,6 +247,17 @@ TEST_F(ScreenWindow, StatesFamiliesAndValuesDecideWhatShows)
     EXPECT_TRUE(user.shows("Nom"));
 }
 
+TEST_F(ScreenWindow, FieldsLineUpAcrossCardsAndOnlyThoseAskedStretch)
+{
+    openForm(R"(<Ecran W="700"><Champ Label="Code" LG="3"/>
+        <Groupe Title="Identité"><Champ Label="Nom de famille" LG="3" Etire="1"/></Groupe></Ecran>)");
+    const QWidget* code = user.field("Code").editor();
+    const QWidget* nom = user.field("Nom de famille").editor();
+    EXPECT_EQ(code->mapToGlobal(QPoint()).x(), nom->mapToGlobal(QPoint()).x());
+    EXPECT_LT(code->width(), 100);
+    EXPECT_GT(nom->width(), 500);
+}
+
 TEST_F(ScreenWindow, AnotherScreenTakesTheWindowWithTheSameContext)
 {
     user.defineScreen(

@@ -48,7 +48,10 @@ bool isTextKind(FieldKind kind)
 
 } // namespace
 
-ValueEdit::ValueEdit(QWidget* parent) : QLineEdit(parent) {}
+ValueEdit::ValueEdit(QWidget* parent) : QLineEdit(parent)
+{
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+}
 
 void ValueEdit::setFormat(const DescripteurChamp& field)
 {
