@@ -1,6 +1,7 @@
 #include "shell/features.h"
 
 #include "datamodel/company/company_opening.h"
+#include "screens/employees/registration.h"
 #include "shell/users/registration.h"
 #include "ui/screens/toolkit.h"
 
@@ -12,6 +13,7 @@ void registerFeatures()
     initialiseDatamodel();
 
     registerUsers();
+    registerEmployees();
 }
 
 } // namespace ravo

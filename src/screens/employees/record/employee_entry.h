@@ -1,0 +1,93 @@
+// Opens an employee's record: in the window with an explorer bar, or in the older tabbed forms.
+#pragma once
+
+#include "ui/screens/standard/record_context.h"
+
+namespace ravo {
+
+struct F_SAL;
+
+constexpr int EcranSalarieMulti = 1278;
+constexpr int EcranFicheClassique = 175;
+constexpr int EcranFicheCompacte = 155;
+
+namespace DroitSalarie {
+constexpr int Liste = 11700;
+constexpr int Creer = 11701; // also the main command that hires
+constexpr int Modifier = 11702;
+constexpr int Consulter = 11707;
+constexpr int Historiques = 11750;
+constexpr int Confidentialite = 11799;
+} // namespace DroitSalarie
+
+// The pages of the explorer bar. Those below PremierHistorique are the record itself.
+namespace PageSalarie {
+enum : int {
+    EtatCivil,
+    Coordonnees,
+    EntreeSortie,
+    Contrat,
+    Poste,
+    Salaire,
+    Banque,
+    BTP,
+    Conges,
+    Prevoyance,
+    DADSU,
+    Sante,
+    Hierarchie,
+    Formation,
+    ZonesLibres,
+    Epargne,
+    Rubriques,
+    Questionnaire,
+    Competences,
+    Temps,
+    PremierHistorique = 30, // plus the kind of history
+    DernierHistorique = 49,
+    Calendrier = 50,
+    Commentaires = 54,
+    Duplicatas = 60,
+    Documents = 61,
+    ChangementsSituation = 62,
+};
+} // namespace PageSalarie
+
+// The command of a page, in the explorer bar and in the employee list.
+constexpr int commandeDePage(int page)
+{
+    return 300 + page;
+}
+
+constexpr int pageDeCommande(int commande)
+{
+    return commande >= 300 && commande <= 399 ? commande - 300 : commande - 1000;
+}
+
+struct OuvertureSalarie {
+    ModeFiche mode = ModeFiche::Modification; // or Creation, or Copy
+    // The F_SAL record to show or to copy; 0: the one that the running screen has in that file.
+    RecordNumber record = 0;
+    int commande = 0; // of the first page; 0 for the first of all
+    bool consultation = false;
+    bool serie = false;
+    bool modal = false; // otherwise in the workspace, unless the running screen is modal
+    // Whether "previous" and "next" may stop on this employee, besides the user's rights.
+    std::function<bool(const F_SAL&)> accepte = {};
+};
+
+// These check the user's right on the employee, and say so when it is missing. A list that is the
+// running screen gives the order of "previous" and "next", and follows the employee shown.
+// FSS_G_FixeConsultationSuivante counts as `consultation`.
+
+// The explorer window, or the classic form when the program was started with /OLDFP.
+void ouvreFicheSalarie(const OuvertureSalarie& ouverture);
+void OuvreSalarieMulti(const OuvertureSalarie& ouverture);
+void SAL_G_SaisitSalarie(const OuvertureSalarie& ouverture, int ecran = EcranFicheClassique);
+
+// Whether the user has the right of the page of this command.
+bool PageAutorisee(int commande);
+// Whether that page exists in this program and for this company.
+bool pagePresente(int commande);
+
+} // namespace ravo

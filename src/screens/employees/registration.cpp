@@ -1,0 +1,7 @@
+#include "screens/employees/registration.h"
+
+namespace ravo {
+
+void registerEmployees() {}
+
+} // namespace ravo

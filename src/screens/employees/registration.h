@@ -1,0 +1,8 @@
+// Registers the commands, choosers and slots of the employee screens.
+#pragma once
+
+namespace ravo {
+
+void registerEmployees();
+
+} // namespace ravo
