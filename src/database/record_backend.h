@@ -56,6 +56,8 @@ public:
     virtual bool requestExecuted() const { return false; }
     virtual void setLoadMode(LoadMode) {}
     virtual void setFollowUp(std::uint8_t /*kinds*/, int /*target*/) {}
+    // Tells CrochetApresEcritureSQL of a write that succeeded, if the file is followed.
+    virtual void followUp(const RecordFile&, Operation) {}
     virtual void addIndex(std::span<const int> /*fieldNumbers*/) {}
     virtual void deleteIndex(int) {}
 
@@ -66,6 +68,11 @@ private:
 inline RecordPosition& positionOf(RecordBytes buffer)
 {
     return *reinterpret_cast<RecordPosition*>(buffer.data());
+}
+
+inline RecordNumber numberOf(std::span<const std::uint8_t> buffer)
+{
+    return *reinterpret_cast<const RecordPosition*>(buffer.data());
 }
 
 // Conditions that leave the record files in an unknown state.

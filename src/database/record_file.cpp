@@ -75,8 +75,12 @@ Status write(const RecordFile& file, Operation operation, WriteMode mode,
              Status (RecordBackend::*change)(RecordBytes, WriteMode))
 {
     return run(file, operation, [&](RecordBackend& backend) {
-        if (!writeProbe || writeProbe())
-            return (backend.*change)(file.buffer(), mode);
+        if (!writeProbe || writeProbe()) {
+            const Status status = (backend.*change)(file.buffer(), mode);
+            if (written(status) && mode == WriteMode::Normal)
+                backend.followUp(file, operation);
+            return status;
+        }
         if (Database* base = backend.database())
             base->fail(EngineError::InputOutput);
         return operation == Operation::Modify ? Status::RewriteRefused : Status::Refused;

@@ -4,6 +4,7 @@
 #include "database/transaction.h"
 #include "runtime/text.h"
 #include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
 
 #include <random>
@@ -42,6 +43,11 @@ private:
     ScopedBases other_;
 };
 
+class ServerStore : public SqlServer, public EngineStore {
+public:
+    Status duplicateStatus() const override { return Status::Failed; }
+};
+
 class OwnFormatStore : public Store {
 public:
     OwnFormatStore() { EXPECT_TRUE(opened(SCREERFICHIER(TestEmployee::table(), name, 3000))); }
@@ -61,6 +67,8 @@ private:
 
 INSTANTIATE_TEST_SUITE_P(Engine, Contract, testing::Values(makeStore<EngineStore>));
 INSTANTIATE_TEST_SUITE_P(Engine, CompanyContract, testing::Values(makeStore<EngineStore>));
+INSTANTIATE_TEST_SUITE_P(Sql, Contract, testing::Values(makeStore<ServerStore>));
+INSTANTIATE_TEST_SUITE_P(Sql, CompanyContract, testing::Values(makeStore<ServerStore>));
 INSTANTIATE_TEST_SUITE_P(OwnFormat, Contract, testing::Values(makeStore<OwnFormatStore>));
 
 bool isCleared(const RecordFile& file)

@@ -144,22 +144,5 @@ TEST_F(CompanyDictionary, HistoriesLoadOneEmployeeAtATime)
     EXPECT_EQ(makeMapping(F_HCUM::table())->selectionColumn(2), nullptr);
 }
 
-TEST_F(CompanyDictionary, ThePersonnelRecordCompletesTheEmployeesRow)
-{
-    const auto salarie = makeMapping(F_SAL::table());
-    const auto fiche = makeMapping(F_RENSSAL::table());
-    EXPECT_EQ(fiche->NomTableSQL("F_RENSSAL"), "T_SAL");
-    EXPECT_EQ(salarie->EstTableGeree("T_HST_SECU", SqlStatement::Modify), TableWrite::No);
-    EXPECT_EQ(fiche->EstTableGeree("T_SAL", SqlStatement::Create), TableWrite::UpdateEvenOnCreate);
-
-    std::vector<SqlColumnValue> columns;
-    fiche->AvantEcriture({}, SqlStatement::Modify, columns, "T_HST_SECU");
-    fiche->AvantEcriture({}, SqlStatement::Create, columns, "T_SAL");
-    EXPECT_TRUE(columns.empty());
-    fiche->AvantEcriture({}, SqlStatement::Create, columns, "T_HST_SECU");
-    ASSERT_EQ(columns.size(), 1u);
-    EXPECT_EQ(columns[0].column, "InfoEnCours");
-}
-
 } // namespace
 } // namespace ravo

@@ -1,10 +1,14 @@
-// payroll-run CASES.csv [--timing]
+// payroll-run CASES.csv [--timing] [--sql CONNECTION]
 //
 // Checks and measures the product with no display. It hires one employee for each row into a
 // temporary company made from the standard plan, runs the batch calculation for January 2026, then
-// reopens the company and prints the payslips that it stored.
+// reopens the company and prints the payslips that it stored. With --sql the company is a new
+// database of that PostgreSQL server ("host=localhost port=5544 user=ravo dbname=postgres"), which
+// is dropped at the end.
 #include "cases.h"
 
+#include "database/company/bases.h"
+#include "database/sql/server/installation.h"
 #include "datamodel/company/company_opening.h"
 #include "datamodel/employee/employee_access.h"
 #include "payroll/calculation/batch_calculation.h"
@@ -16,6 +20,7 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QRandomGenerator>
 #include <QScopeGuard>
 #include <QTemporaryDir>
 
@@ -133,16 +138,35 @@ void print(const std::vector<PayCase>& cases)
     check(std::fflush(stdout) == 0 && !std::ferror(stdout), "the output cannot be written");
 }
 
+// Takes "--sql CONNECTION" out of the arguments.
+void chooseServer(QStringList& arguments)
+{
+    const qsizetype option = arguments.indexOf("--sql");
+    if (option < 0)
+        return;
+    const auto server = TStringConnection::parse(arguments.value(option + 1));
+    check(server.has_value(), "--sql takes host, port, user, password, dbname and sslmode");
+    ADO_InitialiseBase(*server);
+    arguments.remove(option, 2);
+}
+
 void run(QStringList arguments)
 {
+    chooseServer(arguments);
     const bool timing = arguments.removeAll("--timing") > 0;
-    check(arguments.size() == 1, "usage: payroll-run CASES.csv [--timing]");
+    check(arguments.size() == 1, "usage: payroll-run CASES.csv [--timing] [--sql CONNECTION]");
     const std::vector<PayCase> cases = readCases(arguments.front());
 
     const QTemporaryDir folder;
     check(folder.isValid(), folder.errorString());
-    const QString path = folder.filePath("CONTROLE.RVB");
-    const QScopeGuard closing(closeCompany);
+    // The file names the database, and other runs may be using the same server.
+    const QString path =
+        folder.filePath(QString("CONTROLE_%1.RVB").arg(QRandomGenerator::system()->generate()));
+    const QScopeGuard closing([&] {
+        closeCompany();
+        if (GSOC_ModeSQLAutorise() && QFile::exists(path) && !dropSqlCompany(path))
+            std::fputs("payroll-run: the database could not be dropped\n", stderr);
+    });
 
     createStandardCompany(path);
     hire(cases);

@@ -14,11 +14,6 @@ namespace {
 
 constexpr std::size_t positionSize = sizeof(RecordPosition);
 
-RecordNumber numberOf(EngineTable::Record record)
-{
-    return *reinterpret_cast<const RecordPosition*>(record.data());
-}
-
 std::string nameOf(const TableDescription& table)
 {
     return "t" + std::to_string(table.structure);
@@ -104,13 +99,9 @@ const char* EngineTable::sequencesScript()
 }
 
 EngineTable::EngineTable(EngineDatabase& base, const TableDescription& table)
-    : base_(base), table_(table), sequences_(1), keys_(table.indexes.size())
+    : base_(base), table_(table), sequences_(table), keys_(table.indexes.size())
 {
     releaseStatements();
-    for (const FieldDescription& field : table.fields) {
-        if (field.counter)
-            sequences_.push_back({&field});
-    }
 }
 
 void EngineTable::releaseStatements()
@@ -250,19 +241,23 @@ EngineTable::Outcome EngineTable::write(sqlite::Statement& statement, Record rec
 
 EngineTable::Outcome EngineTable::create(RecordBytes record, bool keepNumber)
 {
-    if (!loadSequences() || !giveNextValues(record, keepNumber))
+    if (!loadSequences())
         return Outcome::Failed;
+    if (!sequences_.giveNextValues(record, keepNumber)) {
+        base_.fail(EngineError::CounterExhausted);
+        return Outcome::Failed;
+    }
     cutLongStrings(table_, record);
     buildStoredKeys(record);
     const Outcome outcome = write(prepared(statements_.insert, insertText), record);
     if (outcome == Outcome::Done)
-        raiseSequences(record);
+        sequences_.raise(record);
     return outcome;
 }
 
 EngineTable::Outcome EngineTable::modify(RecordBytes record)
 {
-    const bool hasCounters = sequences_.size() > 1;
+    const bool hasCounters = sequences_.hasCounters();
     if (hasCounters && !loadSequences())
         return Outcome::Failed;
     cutLongStrings(table_, record);
@@ -274,21 +269,13 @@ EngineTable::Outcome EngineTable::modify(RecordBytes record)
             outcome = Outcome::DoneKeysMoved;
     }
     if (hasCounters && (outcome == Outcome::Done || outcome == Outcome::DoneKeysMoved))
-        raiseSequences(record);
+        sequences_.raise(record);
     return outcome;
 }
 
 EngineTable::Outcome EngineTable::remove(RecordNumber number)
 {
     return outcomeOf(prepared(statements_.remove, removeText).bind(1, number).run());
-}
-
-void EngineTable::Sequence::raiseTo(std::uint32_t value)
-{
-    if (value > highest) {
-        highest = value;
-        changed = true;
-    }
 }
 
 // Sequences are read once in a transaction and written once, at its commit. An inner rollback
@@ -320,30 +307,6 @@ bool EngineTable::saveSequences()
         sqlite::Statement& save = prepared(statements_.save, saveText);
         return base_.check(save.bind(1, sequence.name()).bind(2, sequence.highest).run());
     });
-}
-
-bool EngineTable::giveNextValues(RecordBytes record, bool keepNumber)
-{
-    bool fits = true;
-    for (const Sequence& sequence : sequences_) {
-        const std::uint64_t next = std::uint64_t(sequence.highest) + 1;
-        if (!sequence.field && !keepNumber) {
-            fits = fits && next <= std::numeric_limits<std::int32_t>::max();
-            positionOf(record) = RecordNumber(next);
-        } else if (sequence.field && unsignedValue(*sequence.field, record) == 0) {
-            fits = fits && setUnsignedValue(*sequence.field, record, next);
-        }
-    }
-    if (!fits)
-        base_.fail(EngineError::CounterExhausted);
-    return fits;
-}
-
-void EngineTable::raiseSequences(Record record)
-{
-    for (Sequence& sequence : sequences_)
-        sequence.raiseTo(sequence.field ? unsignedValue(*sequence.field, record)
-                                        : numberOf(record));
 }
 
 bool EngineTable::continueSequencesOf(EngineTable& other)

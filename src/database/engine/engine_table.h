@@ -8,6 +8,7 @@
 #include "database/dictionary.h"
 #include "database/engine/sqlite.h"
 #include "database/record_file.h"
+#include "database/sequences.h"
 
 #include <optional>
 #include <string>
@@ -77,15 +78,7 @@ public:
     void releaseStatements();
 
 private:
-    // The highest value ever given to a counter or, with no field, to a record number.
-    struct Sequence {
-        const FieldDescription* field = nullptr;
-        std::uint32_t highest = 0;
-        bool changed = false;
-
-        std::string_view name() const { return field ? field->name : std::string_view(); }
-        void raiseTo(std::uint32_t value);
-    };
+    using Sequence = Sequences::Sequence;
     struct Statements {
         std::vector<sqlite::Statement> forward, backward; // by index
         sqlite::Statement byNumber, count, insert, rewrite, move, remove, load, save;
@@ -100,13 +93,11 @@ private:
     Outcome write(sqlite::Statement& statement, Record record);
     Outcome outcomeOf(int result);
     bool loadSequences();
-    bool giveNextValues(RecordBytes record, bool keepNumber);
-    void raiseSequences(Record record);
 
     EngineDatabase& base_;
     const TableDescription& table_;
     Statements statements_;
-    std::vector<Sequence> sequences_;
+    Sequences sequences_;
     bool sequencesLoaded_ = false;
     std::uint64_t writeCount_ = 0;
     std::vector<std::string> keys_; // work areas, kept to spare allocations

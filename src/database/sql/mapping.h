@@ -15,6 +15,8 @@
 
 namespace ravo {
 
+struct SqlShare;
+
 enum class TableWrite { No = 0, Normal = 1, UpdateEvenOnCreate = 3 };
 enum class SqlStatement { Create = 6, Modify = 7, Select = 10 };
 
@@ -44,6 +46,12 @@ public:
     {
         return declaredFrom.isEmpty() ? table : declaredFrom;
     }
+    virtual QString NomColonneSQL(const FieldDescription& field) const
+    {
+        return QString::fromLatin1(QByteArrayView(field.name));
+    }
+    // The named parts of the file's table: each is a view on the server.
+    virtual std::span<const SqlShare> shares() const { return {}; }
     // May add columns to a statement about to be built.
     virtual void AvantEcriture(Record, SqlStatement, std::vector<SqlColumnValue>& /*columns*/,
                                const QString& /*table*/) const

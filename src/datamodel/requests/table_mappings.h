@@ -1,5 +1,4 @@
-// How the company's files lie on SQL tables. The schema says it for nearly all of them; the few
-// that share a table have a class of their own.
+// How the company's files lie on SQL tables, as the schema says it.
 #pragma once
 
 #include "database/generated.h"
@@ -19,6 +18,8 @@ public:
     std::optional<QString> TableDuEnregistrement(Record record,
                                                  const QString& table) const override;
     QString NomTableSQL(const QString& name) const override;
+    QString NomColonneSQL(const FieldDescription& field) const override;
+    std::span<const SqlShare> shares() const override { return notes_.sqlShares; }
     QStringList ListeFichiersKQA() const override;
 
 private:

@@ -3,6 +3,7 @@
 #include "datamodel/company/company_opening.h"
 #include "datamodel/employee/payroll_state.h"
 #include "runtime/dates.h"
+#include "support/database/sql_server.h"
 
 #include <QDir>
 
@@ -20,6 +21,8 @@ void require(bool succeeded, const char* step)
 
 OpenCompany::OpenCompany(int annee, int mois) : path_(QDir::current().filePath("ESSAI.RVB"))
 {
+    if (qEnvironmentVariableIsSet("RAVO_TEST_SQL") && !GSOC_ModeSQLAutorise())
+        server_ = std::make_unique<SqlServer>();
     require(createCompany(path_, {.raison = "Société d'essai", .annee = annee, .mois = mois}),
             "create the company");
     openFiles();

@@ -17,6 +17,8 @@
 
 namespace ravo::test {
 
+class SqlServer;
+
 // Open for as long as it lives. A fixture that has another base class holds one as a member.
 class OpenCompany {
 public:
@@ -66,6 +68,7 @@ public:
 private:
     void openFiles();
 
+    std::unique_ptr<SqlServer> server_; // when RAVO_TEST_SQL asks for one
     QString path_;
     std::unique_ptr<FileOwner> owner_;
 };

@@ -1,0 +1,124 @@
+// What the dialects have in common.
+#include "database/sql/server/dialect.h"
+
+#include "database/sql/server/connection_string.h"
+
+#include <QRegularExpression>
+
+namespace ravo {
+
+namespace {
+
+// With `keyLast`, the first column is bound after the others, for a WHERE.
+SqlScript forEachRow(const QString& text, const SqlRows& rows, bool keyLast)
+{
+    SqlScript script;
+    for (qsizetype row = 0; row < rows.count(); ++row) {
+        QVariantList values;
+        for (const QVariantList& column : rows.values)
+            values << column[row];
+        if (keyLast)
+            values << values.takeFirst();
+        script.push_back({text, values});
+    }
+    return script;
+}
+
+} // namespace
+
+void SqlRows::add(const QVariantList& row)
+{
+    for (qsizetype column = 0; column < row.size(); ++column)
+        values[column] << row[column];
+}
+
+const SqlDialect* SqlDialect::of(const TStringConnection& items)
+{
+    const QString provider = items.value(ConnectionKey::Provider).toUpper();
+    if (provider.startsWith("POSTGRES"))
+        return &postgres();
+    if (provider.contains("ORA"))
+        return &oracle();
+    return provider.contains("SQL") ? &sqlServer() : nullptr;
+}
+
+QString SqlDialect::quoted(QString text, QChar open, QChar close)
+{
+    return open + text.replace(close, QString(2, close)) + close;
+}
+
+QString SqlDialect::standardised(QString request, const QString& firstNotNull)
+{
+    constexpr auto anyCase = QRegularExpression::CaseInsensitiveOption;
+    // A quoted text is passed over.
+    static const QRegularExpression isNull(R"('[^']*'(*SKIP)(*FAIL)|\bIsNull(?=\s*\())", anyCase);
+    static const QRegularExpression noRows(R"(^\s*SELECT\s+(DISTINCT\s+)?TOP\s+0\s)", anyCase);
+    request.replace(isNull, firstNotNull);
+    if (!request.contains(noRows))
+        return request;
+    return "SELECT * FROM (" + request.replace(noRows, "SELECT ") + "\n) structure WHERE 1 = 0";
+}
+
+QString SqlDialect::databaseRemoval(const QString& catalog) const
+{
+    return "DROP DATABASE " + quoted(catalog);
+}
+
+QString SqlDialect::names(const std::vector<SqlColumn>& columns) const
+{
+    QStringList list;
+    for (const SqlColumn& column : columns)
+        list << name(column.name);
+    return list.join(", ");
+}
+
+QString SqlDialect::tableCreation(const QString& table, const std::vector<SqlColumn>& columns,
+                                  bool keyed) const
+{
+    QStringList definitions;
+    for (const SqlColumn& column : columns) {
+        const QString rule = keyed && definitions.isEmpty()      ? " PRIMARY KEY"
+                             : column.type == ColumnType::Date   ? ""
+                             : column.type == ColumnType::Text   ? " DEFAULT ''"
+                             : column.type == ColumnType::Binary ? " DEFAULT " + emptyBinary()
+                                                                 : " DEFAULT 0";
+        definitions << name(column.name) + ' ' + typeOf(column) + rule;
+    }
+    return "CREATE TABLE " + name(table) + " (" + definitions.join(", ") + ')';
+}
+
+SqlScript SqlDialect::insertion(const SqlRows& rows) const
+{
+    const QStringList marks(qsizetype(rows.columns.size()), "?");
+    return forEachRow("INSERT INTO " + name(rows.table) + " (" + names(rows.columns) +
+                          ") VALUES (" + marks.join(", ") + ')',
+                      rows, false);
+}
+
+SqlScript SqlDialect::update(const SqlRows& rows) const
+{
+    QStringList terms;
+    for (const SqlColumn& column : rows.columns)
+        terms << name(column.name) + " = ?";
+    const QString key = terms.takeFirst();
+    return forEachRow("UPDATE " + name(rows.table) + " SET " + terms.join(", ") + " WHERE " + key,
+                      rows, true);
+}
+
+SqlScript SqlDialect::deletion(const SqlRows& rows) const
+{
+    return forEachRow("DELETE FROM " + name(rows.table) + " WHERE " + names(rows.columns) + " = ?",
+                      rows, false);
+}
+
+QString SqlDialect::savepoint(int depth) const
+{
+    return "SAVEPOINT niveau" + QString::number(depth);
+}
+
+QString SqlDialect::rollbackTo(int depth) const
+{
+    return "ROLLBACK TO " + savepoint(depth);
+}
+
+} // namespace ravo

@@ -1,0 +1,182 @@
+// SQL Server and Oracle, reached through ODBC. Neither has been tried on a server.
+#include "database/sql/server/connection_string.h"
+#include "database/sql/server/dialect.h"
+
+#include <QSqlDatabase>
+
+namespace ravo {
+
+namespace {
+
+// The "Driver" item names the ODBC driver of the machine, when it is not the usual one.
+QString driverName(const TStringConnection& items, const QString& usual)
+{
+    const QString named = items.value(u"Driver");
+    return named.isEmpty() ? usual : named;
+}
+
+SqlScript forEachLock(const QString& text, const std::vector<qint64>& ids)
+{
+    SqlScript script;
+    for (const qint64 id : ids)
+        script.push_back({text, {QString::number(id)}});
+    return script;
+}
+
+class SqlServer : public SqlDialect {
+public:
+    void configure(QSqlDatabase& database, const TStringConnection& items) const override
+    {
+        const auto braced = [](const QString& value) { return quoted(value, '{', '}'); };
+        database.setDatabaseName(
+            "DRIVER=" + braced(driverName(items, "ODBC Driver 18 for SQL Server")) +
+            ";SERVER=" + braced(items.value(ConnectionKey::Server)) +
+            ";DATABASE=" + braced(items.value(ConnectionKey::Catalog)) +
+            (items.isIntegrated() ? ";Trusted_Connection=yes" : ""));
+    }
+
+    QStringList sessionSettings(const QString&) const override
+    {
+        return {"SET LOCK_TIMEOUT 30000"};
+    }
+
+    // Readers must not wait for the workstation that writes.
+    QStringList databaseCreation(const QString& catalog) const override
+    {
+        return {"CREATE DATABASE " + name(catalog),
+                "ALTER DATABASE " + name(catalog) + " SET READ_COMMITTED_SNAPSHOT ON"};
+    }
+
+    QString name(const QString& identifier) const override { return quoted(identifier, '[', ']'); }
+
+    QString typeOf(const SqlColumn& column) const override
+    {
+        constexpr const char* types[] = {"smallint", "int",          "bigint",       "date",
+                                         "float",    "nvarchar(%1)", "varbinary(%1)"};
+        return QString(types[int(column.type)])
+            .replace("%1", column.size == 0 ? "max" : QString::number(column.size));
+    }
+
+    QString readForUpdate(const QString& column, const QString& table) const override
+    {
+        return "SELECT " + column + " FROM " + table + " WITH (UPDLOCK)";
+    }
+
+    QString savepoint(int depth) const override
+    {
+        return "SAVE TRANSACTION niveau" + QString::number(depth);
+    }
+
+    QString rollbackTo(int depth) const override
+    {
+        return "ROLLBACK TRANSACTION niveau" + QString::number(depth);
+    }
+
+    SqlRequest lock(qint64 id) const override
+    {
+        return forEachLock("SET NOCOUNT ON; DECLARE @issue int;"
+                           " EXEC @issue = sp_getapplock ?, 'Exclusive', 'Session', 0;"
+                           " SET NOCOUNT OFF; SELECT CASE WHEN @issue >= 0 THEN 1 ELSE 0 END",
+                           {id})[0];
+    }
+
+    SqlScript unlock(const std::vector<qint64>& ids) const override
+    {
+        return forEachLock("EXEC sp_releaseapplock ?, 'Session'", ids);
+    }
+
+    QString separator() const override { return "GO"; }
+
+private:
+    QString emptyBinary() const override { return "0x"; }
+};
+
+// A company is a schema that nobody logs in as.
+class Oracle : public SqlDialect {
+public:
+    void configure(QSqlDatabase& database, const TStringConnection& items) const override
+    {
+        database.setDatabaseName(
+            "DRIVER=" + quoted(driverName(items, "Oracle ODBC Driver"), '{', '}') +
+            ";DBQ=" + quoted(items.value(ConnectionKey::Server), '{', '}'));
+    }
+
+    QStringList sessionSettings(const QString& catalog) const override
+    {
+        if (catalog.isEmpty())
+            return {};
+        return {"ALTER SESSION SET CURRENT_SCHEMA = " + name(catalog)};
+    }
+
+    QStringList databaseCreation(const QString& catalog) const override
+    {
+        return {"CREATE USER " + name(catalog) + " NO AUTHENTICATION",
+                "GRANT UNLIMITED TABLESPACE TO " + name(catalog)};
+    }
+
+    QString databaseRemoval(const QString& catalog) const override
+    {
+        return "DROP USER " + name(catalog) + " CASCADE";
+    }
+
+    QString name(const QString& identifier) const override { return quoted(identifier.toUpper()); }
+
+    QString typeOf(const SqlColumn& column) const override
+    {
+        constexpr int longestRaw = 2000;
+        if (column.type == ColumnType::Text)
+            return column.size == 0 ? "CLOB" : QString("NVARCHAR2(%1)").arg(column.size);
+        if (column.type == ColumnType::Binary)
+            return column.size > longestRaw ? "BLOB" : QString("RAW(%1)").arg(column.size);
+        constexpr const char* types[] = {"NUMBER(5)", "NUMBER(10)", "NUMBER(19)", "DATE",
+                                         "BINARY_DOUBLE"};
+        return types[int(column.type)];
+    }
+
+    QString readForUpdate(const QString& column, const QString& table) const override
+    {
+        return "SELECT " + column + " FROM " + table + " FOR UPDATE WAIT 30";
+    }
+
+    SqlRequest lock(qint64 id) const override
+    {
+        return forEachLock("SELECT DECODE(DBMS_LOCK.REQUEST(" + lockNumber +
+                               ", 6, 0), 0, 1, 4, 1, 0) FROM DUAL",
+                           {id})[0];
+    }
+
+    SqlScript unlock(const std::vector<qint64>& ids) const override
+    {
+        return forEachLock("SELECT DBMS_LOCK.RELEASE(" + lockNumber + ") FROM DUAL", ids);
+    }
+
+    QString translate(const QString& request) const override
+    {
+        return standardised(request, "NVL");
+    }
+
+    QString separator() const override { return "/"; }
+
+private:
+    QString emptyBinary() const override { return "NULL"; }
+
+    // Oracle's locks are numbered for the whole server.
+    const QString lockNumber =
+        "ORA_HASH(SYS_CONTEXT('USERENV', 'CURRENT_SCHEMA') || ?, 1073741823)";
+};
+
+} // namespace
+
+const SqlDialect& SqlDialect::sqlServer()
+{
+    static const SqlServer dialect;
+    return dialect;
+}
+
+const SqlDialect& SqlDialect::oracle()
+{
+    static const Oracle dialect;
+    return dialect;
+}
+
+} // namespace ravo

@@ -1,0 +1,166 @@
+// PostgreSQL. Many rows travel in one statement, each column bound as an array.
+#include "database/sql/server/connection_string.h"
+#include "database/sql/server/dialect.h"
+
+#include <QSqlDatabase>
+
+#include <charconv>
+
+namespace ravo {
+
+namespace {
+
+template <typename Number>
+void appendNumber(QByteArray& text, Number number)
+{
+    // The shortest digits that give the very same number back.
+    char digits[32];
+    text.append(digits, std::to_chars(std::begin(digits), std::end(digits), number).ptr - digits);
+}
+
+void appendElement(QByteArray& array, const QVariant& value, ColumnType type)
+{
+    switch (type) {
+    case ColumnType::Real:
+        return appendNumber(array, value.toDouble());
+    case ColumnType::Date:
+        array += value.isNull() ? "NULL" : value.toDate().toString(Qt::ISODate).toLatin1();
+        return;
+    case ColumnType::Text:
+        array += '"' + value.toString().toUtf8().replace('\\', "\\\\").replace('"', "\\\"") + '"';
+        return;
+    case ColumnType::Binary:
+        array.append("\\\\x").append(value.toByteArray().toHex());
+        return;
+    default:
+        return appendNumber(array, value.toLongLong());
+    }
+}
+
+QString arrayOf(const QVariantList& values, ColumnType type)
+{
+    QByteArray array = "{";
+    for (const QVariant& value : values) {
+        if (array.size() > 1)
+            array += ',';
+        appendElement(array, value, type);
+    }
+    return QString::fromUtf8(array += '}');
+}
+
+class Postgres : public SqlDialect {
+public:
+    QString driver() const override { return "QPSQL"; }
+
+    void configure(QSqlDatabase& database, const TStringConnection& items) const override
+    {
+        const QStringList server = items.value(ConnectionKey::Server).split(',');
+        database.setHostName(server[0]);
+        database.setPort(server.size() > 1 ? server[1].toInt() : -1);
+        database.setDatabaseName(items.value(ConnectionKey::Catalog));
+        QString options = "connect_timeout=10;application_name=Ravo";
+        if (QString mode = items.value(ConnectionKey::SslMode); !mode.isEmpty())
+            options += ";sslmode='" + mode.remove('\'').remove('\\') + '\'';
+        database.setConnectOptions(options);
+    }
+
+    // A run of records is read along its index, whatever the statistics of a young table say.
+    QStringList sessionSettings(const QString&) const override
+    {
+        return {"SET lock_timeout = '30s'; SET extra_float_digits = 3; SET jit = off;"
+                "SET enable_sort = off; SET default_transaction_isolation = 'read committed'"};
+    }
+
+    QStringList databaseCreation(const QString& catalog) const override
+    {
+        return {"CREATE DATABASE " + quoted(catalog) + " TEMPLATE template0 ENCODING 'UTF8'"};
+    }
+
+    QString name(const QString& identifier) const override { return quoted(identifier.toLower()); }
+
+    QString typeOf(const SqlColumn& column) const override
+    {
+        if (column.type == ColumnType::Text && column.size != 0)
+            return QString("varchar(%1)").arg(column.size);
+        constexpr const char* types[] = {"smallint", "integer", "bigint", "date",
+                                         "float8",   "text",    "bytea"};
+        return types[int(column.type)];
+    }
+
+    SqlScript insertion(const SqlRows& rows) const override
+    {
+        SqlRequest statement{"INSERT INTO " + name(rows.table) + " (" + names(rows.columns) + ") ",
+                             {}};
+        return {statement += selectionOf(rows)};
+    }
+
+    SqlScript update(const SqlRows& rows) const override
+    {
+        QStringList terms;
+        for (const SqlColumn& column : rows.columns)
+            terms << name(column.name) + " = given." + name(column.name);
+        const QString key = terms.takeFirst();
+        const SqlRequest given = selectionOf(rows);
+        return {{"UPDATE " + name(rows.table) + " stored SET " + terms.join(", ") + " FROM (" +
+                     given.text + ") given (" + names(rows.columns) + ") WHERE stored." + key,
+                 given.values}};
+    }
+
+    SqlScript deletion(const SqlRows& rows) const override
+    {
+        return {{"DELETE FROM " + name(rows.table) + " WHERE " + names(rows.columns) + " = ANY(" +
+                     arrayMark(rows.columns[0]) + ')',
+                 {arrayOf(rows.values[0], rows.columns[0].type)}}};
+    }
+
+    QString readForUpdate(const QString& column, const QString& table) const override
+    {
+        return "SELECT " + column + " FROM " + table + " FOR UPDATE";
+    }
+
+    SqlRequest lock(qint64 id) const override
+    {
+        return {"SELECT CAST(pg_try_advisory_lock(CAST(? AS bigint)) AS integer)", {id}};
+    }
+
+    SqlScript unlock(const std::vector<qint64>& ids) const override
+    {
+        return {{"SELECT count(pg_advisory_unlock(id)) FROM unnest(CAST(? AS bigint[])) id",
+                 {arrayOf({ids.begin(), ids.end()}, ColumnType::BigInteger)}}};
+    }
+
+    QString translate(const QString& request) const override
+    {
+        return standardised(request, "COALESCE");
+    }
+
+private:
+    QString emptyBinary() const override { return "''"; }
+
+    // Without the size: a cast would cut a long text silently.
+    QString arrayMark(const SqlColumn& column) const
+    {
+        return "CAST(? AS " + typeOf({column.name, column.type}) + "[])";
+    }
+
+    SqlRequest selectionOf(const SqlRows& rows) const
+    {
+        QStringList marks;
+        QVariantList arrays;
+        for (std::size_t i = 0; i < rows.columns.size(); ++i) {
+            marks << "unnest(" + arrayMark(rows.columns[i]) + ')';
+            arrays << arrayOf(rows.values[i], rows.columns[i].type);
+        }
+        return {"SELECT " + marks.join(", "), arrays};
+    }
+};
+
+} // namespace
+
+const SqlDialect& SqlDialect::postgres()
+{
+    static const Postgres dialect;
+    return dialect;
+}
+
+} // namespace ravo

@@ -1,0 +1,282 @@
+// An open company at work: what it keeps in memory, its transactions and its statements.
+#include "database/sql/tables/server_database.h"
+
+#include "database/engine_errors.h"
+#include "database/sql/server/connection_string.h"
+#include "database/sql/tables/schema_script.h"
+#include "database/sql/tables/server_file.h"
+#include "database/transaction.h"
+
+#include <QRandomGenerator>
+#include <QRegularExpression>
+
+#include <atomic>
+
+namespace ravo {
+
+namespace {
+
+constexpr std::size_t mostKeptBytes = 24 * 1024 * 1024;
+constexpr std::size_t overheadOfARecord = 250;
+constexpr std::chrono::milliseconds recently(20);
+
+// Two sets of this program may be open on one company: neither waits to see the other's commit.
+std::atomic<std::uint64_t> localCommits;
+
+} // namespace
+
+ServerDatabase::ServerDatabase(const QString& path, const Dictionary& dictionary)
+    : path_(path), dictionary_(dictionary),
+      origin_(qint64(QRandomGenerator::system()->generate64() >> 1))
+{
+}
+
+ServerDatabase::~ServerDatabase() = default;
+
+int ServerDatabase::connect(const TStringConnection& items)
+{
+    catalog_ = items.value(ConnectionKey::Catalog);
+    QString digest;
+    if (!connection_.open(items) ||
+        !connection_.query({"SELECT Empreinte, Generation FROM T_BASE", {}},
+                           [&](const QSqlQuery& row) {
+                               digest = row.value(0).toString();
+                               generation_ = polledGeneration_ = row.value(1).toLongLong();
+                           }))
+        return connection_.error();
+    return digest == layoutDigest(dictionary_) ? 0 : EngineError::WrongVersion;
+}
+
+std::unique_ptr<RecordBackend> ServerDatabase::openTable(const TableDescription& description)
+{
+    if (!connection_.isOpen())
+        return nullptr;
+    std::unique_ptr<ServerTable>& table = tables_[description.structure];
+    if (!table)
+        table = std::make_unique<ServerTable>(*this, description);
+    return std::make_unique<ServerFile>(
+        std::static_pointer_cast<ServerDatabase>(shared_from_this()), *table);
+}
+
+// The tables stay, empty: open files still refer to them.
+void ServerDatabase::close()
+{
+    if (inTransaction())
+        abort(EngineError::BaseNotOpen);
+    if (exclusive_)
+        connection_.rollback();
+    // The server would free the locks too, but only a moment after we have left.
+    locks_.merge(deferredUnlocks_);
+    release({locks_.begin(), locks_.end()});
+    locks_.clear();
+    connection_.close();
+    endTransaction();
+    distrustRecords();
+}
+
+bool ServerDatabase::check(bool succeeded)
+{
+    return succeeded || abort(connection_.error());
+}
+
+// A server that has refused a statement may have given up the whole transaction.
+bool ServerDatabase::abort(int code)
+{
+    aborted_ = exclusive_;
+    recentlyChecked_ = {};
+    failWholeTransaction();
+    fail(code);
+    return false;
+}
+
+bool ServerDatabase::read(const SqlRequest& query, const SqlConnection::RowReader& reader)
+{
+    return !aborted_ && check(connection_.query(query, reader));
+}
+
+bool ServerDatabase::change(const SqlScript& script, int rows)
+{
+    if (aborted_)
+        return false;
+    hasWritten_ = hasWritten_ || !script.empty();
+    const std::optional<int> changed = connection_.execute(script);
+    return check(changed.has_value()) &&
+           (*changed == rows || abort(EngineError::RewriteOfMissingRecord));
+}
+
+void ServerDatabase::forgetRecords()
+{
+    for (const auto& [structure, table] : tables_)
+        table->forget();
+    keptBytes_ = 0;
+}
+
+void ServerDatabase::distrustRecords()
+{
+    forgetRecords();
+    recentlyChecked_ = {};
+    ++epoch_;
+}
+
+void ServerDatabase::noteKept(const RecordImage& image)
+{
+    keptBytes_ += std::size_t(image.size()) + overheadOfARecord;
+}
+
+bool ServerDatabase::readGeneration(const QString& query)
+{
+    localCommitsAtCheck_ = localCommits;
+    const std::optional<QVariant> generation = connection_.value({query, {}});
+    if (!check(generation.has_value()))
+        return false;
+    if (std::exchange(generation_, generation->toLongLong()) != generation_)
+        distrustRecords();
+    recentlyChecked_.setRemainingTime(recently);
+    return true;
+}
+
+bool ServerDatabase::refresh(Freshness freshness)
+{
+    if (aborted_)
+        return false;
+    if (keptBytes_ > mostKeptBytes) {
+        if (!sendWrites())
+            return false;
+        forgetRecords();
+    }
+    if (exclusive_)
+        return true;
+    const bool known = freshness == Freshness::Recent && localCommitsAtCheck_ == localCommits &&
+                       !recentlyChecked_.hasExpired();
+    return known || readGeneration("SELECT Generation FROM T_BASE");
+}
+
+void ServerDatabase::write(ServerTable& table, const RecordImage& current,
+                           const RecordImage& wanted)
+{
+    if (!innerLevels_.empty())
+        undo_.push_back({&table, current, wanted});
+    if (current.isNull())
+        noteKept(wanted);
+    table.replace(current, wanted);
+    ++writeCount_;
+}
+
+bool ServerDatabase::sendWrites()
+{
+    return !aborted_ && std::ranges::all_of(
+                            tables_, [](const auto& table) { return table.second->sendWrites(); });
+}
+
+bool ServerDatabase::begin(int depth)
+{
+    if (depth > 0) {
+        innerLevels_.push_back({undo_.size()});
+        return true;
+    }
+    if (!check(connection_.begin()))
+        return false;
+    exclusive_ = readGeneration(dialect().readForUpdate("Generation", "T_BASE"));
+    if (!exclusive_)
+        connection_.rollback();
+    return exclusive_;
+}
+
+bool ServerDatabase::commit(int depth)
+{
+    if (depth > 0) {
+        innerLevels_.pop_back();
+        if (innerLevels_.empty())
+            undo_.clear();
+        return true;
+    }
+    if (!sendWrites() || (hasWritten_ && !publishCommit()) || !check(connection_.commit()))
+        return false;
+    if (hasWritten_) {
+        ++generation_;
+        ++localCommits;
+    }
+    endTransaction();
+    return true;
+}
+
+void ServerDatabase::rollback(int depth)
+{
+    if (depth == 0) {
+        connection_.rollback();
+        endTransaction();
+        return distrustRecords();
+    }
+    // A base that was closed meanwhile has no level left.
+    if (innerLevels_.empty())
+        return;
+    const InnerLevel level = innerLevels_.back();
+    innerLevels_.pop_back();
+    if (level.savepoint) {
+        if (!aborted_)
+            check(connection_.execute(SqlRequest{dialect().rollbackTo(depth), {}}).has_value());
+        distrustRecords();
+        undo_.resize(*level.savepoint);
+    }
+    for (; undo_.size() > level.start; undo_.pop_back()) {
+        const Write& write = undo_.back();
+        write.table->replace(write.after, write.before);
+        ++writeCount_;
+    }
+}
+
+void ServerDatabase::endTransaction()
+{
+    exclusive_ = aborted_ = hasWritten_ = false;
+    innerLevels_.clear();
+    undo_.clear();
+    changes_.clear();
+}
+
+bool ServerDatabase::takeSavepoints()
+{
+    int depth = 0;
+    return std::ranges::all_of(innerLevels_, [&](InnerLevel& level) {
+        ++depth;
+        if (level.savepoint)
+            return true;
+        level.savepoint = undo_.size();
+        return check(connection_.execute(SqlRequest{dialect().savepoint(depth), {}}).has_value());
+    });
+}
+
+// Qt would take the "n°:12" of a request's header for a parameter.
+SqlRequest ServerDatabase::translated(const SqlRequest& request) const
+{
+    static const QRegularExpression comment(R"('[^']*'(*SKIP)(*FAIL)|--[^\n]*)");
+    return {dialect().translate(QString(request.text).remove(comment)), request.values};
+}
+
+std::optional<int> ServerDatabase::execute(const SqlRequest& statement)
+{
+    std::optional<Transaction> alone;
+    if (!inTransaction())
+        alone.emplace(*this);
+    if (transactionFailed() || !sendWrites() || !takeSavepoints())
+        return std::nullopt;
+    hasWritten_ = true;
+    distrustRecords();
+    const std::optional<int> changed = connection_.execute(translated(statement));
+    return check(changed.has_value()) && (!alone || alone->commit()) ? changed : std::nullopt;
+}
+
+std::optional<QVariant> ServerDatabase::queryValue(const SqlRequest& query)
+{
+    if (!sendWrites())
+        return std::nullopt;
+    const std::optional<QVariant> value = connection_.value(translated(query));
+    check(value.has_value());
+    return value;
+}
+
+bool ServerDatabase::query(const SqlRequest& query, const SqlConnection::RowReader& reader)
+{
+    return sendWrites() && read(translated(query), reader);
+}
+
+} // namespace ravo

@@ -1,0 +1,258 @@
+#include "database/sql/tables/server_table.h"
+
+#include "database/engine_errors.h"
+#include "database/keys.h"
+#include "database/record_backend.h"
+#include "database/sql/tables/schema_script.h"
+#include "database/sql/tables/server_database.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr std::size_t longestRunBytes = 256 * 1024;
+
+} // namespace
+
+ServerTable::ServerTable(ServerDatabase& base, const TableDescription& table)
+    : base_(base), layout_(table),
+      selection_("SELECT " + base.dialect().names(layout_.recordColumns()) + " FROM " +
+                 base.dialect().name(layout_.sqlName())),
+      rows_(table), sequences_(table)
+{
+    for (int index = 0; index <= int(table.indexes.size()); ++index)
+        readAhead_.emplace_back(endPlace(table, index), layout_.selectionLength(index),
+                                int(longestRunBytes / table.bufferSize + 1));
+}
+
+ServerTable::Reading ServerTable::seek(int index, Direction direction, const Place& bound)
+{
+    const bool forward = direction == Direction::Forward;
+    while (true) {
+        const RowStore::Hit hit = rows_.seek(index, direction, bound);
+        if (hit.place && *hit.place == bound)
+            return hit.image;
+        const Place reach = readAhead_[index].reach(direction, bound);
+        const bool isNearest = hit.place && (forward ? *hit.place <= reach : *hit.place >= reach);
+        if (isNearest || readAhead_[index].isEnd(direction, reach))
+            return hit.image;
+        if (!load(index, direction, reach))
+            return std::nullopt;
+    }
+}
+
+ServerTable::Reading ServerTable::find(int index, const Place& place)
+{
+    while (true) {
+        const RowStore::Hit hit = rows_.seek(index, Direction::Forward, place);
+        if (hit.place && *hit.place == place)
+            return hit.image;
+        if (readAhead_[index].reach(Direction::Forward, place) != place)
+            return RecordImage();
+        if (!load(index, Direction::Forward, place))
+            return std::nullopt;
+    }
+}
+
+bool ServerTable::load(int index, Direction direction, const Place& from)
+{
+    const bool forward = direction == Direction::Forward;
+    ReadAhead::Run run = readAhead_[index].plan(direction, from);
+    const QString column = base_.dialect().name(layout_.indexColumn(index).name);
+    const SqlRequest query{selection_ + " WHERE " + column + " >= ? AND " + column +
+                               " < ? ORDER BY " + column + (forward ? "" : " DESC") +
+                               " OFFSET 0 ROWS FETCH NEXT ? ROWS ONLY",
+                           {TableLayout::valueOfPlace(index, run.low),
+                            TableLayout::valueOfPlace(index, run.high), run.limit}};
+    std::vector<RecordImage> images;
+    if (!base_.read(query, [&](const QSqlQuery& row) { images.push_back(layout_.read(row)); }))
+        return false;
+
+    // A row whose fields were changed by hand no longer lies where its index column says.
+    Place last;
+    for (const RecordImage& image : images) {
+        if (!image.isNull())
+            last = placeOf(description(), index, viewOf(image));
+        if (image.isNull() || last < run.low || last >= run.high) {
+            base_.fail(image.isNull() ? EngineError::ValueOutOfRange : EngineError::Damaged);
+            return false;
+        }
+        keep(image);
+    }
+    if (std::ssize(images) == run.limit)
+        (forward ? run.high : run.low) = forward ? placeAfter(last) : last;
+    readAhead_[index].noteLoaded(direction, std::move(run.low), std::move(run.high));
+    return true;
+}
+
+// What this base has written since wins over what the server sends.
+void ServerTable::keep(const RecordImage& image)
+{
+    const RecordNumber number = numberOf(viewOf(image));
+    if (unsent_.contains(number) || !rows_.find(number).isNull())
+        return;
+    rows_.put(number, image);
+    base_.noteKept(image);
+}
+
+std::optional<int> ServerTable::count()
+{
+    if (count_)
+        return count_;
+    int records = 0;
+    if (!base_.read({"SELECT COUNT(*) FROM " + base_.dialect().name(layout_.sqlName()), {}},
+                    [&](const QSqlQuery& row) { records = row.value(0).toInt(); }))
+        return std::nullopt;
+    for (const auto& [number, stored] : unsent_)
+        records += int(stored.isNull()) - int(rows_.find(number).isNull());
+    return count_ = records;
+}
+
+// No other workstation writes during a transaction, so what memory says of a key is the truth.
+bool ServerTable::isAcceptable(RecordView record)
+{
+    for (int index = 1; index <= int(description().indexes.size()); ++index) {
+        if (!description().indexes[index - 1].unique)
+            continue;
+        const Reading holder = find(index, placeOf(description(), index, record));
+        if (!holder || (!holder->isNull() && numberOf(viewOf(*holder)) != numberOf(record)))
+            return false;
+    }
+    return layout_.accepts(record);
+}
+
+bool ServerTable::create(RecordBytes record)
+{
+    if (!loadSequences())
+        return false;
+    if (!sequences_.giveNextValues(record)) {
+        base_.fail(EngineError::CounterExhausted);
+        return false;
+    }
+    cutLongStrings(description(), record);
+    if (!isAcceptable(record))
+        return false;
+    sequences_.raise(record);
+    base_.write(*this, {}, imageOf(record));
+    return true;
+}
+
+bool ServerTable::modify(RecordBytes record)
+{
+    cutLongStrings(description(), record);
+    const Reading current = find(0, placeOfNumber(numberOf(record)));
+    if (!current || current->isNull())
+        return false;
+    if (std::ranges::equal(record, viewOf(*current)))
+        return true;
+    if (!isAcceptable(record) || (sequences_.hasCounters() && !loadSequences()))
+        return false;
+    if (sequences_.hasCounters())
+        sequences_.raise(record);
+    base_.write(*this, *current, imageOf(record));
+    return true;
+}
+
+RecordImage ServerTable::remove(RecordNumber number)
+{
+    const RecordImage current = find(0, placeOfNumber(number)).value_or(RecordImage());
+    if (!current.isNull())
+        base_.write(*this, current, {});
+    return current;
+}
+
+void ServerTable::replace(const RecordImage& current, const RecordImage& wanted)
+{
+    const RecordNumber number = numberOf(viewOf(current.isNull() ? wanted : current));
+    unsent_.try_emplace(number, current);
+    rows_.put(number, wanted);
+    if (count_)
+        *count_ += int(current.isNull()) - int(wanted.isNull());
+    ++writeCount_;
+}
+
+bool ServerTable::movesUniqueKey(const TableLayout::Change& change) const
+{
+    for (int index = 1; index <= int(description().indexes.size()); ++index) {
+        if (description().indexes[index - 1].unique &&
+            placeOf(description(), index, viewOf(change.stored)) !=
+                placeOf(description(), index, viewOf(change.wanted)))
+            return true;
+    }
+    return false;
+}
+
+// Records may have exchanged their keys, which no order of updates could do on a unique index:
+// one whose key moves is deleted, then inserted again under its number.
+bool ServerTable::sendWrites()
+{
+    if (unsent_.empty())
+        return true;
+    SqlRows deleted{layout_.sqlName(), {layout_.indexColumn(0)}};
+    std::vector<TableLayout::Change> updated, inserted;
+    std::vector<RecordChange> changes;
+    for (const auto& [number, stored] : std::exchange(unsent_, {})) {
+        const TableLayout::Change change{stored, rows_.find(number)};
+        if (change.wanted == stored)
+            continue;
+        const Operation operation = stored.isNull()          ? Operation::Create
+                                    : change.wanted.isNull() ? Operation::Delete
+                                                             : Operation::Modify;
+        changes.push_back({0, description().number(), operation, number});
+        if (operation == Operation::Modify && !movesUniqueKey(change)) {
+            updated.push_back(change);
+            continue;
+        }
+        if (operation != Operation::Create)
+            deleted.add({int(number)});
+        if (operation != Operation::Delete)
+            inserted.push_back({{}, change.wanted});
+    }
+
+    const SqlDialect& dialect = base_.dialect();
+    const auto send = [&](const SqlRows& rows, auto statements) {
+        return base_.change((dialect.*statements)(rows), int(rows.count()));
+    };
+    base_.noteChanges(changes);
+    return (deleted.count() == 0 || send(deleted, &SqlDialect::deletion)) &&
+           (updated.empty() || send(layout_.rowsOf(updated), &SqlDialect::update)) &&
+           (inserted.empty() || send(layout_.rowsOf(inserted), &SqlDialect::insertion)) &&
+           saveSequences();
+}
+
+bool ServerTable::loadSequences()
+{
+    if (sequencesLoaded_)
+        return true;
+    return sequencesLoaded_ = std::ranges::all_of(sequences_, [&](Sequences::Sequence& sequence) {
+               return base_.read({"SELECT Dernier FROM T_COMPTEURS WHERE Compteur = ?",
+                                  {counterKey(description(), sequence.name())}},
+                                 [&](const QSqlQuery& row) {
+                                     sequence = {sequence.field, row.value(0).toUInt()};
+                                 });
+           });
+}
+
+bool ServerTable::saveSequences()
+{
+    SqlScript script;
+    for (Sequences::Sequence& sequence : sequences_) {
+        if (std::exchange(sequence.changed, false) && sequencesLoaded_)
+            script.push_back(
+                {"UPDATE T_COMPTEURS SET Dernier = ? WHERE Compteur = ?",
+                 {qint64(sequence.highest), counterKey(description(), sequence.name())}});
+    }
+    return base_.change(script, int(script.size()));
+}
+
+void ServerTable::forget()
+{
+    rows_.clear();
+    unsent_.clear();
+    for (ReadAhead& index : readAhead_)
+        index.forget();
+    count_.reset();
+    sequencesLoaded_ = false;
+}
+
+} // namespace ravo

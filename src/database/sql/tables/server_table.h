@@ -1,0 +1,66 @@
+// One file of a company on a server, shared by every variable that is open on it: the records read
+// so far, and the writes that the server has not yet received.
+#pragma once
+
+#include "database/sequences.h"
+#include "database/sql/tables/read_ahead.h"
+#include "database/sql/tables/table_layout.h"
+
+#include <optional>
+
+namespace ravo {
+
+class ServerDatabase;
+
+class ServerTable {
+public:
+    // A null image when there is no such record; nothing after a failure, which has been reported.
+    using Reading = std::optional<RecordImage>;
+
+    ServerTable(ServerDatabase& base, const TableDescription& table);
+
+    const TableDescription& description() const { return layout_.table(); }
+    const TableLayout& layout() const { return layout_; }
+    // Changes with every write to this table through this base.
+    std::uint64_t writeCount() const { return writeCount_; }
+
+    // The first record at the bound or above it; backward, the last one below it.
+    Reading seek(int index, Direction direction, const Place& bound);
+    Reading find(int index, const Place& place);
+    std::optional<int> count();
+
+    // These need a transaction. False for a duplicate key, a missing record or a failure. A
+    // creation gives the record its number and its counters.
+    bool create(RecordBytes record);
+    bool modify(RecordBytes record);
+    // Answers what was deleted.
+    RecordImage remove(RecordNumber number);
+
+    // For the base. Either image may be null.
+    void replace(const RecordImage& current, const RecordImage& wanted);
+    bool sendWrites();
+    // Empties the memory, unsent writes included.
+    void forget();
+
+private:
+    bool load(int index, Direction direction, const Place& from);
+    void keep(const RecordImage& image);
+    bool isAcceptable(RecordView record);
+    bool movesUniqueKey(const TableLayout::Change& change) const;
+    bool loadSequences();
+    bool saveSequences();
+
+    ServerDatabase& base_;
+    const TableLayout layout_;
+    const QString selection_;
+
+    RowStore rows_;
+    std::vector<ReadAhead> readAhead_;           // by index
+    std::map<RecordNumber, RecordImage> unsent_; // what the server still holds for them
+    std::optional<int> count_;
+    Sequences sequences_;
+    bool sequencesLoaded_ = false;
+    std::uint64_t writeCount_ = 0;
+};
+
+} // namespace ravo

@@ -1,0 +1,39 @@
+// A private PostgreSQL server. While one lives, every new company is created on it:
+//
+//     class PayslipsOnAServer : public SqlServer, public PayrollTest {};
+//
+// or `SqlServer server;` as a member or a variable, ahead of the company. To run any test that uses
+// OpenCompany on a server, set RAVO_TEST_SQL=1.
+#pragma once
+
+#include "database/sql/server/connection_string.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QVariant>
+
+namespace ravo::test {
+
+class SqlServer {
+public:
+    // Throws when PostgreSQL is missing or does not start.
+    SqlServer();
+    ~SqlServer();
+
+    // As `payroll-run --sql` and psql take it. The account "ravo" needs no password; others do.
+    QString connectionText(const QString& database = "postgres") const;
+    TStringConnection connectionItems(const QString& database = "postgres") const;
+
+    // Runs a statement in a session of its own; answers the first value of a query.
+    QVariant runSql(const QString& database, const QString& statement) const;
+    // The output of psql on this script, in which nothing may fail.
+    QString runScript(const QString& database, const QString& path) const;
+
+    void stopServer();
+
+private:
+    QTemporaryDir folder_;
+    QProcess process_;
+};
+
+} // namespace ravo::test
