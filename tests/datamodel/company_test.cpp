@@ -109,6 +109,11 @@ TEST_F(Company, PieceNumbersWrapAndAreNotGivenWhenTheyCannotBeSaved)
     }
     EXPECT_EQ(DonneNumeroPieceSuivantCourant(), 2);
     EXPECT_EQ(DonneNumeroLienSuivantCourant(), 1);
+
+    Class_PAI elsewhere;
+    EXPECT_EQ(elsewhere.DonneNumeroPieceSuivant(), 3);
+    ASSERT_TRUE(pai().Sauve());
+    EXPECT_EQ(DonneNumeroPieceSuivantCourant(), 4);
 }
 
 TEST_F(Company, TwoProcessesNeverDrawTheSamePieceNumber)
