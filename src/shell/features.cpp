@@ -1,6 +1,7 @@
 #include "shell/features.h"
 
 #include "datamodel/company/company_opening.h"
+#include "reports/framework/registration.h"
 #include "screens/employees/registration.h"
 #include "shell/users/registration.h"
 #include "ui/screens/toolkit.h"
@@ -14,6 +15,7 @@ void registerFeatures()
 
     registerUsers();
     registerEmployees();
+    registerReportLauncher();
 }
 
 } // namespace ravo

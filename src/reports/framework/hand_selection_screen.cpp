@@ -1,0 +1,98 @@
+// The list on which the user ticks the employees of a run, or looks at those that are ticked.
+#include "reports/framework/registration.h"
+
+#include "datamodel/employee/payroll_state.h"
+#include "reports/framework/company_runs.h"
+#include "reports/framework/launcher.h"
+#include "runtime/texts.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/standard_screen.h"
+#include "ui/windows/command_states.h"
+
+namespace ravo {
+
+namespace {
+
+class ListeSelection : public ContexteListe {
+public:
+    explicit ListeSelection(SelectionManuelle& selection) : selection_(selection)
+    {
+        bind(200, 1, marque_);
+        bind(200, 2, etat_);
+        bindGroup(201, [this](int) {
+            const int count = selection_.nombre();
+            compte_ = programText(count > 1 ? u"SELPLU" : u"SELUN").arg(count);
+            return ValueRef(compte_);
+        });
+        FSS_L_InitContexteListe({.fichier = salarie_});
+        FSS_L_DeclareRecherche(salarie_->SA_Matricule, salarie_->SA_Nom);
+        if (selection.mode() == SelectionManuelle::Mode::Choix)
+            declareMarking();
+    }
+
+    void init() override
+    {
+        ContexteListe::init();
+        for (const int commande : {Commande::Marquer, Commande::Demarquer})
+            MENU_RetireCommande(selection_.mode() != SelectionManuelle::Mode::Choix, commande);
+    }
+
+private:
+    void declareMarking()
+    {
+        onListCommand(Commande::Marquer, Needs::Rows, [this] { selection_.marquer(*salarie_); });
+        onListCommand(Commande::Demarquer, Needs::Rows,
+                      [this] { selection_.demarquer(*salarie_); });
+        onListCommand(Commande::Modifier, Needs::Rows, [this] { selection_.basculer(*salarie_); });
+        FIN_STD_DeclareCommande(Commande::MarquerLignes, [this] {
+            selection_.toutMarquer();
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(Commande::DemarquerLignes, [this] {
+            selection_.toutDemarquer();
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    RowAnswer accepteLigne() override { return acceptIf(selection_.estAffiche(*salarie_)); }
+
+    void chargeLigne() override
+    {
+        marque_ = selection_.marque(*salarie_);
+        etat_ = libelleEtatPaie(DonneEtatPaieAffiche(*salarie_));
+    }
+
+    SelectionManuelle& selection_;
+    File<F_SAL> salarie_ = files().add<F_SAL>();
+    QString marque_;
+    QString etat_;
+    QString compte_;
+};
+
+void showSample(SelectionManuelle::Mode mode)
+{
+    ContexteEdition contexte;
+    contexte.AfficheEvenementsEdition(mode);
+}
+
+} // namespace
+
+void registerReportLauncher()
+{
+    EcranSelectionManuelle = [](int ecran, SelectionManuelle& selection) {
+        return OuvreEcran(ecran, std::make_shared<ListeSelection>(selection),
+                          {.alwaysModal = true});
+    };
+    declareScreenSample(ecranChoixSalaries, [] { showSample(SelectionManuelle::Mode::Choix); });
+    declareScreenSample(ecranRevueSalaries, [] { showSample(SelectionManuelle::Mode::Revue); });
+    declareScreenSample(ecranProgression, [] {
+        ContexteEdition contexte;
+        contexte.onField(50, [](FieldCall&) { return Answer::No; });
+        WINSTD_OuvreEcranStandard(contexte, ecranProgression);
+    });
+    declareScreenSample(ecranJournalEdition,
+                        [] { AfficheJournalEdition({LibelleCodeC(int(LigneJournal::Fin))}); });
+}
+
+} // namespace ravo

@@ -1,0 +1,369 @@
+#include "reports/framework/launcher.h"
+
+#include "database/audit/audit_trail.h"
+#include "database/company/bases.h"
+#include "datamodel/company/run_mode.h"
+#include "reports/framework/company_runs.h"
+#include "runtime/interaction.h"
+#include "runtime/texts.h"
+#include "session/rights.h"
+#include "ui/screens/standard/standard_screen.h"
+#include "ui/windows/command_states.h"
+
+namespace ravo {
+
+std::function<bool(ContexteTraitement&)> EcranCriteresSelection;
+
+namespace {
+
+constexpr int groupeOptions = 201;
+constexpr int groupeProgression = 208;
+constexpr int groupeSelection = 207;
+
+constexpr int champTravail = 50;
+
+constexpr int messageAucuneSociete = 79;
+constexpr int messageAucunSalarie = 111;
+
+constexpr int progressIntervalInMs = 100;
+constexpr int toutesClassesSuivi = SuiviFichePersonnel | SuiviCumuls | SuiviBulletin;
+
+// A batch leaves one event in the audit trail, and not each of the changes that it makes.
+void FixeSuiviEdition(int ecran)
+{
+    static const std::map<int, int> events = {{288, 31}, {289, 0}, {290, 35}, {291, 36}, {312, 33}};
+    if (events.contains(ecran))
+        SUIVI_FixeMasque(events.at(ecran), 0);
+}
+
+Critere& lastCriterion(F_SEL& criteres)
+{
+    return criteres.SE_Ventil[std::max<int>(criteres.SE_NbCriteres, 1) - 1];
+}
+
+} // namespace
+
+ContexteEdition::ContexteEdition()
+{
+    dateDePaie = traitement.dateDePaie;
+    debutPeriode = traitement.moisDePaie.debut;
+    finPeriode = traitement.moisDePaie.fin;
+    declareOptions();
+    declareSelectionFields();
+
+    using enum SelectionManuelle::Mode;
+    FIN_STD_DeclareCommande(Commande::Lancer, [this] { return ExecuteEcranEdition(); });
+    FIN_STD_DeclareCommande(Commande::Fermer, [this] { return LibereSelectionEdition(); });
+    FIN_STD_DeclareCommande(Commande::ChoisirSalaries,
+                            [this] { return AfficheEvenementsEdition(Choix); });
+    FIN_STD_DeclareCommande(Commande::RevoirSalaries,
+                            [this] { return AfficheEvenementsEdition(Revue); });
+    FIN_STD_DeclareCommande(Commande::ChoisirCriteres, [this] {
+        if (EcranCriteresSelection && EcranCriteresSelection(traitement))
+            selectionModifiee();
+        return ScreenAnswer::Redisplay;
+    });
+}
+
+void ContexteEdition::declareOptions()
+{
+    bindGroup(groupeOptions, [this](int n) {
+        const std::array<ValueRef, 10> options{nbSalaries,
+                                               premierePage,
+                                               dateDePaie,
+                                               debutPeriode,
+                                               finPeriode,
+                                               avecCompteRendu,
+                                               debutSelection,
+                                               finSelection,
+                                               traitement.avecPeriode,
+                                               traitement.optionChargement};
+        return n >= 1 && n <= std::ssize(options) ? options[n - 1] : ValueRef();
+    });
+    bind(groupeProgression, 1, progressName_);
+    bind(groupeProgression, 2, progressCount_);
+
+    const FieldHandler switchPeriod = [this](FieldCall& call) {
+        if (!call.changed())
+            return Answer::Yes;
+        selectionModifiee();
+        traitement.optionChargement &= call.value.integer() != 0;
+        return Answer::YesRedisplay;
+    };
+    onField(30,
+            {.display = [](FieldCall&) { return GSOC_ModeSQL() ? Answer::Disabled : Answer::Yes; },
+             .validate = switchPeriod});
+    onField(31, {.display =
+                     [this](FieldCall&) {
+                         return traitement.avecPeriode ? Answer::Yes : Answer::Disabled;
+                     },
+                 .validate =
+                     [this](FieldCall& call) {
+                         traitement.aReconstruire |= call.changed();
+                         return Answer::Yes;
+                     }});
+    visibleIf(32, [] { return !EstModeTraitementLot(); });
+    visibleIf(33, [] { return EstModeTraitementLot(); });
+    enabledIf(34, [] { return !EstModeTraitementLot(); });
+    onValidate(35, switchPeriod);
+}
+
+// The fields of reports/selection.xml.
+void ContexteEdition::declareSelectionFields()
+{
+    bindGroup(groupeSelection, [this](int n) -> ValueRef {
+        describeSelection();
+        return n == 1 ? ValueRef(selectionText_) : ValueRef();
+    });
+}
+
+void ContexteEdition::describeSelection()
+{
+    F_SEL everybody;
+    TRIS_RazCriteres(everybody);
+    const Critere& all = lastCriterion(everybody);
+    F_SEL& criteres = traitement.criteres();
+    const Critere& last = lastCriterion(criteres);
+
+    if (traitement.unique) {
+        selectionText_ = identiteSalarie(*salarie);
+    } else if (pickedByHand_ && !traitement.aReconstruire) {
+        const int count = traitement.tri.marques().count();
+        selectionText_ = programText(count > 1 ? u"SELPLU" : u"SELUN").arg(count);
+    } else {
+        const bool bounded = criteres.SE_NbCriteres > 1 || last.BorneInf != all.BorneInf ||
+                             last.BorneSup != all.BorneSup;
+        selectionText_ = programText(bounded ? u"SELCRI" : u"SELTOU");
+    }
+}
+
+void ContexteEdition::init()
+{
+    ContexteStandard::init();
+    const bool choosable = !traitement.unique && !EstModeTraitementLot();
+    MENU_RetireCommande(traitement.unique || !EcranCriteresSelection, Commande::ChoisirCriteres);
+    for (const int commande : {Commande::ChoisirSalaries, Commande::RevoirSalaries})
+        MENU_RetireCommande(!choosable || !EcranSelectionManuelle, commande);
+    if (lanceAussitot && !std::exchange(started_, true))
+        FIN_STD_EnvoieCommande(ecran(), {Command::Screen, Commande::Lancer});
+}
+
+void ContexteEdition::fixeFiltre(SelectionManuelle::Acceptation filtre)
+{
+    filtre_ = std::move(filtre);
+    traitement.tri.filtre = [this](const F_SAL& candidat) { return filtre_(candidat, false); };
+}
+
+void ContexteEdition::onLevel(int niveau, LectureFiche lecture, ChoixBlocs choix)
+{
+    levels_[niveau] = {std::move(lecture), std::move(choix), {}};
+}
+
+LectureFiche ContexteEdition::lectureDesSalaries(bool unParPage)
+{
+    return [this, unParPage](DemandeFiche demande) {
+        if (demande == DemandeFiche::NouvellePage)
+            return ReponseFiche::Prete;
+        if (demande == DemandeFiche::Premiere)
+            return ReponseFiche::preteSi(PasseAuPremierSalarie(traitement));
+        if (!PasseAuSalarieSuivant(traitement))
+            return ReponseFiche::Fin;
+        return unParPage ? ReponseFiche::SurNouvellePage : ReponseFiche::Prete;
+    };
+}
+
+// --- The selection
+
+bool ContexteEdition::buildSelection()
+{
+    if (traitement.unique) {
+        nbSalaries = 1;
+        return true;
+    }
+    const Sablier waiting;
+    pickedByHand_ &= !traitement.aReconstruire;
+    traitement.periode = {debutSelection, finSelection};
+    if (!PrepareSelectionTraitement(traitement))
+        return false;
+    nbSalaries = traitement.trie ? traitement.tri.nombre() : SFINFO(salarie).used;
+    return true;
+}
+
+ScreenAnswer ContexteEdition::LibereSelectionEdition()
+{
+    traitement.tri.Libere();
+    selectionModifiee();
+    return ScreenAnswer::Close;
+}
+
+ScreenAnswer ContexteEdition::AfficheEvenementsEdition(SelectionManuelle::Mode mode)
+{
+    if (!buildSelection())
+        return ScreenAnswer::Stay;
+    const auto before = traitement.tri.marques().positions();
+    EVT_AfficheListeEvenements(traitement.tri, mode, filtre_);
+    pickedByHand_ |= traitement.tri.marques().positions() != before;
+    return ScreenAnswer::Redisplay;
+}
+
+// --- The run
+
+ScreenAnswer ContexteEdition::ExecuteEcranEdition()
+{
+    const ScreenAnswer answer = EstModeTraitementLot()
+                                    ? pourChaqueSociete(*this,
+                                                        [this] {
+                                                            const ScreenAnswer own = runOnCompany();
+                                                            LibereSelectionEdition();
+                                                            return own;
+                                                        })
+                                    : runOnCompany();
+    SUIVI_FixeMasque(0, toutesClassesSuivi);
+    // Unless the user made it by hand, the next run selects afresh: employees change meanwhile.
+    if (answer == ScreenAnswer::Close || !pickedByHand_)
+        LibereSelectionEdition();
+    if (std::exchange(relance, false)) {
+        FIN_STD_EnvoieCommande(ecran(), {Command::Screen, Commande::Lancer});
+        return ScreenAnswer::Stay;
+    }
+    return lanceAussitot ? ScreenAnswer::Close : answer;
+}
+
+ScreenAnswer ContexteEdition::runOnCompany()
+{
+    const EntreeCommande entry = *FIN_STD_ChercheCommande(Commande::Lancer);
+    CommandCall call{Commande::Lancer};
+    if (entry.test && entry.test(call) != Check::GoOn) {
+        AjouteLigneJournalEdition(LigneJournal::RienATraiter);
+        return call.result;
+    }
+    traitement.aReconstruire |= !pickedByHand_;
+    if (!buildSelection())
+        return ScreenAnswer::Stay;
+    if (nbSalaries == 0 && !lanceSansSalarie) {
+        AjouteLigneJournalEdition(LigneJournal::RienATraiter);
+        if (!EstModeTraitementLot())
+            MAIN_AfficheMessage(Boite::Information, messageAucunSalarie);
+        return ScreenAnswer::Redisplay;
+    }
+    if (pourChaqueSalarie && !visitEmployees())
+        return ScreenAnswer::Stay;
+
+    premierePage = 1;
+    const bool prints = imprime || avecCompteRendu;
+    ResultatEdition printed = prints ? print() : ResultatEdition::Faite;
+    if (printed == ResultatEdition::Faite) {
+        PasseAuPremierSalarie(traitement);
+        FixeSuiviEdition(ecran().NumeroEcran());
+        if (entry.end)
+            entry.end(call);
+        if (compteRendu)
+            printed = compteRendu.termine();
+    } else {
+        AjouteLigneJournalEdition(LigneJournal::EditionInterrompue);
+        call.result = ScreenAnswer::Stay;
+    }
+    if (prints && apresImpression)
+        apresImpression(printed);
+    return call.result;
+}
+
+bool ContexteEdition::visitEmployees()
+{
+    for (bool more = PasseAuPremierSalarie(traitement); more;
+         more = PasseAuSalarieSuivant(traitement)) {
+        if (pourChaqueSalarie())
+            return false;
+    }
+    return !traitement.interrompu;
+}
+
+ResultatEdition ContexteEdition::print()
+{
+    if (avecCompteRendu)
+        return compteRendu.ouvre(masque);
+
+    const auto install = [this](bool present) {
+        for (const auto& [number, level] : levels_) {
+            IMPRESS_FixeLectureFiche(number, present ? level.lectureFiche : nullptr);
+            IMPRESS_FixeChoixBlocs(number, present ? level.choixBlocs : nullptr);
+        }
+    };
+    install(true);
+    const ResultatEdition result = IMPRESS_LanceEdition(
+        masque, [this](const DescripteurChamp& champ) { return resolve(champ); });
+    // Left in place, they would outlive this screen.
+    install(false);
+    return result;
+}
+
+// --- Progress
+
+void ContexteEdition::sousProgression(const std::function<void()>& travail, int ecran)
+{
+    progressName_.clear();
+    progressCount_.clear();
+    progressDone_ = 0;
+    progressShown_.invalidate();
+
+    const QString title = this->ecran().title();
+    const auto declareWork = [&] {
+        WINSTD_FixeTitreEcranActif(title);
+        SAISVARS_AjouteProcChamp(champTravail, [&](FieldCall& call) {
+            if (!call.entering())
+                return Answer::Yes;
+            travail();
+            return Answer::CloseScreen;
+        });
+    };
+    WINSTD_OuvreEcranStandard(*this, ecran, {.init = declareWork});
+}
+
+bool ContexteEdition::avance(const F_SAL& courant, int total)
+{
+    progressDone_ = progressDone_ % std::max(total, 1) + 1;
+    // Showing each employee would cost more than processing him.
+    if (progressShown_.isValid() && !progressShown_.hasExpired(progressIntervalInMs))
+        return true;
+    progressShown_.start();
+    progressName_ = identiteSalarie(courant);
+    progressCount_ = programText(u"PROGRE").arg(progressDone_).arg(total);
+    if (TMDIChildDeBase* shown = EcranCourant())
+        shown->Reaffiche();
+    return interaction().showProgress(progressName_, progressDone_, total);
+}
+
+bool ContexteEdition::parcourt(const std::function<bool()>& etape,
+                               const std::function<void()>& avantQuestion)
+{
+    bool stopAsked = false;
+    traitement.arretDemande = [&] {
+        if (stopAsked && avantQuestion)
+            avantQuestion();
+        return stopAsked;
+    };
+    const auto forget = qScopeGuard([this] { traitement.arretDemande = nullptr; });
+    for (bool more = PasseAuPremierSalarie(traitement); more;
+         more = PasseAuSalarieSuivant(traitement)) {
+        stopAsked = !avance(*salarie, nbSalaries);
+        if (!etape())
+            return false;
+    }
+    return !traitement.interrompu;
+}
+
+void LanceEcranEdition(int ecran, int fonction,
+                       const std::function<std::shared_ptr<ContexteEdition>()>& cree)
+{
+    if (EstModeTraitementLot() && societesDuLot().isEmpty()) {
+        MAIN_AfficheMessage(Boite::Information, messageAucuneSociete);
+        return;
+    }
+    if (!requireRight(fonction))
+        return;
+    const std::shared_ptr<ContexteEdition> contexte = cree();
+    contexte->traitement.tri.fonction = fonction;
+    OuvreEcran(ecran, contexte);
+}
+
+} // namespace ravo

@@ -1,0 +1,81 @@
+#include "reports/framework/run_report.h"
+
+#include "forms/screen_context.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int groupeCompteRendu = 209;
+
+} // namespace
+
+QString identiteSalarie(const F_SAL& salarie)
+{
+    return QString("%1  %2 %3")
+        .arg(QString(salarie.SA_Matricule).trimmed(), QString(salarie.SA_Nom).trimmed(),
+             QString(salarie.SA_Prenom).trimmed());
+}
+
+CompteRendu::CompteRendu(ContexteEcran& contexte) : contexte_(contexte)
+{
+    contexte.bind(groupeCompteRendu, 1, texte_);
+}
+
+ResultatEdition CompteRendu::ouvre(const QString& masque)
+{
+    masque_ = masque;
+    blocs_ = {};
+    named_ = ending_ = false;
+    IMPRESS_FixeLectureFiche(0, [this](DemandeFiche demande) {
+        if (demande != DemandeFiche::Suivante)
+            return ReponseFiche::Prete;
+        return ending_ ? ReponseFiche::Fin : ReponseFiche::Prete + ReponseFiche::Suspend;
+    });
+    IMPRESS_FixeChoixBlocs(0, [this] { return blocs_; });
+    const ResultatEdition result = resume();
+    // The job has its own copies.
+    IMPRESS_FixeLectureFiche(0, nullptr);
+    IMPRESS_FixeChoixBlocs(0, nullptr);
+    return result;
+}
+
+ResultatEdition CompteRendu::termine()
+{
+    if (!travail_)
+        return ResultatEdition::NonLancee;
+    blocs_ = {};
+    ending_ = true;
+    return resume();
+}
+
+bool CompteRendu::ligne(const Blocs& blocs, const QString& texte)
+{
+    if (!travail_)
+        return false;
+    blocs_ = blocs;
+    texte_ = texte;
+    return resume() == ResultatEdition::Faite;
+}
+
+bool CompteRendu::detail(const QString& texte)
+{
+    if (!std::exchange(named_, true))
+        ligne({BlocCompteRendu::Salarie});
+    return ligne({BlocCompteRendu::Detail}, texte);
+}
+
+bool CompteRendu::resultat(const QString& texte)
+{
+    named_ = false;
+    return ligne({BlocCompteRendu::Resultat}, texte);
+}
+
+ResultatEdition CompteRendu::resume()
+{
+    return IMPRESS_LanceEdition(travail_, masque_, [this](const DescripteurChamp& champ) {
+        return contexte_.resolve(champ);
+    });
+}
+
+} // namespace ravo
