@@ -3,6 +3,7 @@
 #include "datamodel/company/company_opening.h"
 #include "reports/framework/registration.h"
 #include "screens/employees/registration.h"
+#include "shell/root/registration.h"
 #include "shell/users/registration.h"
 #include "ui/screens/toolkit.h"
 
@@ -13,6 +14,7 @@ void registerFeatures()
     initialiseToolkit();
     initialiseDatamodel();
 
+    registerRoot();
     registerUsers();
     registerEmployees();
     registerReportLauncher();

@@ -2,6 +2,7 @@
 
 #include "shell/features.h"
 #include "shell/main_window.h"
+#include "shell/root/root_window.h"
 #include "shell/start/login_screen.h"
 
 namespace ravo {
@@ -21,6 +22,7 @@ bool Program::start()
     if (!session_)
         return false;
     window_ = std::make_unique<MainWindow>();
+    root_ = std::make_unique<RootWindow>(*window_);
     window_->showMaximized();
     return true;
 }

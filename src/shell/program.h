@@ -8,6 +8,7 @@
 namespace ravo {
 
 class MainWindow;
+class RootWindow;
 class UserSession;
 
 // The product folder is known, the application object exists and boxes can be shown.
@@ -23,6 +24,7 @@ private:
     ProgramFiles files_;
     std::unique_ptr<UserSession> session_;
     std::unique_ptr<MainWindow> window_;
+    std::unique_ptr<RootWindow> root_;
 };
 
 } // namespace ravo

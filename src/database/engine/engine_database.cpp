@@ -181,4 +181,9 @@ std::vector<RecordChange> EngineDatabase::pollChanges()
     return changes;
 }
 
+bool EngineDatabase::rebuildIndexes(const TableDescription& table)
+{
+    return check(connection_.execute(EngineTable::reindexScript(table)));
+}
+
 } // namespace ravo

@@ -28,6 +28,8 @@ public:
     // Keeps everybody else out until the base is closed or shared again.
     int claimExclusiveUse();
     void shareAgain();
+    // A failure is reported.
+    bool rebuildIndexes(const TableDescription& table);
 
     // Deletes a closed base and what lies beside it.
     static void remove(const QString& path);

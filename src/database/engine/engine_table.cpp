@@ -92,6 +92,11 @@ std::string EngineTable::creationScript(const TableDescription& table)
            forEachKey(table, "CREATE UNIQUE INDEX " + name + "# ON " + name + "(#);");
 }
 
+std::string EngineTable::reindexScript(const TableDescription& table)
+{
+    return "REINDEX " + nameOf(table);
+}
+
 const char* EngineTable::sequencesScript()
 {
     return "CREATE TABLE sequences(structure INTEGER, field BLOB, highest INTEGER,"

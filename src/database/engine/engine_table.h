@@ -46,6 +46,7 @@ public:
     enum class Outcome { Done, DoneKeysMoved, Refused, Failed };
 
     static std::string creationScript(const TableDescription& table);
+    static std::string reindexScript(const TableDescription& table);
     static const char* sequencesScript();
 
     EngineTable(EngineDatabase& base, const TableDescription& table);

@@ -1,6 +1,8 @@
 #include "maintenance/installation/installation.h"
 
 #include "database/own-format/own_files.h"
+#include "maintenance/company/company_creation.h"
+#include "maintenance/company/company_lists.h"
 #include "maintenance/installation/sample_company.h"
 #include "platform/paths.h"
 #include "runtime/exceptions.h"
@@ -11,10 +13,13 @@
 #include "runtime/text_sources.h"
 #include "session/function_list.h"
 #include "session/function_source.h"
+#include "session/records/BASEOPEN.h"
 #include "session/records/FETATS.h"
+#include "session/records/FSOC.h"
 #include "session/records/FTGA.h"
 #include "session/records/F_INSTANCE.h"
 #include "session/records/F_TEXTE.h"
+#include "session/records/MAILRES.h"
 #include "session/rights_files.h"
 #include "session/text_file.h"
 #include "session/users.h"
@@ -48,8 +53,9 @@ void createIfMissing(const QString& name, const TableDescription& table, int cap
 void writeStructureLibraries()
 {
     std::map<std::string_view, std::vector<LibraryMember>> libraries;
-    for (const TableNotes* notes : {&F_TEXTE::notes(), &F_USER::notes(), &F_INSTANCE::notes(),
-                                    &FETATS::notes(), &FTGA::notes()})
+    for (const TableNotes* notes :
+         {&F_TEXTE::notes(), &F_USER::notes(), &F_INSTANCE::notes(), &FETATS::notes(),
+          &FSOC::notes(), &BASEOPEN::notes(), &MAILRES::notes(), &FTGA::notes()})
         libraries[notes->library].push_back({notes->member, &notes->table});
     for (const auto& [library, members] : libraries) {
         const QString name = QString::fromLatin1(library.data(), std::ssize(library)) + ".BBL";
@@ -106,6 +112,8 @@ void install(const Installation& installation)
     if (isNew)
         createAdministrator(password);
     require(UFILED_CreeDroitsDefaut(codeAdministrateur), "UTIL");
+    require(createCompanyLists(), nomListeSocietes());
+    installStandardPlan();
     if (installation.withSampleCompany && !QFile::exists(sampleCompanyPath()))
         createSampleCompany();
 

@@ -1,13 +1,26 @@
 // The whole program: the administrator in the main window, on the sample company.
 #pragma once
 
+#include "datamodel/company/company_opening.h"
+#include "maintenance/installation/sample_company.h"
 #include "shell/main_window.h"
+#include "shell/root/root_window.h"
 #include "shell/sample_session.h"
 #include "support/ui/scenario.h"
 
 #include <QDir>
 
 namespace ravo::test {
+
+struct ProgramWindow : MainWindow {
+    RootWindow root{*this};
+};
+
+// With no company open, it shows the welcome screen.
+inline std::unique_ptr<TMDIWindow> makeProgramWindow()
+{
+    return std::make_unique<ProgramWindow>();
+}
 
 inline std::unique_ptr<TMDIWindow> makeMainWindow()
 {
@@ -16,10 +29,16 @@ inline std::unique_ptr<TMDIWindow> makeMainWindow()
 
 class ProgramTest : public ::testing::Test {
 protected:
-    MainWindow& window() { return static_cast<MainWindow&>(user.frame()); }
+    ProgramTest()
+    {
+        closeCompany();
+        user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
+    }
+
+    ProgramWindow& window() { return static_cast<ProgramWindow&>(user.frame()); }
 
     SampleSession session{QDir::currentPath()};
-    Scenario user{makeMainWindow};
+    Scenario user{makeProgramWindow};
 };
 
 } // namespace ravo::test

@@ -1,0 +1,68 @@
+#include "maintenance/company/company_lists.h"
+
+#include "database/company/bases.h"
+#include "database/own-format/own_files.h"
+#include "platform/paths.h"
+#include "runtime/program.h"
+#include "session/records/FSOC.h"
+
+#include <QFile>
+
+namespace ravo {
+namespace {
+
+constexpr int listCapacity = 1000;
+
+bool createList(const QString& name, const QString& title, const QString& folder)
+{
+    if (QFile::exists(productPath(name)))
+        return true;
+    const File<FSOC> list;
+    if (!opened(SCREERFICHIER(FSOC::table(), name, listCapacity)) || !opened(SOUVRIR(list, name)))
+        return false;
+    list->SO_Code = ".000";
+    list->SO_Nom = title;
+    list->SO_Dossier = folder;
+    return written(SCREER(list));
+}
+
+QString firstFolder(const QString& extension)
+{
+    const File<FSOC> list;
+    if (!opened(SOUVRIR(list, PrefixeProgramme() + extension)) || !hasRecord(SPREMIERE(list, 1)))
+        return {};
+    return withFinalSlash(productPath(list->SO_Dossier));
+}
+
+} // namespace
+
+QString nomListeSocietes()
+{
+    return PrefixeProgramme() + ".SOC";
+}
+
+bool createCompanyLists()
+{
+    return createList(nomListeSocietes(), "Société", "") &&
+           createList(PrefixeProgramme() + ".UBS", "Plan de paie personnalisé", "UBASE\\") &&
+           createList(PrefixeProgramme() + ".SBS", "Plan de paie standard", "SBASE\\");
+}
+
+QString cheminPlanStandard()
+{
+    const QString folder = firstFolder(".SBS");
+    return folder.isEmpty() ? QString() : productPath(folder + "DOZUDEZI.SPP");
+}
+
+QString dossierPlansUtilisateur()
+{
+    return firstFolder(".UBS");
+}
+
+bool ouvrePlanStandard(TDescripteurBase& plan)
+{
+    const QString path = cheminPlanStandard();
+    return QFile::exists(path) && openBases(&plan, path) && !needsUpgrade(&plan);
+}
+
+} // namespace ravo

@@ -1,0 +1,204 @@
+#include "shell/root/companies_screens.h"
+
+#include "database/company/bases.h"
+#include "database/engine/engine_database.h"
+#include "database/engine_errors.h"
+#include "datamodel/company/company_parameters.h"
+#include "forms/lists/list_descriptor.h"
+#include "maintenance/company/company_creation.h"
+#include "maintenance/company/company_lists.h"
+#include "runtime/file_names.h"
+#include "runtime/files.h"
+#include "runtime/interaction.h"
+#include "runtime/program.h"
+#include "session/commands.h"
+#include "session/rights.h"
+#include "shell/root/company_password.h"
+#include "shell/root/opening_options.h"
+#include "shell/root/recent_companies.h"
+#include "shell/root/root_screens.h"
+#include "ui/windows/open_screen.h"
+#include "ui/windows/screen_services.h"
+#include "ui/windows/screen_window.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+constexpr int groupe = 200;
+constexpr int liste = 1;
+constexpr int boiteSuppression = 133;
+constexpr int droitGerer = 24800;
+enum Message {
+    Supprimer = 10,
+    SupprimerVraiment = 11,
+    Ouverte = 325,
+    PlanStandard = 326,
+    Echec = 869
+};
+
+// A list of bases, by their paths. Its main button is greyed while it is empty.
+class ContexteBases : public ContexteEcran {
+public:
+    explicit ContexteBases(int mainButton)
+    {
+        bind(groupe, 10, nom_);
+        bind(groupe, 11, dossier_);
+        bind(groupe, 12, modification_);
+        onField(liste, FieldEvents{.display = [this, mainButton](FieldCall&) {
+                    paths_ = paths();
+                    SAISVARS_FixeNbLignesListe(liste, int(paths_.size()));
+                    SUNT_ActiveBouton(!paths_.isEmpty(), mainButton);
+                    return Answer::Refill;
+                }});
+        onRequest(1, [this](ScreenCall& call) { return run(call.request); });
+    }
+
+    void init() override
+    {
+        SAISVARS_DeclareListe({.numero = liste, .procLigne = [this](RowRequest request) {
+                                   if (request == RowRequest::Load)
+                                       load(LigneCouranteMemoire - 1);
+                                   return RowAnswer::Accept;
+                               }});
+    }
+
+protected:
+    virtual QStringList paths() const = 0;
+    virtual ScreenAnswer run(int request) = 0;
+
+    int rank() const { return rank_; }
+    QString path() const { return paths_.value(rank_); }
+
+private:
+    void load(int rank)
+    {
+        rank_ = rank;
+        const QFileInfo file(path());
+        nom_ = file.fileName();
+        dossier_ = file.path();
+        modification_ =
+            file.exists() ? file.lastModified().toString("dd/MM/yyyy HH:mm") : "Introuvable";
+    }
+
+    QStringList paths_;
+    int rank_ = 0;
+    QString nom_;
+    QString dossier_;
+    QString modification_;
+};
+
+class ContexteRacine : public ContexteBases {
+public:
+    explicit ContexteRacine(const RecentCompanies& recent)
+        : ContexteBases(commandeValider), recent_(recent)
+    {
+        bind(groupe, 1, version_);
+    }
+
+private:
+    QStringList paths() const override { return recent_.paths(); }
+
+    // The command closes this screen, so it waits for the handler to return.
+    ScreenAnswer run(int request) override
+    {
+        if (request == commandeValider && path().isEmpty())
+            return ScreenAnswer::Stay;
+        const int commande =
+            request == commandeValider ? CommandeRacine::PremiereRecente + rank() : request;
+        QMetaObject::invokeMethod(
+            qApp, [commande] { runCommand(commande); }, Qt::QueuedConnection);
+        return ScreenAnswer::Stay;
+    }
+
+    const RecentCompanies& recent_;
+    QString version_ =
+        "Paie et gestion du personnel, version " + VersionProgramme.trimmed().toString();
+};
+
+bool refuse(Message message, const QString& parameter = {})
+{
+    bip_erreur();
+    MAIN_AfficheMessage(Boite::Information, message, parameter);
+    return false;
+}
+
+// Deleting a company takes what opening it takes, and nobody else may be in it.
+bool mayDelete(const QString& path)
+{
+    ScopedBases base;
+    if (!openBases(&base, path) ||
+        (needsUpgrade(&base) && !GSOC_MetAJourBases(&base, allFileTypes, true)))
+        return false;
+    auto* engine = dynamic_cast<EngineDatabase*>(databaseOf(&base));
+    if (engine && TIREX_ControleRetour(engine->claimExclusiveUse()) != 0)
+        return false;
+    Class_PSC societe(&base);
+    societe.Charge();
+    return requireRight(droitGerer, societe.DonneConfidentialite()) &&
+           ROOTUNIT_MotDePasseSociete(societe);
+}
+
+bool ROOTUNIT_SupprimeSociete(const QString& path)
+{
+    const QFileInfo file(path);
+    if (GSOC_BasesOuvertes() && file == QFileInfo(GSOC_CheminBase()))
+        return refuse(Ouverte);
+    if (file == QFileInfo(cheminPlanStandard()))
+        return refuse(PlanStandard);
+    for (const Message question : {Supprimer, SupprimerVraiment}) {
+        if (MAIN_AfficheMessage(boiteSuppression, question, file.fileName()) != Reponse::Oui)
+            return false;
+    }
+    return mayDelete(path) && (supprimeSociete(path) || refuse(Echec, file.fileName()));
+}
+
+class ContexteGestion : public ContexteBases {
+public:
+    explicit ContexteGestion(RecentCompanies& recent)
+        : ContexteBases(commandeSupprimer), recent_(recent)
+    {
+    }
+
+private:
+    static constexpr int commandeSupprimer = 200;
+
+    QStringList paths() const override
+    {
+        QStringList paths = DOS_ChercheFichiers(dossierDesSocietes() + "*.RVB") + recent_.paths() +
+                            DOS_ChercheFichiers(dossierPlansUtilisateur() + "*.UPP");
+        paths.removeDuplicates();
+        return paths;
+    }
+
+    // A recent entry whose file is gone is merely forgotten.
+    ScreenAnswer run(int request) override
+    {
+        if (request != commandeSupprimer)
+            return ScreenAnswer::Close;
+        const QString chosen = path();
+        if (!QFile::exists(chosen) || ROOTUNIT_SupprimeSociete(chosen))
+            recent_.remove(chosen);
+        return ScreenAnswer::Redisplay;
+    }
+
+    RecentCompanies& recent_;
+};
+
+} // namespace
+
+TMyMDIChild* ouvreAccueil(const RecentCompanies& recent)
+{
+    const auto contexte = std::make_shared<ContexteRacine>(recent);
+    OuvreEcran(EcranAccueil, contexte, {.workspace = true});
+    return contexte->isOpen() ? static_cast<TMyMDIChild*>(&contexte->ecran()) : nullptr;
+}
+
+void ROOTUNIT_ChoisitSociete(RecentCompanies& recent)
+{
+    OuvreEcran(EcranGestionSocietes, std::make_shared<ContexteGestion>(recent));
+}
+
+} // namespace ravo

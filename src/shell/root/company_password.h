@@ -1,0 +1,18 @@
+// The password of a company: asking for it, and changing it.
+#pragma once
+
+#include <QString>
+
+namespace ravo {
+
+class Class_PSC;
+
+// Whether the user may go into that company. The administrator is not asked unless the password is
+// marked as binding him too; nobody is when `connu` or the switch "/PS=" gives it.
+bool ROOTUNIT_MotDePasseSociete(Class_PSC& societe, const QString& connu = {});
+
+// The two screens alone.
+bool demandeMotDePasse(Class_PSC& societe);
+void changeMotDePasseSociete();
+
+} // namespace ravo

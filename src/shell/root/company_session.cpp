@@ -1,0 +1,182 @@
+#include "shell/root/company_session.h"
+
+#include "database/audit/audit_trail.h"
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/company/company_folders.h"
+#include "datamodel/company/company_opening.h"
+#include "maintenance/company/company_creation.h"
+#include "maintenance/company/structure_upgrade.h"
+#include "payroll/selection/user_selections.h"
+#include "runtime/file_names.h"
+#include "runtime/files.h"
+#include "runtime/interaction.h"
+#include "runtime/program.h"
+#include "runtime/trace.h"
+#include "session/records/F_INSTANCE.h"
+#include "session/reservations.h"
+#include "session/rights.h"
+#include "session/run_mode.h"
+#include "shell/commands/command_checks.h"
+#include "shell/root/company_password.h"
+#include "shell/root/notifications.h"
+#include "shell/root/template_screens.h"
+
+#include <QDir>
+
+namespace ravo {
+namespace {
+
+constexpr int droitOuvrir = 24600;
+constexpr int droitPlans = 19000;
+constexpr int fonctionMiseAJour = 2012;
+constexpr qint64 lowDiskBytes = 2'000'000;
+enum Message {
+    ParametresIllisibles = 38,
+    DisquePresquePlein = 39,
+    Refusee = 46,
+    DejaInscrit = 860
+};
+
+bool refuse(Message message)
+{
+    bip_erreur();
+    MAIN_AfficheMessage(Boite::Information, message, GSOC_NomBase());
+    return false;
+}
+
+bool openAllowedBases(const QString& path)
+{
+    const FileType type = offeredTypeOf(path, allFileTypes);
+    if (!typesAutorises() || (type != FileType::None && !(typesAutorises() & maskOf(type)))) {
+        reportMissingRight();
+        return false;
+    }
+    // Unlike openBases, this lets a server ask for a login.
+    GSOC_InitialiseBases(GSOC_DonneBases(), FileType::Company);
+    GSOC_FixeNomsBases(nullptr, QFileInfo(path).absoluteFilePath());
+    return GSOC_OuvreBases(nullptr, allFileTypes, true);
+}
+
+Verdict PRGROOT_CompatibiliteSession(const F_INSTANCE& session, const F_INSTANCE& held)
+{
+    const bool own = held.IN_Utilisateur == session.IN_Utilisateur;
+    const bool conflict =
+        held.IN_Numero == NumeroTraitementGeneral
+            ? !own
+            : held.IN_Proprietaire == session.IN_Proprietaire &&
+                  ((own && held.IN_Numero == NumeroSession) ||
+                   PRGROOT_CompatibiliteTraitement(session, held, GSOC_ModeSQL()));
+    return conflict ? Verdict::Conflit : Verdict::Compatible;
+}
+
+// A program that was killed leaves its user's entries: he would be waiting for himself.
+bool clearOwnEntries(const RecordFile& file)
+{
+    return !usersWithEntries(file).contains(currentUserCode()) ||
+           (MAIN_AfficheMessage(Boite::Question, DejaInscrit, GSOC_NomBase()) == Reponse::Oui &&
+            removeEntries(file, currentUserCode()));
+}
+
+bool bringUpToDate()
+{
+    const Reservation reservation = ReserveFonctionDossier(fonctionMiseAJour);
+    if (!reservation)
+        return false;
+    if (!GSOC_MetAJourBases(nullptr, allFileTypes, true) || !GSOC_OuvreEtVerifieBase())
+        return refuse(Refusee);
+    const ResultatMiseAJour result = VER_X_MiseAJourStructure();
+    return result == ResultatMiseAJour::RienAFaire || result == ResultatMiseAJour::Faite ||
+           refuse(Refusee);
+}
+
+// A base that holds nothing yet, such as one made on a server, becomes a company here.
+bool loadCompany()
+{
+    SocieteCourante = std::make_unique<TSociete>();
+    const bool hasIdentity = SocieteCourante->DonnePSC().EnregistrementPresent();
+    const bool hasParameters = SocieteCourante->DonnePAI().EnregistrementPresent();
+    if (!hasIdentity && !hasParameters)
+        return PRGROOT_InitialiseNouvelleSociete(DonneNomBaseSansExtension()) ||
+               refuse(ParametresIllisibles);
+    if (!hasIdentity || !hasParameters)
+        return refuse(ParametresIllisibles);
+    // No conversion exists for the companies of the light edition.
+    if (parametresPaie().PP_DossierLumane && modeExecution() == ModeExecution::Normal)
+        return refuse(Refusee);
+    applyCompanyFormats();
+    return true;
+}
+
+} // namespace
+
+FileTypeMask typesAutorises()
+{
+    if (!UFILED_FonctionAutorisee(droitOuvrir))
+        return 0;
+    const FileTypeMask plans = maskOf(FileType::StandardPlan) | maskOf(FileType::UserPlan);
+    return maskOf(FileType::Company) |
+           (UFILED_FonctionAutorisee(droitPlans, TousLesDroits) ? plans : 0);
+}
+
+std::unique_ptr<CompanySession> CompanySession::open(const QString& path, const QString& motDePasse)
+{
+    std::unique_ptr<CompanySession> session(new CompanySession);
+    if (!openAllowedBases(path) || !session->registerSession() || !bringUpToDate() ||
+        !loadCompany() || !requireRight(droitOuvrir, parametresSociete().PS_Confidentialite) ||
+        !ROOTUNIT_MotDePasseSociete(SocieteCourante->DonnePSC(), motDePasse) ||
+        (parametresPaie().PP_EtatSociete == etatSocieteARefaire && !refaitSociete()))
+        return nullptr;
+    session->PROC_ApresOuverture();
+    return session;
+}
+
+bool CompanySession::registerSession()
+{
+    const qint64 freeBytes = DiskInfo(GSOC_DossierBase());
+    if (freeBytes >= 0 && freeBytes <= lowDiskBytes)
+        MAIN_AfficheMessage(Boite::Information, DisquePresquePlein);
+
+    const RecordFile file = openProcessingFile(DonneRepertoireSociete());
+    if (!file)
+        return refuse(Refusee);
+    PRCI_FixeSociete("SOC", file);
+    if (!clearOwnEntries(file))
+        return false;
+    entry_ = MAIN_Reserve({.numero = NumeroSession,
+                           .compatibilite = PRGROOT_CompatibiliteSession,
+                           .donnees = QByteArray("\0WINDOWS", 8)},
+                          EcranAttenteSociete);
+    return bool(entry_);
+}
+
+void CompanySession::PROC_ApresOuverture()
+{
+    DEBUGW_EcritTrace(u" DEBUT PROC_ApresOuverture");
+    if (modeExecution() == ModeExecution::Normal) {
+        LitParametresUtilisateurSociete();
+        QDir().mkpath(DonneRepertoireSociete() + "PHOTO");
+    }
+    SUIVI_FixeSociete(DonneNomBaseSansExtension());
+    PRG_X_OuvreFichierCourrier();
+    FileOwner owner;
+    TRIS_ChargeSelectionSociete(owner);
+    ready_ = true;
+    DEBUGW_EcritTrace(u" FIN PROC_ApresOuverture");
+}
+
+CompanySession::~CompanySession()
+{
+    if (ready_) {
+        TRIS_LibereSelectionsSociete();
+        PRG_X_FermeFichierCourrier();
+        SUIVI_FixeSociete({});
+        EcritParametresUtilisateurSociete();
+    }
+    entry_.release();
+    PRCI_FixeSociete({});
+    GSOC_RazBaseVerifiee();
+    closeCompany();
+}
+
+} // namespace ravo

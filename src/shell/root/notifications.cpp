@@ -1,0 +1,120 @@
+#include "shell/root/notifications.h"
+
+#include "database/notifications.h"
+#include "database/own-format/own_files.h"
+#include "datamodel/company/company_folders.h"
+#include "platform/switches.h"
+#include "runtime/interaction.h"
+#include "runtime/program.h"
+#include "session/processings.h"
+#include "session/records/MAILRES.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/windows/screen_window.h"
+
+#include <QFile>
+#include <QScopeGuard>
+
+#include <set>
+
+namespace ravo {
+namespace {
+
+constexpr int mailCapacity = 500;
+constexpr int byAddressee = 1;
+
+File<MAILRES>& courrier()
+{
+    static File<MAILRES> file;
+    return file;
+}
+
+auto holdMail()
+{
+    SBLOQUER(courrier(), true);
+    return qScopeGuard([] { SBLOQUER(courrier(), false); });
+}
+
+// The numbers of the files that the user's messages speak of; the messages are deleted.
+std::set<int> takeMail()
+{
+    std::set<int> files;
+    if (!courrier())
+        return files;
+    const auto held = holdMail();
+    for (;;) {
+        courrier()->MR_Destinataire = currentUserCode();
+        if (!found(SCHERCHER(courrier(), byAddressee)))
+            return files;
+        files.insert(courrier()->MR_Fichier);
+        if (!written(SDETRUIRE(courrier())))
+            return files;
+    }
+}
+
+void ProcInformeActionUser(int number, Operation operation, RecordNumber record)
+{
+    if (!courrier())
+        return;
+    const QStringList users = PRCI_AutresUtilisateurs();
+    const auto held = holdMail();
+    for (const QString& user : users) {
+        *courrier() = {};
+        courrier()->MR_Destinataire = user;
+        courrier()->MR_Action = Byte(operation);
+        courrier()->MR_Fichier = Byte(number);
+        courrier()->MR_Reference = int(record);
+        if (!VARINST_CreeAvecExtension(courrier()))
+            return bip_erreur();
+    }
+}
+
+void notifyScreens(const std::set<int>& files)
+{
+    const std::vector<TMyMDIChild*> open = TMyMDIChild::openScreens();
+    const std::vector<QPointer<TMyMDIChild>> screens(open.begin(), open.end());
+    for (const int file : files) {
+        for (const QPointer<TMyMDIChild>& ecran : screens) {
+            if (ecran && !ecran->closed() && ecran->idle())
+                ecran->Notification(file);
+        }
+    }
+}
+
+// A list is filled again once, however many of its records changed.
+void pollChanges()
+{
+    std::set<int> files = takeMail();
+    CrochetNotificationMoteur = [&](const RecordChange& change) { files.insert(change.file); };
+    pollEngineChanges();
+    CrochetNotificationMoteur = {};
+    notifyScreens(files);
+}
+
+} // namespace
+
+ScreenNotifications::ScreenNotifications()
+{
+    CrochetModificationFiche = ProcInformeActionUser;
+    setListPoll(pollChanges);
+}
+
+ScreenNotifications::~ScreenNotifications()
+{
+    CrochetModificationFiche = {};
+    setListPoll(pollEngineChanges);
+}
+
+void PRG_X_OuvreFichierCourrier()
+{
+    const QString name = DonneRepertoireSociete() + PrefixeProgramme() + "MR.SOC";
+    if (QFile::exists(name) || opened(SCREERFICHIER(MAILRES::table(), name, mailCapacity)))
+        SOUVRIR(courrier(), name);
+}
+
+void PRG_X_FermeFichierCourrier()
+{
+    takeMail();
+    SFERMER(courrier());
+}
+
+} // namespace ravo

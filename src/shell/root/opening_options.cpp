@@ -1,0 +1,72 @@
+#include "shell/root/opening_options.h"
+
+#include "database/company/catalogue.h"
+#include "platform/paths.h"
+#include "runtime/interaction.h"
+#include "shell/root/root_screens.h"
+#include "shell/start/program_files.h"
+#include "ui/windows/open_screen.h"
+
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+constexpr int groupe = 100;
+enum Message { DossierInterdit = 866, FichierIntrouvable = 868 };
+
+// Runs a screen that closes on its main button only once `accepts` agrees.
+bool confirm(char letter, const std::shared_ptr<ContexteEcran>& contexte,
+             const std::function<bool()>& accepts)
+{
+    contexte->onRequest(1, [&](ScreenCall& call) {
+        return call.request != commandeValider || accepts() ? ScreenAnswer::Close
+                                                            : ScreenAnswer::FirstField;
+    });
+    return OuvreEcran(GSOC_Entete(letter), contexte) == commandeValider;
+}
+
+bool require(bool holds, Message message, const QString& path)
+{
+    if (!holds)
+        MAIN_AfficheMessage(Boite::Information, message, path);
+    return holds;
+}
+
+} // namespace
+
+QString dossierDesSocietes()
+{
+    const QString folder = enregistrementSysteme().repertoireDonnees;
+    return QFileInfo(folder).isDir() ? withFinalSlash(folder) : RepertoireDonnees();
+}
+
+void DIALOPEN_ParametresDialogue()
+{
+    EnregistrementSysteme edited = enregistrementSysteme();
+    const auto contexte = std::make_shared<ContexteEcran>();
+    contexte->bind(groupe, 1, edited.repertoireDonnees);
+    contexte->bind(groupe, 2, edited.dateDeTravail);
+    const auto isUsable = [&] {
+        const QFileInfo folder(edited.repertoireDonnees.text());
+        return require(folder.isDir() && folder.isWritable(), DossierInterdit, folder.filePath());
+    };
+    if (!confirm(LettreEcran::OptionsOuverture, contexte, isUsable))
+        return;
+    enregistrementSysteme().repertoireDonnees = edited.repertoireDonnees;
+    if (edited.dateDeTravail != 0)
+        enregistrementSysteme().dateDeTravail = edited.dateDeTravail;
+}
+
+QString demandeEmplacement(const QString& path)
+{
+    QString before = path;
+    QString now = path;
+    const auto contexte = std::make_shared<ContexteEcran>();
+    contexte->bind(groupe, 1, before);
+    contexte->bind(groupe, 2, now);
+    const auto exists = [&] { return require(QFileInfo(now).isFile(), FichierIntrouvable, now); };
+    return confirm(LettreEcran::Emplacement, contexte, exists) ? now : QString();
+}
+
+} // namespace ravo

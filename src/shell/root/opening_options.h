@@ -1,0 +1,17 @@
+// Where the user's companies are looked for.
+#pragma once
+
+#include <QString>
+
+namespace ravo {
+
+// Where the dialogs that open and create a company start.
+QString dossierDesSocietes();
+
+// Edits that folder and the working date.
+void DIALOPEN_ParametresDialogue();
+
+// Asks where a company that is no longer at `path` went. Empty when the user gives up.
+QString demandeEmplacement(const QString& path);
+
+} // namespace ravo

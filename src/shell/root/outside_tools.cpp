@@ -1,0 +1,139 @@
+#include "shell/root/outside_tools.h"
+
+#include "database/company/bases.h"
+#include "platform/paths.h"
+#include "platform/settings.h"
+#include "print/view/documents.h"
+#include "runtime/interaction.h"
+#include "runtime/program.h"
+#include "runtime/texts.h"
+#include "session/commands.h"
+#include "session/rights.h"
+
+#include <QFileInfo>
+#include <QProcess>
+#include <QSaveFile>
+#include <QStandardPaths>
+
+namespace ravo {
+namespace {
+
+constexpr int messageIntrouvable = 47;
+constexpr int labelDocument = 885;
+enum Commande {
+    Aide = 1,
+    Calculatrice = 26,
+    Guide = 230,
+    Transmission = 277,
+    Concepteur = 427,
+    Document = 525
+};
+
+QString firstExisting(const QStringList& names)
+{
+    for (const QString& name : names) {
+        if (!name.isEmpty() && QFileInfo(productPath(name)).isFile())
+            return productPath(name);
+    }
+    return {};
+}
+
+QString helpFile()
+{
+    const QString base = PrefixeProgramme();
+    return firstExisting({base + ".CHM", base + ".PDF", base + ".HTML"});
+}
+
+QString calculator()
+{
+    for (const char* name : {"kcalc", "gnome-calculator", "galculator", "mate-calc", "xcalc"}) {
+        if (const QString path = QStandardPaths::findExecutable(name); !path.isEmpty())
+            return path;
+    }
+    return {};
+}
+
+QString configuredPath(const char* key)
+{
+    return firstExisting({userSettings().value(key).toString()});
+}
+
+void startProgram(const QString& path, const QStringList& arguments = {})
+{
+    if (!QProcess::startDetached(path, arguments, QFileInfo(path).path()))
+        MAIN_AfficheMessage(Boite::Information, messageIntrouvable, path);
+}
+
+void showDocument(const QString& path)
+{
+    if (OuvreDocument(path) != OuvertureDocument::Ouvert)
+        MAIN_AfficheMessage(Boite::Information, messageIntrouvable, path);
+}
+
+int designerRights()
+{
+    // From the lowest bit up.
+    constexpr int functions[] = {42701, 42702, 42703, 42704, 42711, 42705,
+                                 42706, 42707, 42708, 42709, 42710};
+    int mask = 0;
+    for (int bit = 0; const int function : functions)
+        mask |= int(UFILED_FonctionAutorisee(function)) << bit++;
+    return mask;
+}
+
+// The connection string may hold a password: only the user can read the file.
+bool writeDesignerSettings()
+{
+    const QString text =
+        QString("[Requeteur]\nCnxString=%1\nDataFolder=%2\nACCESSCODE=%3\nUSERRIGHTS=%4\n")
+            .arg(QString(), RepertoireDonnees(),
+                 userSettings().value("Outils/CodeAccesConcepteur", "TORVILANDEX").toString(),
+                 QString::number(designerRights()));
+    QSaveFile file(productPath("Ostrel.ini"));
+    return file.open(QIODevice::WriteOnly) &&
+           file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
+           file.write(text.toUtf8()) > 0 && file.commit();
+}
+
+void PRGROOT_LanceConcepteurEtats(const QString& path)
+{
+    if (!writeDesignerSettings())
+        return bip_erreur();
+    startProgram(path, {"/SQL=TRUE", "/EXTERNALTABLE=TRUE", "/MULTISOCIETE=TRUE"});
+}
+
+struct Tool {
+    Commande numero;
+    QString libelle;
+    std::function<QString()> locate; // empty when the tool is not there
+    std::function<void(const QString& path)> start;
+    int droit = 0;
+};
+
+} // namespace
+
+void registerOutsideTools()
+{
+    const auto start = [](const QString& path) { startProgram(path); };
+    const Tool tools[] = {
+        {Aide, "&Aide", helpFile, showDocument},
+        {Calculatrice, "&Calculatrice", calculator, start},
+        {Guide, "&Guide de la paie", [] { return configuredPath("Outils/Quelvar"); }, showDocument,
+         Guide * 100},
+        {Transmission, "&Transmettre les déclarations",
+         [] { return configuredPath("Outils/Kelmliaison"); }, start},
+        {Concepteur, "Concepteur d'&états", [] { return firstExisting({"Brannoc.exe"}); },
+         PRGROOT_LanceConcepteurEtats, Concepteur * 100},
+        {Document, "&Nouveautés", [] { return firstExisting({LibelleCodeC(labelDocument)}); },
+         showDocument},
+    };
+    for (const Tool& tool : tools) {
+        registerCommand(
+            {.numero = tool.numero,
+             .run = [tool] { tool.start(tool.locate()); },
+             .droit = tool.droit,
+             .libelle = [tool] { return tool.locate().isEmpty() ? QString() : tool.libelle; }});
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,115 @@
+#include "shell/root/registration.h"
+
+#include "database/company/bases.h"
+#include "database/company/catalogue.h"
+#include "datamodel/company/company.h"
+#include "session/commands.h"
+#include "shell/root/companies_screens.h"
+#include "shell/root/company_files.h"
+#include "shell/root/company_password.h"
+#include "shell/root/opening_options.h"
+#include "shell/root/outside_tools.h"
+#include "shell/root/preferences.h"
+#include "shell/root/root_screens.h"
+#include "shell/root/root_window.h"
+#include "shell/root/template_screens.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/windows/frame.h"
+
+namespace ravo {
+namespace {
+
+using namespace CommandeRacine;
+
+void registerSwitch(int numero, void (RootWindow::*action)())
+{
+    registerCommand({.numero = numero, .prealables = {Prealable::FermerTout}, .run = [action] {
+                         (RootWindow::instance()->*action)();
+                     }});
+}
+
+void registerRecentCompanies()
+{
+    for (int rank = 0; rank < RecentCompanies::capacity; ++rank) {
+        registerCommand({.numero = PremiereRecente + rank,
+                         .run = [rank] { RootWindow::instance()->openRecent(rank); },
+                         .libelle =
+                             [rank] {
+                                 RootWindow* root = RootWindow::instance();
+                                 return root ? root->recent().menuCaption(rank) : QString();
+                             }});
+    }
+}
+
+void etatDesFichiers()
+{
+    OuvreDialogueFichiersDossier(DialogueFichiers::Etat);
+}
+
+void reorganiseLesFichiers()
+{
+    OuvreDialogueFichiersDossier(DialogueFichiers::Reorganisation);
+}
+
+RecentCompanies& sampleRecent()
+{
+    static RecentCompanies recent;
+    recent.add(GSOC_CheminBase());
+    return recent;
+}
+
+void declareSamples()
+{
+    const auto lettered = [](char letter, std::function<void()> open) {
+        declareScreenSample(GSOC_Entete(letter), std::move(open));
+    };
+    lettered(LettreEcran::Creation, demandeCreation);
+    lettered(LettreEcran::EtatFichiers, etatDesFichiers);
+    lettered(LettreEcran::Reorganisation, reorganiseLesFichiers);
+    lettered(LettreEcran::Emplacement, [] { demandeEmplacement(GSOC_CheminBase()); });
+    lettered(LettreEcran::OptionsOuverture, DIALOPEN_ParametresDialogue);
+    lettered(LettreEcran::MotDePasse, [] { demandeMotDePasse(SocieteCourante->DonnePSC()); });
+    lettered(LettreEcran::ChangementMotDePasse, changeMotDePasseSociete);
+    declareScreenSample(EcranAccueil, [] { ouvreAccueil(sampleRecent()); });
+    declareScreenSample(EcranGestionSocietes, [] { ROOTUNIT_ChoisitSociete(sampleRecent()); });
+    declareScreenSample(EcranPreferences, PRG_X_OuvrePreferences);
+    declareScreenSample(EcranModele, [] {
+        CreationSociete creation;
+        SOC_T_EcranModele(creation);
+    });
+    declareScreenSample(EcranCompteAuxiliaire, [] {
+        CopieModele copie;
+        SOC_T_SaisieCompte(copie);
+    });
+}
+
+} // namespace
+
+void registerRoot()
+{
+    registerSwitch(Creer, &RootWindow::ROOTUNIT_CreeSociete);
+    registerSwitch(Ouvrir, &RootWindow::chooseCompany);
+    registerSwitch(Fermer, &RootWindow::ROOTUNIT_FermeSociete);
+    registerSwitch(PlanStandard, &RootWindow::openStandardPlan);
+    registerSwitch(QuitterPlan, &RootWindow::leavePlan);
+    registerRecentCompanies();
+
+    registerCommand({.numero = Quitter, .run = [] { TMDIWindow::instance()->close(); }});
+    registerCommand({.numero = Gerer, .run = [] { RootWindow::instance()->manageCompanies(); }});
+    registerCommand({.numero = MotDePasse, .run = changeMotDePasseSociete});
+    registerCommand({.numero = Remplir,
+                     .prealables = {Prealable::FermerTout},
+                     .run = SOC_T_InitialiseDepuisSociete});
+    registerCommand({.numero = EtatFichiers, .run = etatDesFichiers});
+    // A server looks after its own indexes.
+    registerCommand({.numero = Reorganiser,
+                     .prealables = {Prealable::FermerTout},
+                     .run = reorganiseLesFichiers,
+                     .libelle = [] { return GSOC_ModeSQL() ? "" : "&Réorganiser les fichiers…"; }});
+    registerCommand({.numero = OptionsOuverture, .run = DIALOPEN_ParametresDialogue});
+    registerCommand({.numero = Preferences, .run = PRG_X_OuvrePreferences});
+    registerOutsideTools();
+    declareSamples();
+}
+
+} // namespace ravo

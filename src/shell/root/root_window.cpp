@@ -1,0 +1,237 @@
+#include "shell/root/root_window.h"
+
+#include "database/company/catalogue.h"
+#include "database/company/services.h"
+#include "datamodel/company/company.h"
+#include "maintenance/company/company_lists.h"
+#include "platform/paths.h"
+#include "platform/switches.h"
+#include "runtime/interaction.h"
+#include "session/commands.h"
+#include "session/database_errors.h"
+#include "session/rights.h"
+#include "session/run_mode.h"
+#include "shell/main_window.h"
+#include "shell/root/companies_screens.h"
+#include "shell/root/company_session.h"
+#include "shell/root/opening_options.h"
+#include "shell/root/root_screens.h"
+#include "shell/root/template_screens.h"
+#include "ui/screens/bars/status_bar.h"
+#include "ui/windows/screen_services.h"
+#include "ui/windows/screen_window.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QMdiArea>
+#include <QScopedValueRollback>
+
+#include <ranges>
+
+namespace ravo {
+namespace {
+
+constexpr int paneCompany = 5;
+constexpr int messagePlanIntrouvable = 162;
+
+RootWindow* root = nullptr;
+std::vector<std::function<void()>> creationSteps;
+
+bool isOpen(const QString& path)
+{
+    return GSOC_BasesOuvertes() && QFileInfo(path) == QFileInfo(GSOC_CheminBase());
+}
+
+} // namespace
+
+RootWindow::RootWindow(MainWindow& window)
+    : window_(window), previousReporter_(FixeErreurMoteur(std::make_unique<PRG_X_Erreur>()))
+{
+    root = this;
+    window_.setCloseGuard([this] { return confirmQuit(); });
+    setTitleDisplay({.showInStatusBar = [this](const QString& name) {
+        window_.status().setText(paneCompany, name);
+    }});
+    QMetaObject::invokeMethod(
+        this, [this] { ROOTUNIT_SocieteLigneCommande(); }, Qt::QueuedConnection);
+}
+
+RootWindow::~RootWindow()
+{
+    const std::vector<TMyMDIChild*> screens = TMyMDIChild::openScreens();
+    for (TMyMDIChild* ecran : screens | std::views::reverse)
+        ecran->FermeEcran(resultatNonModal);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    company_.reset();
+    setTitleDisplay({});
+    window_.setCloseGuard({});
+    FixeErreurMoteur(std::move(previousReporter_));
+    root = nullptr;
+}
+
+RootWindow* RootWindow::instance()
+{
+    return root;
+}
+
+void RootWindow::ROOTUNIT_SocieteLigneCommande()
+{
+    const QString argument = arguments().value(0);
+    if (DIALOPEN_EstNomDeBase(argument) && !argument.section('/', 1, 1).contains('=')) {
+        const QString here = resolvePath(argument, RepertoireCourant());
+        const QString path = QFile::exists(here) ? here : productPath(argument);
+        if (QFile::exists(path))
+            ROOTUNIT_OuvreSociete(path);
+        else
+            chooseCompany();
+    }
+    companyChanged();
+}
+
+RootWindow::Visit RootWindow::leave()
+{
+    if (!company_)
+        return {};
+    const Visit visit{GSOC_CheminBase(), SocieteCourante->DonnePSC().DonneMotPasse()};
+    company_.reset();
+    return visit;
+}
+
+bool RootWindow::enter(const Visit& visit)
+{
+    if (!visit.path.isEmpty())
+        company_ = CompanySession::open(visit.path, visit.motDePasse);
+    if (company_ && modeExecution() == ModeExecution::Normal)
+        recent_.add(GSOC_CheminBase());
+    return company_ != nullptr;
+}
+
+bool RootWindow::switchTo(const std::function<bool()>& open)
+{
+    const QScopedValueRollback busy(switching_, true);
+    const bool wasInPlan = modeExecution() != ModeExecution::Normal;
+    const Visit previous = leave();
+    const bool opened = open();
+    if (!opened)
+        enter(previous);
+    else if (!wasInPlan)
+        beforePlan_ = previous;
+    companyChanged();
+    return opened;
+}
+
+bool RootWindow::ROOTUNIT_OuvreSociete(const QString& path)
+{
+    return switchTo([&] { return enter({path, {}}); });
+}
+
+void RootWindow::ROOTUNIT_FermeSociete()
+{
+    leave();
+    beforePlan_ = {};
+    companyChanged();
+}
+
+void RootWindow::ROOTUNIT_CreeSociete()
+{
+    const std::optional<CreationSociete> creation = demandeCreation();
+    const auto create = [&] { return creeSociete(*creation) && enter({creation->path, {}}); };
+    if (!creation || !switchTo(create) || modeExecution() != ModeExecution::Normal)
+        return;
+    for (const auto& step : creationSteps)
+        step();
+}
+
+void RootWindow::chooseCompany()
+{
+    if (!typesAutorises())
+        return reportMissingRight();
+    DIALOPEN_FixeFiltreParDefaut(FileType::Company);
+    const QString folder = company_ && modeExecution() == ModeExecution::Normal
+                               ? GSOC_DossierBase()
+                               : dossierDesSocietes();
+    const QString path = DialOpen(true, typesAutorises(), {}, folder, "RVB").fullName;
+    if (!path.isEmpty())
+        ROOTUNIT_OuvreSociete(path);
+}
+
+void RootWindow::openRecent(int rank)
+{
+    const QString path = recent_.paths().value(rank);
+    if (isOpen(path) || !window_.FermeEnfants())
+        return;
+    if (QFile::exists(path)) {
+        ROOTUNIT_OuvreSociete(path);
+        return;
+    }
+    const QString moved = demandeEmplacement(path);
+    if (!moved.isEmpty() && ROOTUNIT_OuvreSociete(moved))
+        recent_.remove(path);
+}
+
+void RootWindow::openStandardPlan()
+{
+    if (!requireRight(CommandeRacine::PlanStandard * 100, TousLesDroits))
+        return;
+    const QString path = cheminPlanStandard();
+    if (QFile::exists(path))
+        ROOTUNIT_OuvreSociete(path);
+    else
+        MAIN_AfficheMessage(Boite::Information, messagePlanIntrouvable);
+}
+
+void RootWindow::leavePlan()
+{
+    const Visit company = beforePlan_;
+    if (company.path.isEmpty())
+        return ROOTUNIT_FermeSociete();
+    switchTo([&] { return enter(company); });
+}
+
+void RootWindow::manageCompanies()
+{
+    ROOTUNIT_ChoisitSociete(recent_);
+    companyChanged();
+}
+
+// The welcome screen opens after the command, which would otherwise be taken for its owner.
+void RootWindow::companyChanged()
+{
+    if (company_ && welcome_)
+        std::exchange(welcome_, nullptr)->FermeEcran(resultatNonModal);
+    window_.refresh();
+    QMetaObject::invokeMethod(
+        this, [this] { showWelcome(); }, Qt::QueuedConnection);
+}
+
+void RootWindow::showWelcome()
+{
+    if (company_ || switching_)
+        return;
+    if (welcome_)
+        return welcome_->Reaffiche();
+    welcome_ = ouvreAccueil(recent_);
+    window_.setRootScreen(welcome_);
+    // It stands in the middle of the workspace, and only an opened company closes it.
+    if (QWidget* frame = welcome_ ? welcome_->parentWidget() : nullptr) {
+        frame->setWindowFlags(Qt::SubWindow | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
+        const QSize room = (window_.workspace().size() - frame->size()).expandedTo({0, 0});
+        frame->move(room.width() / 2, room.height() / 3);
+        frame->show();
+    }
+}
+
+bool RootWindow::confirmQuit()
+{
+    if (SUNT_OuvreEcranSimple(GSOC_Entete(LettreEcran::Quitter)) != commandeValider)
+        return false;
+    QMetaObject::invokeMethod(qApp, &QCoreApplication::quit, Qt::QueuedConnection);
+    return true;
+}
+
+void addCreationStep(std::function<void()> step)
+{
+    creationSteps.push_back(std::move(step));
+}
+
+} // namespace ravo

@@ -1,0 +1,223 @@
+// Companies made from a template, filled from one, and brought up to date.
+#include "maintenance/company/company_creation.h"
+
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/company/company_opening.h"
+#include "datamodel/records/F_BMOD.h"
+#include "datamodel/records/F_CPX.h"
+#include "datamodel/records/F_CST.h"
+#include "datamodel/records/F_ECR.h"
+#include "datamodel/records/F_MONTANT.h"
+#include "datamodel/records/F_MONTANTDEF.h"
+#include "datamodel/records/F_RUB.h"
+#include "maintenance/company/company_lists.h"
+#include "maintenance/company/structure_upgrade.h"
+#include "maintenance/installation/installation.h"
+#include "payroll/plan/standard_plan.h"
+#include "platform/paths.h"
+#include "support/core/recorded_interaction.h"
+#include "support/core/sandbox.h"
+#include "support/database/write_faults.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::ElementsAre;
+
+constexpr int copyFailed = 35;
+
+template <typename R>
+int countOf(const TDescripteurBase* set = nullptr)
+{
+    return int(SFINFO(openFile<R>(set), true).used);
+}
+
+template <typename R>
+void add(const std::function<void(R&)>& fill)
+{
+    const File<R> file = openFile<R>();
+    fill(*file);
+    ASSERT_TRUE(written(SCREER(file)));
+}
+
+class Creation : public ::testing::Test {
+protected:
+    Creation()
+    {
+        install({QDir::currentPath(), [] { return QString(); }});
+    }
+    ~Creation() override { closeCompany(); }
+
+    // A company with models, an entry on one of its two accounts, and amounts.
+    static QString makeTemplate()
+    {
+        const QString path = productPath("MODELE.RVB");
+        EXPECT_TRUE(createCompany(path, {.raison = "Modèle", .motPasse = "secret", .mois = 9}) &&
+                    ChargePlanStandard() && ChargeModelesStandard());
+        for (const char* compte : {"UTILISE", "INUTILE"})
+            add<F_CPX>([&](F_CPX& record) { record.CX_Compte = compte; });
+        add<F_ECR>([](F_ECR& record) { record.CX_Compte = "UTILISE"; });
+        add<F_MONTANT>([](F_MONTANT& record) { record.IdMontant = 77, record.MT_Code = "BRUT"; });
+        for (const char* code : {"BRUT", "ORPHELIN"}) {
+            add<F_MONTANTDEF>([&](F_MONTANTDEF& record) {
+                record.MDF_IdMontant = 77, record.MDF_CodeMontant = code;
+            });
+        }
+        SocieteCourante->DonnePAI()->PP_CollectifSalarie = "421";
+        EXPECT_TRUE(SocieteCourante->DonnePAI().Sauve());
+        closeCompany();
+        return path;
+    }
+
+    static QStringList accounts()
+    {
+        QStringList codes;
+        for (const F_CPX& compte : records(openFile<F_CPX>(), 1))
+            codes << compte.CX_Compte;
+        return codes;
+    }
+
+    RecordedInteraction user;
+};
+
+TEST_F(Creation, AnotherCompanyLendsItsModelsAndOnRequestItsAccounts)
+{
+    const QString modele = makeTemplate();
+    for (const GenreCopie genre : {GenreCopie::PaieSeule, GenreCopie::PaieEtComptabilite}) {
+        const bool accounting = genre == GenreCopie::PaieEtComptabilite;
+        const QString path = productPath(QString("N%1.RVB").arg(int(genre)));
+        ASSERT_TRUE(creeSociete({path, "Nouvelle", {ModeleChoisi::AutreSociete, genre}, modele}));
+        ASSERT_TRUE(openCompany(path));
+
+        EXPECT_EQ(parametresSociete().PS_Raison.text(), "Nouvelle");
+        EXPECT_FALSE(SocieteCourante->DonnePSC().hasPassword());
+        EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
+        EXPECT_EQ(parametresPaie().PP_MoisEnCours, 1);
+        EXPECT_EQ(countOf<F_BMOD>(), 2);
+        EXPECT_EQ(accounts(), accounting ? QStringList{"UTILISE"} : QStringList{});
+        EXPECT_EQ(parametresPaie().PP_CollectifSalarie.text(), accounting ? "421" : "");
+
+        const File<F_MONTANT> montant = openFile<F_MONTANT>();
+        const File<F_MONTANTDEF> ligne = openFile<F_MONTANTDEF>();
+        SPREMIERE(montant, 1);
+        SPREMIERE(ligne, 1);
+        EXPECT_EQ(countOf<F_MONTANTDEF>(), 1);
+        EXPECT_EQ(int(ligne->MDF_IdMontant), int(montant->IdMontant));
+        closeCompany();
+    }
+}
+
+TEST_F(Creation, WithNoTemplateItHasTheConstantsButNoItem)
+{
+    ASSERT_TRUE(creeSociete({productPath("VIDE.RVB"), "Vide", {ModeleChoisi::Aucun}}));
+    ASSERT_TRUE(openCompany(productPath("VIDE.RVB")));
+    ScopedBases plan;
+    ASSERT_TRUE(ouvrePlanStandard(plan));
+    EXPECT_EQ(countOf<F_CST>(), countOf<F_CST>(&plan));
+    EXPECT_EQ(countOf<F_RUB>(), 0);
+}
+
+TEST_F(Creation, OneThatFailsMidwayLeavesNothing)
+{
+    const QStringList before = QDir().entryList();
+    for (const int rank : {1, 60, 200}) {
+        user.messages.clear();
+        const FailingWrite fault(rank);
+        EXPECT_FALSE(creeSociete({productPath("NEUVE.RVB"), "Neuve", {}, cheminPlanStandard()}));
+        EXPECT_TRUE(fault.reached());
+        EXPECT_THAT(user.messageNumbers(), ElementsAre(copyFailed));
+        EXPECT_EQ(QDir().entryList(), before);
+        EXPECT_FALSE(GSOC_BasesOuvertes());
+    }
+}
+
+TEST_F(Creation, AFillingKeepsThePeriodAndIsAllOrNothing)
+{
+    ScopedBases modele;
+    ASSERT_TRUE(SOC_T_OuvreModele(modele, makeTemplate()));
+    ASSERT_TRUE(createCompany(productPath("MA.RVB"), {.raison = "Ma société", .mois = 4}));
+    add<F_RUB>([](F_RUB&) {});
+    const CopieModele copie{ModeleChoisi::AutreSociete, GenreCopie::PaieEtComptabilite, false,
+                            "SALARIES", "Salariés"};
+    {
+        const FailingWrite fault(250);
+        EXPECT_FALSE(PRGROOT_MiseAJourStructure(modele, copie));
+    }
+    EXPECT_THAT(user.messageNumbers(), ElementsAre(copyFailed));
+    EXPECT_EQ(countOf<F_RUB>(), 1);
+    EXPECT_EQ(parametresPaie().PP_MoisEnCours, 4);
+
+    ASSERT_TRUE(PRGROOT_MiseAJourStructure(modele, copie));
+    EXPECT_EQ(countOf<F_RUB>(), countOf<F_RUB>(&modele));
+    EXPECT_EQ(parametresPaie().PP_MoisEnCours, 4);
+    EXPECT_THAT(accounts(), ElementsAre("SALARIES"));
+    const File<F_ECR> ecriture = openFile<F_ECR>();
+    SPREMIERE(ecriture, 0);
+    EXPECT_EQ(ecriture->CX_Compte.text(), "SALARIES");
+}
+
+TEST_F(Creation, AnOlderCompanyIsStampedOnlyOnceEveryStepAndTheMergesHaveRun)
+{
+    ASSERT_TRUE(createCompany(productPath("OLD.RVB"), {.raison = "Ancienne"}));
+    Class_PSC& psc = SocieteCourante->DonnePSC();
+    psc.FixeNoVersion("2.07  ");
+    ASSERT_TRUE(psc.Sauve());
+    add<F_CST>([](F_CST& smic) { smic.CT_Code = "SMIC", smic.CT_Intitule = "Le nôtre"; });
+    const auto version = [&] { return psc.Charge(), psc.DonneNoVersion(); };
+
+    registerUpgradeStep(208, [] { return add<F_RUB>([](F_RUB&) {}), true; });
+    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Refusee);
+    EXPECT_EQ(version(), "2.07  ");
+    EXPECT_EQ(countOf<F_RUB>(), 0);
+
+    registerUpgradeStep(209, [] { return true; });
+    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite);
+    registerUpgradeStep(208, {});
+    registerUpgradeStep(209, {});
+    EXPECT_EQ(version(), "2.09  ");
+    EXPECT_EQ(countOf<F_RUB>(), 1);
+
+    ScopedBases plan;
+    ASSERT_TRUE(ouvrePlanStandard(plan));
+    EXPECT_EQ(countOf<F_CST>(), countOf<F_CST>(&plan));
+    const File<F_CST> smic = openFile<F_CST>();
+    smic->CT_Code = "SMIC";
+    ASSERT_TRUE(found(SCHERCHER(smic, 1)));
+    EXPECT_EQ(smic->CT_Intitule.text(), "Le nôtre");
+}
+
+TEST_F(Creation, TheConstantsOfTheOptionalModulesAreMergedOnce)
+{
+    ASSERT_TRUE(createCompany(productPath("MA.RVB"), {.raison = "Ma société"}));
+    SocieteCourante->DonnePAI()->PP_OptionsActives = 0x0600;
+    ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
+
+    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
+    EXPECT_GT(countOf<F_CST>(), 0);
+    ASSERT_TRUE(deleteAllRecords(openFile<F_CST>()));
+    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
+    EXPECT_EQ(countOf<F_CST>(), 0);
+}
+
+TEST_F(Creation, RunningTheSetupAgainKeepsAnEditedPlanUntilItsSourcesChange)
+{
+    ASSERT_TRUE(openCompany(cheminPlanStandard()));
+    ASSERT_TRUE(deleteAllRecords(openFile<F_RUB>()));
+    closeCompany();
+    const QByteArray edited = contentOf(cheminPlanStandard());
+    installStandardPlan();
+    EXPECT_TRUE(contentOf(cheminPlanStandard()) == edited);
+
+    writeFile(productPath("SBASE/DOZUDEZI.SRC"), "older sources");
+    installStandardPlan();
+    EXPECT_TRUE(contentOf(productPath("SBASE/DOZUDEZI.BAK")) == edited);
+    ASSERT_TRUE(openCompany(cheminPlanStandard()));
+    EXPECT_GT(countOf<F_RUB>(), 0);
+}
+
+} // namespace
+} // namespace ravo::test

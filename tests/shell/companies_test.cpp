@@ -1,0 +1,421 @@
+// Creating, opening, leaving and deleting companies, from the main window.
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/records/F_BMOD.h"
+#include "datamodel/records/F_RUB.h"
+#include "datamodel/records/F_SAL.h"
+#include "forms/user_settings.h"
+#include "maintenance/company/company_lists.h"
+#include "platform/paths.h"
+#include "platform/switches.h"
+#include "runtime/file_names.h"
+#include "runtime/program.h"
+#include "session/commands.h"
+#include "session/database_errors.h"
+#include "session/records/F_INSTANCE.h"
+#include "session/rights_files.h"
+#include "session/users.h"
+#include "shell/commands/main_menu.h"
+#include "shell/root/root_screens.h"
+#include "support/core/recorded_interaction.h"
+#include "support/program/program_fixture.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/windows/open_screen.h"
+
+#include <QAction>
+#include <QProcess>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::Not;
+
+template <typename R>
+int countOf()
+{
+    return int(SFINFO(openFile<R>(), true).used);
+}
+
+class Companies : public ProgramTest {
+protected:
+    void run(int commande)
+    {
+        user.run([=] { runCommand(commande); });
+    }
+
+    void open(const QString& name)
+    {
+        user.file = productPath(name);
+        run(CommandeRacine::Ouvrir);
+    }
+
+    // Leaves whatever screens follow a creation.
+    void closeScreens()
+    {
+        for (int i = 0; i < 10 && user.screenNumber() != 0; ++i)
+            user.press(Qt::Key_Escape);
+    }
+
+    // Another company beside the open one, which stays open.
+    QString makeCompany(
+        const QString& name, const std::function<void()>& change = [] {})
+    {
+        const QString path = productPath(name);
+        const QString current = GSOC_CheminBase();
+        user.run([&] {
+            window().root.ROOTUNIT_FermeSociete();
+            ASSERT_TRUE(createCompany(path, {.raison = name}));
+            change();
+            closeCompany();
+            window().root.ROOTUNIT_OuvreSociete(current);
+        });
+        return path;
+    }
+
+    // An entry of the company's processing file, as another program leaves it.
+    static void enter(const QString& company, const QString& code, int numero)
+    {
+        const auto file = openProcessingFile(companyFolderOf(company)).as<F_INSTANCE>();
+        file->IN_Proprietaire = "SOC";
+        file->IN_Utilisateur = code;
+        file->IN_Numero = numero;
+        ASSERT_TRUE(written(SCREER(file)));
+    }
+};
+
+TEST_F(Companies, OneIsCreatedFromTheStandardPlanAndFoundAgainInTheRecentMenu)
+{
+    const int standardItems = countOf<F_RUB>();
+    user.command("Fermer la société");
+    ASSERT_EQ(user.screenNumber(), EcranAccueil);
+    EXPECT_FALSE(window().menu().action(CommandeRacine::Fermer)->isEnabled());
+
+    user.click("Créer une société");
+    user.fill("Raison sociale", "Éts Martin & Fils");
+    EXPECT_EQ(user.text("Nom du fichier"), "ETS-MARTIN-FILS");
+    user.click("Suivant");
+    user.click("Créer");
+    closeScreens();
+
+    ASSERT_EQ(GSOC_NomBase(), "ETS-MARTIN-FILS.RVB");
+    EXPECT_THAT(window().windowTitle(), Says("Éts Martin & Fils"));
+    EXPECT_EQ(countOf<F_RUB>(), standardItems);
+    EXPECT_EQ(countOf<F_BMOD>(), 0);
+    EXPECT_FALSE(SocieteCourante->DonnePSC().hasPassword());
+
+    // What the next start will read.
+    EXPECT_THAT(RecentCompanies().paths(), ElementsAre(GSOC_CheminBase(), sampleCompanyPath()));
+    run(CommandeRacine::PremiereRecente + 1);
+    EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
+    user.command("Fermer la société");
+    user.selectRow("ETS-MARTIN-FILS.RVB");
+    user.click("Ouvrir");
+    EXPECT_EQ(GSOC_NomBase(), "ETS-MARTIN-FILS.RVB");
+    EXPECT_EQ(user.screenNumber(), 0);
+}
+
+TEST_F(Companies, ACreationNeverReplacesAFileAndAnAbandonedOneChangesNothing)
+{
+    run(CommandeRacine::Creer);
+    user.fill("Raison sociale", "Demo");
+    user.click("Suivant");
+    EXPECT_THAT(user.boxText(), Says("existe déjà"));
+    user.click("OK");
+    user.fill("Nom du fichier", "AUTRE");
+    user.click("Suivant");
+    user.choose("Modèle", "Une autre société");
+    EXPECT_FALSE(user.enabled("Créer"));
+    user.click("Retour");
+    user.click("Annuler");
+
+    EXPECT_FALSE(QFile::exists(productPath("AUTRE.RVB")));
+    EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
+}
+
+TEST_F(Companies, AFileThatIsRefusedLeavesTheUserInThePreviousCompany)
+{
+    const auto stamped = [](const char* version, int flags) {
+        return [=] {
+            SocieteCourante->DonnePSC().FixeNoVersion(version);
+            SocieteCourante->DonnePSC().FixeFlagInfosGenerales(flags);
+            ASSERT_TRUE(SocieteCourante->DonnePSC().Sauve());
+        };
+    };
+    writeFile(productPath("FOREIGN.RVB"), QByteArray(5000, 'x'));
+    writeFile(productPath("CUT.RVB"), contentOf(sampleCompanyPath()).left(20000));
+    makeCompany("NEWER.RVB", stamped("2.10  ", 0));
+    makeCompany("OLDER.RVB", stamped("2.08  ", 0));
+    makeCompany("HALF.RVB", stamped("2.09  ", 1));
+
+    for (const char* name : {"FOREIGN.RVB", "CUT.RVB", "NEWER.RVB", "OLDER.RVB", "HALF.RVB"}) {
+        SCOPED_TRACE(name);
+        const QByteArray before = contentOf(productPath(name));
+        const std::size_t boxes = user.messages().size();
+        open(name);
+        closeScreens();
+        EXPECT_TRUE(!user.takeErrors().isEmpty() || user.messages().size() > boxes);
+        EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
+        EXPECT_TRUE(SocieteCourante);
+        EXPECT_TRUE(contentOf(productPath(name)) == before);
+        EXPECT_THAT(window().root.recent().paths(), ElementsAre(sampleCompanyPath()));
+    }
+}
+
+TEST_F(Companies, APasswordBindsUsersAndTheAdministratorOnlyWhenItSaysSo)
+{
+    const QString other = makeCompany("AUTRE.RVB");
+    const auto setPassword = [&](bool binding) {
+        user.command("Mot de passe de la société");
+        user.fill("Nouveau mot de passe", "Clé-du-coffre");
+        user.fill("Confirmation", "Clé-du-coffre");
+        if (binding)
+            user.click("Le demander aussi à l'administrateur");
+        user.click("Enregistrer");
+        open("AUTRE.RVB");
+    };
+    setPassword(false);
+    open("DEMO.RVB");
+    EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
+    EXPECT_EQ(user.screenNumber(), 0);
+    setPassword(true);
+    EXPECT_FALSE(contentOf(sampleCompanyPath()).contains("du-coffre"));
+
+    open("DEMO.RVB");
+    user.fill("Mot de passe de la société", "Clé-du-coffre!");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("incorrect"));
+    user.click("OK");
+    user.click("Annuler");
+    EXPECT_EQ(GSOC_CheminBase(), other);
+
+    setArguments({"/PS=faux", "/PS=Clé-du-coffre"});
+    open("DEMO.RVB");
+    setArguments({});
+    EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
+
+    // He comes back from the standard plan without being asked again.
+    user.command("Plan de paie standard");
+    EXPECT_EQ(GSOC_CheminBase(), cheminPlanStandard());
+    user.command("Quitter le plan de paie");
+    EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
+    EXPECT_EQ(user.screenNumber(), 0);
+}
+
+TEST_F(Companies, RightsDecideWhichLevelsAndWhetherPlansOpen)
+{
+    makeCompany("SECRET.RVB", [] {
+        SocieteCourante->DonnePSC().FixeConfidentialite(3);
+        ASSERT_TRUE(SocieteCourante->DonnePSC().Sauve());
+    });
+    currentRights().set(24600, 0x0007);
+    currentRights().set(19000, noRights);
+    for (const QString& path : {productPath("SECRET.RVB"), cheminPlanStandard()}) {
+        user.run([&] { window().root.ROOTUNIT_OuvreSociete(path); });
+        EXPECT_THAT(user.boxText(), Says("pas le droit"));
+        user.click("OK");
+        EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
+    }
+}
+
+TEST_F(Companies, OtherUsersAreWaitedForAndOnesOwnStaleEntryCanBeCleared)
+{
+    enter(sampleCompanyPath(), "MDU", NumeroSession);
+    run(CommandeRacine::MotDePasse);
+    ASSERT_EQ(user.screenNumber(), EcranAttente);
+    EXPECT_EQ(user.text("Code"), "MDU");
+    closeScreens();
+
+    const QString other = makeCompany("AUTRE.RVB");
+    enter(other, "MDU", CommandeRacine::MotDePasse);
+    enter(other, currentUserCode(), NumeroSession);
+    open("AUTRE.RVB");
+    EXPECT_THAT(user.boxText(), Says("déjà inscrit"));
+    user.click("Oui");
+    ASSERT_EQ(user.screenNumber(), EcranAttenteSociete);
+    ASSERT_TRUE(removeEntries(openProcessingFile(companyFolderOf(other)), "MDU"));
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 0; }));
+    EXPECT_EQ(GSOC_CheminBase(), other);
+    EXPECT_THAT(usersWithEntries(openProcessingFile(companyFolderOf(sampleCompanyPath()))),
+                ElementsAre("MDU"));
+}
+
+TEST_F(Companies, AListShowsWhatAnotherWorkstationChanged)
+{
+    struct Liste : ContexteListe {
+        File<F_SAL> salarie = files().add<F_SAL>();
+        Liste()
+        {
+            bind(200, 1, salarie->SA_Nom);
+            FSS_L_InitContexteListe({.fichier = salarie});
+        }
+    };
+    interfaceSettings().DelayReaffichageListe = 20;
+    user.defineScreen(9999, R"(<Ecran Title="Salariés" W="400" H="400"><Liste>
+        <Colonne Label="Nom" CodeFile="200" CodeChamp="1"/></Liste></Ecran>)");
+    user.run([] { OuvreEcran(9999, std::make_shared<Liste>(), {.workspace = true}); });
+
+    ScopedBases elsewhere;
+    ASSERT_TRUE(openBases(&elsewhere, sampleCompanyPath()));
+    const File<F_SAL> salarie = openFile<F_SAL>(&elsewhere);
+    SPREMIERE(salarie, 1);
+    salarie->SA_Nom = "AILLEURS";
+    ASSERT_TRUE(written(SMODIFIER(salarie)));
+    EXPECT_TRUE(user.waitFor([&] { return user.rows().contains("AILLEURS"); }));
+}
+
+TEST_F(Companies, OneIsFilledFromAnotherAsLongAsItHasNoModel)
+{
+    const int models = countOf<F_BMOD>();
+    run(CommandeRacine::Remplir);
+    EXPECT_THAT(user.boxText(), Says("déjà des bulletins modèles"));
+    user.click("OK");
+
+    makeCompany("VIDE.RVB");
+    open("VIDE.RVB");
+    run(CommandeRacine::Remplir);
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("elle-même"));
+    user.click("OK");
+
+    user.file = sampleCompanyPath();
+    run(CommandeRacine::Remplir);
+    user.click("Oui");
+    user.click("La paie seule");
+    EXPECT_THAT(user.boxText(), Says("a été remplie"));
+    user.click("OK");
+    EXPECT_EQ(countOf<F_BMOD>(), models);
+    EXPECT_EQ(countOf<F_SAL>(), 0);
+}
+
+TEST_F(Companies, OnlyAClosedOneIsDeletedAndOnlyAfterTwoQuestions)
+{
+    const QString other = makeCompany("AUTRE.RVB");
+    const QString duplicates = duplicatesFolderOf(other);
+    user.command("Gérer les sociétés");
+    user.selectRow("DEMO.RVB");
+    user.click("Supprimer");
+    EXPECT_THAT(user.boxText(), Says("est ouverte"));
+    user.click("OK");
+
+    for (const char* second : {"Non", "Oui"}) {
+        EXPECT_TRUE(QFile::exists(other));
+        user.selectRow("AUTRE.RVB");
+        user.click("Supprimer");
+        user.click("Oui");
+        user.click(second);
+    }
+    EXPECT_FALSE(QFile::exists(other));
+    EXPECT_FALSE(QFile::exists(duplicates));
+    EXPECT_THAT(user.rows(), ElementsAre(Says("DEMO.RVB")));
+}
+
+TEST_F(Companies, ARecentCompanyThatMovedIsLookedFor)
+{
+    const QString before = makeCompany("AVANT.RVB");
+    window().root.recent().add(before);
+    ASSERT_TRUE(QFile::rename(before, productPath("APRES.RVB")));
+
+    run(CommandeRacine::PremiereRecente);
+    user.fill("Nouvel emplacement", productPath("APRES.RVB"));
+    user.click("Ouvrir");
+    EXPECT_EQ(GSOC_NomBase(), "APRES.RVB");
+    EXPECT_THAT(window().root.recent().paths(), Not(Contains(before)));
+}
+
+TEST_F(Companies, FilesAreCountedAndReindexed)
+{
+    const int employees = countOf<F_SAL>();
+    run(CommandeRacine::Reorganiser);
+    EXPECT_THAT(user.rows(), Contains(Says(QString("|5|Salariés|%1|").arg(employees))));
+    user.click("Réorganiser");
+    EXPECT_THAT(user.boxText(), Says("reconstruits"));
+}
+
+TEST_F(Companies, PreferencesKeepAShortDelayOutAndCreateTheWorkFolder)
+{
+    user.command("Préférences");
+    user.fill("Délai", "4");
+    user.fill("Haut", "254");
+    user.fill("Répertoire de travail", productPath("TRAVAIL"));
+    user.click("Contrôle du N° SIRET");
+    user.click("OK");
+    user.click("OK");
+
+    EXPECT_EQ(interfaceSettings().DelayReaffichageListe, 5000);
+    EXPECT_EQ(interfaceSettings().AjustementTop, 1440);
+    EXPECT_EQ(interfaceSettings().ControleSIRET, 0);
+    EXPECT_EQ(interfaceSettings().RepertoireTravail, productPath("TRAVAIL/"));
+    EXPECT_TRUE(QDir(productPath("TRAVAIL")).exists());
+}
+
+TEST_F(Companies, TheFirstArgumentNamesTheCompanyToStartIn)
+{
+    const QString other = makeCompany("AUTRE.RVB");
+    user.command("Fermer la société");
+    // The administrator is already connected here.
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie", "") && UFILED_CreeDroitsDefaut("MDU"));
+
+    QProcess program;
+    program.start(builtProgram("Ravo32"), {other, "/U=Marie"});
+    EXPECT_TRUE(user.waitFor([&] {
+        return usersWithEntries(openProcessingFile(companyFolderOf(other))).contains("MDU");
+    }));
+    program.kill();
+    program.waitForFinished();
+}
+
+TEST_F(Companies, QuittingAsksFirst)
+{
+    user.command("Quitter");
+    user.click("Annuler");
+    EXPECT_TRUE(window().isVisible());
+    user.command("Quitter");
+    user.click("Quitter");
+    EXPECT_FALSE(window().isVisible());
+}
+
+TEST(RecentCompaniesList, KeepsTheLastTenAndShortensTheirRows)
+{
+    setProductFolder(QDir::currentPath());
+    QDir().mkdir("UTIL");
+    RecentCompanies recent;
+    for (int n = 1; n <= 11; ++n)
+        recent.add(QString("/株/R&D%1.RVB").arg(n));
+    recent.add("/株/R&D5.RVB");
+
+    const RecentCompanies reread;
+    ASSERT_EQ(reread.paths().size(), 10);
+    EXPECT_EQ(reread.menuCaption(0), " &1 /株/R&&D5.RVB");
+    EXPECT_EQ(reread.menuCaption(9), " &: /株/R&&D2.RVB");
+    EXPECT_EQ(ROOTUNIT_AbregeChemin("/home/marie/dossiers/clients/paie/DEMO.RVB"),
+              "/home/marie/dos.../paie/DEMO.RVB");
+    EXPECT_EQ(ROOTUNIT_AbregeChemin("/home/un-dossier-au-nom-bien-trop-long/DEMO.RVB"),
+              "/.../DEMO.RVB");
+}
+
+TEST(DatabaseErrors, ARepeatedOneIsThinnedOutAndTheFirstDetourPrevails)
+{
+    RecordedInteraction told;
+    auto previous = FixeErreurMoteur(std::make_unique<PRG_X_Erreur>());
+    ErreurMoteur().FixeFiltre(true);
+    for (int i = 0; i < 12; ++i)
+        TIREX_ControleRetour(EngineError::DiskFull);
+    EXPECT_EQ(int(told.errors.size()), 4);
+
+    int first = 0, second = 0;
+    {
+        const PRG_X_DetourneErreursBase outer([&](const QString&) { ++first; });
+        {
+            const PRG_X_DetourneErreursBase inner([&](const QString&) { ++second; });
+        }
+        TIREX_ControleRetour(EngineError::Busy);
+    }
+    TIREX_ControleRetour(EngineError::Busy);
+    EXPECT_EQ(std::tuple(first, second, int(told.errors.size())), std::tuple(1, 0, 5));
+    FixeErreurMoteur(std::move(previous));
+}
+
+} // namespace
+} // namespace ravo::test
