@@ -1,0 +1,71 @@
+// The work that other features do on the employee selected in the list. Each registers its actions
+// at start-up; a command that has none is not on the list's menus.
+//
+//     registerEmployeeAction(ActionSalarie::SaisirBulletin,
+//                            [](const DemandeSalarie& demande) { ouvreBulletin(demande); });
+//
+// The list has already checked the user's right on that employee, and his pay state.
+#pragma once
+
+#include "database/record_file.h"
+#include "datamodel/records/F_SAL.h"
+#include "screens/employees/list/employee_list.h"
+
+#include <functional>
+
+namespace ravo {
+
+class EnsembleMarques;
+
+// Their numbers are those of the list's commands.
+namespace ActionSalarie {
+// Registering one of these three also puts its list on the main menu.
+constexpr int SaisirBulletin = 226;      // main commands 131 and 73
+constexpr int HistoriqueBulletins = 260; // 171
+constexpr int HistoriqueCumuls = 259;    // 172
+
+// Before a payslip is entered, modally, while the list holds the employee's lock.
+constexpr int AssistantDuBulletin = 144;
+constexpr int AssistantDePaie = 147;
+
+constexpr int ImprimerFiche = 165;
+constexpr int ImprimerBulletins = 137; // the launcher; also "Imprimer" in the list of payslips
+constexpr int ImprimerBulletin = 138;  // this employee's, at once
+constexpr int Duplicatas = 142;
+constexpr int DocumentsAdministratifs = 284;
+constexpr int DeclarationEmbauche = 221;
+constexpr int VerifierCumuls = 282; // offered to the administrator only
+constexpr int RubriquesDuSalarie = 321;
+constexpr int Importer = 112;
+
+constexpr int Prets = 258;
+constexpr int Indicateurs = 264;
+constexpr int HistoriqueIndicateurs = 265;
+constexpr int Temps = 268;
+constexpr int GrilleHeures = 154;
+constexpr int Planning = 275;
+constexpr int Entretiens = 266;
+constexpr int Alertes = 315;
+} // namespace ActionSalarie
+
+// The list is the running screen: a context made now has it as its parent, so Position::OnParent
+// finds the employee, and ContexteStandard::neighbour() and followRecord() work on its rows.
+struct DemandeSalarie {
+    File<F_SAL> salarie; // the list's own variable, on the employee
+    // The action; for SaisirBulletin, the entry screen: 226, 169 or 274.
+    int commande = 0;
+    GenreListe genre = GenreListe::Fiches;
+    bool consultation = false;
+    // Whether "previous" and "next" may stop on an employee. It may be kept.
+    std::function<bool(const F_SAL&)> accepte = {};
+    // Those that the user ticked; null in a list without marks.
+    EnsembleMarques* marques = nullptr;
+};
+
+using EmployeeAction = std::function<void(const DemandeSalarie&)>;
+
+void registerEmployeeAction(int action, EmployeeAction run);
+// Null when no feature has registered it.
+const EmployeeAction* findEmployeeAction(int action);
+
+} // namespace ravo
