@@ -1,6 +1,7 @@
 #include "shell/features.h"
 
 #include "datamodel/company/company_opening.h"
+#include "print/view/printing.h"
 #include "reports/framework/registration.h"
 #include "screens/employees/registration.h"
 #include "shell/root/registration.h"
@@ -13,6 +14,7 @@ void registerFeatures()
 {
     initialiseToolkit();
     initialiseDatamodel();
+    installPrinting();
 
     registerRoot();
     registerUsers();

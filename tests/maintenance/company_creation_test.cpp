@@ -18,6 +18,7 @@
 #include "platform/paths.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
 
 #include <QDir>
@@ -133,6 +134,32 @@ TEST_F(Creation, OneThatFailsMidwayLeavesNothing)
         EXPECT_EQ(QDir().entryList(), before);
         EXPECT_FALSE(GSOC_BasesOuvertes());
     }
+}
+
+TEST_F(Creation, OnAServerItIsFilledFromALocalTemplateAndAFailureDropsItsDatabase)
+{
+    const CreationSociete creation{productPath("NEUVE.RVB"),
+                                   "Neuve",
+                                   {ModeleChoisi::AutreSociete, GenreCopie::PaieEtComptabilite},
+                                   makeTemplate()};
+    const SqlServer server;
+    const auto databases = [&] {
+        return server.runSql("postgres", "SELECT count(*) FROM pg_database");
+    };
+    const QVariant before = databases();
+    {
+        const FailingWrite fault(200);
+        EXPECT_FALSE(creeSociete(creation));
+    }
+    EXPECT_EQ(databases(), before);
+    EXPECT_FALSE(QFile::exists(creation.path));
+
+    ASSERT_TRUE(creeSociete(creation) && openCompany(creation.path));
+    EXPECT_TRUE(GSOC_ModeSQL());
+    EXPECT_EQ(countOf<F_BMOD>(), 2);
+    closeCompany();
+    EXPECT_TRUE(supprimeSociete(creation.path));
+    EXPECT_EQ(databases(), before);
 }
 
 TEST_F(Creation, AFillingKeepsThePeriodAndIsAllOrNothing)

@@ -15,9 +15,11 @@
 #include "session/records/F_INSTANCE.h"
 #include "session/rights_files.h"
 #include "session/users.h"
+#include "shell/commands/command_checks.h"
 #include "shell/commands/main_menu.h"
 #include "shell/root/root_screens.h"
 #include "support/core/recorded_interaction.h"
+#include "support/database/sql_server.h"
 #include "support/program/program_fixture.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/windows/open_screen.h"
@@ -364,6 +366,26 @@ TEST_F(Companies, TheFirstArgumentNamesTheCompanyToStartIn)
     }));
     program.kill();
     program.waitForFinished();
+}
+
+TEST_F(Companies, OneOnAServerOpensAndGivesTheDesignerItsConnectionInAPrivateFile)
+{
+    constexpr int designer = 427;
+    const SqlServer server;
+    makeCompany("SERVEUR.RVB");
+    open("SERVEUR.RVB");
+    ASSERT_TRUE(GSOC_ModeSQL());
+
+    EXPECT_EQ(etatCommande(designer), EtatCommande::Retiree);
+    writeFile(productPath("Brannoc.exe"), "#!/bin/sh\n");
+    QFile::setPermissions(productPath("Brannoc.exe"), QFile::ReadOwner | QFile::ExeOwner);
+    currentRights().set(42711, noRights);
+    run(designer);
+    const QString settings = productPath("Ostrel.ini");
+    EXPECT_THAT(QString(contentOf(settings)), Says("Initial Catalog=SERVEUR;"));
+    EXPECT_THAT(QString(contentOf(settings)), Says("USERRIGHTS=2031"));
+    EXPECT_FALSE(QFile::permissions(settings) & (QFile::ReadGroup | QFile::ReadOther));
+    user.command("Fermer la société");
 }
 
 TEST_F(Companies, QuittingAsksFirst)

@@ -51,7 +51,7 @@ TEST(StartUp, AMissingFileIsNamedAndNothingIsDamaged)
     const QString product = QDir::current().filePath("product");
     installIn(product);
     for (const char* name : {"RVO.SYS", "RVO.MAS", "RVOW.MES", "RVOW.FCT", "RVO.FGA", "RVO.CRT",
-                             "RVO.USR", "RVO.PWD", "UTILISAT.BBL"}) {
+                             "RVO.USR", "RVO0.PRT", "RVO1.PRT", "RVO.PWD", "UTILISAT.BBL"}) {
         SCOPED_TRACE(name);
         ASSERT_TRUE(QFile::rename(product + '/' + name, "aside"));
         const auto before = filesUnder(product);

@@ -1,7 +1,9 @@
 #include "maintenance/company/company_creation.h"
 
 #include "database/company/bases.h"
+#include "database/company/services.h"
 #include "database/engine/engine_database.h"
+#include "database/sql/server/installation.h"
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_opening.h"
@@ -22,12 +24,22 @@ namespace ravo {
 namespace {
 
 constexpr int messageCopieEchouee = 35;
+constexpr qint64 connectionFileLimit = 1024;
 
 bool reportIfFailed(bool done)
 {
     if (!done)
         MAIN_AfficheMessage(Boite::Information, messageCopieEchouee);
     return done;
+}
+
+// A company on a server is a database there, and a connection file here.
+bool removeBase(const QString& path)
+{
+    if (GSOC_ModeSQLAutorise() && GSOC_TailleFichier(path) < connectionFileLimit)
+        return dropSqlCompany(path);
+    EngineDatabase::remove(path);
+    return !QFile::exists(path);
 }
 
 // The template may lack sheets that every company must have.
@@ -152,7 +164,7 @@ bool creeSociete(const CreationSociete& creation)
     }();
     closeCompany();
     if (!created)
-        EngineDatabase::remove(creation.path);
+        removeBase(creation.path);
     return reportIfFailed(created);
 }
 
@@ -177,10 +189,9 @@ bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele, const CopieModel
 bool supprimeSociete(const QString& path)
 {
     const QStringList folders = {companyFolderOf(path), duplicatesFolderOf(path)};
-    EngineDatabase::remove(path);
-    return !QFile::exists(path) && std::ranges::all_of(folders, [](const QString& folder) {
-        return !folder.isEmpty() && QDir(folder).removeRecursively();
-    });
+    return removeBase(path) && std::ranges::all_of(folders, [](const QString& folder) {
+               return !folder.isEmpty() && QDir(folder).removeRecursively();
+           });
 }
 
 void installStandardPlan()

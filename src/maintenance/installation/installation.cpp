@@ -5,6 +5,7 @@
 #include "maintenance/company/company_lists.h"
 #include "maintenance/installation/sample_company.h"
 #include "platform/paths.h"
+#include "print/job/output/printers.h"
 #include "runtime/exceptions.h"
 #include "runtime/files.h"
 #include "runtime/mask_container.h"
@@ -112,6 +113,9 @@ void install(const Installation& installation)
     if (isNew)
         createAdministrator(password);
     require(UFILED_CreeDroitsDefaut(codeAdministrateur), "UTIL");
+    const QString printers = PrefixeProgramme() + "0.PRT";
+    require((exists(printers) && exists(PrefixeProgramme() + "1.PRT")) || createPrinterFiles(),
+            printers);
     require(createCompanyLists(), nomListeSocietes());
     installStandardPlan();
     if (installation.withSampleCompany && !QFile::exists(sampleCompanyPath()))

@@ -1,6 +1,7 @@
 #include "shell/root/outside_tools.h"
 
 #include "database/company/bases.h"
+#include "database/sql/server/connection_string.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "print/view/documents.h"
@@ -81,12 +82,27 @@ int designerRights()
     return mask;
 }
 
+// Empty unless the open company is on a server.
+QString connectionString()
+{
+    using namespace ConnectionKey;
+    TStringConnection connection;
+    if (!GSOC_ModeSQL() || !connection.LitSection(GSOC_CheminBase()))
+        return {};
+    QString text;
+    for (const QStringView key : {Provider, Server, Catalog, User, Password, Integrated, SslMode}) {
+        if (const QString value = connection.value(key); !value.isEmpty())
+            text += key.toString() + '=' + value + ';';
+    }
+    return text;
+}
+
 // The connection string may hold a password: only the user can read the file.
 bool writeDesignerSettings()
 {
     const QString text =
         QString("[Requeteur]\nCnxString=%1\nDataFolder=%2\nACCESSCODE=%3\nUSERRIGHTS=%4\n")
-            .arg(QString(), RepertoireDonnees(),
+            .arg(connectionString(), RepertoireDonnees(),
                  userSettings().value("Outils/CodeAccesConcepteur", "TORVILANDEX").toString(),
                  QString::number(designerRights()));
     QSaveFile file(productPath("Ostrel.ini"));

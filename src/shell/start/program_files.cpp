@@ -68,6 +68,8 @@ ProgramFiles::ProgramFiles()
     record = LitEnregistrementSysteme();
     refuseNewerInstallation(record);
     require(ConteneurMasques::open(masks).has_value(), masks, Masks);
+    for (const char* suffix : {"0.PRT", "1.PRT"})
+        requireRecordFile(PrefixeProgramme() + suffix, Printers);
     require(MES_Ouvre(), nomFichierMessages(), Messages);
     require(UFILED_ChargeListeFonctions(), nomListeFonctions(), Functions);
     requireRecordFile(PrefixeProgramme() + ".FGA", Reports);
