@@ -3,7 +3,6 @@
 #include "datamodel/company/company_opening.h"
 #include "datamodel/employee/payroll_state.h"
 #include "payroll/calculation/model_application.h"
-#include "support/core/child_process.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 
@@ -32,16 +31,6 @@ protected:
     }
 
     // Another workstation holds that employee for as long as the answer lives.
-    ChildProcess holdElsewhere(const QString& matricule)
-    {
-        return ChildProcess([&](const auto& ready) {
-            reopen();
-            select(matricule);
-            if (SLOCK(files().add<F_SAL>()) == Status::Done)
-                ready();
-        });
-    }
-
     static constexpr double Net = 2075.78;
 };
 

@@ -60,6 +60,16 @@ TEST(PayrollRun, GivesTheReferencePayslips)
     }
 }
 
+TEST(PayrollRun, GoesThroughTheYearEnd)
+{
+    writeFile("cases.csv", "statut,brut\ncadre,6000\nnon-cadre,2000\n");
+    const Outcome year = payrollRun({"cases.csv", "--months", "13", "--timing"});
+    ASSERT_EQ(year.exitCode, 0) << qPrintable(year.errors);
+    EXPECT_EQ(year.errors.count("closing: "), 13);
+    // The new year's ceilings start from nothing again.
+    EXPECT_EQ(year.output, payrollRun({"cases.csv"}).output);
+}
+
 TEST(PayrollRun, NamesTheLineOfABadRow)
 {
     const std::pair<QByteArray, QString> cases[] = {

@@ -1,10 +1,11 @@
-// payroll-run CASES.csv [--timing] [--sql CONNECTION]
+// payroll-run CASES.csv [--months N] [--timing] [--sql CONNECTION]
 //
 // Checks and measures the product with no display. It hires one employee for each row into a
 // temporary company made from the standard plan, runs the batch calculation for January 2026, then
 // reopens the company and prints the payslips that it stored. With --sql the company is a new
 // database of that PostgreSQL server ("host=localhost port=5544 user=ravo dbname=postgres"), which
-// is dropped at the end.
+// is dropped at the end. With --months it goes through the closing and the opening of each month,
+// and prints the payslips of the last one.
 #include "cases.h"
 
 #include "database/company/bases.h"
@@ -14,6 +15,8 @@
 #include "payroll/calculation/batch_calculation.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/evaluator.h"
+#include "payroll/periods/period_closing.h"
+#include "payroll/periods/period_opening.h"
 #include "payroll/plan/standard_hire.h"
 #include "runtime/amounts.h"
 #include "runtime/text.h"
@@ -29,6 +32,9 @@
 namespace ravo {
 
 namespace {
+
+// The calendar ends in 2069.
+constexpr int MostMonths = 500;
 
 // A column is the employee's share of some items of the plan, or a cumul.
 struct Column {
@@ -89,11 +95,8 @@ void hire(const std::vector<PayCase>& cases)
     check(transaction.commit(), "the employees cannot be stored");
 }
 
-// Answers the payslips calculated in a second.
-double calculate(int expected)
+void calculate(int expected)
 {
-    QElapsedTimer timer;
-    timer.start();
     FileOwner owner;
     ContexteLot lot;
     CalculParLot calcul(owner, lot);
@@ -104,7 +107,33 @@ double calculate(int expected)
                                .arg(lot.anomalies.join(' ')));
     }
     check(calcul.termine().calcules == expected, "the payslips cannot be stored");
-    return expected * 1e9 / double(timer.nsecsElapsed());
+}
+
+void issuePayslips()
+{
+    check(marqueTousLesBulletinsEdites(), "the payslips cannot be marked as printed");
+}
+
+void closeMonth()
+{
+    check(clotureLeMois().moisCloture, "the month cannot be closed");
+}
+
+void openMonth()
+{
+    check(bool(ouvreLeMoisSuivant()), "the next month cannot be opened");
+}
+
+int takeMonths(QStringList& arguments)
+{
+    const qsizetype at = arguments.indexOf("--months");
+    if (at < 0)
+        return 0;
+    const int months = arguments.value(at + 1).toInt();
+    check(months > 0 && months <= MostMonths,
+          QString("--months needs a number from 1 to %1").arg(MostMonths));
+    arguments.remove(at, 2);
+    return months;
 }
 
 double valueOf(const Column& column, const ContexteEvaluation& stored)
@@ -154,7 +183,9 @@ void run(QStringList arguments)
 {
     chooseServer(arguments);
     const bool timing = arguments.removeAll("--timing") > 0;
-    check(arguments.size() == 1, "usage: payroll-run CASES.csv [--timing] [--sql CONNECTION]");
+    const int months = takeMonths(arguments);
+    check(arguments.size() == 1,
+          "usage: payroll-run CASES.csv [--months N] [--timing] [--sql CONNECTION]");
     const std::vector<PayCase> cases = readCases(arguments.front());
 
     const QTemporaryDir folder;
@@ -170,13 +201,29 @@ void run(QStringList arguments)
 
     createStandardCompany(path);
     hire(cases);
-    const double rate = calculate(int(cases.size()));
-    if (timing)
-        std::fprintf(stderr, "calculation: %.0f payslips/s\n", rate);
+    const auto step = [&](const char* name, const std::function<void()>& work) {
+        QElapsedTimer timer;
+        timer.start();
+        work();
+        if (timing)
+            std::fprintf(stderr, "%s: %.0f payslips/s\n", name,
+                         double(cases.size()) * 1e9 / double(timer.nsecsElapsed()));
+    };
 
-    closeCompany();
-    check(openCompany(path), "cannot reopen " + path);
-    print(cases);
+    for (int month = 1; month <= std::max(months, 1); ++month) {
+        step("calculation", [&] { calculate(int(cases.size())); });
+        // A closing empties the payslips, so the last ones are read before it.
+        if (month >= months) {
+            closeCompany();
+            check(openCompany(path), "cannot reopen " + path);
+            print(cases);
+        }
+        if (months > 0) {
+            step("printing", issuePayslips);
+            step("closing", closeMonth);
+            step("opening", openMonth);
+        }
+    }
 }
 
 } // namespace

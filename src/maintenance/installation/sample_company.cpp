@@ -13,7 +13,10 @@
 #include "datamodel/records/F_RUB.h"
 #include "forms/field_input.h"
 #include "forms/input_masks.h"
+#include "payroll/calculation/batch_calculation.h"
 #include "payroll/calculation/payslip_line.h"
+#include "payroll/periods/period_closing.h"
+#include "payroll/periods/period_opening.h"
 #include "payroll/plan/plan_writer.h"
 #include "payroll/plan/standard_hire.h"
 #include "platform/paths.h"
@@ -276,6 +279,23 @@ void enterMonth(PlanWriter& writer, const QString& fileName, bool isFirst)
     writeAll(writer, fileName, enterPay);
 }
 
+bool calculateMonth()
+{
+    FileOwner owner;
+    ContexteLot lot;
+    CalculParLot calcul(owner, lot);
+    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+        calcul.BCAL_G_CalculeSalarie();
+    return calcul.termine().echecs.isEmpty();
+}
+
+void payMonth()
+{
+    if (!calculateMonth() || !marqueTousLesBulletinsEdites() || !clotureLeMois().moisCloture ||
+        !ouvreLeMoisSuivant())
+        throw Error("La paie de la société d'exemple ne peut être faite.");
+}
+
 void require(const ResultatPlan& loaded)
 {
     if (!loaded)
@@ -315,6 +335,8 @@ void createSampleCompany()
     writeAll(writer, "banques.txt", writeBank);
     writeAll(writer, "organisation.txt", writeUnit);
     enterMonth(writer, "janvier.txt", true);
+    payMonth();
+    enterMonth(writer, "fevrier.txt", false);
 }
 
 } // namespace ravo

@@ -152,4 +152,14 @@ void PayrollCompany::changeNature(const QString& code, const std::function<void(
     EXPECT_TRUE(written(SMODIFIER(natures)));
 }
 
+ChildProcess PayrollCompany::holdElsewhere(const QString& matricule)
+{
+    return ChildProcess([&](const auto& ready) {
+        reopen();
+        select(matricule);
+        if (SLOCK(files().add<F_SAL>()) == Status::Done)
+            ready();
+    });
+}
+
 } // namespace ravo::test

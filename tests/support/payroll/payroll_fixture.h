@@ -19,6 +19,7 @@
 #include "payroll/plan/standard_hire.h"
 #include "runtime/dates.h"
 #include "support/company/company_fixture.h"
+#include "support/core/child_process.h"
 
 namespace ravo::test {
 
@@ -44,6 +45,8 @@ public:
     void save();
     // Calculates and stores every employee; files() must then select() one again.
     BilanCalcul calculateAll(const OptionsCalcul& options = {});
+    // Another workstation, which holds the employee's lock for as long as it lives.
+    ChildProcess holdElsewhere(const QString& matricule);
 
     // Rounded to 6 decimals, so they compare equal to literals. 0 when he has no such line.
     double value(int rubrique, Element element = Element::MontantSalarial);

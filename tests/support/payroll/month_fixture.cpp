@@ -1,0 +1,74 @@
+#include "support/payroll/month_fixture.h"
+
+#include "datamodel/histories/history_kinds.h"
+
+namespace ravo::test {
+
+void MonthCompany::calculateAndPrint(const QStringList& printed)
+{
+    EXPECT_TRUE(calculateAll().echecs.isEmpty());
+    Transaction transaction;
+    for (const F_SAL& salarie : records(files().add<F_SAL>(), 1)) {
+        if (estActif(salarie) && (printed.isEmpty() || printed.contains(salarie.SA_Matricule))) {
+            EXPECT_TRUE(marqueBulletinEdite(files()));
+        }
+    }
+    EXPECT_TRUE(transaction.commit());
+}
+
+void MonthCompany::runMonths(int count)
+{
+    for (int month = 0; month < count; ++month) {
+        calculateAndPrint();
+        ASSERT_TRUE(clotureLeMois().moisCloture);
+        ASSERT_TRUE(ouvreLeMoisSuivant());
+    }
+}
+
+int MonthCompany::stateOf(const QString& matricule)
+{
+    select(matricule);
+    EXPECT_EQ(files().add<F_SAL>()->SA_Etat_Paie, fiche().FP_Salaire_.EtaPaie);
+    return fiche().FP_Salaire_.EtaPaie;
+}
+
+TValeursPeriodes MonthCompany::totalsOf(const QString& matricule, int cumul)
+{
+    select(matricule);
+    return CSAL_X_Free_Cum_sal(Get_PCumulSalarie(files()), cumul)->VB_.ValeurCum_;
+}
+
+void MonthCompany::giveAdvance(const QString& matricule, int slot, double amount, int etat)
+{
+    select(matricule);
+    auto& acompte = CSAL_X_Free_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(files()),
+                                                    NumeroCumul::PremierAcompte + slot - 1)
+                        ->VC_Cumul_;
+    acompte.EtatAcompte = Byte(etat);
+    acompte.ValeurAVerser = amount;
+    save();
+}
+
+QByteArray MonthCompany::snapshot()
+{
+    QByteArray bytes;
+    const auto append = [&](const RecordFile& file) {
+        for (Status read = SPREMIERE(file, 1); hasRecord(read); read = SAVANCER(file, 1))
+            bytes.append(reinterpret_cast<const char*>(file.data().data()),
+                         qsizetype(file.data().size()));
+    };
+    TBaseF set;
+    constexpr int parameters = 8, establishments = 4, employees = 5;
+    for (const int number : {parameters, establishments, employees, 44, 45, 46, 47,
+                             HST_NumeroFichier(TypeHistorique::Salaire)})
+        append(set.add(number));
+    for (const RecordFile& file : std::initializer_list<RecordFile>{
+             openFile<F_BNSSAL>(), openFile<F_COTSAL>(), openFile<F_CUMSAL>()})
+        append(file);
+    // Each write stamps the end of the personnel record.
+    for (const F_RENSSAL& stored : all<F_RENSSAL>())
+        bytes.append(reinterpret_cast<const char*>(&stored), offsetof(F_RENSSAL, FP_ModiFiche_));
+    return bytes;
+}
+
+} // namespace ravo::test
