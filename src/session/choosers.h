@@ -4,6 +4,8 @@
 
 #include "runtime/value_ref.h"
 
+#include <QScopeGuard>
+
 #include <functional>
 
 namespace ravo {
@@ -56,6 +58,17 @@ struct Chooser {
     std::function<int(int type)> droitCreation;
     int messageInconnu = 102;
 };
+
+// Makes a chooser's step of a routine that changes a text code of some type.
+template <typename Routine>
+auto onTextCode(Routine routine)
+{
+    return [routine](const DemandeCode& demande) {
+        QString code = demande.code.text();
+        const auto store = qScopeGuard([&] { demande.code.setText(code); });
+        return routine(code, demande.type);
+    };
+}
 
 void registerChooser(NatureCode nature, Chooser chooser);
 // Null when no folder has registered that entity.

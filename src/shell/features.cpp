@@ -1,4 +1,5 @@
 #include "shell/features.h"
+#include "screens/company/registration.h"
 
 #include "datamodel/company/company_opening.h"
 #include "print/view/printing.h"
@@ -17,6 +18,7 @@ void registerFeatures()
     installPrinting();
 
     registerRoot();
+    registerCompanyScreens();
     registerUsers();
     registerEmployees();
     registerReportLauncher();

@@ -4,6 +4,7 @@
 #include "database/transaction.h"
 #include "datamodel/binder/standard_binder.h"
 #include "datamodel/company/company.h"
+#include "datamodel/company/company_labels.h"
 #include "datamodel/company/run_mode.h"
 #include "datamodel/records/dictionary.h"
 #include "datamodel/requests/table_mappings.h"
@@ -64,6 +65,7 @@ bool initialiseCompany(const NouvelleSociete& societe)
     if (!createDefaultSheets() || !CreePlanAnalytiqueParDefaut(false) || !transaction.commit())
         return false;
     SocieteCourante->ChargeParametres();
+    ActualiseLibellesSociete();
     return true;
 }
 
@@ -82,7 +84,7 @@ bool openCompany(const QString& path)
         return false;
 
     SocieteCourante = std::make_unique<TSociete>();
-    applyCompanyFormats();
+    ActualiseLibellesSociete();
     return closeOnFailure(SocieteCourante->DonnePSC().EnregistrementPresent() &&
                           SocieteCourante->DonnePAI().EnregistrementPresent());
 }

@@ -55,6 +55,16 @@ bool Class_PSC::MarqueInfosGenerales()
     return recreateRecord();
 }
 
+void fixeDefautsEtablissement(F_ETA& etablissement)
+{
+    etablissement.ET_ClotureConges[0] = moisClotureNonDefini;
+    etablissement.ET_TaxeSurSalaire = 1;
+    etablissement.ET_AssujTaxeProf = 1;
+    etablissement.ET_CodeSection = "11";
+    etablissement.ET_DADSUEtaADeclarer = 1;
+    etablissement.ET_TypeDas = 2;
+}
+
 bool Class_PSC::writeMainEstablishment() const
 {
     const File<F_ETA> etablissement = openFile<F_ETA>(Base());
@@ -67,12 +77,7 @@ bool Class_PSC::writeMainEstablishment() const
 
     etablissement->ET_Code = codeEtablissementPrincipal;
     etablissement->ET_Intitule = record_.PS_Raison;
-    etablissement->ET_ClotureConges[0] = moisClotureNonDefini;
-    etablissement->ET_TaxeSurSalaire = 1;
-    etablissement->ET_AssujTaxeProf = 1;
-    etablissement->ET_CodeSection = "11";
-    etablissement->ET_DADSUEtaADeclarer = 1;
-    etablissement->ET_TypeDas = 2;
+    fixeDefautsEtablissement(*etablissement);
     return written(exists ? SMODIFIER(etablissement) : SCREER(etablissement));
 }
 

@@ -11,6 +11,10 @@ namespace ravo {
 
 inline constexpr char codeEtablissementPrincipal[] = "   1";
 
+struct F_ETA;
+// What every new establishment starts with.
+void fixeDefautsEtablissement(F_ETA& etablissement);
+
 class Class_PSC : public ParameterRecord<F_PSC> {
 public:
     // `base` must outlive the object; null is the open company.

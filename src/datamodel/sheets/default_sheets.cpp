@@ -7,6 +7,7 @@
 #include "datamodel/company/company.h"
 #include "datamodel/records/F_AXE.h"
 #include "datamodel/records/F_GHRTAB.h"
+#include "datamodel/records/F_PARFOR_ETA.h"
 #include "datamodel/records/F_PARFOR_GHR_CCTRL.h"
 #include "datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "datamodel/records/F_PARFOR_GHR_PRC.h"
@@ -18,6 +19,7 @@
 #include "datamodel/tables/code_masks.h"
 #include "forms/input_masks.h"
 #include "runtime/calendar.h"
+#include "runtime/code_tables.h"
 #include "runtime/texts.h"
 
 namespace ravo {
@@ -139,12 +141,48 @@ bool createFirstYearlyPlanning()
 
 } // namespace
 
+void PARFOR_InitialiseEtape(F_PARFOR_ETA& fiche, int indice)
+{
+    constexpr int tableEtapes = 262;
+    // The events of the management that each of the four standard steps stands for, from 1.
+    static const std::vector<int> evenements[] = {{}, {3}, {1, 4}, {1}};
+
+    auto& etape = fiche.FE_.FORM_;
+    etape = {};
+    if (indice >= std::ssize(evenements))
+        return;
+    if (const QString key = "ON825" + QString(QChar('B' + indice)); hasProgramText(key)) {
+        etape.CodeEtape = programText(key).section(';', 0, 0);
+        etape.IntituleEtape = LibelleCodeTable(tableEtapes, indice + 1);
+        etape.Actif = 1;
+    }
+    for (const int evenement : evenements[indice])
+        ValueRef(etape.EvenementDirection).bytes()[evenement - 1] = 1;
+}
+
+bool PARFOR_CreeEtapesDefaut()
+{
+    constexpr int stepCount = 7;
+
+    const auto file = openFile<F_PARFOR_ETA>();
+    for (int indice = 0; indice < stepCount; ++indice) {
+        PARFOR_PrepareCleEtape(file, indice);
+        if (found(SCHERCHER(file, 1)))
+            continue;
+        PARFOR_PrepareCleEtape(file, indice);
+        PARFOR_InitialiseEtape(*file, indice);
+        if (!written(SCREER(file)))
+            return false;
+    }
+    return true;
+}
+
 bool createDefaultSheets()
 {
     Transaction transaction;
     return PARFOR_InitialiseParametresFormation() && PARFOR_CreeTypesGHRDefaut(true) &&
            PARFOR_CreeParametresGHRDefaut() && PARFOR_CreeParametresGCCDefaut() &&
-           CreeAxesParDefaut() && transaction.commit();
+           PARFOR_CreeEtapesDefaut() && CreeAxesParDefaut() && transaction.commit();
 }
 
 bool PARFOR_InitialiseParametresFormation()

@@ -4,6 +4,8 @@
 
 namespace ravo {
 
+struct F_PARFOR_ETA;
+
 // All that follows but the analytic plan, in one transaction.
 [[nodiscard]] bool createDefaultSheets();
 
@@ -13,6 +15,9 @@ namespace ravo {
 [[nodiscard]] bool PARFOR_CreeTypesGHRDefaut(bool avecTitre);
 [[nodiscard]] bool PARFOR_CreeParametresGHRDefaut();
 [[nodiscard]] bool PARFOR_CreeParametresGCCDefaut();
+// The seven steps of a training request; the first four are active.
+[[nodiscard]] bool PARFOR_CreeEtapesDefaut();
+void PARFOR_InitialiseEtape(F_PARFOR_ETA& fiche, int indice);
 
 // Axes 0 to 10; only the first is in use.
 [[nodiscard]] bool CreeAxesParDefaut();

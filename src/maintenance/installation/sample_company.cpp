@@ -147,6 +147,7 @@ void writeBank(PlanWriter& writer, const PlanEntry& entry)
 {
     F_RIB banque;
     banque.RI_Numero = Byte(entry.number(255));
+    banque.RI_.CodePays = "FRA";
     banque.RI_NomBanque = entry.title;
     banque.RI_TitulaireCompte = QString(parametresSociete().PS_Raison);
     read(entry, {{"etablissement", codeInto(NumeroMasque::Etablissement, banque.ET_Code)},

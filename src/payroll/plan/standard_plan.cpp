@@ -46,7 +46,9 @@ void writeFund(PlanWriter& writer, const PlanEntry& entry)
 void writeCode(PlanWriter& writer, const PlanEntry& entry)
 {
     F_TAB code;
-    code.TA_TypeTable = Byte(onlyClause(entry, "table").integer(0, 0, LastCodeTable));
+    const PlanClause table = onlyClause(entry, "table");
+    code.TA_TypeTable = Byte(table.integer(0, 0, LastCodeTable));
+    code.TA_CodeISO2 = table.words.value(1);
     code.TA_Code = entry.codeWithin(code.TA_Code.capacity);
     code.TA_Intitule = entry.titleWithin(code.TA_Intitule.capacity);
     writer.create(entry, code);

@@ -18,6 +18,7 @@ namespace {
 
 // What is left of 1366 × 768 once the title and task bars are taken off.
 constexpr QSize largestScreen(1340, 700);
+constexpr int deepestLayout = 12;
 
 std::map<int, std::function<void()>> samples;
 
@@ -62,7 +63,9 @@ void visitPages(TMyMDIChild& ecran, const std::function<void(TMyMDIChild&, int)>
 {
     int page = 0;
     const auto lookAtPage = [&] {
-        QApplication::processEvents();
+        // A change of size climbs one layout at each turn of the event loop.
+        for (int turn = 0; turn < deepestLayout; ++turn)
+            QApplication::processEvents();
         look(ecran, ++page);
     };
     const std::function<void(TCustomOngletFP&)> turn = [&](TCustomOngletFP& tabs) {

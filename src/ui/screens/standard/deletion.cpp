@@ -137,6 +137,11 @@ void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file, Suppre
 {
     const RecordNumber position = file.recordNumber();
     const int ecran = suppression.ecran;
+    if (suppression.testFirst && !suppression.test()) {
+        readAt(file, position);
+        MAIN_AfficheMessage(Boite::Information, messageFicheUtilisee, suppression.designation);
+        return;
+    }
     const auto contexte =
         std::make_shared<ContexteFicheSimple>(owner, file, std::move(suppression));
     if (contexte->several() && GBITMAP_Marqueur(owner)) {

@@ -21,6 +21,8 @@ struct Suppression {
     // How the user knows the record; by default its first two texts.
     QString designation = {};
     int ecran = ecranSuppression;
+    // The test also runs before the question, which is then not asked in vain.
+    bool testFirst = false;
 };
 
 // When the owner's list runs the command on several rows, only the first asks; cancelling ends the

@@ -1,0 +1,13 @@
+// The wording that a company chooses for itself, which screens and prints read from code tables.
+#pragma once
+
+namespace ravo {
+
+// Gives the fields the company's masks and decimals, and the code tables its labels: after it opens
+// and after its parameters change. Does nothing when no company is open.
+void ActualiseLibellesSociete();
+
+// Puts the form of one of the company's ten codes into an input-mask slot.
+void CopieDefinitionZoneLibre(int zone, int slot);
+
+} // namespace ravo

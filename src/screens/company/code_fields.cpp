@@ -1,0 +1,43 @@
+#include "screens/company/code_fields.h"
+
+#include "database/file_set.h"
+#include "datamodel/records/F_COL.h"
+#include "datamodel/records/F_ETA.h"
+#include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_TAB.h"
+
+namespace ravo {
+
+Answer controleCode(FieldCall& call, NatureCode nature, int type)
+{
+    if (!call.validating() || (!call.zoom() && !call.changed()))
+        return Answer::Yes;
+    FileOwner apart;
+    const IssueCode issue = ChoisitCodeParNature(
+        {.owner = apart, .nature = nature, .code = call.value, .liste = call.zoom(), .type = type});
+    return issue == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
+}
+
+QString libelleCode(NatureCode nature, const QString& code, int type)
+{
+    FileOwner apart;
+    QString searched = code;
+    const Chooser* chooser = findChooser(nature);
+    if (code.isEmpty() || !chooser ||
+        !chooser->cherche({.owner = apart, .nature = nature, .code = searched, .type = type}))
+        return {};
+    switch (nature) {
+    case NatureCode::ConventionCollective:
+        return apart.files().add<F_COL>()->CO_Intitule;
+    case NatureCode::UniteOrganisation:
+        return apart.files().add<F_ORG>()->OR_Intitule;
+    case NatureCode::Etablissement:
+        return apart.files().add<F_ETA>()->ET_Intitule;
+    case NatureCode::CodeTable:
+        return apart.files().add<F_TAB>()->TA_Intitule;
+    default:
+        return {};
+    }
+}
+
+} // namespace ravo

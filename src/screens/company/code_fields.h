@@ -1,0 +1,16 @@
+// Fields that hold the code of a record of another file, with that record's label beside them.
+#pragma once
+
+#include "forms/handlers.h"
+#include "session/choosers.h"
+
+namespace ravo {
+
+// Validates such a field: the zoom opens the list, and an unknown code may be created. None of the
+// screen's files moves. An empty code is accepted.
+Answer controleCode(FieldCall& call, NatureCode nature, int type = 0);
+
+// Of an agreement, an organisation unit, an establishment or a table's code; empty when unknown.
+QString libelleCode(NatureCode nature, const QString& code, int type = 0);
+
+} // namespace ravo

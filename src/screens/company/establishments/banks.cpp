@@ -1,0 +1,192 @@
+#include "screens/company/establishments/banks.h"
+
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/records/F_ETC.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "datamodel/tables/bank_accounts.h"
+#include "datamodel/tables/table_types.h"
+#include "payroll/employees/bank_details.h"
+#include "screens/company/code_fields.h"
+#include "screens/company/coded_record.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 116;
+constexpr int groupeCompte = 202;
+constexpr int highestNumber = 255;
+enum Ecran { Liste = 204, FicheBanque = 4104 };
+enum Champ { Numero = 3, Zone = 20, CleRib = 21, Format = 22, Pays = 23 };
+
+bool isOf(const F_RIB& banque, const QString& etablissement)
+{
+    return banque.RI_Type_Rib == ribEtablissement && banque.ET_Code == etablissement;
+}
+
+class Banque : public Fiche<F_RIB> {
+public:
+    Banque(const OptionsFiche& options, QString etablissement)
+        : Fiche(options), etablissement_(std::move(etablissement))
+    {
+        bindGroup(groupeCompte, [this](int zone) { return compte_.DonneZone(zone); });
+        onField(Numero, [this](FieldCall& call) { return FSS_G_SaisieDuCodeEnReseau(call); });
+        onField(Zone, [this](FieldCall& call) { return compte_.ControleZoneIBAN(call); });
+        onField(CleRib, [this](FieldCall& call) { return compte_.GereChampRIB(call); });
+        onValidate(Format, [this](FieldCall& call) {
+            compte_.RecomposeIBAN(call.value.integer() != 0);
+            return Answer::YesRedisplay;
+        });
+        onField(Pays, [this](FieldCall& call) {
+            if (call.displaying())
+                compte_.ChargeCodePays(*this);
+            return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        });
+        beforeSaving([this](CommandCall& call) {
+            if (fiche.RI_Numero == 0)
+                return Check::Confirm;
+            const bool sound = compte_.ControleCleIBAN() != TIBANClass::Controle::Annule &&
+                               ControleCoherenceIBAN(compte_, compte_.DonneBIC());
+            return sound ? Check::GoOn : call.stay();
+        });
+    }
+
+private:
+    void newRecord() override
+    {
+        const auto banques = openFile<F_RIB>();
+        int numero = 0;
+        do
+            PrepareCleRib(banques, ribEtablissement, etablissement_, Byte(++numero));
+        while (numero < highestNumber && found(SCHERCHER(banques, 1)));
+
+        PrepareCleRib(fiche, ribEtablissement, etablissement_, Byte(numero));
+        fiche.RI_TitulaireCompte = parametresSociete().PS_Raison.text();
+        fiche.RI_CodeDevise = parametresPaie().PP_MonnaieTenuePaie.Code;
+        fiche.RI_.CodePays = "FRA";
+    }
+
+    void recordLoaded() override
+    {
+        compte_.ChargeCodePays(*this);
+        compte_.DecomposeIBAN();
+        setSubtitle(fiche.RI_NomBanque);
+    }
+
+    void beforeWrite() override { NormaliseInformationsBancaires(fiche.RI_); }
+
+    Neighbour filter() override
+    {
+        return isOf(fichier, etablissement_) ? Neighbour::Take : Neighbour::Stop;
+    }
+
+    QString etablissement_;
+    TIBANClass compte_{fiche.RI_, fiche.RI_CFONB_};
+};
+
+class ListeBanques : public ContexteListe {
+public:
+    File<F_RIB> banque = files().add<F_RIB>();
+
+    ListeBanques(ModeListe mode, QString etablissement, int numero)
+        : etablissement_(std::move(etablissement))
+    {
+        PrepareCleRib(banque, ribEtablissement, etablissement_, Byte(numero));
+        FSS_L_InitContexteListe({.fichier = banque, .mode = mode});
+        setSubtitle(libelleCode(NatureCode::Etablissement, etablissement_));
+        bind(200, 1, iban_);
+        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
+        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, banque,
+                             {.test = [this] { return !paysEmployees() && !paysFunds(); },
+                              .designation = banque->RI_NomBanque,
+                              .testFirst = true});
+        });
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        if (!isOf(banque, etablissement_))
+            return RowAnswer::Stop;
+        return acceptIf(!(banque->ZR_RI_FlagInfosGenerales & 1));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        PrepareCleRib(banque, ribEtablissement, etablissement_,
+                      bord == Bord::Debut ? 0 : highestNumber);
+        return true;
+    }
+
+    void chargeLigne() override
+    {
+        TIBANClass compte(banque->RI_, banque->RI_CFONB_);
+        compte.ChargeCodePays(*this);
+        compte.DecomposeIBAN();
+        iban_ = compte.DonneIBANFormate();
+    }
+
+    void ouvre(ModeFiche mode)
+    {
+        ouvreFiche<Banque>(FicheBanque, OptionsFiche{.mode = mode}, etablissement_);
+    }
+
+    bool paysEmployees()
+    {
+        for (const F_RENSSAL& fiche : records(files().add<F_RENSSAL>(), 1)) {
+            if (fiche.FP_Etab_.Code == etablissement_ &&
+                (fiche.FP_Banque._Etablissement_1 == banque->RI_Numero ||
+                 fiche.FP_Banque._Choix_Etab_2 == banque->RI_Numero))
+                return true;
+        }
+        return false;
+    }
+
+    bool paysFunds()
+    {
+        const auto isThis = [this](const auto& paiement) {
+            return paiement.Numero == banque->RI_Numero;
+        };
+        for (const F_ETC& organisme : records(files().add<F_ETC>(), 1)) {
+            if (organisme.ET_Code == etablissement_ &&
+                std::ranges::any_of(organisme.EC_Banque_, isThis))
+                return true;
+        }
+        return false;
+    }
+
+    QString etablissement_;
+    QString iban_;
+};
+
+} // namespace
+
+void BANQUE_L_GereBanques(const QString& etablissement)
+{
+    choisitDansListe<ListeBanques>(traitement, Liste, ModeListe::Gestion, etablissement, 0);
+}
+
+std::optional<F_RIB> BANQUE_L_ChoisitBanque(const QString& etablissement, int numero)
+{
+    const auto liste =
+        choisitDansListe<ListeBanques>(traitement, Liste, ModeListe::Choix, etablissement, numero);
+    return liste ? std::optional(*liste->banque) : std::nullopt;
+}
+
+void declareBankSamples()
+{
+    declareScreenSample(Liste, [] { BANQUE_L_GereBanques(codeEtablissementPrincipal); });
+    declareScreenSample(FicheBanque, [] {
+        const auto premiere = openFile<F_RIB>();
+        SPREMIERE(premiere, 1);
+        ouvreFiche<Banque>(FicheBanque, OptionsFiche{.record = premiere.recordNumber()},
+                           codeEtablissementPrincipal);
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,16 @@
+// The bank accounts of an establishment, by their number.
+#pragma once
+
+#include "datamodel/records/F_RIB.h"
+
+#include <optional>
+
+namespace ravo {
+
+// Both are modal.
+void BANQUE_L_GereBanques(const QString& etablissement);
+std::optional<F_RIB> BANQUE_L_ChoisitBanque(const QString& etablissement, int numero = 0);
+
+void declareBankSamples();
+
+} // namespace ravo

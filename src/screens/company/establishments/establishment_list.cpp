@@ -1,0 +1,187 @@
+#include "screens/company/establishments/establishments.h"
+
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/helpers/record_groups.h"
+#include "datamodel/records/F_ETC.h"
+#include "datamodel/records/F_HAFF.h"
+#include "datamodel/records/F_HONO.h"
+#include "datamodel/records/F_HST_ETABLISSEMENT.h"
+#include "datamodel/records/F_SAL.h"
+#include "datamodel/tables/bank_accounts.h"
+#include "datamodel/tables/lookups.h"
+#include "forms/marks/marked_set.h"
+#include "runtime/interaction.h"
+#include "screens/company/breakdowns.h"
+#include "screens/company/establishments/banks.h"
+#include "screens/company/establishments/fund_attachments.h"
+#include "screens/company/range_print.h"
+#include "session/choosers.h"
+#include "session/commands.h"
+#include "session/reservations.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/deletion.h"
+#include "ui/screens/standard/record_context.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 116;
+enum Ecran { Gestion = 168, Marques = 737, MarquesDadsu = 965 };
+enum CommandeEtablissement { Rattachements = 111, Banques = 200, Editer = 201 };
+
+struct FiltreEtablissements {
+    QString depart = {};
+    bool aDeclarer = false;
+    EnsembleMarques* exclus = nullptr;
+};
+
+class ListeEtablissements : public ContexteListe {
+public:
+    File<F_ETA> etablissement = files().add<F_ETA>();
+
+    explicit ListeEtablissements(ModeListe mode, const QString& code = {},
+                                 FiltreEtablissements filtre = {})
+        : filtre_(std::move(filtre))
+    {
+        PrepareCleEtablissement(etablissement, code);
+        FSS_L_InitContexteListe({.fichier = etablissement,
+                                 .mode = mode,
+                                 .marques = filtre_.exclus,
+                                 .inverse = true,
+                                 .requete = 4});
+        FSS_L_DeclareRecherche(etablissement->ET_Code, etablissement->ET_Intitule);
+        bind(200, 1, siret_);
+        if (filtre_.exclus)
+            return;
+        onListCommand(Commande::Creer, [this] {
+            ETA_G_OuvreEtablissement({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier, [] { ETA_G_OuvreEtablissement({}); });
+        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Rattachements, Needs::Row,
+                      [this] { ETA_L_RattachementsCaisses(etablissement->ET_Code); });
+        onListCommand(Banques, [this] { BANQUE_L_GereBanques(etablissement->ET_Code); });
+        onListCommand(Editer, [] { ETA_E_EditeEtablissements(); });
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(!(etablissement->ZR_ET_FlagInfosGenerales & 1) &&
+                        (!filtre_.aDeclarer || etablissement->ET_DADSUEtaADeclarer) &&
+                        !codeBefore(etablissement->ET_Code, filtre_.depart));
+    }
+
+    void chargeLigne() override
+    {
+        siret_ = etablissement->ET_SIREN.text() + ' ' + etablissement->ET_NIC;
+    }
+
+    template <typename R, typename Code>
+    bool namedIn(ShortString<5> code, Code codeOf)
+    {
+        for (const R& fiche : records(files().add<R>(), 1)) {
+            if (std::invoke(codeOf, fiche) == code)
+                return true;
+        }
+        return false;
+    }
+
+    bool inUse(ShortString<5> code)
+    {
+        const Sablier sablier;
+        SocieteCourante->DonnePSC().Charge();
+        return parametresSociete().ET_Etablissement == code ||
+               namedIn<F_SAL>(code, &F_SAL::ET_Etablissement) ||
+               namedIn<F_HAFF>(code, &F_HAFF::ET_Etablissement) ||
+               namedIn<F_HST_ETABLISSEMENT>(code, [](const auto& h) { return h.AE_Etab_.Code; }) ||
+               namedIn<F_HONO>(code, &F_HONO::ET_Etablissement);
+    }
+
+    bool deleteDependents(ShortString<5> code)
+    {
+        const auto organismes = files().add<F_ETC>();
+        PrepareCleAdresseOrganisme(organismes, code, 0);
+        return deleteGroup(organismes, 1,
+                           [&](const F_ETC& fiche) { return fiche.ET_Code == code; }) &&
+               SupprimeRibs(files().add<F_RIB>(), ribEtablissement, code.text()) &&
+               supprimeVentilations(files(), ventilationEtablissement, code);
+    }
+
+    void supprime()
+    {
+        const ShortString<5> code = etablissement->ET_Code;
+        FSS_S_OuvreFiche(*this, etablissement,
+                         {.test = [&] { return !inUse(code); },
+                          .after = [&] { return deleteDependents(code); },
+                          .reserve = [] { return ReserveTraitement(2220); },
+                          .testFirst = true});
+    }
+
+    FiltreEtablissements filtre_;
+    QString siret_;
+};
+
+void declareSamples()
+{
+    declareScreenSample(Gestion, ETA_L_GereEtablissements);
+    for (const bool aDeclarer : {false, true}) {
+        declareScreenSample(aDeclarer ? MarquesDadsu : Marques, [=] {
+            EnsembleMarques exclus;
+            ETA_L_ChoisitEtablissement(exclus, aDeclarer);
+        });
+        declareScreenSample(aDeclarer ? EcranEditionEtablissementsDadsu
+                                      : EcranEditionEtablissements,
+                            [=] { ETA_E_EditeEtablissements({}, aDeclarer); });
+    }
+    declareScreenSample(EcranEtablissement, [] {
+        const auto premier = openFile<F_ETA>();
+        SPREMIERE(premier, 1);
+        ETA_G_OuvreEtablissement({.record = premier.recordNumber()});
+    });
+}
+
+} // namespace
+
+void ETA_L_GereEtablissements()
+{
+    EXECUTE2_OuvreListe<ListeEtablissements>(traitement, Gestion, ModeListe::Gestion);
+}
+
+bool ETA_L_ChoisitEtablissement(QString& code, const QString& depart)
+{
+    const auto liste = choisitDansListe<ListeEtablissements>(traitement, Gestion, ModeListe::Choix,
+                                                             code, FiltreEtablissements{depart});
+    if (liste)
+        code = liste->etablissement->ET_Code;
+    return bool(liste);
+}
+
+void ETA_L_ChoisitEtablissement(EnsembleMarques& exclus, bool aDeclarer)
+{
+    choisitDansListe<ListeEtablissements>(traitement, aDeclarer ? MarquesDadsu : Marques,
+                                          ModeListe::Gestion, QString(),
+                                          FiltreEtablissements{{}, aDeclarer, &exclus});
+}
+
+void registerEstablishments()
+{
+    registerCommand({.numero = traitement, .run = ETA_L_GereEtablissements});
+    registerChooser(
+        NatureCode::Etablissement,
+        {.cherche =
+             [](const DemandeCode& demande) {
+                 return ChercheEtablissement(demande.owner.files().add<F_ETA>(),
+                                             demande.code.text(), true);
+             },
+         .choisit = onTextCode([](QString& code, int) { return ETA_L_ChoisitEtablissement(code); }),
+         .cree = onTextCode([](QString& code, int) { ETA_G_GereEtablissement(code); }),
+         .droitCreation = [](int) { return 11601; }});
+    declareSamples();
+    declareBankSamples();
+    declareAttachmentSamples();
+}
+
+} // namespace ravo

@@ -1,0 +1,109 @@
+#include "screens/company/establishments/establishments.h"
+
+#include "datamodel/company/company.h"
+#include "datamodel/helpers/identifiers.h"
+#include "datamodel/records/F_ETA.h"
+#include "datamodel/records/F_KES.h"
+#include "screens/company/code_fields.h"
+#include "screens/company/coded_record.h"
+#include "screens/company/establishments/fund_attachments.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupe = 200;
+enum Champ {
+    Convention = 30,
+    MoisDeCloture = 36,
+    Taux = 116,
+    Caisse = 200,
+    Medecine = 219,
+    Externe = 220
+};
+constexpr double highestRate = 100;
+
+class Etablissement : public FicheCodee<F_ETA> {
+public:
+    explicit Etablissement(const OptionsFiche& options, const QString& code = {})
+        : FicheCodee(
+              options, [](F_ETA& fiche) { return ValueRef(fiche.ET_Code); }, code)
+    {
+        bind(groupe, 1, convention_);
+        bind(groupe, 2, moisDeCloture_);
+        onField(Convention, [this](FieldCall& call) {
+            if (call.displaying())
+                convention_ = libelleCode(NatureCode::ConventionCollective, fiche.CO_Convention);
+            return controleCode(call, NatureCode::ConventionCollective);
+        });
+        onValidate(MoisDeCloture, [this](FieldCall& call) {
+            const auto mois = Byte(call.value.integer());
+            fiche.ET_ClotureConges[0] = mois == 0 ? moisClotureNonDefini : mois;
+            return Answer::Yes;
+        });
+        onValidate(Taux, [](FieldCall& call) {
+            return yesIf(call.value.number() >= 0 && call.value.number() <= highestRate);
+        });
+        onValidate(Caisse, [this](FieldCall& call) { return takeMainFund(call); });
+        onValidate(Medecine, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(Externe, [this] { return fiche.ET_MedecineTrav_Externe != 0; });
+    }
+
+private:
+    void newRecord() override
+    {
+        FicheCodee::newRecord();
+        fixeDefautsEtablissement(fiche);
+        fiche.ET_SIREN = parametresSociete().PS_Siret.text();
+        fiche.ET_APE = parametresSociete().PS_Ape;
+    }
+
+    void recordLoaded() override
+    {
+        setSubtitle(fiche.ET_Intitule);
+        const int mois = fiche.ET_ClotureConges[0];
+        moisDeCloture_ = mois >= moisClotureNonDefini ? 0 : mois;
+        siret_ = siret();
+    }
+
+    QString siret() const { return fiche.ET_SIREN.text() + fiche.ET_NIC.text(); }
+
+    bool complete() override
+    {
+        if (siret() != siret_)
+            PRG_X_ControleSIRET(siret_ = siret(), fiche.ET_Intitule);
+        return true;
+    }
+
+    // The establishment keeps a copy of its main fund's name, address and affiliation number.
+    Answer takeMainFund(FieldCall& call)
+    {
+        if (!call.zoom() && !call.changed())
+            return Answer::Yes;
+        const std::optional<F_KES> caisse = saisieCaisse(call);
+        if (!caisse)
+            return Answer::No;
+        fiche.ET_Caisse = caisse->KE_Intitule1;
+        fiche.ET_AdrCaisse = caisse->KE_Adr;
+        fiche.No_Cotisant = caisse->KE_No_Affiliation;
+        return Answer::YesRedisplay;
+    }
+
+    QString convention_;
+    QString siret_;
+    int moisDeCloture_ = 0; // 0 for the company's
+};
+
+} // namespace
+
+void ETA_G_OuvreEtablissement(const OptionsFiche& options)
+{
+    ouvreFiche<Etablissement>(EcranEtablissement, options);
+}
+
+void ETA_G_GereEtablissement(QString& code)
+{
+    gereFiche<Etablissement>(EcranEtablissement, code, OptionsFiche{.mode = ModeFiche::Creation},
+                             code);
+}
+
+} // namespace ravo

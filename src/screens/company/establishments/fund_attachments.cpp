@@ -1,0 +1,177 @@
+#include "screens/company/establishments/fund_attachments.h"
+
+#include "database/company/bases.h"
+#include "datamodel/company/company_parameters.h"
+#include "datamodel/records/F_ETC.h"
+#include "datamodel/tables/fund_copies.h"
+#include "runtime/interaction.h"
+#include "screens/company/code_fields.h"
+#include "screens/company/coded_record.h"
+#include "screens/company/establishments/banks.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 116;
+constexpr int messageCodeExistant = 1;
+constexpr int highestFund = 32767;
+enum Ecran { Liste = 4105, FicheRattachement = 4106 };
+enum Champ { Caisse = 2, Banque = 97 };
+constexpr int commandeReprendre = 200;
+
+std::optional<F_KES> litCaisse(int numero)
+{
+    const auto caisses = openFile<F_KES>();
+    caisses->KE_Code = numero;
+    return found(SCHERCHER(caisses, 1)) ? std::optional(*caisses) : std::nullopt;
+}
+
+QString nomDeCaisse(int numero)
+{
+    return litCaisse(numero).value_or(F_KES()).KE_Intitule1;
+}
+
+class Rattachement : public Fiche<F_ETC> {
+public:
+    Rattachement(const OptionsFiche& options, QString etablissement)
+        : Fiche(options), etablissement_(std::move(etablissement))
+    {
+        bind(200, 1, nom_);
+        onField(
+            Caisse,
+            {.display = [this](FieldCall&) { return creating() ? Answer::Yes : Answer::Disabled; },
+             .validate = [this](FieldCall& call) { return takeFund(call); }});
+        onValidate(Banque, [this](FieldCall& call) { return takeBank(call); });
+        FIN_STD_DeclareCommande(commandeReprendre, [this] {
+            if (const std::optional<F_KES> caisse = litCaisse(fiche.KE_CodeCaisse))
+                CopieCaisseVersAdresseOrganisme(*caisse, fiche);
+            return ScreenAnswer::Redisplay;
+        });
+        beforeSaving([this](CommandCall&) {
+            return fiche.KE_CodeCaisse == 0 ? Check::Confirm : Check::GoOn;
+        });
+    }
+
+private:
+    void newRecord() override { fiche.ET_Code = etablissement_; }
+    void recordLoaded() override { nom_ = nomDeCaisse(fiche.KE_CodeCaisse); }
+
+    // A copy that was changed by hand no longer follows its fund.
+    void beforeWrite() override
+    {
+        const std::optional<F_KES> caisse = litCaisse(fiche.KE_CodeCaisse);
+        fiche.EC_Modifiee = caisse && !AdresseOrganismeIdentiqueCaisse(fiche, *caisse);
+    }
+
+    Neighbour filter() override
+    {
+        return fichier->ET_Code == etablissement_ ? Neighbour::Take : Neighbour::Stop;
+    }
+
+    Answer takeFund(FieldCall& call)
+    {
+        if (!creating() || (!call.zoom() && !call.changed()))
+            return Answer::Yes;
+        const std::optional<F_KES> caisse = saisieCaisse(call);
+        if (!caisse)
+            return Answer::No;
+        const auto autres = openFile<F_ETC>();
+        PrepareCleAdresseOrganisme(autres, fiche.ET_Code, caisse->KE_Code);
+        if (found(SCHERCHER(autres, 1))) {
+            MAIN_AfficheMessage(Boite::Information, messageCodeExistant);
+            return Answer::No;
+        }
+        CopieCaisseVersAdresseOrganisme(*caisse, fiche);
+        fiche.EC_NoCaisse = caisse->KE_Code;
+        nom_ = caisse->KE_Intitule1;
+        return Answer::YesRedisplay;
+    }
+
+    Answer takeBank(FieldCall& call) const
+    {
+        const auto numero = Byte(call.value.integer());
+        if (call.zoom()) {
+            const std::optional<F_RIB> banque = BANQUE_L_ChoisitBanque(etablissement_, numero);
+            return banque && call.value.setNumber(banque->RI_Numero) ? Answer::YesRedisplay
+                                                                     : Answer::No;
+        }
+        const auto banques = openFile<F_RIB>();
+        PrepareCleRib(banques, 0, etablissement_, numero);
+        return yesIf(numero == 0 || !call.changed() || found(SCHERCHER(banques, 1)));
+    }
+
+    QString etablissement_;
+    QString nom_;
+};
+
+class ListeRattachements : public ContexteListe {
+public:
+    explicit ListeRattachements(QString etablissement) : etablissement_(std::move(etablissement))
+    {
+        prepareCle(Bord::Debut);
+        FSS_L_InitContexteListe({.fichier = organisme_});
+        setSubtitle(libelleCode(NatureCode::Etablissement, etablissement_));
+        bind(200, 1, nom_);
+        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
+        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, organisme_,
+                             {.designation = nomDeCaisse(organisme_->KE_CodeCaisse)});
+        });
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        return organisme_->ET_Code == etablissement_ ? RowAnswer::Accept : RowAnswer::Stop;
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        PrepareCleAdresseOrganisme(organisme_, etablissement_,
+                                   bord == Bord::Debut ? 0 : highestFund);
+        return true;
+    }
+
+    void chargeLigne() override { nom_ = nomDeCaisse(organisme_->KE_CodeCaisse); }
+
+    void ouvre(ModeFiche mode)
+    {
+        ouvreFiche<Rattachement>(FicheRattachement, OptionsFiche{.mode = mode}, etablissement_);
+    }
+
+    File<F_ETC> organisme_ = files().add<F_ETC>();
+    QString etablissement_;
+    QString nom_;
+};
+
+} // namespace
+
+void ETA_L_RattachementsCaisses(const QString& etablissement)
+{
+    choisitDansListe<ListeRattachements>(traitement, Liste, etablissement);
+}
+
+std::optional<F_KES> saisieCaisse(FieldCall& call)
+{
+    if (!call.zoom() && call.value.integer() == 0)
+        return F_KES();
+    const bool known = !call.zoom() && litCaisse(int(call.value.integer()));
+    if (!known && !accepts(controleCode(call, NatureCode::Caisse)))
+        return std::nullopt;
+    return litCaisse(int(call.value.integer()));
+}
+
+void declareAttachmentSamples()
+{
+    declareScreenSample(Liste, [] { ETA_L_RattachementsCaisses(codeEtablissementPrincipal); });
+    declareScreenSample(FicheRattachement, [] {
+        ouvreFiche<Rattachement>(FicheRattachement, OptionsFiche{.mode = ModeFiche::Creation},
+                                 codeEtablissementPrincipal);
+    });
+}
+
+} // namespace ravo

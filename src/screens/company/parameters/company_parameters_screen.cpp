@@ -1,0 +1,86 @@
+#include "screens/company/parameters/parameter_screens.h"
+
+#include "datamodel/company/company.h"
+#include "datamodel/helpers/identifiers.h"
+#include "reports/framework/print_context.h"
+#include "screens/company/code_fields.h"
+#include "session/commands.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/record_context.h"
+#include "ui/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { Parametres = 4101, Edition = 4109 };
+enum Champ { Principal = 17, Confidentialite = 18 };
+constexpr int highestLevel = 15;
+
+QString nomEtablissement(const F_PSC& societe)
+{
+    return libelleCode(NatureCode::Etablissement, societe.ET_Etablissement);
+}
+
+class ParametresSociete : public Fiche<F_PSC> {
+public:
+    ParametresSociete() : Fiche({.record = SocieteCourante->DonnePSC().DonneNumeroEnregistrement()})
+    {
+        bind(200, 1, principal_);
+        onField(Principal, [this](FieldCall& call) {
+            if (call.displaying())
+                principal_ = nomEtablissement(fiche);
+            const Answer answer = controleCode(call, NatureCode::Etablissement);
+            return call.validating() && call.value.text().trimmed().isEmpty() ? Answer::No : answer;
+        });
+        onValidate(Confidentialite,
+                   [](FieldCall& call) { return yesIf(call.value.integer() <= highestLevel); });
+        beforeSaving([this](CommandCall&) {
+            if (fiche.PS_Siret != fichier->PS_Siret)
+                PRG_X_ControleSIRET(fiche.PS_Siret, fiche.PS_Raison);
+            return Check::GoOn;
+        });
+    }
+
+private:
+    QString principal_;
+};
+
+struct EditionSociete : ContexteImpression {
+    File<F_PSC> societe = files().add<F_PSC>();
+    QString principal = nomEtablissement(parametresSociete());
+
+    EditionSociete()
+    {
+        bind(200, 1, principal);
+        InitEdition({.groupe = 4, .fichier = societe});
+        onLevel(0, lectureDuFichier(societe, 1));
+    }
+};
+
+} // namespace
+
+bool PSC_G_AfficheParametresSociete()
+{
+    SocieteCourante->DonnePSC().Charge();
+    const auto contexte = std::make_shared<ParametresSociete>();
+    OuvreEcran(Parametres, contexte);
+    SocieteCourante->ChargeParametres();
+    return contexte->hasWritten();
+}
+
+void PSC_E_LanceFiche()
+{
+    OuvreEcran(Edition, std::make_shared<EditionSociete>());
+}
+
+void registerCompanyParameters()
+{
+    registerCommand({.numero = 120,
+                     .prealables = {Prealable::FermerTout},
+                     .run = PSC_G_AfficheParametresSociete});
+    registerCommand({.numero = 121, .run = PSC_E_LanceFiche});
+    declareScreenSample(Parametres, PSC_G_AfficheParametresSociete);
+    declareScreenSample(Edition, PSC_E_LanceFiche);
+}
+
+} // namespace ravo

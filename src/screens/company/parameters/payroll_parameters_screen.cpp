@@ -1,0 +1,272 @@
+#include "screens/company/parameters/parameter_screens.h"
+
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/company/company_labels.h"
+#include "datamodel/records/F_ORG.h"
+#include "runtime/dates.h"
+#include "runtime/interaction.h"
+#include "screens/company/code_fields.h"
+#include "session/commands.h"
+#include "session/run_mode.h"
+#include "ui/fields/choices/choice_fields.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/record_context.h"
+#include "ui/windows/command_states.h"
+#include "ui/windows/open_screen.h"
+
+#include <QRegularExpression>
+
+namespace ravo {
+namespace {
+
+constexpr int ecranParametres = 4102;
+constexpr int groupe = 200;
+enum Champ {
+    Masque = 11,
+    Forme = 12,
+    Decimales = 120,
+    DebutAnnee = 125,
+    Mois = 127,
+    Conges = 128,
+    Annee = 129,
+    Maximum = 200
+};
+enum CommandeEnsemble { Travaillees = 201, Absences, Supplementaires, Remunerees };
+enum Message { MaximumRefuse = 895, FormeRefusee = 896 };
+enum Fichier { Etablissements = 4, Salaries = 5, Modeles = 28 };
+enum Historiques { SurDemande, Toujours, Jamais };
+constexpr int mostDecimals = 5;
+
+EditeurEnsembles editeurEnsembles;
+
+bool holdsRecords(int fileNumber)
+{
+    FileOwner apart;
+    return hasRecord(SPREMIERE(apart.files().add(fileNumber), 1));
+}
+
+bool holdsUnits(int type)
+{
+    const auto unites = openFile<F_ORG>();
+    PrepareCleOrganisation(unites, Byte(type), "");
+    return hasRecord(SCHERCHER(unites, 1)) && unites->OR_Type == type;
+}
+
+// Stored codes have the form of their mask, which therefore stays as it is once there are some.
+bool maskInUse(int numero)
+{
+    using namespace NumeroMasque;
+    if (numero <= Categorie)
+        return holdsUnits(numero - Departement);
+    return holdsRecords(numero == Etablissement ? Etablissements : Salaries);
+}
+
+void fixeForme(TMasqueCode& masque, const QString& forme)
+{
+    const auto numeric = [](const QString& text) { return text.count('E') == text.size(); };
+    if (!numeric(forme))
+        masque.Justification = 0;
+    else if (!numeric(masque.Forme))
+        masque.Justification = 1;
+    for (const auto& [letter, fill] : {std::pair('E', &masque._Numerique),
+                                       {'A', &masque._Alphanum},
+                                       {'L', &masque._Alphabetique}}) {
+        if (!forme.contains(letter))
+            *fill = ' ';
+    }
+    masque.Longueur = Byte(forme.size());
+    masque.Forme = forme;
+}
+
+// The lines of a model, and those of a payslip, must each fit in one block of the stored format.
+bool maximaFit(const F_PAI& paie)
+{
+    constexpr int block = 65000;
+    return paie.PP_MaxiBNSMod > 0 && paie.PP_MaxiCOTMod > 0 &&
+           paie.PP_MaxiBNSMod <= paie.PP_MaxiBNSSal && paie.PP_MaxiCOTMod <= paie.PP_MaxiCOTSal &&
+           52 * paie.PP_MaxiBNSMod + 136 * paie.PP_MaxiCOTMod <= block &&
+           140 * paie.PP_MaxiBNSSal + 496 * paie.PP_MaxiCOTSal <= block;
+}
+
+class ParametresPaie : public Fiche<F_PAI> {
+public:
+    explicit ParametresPaie(ModeParametres mode)
+        : Fiche({.record = SocieteCourante->DonnePAI().DonneNumeroEnregistrement()}),
+          periodIsFree_(mode != ModeParametres::Modification || !holdsRecords(Salaries))
+    {
+        declarePeriod();
+        declareMasks();
+        declareOptions();
+        onValidate(Decimales,
+                   [](FieldCall& call) { return yesIf(call.value.integer() <= mostDecimals); });
+        onValidate(Maximum, [this](FieldCall& call) { return takeMaximum(call); });
+        declareTotal(Travaillees, fiche.PP_DefTotalHTrav_);
+        declareTotal(Absences, fiche.PP_DefAbsence_);
+        declareTotal(Remunerees, fiche.PP_DefHeuresRemunerees_);
+        FIN_STD_DeclareCommande(Supplementaires, [this] {
+            editeurEnsembles(*this, fiche.PP_DefHeuresSup.Ensembles, nullptr);
+            return ScreenAnswer::Stay;
+        });
+    }
+
+    void init() override
+    {
+        Fiche::init();
+        for (const int commande : {Travaillees, Absences, Supplementaires, Remunerees})
+            MENU_RetireCommande(!editeurEnsembles, commande);
+    }
+
+private:
+    void recordLoaded() override
+    {
+        historiques_ = fiche.PP_HistoriquesAuto.test(0)  ? Toujours
+                       : fiche.PP_HistoriquesNon.test(0) ? Jamais
+                                                         : SurDemande;
+        reportConges_ = fiche.PP_ReportConges & 1;
+    }
+
+    static Answer month(FieldCall& call, bool enabled)
+    {
+        if (call.displaying())
+            RetireCodes(call.field, 1); // "none"
+        if (call.validating())
+            return Answer::YesRedisplay;
+        return enabled ? Answer::Yes : Answer::Disabled;
+    }
+
+    // Once there are employees, only the closing and the opening move the period.
+    void declarePeriod()
+    {
+        onField(Mois, [this](FieldCall& call) { return month(call, periodIsFree_); });
+        onField(Conges, [](FieldCall& call) { return month(call, true); });
+        onField(DebutAnnee, [this](FieldCall& call) {
+            if (call.validating())
+                fiche.PP_FinAnnee = (int(call.value.integer()) + 10) % 12 + 1;
+            return month(call, periodIsFree_);
+        });
+        onField(Annee,
+                {.display =
+                     [this](FieldCall&) { return periodIsFree_ ? Answer::Yes : Answer::Disabled; },
+                 .validate =
+                     [](FieldCall& call) {
+                         return yesIf(JourDepuisDate(1, 1, int(call.value.integer())) != 0);
+                     }});
+    }
+
+    void declareMasks()
+    {
+        const auto state = [](FieldCall& call) {
+            return maskInUse(call.field.CodeChamp / 10) ? Answer::Disabled : Answer::Yes;
+        };
+        onField(Masque, FieldEvents{.display = state});
+        onField(Forme,
+                {.display = state, .validate = [this](FieldCall& call) { return takeForm(call); }});
+    }
+
+    Answer takeForm(FieldCall& call)
+    {
+        static const QRegularExpression letters("^[AEL]{1,10}$");
+        const int numero = call.field.CodeChamp / 10;
+        const QString forme = call.value.text().toUpper();
+        if (!call.changed())
+            return Answer::Yes;
+        if (!letters.match(forme).hasMatch() ||
+            (numero == NumeroMasque::Etablissement && forme.size() > 5)) {
+            MAIN_AfficheMessage(Boite::Information, FormeRefusee);
+            return Answer::No;
+        }
+        fixeForme(fiche.PP_.Masque[numero - 1], forme);
+        call.value.setText(forme);
+        return Answer::YesRedisplay;
+    }
+
+    void declareOptions()
+    {
+        bind(groupe, 1, historiques_);
+        onValidate(1, [this](FieldCall& call) {
+            if (call.changed()) {
+                std::ranges::fill(ValueRef(fiche.PP_HistoriquesAuto).bytes(),
+                                  call.value.integer() == Toujours ? 0xFF : 0);
+                std::ranges::fill(ValueRef(fiche.PP_HistoriquesNon).bytes(),
+                                  call.value.integer() == Jamais ? 0xFF : 0);
+            }
+            return Answer::Yes;
+        });
+        bind(groupe, 2, reportConges_);
+        onValidate(2, [this](FieldCall& call) {
+            ValueRef(fiche.PP_ReportConges).setBit(0, call.value.integer());
+            return Answer::Yes;
+        });
+        for (int groupeLibre = 0; groupeLibre < std::ssize(fiche.PP_Groupes); ++groupeLibre)
+            bind(groupe, 10 + groupeLibre, fiche.PP_Groupes[groupeLibre]);
+        for (int mode = 0; mode < std::ssize(fiche.PP_CalculEnvers_.Modes); ++mode) {
+            bind(groupe, 20 + mode, fiche.PP_CalculEnvers_.Modes[mode].Intitule);
+            bind(groupe, 30 + mode, fiche.PP_CalculEnvers_.Modes[mode].Rubrique);
+        }
+        onValidate(30, [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); });
+    }
+
+    Answer takeMaximum(FieldCall& call)
+    {
+        constexpr int firstOfThePayslip = 202;
+        const int champ = call.field.CodeChamp;
+        F_PAI changed = fiche;
+        PAI_ResoutChamp(changed, champ).setNumber(call.value.number());
+        const bool lowered = call.value.number() < PAI_ResoutChamp(*fichier, champ).number();
+        if (!call.changed() ||
+            (maximaFit(changed) &&
+             !(lowered && holdsRecords(champ < firstOfThePayslip ? Modeles : Salaries))))
+            return Answer::Yes;
+        MAIN_AfficheMessage(Boite::Information, MaximumRefuse);
+        return Answer::No;
+    }
+
+    void declareTotal(int commande, std::array<TDefinitionHeures, 3>& total)
+    {
+        FIN_STD_DeclareCommande(commande, [this, &total] {
+            EnsembleCumuls plus, moins;
+            std::ranges::transform(total, plus.begin(), &TDefinitionHeures::Plus);
+            std::ranges::transform(total, moins.begin(), &TDefinitionHeures::Moins);
+            if (editeurEnsembles(*this, plus, &moins)) {
+                for (std::size_t classe = 0; classe < total.size(); ++classe)
+                    total[classe] = {plus[classe], moins[classe]};
+            }
+            return ScreenAnswer::Stay;
+        });
+    }
+
+    const bool periodIsFree_;
+    int historiques_ = SurDemande;
+    bool reportConges_ = false;
+};
+
+} // namespace
+
+bool PAI_G_AfficheParametresPaie(ModeParametres mode)
+{
+    SocieteCourante->DonnePAI().Charge();
+    const auto contexte = std::make_shared<ParametresPaie>(mode);
+    OuvreEcran(ecranParametres, contexte);
+    SocieteCourante->ChargeParametres();
+    ActualiseLibellesSociete();
+    return contexte->hasWritten();
+}
+
+void setEditeurEnsembles(EditeurEnsembles editeur)
+{
+    editeurEnsembles = std::move(editeur);
+}
+
+void registerPayrollParameters()
+{
+    const auto run = [] {
+        PAI_G_AfficheParametresPaie(modeExecution() == ModeExecution::PlanStandard
+                                        ? ModeParametres::PlanStandard
+                                        : ModeParametres::Modification);
+    };
+    registerCommand({.numero = 127, .prealables = {Prealable::FermerTout}, .run = run});
+    declareScreenSample(ecranParametres, run);
+}
+
+} // namespace ravo

@@ -1,0 +1,45 @@
+// The base of the prints over a range of codes. The screen includes company/intervalle.xml: fields
+// 201/1 and 201/2 are the bounds, 201/5 and 201/6 their labels, and 201/11 the export option.
+#pragma once
+
+#include "reports/framework/print_context.h"
+
+#include <optional>
+
+namespace ravo {
+
+class EditionIntervalle : public ContexteImpression {
+protected:
+    struct Borne {
+        QString code;
+        QString libelle;
+    };
+
+    static constexpr int groupeOptions = 201;
+
+    // `codes` are all that exist, in order; the range starts as the whole of them. `choisit` runs
+    // their list from the second code on, and stores the chosen one in the first.
+    void declareRange(std::vector<Borne> codes,
+                      std::function<bool(QString& code, const QString& depart)> choisit);
+    void narrowTo(const QString& code);
+    bool inRange(const QString& code) const;
+
+    // Chooses the mask; false, once the user is told, refuses the print.
+    virtual bool prepare() { return true; }
+
+    bool export_ = false;
+
+private:
+    Answer takeBound(FieldCall& call, bool first);
+    std::optional<Borne> find(const QString& code) const;
+
+    std::vector<Borne> codes_;
+    std::function<bool(QString&, const QString&)> choisit_;
+    Borne de_;
+    Borne a_;
+};
+
+// As the keys of a file sort them.
+bool codeBefore(const QString& a, const QString& b);
+
+} // namespace ravo

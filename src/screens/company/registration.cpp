@@ -1,0 +1,21 @@
+#include "screens/company/registration.h"
+
+#include "screens/company/establishments/establishments.h"
+#include "screens/company/parameters/parameter_screens.h"
+#include "screens/company/tables/agreements.h"
+#include "screens/company/tables/code_table_screens.h"
+#include "screens/company/tables/units.h"
+
+namespace ravo {
+
+void registerCompanyScreens()
+{
+    registerCompanyParameters();
+    registerPayrollParameters();
+    registerEstablishments();
+    registerAgreements();
+    registerUnits();
+    registerCodeTables();
+}
+
+} // namespace ravo

@@ -1,0 +1,132 @@
+#include "screens/company/tables/agreements.h"
+
+#include "datamodel/records/F_COL.h"
+#include "datamodel/records/F_ETA.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "screens/company/coded_record.h"
+#include "screens/company/range_print.h"
+#include "session/choosers.h"
+#include "session/commands.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 122;
+enum Ecran { Liste = 190, FicheConvention = 4107, Edition = 4108 };
+
+class Convention : public FicheCodee<F_COL> {
+public:
+    explicit Convention(const OptionsFiche& options, const QString& code = {})
+        : FicheCodee(
+              options, [](F_COL& fiche) { return ValueRef(fiche.CO_Code); }, code)
+    {
+    }
+
+private:
+    void recordLoaded() override { setSubtitle(fiche.CO_Code); }
+};
+
+struct EditionConventions : EditionIntervalle {
+    File<F_COL> conventions = files().add<F_COL>();
+
+    EditionConventions()
+    {
+        std::vector<Borne> codes;
+        for (const F_COL& convention : records(conventions, 1))
+            codes.push_back({convention.CO_Code, convention.CO_Intitule});
+        declareRange(
+            codes, [](QString& code, const QString&) { return ChoisitConventionCollective(code); });
+        InitEdition({.groupe = 4, .numeroMasque = 4, .fichier = conventions});
+        onLevel(0,
+                lectureDuFichier(conventions, 1, [this] { return inRange(conventions->CO_Code); }));
+    }
+};
+
+void editeConventions()
+{
+    OuvreEcran(Edition, std::make_shared<EditionConventions>());
+}
+
+struct ListeConventions : ContexteListe {
+    File<F_COL> convention = files().add<F_COL>();
+
+    explicit ListeConventions(ModeListe mode, const QString& code = {})
+    {
+        PrepareCleConvention(convention, code);
+        FSS_L_InitContexteListe({.fichier = convention, .mode = mode, .requete = 1});
+        FSS_L_DeclareRecherche(convention->CO_Code, convention->CO_Intitule);
+        onListCommand(Commande::Creer, [this] {
+            ouvreFiche<Convention>(FicheConvention, OptionsFiche{.mode = ModeFiche::Creation,
+                                                                 .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<Convention>(FicheConvention, OptionsFiche{}); });
+        onListCommand(Commande::Imprimer, editeConventions);
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, convention,
+                             {.test = [this] { return !inUse(); }, .testFirst = true});
+        });
+    }
+
+    bool inUse()
+    {
+        for (const F_ETA& etablissement : records(files().add<F_ETA>(), 1)) {
+            if (etablissement.CO_Convention == convention->CO_Code)
+                return true;
+        }
+        for (const F_RENSSAL& salarie : records(files().add<F_RENSSAL>(), 1)) {
+            if (salarie.FP_Affectation2_Convention.Convention == convention->CO_Code)
+                return true;
+        }
+        return false;
+    }
+};
+
+} // namespace
+
+void COL_L_GereConventions()
+{
+    EXECUTE2_OuvreListe<ListeConventions>(traitement, Liste, ModeListe::Gestion);
+}
+
+bool ChoisitConventionCollective(QString& code)
+{
+    const auto liste =
+        choisitDansListe<ListeConventions>(traitement, Liste, ModeListe::Choix, code);
+    if (liste)
+        code = liste->convention->CO_Code;
+    return bool(liste);
+}
+
+void GereConventionCollective(QString& code)
+{
+    gereFiche<Convention>(FicheConvention, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
+}
+
+void registerAgreements()
+{
+    registerCommand({.numero = traitement, .run = COL_L_GereConventions});
+    registerChooser(NatureCode::ConventionCollective,
+                    {.cherche =
+                         [](const DemandeCode& demande) {
+                             const auto conventions = demande.owner.files().add<F_COL>();
+                             PrepareCleConvention(conventions, demande.code.text());
+                             return found(SCHERCHER(conventions, 1));
+                         },
+                     .choisit = onTextCode(
+                         [](QString& code, int) { return ChoisitConventionCollective(code); }),
+                     .cree = onTextCode([](QString& code, int) { GereConventionCollective(code); }),
+                     .droitCreation = [](int) { return 12201; }});
+
+    declareScreenSample(Liste, COL_L_GereConventions);
+    declareScreenSample(FicheConvention, [] {
+        QString code = "METALLURG";
+        GereConventionCollective(code);
+    });
+    declareScreenSample(Edition, editeConventions);
+}
+
+} // namespace ravo

@@ -1,0 +1,50 @@
+// The lists of codes of F_TAB: their list, their record screen and their print.
+#pragma once
+
+#include "datamodel/records/F_TAB.h"
+#include "datamodel/records/TMasqueCode.h"
+
+#include <functional>
+#include <optional>
+
+namespace ravo {
+
+struct OptionsFiche;
+
+// One table. Four types have a table for each owner: a fund for the DUCS and break codes, an
+// agreement for the classifications, a kind of contract for the provident bases.
+struct TableDeCodes {
+    int type = 0;
+    int caisse = 0; // that owner's number
+    // The form of a fund's codes.
+    std::optional<TMasqueCode> masque = {};
+
+    bool parCaisse() const;
+    int index() const { return parCaisse() ? 2 : 1; }
+    bool contient(const F_TAB& code) const;
+    void prepareCle(F_TAB& record, const QString& code) const;
+    // Into the slot that the screens share for their own codes.
+    void definitMasque() const;
+    // The main command of its list, and so its rights; 0 when it has none.
+    int traitement() const;
+};
+
+void TAB_L_GereCodes(const TableDeCodes& table);
+
+// Modal: the chosen record. The list opens on `code`, and offers those from `depart` on that
+// `accepte` lets through.
+std::optional<F_TAB> TAB_L_ChoisitCode(const TableDeCodes& table, const QString& code,
+                                       const QString& depart = {},
+                                       std::function<bool(const F_TAB&)> accepte = {});
+
+// From the list.
+void TABLE_G_OuvreCode(const TableDeCodes& table, const OptionsFiche& options);
+// Creates a code, modally, starting from `code`.
+void TABLE_G_GereCode(const TableDeCodes& table, QString& code);
+int ecranFicheTable(int type);
+
+void TAB_E_ImprimeTable(const TableDeCodes& table);
+
+void registerCodeTables();
+
+} // namespace ravo

@@ -1,0 +1,341 @@
+#include "screens/company/tables/units.h"
+
+#include "datamodel/company/company_labels.h"
+#include "datamodel/company/payroll_parameters.h"
+#include "datamodel/helpers/record_groups.h"
+#include "datamodel/records/F_EFFECTIFPARCATEGORIE.h"
+#include "datamodel/records/F_HAFF.h"
+#include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_PARCAL.h"
+#include "datamodel/records/F_SAL.h"
+#include "datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
+#include "datamodel/tables/table_types.h"
+#include "runtime/code_tables.h"
+#include "screens/company/breakdowns.h"
+#include "screens/company/code_fields.h"
+#include "screens/company/coded_record.h"
+#include "screens/company/range_print.h"
+#include "session/commands.h"
+#include "session/reservations.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/deletion.h"
+#include "ui/windows/layout/pages.h"
+#include "ui/windows/screen_window.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { Liste = 160, FicheUnite = 161, Edition = 162 };
+constexpr int premierTraitement = 111;
+constexpr int premierOnglet = 210;
+constexpr int typeCount = 4;
+constexpr int tableTypes = 49;
+constexpr int slotDuCode = 9;
+
+QString nomDuType(int type)
+{
+    return LibelleCodeTable(tableTypes, type + 1);
+}
+
+void defineCodeMask(int type)
+{
+    constexpr int masks[] = {NumeroMasque::Departement, NumeroMasque::Service, NumeroMasque::Unite,
+                             NumeroMasque::Categorie};
+    CopieDefinitionZoneLibre(masks[type], slotDuCode);
+}
+
+template <typename Affectation>
+bool names(const Affectation& fiche, const F_ORG& unite)
+{
+    const ShortString<10> codes[] = {fiche.OR_Departement, fiche.OR_Service, fiche.OR_Unite,
+                                     fiche.OR_Categorie};
+    return codes[unite.OR_Type] == unite.OR_Code;
+}
+
+// What the declarations say of a category, by its conventional type.
+void fixeTypeDeCategorie(F_ORG& categorie, int type)
+{
+    struct Parametres {
+        Byte statut;
+        const char* statutProfessionnel;
+        Byte nature, ducs, formation, btp, btpRcp;
+    };
+    static constexpr Parametres parTypes[] = {
+        {3, "90", 3, 1, 0, 0, 0}, {3, "90", 3, 2, 2, 1, 1}, {0, "13", 1, 3, 4, 3, 2},
+        {0, "12", 0, 3, 4, 3, 2}, {3, "90", 3, 2, 2, 1, 1}, {3, "02", 3, 2, 2, 1, 1},
+        {3, "01", 3, 1, 0, 0, 0},
+    };
+    const Parametres& parametres = parTypes[std::clamp<int>(type, 0, std::size(parTypes) - 1)];
+    categorie.OR_CategorielConvention = Byte(type);
+    categorie.OR_StatutCategoriel = parametres.statut;
+    categorie.OR_StatutProf = parametres.statutProfessionnel;
+    categorie.OR_Nature = parametres.nature;
+    categorie.OR_DUCS = parametres.ducs;
+    categorie.OR_FormationProfessionnelle = parametres.formation;
+    categorie.OR_BTP = parametres.btp;
+    categorie.OR_BTP_RCP = parametres.btpRcp;
+}
+
+class Unite : public FicheCodee<F_ORG> {
+public:
+    Unite(const OptionsFiche& options, int type, const QString& code = {})
+        : FicheCodee(
+              options, [](F_ORG& fiche) { return ValueRef(fiche.OR_Code); }, code),
+          type_(type)
+    {
+        defineCodeMask(type);
+        bind(200, 1, statut_);
+        onField(51, {.display = [this](FieldCall&) { return showStatut(); },
+                     .validate =
+                         [](FieldCall& call) {
+                             return controleCode(call, NatureCode::CodeTable,
+                                                 TypeTable::StatutProfessionnel);
+                         }});
+        onValidate(52, [this](FieldCall& call) {
+            if (call.changed())
+                fixeTypeDeCategorie(fiche, int(call.value.integer()));
+            return Answer::YesRedisplay;
+        });
+    }
+
+    void init() override
+    {
+        FicheCodee::init();
+        defineCodeMask(type_);
+        recordLoaded();
+    }
+
+    static JeuModes modes(int type) { return {0, type == TypeUnite::Categorie ? 1 : 0}; }
+
+private:
+    static constexpr int typeEmploye = 5;
+
+    void newRecord() override
+    {
+        FicheCodee::newRecord();
+        fiche.OR_Type = Byte(type_);
+        if (type_ == TypeUnite::Categorie)
+            fixeTypeDeCategorie(fiche, typeEmploye);
+    }
+
+    void recordLoaded() override
+    {
+        if (isOpen())
+            ecran().setTitle((nomDuType(type_) + ' ' + fiche.OR_Intitule).trimmed());
+    }
+
+    Neighbour filter() override
+    {
+        return fichier->OR_Type == type_ ? Neighbour::Take : Neighbour::Stop;
+    }
+
+    Answer showStatut()
+    {
+        statut_ =
+            libelleCode(NatureCode::CodeTable, fiche.OR_StatutProf, TypeTable::StatutProfessionnel);
+        return Answer::Yes;
+    }
+
+    int type_;
+    QString statut_;
+};
+
+class EditionUnites : public EditionIntervalle {
+public:
+    explicit EditionUnites(int type) : type_(type), titre_(nomDuType(type))
+    {
+        std::vector<Borne> codes;
+        for (const F_ORG& unite : records(unites_, 1)) {
+            if (unite.OR_Type == type)
+                codes.push_back({unite.OR_Code, unite.OR_Intitule});
+        }
+        declareRange(codes, std::bind_front(SelectionneUniteOrganisation, type));
+        bind(groupeOptions, 10, detaillee_);
+        bind(groupeOptions, 12, titre_);
+        InitEdition({.groupe = 4, .numeroMasque = 3, .fichier = unites_});
+        onLevel(0,
+                lectureDuFichier(
+                    unites_, 1,
+                    [this] { return unites_->OR_Type == type_ && inRange(unites_->OR_Code); }),
+                [this] { return detaillee_ ? Blocs{2} : Blocs{1}; });
+        onLevel(1,
+                lectureVentilations(files(), type + 1, [this] { return unites_->OR_Code.text(); }));
+    }
+
+private:
+    bool prepare() override
+    {
+        return !detaillee_ || requireVentilations(files(), type_ + 1, [this](const QString& code) {
+            return inRange(code);
+        });
+    }
+
+    File<F_ORG> unites_ = files().add<F_ORG>();
+    int type_;
+    QString titre_;
+    bool detaillee_ = false;
+};
+
+class ListeUnites : public ContexteListe {
+public:
+    File<F_ORG> unite = files().add<F_ORG>();
+
+    ListeUnites(ModeListe mode, int type, const QString& code = {}, QString depart = {})
+        : type_(type), depart_(std::move(depart))
+    {
+        PrepareCleOrganisation(unite, Byte(type), code);
+        FSS_L_InitContexteListe({.fichier = unite, .mode = mode});
+        FSS_L_DeclareRecherche(unite->OR_Code, unite->OR_Intitule);
+        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
+        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand(Commande::Imprimer, [this] { EditionUnitesOrganisation(type_); });
+        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        for (int onglet = 0; onglet < typeCount; ++onglet)
+            FIN_STD_DeclareCommande(premierOnglet + onglet, [=, this] { return show(onglet); });
+    }
+
+    void init() override
+    {
+        ContexteListe::init();
+        showTab();
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        if (unite->OR_Type != type_ || codeBefore(unite->OR_Code, depart_))
+            return RowAnswer::Stop;
+        return acceptIf(!(unite->ZR_HC_FlagInfosgeneral & 1));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        PrepareCleOrganisation(unite, Byte(type_), bord == Bord::Debut ? depart_ : "ZZZZZZZZZZ");
+        return true;
+    }
+
+    void showTab() { TMyMDIChild::current()->onglets()->SelectionneOnglet(type_); }
+
+    // A list that chooses stays on the kind that was asked for.
+    ScreenAnswer show(int type)
+    {
+        if (modeListe() == ModeListe::Gestion &&
+            EXECUTE2_ChangeTraitement(*this, premierTraitement + type)) {
+            type_ = type;
+            prepareCle(Bord::Debut);
+            FSS_L_GardePosition();
+            FSS_L_PositionneListe();
+        }
+        showTab();
+        return ScreenAnswer::Redisplay;
+    }
+
+    void ouvre(ModeFiche mode)
+    {
+        const OptionsFiche options{.mode = mode, .serie = FSS_L_OptionSerie()};
+        OuvreEcran(FicheUnite, std::make_shared<Unite>(options, type_),
+                   {.modes = Unite::modes(type_), .workspace = true});
+    }
+
+    template <typename R>
+    bool usedIn(const F_ORG& removed)
+    {
+        for (const R& fiche : records(files().add<R>(), 1)) {
+            if (names(fiche, removed))
+                return true;
+        }
+        return false;
+    }
+
+    template <typename R>
+    bool deleteOfCategory(int index, ShortString<10> R::*categorie, ShortString<10> code)
+    {
+        const auto file = files().add<R>();
+        SVIDER(file);
+        (*file).*categorie = code;
+        return deleteGroup(file, index, [&](const R& fiche) { return fiche.*categorie == code; });
+    }
+
+    bool deleteDependents(const F_ORG& removed)
+    {
+        const ShortString<10> code = removed.OR_Code;
+        return supprimeVentilations(files(), removed.OR_Type + 1, code) &&
+               (removed.OR_Type != TypeUnite::Categorie ||
+                (deleteOfCategory(2, &F_PARCAL::FC_CodeCategorie, code) &&
+                 deleteOfCategory(1, &F_STAGEEFFECTIFCATEGORIE::OR_Categorie, code) &&
+                 deleteOfCategory(1, &F_EFFECTIFPARCATEGORIE::OR_Categorie, code)));
+    }
+
+    void supprime()
+    {
+        const F_ORG removed = *unite;
+        FSS_S_OuvreFiche(
+            *this, unite,
+            {.test = [&] { return !usedIn<F_SAL>(removed) && !usedIn<F_HAFF>(removed); },
+             .after = [&] { return deleteDependents(removed); },
+             .reserve = [] { return ReserveTraitement(2220); },
+             .testFirst = true});
+    }
+
+    int type_;
+    QString depart_;
+};
+
+} // namespace
+
+void gereUnitesOrganisation(int type)
+{
+    EXECUTE2_OuvreListe<ListeUnites>(premierTraitement + type, Liste, ModeListe::Gestion, type);
+}
+
+bool SelectionneUniteOrganisation(int type, QString& code, const QString& depart)
+{
+    const auto liste = choisitDansListe<ListeUnites>(premierTraitement + type, Liste,
+                                                     ModeListe::Choix, type, code, depart);
+    if (liste)
+        code = liste->unite->OR_Code;
+    return bool(liste);
+}
+
+void EcranUniteOrganisation(int type, QString& code)
+{
+    const auto contexte =
+        std::make_shared<Unite>(OptionsFiche{.mode = ModeFiche::Creation}, type, code);
+    OuvreEcran(FicheUnite, contexte, {.modes = Unite::modes(type)});
+    if (!contexte->codeEcrit.isEmpty())
+        code = contexte->codeEcrit;
+}
+
+void EditionUnitesOrganisation(int type)
+{
+    OuvreEcran(Edition, std::make_shared<EditionUnites>(type));
+}
+
+void registerUnits()
+{
+    for (int type = 0; type < typeCount; ++type)
+        registerCommand(
+            {.numero = premierTraitement + type, .run = [=] { gereUnitesOrganisation(type); }});
+    registerChooser(
+        NatureCode::UniteOrganisation,
+        {.cherche =
+             [](const DemandeCode& demande) {
+                 const auto unites = demande.owner.files().add<F_ORG>();
+                 PrepareCleOrganisation(unites, Byte(demande.type), demande.code.text());
+                 return found(SCHERCHER(unites, 1));
+             },
+         .choisit = onTextCode(
+             [](QString& code, int type) { return SelectionneUniteOrganisation(type, code); }),
+         .cree = onTextCode([](QString& code, int type) { EcranUniteOrganisation(type, code); }),
+         .droitCreation = [](int type) { return (premierTraitement + type) * 100 + 1; }});
+
+    declareScreenSample(Liste, [] { gereUnitesOrganisation(TypeUnite::Service); });
+    declareScreenSample(FicheUnite, [] {
+        QString code;
+        EcranUniteOrganisation(TypeUnite::Categorie, code);
+    });
+    declareScreenSample(Edition, [] { EditionUnitesOrganisation(TypeUnite::Service); });
+}
+
+} // namespace ravo
