@@ -1,4 +1,5 @@
-// ravo-setup [--sample] FOLDER: makes a product folder, or renews the program's files in it.
+// ravo-setup [--sample] [--sql CONNECTION] FOLDER
+// Makes a product folder, or renews the program's files in it.
 #include "maintenance/installation/installation.h"
 #include "runtime/exceptions.h"
 
@@ -37,6 +38,21 @@ QString askAdministratorPassword()
     return password;
 }
 
+// Every user of the machine can read a command line, so the password is asked for.
+std::optional<ravo::TStringConnection> serverOf(const std::optional<QString>& connection)
+{
+    using namespace ravo::ConnectionKey;
+    if (!connection)
+        return std::nullopt;
+    const auto server = ravo::TStringConnection::parse(*connection);
+    if (!server || !server->value(Password).isEmpty())
+        throw ravo::Error(
+            "La connexion s'écrit « host=… port=… user=… dbname=… », sans mot de passe.");
+    const QString password = readSecret("Mot de passe du serveur (vide s'il n'en faut pas) : ");
+    return password.isEmpty() ? *server
+                              : server->GSOC_ChaineAvecMotDePasse(server->value(User), password);
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -44,13 +60,18 @@ int main(int argc, char** argv)
     const QCoreApplication application(argc, argv);
     QStringList arguments = application.arguments().mid(1);
     const bool sample = arguments.removeOne("--sample");
+    std::optional<QString> connection;
+    if (const qsizetype at = arguments.indexOf("--sql"); at >= 0 && at + 1 < arguments.size()) {
+        connection = arguments[at + 1];
+        arguments.remove(at, 2);
+    }
     if (arguments.size() != 1 || arguments[0].startsWith('-')) {
-        std::cerr << "Usage : ravo-setup [--sample] DOSSIER\n";
+        std::cerr << "Usage : ravo-setup [--sample] [--sql CONNEXION] DOSSIER\n";
         return 2;
     }
     try {
-        ravo::install(
-            {arguments[0], sample ? +[] { return QString(); } : askAdministratorPassword, sample});
+        ravo::install({arguments[0], sample ? +[] { return QString(); } : askAdministratorPassword,
+                       sample, serverOf(connection)});
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
         return 1;

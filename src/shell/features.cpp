@@ -6,6 +6,7 @@
 #include "reports/framework/registration.h"
 #include "screens/employees/registration.h"
 #include "shell/root/registration.h"
+#include "shell/start/sql_password_screen.h"
 #include "shell/users/registration.h"
 #include "ui/screens/toolkit.h"
 
@@ -16,6 +17,7 @@ void registerFeatures()
     initialiseToolkit();
     initialiseDatamodel();
     installPrinting();
+    initialiseSqlInstallation();
 
     registerRoot();
     registerCompanyScreens();

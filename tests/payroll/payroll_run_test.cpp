@@ -1,5 +1,6 @@
 // The program that checks the product with no display, against payslips computed elsewhere.
 #include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
 
 #include <QProcess>
 
@@ -68,6 +69,19 @@ TEST(PayrollRun, GoesThroughTheYearEnd)
     EXPECT_EQ(year.errors.count("closing: "), 13);
     // The new year's ceilings start from nothing again.
     EXPECT_EQ(year.output, payrollRun({"cases.csv"}).output);
+}
+
+TEST(PayrollRun, GivesTheSamePayslipsOnAServerAndLeavesNothingThere)
+{
+    const SqlServer server;
+    const QString reference = testFile("payroll/reference/payslips-2026-01.csv");
+    const Outcome run = payrollRun({reference, "--sql", server.connectionText()});
+    ASSERT_EQ(run.exitCode, 0) << qPrintable(run.errors);
+    EXPECT_EQ(run.errors, QString());
+    EXPECT_EQ(run.output, payrollRun({reference}).output);
+    EXPECT_EQ(server.runSql("postgres", "SELECT count(*) FROM pg_database WHERE NOT datistemplate"),
+              1);
+    EXPECT_EQ(payrollRun({reference, "--sql", server.connectionText("absente")}).exitCode, 1);
 }
 
 TEST(PayrollRun, NamesTheLineOfABadRow)

@@ -253,6 +253,7 @@ TEST_F(Selection, ABoundHoldingAQuoteIsOnlyEverAValue)
 
     RequestRecorder server;
     server.defineRequest(195, "SELECT * FROM T_SAL %7 %8 WHERE M BETWEEN %1 %2 %3");
+    server.defineRequest(196, "SELECT * FROM T_SAL");
     server.defineRequest(2021, "AND S BETWEEN '%1' AND '%2'");
     server.defineRequest(2031, "JOIN SERVICES");
     server.watch(files().file<F_SAL>());

@@ -5,6 +5,7 @@
 #include "database/sql/request.h"
 
 #include <optional>
+#include <set>
 
 namespace ravo {
 
@@ -17,6 +18,10 @@ public:
     virtual std::optional<int> execute(const SqlRequest& statement) = 0; // the rows it changed
     // The first column of the first row; null when there is no row.
     virtual std::optional<QVariant> queryValue(const SqlRequest& query) = 0;
+
+    // The stored requests that the installation lacks. A batch asks for some with every employee,
+    // and must not search the disk each time.
+    std::set<int> missingRequests;
 };
 
 // The base that GSOC_ConnexionADO names; null for 0, that is outside SQL mode.

@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "database/record_backend.h"
+#include "database/sql/sql_database.h"
 
 namespace ravo {
 
@@ -92,9 +93,17 @@ void SFIXESUIVI(const RecordFile& file, std::uint8_t kinds, int number)
 SqlRequest GSOC_ChargeRequeteStockee(const TDescripteurBase* set, int number,
                                      const SqlArguments& arguments)
 {
-    TClassRequete request;
-    if (!GSOC_ModeSQL(set) || !request.ChargeRequete(number))
+    if (!GSOC_ModeSQL(set))
         return {};
+    const auto base = sqlDatabase(GSOC_ConnexionADO(set));
+    if (base && base->missingRequests.contains(number))
+        return {};
+    TClassRequete request;
+    if (!request.ChargeRequete(number)) {
+        if (base)
+            base->missingRequests.insert(number);
+        return {};
+    }
     request.RemplaceParametres(arguments);
     return request.request();
 }

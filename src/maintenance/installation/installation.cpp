@@ -1,6 +1,8 @@
 #include "maintenance/installation/installation.h"
 
 #include "database/own-format/own_files.h"
+#include "database/sql/server/connection.h"
+#include "database/sql/server/installation.h"
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/company_lists.h"
 #include "maintenance/installation/sample_company.h"
@@ -86,6 +88,13 @@ void createAdministrator(const QString& password)
     require(false, nomFichierUtilisateurs());
 }
 
+void writeServerFile(const TStringConnection& server)
+{
+    if (SqlConnection session; !session.open(server))
+        throw Error("Impossible de se connecter au serveur. " + session.errorText());
+    require(server.GSOC_CreeFichierConnexion(serverFileName), serverFileName);
+}
+
 void writeSystemFile()
 {
     EnregistrementSysteme record;
@@ -120,6 +129,8 @@ void install(const Installation& installation)
     installStandardPlan();
     if (installation.withSampleCompany && !QFile::exists(sampleCompanyPath()))
         createSampleCompany();
+    if (installation.server)
+        writeServerFile(*installation.server);
 
     // Last: this file is what marks the folder as a product folder.
     writeSystemFile();

@@ -2,6 +2,8 @@
 // companies that are already there are left alone.
 #pragma once
 
+#include "database/sql/server/connection_string.h"
+
 #include <QString>
 
 #include <functional>
@@ -13,6 +15,8 @@ struct Installation {
     // Asked only when the folder has no users file yet.
     std::function<QString()> administratorPassword;
     bool withSampleCompany = false;
+    // Makes an SQL installation: new companies are created on this server.
+    std::optional<TStringConnection> server = {};
 };
 
 // The folder becomes the product folder of this process. Throws Error, saying what failed.

@@ -1,6 +1,5 @@
 #include "payroll/selection/sort_environment.h"
 
-#include "database/company/bases.h"
 #include "payroll/owner_files.h"
 #include "payroll/selection/generator_selection.h"
 
@@ -26,7 +25,7 @@ bool TClasseEnvironnementTri::Prepare()
 {
     marques_ = {};
     DemandeTri demande{fonction, filtre, tri_->periode, &marques_, selectionGACourante()};
-    if (GSOC_ModeSQL()) {
+    if (selectsOnServer()) {
         InitialiseSiDemande();
         // The stored procedures have then looked at the periods themselves.
         if (tri_->parPeriode)

@@ -1,6 +1,5 @@
 #include "payroll/selection/sort_requests.h"
 
-#include "database/company/bases.h"
 #include "database/sql/sql_verbs.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/pay_calendar.h"
@@ -88,6 +87,11 @@ void runProcedure(FileOwner& owner, Procedure procedure, const SqlArguments& arg
 
 } // namespace
 
+bool selectsOnServer()
+{
+    return !GSOC_ChargeRequeteStockee(nullptr, listRequest).isEmpty();
+}
+
 F_SEL TClasseTriStandard::selection() const
 {
     return *ownerFile<F_SEL>(owner_);
@@ -127,7 +131,7 @@ void TClasseTriPourTraitement::Execute(bool bornesDonnees)
 
 SqlRequest TClasseTriPourTraitement::ConstruitRequete(bool parCodes) const
 {
-    if (!GSOC_ModeSQL())
+    if (!selectsOnServer())
         return {};
     const F_SEL criteres = selection();
     const SelectionGA* generator = selectionGACourante();
@@ -149,7 +153,7 @@ SqlRequest TClasseTriPourTraitement::ConstruitRequete(bool parCodes) const
 
 void TClasseTriPourTraitement::ChargeSalariesPeriode()
 {
-    if (!GSOC_ModeSQL())
+    if (!selectsOnServer())
         return;
     const Critere last = dernierCritere(selection());
     const bool byCodes = !codeDebut.isEmpty() || !codeFin.isEmpty();
@@ -182,7 +186,7 @@ TClasseTriSurListe::TClasseTriSurListe(FileOwner& owner) : TClasseTriStandard(ow
 
 void TClasseTriSurListe::Initialise()
 {
-    if (!GSOC_ModeSQL())
+    if (!selectsOnServer())
         return;
     const RecordFile model = createWorkFile(selection());
     std::vector<int> fieldNumbers;

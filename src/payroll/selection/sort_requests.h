@@ -1,5 +1,5 @@
 // In SQL mode a selection first asks the server for the employees that it may hold. These objects
-// turn the owner's selection record (file 25) into that request; outside SQL mode they do nothing.
+// turn the owner's selection record (file 25) into that request; without it they do nothing.
 #pragma once
 
 #include "datamodel/company/payroll_parameters.h"
@@ -7,6 +7,10 @@
 #include "payroll/selection/criteria.h"
 
 namespace ravo {
+
+// True for a company on a server whose installation has written the selection requests. Without
+// them a selection is made as on the engine.
+bool selectsOnServer();
 
 class TClasseTriStandard {
 public:

@@ -130,7 +130,7 @@ void fixeSelectionCourante(SelectionCourante selection)
 
 int TRIS_TypeSelectionListe()
 {
-    return GSOC_ModeSQL() && !SelectionListeIssueGA() ? indexDeTriSQL : IndexSelection::Tri;
+    return selectsOnServer() && !SelectionListeIssueGA() ? indexDeTriSQL : IndexSelection::Tri;
 }
 
 File<F_SAL> TRIS_PrepareSelectionUtilisateur(TClasseEnvironnementTri& tri, bool reconstruire)
@@ -140,7 +140,7 @@ File<F_SAL> TRIS_PrepareSelectionUtilisateur(TClasseEnvironnementTri& tri, bool 
         TRIS_FermeSelection();
         return ownerFile<F_SAL>(owner);
     }
-    if (GSOC_ModeSQL()) {
+    if (selectsOnServer()) {
         tri.InitialiseSiDemande();
         return ownerFile<F_SAL>(owner);
     }
@@ -151,7 +151,7 @@ File<F_SAL> TRIS_PrepareSelectionUtilisateur(TClasseEnvironnementTri& tri, bool 
 
 File<F_SAL> TRIS_PrepareSelectionListe(TClasseEnvironnementTri& tri, const FiltreSalarie& filtre)
 {
-    if (GSOC_ModeSQL() && !SelectionListeIssueGA()) {
+    if (selectsOnServer() && !SelectionListeIssueGA()) {
         tri.InitialiseSiDemande();
         return ownerFile<F_SAL>(tri.owner());
     }
@@ -186,7 +186,7 @@ void TRIS_ChargeSelectionSociete(FileOwner& owner)
     if (!chercheSelectionUtilisateur(ownerFile<F_SEL>(files), TypeSelection::Criteres))
         return;
     fixeSelectionCourante(SelectionCourante::Criteres);
-    if (!GSOC_ModeSQL())
+    if (!selectsOnServer())
         build(kept().byCriteria, files, {});
 }
 

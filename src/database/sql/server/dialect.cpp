@@ -111,6 +111,22 @@ SqlScript SqlDialect::deletion(const SqlRows& rows) const
                       rows, false);
 }
 
+QString SqlDialect::stagedLoad(const QString& table, const std::vector<SqlColumn>& columns,
+                               const QString& copy,
+                               const std::function<QString(const SqlColumn&)>& conversion) const
+{
+    std::vector<SqlColumn> texts;
+    QStringList values;
+    for (const SqlColumn& column : columns) {
+        texts.push_back({column.name, ColumnType::Text});
+        values << conversion(column);
+    }
+    texts.push_back({"FinDeLigne", ColumnType::Text});
+    return tableCreation("T_CHARGEMENT", texts, false) + ";\n" + copy + "\nINSERT INTO " +
+           name(table) + " (" + names(columns) + ") SELECT " + values.join(", ") +
+           " FROM T_CHARGEMENT;\nDROP TABLE T_CHARGEMENT;\n";
+}
+
 QString SqlDialect::savepoint(int depth) const
 {
     return "SAVEPOINT niveau" + QString::number(depth);

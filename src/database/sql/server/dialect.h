@@ -5,6 +5,7 @@
 
 #include <QStringList>
 
+#include <functional>
 #include <vector>
 
 class QSqlDatabase;
@@ -30,6 +31,10 @@ struct SqlRows {
     qsizetype count() const { return values.front().size(); }
     void add(const QVariantList& row);
 };
+
+// In exported data the first characters are written as the second, which the code page lacks.
+inline constexpr QStringView reservedInExports = u"\r\n|\\";
+inline constexpr QStringView exportEscapes = u"␍␊∣∖";
 
 using SqlScript = std::vector<SqlRequest>;
 
@@ -75,8 +80,15 @@ public:
 
     // What ends a statement in a script file.
     virtual QString separator() const { return ";"; }
+    // The control file that loads the data of an exported table: see table_export.h.
+    virtual QString GenereFichierCTL(const QString& table, const std::vector<SqlColumn>& columns,
+                                     const QString& dataPath) const = 0;
 
 protected:
+    // A script that loads the data as texts with `copy`, then converts them with `conversion`.
+    QString stagedLoad(const QString& table, const std::vector<SqlColumn>& columns,
+                       const QString& copy,
+                       const std::function<QString(const SqlColumn&)>& conversion) const;
     virtual QString emptyBinary() const = 0;
     static QString quoted(QString text, QChar open = '"', QChar close = '"');
     static QString standardised(QString request, const QString& firstNotNull);

@@ -87,6 +87,22 @@ public:
 
     QString separator() const override { return "GO"; }
 
+    QString GenereFichierCTL(const QString& table, const std::vector<SqlColumn>& columns,
+                             const QString& dataPath) const override
+    {
+        const QString copy = "BULK INSERT T_CHARGEMENT FROM " + quoted(dataPath, '\'', '\'') +
+                             " WITH (FIELDTERMINATOR = '|', FIRSTROW = 2, CODEPAGE = '65001');";
+        return stagedLoad(table, columns, copy, [this](const SqlColumn& column) -> QString {
+            const QString text = name(column.name);
+            if (column.type == ColumnType::Binary)
+                return "CONVERT(" + typeOf(column) + ", " + text + ", 2)";
+            if (column.type == ColumnType::Text)
+                return QString(R"(TRANSLATE(%1, N'%2', CHAR(13) + CHAR(10) + '|\'))")
+                    .arg(text, exportEscapes);
+            return "CAST(NULLIF(" + text + ", '') AS " + typeOf(column) + ')';
+        });
+    }
+
 private:
     QString emptyBinary() const override { return "0x"; }
 };
@@ -156,6 +172,28 @@ public:
     }
 
     QString separator() const override { return "/"; }
+
+    // For SQL*Loader.
+    QString GenereFichierCTL(const QString& table, const std::vector<SqlColumn>& columns,
+                             const QString& dataPath) const override
+    {
+        QStringList items;
+        for (const SqlColumn& column : columns) {
+            QString& item = items.emplace_back(name(column.name));
+            if (column.type == ColumnType::Date)
+                item += R"( DATE "YYYY-MM-DD")";
+            else if (column.type == ColumnType::Binary)
+                item += QString(" CHAR (%1) ").arg(2 * column.size);
+            else if (column.type == ColumnType::Text)
+                item +=
+                    QString(
+                        R"x( CHAR (%1) "TRANSLATE(:%2, '%3', CHR(13) || CHR(10) || '|' || CHR(92))")x")
+                        .arg(QString::number(column.size), column.name, exportEscapes);
+        }
+        return "OPTIONS (SKIP = 1)\nLOAD DATA CHARACTERSET UTF8 LENGTH SEMANTICS CHAR\nINFILE " +
+               quoted(dataPath, '\'', '\'') + "\nAPPEND INTO TABLE " + name(table) +
+               "\nFIELDS TERMINATED BY '|'\n(" + items.join(",\n") + ")\n";
+    }
 
 private:
     QString emptyBinary() const override { return "NULL"; }

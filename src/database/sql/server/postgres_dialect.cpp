@@ -101,16 +101,18 @@ public:
             terms << name(column.name) + " = given." + name(column.name);
         const QString key = terms.takeFirst();
         const SqlRequest given = selectionOf(rows);
-        return {{"UPDATE " + name(rows.table) + " stored SET " + terms.join(", ") + " FROM (" +
-                     given.text + ") given (" + names(rows.columns) + ") WHERE stored." + key,
-                 given.values}};
+        SqlRequest statement{"UPDATE " + name(rows.table) + " stored SET " + terms.join(", ") +
+                                 " FROM (" + given.text + ") given (" + names(rows.columns) +
+                                 ") WHERE stored." + key + " AND stored.",
+                             given.values};
+        // Said twice, or the server would go through the whole table to join it.
+        return {statement += amongRows(rows)};
     }
 
     SqlScript deletion(const SqlRows& rows) const override
     {
-        return {{"DELETE FROM " + name(rows.table) + " WHERE " + names(rows.columns) + " = ANY(" +
-                     arrayMark(rows.columns[0]) + ')',
-                 {arrayOf(rows.values[0], rows.columns[0].type)}}};
+        SqlRequest statement{"DELETE FROM " + name(rows.table) + " WHERE ", {}};
+        return {statement += amongRows(rows)};
     }
 
     QString readForUpdate(const QString& column, const QString& table) const override
@@ -134,6 +136,22 @@ public:
         return standardised(request, "COALESCE");
     }
 
+    // A script for psql.
+    QString GenereFichierCTL(const QString& table, const std::vector<SqlColumn>& columns,
+                             const QString& dataPath) const override
+    {
+        const QString copy = "\\copy T_CHARGEMENT FROM " + quoted(dataPath, '\'', '\'') +
+                             " WITH (DELIMITER '|', HEADER, ENCODING 'UTF8')";
+        return stagedLoad(table, columns, copy, [this](const SqlColumn& column) -> QString {
+            const QString text = name(column.name);
+            if (column.type == ColumnType::Binary)
+                return "decode(" + text + ", 'hex')";
+            if (column.type == ColumnType::Text)
+                return QString(R"(translate(%1, '%2', E'\r\n|\\'))").arg(text, exportEscapes);
+            return "CAST(NULLIF(" + text + ", '') AS " + typeOf(column) + ')';
+        });
+    }
+
 private:
     QString emptyBinary() const override { return "''"; }
 
@@ -141,6 +159,13 @@ private:
     QString arrayMark(const SqlColumn& column) const
     {
         return "CAST(? AS " + typeOf({column.name, column.type}) + "[])";
+    }
+
+    SqlFragment amongRows(const SqlRows& rows) const
+    {
+        const SqlColumn& key = rows.columns.front();
+        return {name(key.name) + " = ANY(" + arrayMark(key) + ')',
+                {arrayOf(rows.values.front(), key.type)}};
     }
 
     SqlRequest selectionOf(const SqlRows& rows) const
