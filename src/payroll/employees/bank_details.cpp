@@ -171,14 +171,19 @@ QString TIBANClass::DonneCleIBAN() const
     return cleIBAN(codePays_, account);
 }
 
-TIBANClass::Controle TIBANClass::ControleCleIBAN() const
+bool TIBANClass::CleIBANCorrecte() const
 {
     if (!DonneFormatIBAN() || DonneIBAN().isEmpty())
-        return Controle::Correct;
+        return true;
     // The IBAN's own country counts too: it is part of what the digits protect.
     const QString pays = codePays_.isEmpty() ? group(0).left(2) : codePays_;
     const QString cle = cleIBAN(pays, DonneIBAN().mid(groupLength));
-    if (!cle.isEmpty() && group(0).toUpper() == pays.toUpper() + cle)
+    return !cle.isEmpty() && group(0).toUpper() == pays.toUpper() + cle;
+}
+
+TIBANClass::Controle TIBANClass::ControleCleIBAN() const
+{
+    if (CleIBANCorrecte())
         return Controle::Correct;
     const int answer = MAIN_AfficheMessage(Boite::Avertissement, messageCle_);
     return answer == Reponse::Annuler ? Controle::Annule : Controle::Conserve;

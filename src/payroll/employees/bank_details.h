@@ -68,6 +68,8 @@ public:
     QString DonneIBANFormate() const;
     QString DonneCleIBAN() const;
 
+    // True also of a RIB, and of no account.
+    bool CleIBANCorrecte() const;
     // Warns of wrong check digits; the user may keep them.
     enum class Controle { Correct = 0, Conserve = 1, Annule = 10 };
     Controle ControleCleIBAN() const;

@@ -7,6 +7,7 @@
 #include "datamodel/records/F_GROUPE.h"
 #include "datamodel/records/F_KES.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/tables/table_types.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/events/event_records.h"
 #include "payroll/plan/plan_writer.h"
@@ -48,7 +49,8 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
     F_TAB code;
     const PlanClause table = onlyClause(entry, "table");
     code.TA_TypeTable = Byte(table.integer(0, 0, LastCodeTable));
-    code.TA_CodeISO2 = table.words.value(1);
+    const bool nationality = code.TA_TypeTable == TypeTable::Nationalite;
+    (nationality ? code.TA_CodeBilanSocial : code.TA_CodeISO2) = table.words.value(1);
     code.TA_Code = entry.codeWithin(code.TA_Code.capacity);
     code.TA_Intitule = entry.titleWithin(code.TA_Intitule.capacity);
     writer.create(entry, code);

@@ -1,7 +1,12 @@
 #include "screens/employees/registration.h"
 
+#include "screens/employees/record/record_registration.h"
+
 namespace ravo {
 
-void registerEmployees() {}
+void registerEmployees()
+{
+    registerEmployeeRecord();
+}
 
 } // namespace ravo

@@ -173,12 +173,15 @@ TEditChamps* TMyMDIChild::defaultButton() const
     if (focused_ && isButton(*focused_))
         return focused_;
     TEditChamps* chosen = nullptr;
-    const auto rank = [](const TEditChamps* button) {
+    const auto rank = [this](const TEditChamps* button) {
         if (!button)
             return 0;
         if (button->item().flag("Defaut"))
             return 3;
-        return button->descripteur().Message == 1 ? 2 : 1;
+        if (button->descripteur().Message == 1)
+            return 2;
+        // With a toolbar, the buttons among the fields only open details: Return moves on.
+        return Entete().ToolbarName.isEmpty() ? 1 : 0;
     };
     for (TEditChamps* field : fields()) {
         if (isButton(*field) && field->shown() && rank(field) > rank(chosen))

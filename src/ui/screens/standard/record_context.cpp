@@ -31,6 +31,11 @@ void FSS_G_FixeConsultationSuivante(bool consultation)
     nextIsConsultation = consultation;
 }
 
+bool FSS_G_PrendConsultationSuivante()
+{
+    return std::exchange(nextIsConsultation, false);
+}
+
 ContexteFiche* openRecordScreen(const ContexteEcran& list, const RecordFile& file,
                                 RecordNumber record)
 {
@@ -52,7 +57,7 @@ void ContexteFiche::FSS_G_InitContexteFiche(const RecordFile& file, RecordBytes 
     edited_ = edited;
     options_ = options;
     mode_ = copying() ? ModeFiche::Creation : options.mode;
-    readOnly_ = std::exchange(nextIsConsultation, false);
+    readOnly_ = FSS_G_PrendConsultationSuivante();
     FIN_STD_FixeMessageConfirmation(messageAbandon);
     FIN_STD_FixeBoiteConfirmation(Boite::Avertissement);
 

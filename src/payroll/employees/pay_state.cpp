@@ -1,0 +1,112 @@
+#include "payroll/employees/pay_state.h"
+
+#include "datamodel/company/company.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "runtime/dates.h"
+#include "runtime/interaction.h"
+
+namespace ravo {
+namespace {
+
+constexpr int messageReporterDepart = 130;
+constexpr int messageVerifierDates = 144;
+
+DayNumber endOfMonth(DayNumber day)
+{
+    const CalendarDate date = DateDepuisJour(day);
+    return JourDepuisDate(0, date.mois + 1, date.annee);
+}
+
+void propagateDeparture(F_RENSSAL& fiche, DayNumber depart)
+{
+    bool allSet = true;
+    const auto end = [&](DayNumber entree, Day& sortie) {
+        if (entree != 0 && !isBefore(depart, entree))
+            sortie = depart;
+        else
+            allSet = false;
+    };
+    end(fiche.FP_Etab_.DateDEntree, fiche.FP_Etab_.DateDeSortie);
+    end(fiche.FP_Contrat_.DateDebutt, fiche.FP_Contrat_.DateFint);
+    end(fiche.FP_Affectation_.DateEntree, fiche.FP_Affectation_.DateSortie);
+    auto& das = fiche.FP_DAS_;
+    if (das.DateEntree_2 != 0)
+        end(das.DateEntree_2, das.DateSortie_2);
+    else if (das.DateEntree_1 != 0)
+        end(das.DateEntree_1, das.DateSortie_1);
+    if (!allSet)
+        MAIN_AfficheMessage(Boite::Information, messageVerifierDates);
+}
+
+} // namespace
+
+Byte etatDePaieAttendu(const F_RENSSAL& fiche)
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const auto& presence = fiche.FP_Societe_;
+    if (presence.DateDEmbauche == 0 || isBefore(mois.fin, presence.DateDEmbauche))
+        return EtatPaie::HorsPaie;
+    if (presence.DateDepart != 0 && isBefore(presence.DateDepart, mois.debut))
+        return EtatPaie::Parti;
+    return EtatPaie::ACalculer;
+}
+
+void FixePeriodeDePaieSalarie(F_RENSSAL& fiche)
+{
+    auto& paie = fiche.FP_Salaire_;
+    const auto& presence = fiche.FP_Societe_;
+    const auto endOn = [&](DayNumber day) { paie.FinPeriodePaie = paie.DateDePaie = day; };
+
+    if (paie.DebutPeriodePaie == 0 && paie.FinPeriodePaie == 0) {
+        // Someone who is not paid yet gets his period when he enters the payroll.
+        if (paie.EtaPaie != EtatPaie::ACalculer)
+            return;
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        paie.DebutPeriodePaie = mois.debut;
+        endOn(mois.fin);
+    }
+    if (presence.DateDEmbauche != 0 && isBefore(paie.DebutPeriodePaie, presence.DateDEmbauche))
+        paie.DebutPeriodePaie = presence.DateDEmbauche;
+
+    const Byte complementaire = fiche.FP_EtatPaieComplementaire;
+    const bool lastPayslip = complementaire != EtatComplementaire::Demande &&
+                             complementaire != EtatComplementaire::EnCours;
+    if (lastPayslip && presence.DateDepart != 0 &&
+        isBefore(presence.DateDepart, paie.FinPeriodePaie))
+        endOn(presence.DateDepart);
+
+    if (isBefore(paie.FinPeriodePaie, paie.DebutPeriodePaie))
+        endOn(paie.DebutPeriodePaie);
+    else if (complementaire == EtatComplementaire::EnCours &&
+             paie.DebutPeriodePaie == paie.FinPeriodePaie)
+        endOn(endOfMonth(paie.FinPeriodePaie));
+}
+
+bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart)
+{
+    auto& presence = fiche.FP_Societe_;
+    if (depart == 0) {
+        presence.SalarieASupprimer = 0;
+        return true;
+    }
+    if (presence.DateDEmbauche != 0 && isBefore(depart, presence.DateDEmbauche))
+        return false;
+    if (depart != presence.DateDepart) {
+        presence.SalarieASupprimer = parametresPaie().PP_SupressionSal;
+        if (MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui)
+            propagateDeparture(fiche, depart);
+    }
+    return true;
+}
+
+int ancienneteEnMois(DayNumber date)
+{
+    if (date == 0)
+        return 0;
+    const CalendarDate depuis = DateDepuisJour(date);
+    const CalendarDate mois = DateDepuisJour(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+    return std::max(0, (mois.annee - depuis.annee) * 12 + mois.mois - depuis.mois);
+}
+
+} // namespace ravo

@@ -1,0 +1,24 @@
+// What an employee's dates mean for the payroll: his state, his pay period, his seniority.
+#pragma once
+
+#include "runtime/stored_types.h"
+
+namespace ravo {
+
+struct F_RENSSAL;
+
+// The state that his hiring and departure dates give him in the current pay month: out of the
+// payroll, gone, or to be calculated.
+Byte etatDePaieAttendu(const F_RENSSAL& fiche);
+
+// Gives him the current pay month when he has no period yet, and cuts the period at his dates.
+void FixePeriodeDePaieSalarie(F_RENSSAL& fiche);
+
+// Whether he can leave on that date, which the caller then stores. The user is asked whether it
+// also ends his establishment, contract, post and declaration periods.
+bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart);
+
+// From the month of that date to the current pay month; 0 for no date or a later one.
+int ancienneteEnMois(DayNumber date);
+
+} // namespace ravo

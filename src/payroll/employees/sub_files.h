@@ -1,0 +1,48 @@
+// An employee's sub-files: records keyed by his code and an order from 1. They are written as soon
+// as the user validates them, with a mark that lasts until his record is saved or abandoned.
+//
+// The routines use the owner's variable for each file, and open it if he has none. Those that write
+// are one transaction each.
+#pragma once
+
+#include "database/record_file.h"
+#include "runtime/stored_types.h"
+
+namespace ravo {
+
+class FileOwner;
+struct F_RENSSAL;
+
+namespace Annexe {
+enum : int { Employeurs = 1, Enfants = 2, Permis = 3, Diplomes = 4, Langues = 5 };
+} // namespace Annexe
+
+// Bits of the mark. A deleted record is hidden, but still stored.
+namespace MarqueAnnexe {
+constexpr Byte Ajoutee = 0x01;
+constexpr Byte Supprimee = 0x02;
+} // namespace MarqueAnnexe
+
+RecordFile DonneFichierAnnexe(FileOwner& owner, int genre);
+// How many records of a kind an employee may have.
+int maximumAnnexes(int genre);
+// Where the personnel record counts them; null for the languages.
+Byte* compteurAnnexes(F_RENSSAL& fiche, int genre);
+
+// The numbers of his records that are not marked deleted, in order.
+std::vector<RecordNumber> annexesDuSalarie(FileOwner& owner, int genre, const QString& matricule);
+// One more than his highest order, deleted records included.
+int prochainOrdreAnnexe(FileOwner& owner, int genre, const QString& matricule);
+
+// Adds blank records, marked as added, until he has `nombre`.
+[[nodiscard]] bool completeAnnexes(FileOwner& owner, int genre, const F_RENSSAL& fiche, int nombre);
+// Confirms what was marked, or undoes it; the orders then run from 1 again.
+[[nodiscard]] bool ValideAnnexes(FileOwner& owner, int genre, const QString& matricule,
+                                 bool confirme);
+// The same for the five kinds and for his skill descriptions.
+[[nodiscard]] bool valideToutesLesAnnexes(FileOwner& owner, const QString& matricule,
+                                          bool confirme);
+[[nodiscard]] bool SupprimeAnnexes(FileOwner& owner, int genre, const QString& matricule,
+                                   bool marqueSeulement);
+
+} // namespace ravo

@@ -1,0 +1,270 @@
+// The explorer window of an employee, and the routines that open his record.
+#include "screens/employees/record/employee_entry.h"
+
+#include "datamodel/company/company.h"
+#include "forms/lists/file_position.h"
+#include "platform/switches.h"
+#include "runtime/dates.h"
+#include "runtime/interaction.h"
+#include "screens/employees/record/employee_record.h"
+#include "session/reservations.h"
+#include "session/rights.h"
+#include "ui/screens/bars/explorer_bar.h"
+#include "ui/windows/screen_window.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitementFicheSalarie = 2200;
+constexpr int optionBTP = 99;
+constexpr int droitPremierePage = 44700;
+
+bool isRecordPage(int page)
+{
+    return page >= PageSalarie::EtatCivil && page <= PageSalarie::Temps;
+}
+
+// None for a page that shows no history.
+std::optional<int> historyOfPage(int page)
+{
+    using namespace PageSalarie;
+    if (page == ChangementsSituation)
+        return TypeHistorique::Changement;
+    if ((page >= PremierHistorique && page <= DernierHistorique) || page == Commentaires)
+        return page - PremierHistorique;
+    return std::nullopt;
+}
+
+// 0 when anybody may see it.
+int rightOfPage(int page)
+{
+    static const std::map<int, int> rights{{PageSalarie::EtatCivil, DroitSalarie::Liste},
+                                           {PageSalarie::Calendrier, 11792},
+                                           {PageSalarie::Duplicatas, 11793},
+                                           {PageSalarie::Documents, 11794},
+                                           {PageSalarie::ChangementsSituation, 11790}};
+    if (rights.contains(page))
+        return rights.at(page);
+    if (isRecordPage(page))
+        return droitPremierePage + page;
+    return historyOfPage(page) ? DroitSalarie::Historiques : 0;
+}
+
+// The window's own context: it keeps the employee shown while the modules come and go, and stands
+// between them and the list that opened it.
+class FenetreSalarie : public ContexteStandard {
+public:
+    FenetreSalarie(const OuvertureSalarie& ouverture, Reservation reservation)
+        : ouverture_(ouverture), reservation_(std::move(reservation))
+    {
+        readAt(salarie_, ouverture.record);
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        marques_.clear();
+        if (barre_)
+            return;
+        barre_ = fenetre().find<TQNExplorerBar>();
+        barre_->commandeInitiale = ouverture_.commande;
+        barre_->FiltreOption = [](int option) {
+            return option == 0 ||
+                   pagePresente(option == optionBTP ? commandeDePage(PageSalarie::BTP) : option);
+        };
+        barre_->LienDisponible = [this](int commande) { return disponible(commande); };
+        barre_->MetAJourLien = [this](LienExplorateur& lien) { marque(lien); };
+        barre_->ActiveLien = [this](const LienExplorateur& lien) {
+            return montre(pageDeCommande(lien.command));
+        };
+    }
+
+    void suspend(bool suspended) override
+    {
+        ContexteStandard::suspend(suspended);
+        marques_.clear();
+    }
+
+    void followRecord(const RecordFile& file) override
+    {
+        if (file.table().name != F_SAL::table().name)
+            return;
+        readAt(salarie_, file.recordNumber());
+        marques_.clear();
+        if (ContexteStandard* liste = dynamic_cast<ContexteStandard*>(parent()))
+            liste->followRecord(file);
+    }
+
+    std::optional<RecordNumber> neighbour(const RecordFile& file, RecordNumber from,
+                                          bool forward) override
+    {
+        auto* liste = dynamic_cast<ContexteStandard*>(parent());
+        return liste ? liste->neighbour(file, from, forward) : std::nullopt;
+    }
+
+private:
+    TMyMDIChild& fenetre() const { return static_cast<TMyMDIChild&>(ecran()); }
+    bool enCreation() const { return ouverture_.mode != ModeFiche::Modification; }
+
+    bool disponible(int commande) const
+    {
+        using namespace PageSalarie;
+        const int page = pageDeCommande(commande);
+        // Without a reserved code, nothing can hang on him yet.
+        const bool needsCode = page == Prevoyance || page == Hierarchie || page == Competences;
+        if (enCreation() && (!isRecordPage(page) || (needsCode && !modeReseau())))
+            return false;
+        return PageAutorisee(commande);
+    }
+
+    void marque(LienExplorateur& lien)
+    {
+        const std::optional<int> type = historyOfPage(pageDeCommande(lien.command));
+        if (!type || enCreation())
+            return;
+        if (!marques_.contains(*type)) {
+            const RecordFile historique =
+                HST_PrepareCle(historiques_, *type, salarie_->SA_Matricule, Jour31Decembre1979);
+            const File<TeteHistorique> tete = historique.as<TeteHistorique>();
+            marques_[*type] = historique && hasRecord(SCHERCHER(historique, 1)) &&
+                              tete->SA_Matricule == salarie_->SA_Matricule && tete->Entite == *type;
+        }
+        if (marques_[*type])
+            lien.title += u" •";
+    }
+
+    bool montre(int page)
+    {
+        if (auto* fiche = dynamic_cast<FicheSalarie*>(&fenetre().Contexte());
+            fiche && isRecordPage(page))
+            return fiche->changeEcran(PremierEcranDePage + page);
+        if (isRecordPage(page))
+            return fenetre().ChangeModule(PremierEcranDePage + page,
+                                          [this] { return creeFiche(); });
+        const ModuleSalarie* module = findEmployeeModule(page);
+        return module && fenetre().ChangeModule(module->ecran(page),
+                                                [&] { return creeModule(*module, page); });
+    }
+
+    std::shared_ptr<ContexteEcran> creeFiche()
+    {
+        marques_.clear();
+        ouverture_.record = salarie_.recordNumber();
+        const auto fiche = std::make_shared<FicheSalarie>(ouverture_);
+        fiche->montrePage = [this](int page) { barre_->select(commandeDePage(page)); };
+        return fiche;
+    }
+
+    std::shared_ptr<ContexteEcran> creeModule(const ModuleSalarie& module, int page)
+    {
+        marques_.clear();
+        readAt(salarie_, salarie_.recordNumber());
+        fenetre().FixeEnConsultation(ouverture_.consultation);
+        return module.cree({page, *salarie_, ouverture_.consultation});
+    }
+
+    OuvertureSalarie ouverture_;
+    const Reservation reservation_;
+    const File<F_SAL> salarie_ = files().add<F_SAL>();
+    FileOwner historiques_;
+    std::map<int, bool> marques_; // by kind of history: whether he has any
+    TQNExplorerBar* barre_ = nullptr;
+};
+
+// The window that the running screen has already opened on that employee.
+TMDIChildDeBase* windowShowing(RecordNumber record)
+{
+    if (!EcranCourant())
+        return nullptr;
+    ContexteFiche* fiche =
+        openRecordScreen(EcranCourant()->Contexte(), TBaseF().add<F_SAL>(), record);
+    return fiche ? &fiche->ecran() : nullptr;
+}
+
+// Settles which record it is, and whether the user may open it.
+bool prepare(OuvertureSalarie& ouverture)
+{
+    ouverture.consultation |= FSS_G_PrendConsultationSuivante();
+    if (ouverture.mode != ModeFiche::Modification && !requireRight(DroitSalarie::Creer))
+        return false;
+    if (ouverture.mode == ModeFiche::Creation) {
+        ouverture.record = 0;
+        return true;
+    }
+
+    if (ouverture.record == 0 && EcranCourant())
+        ouverture.record = OFIC_DonneFichier<F_SAL>(EcranCourant()->Contexte()).recordNumber();
+    TBaseF set;
+    const File<F_SAL> salarie = set.add<F_SAL>();
+    if (!readAt(salarie, ouverture.record) || estCodeReserve(*salarie)) {
+        bip_erreur();
+        return false;
+    }
+    // A copy shows his pay as much as his own record does.
+    const bool allowed = ouverture.mode == ModeFiche::Copy
+                             ? droitSurSalarie(*salarie, true) || droitSurSalarie(*salarie, false)
+                             : droitSurSalarie(*salarie, ouverture.consultation);
+    if (!allowed)
+        reportMissingRight();
+    return allowed;
+}
+
+template <class Contexte>
+void ouvre(OuvertureSalarie ouverture, int ecran)
+{
+    if (!prepare(ouverture))
+        return;
+    if (ouverture.mode == ModeFiche::Modification && !ouverture.modal) {
+        if (TMDIChildDeBase* ouverte = windowShowing(ouverture.record))
+            return ouverte->bringForward();
+    }
+    if (Reservation reservation = ReserveTraitement(traitementFicheSalarie))
+        OuvreEcran(ecran, std::make_shared<Contexte>(ouverture, std::move(reservation)),
+                   {.workspace = !ouverture.modal});
+}
+
+} // namespace
+
+bool PageAutorisee(int commande)
+{
+    const int droit = rightOfPage(pageDeCommande(commande));
+    return droit == 0 || UFILED_FonctionAutorisee(droit);
+}
+
+bool pagePresente(int commande)
+{
+    using namespace PageSalarie;
+    const int page = pageDeCommande(commande);
+    if ((page == BTP || historyOfPage(page) == TypeHistorique::BTP) &&
+        !parametresPaie().PP_DossierBTP)
+        return false;
+    if (page == Prevoyance || page == Questionnaire || page == Competences)
+        return hasExtensionPage(page);
+    return isRecordPage(page) || findEmployeeModule(page);
+}
+
+void OuvreSalarieMulti(const OuvertureSalarie& ouverture)
+{
+    // The bar starts on the first page that the user may see, and there must be one.
+    const bool anyPage = PageAutorisee(commandeDePage(PageSalarie::EtatCivil)) ||
+                         (ouverture.commande != 0 && PageAutorisee(ouverture.commande));
+    if (anyPage)
+        return ouvre<FenetreSalarie>(ouverture, EcranSalarieMulti);
+    FSS_G_PrendConsultationSuivante();
+    reportMissingRight();
+}
+
+void SAL_G_SaisitSalarie(const OuvertureSalarie& ouverture, int ecran)
+{
+    ouvre<FicheSalarie>(ouverture, ecran != 0 ? ecran : EcranFicheClassique);
+}
+
+void ouvreFicheSalarie(const OuvertureSalarie& ouverture)
+{
+    if (ParametrePresent(u"/OLDFP"))
+        SAL_G_SaisitSalarie(ouverture);
+    else
+        OuvreSalarieMulti(ouverture);
+}
+
+} // namespace ravo

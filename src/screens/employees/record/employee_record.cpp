@@ -1,0 +1,283 @@
+// Loading an employee into the record screen, and giving a new one his code.
+#include "screens/employees/record/employee_record.h"
+
+#include "datamodel/company/company.h"
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/lines/cumuls.h"
+#include "forms/input_masks.h"
+#include "platform/switches.h"
+#include "runtime/interaction.h"
+#include "runtime/texts.h"
+#include "screens/employees/record/record_saving.h"
+#include "session/rights.h"
+#include "ui/windows/screen_window.h"
+
+#include <QDeadlineTimer>
+#include <QThread>
+
+namespace ravo {
+namespace {
+
+constexpr int groupeLibelles = 200;
+constexpr int champMatricule = 3;
+constexpr int libelleDesignation = 1;
+constexpr int libelleEtat = 292;
+constexpr int messageMatriculeVide = 100;
+
+// Workstations take turns to give out codes, by the lock of the payroll parameters.
+class TourDeNumerotation {
+public:
+    TourDeNumerotation()
+    {
+        using namespace std::chrono_literals;
+        const QDeadlineTimer deadline(3s);
+        Status status = SocieteCourante->DonnePAI().Verrouille();
+        for (; status == Status::Locked && !deadline.hasExpired();
+             status = SocieteCourante->DonnePAI().Verrouille())
+            QThread::msleep(20);
+        held_ = status == Status::Done;
+    }
+    ~TourDeNumerotation()
+    {
+        if (held_)
+            SocieteCourante->DonnePAI().Deverrouille();
+    }
+    TourDeNumerotation(const TourDeNumerotation&) = delete;
+
+    explicit operator bool() const { return held_; }
+
+private:
+    bool held_ = false;
+};
+
+OptionsFiche optionsOf(const OuvertureSalarie& ouverture)
+{
+    FSS_G_FixeConsultationSuivante(ouverture.consultation);
+    return {.mode = ouverture.mode, .record = ouverture.record, .serie = ouverture.serie};
+}
+
+bool isNumericMask()
+{
+    const QString forme = MASQUE_Lit(masqueMatricule).forme;
+    return forme.count(u'E') == forme.size();
+}
+
+} // namespace
+
+bool droitSurSalarie(const F_SAL& salarie, bool consultation)
+{
+    return UFILED_FonctionAutorisee(consultation ? DroitSalarie::Consulter : DroitSalarie::Modifier,
+                                    salarie.SA_Confidentialite);
+}
+
+FicheSalarie::FicheSalarie(const OuvertureSalarie& ouverture, Reservation reservation)
+    : Fiche(optionsOf(ouverture)), ouverture_(ouverture), reservation_(std::move(reservation)),
+      stockee_(files().add<F_RENSSAL>()), personnel_(temporaries().add<F_RENSSAL>()),
+      comptes_{TIBANClass(personnel_.FP_Banque_.Sal_[0], personnel_.FP_Banque._CFONB_[0]),
+               TIBANClass(personnel_.FP_Banque_.Sal_[1], personnel_.FP_Banque._CFONB_[1])}
+{
+    SocieteCourante->DonnePAI().Charge();
+    SocieteCourante->DonnePSC().Charge();
+    numerotationAutomatique_ = parametresPaie().PP_NumAutoSal;
+    if (copying())
+        numeroDuModele_ = fiche.SA_No_Salarie;
+
+    bindGroup(groupeLibelles, [this](int numero) {
+        const auto texte = libelles_.find(numero);
+        return texte == libelles_.end() ? ValueRef() : ValueRef(textes_[numero] = texte->second());
+    });
+    libelle(libelleDesignation, [this] { return designation(); });
+    libelle(libelleEtat, [this] {
+        const int etat =
+            DonneEtatPaieAffiche(lue_.FP_Salaire_.EtaPaie, lue_.FP_Etab_.MiseEnSommeil,
+                                 lue_.FP_Salaire_.Clot, lue_.FP_EtatPaieComplementaire);
+        return creating() ? QString() : libelleEtatPaie(etat);
+    });
+
+    declareMatricule();
+    declareEnregistrement();
+    declarePages();
+    declareDetails();
+    declareAnnexes();
+    declareResumes();
+    declareIdentite();
+    declareAdresses();
+    declareDependances();
+    declareDeclarations();
+    declareCodesDeTables();
+    declareAffectation();
+    declareEtablissement();
+    declarePostes();
+    declareHierarchie();
+    declareDates();
+    declareDatesDeConges();
+    declareSalaire();
+    declareBanques();
+    declareRubriques();
+    for (const auto& [nom, fabrique] : recordExtensions())
+        extensions_.push_back(fabrique(*this, personnel_));
+}
+
+FicheSalarie::~FicheSalarie() = default;
+
+// A window that is closed without being asked leaves nothing half done either.
+void FicheSalarie::release()
+{
+    if (SocieteCourante && FIN_STD_FicheModifiable() && (codeReserved() || modified()))
+        annuleAnnexes();
+    Fiche::release();
+}
+
+void FicheSalarie::libelle(int numero, std::function<QString()> texte)
+{
+    libelles_[numero] = std::move(texte);
+}
+
+QString FicheSalarie::designation() const
+{
+    const auto& identite = personnel_.FP_Identite_;
+    const QString nom = (identite.Nom.text() + ' ' + identite.Prenom.text()).simplified();
+    return nom.isEmpty() && creating() ? programText(u"SALNEW") : nom;
+}
+
+void FicheSalarie::afficheTitre()
+{
+    setSubtitle(personnel_.SA_Matricule.text() + ' ' + designation());
+}
+
+bool FicheSalarie::exigeMatricule()
+{
+    if (personnel_.SA_Matricule.isBlank())
+        MAIN_AfficheMessage(Boite::Information, messageMatriculeVide);
+    return !personnel_.SA_Matricule.isBlank();
+}
+
+Neighbour FicheSalarie::filter()
+{
+    const bool takes = !estCodeReserve(*fichier) && droitSurSalarie(*fichier, readOnly()) &&
+                       (!ouverture_.accepte || ouverture_.accepte(*fichier));
+    return takes ? Neighbour::Take : Neighbour::Skip;
+}
+
+void FicheSalarie::newRecord()
+{
+    fiche = {};
+    valeurs_ = {};
+    SAL_G_DefautsSalarie(*this, personnel_);
+    if (numeroDuModele_ != 0)
+        reprendModele();
+    valeurs_.periodesPayees = Operand::ofValue(1);
+    LIRE_SAL(files(), 0, LireSal::Tout);
+    *stockee_ = personnel_;
+}
+
+void FicheSalarie::reprendModele()
+{
+    if (!LIRE_SAL(files(), numeroDuModele_, LireSal::Fiche | LireSal::Cumuls))
+        return;
+    SAL_G_CopieModele(*stockee_, personnel_);
+    valeurs_.salaire =
+        litValeursDuContrat(Get_PCumulSalarie(files()), personnel_.FP_Salaire_.Type).salaire;
+}
+
+void FicheSalarie::chargeSalarie()
+{
+    // What could not be read must not be written over.
+    if (!LIRE_SAL(files(), fiche.SA_No_Salarie, LireSal::Tout) || fiche.SA_No_Salarie == 0) {
+        readOnly_ = true;
+        bip_erreur();
+    }
+    personnel_ = *stockee_;
+    valeurs_ = litValeursDuContrat(Get_PCumulSalarie(files()), personnel_.FP_Salaire_.Type);
+}
+
+void FicheSalarie::recordLoaded()
+{
+    if (!creating())
+        chargeSalarie();
+    else if (numerotationAutomatique_)
+        proposeUnMatricule();
+
+    for (TIBANClass& compte : comptes_) {
+        compte.ChargeCodePays(*this);
+        compte.DecomposeIBAN();
+    }
+    lue_ = personnel_;
+    valeursLues_ = valeurs_;
+    annexesModifiees_ = lignesModifiees_ = false;
+    photoChoisie_.clear();
+
+    // We hold his lock, so any mark is that of an edit which a crash cut short.
+    if (!creating() && FIN_STD_FicheModifiable())
+        annuleAnnexes();
+    for (const auto& extension : extensions_)
+        extension->recordLoaded();
+    afficheTitre();
+    if (auto* fenetre = dynamic_cast<TMyMDIChild*>(&ecran()))
+        fenetre->FixeContexteAide(creating() ? DroitSalarie::Creer : DroitSalarie::Modifier);
+}
+
+// --- His code
+
+void FicheSalarie::declareMatricule()
+{
+    onField(champMatricule, [this](FieldCall& call) {
+        if (call.validating()) {
+            const TourDeNumerotation tour;
+            return saisitMatricule(call);
+        }
+        const Answer state = FSS_G_SaisieDuCodeEnReseau(call);
+        if (call.entering() && state == Answer::Yes && call.value.text().isEmpty() &&
+            ParametrePresent(u"/CIPA") && isNumericMask())
+            call.value.setText(MASQUE_Applique(masqueMatricule, false, numeroSuivantSalarie()));
+        return state;
+    });
+}
+
+void FicheSalarie::proposeUnMatricule()
+{
+    const TourDeNumerotation tour;
+    if (!tour)
+        return bip_erreur();
+    libereCodesAbandonnes();
+    const std::optional<QString> code = proposeMatricule();
+    numerotationAutomatique_ = code.has_value();
+    if (!code)
+        return;
+
+    DescripteurChamp champ;
+    champ.donnee = personnel_.SA_Matricule;
+    ShortString<10> matricule = *code;
+    FieldCall call{FieldEvent::Validate, champ, matricule};
+    if (accepts(saisitMatricule(call)))
+        personnel_.SA_Matricule = matricule;
+}
+
+// The field is that of the personnel record, but it is the short record that holds the code.
+Answer FicheSalarie::saisitMatricule(FieldCall& call)
+{
+    const QString code = call.value.text();
+    if (!creating() || codeReserved() || code.trimmed().isEmpty())
+        return Answer::Yes;
+    if (const File<F_SAL> autre = collegues_.files().add<F_SAL>();
+        found(ChercheSalarie(autre, code)))
+        libereCodeAbandonne(autre);
+
+    DescripteurChamp champ = call.field;
+    champ.donnee = fiche.SA_Matricule;
+    FieldCall reservation{FieldEvent::Validate, champ, call.value};
+    fiche.ZR_SA_FlagInfosGenerales = marqueCodeReserve;
+    const Answer answer = FSS_G_SaisieDuCodeEnReseau(reservation);
+    if (accepts(answer)) {
+        fiche.SA_Matricule = personnel_.SA_Matricule = lue_.SA_Matricule = code;
+        afficheTitre();
+    } else {
+        personnel_.SA_Matricule.clear();
+    }
+    // The short record only changes at the save: the personnel record tells whether he was edited.
+    markUnchanged();
+    return answer;
+}
+
+} // namespace ravo

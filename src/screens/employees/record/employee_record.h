@@ -1,0 +1,178 @@
+// The context of the employee record, whichever frame shows its pages.
+//
+// employee_record.cpp loads it and gives it its code, record_saving.cpp saves it, record_pages.cpp
+// has its pages and its commands, and the *_fields.cpp files have the rules of its fields.
+#pragma once
+
+#include "payroll/employees/bank_details.h"
+#include "payroll/employees/new_employee.h"
+#include "payroll/employees/salary_values.h"
+#include "screens/employees/record/employee_entry.h"
+#include "screens/employees/record/record_extensions.h"
+
+namespace ravo {
+
+class SuiviSituation;
+enum class NatureCode;
+
+// Page n of the explorer window is this screen plus n.
+constexpr int PremierEcranDePage = 4700;
+
+// A modal screen on a part of the personnel record, and the command of its button.
+struct DetailDeFiche {
+    int commande;
+    int ecran;
+};
+inline constexpr DetailDeFiche detailsDeLaFiche[] = {
+    {190, 1516}, // workplace
+    {206, 330},  // second address
+    {207, 331},  // social security centre
+    {209, 244},  // pension fund
+    {225, 1248}, // construction industry
+    {227, 839},  // roundings
+    {228, 483},  // headcount
+    {239, 701},  // IRCANTEC
+    {249, 1303}, // schemes by risk
+};
+
+class FicheSalarie : public Fiche<F_SAL> {
+public:
+    FicheSalarie(const OuvertureSalarie& ouverture, Reservation reservation = {});
+    ~FicheSalarie() override;
+
+    // Shows another screen of the record; refused, with a message, until he has a code.
+    bool changeEcran(int numero);
+
+    bool tabShown(int control, int index) override;
+    void release() override;
+
+    // Set by the explorer window, whose bar must follow.
+    std::function<void(int page)> montrePage;
+
+private:
+    struct Enregistrement; // what lasts from the checks of a save to its end
+
+    // --- Loading
+    void newRecord() override;
+    void recordLoaded() override;
+    Neighbour filter() override;
+    void chargeSalarie();
+    void reprendModele();
+    void afficheTitre();
+    QString designation() const;
+    bool exigeMatricule();
+    bool edited() const { return FIN_STD_FicheModifiable() && personnel_ != lue_; }
+
+    // --- His code
+    void declareMatricule();
+    void proposeUnMatricule();
+    Answer saisitMatricule(FieldCall& call);
+
+    // --- Saving
+    void declareEnregistrement();
+    bool otherChanges() override;
+    void beforeWrite() override;
+    ScreenAnswer ferme(ScreenCall& call);
+    Check SAL_G_TestEnregistrement(CommandCall& call);
+    bool controleFiche();
+    bool refuse(int page, int message);
+    bool superieurEnBoucle();
+    void fixeEtatDePaie();
+    bool prepareBulletin();
+    bool SAL_G_ApresEcriture();
+    bool ecritHistoriques();
+    bool ecritSalarie();
+    void SAL_G_FinCommande(CommandCall& call);
+    bool annuleAnnexes();
+    void SAL_G_CompleteLibelleCompte();
+
+    // --- Pages and commands
+    void declarePages();
+    void declareDetails();
+    ScreenAnswer ouvreDetail(const DetailDeFiche& detail);
+    void declareRattachements();
+    void choisitPhoto();
+    void declareAnnexes();
+    void ouvreAnnexe(int genre);
+    Answer saisitNombreAnnexes(FieldCall& call, int genre, int question);
+    void declareResumes();
+
+    // --- Fields
+    // A text of group 200, worked out again at each display.
+    void libelle(int numero, std::function<QString()> texte);
+    // A field that is only entered while the condition holds; otherwise `efface` clears its data.
+    void dependant(int numero, std::function<bool()> condition, std::function<void()> efface = {},
+                   FieldHandler valide = {});
+    // Checks or picks a code; `choisi` runs on a new one, whose record is then in its buffer.
+    Answer saisitCode(FieldCall& call, NatureCode nature, int type = 0,
+                      const std::function<void()>& choisi = {});
+    // The same for a file that may have no list to pick from.
+    Answer saisitCodeSansListe(FieldCall& call, NatureCode nature, int type,
+                               const std::function<bool()>& existe,
+                               const std::function<void()>& choisi = {});
+    void codeDeTable(int numero, int type, ValueRef code, std::function<bool()> condition = {},
+                     std::function<void()> choisi = {});
+    QString libelleDeTable(int type, const QString& code);
+    void declareCodesDeTables();
+    void declareAffectation();
+    void declareEtablissement();
+    void declarePostes();
+    void declareHierarchie();
+    void declareIdentite();
+    void declareAdresses();
+    void declareDependances();
+    void declareDeclarations();
+    void declareDates();
+    void declareDatesDeConges();
+    Answer saisitEmbauche(FieldCall& call);
+    void proposeAnciennete(Real4& mois, DayNumber date);
+    void declareSalaire();
+    Answer saisitValeur(FieldCall& call);
+    void declareBanques();
+    void declareRubriques();
+
+    const OuvertureSalarie ouverture_;
+    const Reservation reservation_;
+    const File<F_RENSSAL> stockee_;
+    F_RENSSAL& personnel_; // as edited
+    F_RENSSAL lue_;        // as it was before
+    ValeursDuContrat valeurs_;
+    ValeursDuContrat valeursLues_;
+    std::array<TIBANClass, 2> comptes_;
+    FileOwner collegues_; // its employee file may move
+    std::vector<std::unique_ptr<ExtensionFiche>> extensions_;
+    std::unique_ptr<Enregistrement> enregistrement_;
+
+    std::map<int, std::function<QString()>> libelles_;
+    std::map<int, QString> textes_;
+    ShortString<3> nationalite_;
+    bool premiereAdresse_ = true;
+    std::array<Real4, 4> annees_{}; // of seniority
+    QString photoChoisie_;          // in a creation
+
+    int numeroDuModele_ = 0; // the employee whom the new ones are copies of
+    bool numerotationAutomatique_ = false;
+    bool annexesModifiees_ = false;
+    bool lignesModifiees_ = false;
+    bool abandon_ = false; // the user is leaving without saving
+};
+
+// Whether the user may open this employee, to change him or only to look.
+bool droitSurSalarie(const F_SAL& salarie, bool consultation);
+
+// The screen of a page command (from 210) in the tabbed form that starts with `premierEcran`; 0
+// when there is none. And back.
+int SAL_G_EcranDePage(int premierEcran, int commande);
+int SAL_G_PageDEcran(int premierEcran, int ecran);
+
+// The stoppage that a field of the three belongs to.
+TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ);
+bool serviceNationalEffectue(const F_RENSSAL& fiche);
+
+// Refuses the code of a constant that does not exist; the zoom picks one.
+bool controleOperande(FileOwner& owner, FieldCall& call);
+
+// Writes the picture of that file as his photograph, or says why not.
+bool enregistrePhoto(const QString& source, const F_SAL& salarie);
+
+} // namespace ravo

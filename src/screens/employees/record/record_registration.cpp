@@ -1,0 +1,74 @@
+#include "screens/employees/record/record_registration.h"
+
+#include "datamodel/employee/employee_access.h"
+#include "payroll/employees/situation_change.h"
+#include "screens/employees/record/employee_record.h"
+#include "screens/employees/record/situation_screen.h"
+#include "session/commands.h"
+#include "ui/screens/screen_audit.h"
+
+namespace ravo {
+namespace {
+
+F_SAL firstEmployee()
+{
+    TBaseF set;
+    const File<F_SAL> salaries = set.add<F_SAL>();
+    SPREMIERE(salaries, 1);
+    return *salaries;
+}
+
+OuvertureSalarie sample()
+{
+    return {.record = firstEmployee().NoEnreg};
+}
+
+void showSituationSample(int ecran)
+{
+    FileOwner owner;
+    LIRE_SAL(owner.files(), firstEmployee().SA_No_Salarie, LireSal::Fiche);
+    const F_RENSSAL ancienne = *owner.files().file<F_RENSSAL>();
+    F_RENSSAL nouvelle = ancienne;
+    nouvelle.FP_Adr_.Rue1 = "4 place du Ralliement";
+    SuiviSituation suivi(owner, ancienne, nouvelle, {}, nullptr, false);
+    OuvreEcranChangementSituation(suivi, ecran);
+}
+
+void declareSamples()
+{
+    for (int page = PageSalarie::EtatCivil; page <= PageSalarie::Temps; ++page) {
+        declareScreenSample(PremierEcranDePage + page, [page] {
+            OuvertureSalarie ouverture = sample();
+            ouverture.commande = commandeDePage(page);
+            if (pagePresente(ouverture.commande))
+                OuvreSalarieMulti(ouverture);
+            else
+                SAL_G_SaisitSalarie(ouverture, PremierEcranDePage + page);
+        });
+    }
+    for (const int premier : {EcranFicheClassique, EcranFicheCompacte}) {
+        for (int commande = SAL_G_PageDEcran(premier, premier);
+             const int ecran = SAL_G_EcranDePage(premier, commande); ++commande)
+            declareScreenSample(ecran, [ecran] { SAL_G_SaisitSalarie(sample(), ecran); });
+    }
+    for (const DetailDeFiche& detail : detailsDeLaFiche) {
+        declareScreenSample(detail.ecran,
+                            [detail] { SAL_G_SaisitSalarie(sample(), detail.ecran); });
+    }
+    for (const int ecran :
+         {EcranChangementSituation, EcranDeclarationChangement, EcranCommentaireHistorique})
+        declareScreenSample(ecran, [ecran] { showSituationSample(ecran); });
+}
+
+} // namespace
+
+void registerEmployeeRecord()
+{
+    registerCommand({.numero = DroitSalarie::Creer,
+                     .prealables = {Prealable::Societe},
+                     .run = [] { ouvreFicheSalarie({.mode = ModeFiche::Creation}); },
+                     .droit = DroitSalarie::Creer});
+    declareSamples();
+}
+
+} // namespace ravo

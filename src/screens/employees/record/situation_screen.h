@@ -1,0 +1,18 @@
+// The screen that confirms what an edit of the personnel record leaves in the histories.
+#pragma once
+
+namespace ravo {
+
+class SuiviSituation;
+
+constexpr int EcranChangementSituation = 1273;
+constexpr int EcranDeclarationChangement = 1277; // without the choice of the histories
+constexpr int EcranCommentaireHistorique = 360;
+
+// Shows the screen when the user has a say. It writes nothing: call `suivi.enregistre()` in the
+// transaction that saves the employee.
+void SaisitChangementSituation(SuiviSituation& suivi);
+
+void OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran);
+
+} // namespace ravo
