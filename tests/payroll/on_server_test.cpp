@@ -9,8 +9,10 @@
 #include "datamodel/records/F_HCUM.h"
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/dictionary.h"
+#include "payroll/periods/duplicates.h"
 #include "payroll/selection/processing_context.h"
 #include "payroll/selection/user_selections.h"
+#include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
 #include "support/payroll/payroll_fixture.h"
 
@@ -226,6 +228,30 @@ TEST(EngineAndServer, GiveTheSamePayslipsHistorySumsAndSelections)
     const Story onServer;
     EXPECT_TRUE(GSOC_ModeSQL());
     EXPECT_EQ(onServer.lines.join('\n'), onEngine.join('\n'));
+}
+
+TEST_F(CompanyOnServer, DuplicatesAreRowsThatFollowTheTransaction)
+{
+    const QByteArray pages("\0\xff'pages", 8);
+    const BlobRow row = ligneDuplicata(7, 1);
+    const auto base = sqlDatabase(GSOC_ConnexionADO());
+    const auto stored = [&] {
+        return base->queryValue(TexteSQLFileBlob(BlobStatement::Select, row)).value().toByteArray();
+    };
+    ASSERT_TRUE(QDir().mkpath(RepertoireFileBlob()));
+    ASSERT_TRUE(CreerFileBlob("7.DUP", true, row, base->handle()));
+    writeFile(CheminFileBlob(true, "7.DUP"), pages);
+    ASSERT_TRUE(FermerFileBlob(OuvrirFileBlob("7.DUP", false, row, base->handle()), true, false,
+                               row, base->handle()));
+
+    Transaction batch;
+    {
+        const Transaction undone;
+        ASSERT_TRUE(SupprimeDuplicataCloture(7, 1));
+        EXPECT_EQ(stored(), QByteArray());
+    }
+    ASSERT_TRUE(batch.commit());
+    EXPECT_EQ(stored(), pages);
 }
 
 class PayrollOnServer : public SqlServer, public PayrollTest {};

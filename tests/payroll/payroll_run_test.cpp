@@ -75,10 +75,10 @@ TEST(PayrollRun, GivesTheSamePayslipsOnAServerAndLeavesNothingThere)
 {
     const SqlServer server;
     const QString reference = testFile("payroll/reference/payslips-2026-01.csv");
-    const Outcome run = payrollRun({reference, "--sql", server.connectionText()});
+    const Outcome run = payrollRun({reference, "--months", "2", "--sql", server.connectionText()});
     ASSERT_EQ(run.exitCode, 0) << qPrintable(run.errors);
     EXPECT_EQ(run.errors, QString());
-    EXPECT_EQ(run.output, payrollRun({reference}).output);
+    EXPECT_EQ(run.output, payrollRun({reference, "--months", "2"}).output);
     EXPECT_EQ(server.runSql("postgres", "SELECT count(*) FROM pg_database WHERE NOT datistemplate"),
               1);
     EXPECT_EQ(payrollRun({reference, "--sql", server.connectionText("absente")}).exitCode, 1);

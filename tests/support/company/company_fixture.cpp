@@ -21,8 +21,7 @@ void require(bool succeeded, const char* step)
 
 OpenCompany::OpenCompany(int annee, int mois) : path_(QDir::current().filePath("ESSAI.RVB"))
 {
-    if (qEnvironmentVariableIsSet("RAVO_TEST_SQL") && !GSOC_ModeSQLAutorise())
-        server_ = std::make_unique<SqlServer>();
+    server_ = serverIfAsked();
     require(createCompany(path_, {.raison = "Société d'essai", .annee = annee, .mois = mois}),
             "create the company");
     openFiles();

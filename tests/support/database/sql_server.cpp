@@ -158,4 +158,10 @@ QString SqlServer::runScript(const QString& database, const QString& path) const
                {"-X", "-v", "ON_ERROR_STOP=1", "-f", path, connectionText(database)});
 }
 
+std::unique_ptr<SqlServer> serverIfAsked()
+{
+    const bool asked = qEnvironmentVariableIsSet("RAVO_TEST_SQL") && ADO_TypeBase() < 0;
+    return asked ? std::make_unique<SqlServer>() : nullptr;
+}
+
 } // namespace ravo::test

@@ -3,7 +3,7 @@
 //     class PayslipsOnAServer : public SqlServer, public PayrollTest {};
 //
 // or `SqlServer server;` as a member or a variable, ahead of the company. To run any test that uses
-// OpenCompany on a server, set RAVO_TEST_SQL=1.
+// OpenCompany or ProgramTest on a server, set RAVO_TEST_SQL=1.
 #pragma once
 
 #include "database/sql/server/connection_string.h"
@@ -11,6 +11,8 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QVariant>
+
+#include <memory>
 
 namespace ravo::test {
 
@@ -35,5 +37,8 @@ private:
     QTemporaryDir folder_;
     QProcess process_;
 };
+
+// Null unless RAVO_TEST_SQL is set and no server is running yet.
+std::unique_ptr<SqlServer> serverIfAsked();
 
 } // namespace ravo::test

@@ -6,6 +6,7 @@
 #include "shell/main_window.h"
 #include "shell/root/root_window.h"
 #include "shell/sample_session.h"
+#include "support/database/sql_server.h"
 #include "support/ui/scenario.h"
 
 #include <QDir>
@@ -37,6 +38,7 @@ protected:
 
     ProgramWindow& window() { return static_cast<ProgramWindow&>(user.frame()); }
 
+    const std::unique_ptr<SqlServer> askedServer = serverIfAsked();
     SampleSession session{QDir::currentPath()};
     Scenario user{makeProgramWindow};
 };

@@ -19,7 +19,7 @@ enum class ColumnType { SmallInteger, Integer, BigInteger, Date, Real, Text, Bin
 struct SqlColumn {
     QString name;
     ColumnType type = ColumnType::Integer;
-    int size = 0; // of a text or a binary; 0 for a text of any length
+    int size = 0; // of a text or a binary; 0 for any length
 };
 
 // Rows to write, held column by column. An update or a deletion finds them by the first column.

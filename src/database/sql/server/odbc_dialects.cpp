@@ -143,7 +143,9 @@ public:
         if (column.type == ColumnType::Text)
             return column.size == 0 ? "CLOB" : QString("NVARCHAR2(%1)").arg(column.size);
         if (column.type == ColumnType::Binary)
-            return column.size > longestRaw ? "BLOB" : QString("RAW(%1)").arg(column.size);
+            return column.size == 0 || column.size > longestRaw
+                       ? "BLOB"
+                       : QString("RAW(%1)").arg(column.size);
         constexpr const char* types[] = {"NUMBER(5)", "NUMBER(10)", "NUMBER(19)", "DATE",
                                          "BINARY_DOUBLE"};
         return types[int(column.type)];

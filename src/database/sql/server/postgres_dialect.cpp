@@ -64,11 +64,14 @@ public:
         database.setConnectOptions(options);
     }
 
-    // A run of records is read along its index, whatever the statistics of a young table say.
+    // Our statements all go along an index, whatever the statistics of a young table say, and
+    // planning them again for each set of values would cost more than running them.
     QStringList sessionSettings(const QString&) const override
     {
         return {"SET lock_timeout = '30s'; SET extra_float_digits = 3; SET jit = off;"
-                "SET enable_sort = off; SET default_transaction_isolation = 'read committed'"};
+                "SET enable_sort = off; SET enable_seqscan = off; SET plan_cache_mode = "
+                "force_generic_plan;"
+                "SET default_transaction_isolation = 'read committed'"};
     }
 
     QStringList databaseCreation(const QString& catalog) const override
@@ -101,18 +104,17 @@ public:
             terms << name(column.name) + " = given." + name(column.name);
         const QString key = terms.takeFirst();
         const SqlRequest given = selectionOf(rows);
-        SqlRequest statement{"UPDATE " + name(rows.table) + " stored SET " + terms.join(", ") +
-                                 " FROM (" + given.text + ") given (" + names(rows.columns) +
-                                 ") WHERE stored." + key + " AND stored.",
-                             given.values};
-        // Said twice, or the server would go through the whole table to join it.
-        return {statement += amongRows(rows)};
+        return {{"UPDATE " + name(rows.table) + " stored SET " + terms.join(", ") + " FROM (" +
+                     given.text + ") given (" + names(rows.columns) + ") WHERE stored." + key,
+                 given.values}};
     }
 
     SqlScript deletion(const SqlRows& rows) const override
     {
-        SqlRequest statement{"DELETE FROM " + name(rows.table) + " WHERE ", {}};
-        return {statement += amongRows(rows)};
+        const SqlColumn& key = rows.columns.front();
+        return {{"DELETE FROM " + name(rows.table) + " WHERE " + name(key.name) + " = ANY(" +
+                     arrayMark(key) + ')',
+                 {arrayOf(rows.values.front(), key.type)}}};
     }
 
     QString readForUpdate(const QString& column, const QString& table) const override
@@ -159,13 +161,6 @@ private:
     QString arrayMark(const SqlColumn& column) const
     {
         return "CAST(? AS " + typeOf({column.name, column.type}) + "[])";
-    }
-
-    SqlFragment amongRows(const SqlRows& rows) const
-    {
-        const SqlColumn& key = rows.columns.front();
-        return {name(key.name) + " = ANY(" + arrayMark(key) + ')',
-                {arrayOf(rows.values.front(), key.type)}};
     }
 
     SqlRequest selectionOf(const SqlRows& rows) const

@@ -130,12 +130,16 @@ SqlScript creationScript(const Dictionary& dictionary, const SqlDialect& dialect
     base.add({layoutDigest(dictionary), 0});
     const SqlRows history{
         "T_INFOBASE", {nameColumn("CodeUser"), nameColumn("Information"), nameColumn("Detail")}};
+    const SqlRows duplicates{"T_DUPLICATA",
+                             {{"NumSalarie"}, {"NumCloture"}, {"Duplicata", Binary}}};
     for (const SqlRows& rows :
-         {base, history, changeLogRows(), catalogue.counters, catalogue.fields, catalogue.from,
-          catalogue.identities, catalogue.primaryKeys, catalogue.keys}) {
+         {base, history, duplicates, changeLogRows(), catalogue.counters, catalogue.fields,
+          catalogue.from, catalogue.identities, catalogue.primaryKeys, catalogue.keys}) {
         script.push_back({dialect.tableCreation(rows.table, rows.columns, false), {}});
         std::ranges::move(dialect.insertion(rows), std::back_inserter(script));
     }
+    script.push_back(
+        {"CREATE UNIQUE INDEX T_DUPLICATA_Cle ON T_DUPLICATA (NumSalarie, NumCloture)", {}});
     script.push_back(InsertionInfoBase(currentUserCode(), "Base créée",
                                        QDate::currentDate().toString(Qt::ISODate)));
     return script;

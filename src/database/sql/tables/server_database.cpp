@@ -23,6 +23,15 @@ constexpr std::chrono::milliseconds recently(20);
 // Two sets of this program may be open on one company: neither waits to see the other's commit.
 std::atomic<std::uint64_t> localCommits;
 
+// Printing and closing store or delete a duplicate with every employee, which must not cost the
+// batch all that it holds in memory.
+bool mayChangeRecords(const SqlRequest& statement)
+{
+    static const QRegularExpression onDuplicates(
+        R"(\A(INSERT INTO|UPDATE|DELETE FROM) +T_DUPLICATA )");
+    return !statement.text.contains(onDuplicates);
+}
+
 } // namespace
 
 ServerDatabase::ServerDatabase(const QString& path, const Dictionary& dictionary)
@@ -259,8 +268,10 @@ std::optional<int> ServerDatabase::execute(const SqlRequest& statement)
         alone.emplace(*this);
     if (transactionFailed() || !sendWrites() || !takeSavepoints())
         return std::nullopt;
-    hasWritten_ = true;
-    distrustRecords();
+    if (mayChangeRecords(statement)) {
+        hasWritten_ = true;
+        distrustRecords();
+    }
     const std::optional<int> changed = connection_.execute(translated(statement));
     return check(changed.has_value()) && (!alone || alone->commit()) ? changed : std::nullopt;
 }
