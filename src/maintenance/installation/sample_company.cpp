@@ -15,6 +15,8 @@
 #include "forms/input_masks.h"
 #include "payroll/calculation/batch_calculation.h"
 #include "payroll/calculation/payslip_line.h"
+#include "payroll/employees/new_employee.h"
+#include "payroll/employees/pay_state.h"
 #include "payroll/periods/period_closing.h"
 #include "payroll/periods/period_opening.h"
 #include "payroll/plan/plan_writer.h"
@@ -173,8 +175,18 @@ void writeUnit(PlanWriter& writer, const PlanEntry& entry)
     writer.create(entry, unite);
 }
 
+void describeExecutive(F_RENSSAL& fiche)
+{
+    fiche.FP_InfosDADSU_.StatutProf = "13";
+    fiche.FP_InfosDADSU_.StatutCategoriel = 0;
+    fiche.FP_DAS_.CategProfessionnelle = 1;
+    fiche.FP_DUCS_CategorieEffectifs = 3;
+    fiche.FP_CategorielConvention = 2;
+}
+
 void describeEmployee(const PlanEntry& entry, F_RENSSAL& fiche, Embauche& embauche)
 {
+    constexpr int nationaliteFrancaise = 100;
     auto& poste = fiche.FP_Affectation_;
     read(entry,
          withAddress(fiche.FP_Adr_,
@@ -205,7 +217,15 @@ void describeEmployee(const PlanEntry& entry, F_RENSSAL& fiche, Embauche& embauc
     fiche.FP_Etab_.TypeDEntree = "EM";
     fiche.FP_Contrat_.Nature = "CDI";
     fiche.FP_Affectation2_Convention.Convention = "MENUISERIE";
-    fiche.FP_Banque._Etablissement_1 = 1;
+    fiche.FP_.Nation = nationaliteFrancaise;
+    fiche.FP_Adr_.Pays = fiche.FP_CodePays = "FRA";
+    poseValeursUsuelles(fiche);
+
+    auto& anciennetes = fiche.FP_Conges_;
+    anciennetes.AncienneteSociete = anciennetes.AncienneteEtab = anciennetes.AnciennetePoste =
+        float(ancienneteEnMois(presence.DateDEmbauche));
+    if (embauche.modele == ModeleCadre)
+        describeExecutive(fiche);
 }
 
 // Those who have arrived by the end of the month in progress, and are not there yet.
@@ -272,7 +292,11 @@ void writeAll(PlanWriter& writer, const QString& fileName, Write write)
 
 void enterMonth(PlanWriter& writer, const QString& fileName, bool isFirst)
 {
-    Periode arrivals = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    Class_PAI& parametres = SocieteCourante->DonnePAI();
+    parametres.FixeNumAutoSal(1);
+    if (!parametres.Sauve())
+        throw Error("Les paramètres de la société d'exemple ne peuvent être écrits.");
+    Periode arrivals = parametres.DonneMoisDePaie();
     if (isFirst)
         arrivals.debut = 0;
     writeAll(writer, "salaries.txt",

@@ -134,11 +134,8 @@ QString siretDe(const F_ETA& etablissement)
     return etablissement.ET_SIREN.text() + etablissement.ET_NIC.text();
 }
 
-void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche)
+void poseValeursUsuelles(F_RENSSAL& fiche)
 {
-    fiche = {};
-    fiche.FP_Identite_.Confidentialite = firstAllowedLevel();
-    fiche.FP_Secu_.Numero = "1";
     fiche.FP_Medecine_.Aptitude = 1;
     fiche.FP_Salaire_.RegulSystematique = parametresPaie().PP_Regularisation == 1;
     fiche.FP_ModaliteDeRemuneration = 3;
@@ -148,6 +145,15 @@ void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche)
     fiche.FP_Banque._Etablissement_1 = fiche.FP_Banque._Choix_Etab_2 = 1;
     for (TRib& compte : fiche.FP_Banque_.Sal_)
         compte.CodePays = "FRA";
+    SAL_G_DefautsDADSU(fiche);
+}
+
+void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche)
+{
+    fiche = {};
+    fiche.FP_Identite_.Confidentialite = firstAllowedLevel();
+    fiche.FP_Secu_.Numero = "1";
+    poseValeursUsuelles(fiche);
 
     fiche.FP_Etab_.Code = fiche.FP_InfosBTP_.Etablissement = parametresSociete().ET_Etablissement;
     const File<F_ETA> etablissement = ownerFile<F_ETA>(owner);
@@ -159,7 +165,6 @@ void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche)
     }
     fiche.FP_Affectation2_Convention.Convention =
         conventionParDefaut(owner, known ? &*etablissement : nullptr);
-    SAL_G_DefautsDADSU(fiche);
 }
 
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche)

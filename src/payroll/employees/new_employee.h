@@ -36,6 +36,8 @@ QString numeroSuivantSalarie();
 // would not come after the last.
 std::optional<QString> proposeMatricule();
 
+// The defaults that depend neither on the user nor on an establishment.
+void poseValeursUsuelles(F_RENSSAL& fiche);
 // The company's defaults, in a cleared record.
 void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche);
 // What a hire has in common with the colleague whom he is a copy of: nothing personal.

@@ -83,6 +83,21 @@ void FixePeriodeDePaieSalarie(F_RENSSAL& fiche)
         endOn(endOfMonth(paie.FinPeriodePaie));
 }
 
+void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche)
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const auto wasCut = [&](DayNumber borne, DayNumber ancienne, DayNumber nouvelle) {
+        return borne == ancienne && ancienne != nouvelle && borne >= mois.debut &&
+               borne <= mois.fin;
+    };
+    auto& paie = fiche.FP_Salaire_;
+    if (wasCut(paie.DebutPeriodePaie, avant.FP_Societe_.DateDEmbauche,
+               fiche.FP_Societe_.DateDEmbauche))
+        paie.DebutPeriodePaie = mois.debut;
+    if (wasCut(paie.FinPeriodePaie, avant.FP_Societe_.DateDepart, fiche.FP_Societe_.DateDepart))
+        paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
+}
+
 bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart)
 {
     auto& presence = fiche.FP_Societe_;

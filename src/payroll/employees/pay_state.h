@@ -14,6 +14,10 @@ Byte etatDePaieAttendu(const F_RENSSAL& fiche);
 // Gives him the current pay month when he has no period yet, and cuts the period at his dates.
 void FixePeriodeDePaieSalarie(F_RENSSAL& fiche);
 
+// Before that, after an edit: a period that was cut at a date which has since changed goes back to
+// the bound of the month.
+void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche);
+
 // Whether he can leave on that date, which the caller then stores. The user is asked whether it
 // also ends his establishment, contract, post and declaration periods.
 bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart);

@@ -339,7 +339,8 @@ void FicheSalarie::declareBanques()
         return compte.DonneFormatIBAN() && !call.validating() ? Answer::Disabled
                                                               : compte.GereChampRIB(call);
     });
-    onAccount(IBAN, [](FieldCall& call, TIBANClass& compte) {
+    const auto aControler = std::make_shared<const TIBANClass*>();
+    onAccount(IBAN, [aControler](FieldCall& call, TIBANClass& compte) {
         if (!call.validating())
             return compte.DonneFormatIBAN() ? Answer::Yes : Answer::Disabled;
         if (!call.changed())
@@ -347,11 +348,17 @@ void FicheSalarie::declareBanques()
         compte.FixeIBANTexte(call.value.text().toUpper());
         compte.DecomposeIBAN();
         call.value.setText(compte.DonneIBANFormate());
+        *aControler = compte.DonneIBAN().isEmpty() ? nullptr : &compte;
         return Answer::YesRedisplay;
     });
-    onAccount(BIC, [](FieldCall& call, TIBANClass& compte) {
-        const bool checks = call.validating() && (call.changed() || !compte.DonneIBAN().isEmpty());
-        return yesIf(!checks || ControleCoherenceIBAN(compte, call.value.text()));
+    // Passing through the field checks it once for each IBAN that was typed.
+    onAccount(BIC, [aControler](FieldCall& call, TIBANClass& compte) {
+        if (!call.validating() || !(call.changed() || *aControler == &compte))
+            return Answer::Yes;
+        if (!ControleCoherenceIBAN(compte, call.value.text()))
+            return Answer::No;
+        *aControler = nullptr;
+        return Answer::Yes;
     });
     onAccount(Pays, [this](FieldCall& call, TIBANClass& compte) {
         if (!call.validating()) {

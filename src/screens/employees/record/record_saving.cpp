@@ -162,10 +162,11 @@ void FicheSalarie::fixeEtatDePaie()
         paie.EtaPaie = etat;
     const bool asks = etat == EtatPaie::ACalculer && paie.EtaPaie == EtatPaie::ACloturer &&
                       paie.BulletinModele == lue_.FP_Salaire_.BulletinModele &&
-                      personnel_.FP_Etab_.MiseEnSommeil == lue_.FP_Etab_.MiseEnSommeil;
+                      !personnel_.FP_Etab_.MiseEnSommeil;
     if (!asks || MAIN_AfficheMessage(Boite::Question, messageRecalculer) == Reponse::Oui)
         FixeEtatPaieSalarie(paie.EtaPaie, personnel_.FP_EtatPaieComplementaire, etat,
                             lue_.FP_EtatPaieComplementaire);
+    rouvrePeriodeDePaie(lue_, personnel_);
     FixePeriodeDePaieSalarie(personnel_);
 
     if (valeurs_.brutConges != valeursLues_.brutConges && parametresPaie().PP_Mois_Ouvert &&

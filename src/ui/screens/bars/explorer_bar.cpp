@@ -17,7 +17,7 @@
 namespace ravo {
 namespace {
 
-constexpr int widthInCharacters = 30;
+constexpr int widthInCharacters = 26;
 
 QString optionOf(const QString& text, char letter)
 {

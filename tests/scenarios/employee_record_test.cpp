@@ -1,0 +1,501 @@
+// The employee record, as the administrator of the sample company uses it in February 2026.
+#include "datamodel/company/company.h"
+#include "datamodel/company/company_opening.h"
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/lines/cumuls.h"
+#include "datamodel/lines/payslip_lines.h"
+#include "datamodel/records/F_ENF.h"
+#include "datamodel/records/F_HST_ADRESSE.h"
+#include "datamodel/records/F_HST_SALAIRE.h"
+#include "maintenance/installation/sample_company.h"
+#include "payroll/calculation/payslip_calculation.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "payroll/employees/sub_files.h"
+#include "runtime/dates.h"
+#include "runtime/interaction.h"
+#include "screens/employees/record/employee_record.h"
+#include "session/rights.h"
+#include "support/core/child_process.h"
+#include "support/database/write_faults.h"
+#include "support/program/program_fixture.h"
+#include "ui/screens/bars/explorer_bar.h"
+
+#include <QImage>
+
+using namespace testing;
+
+namespace ravo::test {
+namespace {
+
+// An employee as he is stored.
+struct OnFile : FileOwner {
+    explicit OnFile(const QString& matricule)
+        : exists(found(ChercheSalarie(salarie, matricule)) &&
+                 LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout))
+    {
+    }
+
+    F_CUMSAL cumul(int numero)
+    {
+        const F_CUMSAL* line = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(*this), numero);
+        return line ? *line : F_CUMSAL();
+    }
+    double salaire() { return cumul(Cumul::SalaireMensuel).VB_.ElementCum.value(); }
+    double brutCalcule()
+    {
+        SUPERCAL_CalculeBulletinSalarie(*this, {.dates = datesDePaie(*fiche)});
+        return cumul(Cumul::Brut).VB_.ValeurCum_.Intermediaire;
+    }
+
+    File<F_SAL> salarie = files().add<F_SAL>();
+    File<F_RENSSAL> fiche = files().add<F_RENSSAL>();
+    bool exists;
+};
+
+template <class R>
+std::vector<R> all()
+{
+    TBaseF set;
+    std::vector<R> rows;
+    for (const R& row : records(set.add<R>(), 1))
+        rows.push_back(row);
+    return rows;
+}
+
+class EmployeeRecord : public ProgramTest {
+protected:
+    ~EmployeeRecord() override { ecransDeLaFiche() = ecrans_; }
+
+    void open(const QString& matricule, OuvertureSalarie ouverture = {})
+    {
+        ouverture.record = OnFile(matricule).salarie.recordNumber();
+        user.run([=] { ouvreFicheSalarie(ouverture); });
+    }
+    void hire() { user.command("Nouveau salarié"); }
+    void page(int numero)
+    {
+        user.run(
+            [=, this] { user.screen().find<TQNExplorerBar>()->select(commandeDePage(numero)); });
+    }
+    // By keyboard alone.
+    void nextPage(int count = 1)
+    {
+        while (count-- > 0)
+            user.run([this] { user.screen().find<TQNExplorerBar>()->Navigue(true, false); });
+    }
+    void typeIn(const QString& label, const QString& text)
+    {
+        for (int tabs = 0; tabs < 40 && user.focusedLabel() != label; ++tabs)
+            user.press(Qt::Key_Tab);
+        ASSERT_EQ(user.focusedLabel(), label);
+        user.type(text);
+        user.press(Qt::Key_Return);
+    }
+    void save() { user.command("Enregistrer"); }
+    void abandon()
+    {
+        user.command("Fermer");
+        user.click("Ne pas enregistrer");
+    }
+    void expectMessage(int number)
+    {
+        ASSERT_THAT(user.messages(), Not(IsEmpty()));
+        EXPECT_EQ(user.messages().back(), number) << user.boxText().toStdString();
+        user.press(Qt::Key_Escape);
+    }
+    bool recordIsOpen() const { return user.screenNumber() / 100 == PremierEcranDePage / 100; }
+    static void numberByHand()
+    {
+        SocieteCourante->DonnePAI().FixeNumAutoSal(0);
+        ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
+    }
+    // The rules of the counts are tested without the lists that they open.
+    static void withoutSubFileLists() { ecransDeLaFiche().listeAnnexe = {}; }
+
+    const QString last_ = all<F_SAL>().back().SA_Matricule;
+    const QString next = QString::number(last_.toInt() + 1).rightJustified(4, u'0');
+    const QString afterNext = QString::number(last_.toInt() + 2).rightJustified(4, u'0');
+
+private:
+    const EcransDeLaFiche ecrans_ = ecransDeLaFiche();
+};
+
+TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
+{
+    hire();
+    EXPECT_EQ(user.text("Matricule"), next);
+    typeIn("Nom", "Roux");
+    typeIn("Prénom", "Paul");
+    typeIn("Né(e) le", "05/07/1962");
+    EXPECT_EQ(user.text("N° de sécurité sociale"), "16207");
+    nextPage(2);
+    typeIn("Date d'embauche", "01/02/2026");
+    EXPECT_EQ(user.text("Type d'entrée"), "EM");
+    nextPage(3);
+    typeIn("Bulletin modèle", "1");
+    typeIn("Salaire mensuel", "2500");
+    save();
+    ASSERT_FALSE(recordIsOpen());
+
+    OnFile roux(next);
+    ASSERT_TRUE(roux.exists);
+    EXPECT_EQ(roux.salarie->SA_Nom, "ROUX");
+    EXPECT_EQ(roux.salarie->ZR_SA_FlagInfosGenerales, 0);
+    EXPECT_EQ(roux.salarie->SA_Etat_Paie, EtatPaie::ACalculer);
+    EXPECT_EQ(roux.fiche->FP_Naissance_.Date, JourDepuisDate(5, 7, 1962));
+    EXPECT_EQ(roux.fiche->FP_Salaire_.FinPeriodePaie, JourDepuisDate(28, 2, 2026));
+    EXPECT_EQ(roux.fiche->FP_Banque._LibelleCompte_1, "M. ROUX Paul");
+    EXPECT_EQ(roux.brutCalcule(), 2500);
+
+    open(next, {.mode = ModeFiche::Copy});
+    EXPECT_EQ(user.text("Matricule"), afterNext);
+    EXPECT_EQ(user.text("Nom"), "");
+    user.fill("Nom", "Petit");
+    page(PageSalarie::EntreeSortie);
+    user.fill("Date d'embauche", "01/02/2026");
+    save();
+    EXPECT_EQ(OnFile(afterNext).brutCalcule(), 2500);
+    EXPECT_EQ(OnFile(next).salarie->SA_Nom, "ROUX");
+}
+
+TEST_F(EmployeeRecord, GoingThroughEveryPageChangesNothing)
+{
+    open("0001");
+    const F_RENSSAL before = *OnFile("0001").fiche;
+    for (int numero = 0; numero <= PageSalarie::Temps; ++numero) {
+        if (!pagePresente(commandeDePage(numero)))
+            continue;
+        page(numero);
+        for (int tabs = 0; tabs < 35; ++tabs)
+            user.press(Qt::Key_Tab);
+        ASSERT_EQ(user.screenNumber(), PremierEcranDePage + numero) << user.boxText().toStdString();
+    }
+    user.command("Fermer");
+    EXPECT_FALSE(recordIsOpen());
+    EXPECT_NE(user.screenNumber(), Boite::Enregistrer);
+    EXPECT_EQ(*OnFile("0001").fiche, before);
+}
+
+TEST_F(EmployeeRecord, WhatIsWrongIsRefusedAndTheRestIsKept)
+{
+    numberByHand();
+    withoutSubFileLists();
+    hire();
+    page(PageSalarie::Contrat);
+    expectMessage(100);
+    user.fill("Matricule", "0001");
+    expectMessage(1);
+    user.fill("Matricule", "0500");
+    user.fill("Nom", "Garnier");
+    user.fill("Enfants décrits", "11");
+    expectMessage(916);
+    user.fill("Confidentialité", "16");
+    expectMessage(916);
+
+    page(PageSalarie::EntreeSortie);
+    user.fill("Date d'embauche", "12/06/1978");
+    EXPECT_EQ(user.text("Mois/Société"), "572,00");
+    user.fill("Sortie le", "11/06/1978");
+    expectMessage(913);
+    user.fill("Établissement", " ");
+
+    page(PageSalarie::Banque);
+    user.choose("Format", "IBAN");
+    user.fill("IBAN", "FR77 3000 6000 0112 3456 7890 189");
+    save();
+    user.click("Non"); // no BIC for now
+    expectMessage(910);
+    user.fill("Établissement", "1");
+    save();
+    expectMessage(460);
+    EXPECT_EQ(user.text("IBAN"), "FR77 3000 6000 0112 3456 7890 189");
+    user.fill("IBAN", "fr7630006000011234567890189");
+    user.fill("BIC", "AGRIFRPP");
+    save();
+
+    OnFile garnier("0500");
+    ASSERT_TRUE(garnier.exists);
+    EXPECT_EQ(garnier.salarie->SA_Nom, "GARNIER");
+    EXPECT_EQ(garnier.fiche->FP_Societe_.DateDEmbauche, JourDepuisDate(12, 6, 1978));
+    EXPECT_EQ(garnier.fiche->FP_Salaire_.DebutPeriodePaie, JourDepuisDate(1, 2, 2026));
+    EXPECT_EQ(garnier.fiche->FP_Banque_.Sal_[0].Code_Banque, "FR763000600001123");
+}
+
+TEST_F(EmployeeRecord, ChildrenFollowTheFateOfTheEdit)
+{
+    withoutSubFileLists();
+    open("0003");
+    user.fill("Enfants décrits", "2");
+    abandon();
+    EXPECT_THAT(all<F_ENF>(), IsEmpty());
+
+    const auto saveWithHistory = [this] {
+        save();
+        user.click("Valider");
+    };
+    open("0003");
+    user.fill("Enfants décrits", "2");
+    EXPECT_EQ(user.text("Nombre d'enfants"), "2");
+    saveWithHistory();
+    const std::vector<F_ENF> enfants = all<F_ENF>();
+    ASSERT_EQ(enfants.size(), 2u);
+    EXPECT_EQ(enfants[1].EF_Nom, "CHARPENTIER");
+    EXPECT_EQ(enfants[1].ZR_EF_FlagInfosGenerales, 0);
+
+    open("0003");
+    user.fill("Enfants décrits", "1");
+    expectMessage(917);
+    user.fill("Enfants décrits", "0");
+    user.click("Oui");
+    abandon();
+    EXPECT_EQ(all<F_ENF>(), enfants);
+}
+
+TEST_F(EmployeeRecord, ARaiseAndAMoveLeaveTheOldValuesInTheHistories)
+{
+    open("0003", {.commande = commandeDePage(PageSalarie::Salaire)});
+    user.fill("Salaire mensuel", "2750"); // the same
+    user.command("Fermer");
+    ASSERT_FALSE(recordIsOpen());
+
+    open("0003", {.commande = commandeDePage(PageSalarie::Salaire)});
+    user.fill("Salaire mensuel", "2900");
+    page(PageSalarie::Coordonnees);
+    user.fill("Adresse", "4 place du Ralliement");
+    user.command("Fermer");
+    user.click("Enregistrer");
+    EXPECT_EQ(user.text("Salaire"), "1");
+    EXPECT_EQ(user.text("Famille"), "0");
+    user.click("Valider");
+
+    EXPECT_EQ(OnFile("0003").salaire(), 2900);
+    ASSERT_EQ(all<F_HST_SALAIRE>().size(), 1u);
+    EXPECT_EQ(all<F_HST_SALAIRE>()[0].AR_SalaireBase.value(), 2750);
+    EXPECT_EQ(all<F_HST_SALAIRE>()[0].AR_Date, JourDepuisDate(31, 1, 2026));
+    ASSERT_EQ(all<F_HST_ADRESSE>().size(), 1u);
+    EXPECT_EQ(all<F_HST_ADRESSE>()[0].AA_Adr.Rue1, "18 impasse des Vignes");
+
+    // The next edit is no second raise.
+    open("0003");
+    user.fill("Badge", "B-17");
+    save();
+    EXPECT_EQ(OnFile("0003").fiche->FP_NumeroDeBadge, "B-17");
+    EXPECT_EQ(all<F_HST_SALAIRE>().size(), 1u);
+}
+
+TEST_F(EmployeeRecord, ADepartureEndsHisPeriodsAndHisPay)
+{
+    open("0002", {.commande = commandeDePage(PageSalarie::EntreeSortie)});
+    user.fill("Date de départ", "13/02/2026");
+    user.click("Oui");
+    user.fill("Motif", "DEM");
+    save();
+    user.click("Valider");
+
+    const F_RENSSAL fiche = *OnFile("0002").fiche;
+    const DayNumber depart = JourDepuisDate(13, 2, 2026);
+    EXPECT_EQ(fiche.FP_Contrat_.DateFint, depart);
+    EXPECT_EQ(fiche.FP_Etab_.DateDeSortie, depart);
+    EXPECT_EQ(fiche.FP_Salaire_.FinPeriodePaie, depart);
+    EXPECT_EQ(fiche.FP_Salaire_.EtaPaie, EtatPaie::ACalculer);
+
+    // He stays after all, and is paid for the whole month again.
+    open("0002", {.commande = commandeDePage(PageSalarie::EntreeSortie)});
+    user.click("Date de départ");
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    user.press(Qt::Key_Delete);
+    save();
+    user.click("Valider");
+    EXPECT_EQ(OnFile("0002").fiche->FP_Societe_.MotifDepart, "");
+    EXPECT_EQ(OnFile("0002").fiche->FP_Salaire_.FinPeriodePaie, JourDepuisDate(28, 2, 2026));
+}
+
+TEST_F(EmployeeRecord, AValueOfHisOwnOnAnItemIsPaid)
+{
+    const double before = OnFile("0002").brutCalcule();
+    open("0002", {.commande = commandeDePage(PageSalarie::Rubriques)});
+    for (int row = 0; row < 3; ++row)
+        user.press(Qt::Key_Down); // to "Prime mensuelle"
+    user.type("120");
+    user.press(Qt::Key_Return);
+    save();
+    EXPECT_EQ(OnFile("0002").brutCalcule(), before + 120);
+}
+
+TEST_F(EmployeeRecord, ASaveThatFailsOrIsKilledLeavesHimWhollyOld)
+{
+    withoutSubFileLists();
+    const F_RENSSAL before = *OnFile("0003").fiche;
+    const std::vector<F_SAL> staff = all<F_SAL>();
+    open("0003");
+    user.fill("Nom", "Moreau");
+    user.fill("Enfants décrits", "1");
+    page(PageSalarie::Salaire);
+    user.fill("Bulletin modèle", "2");
+    user.fill("Salaire mensuel", "3100");
+
+    const auto trySaving = [&] {
+        save();
+        user.click("Valider");
+        while (user.screenNumber() == Boite::Fiche)
+            user.press(Qt::Key_Escape);
+        user.takeErrors();
+        return !recordIsOpen();
+    };
+    const auto expectOld = [&] {
+        OnFile now("0003");
+        EXPECT_EQ(*now.fiche, before);
+        EXPECT_EQ(all<F_SAL>(), staff);
+        EXPECT_EQ(now.salaire(), 2750);
+        EXPECT_FALSE(Get_PBulletinSalarie(now).contains(5400));
+        EXPECT_THAT(all<F_HST_SALAIRE>(), IsEmpty());
+        EXPECT_EQ(all<F_ENF>().at(0).ZR_EF_FlagInfosGenerales, MarqueAnnexe::Ajoutee);
+    };
+    // What fails once he is saved, such as giving back a reservation, is no part of the save.
+    int rank = 1;
+    for (; rank < 100; ++rank) {
+        if (const FailingWrite failing(rank); trySaving())
+            break;
+        SCOPED_TRACE(rank);
+        expectOld();
+    }
+    EXPECT_GT(rank, 10);
+
+    OnFile after("0003");
+    EXPECT_EQ(after.salarie->SA_Nom, "MOREAU");
+    EXPECT_EQ(after.salaire(), 3100);
+    EXPECT_TRUE(Get_PBulletinSalarie(after).contains(5400));
+    EXPECT_EQ(all<F_HST_SALAIRE>().size(), 1u);
+
+    open("0004", {.commande = commandeDePage(PageSalarie::Salaire)});
+    user.fill("Salaire mensuel", "4000");
+    const auto stillOld = [] {
+        EXPECT_EQ(OnFile("0004").salaire() + all<F_HST_SALAIRE>().size(), 3901);
+    };
+    EXPECT_GT(killAtEachWrite(trySaving, stillOld, Writes::Disk), 3);
+    // The last copy of this process gave back the reservation that both held.
+    abandon();
+    user.takeErrors();
+}
+
+TEST_F(EmployeeRecord, TwoWorkstationsShareNeitherACodeNorARecordAndACrashLeavesNothing)
+{
+    withoutSubFileLists();
+    ChildProcess other([&](const auto& ready) {
+        closeCompany(); // for locks of its own
+        ASSERT_TRUE(openCompany(sampleCompanyPath()));
+        open("0002");
+        user.fill("Enfants décrits", "1");
+        hire();
+        user.fill("Enfants décrits", "2");
+        ready();
+    });
+    ASSERT_TRUE(other.isReady());
+
+    hire();
+    EXPECT_EQ(user.text("Matricule"), afterNext);
+    user.command("Fermer");
+    open("0002");
+    EXPECT_FALSE(user.enabled("Nom"));
+    user.command("Fermer");
+    EXPECT_EQ(all<F_ENF>().size(), 3u);
+
+    other.kill();
+    hire();
+    EXPECT_EQ(user.text("Matricule"), next);
+    user.command("Fermer");
+    open("0002");
+    EXPECT_TRUE(user.enabled("Nom"));
+    EXPECT_THAT(all<F_ENF>(), IsEmpty());
+    EXPECT_EQ(all<F_SAL>().back().SA_Matricule, last_);
+}
+
+TEST_F(EmployeeRecord, RightsDecideWhoIsOpenedAndConsultingChangesNothing)
+{
+    open("0002");
+    user.fill("Confidentialité", "3");
+    save();
+    const RightsTable administrator = currentRights();
+    const auto restore = qScopeGuard([&] { currentRights() = administrator; });
+    currentRights().set(DroitSalarie::Modifier, noRights);
+    currentRights().set(DroitSalarie::Consulter, 0b1);
+    currentRights().set(44700 + PageSalarie::Banque, noRights);
+
+    open("0001");
+    expectMessage(50);
+    open("0002", {.consultation = true});
+    expectMessage(50);
+    open("0001", {.consultation = true});
+    user.command("Suivant");
+    EXPECT_EQ(user.text("Matricule"), "0003");
+    EXPECT_FALSE(user.enabled("Photo"));
+    page(PageSalarie::Banque);
+    EXPECT_EQ(user.screenNumber(), PremierEcranDePage);
+
+    const auto expectNothingToType = [this] {
+        for (const TEditChamps* field : user.screen().fields()) {
+            const FieldKind type = field->descripteur().TypeChamp;
+            if (type != FieldKind::Button && type != FieldKind::List) {
+                EXPECT_FALSE(field->editable() && field->AccepteFocus())
+                    << field->item().text.toStdString();
+            }
+        }
+    };
+    for (int numero = PageSalarie::Temps; numero > PageSalarie::EtatCivil; --numero) {
+        page(numero);
+        expectNothingToType();
+    }
+    user.click("Seconde adresse");
+    expectNothingToType();
+}
+
+TEST_F(EmployeeRecord, ASeriesGivesEachHireHisCodeAndHisOwnPhoto)
+{
+    QImage(8, 8, QImage::Format_RGB32).save("photo.png");
+    user.run([] { ouvreFicheSalarie({.mode = ModeFiche::Creation, .serie = true}); });
+    user.fill("Nom", "Premier");
+    user.file = "photo.png";
+    user.click("Photo");
+    page(PageSalarie::Salaire);
+    user.fill("Salaire mensuel", "2000");
+    save();
+
+    EXPECT_EQ(user.text("Matricule"), afterNext);
+    user.fill("Nom", "Second");
+    save();
+    user.command("Fermer");
+    EXPECT_FALSE(recordIsOpen());
+
+    OnFile premier(next);
+    OnFile second(afterNext);
+    EXPECT_EQ(premier.salarie->SA_Etat_Paie, EtatPaie::HorsPaie) << "he has no hiring date";
+    EXPECT_EQ(second.salaire(), 0);
+    EXPECT_TRUE(QFile::exists(DonneNomFichierPhoto(*premier.salarie)));
+    EXPECT_FALSE(QFile::exists(DonneNomFichierPhoto(*second.salarie)));
+    EXPECT_EQ(all<F_SAL>().back().SA_Matricule, afterNext);
+}
+
+TEST_F(EmployeeRecord, TheTabbedFormHasTheSamePagesAndADetailIsUndoneUnlessValidated)
+{
+    user.run([] { SAL_G_SaisitSalarie({.record = OnFile("0001").salarie.recordNumber()}); });
+    user.click("Coordonnées");
+    for (const char* answer : {"OK", "Annuler"}) {
+        user.click("Seconde adresse");
+        user.fill("Commune", answer);
+        user.click(answer);
+    }
+    user.command("Emploi");
+    EXPECT_EQ(user.screenNumber(), 176);
+    user.fill("Numéro", "C-12");
+    save();
+    user.click("Sans historique");
+    EXPECT_EQ(OnFile("0001").fiche->FP_Adr2_.Commune, "OK");
+    EXPECT_EQ(OnFile("0001").fiche->FP_Contrat_.Numero, "C-12");
+    EXPECT_THAT(all<F_HST_ADRESSE>(), IsEmpty());
+    EXPECT_EQ(SAL_G_PageDEcran(EcranFicheCompacte, SAL_G_EcranDePage(EcranFicheCompacte, 213)),
+              213);
+}
+
+} // namespace
+} // namespace ravo::test
