@@ -16,7 +16,8 @@ std::map<NatureCode, Chooser> choosers;
 
 bool isEmpty(ValueRef code)
 {
-    return code.isText() ? code.text().trimmed().isEmpty() : code.number() <= 0;
+    const bool holdsText = code.isText() || code.operand();
+    return holdsText ? code.text().trimmed().isEmpty() : code.number() <= 0;
 }
 
 bool exists(const Chooser& chooser, const DemandeCode& demande)

@@ -1,16 +1,36 @@
 #include "shell/features.h"
 #include "screens/company/registration.h"
 
+#include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
+#include "maintenance/company/company_lists.h"
+#include "periodic/registration.h"
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
+#include "runtime/interaction.h"
 #include "screens/employees/registration.h"
 #include "shell/root/registration.h"
+#include "shell/root/root_window.h"
 #include "shell/start/sql_password_screen.h"
 #include "shell/users/registration.h"
 #include "ui/screens/toolkit.h"
 
 namespace ravo {
+
+namespace {
+
+void offerMemoCodes()
+{
+    if (!aDesCodesMemo())
+        return;
+    ScopedBases plan(FileType::StandardPlan);
+    if (ouvrePlanStandard(plan))
+        QST_L_LanceQuestionnaire(&plan);
+    else
+        bip_erreur();
+}
+
+} // namespace
 
 void registerFeatures()
 {
@@ -24,6 +44,8 @@ void registerFeatures()
     registerUsers();
     registerEmployees();
     registerReportLauncher();
+    registerPeriodic();
+    addCreationStep(offerMemoCodes);
 }
 
 } // namespace ravo

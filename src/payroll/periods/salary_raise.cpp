@@ -3,6 +3,7 @@
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
 #include "payroll/constants/evaluator.h"
+#include "payroll/employees/salary_values.h"
 #include "runtime/amounts.h"
 
 namespace ravo {
@@ -30,11 +31,10 @@ double toUnits(double value, ArrondiAugmentation arrondi)
 
 std::optional<GenreSalaire> genreDeSalaire(const F_RENSSAL& fiche)
 {
-    constexpr int paidByTheHour = 1;
-    constexpr int lastMonthlyType = 3;
-    if (fiche.FP_Salaire_.Type > lastMonthlyType)
+    if (fiche.FP_Salaire_.Type >= TypeSalaire::Aucun)
         return std::nullopt;
-    return fiche.FP_Salaire_.Type == paidByTheHour ? GenreSalaire::Horaire : GenreSalaire::Mensuel;
+    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire ? GenreSalaire::Horaire
+                                                          : GenreSalaire::Mensuel;
 }
 
 AugmentationDesSalaires::AugmentationDesSalaires(FileOwner& fichiers,
@@ -64,9 +64,8 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     if (heldElsewhere)
         return {Augmentation::Verrouille};
 
-    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(salarie_.cumuls, genre == GenreSalaire::Horaire
-                                                               ? CumulSalaire::SalaireHoraire
-                                                               : CumulSalaire::SalaireBase);
+    F_CUMSAL* cumul =
+        CSAL_X_Free_Cum_sal(salarie_.cumuls, cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type));
     if (!cumul)
         return {Augmentation::NonConcerne};
     if (cumul->VB_.ElementCum.isCode())

@@ -9,6 +9,7 @@
 #include "support/ui/scenario.h"
 
 #include <QDir>
+#include <QThread>
 
 namespace ravo::test {
 namespace {
@@ -26,6 +27,10 @@ struct Batch : ContexteEdition {
             sousProgression([&] {
                 parcourt([&] {
                     seen << QString(salarie->SA_Nom);
+                    if (salarie->SA_Nom == "ARRET") {
+                        EcranCourant()->TraiteCommande({Command::Screen, Commande::Fermer});
+                        QThread::msleep(120); // the request is read when progress is next shown
+                    }
                     return true;
                 });
             });
@@ -93,6 +98,16 @@ TEST_F(Launcher, RunsOnThoseTickedByHandAndRefusesAnEmptySelection)
     user.click("Fermer");
     runToTheEnd();
     EXPECT_THAT(seen, ElementsAre("CLAUDE"));
+}
+
+TEST_F(Launcher, StopsOnceTheUserHasConfirmed)
+{
+    hire("0000", "ARRET");
+    launch();
+    runToTheEnd(Boite::Question);
+    user.click("Oui");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 0; }));
+    EXPECT_THAT(seen, ElementsAre("ARRET", "ALBERT"));
 }
 
 TEST_F(Launcher, DoesNotOpenWithoutTheRight)

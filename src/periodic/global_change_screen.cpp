@@ -1,0 +1,288 @@
+// The global modification of personnel records, and the one that only sends payslips back to their
+// calculation. The field of item n is 221/(100 + n).
+#include "periodic/registration.h"
+
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/records/F_PREVOYANCE.h"
+#include "datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "datamodel/tables/table_types.h"
+#include "payroll/periods/global_change.h"
+#include "periodic/staff_change_screen.h"
+#include "runtime/interaction.h"
+#include "screens/company/code_fields.h"
+#include "ui/fields/choices/choice_fields.h"
+
+namespace ravo {
+
+namespace {
+
+using namespace Modification;
+
+constexpr int ecranModification = 1158;
+constexpr int ecranRemiseACalculer = 1178;
+constexpr int boiteConfirmation = 1300;
+constexpr int droitModification = 45600;
+constexpr int droitRemiseACalculer = 49500;
+constexpr int messageRemiseACalculer = 17;
+constexpr int libelleTenuAilleurs = 498;
+
+constexpr int groupeElements = 221;
+constexpr int premiereValeur = 100;
+constexpr int commandeReprendreContrat = 232;
+
+constexpr int blocSalarie = 3;
+constexpr int blocElement = 4;
+
+// The items whose value is a code of another file.
+struct CodeList {
+    NatureCode nature;
+    int type = 0;
+};
+const std::map<int, CodeList> codeLists = {
+    {2, {NatureCode::CodeTable, TypeTable::MotifDepart}},
+    {Etablissement, {NatureCode::Etablissement}},
+    {5, {NatureCode::CodeTable, TypeTable::TypeEntree}},
+    {7, {NatureCode::UniteOrganisation, 0}},
+    {8, {NatureCode::UniteOrganisation, 1}},
+    {9, {NatureCode::UniteOrganisation, 2}},
+    {10, {NatureCode::UniteOrganisation, 3}},
+    {11, {NatureCode::CodeTable, TypeTable::NatureContrat}},
+    {16, {NatureCode::CodeTable, TypeTable::Pays}},
+    {Nationalite, {NatureCode::CodeTable, TypeTable::Nationalite}},
+    {18, {NatureCode::CodeTable, TypeTable::StatutProfessionnel}},
+    {Classification, {NatureCode::CodeTable, TypeTable::Classification}},
+    {32, {NatureCode::CodeTable, TypeTable::RegimeChomage}},
+    {Emploi, {NatureCode::CodeTable, TypeTable::EmploiInsee}},
+};
+
+// A combo of all the records of a small file, after a first row for none.
+template <DictionaryRecord R>
+struct RecordChoice {
+    template <typename Label>
+    explicit RecordChoice(Label label)
+    {
+        for (const R& record : records(openFile<R>(), 1)) {
+            rows.push_back(record);
+            labels << label(record);
+        }
+    }
+
+    std::vector<R> rows{R()};
+    QStringList labels{programText(u"MODRIE")};
+};
+
+class EcranModification : public EcranDeChangement {
+public:
+    explicit EcranModification(bool etatsSeuls)
+        : EcranDeChangement(etatsSeuls ? 3 : 2), etatsSeuls_(etatsSeuls)
+    {
+        const F_PAI& pai = parametresPaie();
+        historiquePermis_ =
+            !etatsSeuls && !(pai.PP_HistoriquesAuto.isEmpty() && pai.PP_HistoriquesNon.test(0));
+        demande_.reviserEtatDePaie = !etatsSeuls;
+        if (const auto etablissements = openFile<F_ETA>(); hasRecord(SPREMIERE(etablissements, 1)))
+            demande_.valeurs.FP_Etab_.Code = etablissements->ET_Code;
+
+        bindGroup(groupeElements, [this](int n) { return field(n); });
+        onValidate(131, [this](FieldCall& call) {
+            if (call.field.Valeur == DebutContrat && call.changed())
+                call.value.setBit(FinContrat, call.value.testBit(DebutContrat));
+            return Answer::YesRedisplay;
+        });
+        visibleIf(139, [] { return parametresPaie().PP_DossierBTP != 0; });
+        onField(140, {.display =
+                          [this](FieldCall&) {
+                              if (!parametresPaie().PP_DossierBTP)
+                                  return Answer::Hidden;
+                              return demande_.choix.test(Classification) ? Answer::Yes
+                                                                         : Answer::Disabled;
+                          },
+                      .validate = [this](FieldCall& call) { return checkValue(call); }});
+        onField(110, {.display = [this](FieldCall& call) { return showValue(call); },
+                      .validate = [this](FieldCall& call) { return checkValue(call); }});
+        declareContract();
+        FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall& call) {
+            return confirmed() ? Check::GoOn : call.stay();
+        });
+    }
+
+private:
+    static bool isAttachment(int element)
+    {
+        return element >= PremierRattachement && element <= DernierRattachement;
+    }
+
+    ValueRef field(int number)
+    {
+        const int element = number - premiereValeur;
+        if (isAttachment(element))
+            return rattachementsChoisis_[element - PremierRattachement];
+        if (element >= 0)
+            return element == Prevoyance ? ValueRef(contratChoisi_) : demande_.valeur(element);
+        const std::map<int, ValueRef> fields = {{1, demande_.choix},
+                                                {2, demande_.recalculerEdites},
+                                                {4, demande_.recalculerAnciennete},
+                                                {5, demande_.cloreLesAutresDates},
+                                                {7, ligne_.ancien},
+                                                {8, ligne_.nouveau},
+                                                {27, marque_},
+                                                {37, demande_.valeurs.FP_Convention},
+                                                {43, demande_.action},
+                                                {50, demande_.contrat.PS_DebutContrat},
+                                                {51, demande_.contrat.PS_FinContrat},
+                                                {52, demande_.contrat.PS_Reference},
+                                                {53, demande_.contrat.PS_UniteDeGestion}};
+        return fields.contains(number) ? fields.at(number) : ValueRef();
+    }
+
+    Answer showValue(FieldCall& call)
+    {
+        const int element = call.field.CodeChamp - premiereValeur;
+        if (isAttachment(element))
+            FixeLignesCombo(call.field, rattachements_.labels);
+        else if (element == Prevoyance)
+            FixeLignesCombo(call.field, contrats_.labels);
+        return demande_.choix.test(element) ? Answer::Yes : Answer::Disabled;
+    }
+
+    Answer checkValue(FieldCall& call)
+    {
+        const int element = call.field.CodeChamp - premiereValeur;
+        if (codeLists.contains(element))
+            return controleCode(call, codeLists.at(element).nature, codeLists.at(element).type);
+        if (isAttachment(element))
+            demande_.valeurs.FP_IdRattachementCaisse[element - PremierRattachement] =
+                rattachements_.rows.at(call.value.integer()).IdRattachementCaisse;
+        if (element == Prevoyance && call.changed())
+            copyContract(int(call.value.integer()));
+        keepInOrder(call, DateEntree, DateSortie);
+        keepInOrder(call, DebutContrat, FinContrat);
+        return Answer::YesRedisplay;
+    }
+
+    // The date just typed wins over the other end of its period.
+    void keepInOrder(const FieldCall& call, int start, int end)
+    {
+        const int element = call.field.CodeChamp - premiereValeur;
+        const auto day = call.value.integer();
+        if (element == start && day > demande_.valeur(end).integer())
+            demande_.valeur(end).clear();
+        else if (element == end && day != 0 && day < demande_.valeur(start).integer())
+            demande_.valeur(start).clear();
+    }
+
+    void declareContract()
+    {
+        enabledIf(136, [this] { return demande_.choix.test(Prevoyance); });
+        onField(28, {.display =
+                         [this](FieldCall&) {
+                             const bool adds = demande_.choix.test(Prevoyance) &&
+                                               contratChoisi_ != 0 &&
+                                               demande_.action != ActionPrevoyance::Supprimer;
+                             return adds ? Answer::Yes : Answer::Disabled;
+                         },
+                     .validate =
+                         [this](FieldCall& call) {
+                             demande_.contrat.PS_ContratIndiv |= call.changed();
+                             return Answer::Yes;
+                         }});
+        FIN_STD_DeclareCommande(commandeReprendreContrat, [this] {
+            copyContract(contratChoisi_);
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void copyContract(int row)
+    {
+        const F_PREVOYANCE& definition = contrats_.rows.at(row);
+        F_PREVOYANCESALARIE& contrat = demande_.contrat = {};
+        contrat.CP_Code = definition.CP_Code;
+        contrat.PS_DebutContrat = definition.CP_DebutContrat;
+        contrat.PS_FinContrat = definition.CP_FinContrat;
+        contrat.PS_Reference = definition.CP_Reference;
+        contrat.PS_Caisse = definition.CP_Caisse;
+        contrat.PS_Base = definition.CP_Base;
+        contrat.PS_NatureDuContrat = definition.CP_NatureDuContrat;
+        contrat.PS_AdherentALaDADSU = definition.CP_AdherentALaDADSU;
+        contrat.PS_NatureBase = definition.CP_NatureBase;
+        contrat.PS_CodeOption = definition.CP_CodeOption;
+        contrat.PS_CodePopulation = definition.CP_CodePopulation;
+        contrat.PS_UniteDeGestion = definition.CP_UniteDeGestion;
+    }
+
+    bool confirmed()
+    {
+        if (demande_.choix.isEmpty()) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"MODVID"));
+            return false;
+        }
+        if (simulation_)
+            return true;
+        if (etatsSeuls_)
+            MAIN_AfficheMessage(Boite::Fiche, messageRemiseACalculer);
+        return etatsSeuls_ || MAIN_AfficheBoite(boiteConfirmation) == Commande::Valider;
+    }
+
+    // Answers whether anything changed for him.
+    bool report(const SalarieModifie& result)
+    {
+        const QString remark = result.issue == SalarieModifie::Verrouille
+                                   ? LibelleCodeC(libelleTenuAilleurs)
+                                   : QString();
+        if (!compteRendu.ligne({blocSalarie}, remark) && !remark.isEmpty())
+            retiens(remark);
+        bool changed = false;
+        for (const SalarieModifie::Ligne& ligne : result.lignes) {
+            ligne_ = ligne;
+            marque_ = ligne.ancien == ligne.nouveau ? "X" : "";
+            changed |= marque_.isEmpty();
+            compteRendu.ligne({blocElement}, programText(textKey(u"MOD", ligne.element, 3)));
+        }
+        return changed;
+    }
+
+    void execute(CommandCall& call) override
+    {
+        bool done = false;
+        int changed = 0;
+        sousProgression([&] {
+            ModificationGlobale lot(*this, demande_, options());
+            const auto step = [&] {
+                const SalarieModifie result = lot.modifie();
+                changed += report(result);
+                return result.issue != SalarieModifie::Echec;
+            };
+            done = parcourtSansQuestion(step) && lot.valide();
+        });
+        conclutChangement(call, done, changed);
+    }
+
+    const bool etatsSeuls_;
+    DemandeModification demande_;
+
+    const RecordChoice<F_RATTACHEMENTCAISSE> rattachements_{[](const F_RATTACHEMENTCAISSE& r) {
+        return r.RC_NumRattachement.text() + "  " + r.RC_Intitule;
+    }};
+    const RecordChoice<F_PREVOYANCE> contrats_{
+        [](const F_PREVOYANCE& c) { return c.CP_Code.text() + "  " + c.CP_Intitule; }};
+    std::array<int, DernierRattachement - PremierRattachement + 1> rattachementsChoisis_{};
+    int contratChoisi_ = 0;
+
+    SalarieModifie::Ligne ligne_{};
+    QString marque_;
+};
+
+} // namespace
+
+void BAUG_G_LanceModification()
+{
+    LanceEcranEdition<EcranModification>(ecranModification, droitModification, false);
+}
+
+void BAUG_G_LanceRemiseACalculer()
+{
+    LanceEcranEdition<EcranModification>(ecranRemiseACalculer, droitRemiseACalculer, true);
+}
+
+} // namespace ravo

@@ -1,0 +1,251 @@
+// The batches of the pay cycle, through the menus, on the sample company in February.
+#include "datamodel/company/company.h"
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/records/F_HAFF.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "payroll/periods/advances.h"
+#include "payroll/periods/period_closing.h"
+#include "runtime/dates.h"
+#include "session/commands.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+
+#include <set>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::ElementsAre;
+using ::testing::Not;
+
+constexpr int infoBox = 124;
+
+class PayCycle : public ProgramTest {
+protected:
+    // The distinct states of the employees of the pay run.
+    std::set<int> states()
+    {
+        std::set<int> seen;
+        for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
+            if (estActif(salarie))
+                seen.insert(salarie.SA_Etat_Paie);
+        }
+        return seen;
+    }
+
+    Class_CumulSalarie& readFirstEmployee()
+    {
+        const auto salarie = owner.files().add<F_SAL>();
+        SPREMIERE(salarie, 1);
+        LIRE_SAL(owner.files(), salarie->SA_No_Salarie, LireSal::Tout);
+        return Get_PCumulSalarie(owner);
+    }
+
+    double firstSalary()
+    {
+        return CSAL_X_Lire_Cum_sal(readFirstEmployee(), Cumul::SalaireMensuel)
+            ->VB_.ElementCum.value();
+    }
+
+    void waitForScreen(int numero)
+    {
+        ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == numero; }))
+            << user.screenNumber();
+    }
+
+    // Clicks, and answers what the last box of the batch says.
+    QString run(const QString& button)
+    {
+        user.click(button);
+        waitForScreen(infoBox);
+        const QString said = user.boxText();
+        user.press(Qt::Key_Return);
+        return said;
+    }
+
+    QString report(const QString& button, int screenAfter)
+    {
+        PrintedPdf pdf;
+        user.click(button);
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == screenAfter; }))
+            << user.screenNumber();
+        return pdf.text();
+    }
+
+    void calculate()
+    {
+        user.command("Calculer les bulletins");
+        EXPECT_THAT(run("Calculer"), Says("calculé"));
+    }
+
+    void startClosing()
+    {
+        user.command("Clôturer le mois");
+        user.choose("Compte rendu", "Aucun");
+    }
+
+    FileOwner owner;
+    const int home = user.screenNumber();
+};
+
+TEST_F(PayCycle, CalculateCloseAndOpen)
+{
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer));
+    calculate();
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::Calcule));
+    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+
+    startClosing();
+    EXPECT_THAT(run("Clôturer"), Says("février 2026 est clôturée"));
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::Cloture));
+
+    user.command("Ouvrir le mois");
+    EXPECT_THAT(run("Ouvrir"), Says("mars 2026 est ouverte"));
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer));
+    EXPECT_EQ(parametresPaie().PP_MoisEnCours, 3);
+}
+
+TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
+{
+    SocieteCourante->DonnePAI().FixeDebutAnnee(3);
+    ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
+    calculate();
+    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    startClosing();
+    run("Clôturer");
+
+    user.command("Ouvrir le mois");
+    user.choose("Historiques", "Choisir la date de la purge");
+    run("Ouvrir");
+    EXPECT_EQ(user.text("Purger jusqu'au"), "28/02/2026");
+    EXPECT_TRUE(user.shows("Purger en gardant la dernière année"));
+    user.click("Purger");
+    EXPECT_THAT(run("Oui"), Says("terminée"));
+    // Only the provisional history of events is left, for the next calculation to replace.
+    for (const F_HAFF& bulletin : records(owner.files().add<F_HAFF>(), 1))
+        EXPECT_EQ(bulletin.HA_Date, DateSansFin);
+}
+
+TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
+{
+    calculate();
+    startClosing();
+    user.click("Clôturer");
+    waitForScreen(388);
+    EXPECT_THAT(run("Laisser le mois ouvert"), AllOf(Says("pas été édité"), Says("reste ouverte")));
+
+    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    startClosing();
+    user.click("Choisir");
+    user.press(Qt::Key_Return);
+    user.click("Fermer");
+    EXPECT_THAT(run("Clôturer"),
+                AllOf(Says("1 salarié(s) ne sont pas clôturés"), Says("reste ouverte")));
+
+    auto& acompte =
+        CSAL_X_Free_Cum2_Sal<F_CUM2SAL>(readFirstEmployee(), NumeroCumul::DernierAcompte)
+            ->VC_Cumul_;
+    acompte.EtatAcompte = EtatAcompte::Verse;
+    acompte.ValeurAVerser = 250;
+    ASSERT_TRUE(enregistreSalarie(owner.files()));
+    startClosing();
+    EXPECT_THAT(run("Clôturer"), AllOf(Says("acompte à intégrer"), Says("reste ouverte")));
+
+    user.command("Intégrer les acomptes");
+    EXPECT_THAT(report("Intégrer", home), AllOf(Says("250,00"), Says("8500 Acompte")));
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer, EtatPaie::Cloture));
+
+    startClosing();
+    user.click("Clôturer");
+    waitForScreen(388);
+    EXPECT_THAT(run("Effacer ces bulletins et clôturer"), Says("est clôturée"));
+}
+
+TEST_F(PayCycle, TheCalculationReportDetailsTheChosenParts)
+{
+    user.command("Calculer les bulletins");
+    user.click("Y détailler les calculs");
+    user.click("Cumuls de fin de calcul");
+    user.click("OK");
+    EXPECT_THAT(report("Calculer", home),
+                AllOf(Says("Net imposable"), Not(Says("Taux salarial")), Says("Bulletin calculé")));
+}
+
+TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)
+{
+    const double before = firstSalary();
+    user.command("Augmentation des salaires");
+    user.fill("Salaire mensuel/Montant à ajouter", "12,5");
+    EXPECT_THAT(report("Lancer", 333),
+                AllOf(Says("Simulation"), Says("Total des salaires mensuels"), Says("2,500")));
+    EXPECT_EQ(firstSalary(), before);
+
+    user.click("Simulation : rien n'est enregistré");
+    user.click("Éditer un compte rendu");
+    EXPECT_THAT(run("Lancer"), Says("modifié"));
+    EXPECT_EQ(firstSalary(), before + 12.5);
+}
+
+TEST_F(PayCycle, AGlobalModificationShowsOldAndNewValues)
+{
+    user.command("Modification globale des fiches");
+    EXPECT_THAT(run("Lancer"), Says("au moins une"));
+    EXPECT_FALSE(user.enabled("Mise en sommeil/Nouvelle valeur"));
+    user.click("Mise en sommeil/Modifier");
+    user.choose("Mise en sommeil/Nouvelle valeur", "Oui");
+    EXPECT_THAT(report("Lancer", 1158).simplified(), Says("Mise en sommeil Non Oui"));
+    EXPECT_FALSE(states().empty());
+
+    user.click("Établissement/Modifier");
+    user.fill("Établissement/Nouvelle valeur", "2");
+    user.click("Simulation : rien n'est enregistré");
+    user.click("Éditer un compte rendu");
+    user.click("Lancer");
+    run("Modifier les fiches");
+    readFirstEmployee();
+    EXPECT_EQ(owner.files().add<F_SAL>()->ET_Etablissement.text().toInt(), 2);
+    EXPECT_TRUE(states().empty());
+}
+
+TEST_F(PayCycle, ThePurgeRefusesTheCurrentYearAndEscapePurgesNothing)
+{
+    const int payslips = SFINFO(owner.files().add<F_HAFF>()).used;
+    ASSERT_GT(payslips, 0);
+    user.command("Purger les historiques de paie");
+    user.type("31/01/2026");
+    user.click("Purger");
+    EXPECT_GT(user.beeps(), 0);
+    EXPECT_EQ(user.screenNumber(), 366);
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.screenNumber(), home);
+    EXPECT_EQ(SFINFO(owner.files().add<F_HAFF>()).used, payslips);
+}
+
+TEST_F(PayCycle, ConstantValuesAreSavedAndAnUnknownOneIsGreyed)
+{
+    const auto constantes = owner.files().add<F_CST>();
+    const auto find = [&](const char* code) {
+        BSEL_D_PoseCleConstante(*constantes, code, 0);
+        return found(SCHERCHER(constantes, 1));
+    };
+    ASSERT_TRUE(find("TP_FNAL") && written(SDETRUIRE(constantes)));
+    user.command("Valeurs des constantes");
+    EXPECT_FALSE(user.enabled("FNAL"));
+    EXPECT_EQ(user.text("FNAL"), "");
+    user.fill("SMIC horaire", "12,5");
+    user.press(Qt::Key_Escape);
+    user.click("Enregistrer");
+    ASSERT_TRUE(find("SMIC"));
+    EXPECT_EQ(constantes->CT_Constante1.value(), 12.5);
+}
+
+TEST_F(PayCycle, ThePayrollParametersPrintWithTheirCumuls)
+{
+    user.run([] { runCommand(128); });
+    EXPECT_THAT(report("Imprimer", home), AllOf(Says("février 2026"), Says("H_SUP25")));
+}
+
+} // namespace
+} // namespace ravo::test
