@@ -35,6 +35,7 @@ enum class NatureCode {
     NatureEvenement,
     TablePonderation,
     Contact,
+    Question,
 };
 
 struct DemandeCode {

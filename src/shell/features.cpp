@@ -9,6 +9,7 @@
 #include "reports/framework/registration.h"
 #include "runtime/interaction.h"
 #include "screens/employees/registration.h"
+#include "screens/payroll-parameters/constants/constant_list.h"
 #include "shell/root/registration.h"
 #include "shell/root/root_window.h"
 #include "shell/start/sql_password_screen.h"
@@ -42,6 +43,7 @@ void registerFeatures()
     registerRoot();
     registerCompanyScreens();
     registerUsers();
+    registerConstantScreens();
     registerEmployees();
     registerReportLauncher();
     registerPeriodic();

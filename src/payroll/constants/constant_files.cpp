@@ -39,26 +39,12 @@ auto fieldsOf(F_CSTBMOD& ligne)
     return std::tie(ligne.CBM_CodeConstante, ligne.ZR_CBM_FlagInfosGenerales);
 }
 
-template <typename R>
-std::vector<R> linesOf(const File<R>& lignes, const CodeConstante& code)
-{
-    SVIDER(lignes);
-    std::get<0>(fieldsOf(*lignes)) = code;
-    std::vector<R> lines;
-    for (R& ligne : recordsFromKey(lignes, 1)) {
-        if (std::get<0>(fieldsOf(ligne)) != code)
-            break;
-        lines.push_back(ligne);
-    }
-    return lines;
-}
-
 // Puts each line in the buffer for `change`, which is given its flags and answers whether it could.
 template <typename R, typename Change>
 bool changeLines(const File<R>& lignes, const CodeConstante& code, const Change& change)
 {
     Transaction transaction(lignes);
-    for (const R& ligne : linesOf(lignes, code)) {
+    for (const R& ligne : lignesDeConstante(lignes, code)) {
         *lignes = ligne;
         if (!change(std::get<1>(fieldsOf(*lignes))))
             return false;
@@ -152,6 +138,20 @@ std::vector<Dependance> BSEL_D_ListeDependances(const CodeConstante& code)
 }
 
 template <LigneDeConstante R>
+std::vector<R> lignesDeConstante(const File<R>& lignes, const CodeConstante& code)
+{
+    SVIDER(lignes);
+    std::get<0>(fieldsOf(*lignes)) = code;
+    std::vector<R> lines;
+    for (R& ligne : recordsFromKey(lignes, 1)) {
+        if (std::get<0>(fieldsOf(ligne)) != code)
+            break;
+        lines.push_back(ligne);
+    }
+    return lines;
+}
+
+template <LigneDeConstante R>
 bool BSEL_D_SupprimeLignes(const File<R>& lignes, const CodeConstante& code)
 {
     return changeLines(lignes, code, [&](Byte) { return written(SDETRUIRE(lignes)); });
@@ -188,7 +188,7 @@ bool BSEL_D_DemarqueLignes(const File<R>& lignes, const CodeConstante& code, int
 bool BSEL_D_LigneRubriqueDefaut(const File<F_CST_RUBRIQUE>& lignes, const CodeConstante& code,
                                 bool sansMontant)
 {
-    if (!linesOf(lignes, code).empty())
+    if (!lignesDeConstante(lignes, code).empty())
         return true;
     BSEL_D_PoseCleRubriqueConstante(*lignes, code, 0);
     lignes->CRB_Element = Byte(Element::MontantSalarial);
@@ -198,6 +198,7 @@ bool BSEL_D_LigneRubriqueDefaut(const File<F_CST_RUBRIQUE>& lignes, const CodeCo
 }
 
 #define RAVO_SIDE_FILE(R)                                                                          \
+    template std::vector<R> lignesDeConstante(const File<R>&, const CodeConstante&);               \
     template bool BSEL_D_SupprimeLignes(const File<R>&, const CodeConstante&);                     \
     template bool BSEL_D_CopieLignes(const File<R>&, const CodeConstante&, const CodeConstante&,   \
                                      bool);                                                        \

@@ -35,6 +35,8 @@ concept LigneDeConstante =
     std::same_as<R, F_CST_RUBRIQUE> || std::same_as<R, F_CST_CUMUL> || std::same_as<R, F_CSTBMOD>;
 
 template <LigneDeConstante R>
+std::vector<R> lignesDeConstante(const File<R>& lignes, const CodeConstante& code);
+template <LigneDeConstante R>
 [[nodiscard]] bool BSEL_D_SupprimeLignes(const File<R>& lignes, const CodeConstante& code);
 // The copies have bit 0 of their flags set when `marque`, and no other.
 template <LigneDeConstante R>

@@ -52,6 +52,12 @@ constexpr int PremierBis = 1000;
 constexpr int PremierUtilisateur = 10000;
 } // namespace Cumul
 
+// Bits of CT_Operande2 in the definition of a cumul.
+namespace OptionCumul {
+constexpr int Conserve = 0x01;
+constexpr int RemisALaCloture = 0x80;
+} // namespace OptionCumul
+
 constexpr int CumulsParClasse = 256;
 constexpr int CumulHorsClasse = 3;
 

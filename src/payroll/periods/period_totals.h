@@ -6,6 +6,7 @@
 #include "datamodel/lines/payslip_lines.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_SAL.h"
+#include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/payroll_data.h"
 
 #include <functional>
@@ -22,12 +23,6 @@ constexpr int AnneeDeConges = 1;
 constexpr int SansFin = 2;
 constexpr int MoisSeul = 3;
 } // namespace ModeTotaux
-
-// Bits of CT_Operande2 in the definition of a cumul.
-namespace OptionCumul {
-constexpr int Conserve = 0x01;
-constexpr int RemisALaCloture = 0x80;
-} // namespace OptionCumul
 
 // The twelve free counters: the cumuls that feed counter i, from 0, and its bits in
 // PP_GHR_ModeCalcul_Compteurs.

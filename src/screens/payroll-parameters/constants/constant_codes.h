@@ -24,14 +24,26 @@ Answer CST_ControleCodeConstante(Operand& valeur, ToucheConstante touche, bool f
                                  const FiltreConstante& filtre = {});
 // The same for a field of type `constante`; its zoom opens the list. Other events answer Yes.
 Answer CST_ControleCodeConstante(FieldCall& call, const FiltreConstante& filtre = {});
+Answer controleValeur(FieldCall& call, bool force, const FiltreConstante& filtre);
 
 // The title of the constant that a value names; empty for a number or an unknown code.
 QString intituleConstante(const Operand& valeur);
 
-// The codes of the constant screens that are open one inside the other, which no value may name.
-bool CST_EmpileEdition();
-void CST_DepileEdition();
-void CST_FixeCodeEnEdition(const QString& code);
+// The place of an open constant screen among the four allowed. No value may name the constant that
+// one of them is editing.
+class CST_EmpileEdition {
+public:
+    CST_EmpileEdition();
+    ~CST_EmpileEdition();
+    CST_EmpileEdition(const CST_EmpileEdition&) = delete;
+
+    static bool pleine();
+    void CST_FixeCodeEnEdition(const QString& code) { code_ = code; }
+
+private:
+    QString code_;
+};
+
 // From 1; 0 when absent.
 int CST_ChercheCodeEnEdition(const QString& code);
 bool CST_CodeHorsEdition(const F_CST& constante);

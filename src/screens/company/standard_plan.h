@@ -1,0 +1,54 @@
+// What the screens of items, constants and funds share about the standard plan: users only look at
+// it, and those who maintain it start the program with "/PPK".
+#pragma once
+
+#include "database/record_file.h"
+#include "database/transaction.h"
+#include "runtime/stored_types.h"
+
+namespace ravo {
+
+// Bits of a record's general flags.
+namespace IndicateurPlan {
+constexpr Byte CodeReserve = 0x01; // a stub, while its record screen is open
+constexpr Byte Retire = 0x04;
+constexpr Byte Transmis = 0x08; // to the companies, when they merge the plan
+constexpr Byte Standard = 0x20;
+constexpr Byte DeBase = 0x80;
+} // namespace IndicateurPlan
+
+bool maintenanceDuPlan();
+bool planEnLectureSeule();
+
+// For a creation or a deletion: false, once the user is told, in a plan that he may not change.
+bool requirePlanModifiable();
+
+struct CommandCall;
+enum class Check;
+// The test of commands 1 and 2 there: nothing is written, and saving says why.
+Check refuseDansLePlan(CommandCall& call);
+
+// Stamps a record that is being saved.
+void dateLaModification(Day& modification, Day& effet);
+
+void reportFlagNotWritten();
+
+// Sets or clears a flag of the records that `wanted` accepts: of all of them, or of none.
+template <typename R, typename Wanted>
+void fixeIndicateur(const File<R>& file, Byte R::*indicateurs, Byte bit, bool on, Wanted wanted)
+{
+    Transaction transaction;
+    for (R& record : records(file, 1)) {
+        if (!wanted())
+            continue;
+        record.*indicateurs = on ? record.*indicateurs | bit : record.*indicateurs & ~bit;
+        if (!written(SMODIFIER(file))) {
+            transaction.rollback();
+            return reportFlagNotWritten();
+        }
+    }
+    if (!transaction.commit())
+        reportFlagNotWritten();
+}
+
+} // namespace ravo

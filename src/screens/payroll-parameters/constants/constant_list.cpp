@@ -1,0 +1,371 @@
+#include "screens/payroll-parameters/constants/constant_list.h"
+
+#include "database/transaction.h"
+#include "forms/lists/file_position.h"
+#include "platform/switches.h"
+#include "runtime/code_tables.h"
+#include "runtime/interaction.h"
+#include "runtime/texts.h"
+#include "screens/company/breakdowns.h"
+#include "screens/company/range_print.h"
+#include "screens/company/standard_plan.h"
+#include "screens/payroll-parameters/constants/constant_print.h"
+#include "screens/payroll-parameters/constants/constant_texts.h"
+#include "screens/payroll-parameters/constants/constant_trees.h"
+#include "screens/payroll-parameters/constants/groups/constant_groups.h"
+#include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
+#include "screens/payroll-parameters/constants/memo_tabs.h"
+#include "screens/payroll-parameters/constants/record/constant_entry.h"
+#include "session/choosers.h"
+#include "session/commands.h"
+#include "session/reservations.h"
+#include "session/rights.h"
+#include "session/run_mode.h"
+#include "ui/fields/lists/tree_field.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/deletion.h"
+#include "ui/windows/command_states.h"
+#include "ui/windows/screen_services.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { SansArbre = 265, AvecArbre = 500 };
+
+enum CommandeConstantes {
+    CodesMemo = 120,
+    MarquerNouvelles = 132,
+    Controler = 200,
+    Composition = 213,
+    Dependances = 214,
+    IndicateurReport = 232,
+    IndicateurNouvelle = 233,
+    IndicateurProtegee = 236,
+    EffacerNouvelles = 237,
+    Operandes = 239,
+    Arbre = 240,
+};
+
+constexpr std::array<std::pair<int, Byte>, 3> indicateurs{
+    {{IndicateurReport, MarqueConstante::AReporter},
+     {IndicateurNouvelle, MarqueConstante::Nouvelle},
+     {IndicateurProtegee, MarqueConstante::Protegee}}};
+
+constexpr int listeDesTypes = 3;
+constexpr int libelleTousLesTypes = 367;
+constexpr int messageCopieRefusee = 74;
+constexpr int messageProtegee = 118;
+constexpr int messageInconnue = 105;
+constexpr int fonctionConstantes = 2251;
+constexpr int fonctionSuppression = 2000;
+constexpr int ventilationDesCumuls = 8;
+
+// It lasts from one list to the next.
+bool arbreAffiche = true;
+
+int ecranDeLaListe()
+{
+    return arbreAffiche ? AvecArbre : SansArbre;
+}
+
+class ListeConstantes : public ContexteListe {
+public:
+    const File<F_CST> constante = files().add<F_CST>();
+
+    ListeConstantes(ModeListe mode, const QString& code, ChoixConstante choix)
+        : choix_(std::move(choix))
+    {
+        if (mode == ModeListe::Gestion)
+            choix_.marques = &marques_;
+        BSEL_D_PoseCleConstante(*constante, code, 0);
+        FSS_L_InitContexteListe({.fichier = constante,
+                                 .mode = mode,
+                                 .marques = choix_.marques,
+                                 .inverse = choix_.inverse,
+                                 .choixCoche = true});
+        FSS_L_DeclareRecherche(constante->CT_Code, constante->CT_Intitule);
+        bindGroup(12, [this](int number) { return CST_ResoutChamp(*constante, number); });
+        bind(212, 1, type_);
+        bind(212, 2, definition_);
+        bind(212, 3, indicateurs_);
+        declareRecordCommands();
+        declareViews();
+        declareFlags();
+        declareKinds();
+    }
+
+private:
+    void init() override
+    {
+        ContexteListe::init();
+        onglets_.affiche();
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        if (diagnosticMode())
+            return RowAnswer::Accept;
+        const bool ofKind = !hasTree() || typeChoisi_ == 0 ||
+                            BSEL_D_TypeConstanteEffectif(*constante) == typeChoisi_;
+        return acceptIf(estListee(*constante) && ofKind &&
+                        !codeBefore(constante->CT_Code.text(), choix_.depart) &&
+                        onglets_.accepte(constante->CT_CodeMemo) &&
+                        (!choix_.filtre || choix_.filtre(*constante)));
+    }
+
+    bool hasTree() const { return isOpen() && ecran().NumeroEcran() == AvecArbre; }
+    bool has(Byte marque) const { return constante->ZR_CT_FlagInfosGenerales & marque; }
+
+    void chargeLigne() override
+    {
+        type_ = nomDuType(BSEL_D_TypeConstanteEffectif(*constante));
+        definition_.clear();
+        if (constante->CT_TypeCst == ConstanteValeur)
+            definition_ = LibelleOperande(constante->CT_Constante1);
+        indicateurs_ = QString(has(MarqueConstante::AReporter) ? ">" : "") +
+                       (has(MarqueConstante::Nouvelle) ? "N" : "") +
+                       (has(MarqueConstante::Protegee) ? "!" : "");
+    }
+
+    void ligneChoisie() override
+    {
+        const bool any = nbLignes() > 0;
+        for (const auto& [commande, marque] : indicateurs) {
+            MENU_RetireCommande(!choix_.marques, commande);
+            MENU_CocheCommande(any && has(marque), commande);
+        }
+        MENU_CocheCommande(force_, Controler);
+        MENU_CocheCommande(hasTree(), Arbre);
+        MENU_ActiveCommande(choix_.marques && modeExecution() == ModeExecution::PlanStandard,
+                            MarquerNouvelles);
+        MENU_ActiveCommande(any && aUneComposition(*constante), Composition);
+        MENU_ActiveCommande(any && aDesOperandes(*constante), Operandes);
+    }
+
+    void ouvre(ModeFiche mode)
+    {
+        const F_CST current = *constante;
+        CST_G_GereConstante({.mode = mode,
+                             .constante = mode == ModeFiche::Creation ? nullptr : &current,
+                             .serie = mode == ModeFiche::Creation && FSS_L_OptionSerie(),
+                             .force = force_,
+                             .workspace = !MAIN_EcranEstModal()});
+    }
+
+    void declareRecordCommands()
+    {
+        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
+        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand(Commande::Dupliquer, [this] {
+            const int type = BSEL_D_TypeConstanteEffectif(*constante);
+            if (type == ConstantePredefinie || type == ConstanteCumul ||
+                type == ConstanteCumulControle)
+                MAIN_AfficheMessage(Boite::Information, messageCopieRefusee);
+            else
+                ouvre(ModeFiche::Copy);
+        });
+        onListCommand(Commande::Supprimer, [this] { CST_X_SupprimeConstante(); });
+        onListCommand(Commande::Imprimer, [] { CST_E_ImprimeConstantes(); });
+    }
+
+    void CST_X_SupprimeConstante()
+    {
+        if (has(MarqueConstante::Protegee) && !diagnosticMode()) {
+            MAIN_AfficheMessage(Boite::Information, messageProtegee);
+            return;
+        }
+        const F_CST deleted = *constante;
+        const Reservation reservation = ReserveTraitementListe(fonctionConstantes);
+        if (!reservation || !requirePlanModifiable())
+            return;
+        FSS_S_OuvreFiche(
+            *this, constante,
+            {.after =
+                 [&] {
+                     return supprimeDetail(deleted) &&
+                            supprimeVentilations(files(), ventilationDesCumuls,
+                                                 deleted.CT_Code.text());
+                 },
+             .end = [&] { SELECT_RetireMarque(choix_.marques, deleted.NoEnreg); },
+             .reserve = [] { return ReserveTraitementListe(fonctionSuppression); },
+             .designation = deleted.CT_Code.text() + " " + deleted.CT_Intitule.text()});
+    }
+
+    void declareViews()
+    {
+        onListCommand(Composition, [this] { CST_X_AfficheComposition(constante->CT_Code.text()); });
+        onListCommand(Operandes, [this] { CSTARB_AfficheArbre(constante->CT_Code.text()); });
+        onListCommand(Dependances, [this] {
+            if (requireRight(DroitConstante::Dependances))
+                CSTDEP_G_AfficheDependances(constante->CT_Code.text());
+        });
+        onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.CST_X_ParametresListe(); });
+        FIN_STD_DeclareCommande(Controler, [this] {
+            force_ = !force_;
+            MENU_CocheCommande(force_, Controler);
+            return ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareCommande(Arbre, [this] {
+            FSS_L_GardePosition();
+            arbreAffiche = !hasTree();
+            typeChoisi_ = 0;
+            SUNT_ChangeEcranActif(ecranDeLaListe());
+            init();
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    // All the records that `wanted` accepts change, or none.
+    void fixeMarque(Byte marque, bool posee, const std::function<bool(const F_CST&)>& wanted)
+    {
+        if (!requireRight(DroitConstante::Modifier) || !requirePlanModifiable())
+            return;
+        const auto change = [&] {
+            Transaction transaction;
+            for (const F_CST& record : records(constante, 1)) {
+                if (wanted(record) && !marqueConstante(constante, marque, posee))
+                    return false;
+            }
+            return transaction.commit();
+        };
+        if (!change())
+            reportFlagNotWritten();
+    }
+
+    void declareFlags()
+    {
+        for (const auto& [commande, marque] : indicateurs) {
+            onListCommand(commande, [this, marque = marque] {
+                const RecordNumber current = constante.recordNumber();
+                fixeMarque(marque, !has(marque), [&](const F_CST& record) {
+                    return SELECT_Compte(choix_.marques) == 0 ? record.NoEnreg == current
+                                                              : ligneCochee();
+                });
+            });
+        }
+        onListCommand(EffacerNouvelles, [this] {
+            fixeMarque(MarqueConstante::Nouvelle, false,
+                       [this](const F_CST&) { return has(MarqueConstante::Nouvelle); });
+        });
+        onListCommand(MarquerNouvelles, [this] {
+            for (const F_CST& record : records(constante, 1)) {
+                if (record.CT_NoOrdre == 0 && has(MarqueConstante::Nouvelle))
+                    marqueLigne(true);
+            }
+        });
+    }
+
+    void declareKinds()
+    {
+        std::vector<int> types;
+        for (const CodeTable::Entry& entry : codeTable(TableConstante::Types).entries) {
+            if (BSEL_D_TypeConstanteOffert(entry.code - 1))
+                types.push_back(entry.code - 1);
+        }
+        const auto root = [count = int(types.size())](RowRequest request) {
+            if (request == RowRequest::Load)
+                CTLTREEV_DecritNoeud({.libelle = LibelleCodeC(libelleTousLesTypes),
+                                      .cleEnfants = 1,
+                                      .nbEnfants = count,
+                                      .developpe = true,
+                                      .ouvert = true,
+                                      .choisi = true,
+                                      .infos = 0});
+            return RowAnswer::Accept;
+        };
+        const auto kind = [types](RowRequest request) {
+            if (request == RowRequest::Load) {
+                const int type = types.at(LigneCouranteMemoire - 1);
+                CTLTREEV_DecritNoeud(
+                    {.libelle = nomDuType(type), .image = "mathmode", .infos = type});
+            }
+            return RowAnswer::Accept;
+        };
+        handlers().addList(listeDesTypes, std::make_shared<DescripteurListe>(DescripteurListe{
+                                              .numero = listeDesTypes,
+                                              .niveaux = {{.nbLignes = 1, .procLigne = root},
+                                                          {.procLigne = kind, .cle = 1}}}));
+        onField(15, [this](FieldCall& call) {
+            const int* type = call.event == noeudChoisi ? CTLTREEV_ObjetNoeud<int>() : nullptr;
+            return type && std::exchange(typeChoisi_, *type) != *type ? Answer::YesRedisplay
+                                                                      : Answer::Yes;
+        });
+    }
+
+    ChoixConstante choix_;
+    EnsembleMarques marques_;
+    OngletsMemo onglets_{*this};
+    int typeChoisi_ = 0;
+    bool force_ = true;
+    QString type_;
+    QString definition_;
+    QString indicateurs_;
+};
+
+bool chercheConstante(const DemandeCode& demande)
+{
+    const auto constantes = demande.owner.files().add<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, demande.code.text(), 0);
+    return found(SCHERCHER(constantes, 1));
+}
+
+bool choisitConstante(const DemandeCode& demande)
+{
+    // The caller's test looks at its own buffer.
+    const auto accepte = [&demande](const F_CST& constante) {
+        *demande.owner.files().add<F_CST>() = constante;
+        return CST_CodeHorsEdition(constante) && (!demande.accepte || demande.accepte());
+    };
+    QString code = demande.code.text();
+    return CST_L_ChoisitConstante(code, {.filtre = accepte}) && demande.code.setText(code);
+}
+
+} // namespace
+
+bool CST_L_ChoisitConstante(QString& code, const ChoixConstante& choix)
+{
+    const auto liste = choisitDansListe<ListeConstantes>(DroitConstante::Liste, ecranDeLaListe(),
+                                                         ModeListe::Choix, code, choix);
+    if (liste)
+        code = liste->constante->CT_Code.text();
+    return bool(liste);
+}
+
+void CST_L_GereConstantes()
+{
+    EXECUTE2_OuvreListe<ListeConstantes>(DroitConstante::Liste, ecranDeLaListe(),
+                                         ModeListe::Gestion, QString(), ChoixConstante());
+}
+
+void registerConstantScreens()
+{
+    registerCommand({.numero = DroitConstante::Liste, .run = CST_L_GereConstantes});
+    registerCommand({.numero = DroitConstante::Creer,
+                     .run = [] { CST_G_GereConstante({.workspace = true}); },
+                     .droit = DroitConstante::Creer});
+    registerChooser(NatureCode::Constante,
+                    {.cherche = chercheConstante,
+                     .choisit = choisitConstante,
+                     .cree =
+                         [](const DemandeCode& demande) {
+                             if (QString code = demande.code.text(); creeConstante(code))
+                                 demande.code.setText(code);
+                         },
+                     .droitCreation = [](int) { return DroitConstante::Creer; },
+                     .messageInconnu = messageInconnue});
+    registerConstantGroups();
+    registerCumulChooser();
+
+    for (const int ecran : {SansArbre, AvecArbre}) {
+        declareScreenSample(ecran, [ecran] {
+            EXECUTE2_OuvreListe<ListeConstantes>(DroitConstante::Liste, ecran, ModeListe::Gestion,
+                                                 QString(), ChoixConstante());
+        });
+    }
+    declareConstantSamples();
+    declareConstantTreeSamples();
+    declareScreenSample(ecranEditionConstantes, [] { CST_E_ImprimeConstantes(); });
+}
+
+} // namespace ravo
