@@ -22,6 +22,12 @@ constexpr int messageRienAImprimer = 138;
 constexpr int commandeTousLesTypes = 50;
 constexpr int commandeAucunType = 51;
 
+// A set holds the codes of its table, which count from 1.
+constexpr int memberOf(int type)
+{
+    return type + 1;
+}
+
 // From the first text to the last, which the screen keeps in order.
 struct Intervalle {
     QString de;
@@ -98,7 +104,7 @@ private:
     ScreenAnswer tickKinds(bool ticked)
     {
         for (int type = ConstanteCalcul; type <= ConstanteCumulUtilisateur; ++type)
-            types_.set(type, ticked);
+            types_.set(memberOf(type), ticked);
         return ScreenAnswer::Redisplay;
     }
 
@@ -114,7 +120,7 @@ private:
     {
         if (!estListee(c) || !inRange(c.CT_Code.text()) || !memo_.contains(c.CT_CodeMemo) ||
             !miseAJour_.contains(c.CT_CodeDeMiseAJour) ||
-            !types_.test(BSEL_D_TypeConstanteEffectif(c)))
+            !types_.test(memberOf(BSEL_D_TypeConstanteEffectif(c))))
             return false;
         if (mode_ == Nouvelles)
             return c.ZR_CT_FlagInfosGenerales & MarqueConstante::Nouvelle;

@@ -6,9 +6,10 @@
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/payroll-parameters/constants/record/constant_record.h"
+#include "screens/payroll-parameters/constants/record/sum_lines.h"
 #include "ui/fields/choices/choice_fields.h"
 #include "ui/screens/screen_audit.h"
-#include "ui/windows/open_screen.h"
+#include "ui/screens/standard/standard_screen.h"
 
 namespace ravo {
 namespace {
@@ -84,6 +85,13 @@ bool creeConstante(QString& code, bool force)
 void declareConstantSamples()
 {
     declareScreenSample(ecranChoixDuType, choisitType);
+    for (const int ecran : {ecranDefinitionInterne, ecranInformations}) {
+        declareScreenSample(ecran, [ecran] {
+            WINSTD_OuvreEcranStandard(
+                *std::make_shared<FicheConstante>(OuvertureConstante(), ConstanteCumul), ecran);
+        });
+    }
+    declareSumLineSamples();
     for (const int type :
          {ConstanteCalcul, ConstanteTest, ConstanteBareme, ConstanteValeur, ConstantePredefinie,
           ConstanteCumul, ConstanteSommeCumuls, ConstanteSommeRubriques, ConstanteQuestion,

@@ -19,7 +19,6 @@ namespace ravo {
 namespace {
 
 constexpr int commandeInformations = 220;
-constexpr int ecranInformations = 463;
 constexpr int champCode = 3;
 constexpr int traitementSommesDeRubriques = 2230;
 constexpr int fonctionConstantes = 2251;
@@ -63,11 +62,11 @@ int CST_G_EcranDuType(int type, int numero)
         {ConstanteValeur, 271},     {ConstanteSommeCumuls, 272}, {ConstanteSommeRubriques, 273},
         {ConstanteQuestion, 276},   {ConstanteDate, 586},        {ConstanteReponse, 1076},
         {ConstanteEvenements, 1086}};
-    constexpr int predefinie = 274, brute = 275, cumul = 445, cumulUtilisateur = 1281;
+    constexpr int predefinie = 274, cumul = 445, cumulUtilisateur = 1281;
     if (ecrans.contains(type))
         return ecrans.at(type);
     if (diagnosticMode())
-        return brute;
+        return ecranDefinitionInterne;
     const int effectif = BSEL_D_TypeAffiche(type, numero);
     if (effectif == ConstanteCumulUtilisateur)
         return cumulUtilisateur;

@@ -9,6 +9,9 @@
 
 namespace ravo {
 
+constexpr int ecranDefinitionInterne = 275;
+constexpr int ecranInformations = 463;
+
 int CST_G_EcranDuType(int type, int numero);
 
 class FicheConstante : public Fiche<F_CST> {

@@ -1,9 +1,12 @@
 // The fields of values, chains, tests, scales and dates.
 #include "datamodel/records/F_PARFOR_GHR_TCOEF.h"
+#include "forms/decimals.h"
 #include "forms/lists/list_descriptor.h"
+#include "runtime/amounts.h"
 #include "screens/payroll-parameters/constants/constant_texts.h"
 #include "screens/payroll-parameters/constants/memory_lists.h"
 #include "screens/payroll-parameters/constants/record/constant_record.h"
+#include "ui/windows/screen_services.h"
 
 #include <algorithm>
 
@@ -42,6 +45,18 @@ std::vector<Operand*> columnOf(std::vector<LigneBareme>& bareme, Operand LigneBa
     return cells;
 }
 
+// A rate of the plan may have more decimals than the company gives its constants.
+void showAllDecimals(FieldCall& call)
+{
+    constexpr int mostDecimals = 5;
+    const double value = call.value.number();
+    const double shown = ArrondiDecimales(SAISVARS_NbDecimales(GenreDecimales::Constantes), value);
+    const int wanted =
+        shown == ArrondiDecimales(mostDecimals, value) ? GenreDecimales::Constantes : mostDecimals;
+    if (std::exchange(call.field.Decimales, wanted) != wanted)
+        ReformateChamp(call.field);
+}
+
 std::vector<CodeEtIntitule> tablesDePonderation()
 {
     TBaseF files;
@@ -60,6 +75,8 @@ std::vector<CodeEtIntitule> tablesDePonderation()
 
 Answer FicheConstante::saisitValeur(FieldCall& call)
 {
+    if (call.displaying())
+        showAllDecimals(call);
     if (!call.validating() || !(call.zoom() || call.changed()))
         return Answer::Yes;
     if (!accepts(controleValeur(call, ouverture_.force, CST_CodeHorsEdition)))
@@ -82,7 +99,7 @@ void FicheConstante::declareMonetaire(int number, std::function<std::vector<Oper
 
 void FicheConstante::declareValues()
 {
-    onValidate(20, [this](FieldCall& call) { return saisitValeur(call); });
+    onField(20, [this](FieldCall& call) { return saisitValeur(call); });
 
     // The title of operand n is field 140 + n, and its money box field 109 + n.
     int rang = 0;

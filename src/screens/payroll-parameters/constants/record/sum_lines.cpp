@@ -5,6 +5,7 @@
 #include "screens/company/code_fields.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
 #include "screens/payroll-parameters/constants/constant_texts.h"
+#include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"
 
@@ -162,6 +163,17 @@ void modifieLignesDeCumuls(std::vector<F_CST_CUMUL>& lignes, std::size_t rang,
     for (std::size_t row = 0; row < lignes.size(); ++row) {
         lignes[row].CC_Operation = Byte(edited[row].operation);
         lignes[row].CC_MontantsACumuler = edited[row].masque();
+    }
+}
+
+void declareSumLineSamples()
+{
+    for (const int ecran : {ecranRubrique, ecranCumul}) {
+        declareScreenSample(ecran, [ecran] {
+            std::vector<Ligne> lignes{
+                {0, ecran == ecranCumul ? "BRUT" : "", 0, LigneAjoutee, {true}}};
+            OuvreEcran(ecran, std::make_shared<EditionLigne>(lignes, 0, PeriodeConstante::EnCours));
+        });
     }
 }
 

@@ -10,4 +10,6 @@ void modifieLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t r
 void modifieLignesDeCumuls(std::vector<F_CST_CUMUL>& lignes, std::size_t rang,
                            PeriodeConstante periode);
 
+void declareSumLineSamples();
+
 } // namespace ravo
