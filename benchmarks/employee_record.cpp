@@ -49,6 +49,7 @@ void run(benchmark::State& state, bool saving)
         ecran.TraiteRequeteEcran(Commande::Valider);
         if (TMyMDIChild::active())
             state.SkipWithError("the record did not close");
+        QCoreApplication::processEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
 }

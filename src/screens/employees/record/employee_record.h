@@ -170,7 +170,7 @@ TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ);
 bool serviceNationalEffectue(const F_RENSSAL& fiche);
 
 // Refuses the code of a constant that does not exist; the zoom picks one.
-bool controleOperande(FileOwner& owner, FieldCall& call);
+bool controleOperande(FieldCall& call);
 
 // Writes the picture of that file as his photograph, or says why not.
 bool enregistrePhoto(const QString& source, const F_SAL& salarie);

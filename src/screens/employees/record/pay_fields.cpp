@@ -14,6 +14,7 @@
 #include "runtime/texts.h"
 #include "screens/company/establishments/banks.h"
 #include "screens/employees/record/employee_record.h"
+#include "screens/payroll-parameters/constants/constant_codes.h"
 #include "session/choosers.h"
 #include "ui/windows/screen_services.h"
 
@@ -89,7 +90,7 @@ public:
                 return Answer::No; // it is calculated
             return own ? Answer::Highlighted : Answer::Yes;
         }
-        if (!used || !controleOperande(fiche_, call))
+        if (!used || !controleOperande(call))
             return Answer::No;
         if (!call.changed())
             return Answer::Yes;
@@ -103,7 +104,7 @@ public:
 
     Answer valeurDeBase(FieldCall& call)
     {
-        if (!controleOperande(fiche_, call))
+        if (!controleOperande(call))
             return Answer::No;
         if (!call.changed())
             return Answer::Yes;
@@ -188,16 +189,9 @@ private:
 
 } // namespace
 
-bool controleOperande(FileOwner& owner, FieldCall& call)
+bool controleOperande(FieldCall& call)
 {
-    Operand& operande = *call.value.operand();
-    if (!call.zoom() && (!call.changed() || !operande.isCode()))
-        return true;
-    QString code = operande.isCode() ? operande.code().text() : QString();
-    if (!hasCode(ChoisitCodeParNature({owner, NatureCode::Constante, code, call.zoom()})))
-        return false;
-    operande = Operand::ofCode(code, operande.flags | Operand::Entered);
-    return true;
+    return (!call.zoom() && !call.changed()) || accepts(CST_ControleCodeConstante(call));
 }
 
 // --- Salary
@@ -267,7 +261,7 @@ Answer FicheSalarie::saisitValeur(FieldCall& call)
         return isPay && cumul != cumulDuSalaire(personnel_.FP_Salaire_.Type) ? Answer::Disabled
                                                                              : Answer::Yes;
     }
-    if (!controleOperande(*this, call))
+    if (!controleOperande(call))
         return Answer::No;
 
     Operand& valeur = *call.value.operand();
@@ -383,8 +377,7 @@ void FicheSalarie::declareBanques()
     const auto partage = [this] { return personnel_.FP_Banque._SalChoixPaiement == deuxComptes; };
     enabledIf(169, partage);
     enabledIf(170, partage);
-    dependant(604, partage, {},
-              [this](FieldCall& call) { return yesIf(controleOperande(*this, call)); });
+    dependant(604, partage, {}, [](FieldCall& call) { return yesIf(controleOperande(call)); });
     onValidate(172, [this](FieldCall& call) {
         if (call.changed() && call.value.integer() != deuxComptes) {
             personnel_.FP_PaiementBanque = {};

@@ -293,8 +293,7 @@ void FicheSalarie::declareDeclarations()
     });
 
     for (const int fonction : {600, 601, 602, 605})
-        onValidate(fonction,
-                   [this](FieldCall& call) { return yesIf(controleOperande(*this, call)); });
+        onValidate(fonction, [](FieldCall& call) { return yesIf(controleOperande(call)); });
     onValidate(603, [](FieldCall& call) {
         constexpr int unitesDeDuree = 750;
         return yesIf(!call.changed() || LibelleCodeC(unitesDeDuree).contains(call.value.text()));
