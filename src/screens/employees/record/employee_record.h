@@ -90,7 +90,6 @@ private:
     void declarePages();
     void declareDetails();
     ScreenAnswer ouvreDetail(const DetailDeFiche& detail);
-    void declareRattachements();
     void choisitPhoto();
     void declareAnnexes();
     void ouvreAnnexe(int genre);
