@@ -4,6 +4,7 @@
 #include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
 #include "maintenance/company/company_lists.h"
+#include "payslips/registration.h"
 #include "periodic/registration.h"
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
@@ -48,6 +49,7 @@ void registerFeatures()
     registerReportLauncher();
     registerPeriodic();
     addCreationStep(offerMemoCodes);
+    registerPayslips();
 }
 
 } // namespace ravo

@@ -1,11 +1,11 @@
-// payroll-run CASES.csv [--months N] [--timing] [--sql CONNECTION]
+// payroll-run CASES.csv [--months N] [--pdf DIR] [--timing] [--sql CONNECTION]
 //
 // Checks and measures the product with no display. It hires one employee for each row into a
 // temporary company made from the standard plan, runs the batch calculation for January 2026, then
 // reopens the company and prints the payslips that it stored. With --sql the company is a new
 // database of that PostgreSQL server ("host=localhost port=5544 user=ravo dbname=postgres"), which
-// is dropped at the end. With --months it goes through the closing and the opening of each month,
-// and prints the payslips of the last one.
+// is dropped at the end. With --months it goes through the printing, closing and opening of each
+// month, and prints the payslips of the last one. With --pdf their PDF files are kept in DIR.
 #include "cases.h"
 
 #include "database/company/bases.h"
@@ -15,14 +15,17 @@
 #include "payroll/calculation/batch_calculation.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/evaluator.h"
+#include "payroll/payslips/payslip_run.h"
 #include "payroll/periods/period_closing.h"
 #include "payroll/periods/period_opening.h"
 #include "payroll/plan/standard_hire.h"
+#include "print/view/pdf.h"
 #include "runtime/amounts.h"
 #include "runtime/text.h"
 
-#include <QCoreApplication>
+#include <QDir>
 #include <QElapsedTimer>
+#include <QGuiApplication>
 #include <QRandomGenerator>
 #include <QScopeGuard>
 #include <QTemporaryDir>
@@ -109,9 +112,14 @@ void calculate(int expected)
     check(calcul.termine().calcules == expected, "the payslips cannot be stored");
 }
 
-void issuePayslips()
+// With no folder to keep them in, the files are written all the same.
+void issuePayslips(const QString& kept)
 {
-    check(marqueTousLesBulletinsEdites(), "the payslips cannot be marked as printed");
+    const QTemporaryDir dropped;
+    check(dropped.isValid(), dropped.errorString());
+    const BilanEdition bilan =
+        emetTousLesBulletins(kept.isEmpty() ? dropped.path() : kept, pdfFailure);
+    check(bilan.refus.isEmpty(), "a payslip cannot be printed. " + bilan.refus.value(0));
 }
 
 void closeMonth()
@@ -134,6 +142,17 @@ int takeMonths(QStringList& arguments)
           QString("--months needs a number from 1 to %1").arg(MostMonths));
     arguments.remove(at, 2);
     return months;
+}
+
+QString takePdfFolder(QStringList& arguments)
+{
+    const qsizetype at = arguments.indexOf("--pdf");
+    if (at < 0)
+        return {};
+    const QString folder = arguments.value(at + 1);
+    check(!folder.isEmpty() && QDir().mkpath(folder), "--pdf needs a folder that can be written");
+    arguments.remove(at, 2);
+    return QDir(folder).absolutePath();
 }
 
 double valueOf(const Column& column, const ContexteEvaluation& stored)
@@ -184,8 +203,9 @@ void run(QStringList arguments)
     chooseServer(arguments);
     const bool timing = arguments.removeAll("--timing") > 0;
     const int months = takeMonths(arguments);
+    const QString pdfFolder = takePdfFolder(arguments);
     check(arguments.size() == 1,
-          "usage: payroll-run CASES.csv [--months N] [--timing] [--sql CONNECTION]");
+          "usage: payroll-run CASES.csv [--months N] [--pdf DIR] [--timing] [--sql CONNECTION]");
     const std::vector<PayCase> cases = readCases(arguments.front());
 
     const QTemporaryDir folder;
@@ -218,8 +238,9 @@ void run(QStringList arguments)
             check(openCompany(path), "cannot reopen " + path);
             print(cases);
         }
+        if (months > 0 || !pdfFolder.isEmpty())
+            step("printing", [&] { issuePayslips(pdfFolder); });
         if (months > 0) {
-            step("printing", issuePayslips);
             step("closing", closeMonth);
             step("opening", openMonth);
         }
@@ -232,7 +253,16 @@ void run(QStringList arguments)
 
 int main(int argc, char** argv)
 {
-    const QCoreApplication application(argc, argv);
+    // Only PDF files need fonts, and those need no display.
+    const bool prints = std::any_of(argv, argv + argc, [](std::string_view argument) {
+        return argument == "--pdf" || argument == "--months";
+    });
+    const QTemporaryDir runtime; // or Qt complains, outside a desktop session
+    if (qEnvironmentVariableIsEmpty("XDG_RUNTIME_DIR"))
+        qputenv("XDG_RUNTIME_DIR", QFile::encodeName(runtime.path()));
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const auto application = prints ? std::make_unique<QGuiApplication>(argc, argv)
+                                    : std::make_unique<QCoreApplication>(argc, argv);
     try {
         ravo::run(QCoreApplication::arguments().mid(1));
         return 0;

@@ -17,6 +17,7 @@
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/employees/new_employee.h"
 #include "payroll/employees/pay_state.h"
+#include "payroll/payslips/payslip_run.h"
 #include "payroll/periods/period_closing.h"
 #include "payroll/periods/period_opening.h"
 #include "payroll/plan/plan_writer.h"
@@ -205,6 +206,10 @@ void describeEmployee(const PlanEntry& entry, F_RENSSAL& fiche, Embauche& embauc
                       {"service", codeInto(NumeroMasque::Service, poste.Service)},
                       {"categorie", codeInto(NumeroMasque::Categorie, poste.Categorie)},
                       {"emploi", into(poste.EmploiOccupe)},
+                      {"qualification", into(poste.Qualification)},
+                      {"coefficient", into(poste.Coefficient)},
+                      {"conges-restants", into(fiche.FP_Conges_.ResteAPrendre)},
+                      {"conges-acquis", into(fiche.FP_Conges_.AcquisEnCours)},
                       {"modele", into(embauche.modele)},
                       {"salaire", into(embauche.salaire)},
                       {"horaire", into(embauche.horaire)},
@@ -316,8 +321,8 @@ bool calculateMonth()
 
 void payMonth()
 {
-    if (!calculateMonth() || !marqueTousLesBulletinsEdites() || !clotureLeMois().moisCloture ||
-        !ouvreLeMoisSuivant())
+    if (!calculateMonth() || !emetTousLesBulletins().refus.isEmpty() ||
+        !clotureLeMois().moisCloture || !ouvreLeMoisSuivant())
         throw Error("La paie de la société d'exemple ne peut être faite.");
 }
 

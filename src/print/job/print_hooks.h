@@ -25,6 +25,7 @@ struct SpooledDocument {
     QString pdfPath{};
     bool oemByDefault = false;
     std::shared_ptr<PrintListener> listener{};
+    bool modalPreview = false; // the caller needs to know what became of the pages
 };
 
 // Follows a job whose mask has an XML model ("etats/NAME.RXM").

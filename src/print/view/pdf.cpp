@@ -43,4 +43,13 @@ PdfResult convertSpoolToPdf(const QString& spoolPath, const QString& pdfPath,
     return {PdfResult::Done, count};
 }
 
+std::optional<QString> pdfFailure(const QString& spoolPath, const QString& pdfPath,
+                                  const QString& title)
+{
+    const PdfResult result =
+        convertSpoolToPdf(spoolPath, pdfPath,
+                          {.title = title, .variables = [](const QString&) { return QString(); }});
+    return result ? std::nullopt : std::optional(result.reason);
+}
+
 } // namespace ravo

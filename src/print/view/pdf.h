@@ -9,6 +9,7 @@
 #include <QString>
 
 #include <functional>
+#include <optional>
 
 namespace ravo {
 
@@ -35,5 +36,10 @@ struct PdfResult {
 // The file appears whole or not at all: a failure leaves any earlier one as it was.
 PdfResult convertSpoolToPdf(const QString& spoolPath, const QString& pdfPath,
                             const PdfOptions& options = {});
+
+// The same for a queue of conversions, with every variable blank. Answers the reason of a failure,
+// which may be empty.
+std::optional<QString> pdfFailure(const QString& spoolPath, const QString& pdfPath,
+                                  const QString& title);
 
 } // namespace ravo

@@ -51,13 +51,14 @@ Livraison::Genre deliver(SpooledDocument document)
 {
     const ParametresImpression settings = document.settings;
     const QString pdfPath = document.pdfPath;
+    const bool modal = document.modalPreview;
     auto renderer = std::make_unique<TRealPrint>(std::move(document));
     if (!renderer->PrepareImpression())
         return Livraison::Rien;
     if (!settings.optionSortie)
         return renderer->Imprime() ? Livraison::Papier : Livraison::Rien;
     if (settings.mode != ModeSortie::Pdf) {
-        TMDIBrouillon::Ouvre(std::move(renderer));
+        TMDIBrouillon::Ouvre(std::move(renderer), modal);
         return settings.mode == ModeSortie::Spool ? Livraison::Spool : Livraison::Apercu;
     }
     if (!renderer->EcritPDF(pdfPath))
@@ -135,7 +136,11 @@ bool TRealPrint::ImprimeSur(QPrinter& printer, PlageImpression plage)
     printer.setFullPage(true);
     printer.setPageSize(QPageSize(QPageSize::A4));
     printer.setPageOrientation(sheetLayout(orientation()).orientation());
-    return conclude(printDrawn(printer, plage));
+    const bool printed = printDrawn(printer, plage);
+    // To the job's caller, some of its pages are not the document.
+    conclude(printed && plage.premiere == 1 && plage.derniere >= NombrePages() &&
+             printer.printRange() != QPrinter::PageRange);
+    return printed;
 }
 
 // Copies are left to the print system, which makes and collates them.

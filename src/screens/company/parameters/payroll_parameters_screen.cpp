@@ -4,6 +4,8 @@
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_labels.h"
 #include "datamodel/records/F_ORG.h"
+#include "payroll/constants/constant_rules.h"
+#include "payroll/constants/payroll_data.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
@@ -25,6 +27,7 @@ constexpr int groupe = 200;
 enum Champ {
     Masque = 11,
     Forme = 12,
+    PremiereZoneLibre = 40,
     Decimales = 120,
     DebutAnnee = 125,
     Mois = 127,
@@ -98,6 +101,7 @@ public:
         declarePeriod();
         declareMasks();
         declareOptions();
+        declareFreeZones();
         onValidate(Decimales,
                    [](FieldCall& call) { return yesIf(call.value.integer() <= mostDecimals); });
         onValidate(Maximum, [this](FieldCall& call) { return takeMaximum(call); });
@@ -124,6 +128,10 @@ private:
                        : fiche.PP_HistoriquesNon.test(0) ? Jamais
                                                          : SurDemande;
         reportConges_ = fiche.PP_ReportConges & 1;
+        for (std::size_t zone = 0; zone < zonesLibres_.size(); ++zone) {
+            const F_CST* cumul = donnees_.constanteDuCumul(fiche.PP_BUL_Cst_ZonesLibres[zone]);
+            zonesLibres_[zone] = cumul ? cumul->CT_Code.text().trimmed() : QString();
+        }
     }
 
     static Answer month(FieldCall& call, bool enabled)
@@ -179,6 +187,25 @@ private:
         fixeForme(fiche.PP_.Masque[numero - 1], forme);
         call.value.setText(forme);
         return Answer::YesRedisplay;
+    }
+
+    // A free zone of the payslip keeps the number of a cumul, and shows its code.
+    void declareFreeZones()
+    {
+        for (int zone = 0; zone < std::ssize(zonesLibres_); ++zone) {
+            bind(groupe, PremiereZoneLibre + zone, zonesLibres_[zone]);
+            onValidate(PremiereZoneLibre + zone, [this, zone](FieldCall& call) {
+                const Answer answer =
+                    call.zoom() ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+                const QString code = call.value.text().trimmed();
+                const F_CST* cumul = donnees_.BSEL_D_LitConstante(CodeConstante(code));
+                const bool isCumul = cumul && cumul->CT_TypeCst == ConstanteCumul;
+                if (answer == Answer::No || (!isCumul && !code.isEmpty()))
+                    return Answer::No;
+                fiche.PP_BUL_Cst_ZonesLibres[zone] = isCumul ? cumul->CT_Operande1 : Int16();
+                return answer;
+            });
+        }
     }
 
     void declareOptions()
@@ -237,6 +264,8 @@ private:
     }
 
     const bool periodIsFree_;
+    DonneesDePaie donnees_;
+    std::array<ShortString<10>, 3> zonesLibres_;
     int historiques_ = SurDemande;
     bool reportConges_ = false;
 };

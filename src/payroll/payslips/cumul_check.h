@@ -1,0 +1,26 @@
+// Compares the month, quarter and year totals of an employee with the history of his closed
+// payslips, and rebuilds them from it. An item or a cumul that has no history at all keeps its
+// totals: they were typed or imported.
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+namespace ravo {
+
+class SalarieEnPaie;
+
+struct EcartDeCumul {
+    QString libelle; // the item or the cumul, its column and the period
+    double enregistre;
+    double historique;
+};
+
+// Both work in memory, on an employee who has been read.
+std::vector<EcartDeCumul> VERIFCUM_ChercheEcarts(SalarieEnPaie& salarie);
+// A calculated payslip that rested on wrong totals is to be calculated again. False when his
+// payslip has no room for a line that the history needs.
+[[nodiscard]] bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie);
+
+} // namespace ravo

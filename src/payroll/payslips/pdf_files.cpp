@@ -1,0 +1,102 @@
+#include "payroll/payslips/pdf_files.h"
+
+#include "datamodel/company/company.h"
+#include "datamodel/company/company_folders.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "datamodel/records/F_SAL.h"
+#include "payroll/periods/duplicates.h"
+#include "platform/paths.h"
+#include "runtime/dates.h"
+#include "runtime/text.h"
+#include "runtime/texts.h"
+
+#include <QDate>
+#include <QDir>
+#include <QRegularExpression>
+
+namespace ravo {
+
+namespace {
+
+constexpr int waitSliceInMs = 40;
+
+// Different codes stay different.
+QString escaped(const QString& code)
+{
+    return QString::fromLatin1(code.trimmed().toUtf8().toPercentEncoding({}, "._~"));
+}
+
+QString readable(const QString& name)
+{
+    static const QRegularExpression accents("\\p{M}");
+    static const QRegularExpression others("[^A-Za-z0-9]+");
+    return name.trimmed()
+        .normalized(QString::NormalizationForm_D)
+        .remove(accents)
+        .replace(others, "-");
+}
+
+} // namespace
+
+QString dossierDesBulletinsPdf()
+{
+    const QString chosen = parametresPaie().PP_EmplacementBulletinsPDF.text().trimmed();
+    return chosen.isEmpty() ? DonneRepertoireSociete() + "Bulletins" : productPath(chosen);
+}
+
+QString nomDuBulletinPdf(const F_SAL& salarie, const F_RENSSAL& fiche)
+{
+    const QString matricule = escaped(salarie.SA_Matricule);
+    const QString name = readable(salarie.SA_Nom.text() + ' ' + salarie.SA_Prenom.text());
+    const QString month = toQDate(fiche.FP_Salaire_.FinPeriodePaie).toString(u"yyyy-MM");
+
+    QStringList parts{matricule, name, month};
+    const auto order = NomDuPdf(parametresPaie().PP_ChoixFormatNomFichier);
+    if (order == NomDuPdf::NomEnTete)
+        parts = {name, matricule, month};
+    else if (order == NomDuPdf::PeriodeEnTete)
+        parts = {month, matricule, name};
+    const QString file =
+        parts.join('_') + '_' + zeroPadded(numeroDuplicataEnAttente(fiche), 3) + ".pdf";
+
+    const QStringList folders{QString(), month, matricule, escaped(salarie.ET_Etablissement)};
+    const QString folder = folders.value(parametresPaie().PP_ChoixSousRepertoire);
+    return folder.isEmpty() ? file : folder + '/' + file;
+}
+
+FileDeConversion::FileDeConversion(ConversionPdf conversion) : conversion_(std::move(conversion))
+{
+    thread_.setMaxThreadCount(1);
+}
+
+FileDeConversion::~FileDeConversion()
+{
+    thread_.clear();
+}
+
+const FileDeConversion::Resultat& FileDeConversion::ajoute(BulletinAConvertir bulletin)
+{
+    Resultat& result = results_.emplace_back();
+    thread_.start([this, &result, bulletin, noFolder = programText(u"BULDOS"),
+                   notWritten = programText(u"BULPDF")] {
+        const QString folder = QFileInfo(bulletin.pdf).path();
+        if (!QDir().mkpath(folder))
+            result.raison = noFolder.arg(folder);
+        else if (const auto failure = conversion_(bulletin.spool, bulletin.pdf, bulletin.titre))
+            result.raison = notWritten.arg(*failure);
+        else
+            result.ecrit = true;
+        ++done_;
+    });
+    return result;
+}
+
+void FileDeConversion::attend(const Patience& patiente)
+{
+    while (!thread_.waitForDone(waitSliceInMs)) {
+        if (patiente && !patiente(done_, int(results_.size())))
+            thread_.clear();
+    }
+}
+
+} // namespace ravo

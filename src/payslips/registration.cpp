@@ -1,0 +1,101 @@
+#include "payslips/registration.h"
+
+#include "database/company/bases.h"
+#include "payroll/owner_files.h"
+#include "payslips/history/duplicate_printing.h"
+#include "payslips/history/history_screen.h"
+#include "payslips/printing/document_output.h"
+#include "payslips/printing/payslip_printing.h"
+#include "payslips/printing/staff_reports.h"
+#include "payslips/verification/verification_screen.h"
+#include "screens/employees/list/employee_actions.h"
+#include "screens/employees/record/employee_entry.h"
+#include "screens/employees/record/record_extensions.h"
+#include "session/commands.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/standard_screen.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int commandeVisualiserEdition = 1029;
+
+void registerMainCommands()
+{
+    const auto add = [](int numero, std::vector<Prealable> prealables, std::function<void()> run) {
+        registerCommand({.numero = numero, .prealables = prealables, .run = run, .libelle = {}});
+    };
+    add(commandeEditionBulletins, {Prealable::FermerTout, Prealable::Periode},
+        [] { BCUM_E_ImprimeBulletinObjets(); });
+    add(commandeVerificationCumuls, {Prealable::FermerTout}, VERIFCUM_Lance);
+    add(commandeVisualiserEdition, {}, [] { TQNViewerSPO(); });
+}
+
+void registerEmployeeOutputs()
+{
+    using namespace ActionSalarie;
+    registerEmployeeAction(ImprimerBulletins, [](const DemandeSalarie&) {
+        BCUM_E_ImprimeBulletinObjets(GenreEdition::Bulletins);
+    });
+    registerEmployeeAction(ImprimerBulletin, [](const DemandeSalarie& demande) {
+        FileOwner owner;
+        if (found(readRecord(ownerFile<F_SAL>(owner), demande.salarie.recordNumber())))
+            BCUM_E_ImprimeBulletinSelon(owner);
+    });
+    for (const int action : {HistoriqueBulletins, HistoriqueCumuls}) {
+        registerEmployeeAction(action, [=](const DemandeSalarie& demande) {
+            BULLETIN_GereBulletinsSalarie(
+                *demande.salarie,
+                {action != HistoriqueBulletins, demande.consultation, demande.accepte});
+        });
+    }
+    registerEmployeeAction(Duplicatas, [](const DemandeSalarie&) { SALIV_L_ReimprimeDuplicata(); });
+    registerEmployeeAction(VerifierCumuls, [](const DemandeSalarie& demande) {
+        VERIFCUM_VerifieSalarie(*demande.salarie);
+    });
+
+    registerEmployeeModule(
+        {PageSalarie::Duplicatas},
+        {.ecran = [](int) { return ecranDuplicatas; },
+         .cree =
+             [](const DemandeModule& demande) {
+                 return creeHistoriqueBulletins(demande.salarie, {true, demande.consultation});
+             }});
+}
+
+F_SAL firstEmployee()
+{
+    const auto salaries = openFile<F_SAL>();
+    SPREMIERE(salaries, 1);
+    return *salaries;
+}
+
+void declareOutputSamples()
+{
+    declareScreenSample(ecranEditionBulletins, [] { BCUM_E_ImprimeBulletinObjets(); });
+    declareScreenSample(ecranEditionCumuls, lanceEditionDesCumuls);
+    declareScreenSample(ecranEditionAcomptes, lanceEditionDesAcomptes);
+    declareScreenSample(ecranReimpression, SALIV_L_ReimprimeDuplicata);
+    declareScreenSample(ecranVerificationCumuls, VERIFCUM_Lance);
+    declareScreenSample(ecranHistoriqueBulletins,
+                        [] { BULLETIN_GereBulletinsSalarie(firstEmployee()); });
+    declareScreenSample(ecranDuplicatas, [] {
+        BULLETIN_GereBulletinsSalarie(firstEmployee(), {.duplicatas = true});
+    });
+    declareScreenSample(ecranCorrectionHistorique, [] {
+        WINSTD_OuvreEcranStandard(*creeHistoriqueBulletins(firstEmployee(), {}),
+                                  ecranCorrectionHistorique);
+    });
+}
+
+} // namespace
+
+void registerPayslips()
+{
+    registerMainCommands();
+    registerEmployeeOutputs();
+    declareOutputSamples();
+}
+
+} // namespace ravo

@@ -1,0 +1,188 @@
+// Printing February's payslips of the sample company, and looking back at January's.
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/employee/payroll_state.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "payroll/periods/period_closing.h"
+#include "payslips/history/duplicate_printing.h"
+#include "payslips/history/history_screen.h"
+#include "payslips/printing/payslip_printing.h"
+#include "print/view/preview/preview_window.h"
+#include "session/rights.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+
+#include <QApplication>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::Not;
+
+class PayslipOutput : public ProgramTest {
+protected:
+    // Leaves `owner` on the employee.
+    F_SAL employee(const QString& matricule)
+    {
+        const auto salaries = owner.files().add<F_SAL>();
+        EXPECT_TRUE(found(ChercheSalarie(salaries, matricule)));
+        EXPECT_TRUE(LIRE_SAL(owner.files(), salaries->SA_No_Salarie, LireSal::Tout));
+        return *salaries;
+    }
+
+    void printAll(const QString& output, const QString& folder = {})
+    {
+        user.command("Éditer les bulletins");
+        user.click("Calculer d'abord ceux qui sont à calculer");
+        user.choose("Sortie", output);
+        if (!folder.isEmpty())
+            user.fill("Dossier des PDF", QDir::current().filePath(folder));
+        user.click("Lancer");
+    }
+
+    bool showsBox(const QString& words)
+    {
+        return user.waitFor(
+            [&] { return user.screenNumber() != 0 && user.boxText().contains(words); }, 60000);
+    }
+
+    FileOwner owner;
+};
+
+TEST_F(PayslipOutput, PdfFilesMakeTheMonthReadyToClose)
+{
+    printAll("Un fichier PDF par salarié", "pdf");
+    ASSERT_TRUE(showsBox("prêts à être clôturés"));
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(pdfPages("pdf/" + QDir("pdf").entryList({"0009_*"}).value(0)),
+                ElementsAre(AllOf(Holds("Février 2026"), Holds("Prime exceptionnelle 300,00"))));
+    EXPECT_TRUE(clotureLeMois().moisCloture);
+}
+
+TEST_F(PayslipOutput, APreviewChangesNothing)
+{
+    printAll("Aperçu à l'écran");
+    const auto preview = [] {
+        return dynamic_cast<TMDIBrouillon*>(QApplication::activeModalWidget());
+    };
+    ASSERT_TRUE(user.waitFor([&] { return preview() != nullptr; }, 60000));
+    user.run([&] { preview()->reject(); });
+    EXPECT_EQ(user.screenNumber(), ecranEditionBulletins);
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
+}
+
+TEST_F(PayslipOutput, AnUnwritableFolderIsReported)
+{
+    writeFile("occupied", "a file");
+    printAll("Un fichier PDF par salarié", "occupied/pdf");
+    ASSERT_TRUE(showsBox("Aucun bulletin n'a été édité"));
+    EXPECT_THAT(user.boxText(), Says("ne peut pas être créé"));
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
+}
+
+TEST_F(PayslipOutput, APaperlessPayslipIsLeftOutOfThePrint)
+{
+    employee("0002");
+    owner.files().add<F_RENSSAL>()->FP_BulletinDematerialise = 1;
+    ASSERT_TRUE(enregistreSalarie(owner.files()));
+    const PrintedPdf paper;
+    printAll("Imprimante, ou un seul document", "pdf");
+    ASSERT_TRUE(showsBox("prêts à être clôturés"));
+    EXPECT_THAT(paper.text(),
+                AllOf(Holds("Hélène AUBRY"), Holds("CHARPENTIER"), Not(Holds("BENALI"))));
+    EXPECT_THAT(QDir("pdf").entryList(QDir::Files),
+                ElementsAre(Holds("0002_BENALI-Karim_2026-02")));
+    EXPECT_EQ(employee("0002").SA_Etat_Paie, EtatPaie::ACloturer);
+}
+
+TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
+{
+    employee("0001");
+    F_CUMSAL* salary = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner), Cumul::SalaireMensuel);
+    ValueRef(salary->VB_.ElementCum).setNumber(9000);
+    CSAL_X_Ecr_Cum_Sal(Get_PCumulSalarie(owner), *salary);
+    ASSERT_TRUE(enregistreSalarie(owner.files()));
+    const PrintedPdf pdf;
+    user.run([&] { EXPECT_TRUE(BCUM_E_ImprimeBulletinSelon(owner)); });
+    EXPECT_THAT(pdf.text().simplified(), Holds("Salaire de base 9 000,00"));
+
+    user.run([&] { BULLETIN_GereBulletinsSalarie(employee("0001")); });
+    user.click("Réimprimer");
+    EXPECT_THAT(
+        pdf.text().simplified(),
+        AllOf(Holds("Janvier 2026"), Holds("Salaire de base 7 800,00"), Holds("DUPLICATA")));
+
+    user.selectRow("31/01/2026");
+    user.click("Corriger la ligne");
+    user.fill("Montant", "7900");
+    user.click("OK");
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::ACalculer);
+    EXPECT_EQ(Get_PBulletinSalarie(owner).LireLigne<F_BNSSAL>(100)->RB_Rub_.Val_Monsal_annee, 7900);
+
+    user.click("Suivant");
+    EXPECT_THAT(user.rows().join(' ').simplified(), Holds("3 853,66"));
+    user.click("Fermer");
+    user.run(SALIV_L_ReimprimeDuplicata);
+    user.click("Lancer");
+    EXPECT_THAT(pdf.pages(), AllOf(Contains(Holds("BENALI")), ::testing::Each(Holds("DUPLICATA"))));
+}
+
+TEST_F(PayslipOutput, TheHistoryFollowsTheChosenPayslip)
+{
+    const PrintedPdf pdf;
+    printAll("Imprimante, ou un seul document");
+    ASSERT_TRUE(showsBox("prêts à être clôturés"));
+    user.press(Qt::Key_Return);
+    ASSERT_TRUE(clotureLeMois().moisCloture);
+
+    user.run([&] { BULLETIN_GereBulletinsSalarie(employee("0013")); });
+    const auto lines = [&] {
+        user.press(Qt::Key_Tab);
+        for (int i = 0; i < 8 && !user.rows().join(' ').contains("Salaire de base"); ++i)
+            user.press(Qt::Key_Tab);
+        return user.rows().join(' ');
+    };
+    EXPECT_THAT(lines(), AllOf(Holds("Salaire de base"), Not(Holds("Prime exceptionnelle"))));
+    user.press(Qt::Key_Escape);
+    user.run([&] { BULLETIN_GereBulletinsSalarie(employee("0013")); });
+    user.selectRow("31/01/2026");
+    EXPECT_THAT(lines(), Holds("Prime exceptionnelle"));
+    user.click("Fermer");
+
+    currentRights().set(DroitHistorique::Bulletins + DroitHistorique::Consulter, noRights);
+    currentRights().set(DroitHistorique::Bulletins + DroitHistorique::Modifier, noRights);
+    user.run([&] { BULLETIN_GereBulletinsSalarie(employee("0013")); });
+    EXPECT_THAT(user.messages(), Contains(50));
+}
+
+TEST_F(PayslipOutput, AFreeZoneIsChosenByTheCodeOfItsCumul)
+{
+    user.command("Paramètres de paie");
+    user.click("Bulletin imprimé");
+    user.fill("Zone 1/Titre", "Base des congés");
+    user.fill("Zone 1/Cumul", "BRUT_CONGE");
+    user.choose("Zone 1/Période", "Année");
+    user.click("Enregistrer");
+    const PrintedPdf pdf;
+    employee("0001");
+    user.run([&] { BCUM_E_ImprimeBulletinSelon(owner); });
+    EXPECT_THAT(pdf.text().simplified().section("Base des congés", 1), Holds("15 600,00"));
+}
+
+TEST_F(PayslipOutput, TheTotalsAreVerifiedAndListed)
+{
+    const PrintedPdf pdf;
+    user.command("Vérifier les cumuls");
+    user.click("Lancer");
+    ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_THAT(pdf.text(), Holds("Avec des écarts : 0"));
+
+    user.run([] { BCUM_E_ImprimeBulletinObjets(GenreEdition::Cumuls); });
+    user.click("Lancer");
+    EXPECT_THAT(pdf.text().simplified(), Holds("Salaire brut 7 800,00 7 800,00"));
+}
+
+} // namespace
+} // namespace ravo::test
