@@ -5,6 +5,7 @@
 #include "datamodel/company/company_opening.h"
 #include "maintenance/company/company_lists.h"
 #include "payslips/registration.h"
+#include "payslips/entry/registration.h"
 #include "periodic/registration.h"
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
@@ -50,6 +51,7 @@ void registerFeatures()
     registerPeriodic();
     addCreationStep(offerMemoCodes);
     registerPayslips();
+    registerPayslipEntry();
 }
 
 } // namespace ravo

@@ -6,9 +6,12 @@
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/events/event_creation.h"
 #include "datamodel/lines/payslip_lines.h"
+#include "datamodel/records/F_CHOIX.h"
 #include "datamodel/records/F_COL.h"
 #include "datamodel/records/F_ETA.h"
+#include "datamodel/records/F_GROUPE.h"
 #include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_RIB.h"
 #include "datamodel/records/F_RUB.h"
 #include "forms/field_input.h"
@@ -183,6 +186,34 @@ void describeExecutive(F_RENSSAL& fiche)
     fiche.FP_DAS_.CategProfessionnelle = 1;
     fiche.FP_DUCS_CategorieEffectifs = 3;
     fiche.FP_CategorielConvention = 2;
+}
+
+void writeQuestion(PlanWriter& writer, const PlanEntry& entry)
+{
+    if (entry.clauses.empty()) {
+        F_GROUPE groupe;
+        groupe.GRP_Code = entry.code;
+        groupe.GRP_Intitule = entry.title;
+        writer.create(entry, groupe);
+        return;
+    }
+    F_QUESTION question;
+    question.QUEST_Code = entry.code;
+    question.QUEST_Intitule = entry.title;
+    question.QUEST_EnActivite = 1;
+    const auto addChoice = [&, numero = 0](const PlanClause& clause) mutable {
+        F_CHOIX choix;
+        PrepareCleChoix(choix, entry.code, ++numero);
+        choix.CHOIX_IntituleReponse = clause.words.join(' ');
+        writer.create(entry, choix);
+    };
+    read(entry, {{"niveau", into(question.QUEST_NatureDeLaQuestion)},
+                 {"groupe", into(question.QUEST_Groupe)},
+                 {"type", into(question.QUEST_TypeDeLaQuestion)},
+                 {"lien", into(question.QUEST_Entite)},
+                 {"element", into(question.QUEST_ELEM)},
+                 {"choix", addChoice}});
+    writer.create(entry, question);
 }
 
 void describeEmployee(const PlanEntry& entry, F_RENSSAL& fiche, Embauche& embauche)
@@ -364,6 +395,7 @@ void createSampleCompany()
     writeAll(writer, "etablissements.txt", writeEstablishment);
     writeAll(writer, "banques.txt", writeBank);
     writeAll(writer, "organisation.txt", writeUnit);
+    writeAll(writer, "questions.txt", writeQuestion);
     enterMonth(writer, "janvier.txt", true);
     payMonth();
     enterMonth(writer, "fevrier.txt", false);

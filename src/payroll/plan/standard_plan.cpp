@@ -62,6 +62,7 @@ void writeNature(PlanWriter& writer, const PlanEntry& entry)
     nature.NE_Code = entry.codeWithin(nature.NE_Code.capacity);
     nature.NE_Intitule = entry.titleWithin(nature.NE_Intitule.capacity);
     nature.NE_ImpactDirect = 1;
+    nature.NE_BaseDeCalcul.set(OptionNature::SaisieAuReel); // it is entered on the payslip
     for (const PlanClause& clause : entry.clauses) {
         F_ACUMULERGHR cible;
         cible.ACG_Nature = nature.NE_Code;

@@ -369,6 +369,7 @@ void TTableur0::clearCell()
     if (!editing())
         return;
     cellEditor_->setTypedText({});
+    const QScopedValueRollback emptied(clearing_, true);
     leaveCell(Unedited::Ignored);
 }
 

@@ -72,6 +72,8 @@ protected:
     void setEditable(bool) override {}
     bool eventFilter(QObject* watched, QEvent* event) override;
 
+    // The value being submitted comes from the Delete key, and not from a typed zero.
+    bool clearing() const { return clearing_; }
     bool readOnly() const;
     bool editing() const;
     bool focused() const;
@@ -129,6 +131,7 @@ private:
     int commande_;
     bool editingRow_ = false;
     bool busy_ = false;
+    bool clearing_ = false;
     bool entered_ = false; // the user has been in the grid
 };
 

@@ -377,6 +377,7 @@ bool TTableurL::ValideCellule(ValueCopy value, bool typed, int command)
                                      .field = champ,
                                      .value = value.ref(),
                                      .command = command,
+                                     .key = clearing() ? Qt::Key_Delete : 0,
                                      .before = before.ref()}));
     const bool accepted = accepts(answer);
     if (ecran().closed() || !PositionneLigne(place.ligne)) { // its handler deleted the row

@@ -1,0 +1,150 @@
+// The questions as a list: in a window of their own, or as a page of the employee record.
+#include "datamodel/employee/payroll_state.h"
+#include "forms/lists/file_position.h"
+#include "payslips/entry/assistant/answer_screens.h"
+#include "payslips/entry/assistant/assistant.h"
+#include "payslips/entry/assistant/questionnaire.h"
+#include "payslips/entry/employee_lock.h"
+#include "runtime/interaction.h"
+#include "screens/employees/record/employee_entry.h"
+#include "screens/employees/record/record_extensions.h"
+#include "session/rights.h"
+#include "ui/screens/standard/record_context.h"
+#include "ui/windows/command_states.h"
+#include "ui/windows/open_screen.h"
+#include "ui/windows/screen_window.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int commandeRepondre = 245;
+constexpr int listeDeLaFiche = 13;
+
+int screenOf(NiveauReponses niveau)
+{
+    return niveau == NiveauReponses::Societe ? 940 : niveau == NiveauReponses::Salarie ? 941 : 944;
+}
+
+class ListeQuestions : public ContexteStandard {
+public:
+    explicit ListeQuestions(const DemandeQuestions& demande)
+        : demande_(demande), questionnaire_(demande.niveau)
+    {
+        FIN_STD_DeclareCommande(commandeRepondre, [this] { return answer(); });
+        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return step(false); });
+        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return step(true); });
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        load();
+        for (const int commande : {Commande::Precedente, Commande::Suivante})
+            MENU_RetireCommande(!questionnaire_.ofEmployee(), commande);
+    }
+
+private:
+    bool load()
+    {
+        const bool loaded = questionnaire_.charge(demande_.salarie);
+        setSubtitle(questionnaire_.sujet());
+        return loaded;
+    }
+
+    ScreenAnswer answer()
+    {
+        std::optional<Reservation> reservation;
+        std::optional<VerrouSalarie> verrou;
+        if (questionnaire_.ofEmployee() &&
+            !(reservation.emplace(reserveReponses(demande_.niveau)) &&
+              verrou.emplace(demande_.salarie)))
+            return ScreenAnswer::Stay;
+        if (load()) {
+            liste_.SaisitReponses(questionnaire_.sujet(),
+                                  [this] { return questionnaire_.enregistre(); });
+        }
+        return ScreenAnswer::Redisplay;
+    }
+
+    bool accepts(const F_SAL& salarie) const
+    {
+        return !salarie.SA_MiseEnSommeil && salarie.SA_Etat_Paie != EtatPaie::Parti &&
+               UFILED_FonctionAutorisee(droitDesReponses(demande_.niveau),
+                                        salarie.SA_Confidentialite) &&
+               (!demande_.accepte || demande_.accepte(salarie));
+    }
+
+    // Through the rows of the list that this window was opened from.
+    ScreenAnswer step(bool forward)
+    {
+        auto* liste = dynamic_cast<ContexteStandard*>(parent());
+        for (RecordNumber at = demande_.salarie; liste && at != 0;) {
+            at = liste->neighbour(salarie_, at, forward).value_or(0);
+            if (readAt(salarie_, at) && accepts(*salarie_)) {
+                demande_.salarie = at;
+                load();
+                liste->followRecord(salarie_);
+                return ScreenAnswer::Redisplay;
+            }
+        }
+        bip_erreur();
+        return ScreenAnswer::Stay;
+    }
+
+    DemandeQuestions demande_;
+    const File<F_SAL> salarie_ = files().add<F_SAL>();
+    Questionnaire questionnaire_;
+    ListeReponses liste_{*this, 1, questionnaire_.reponses};
+};
+
+// Its links go to the lines and cumuls that the record screen holds.
+class PageQuestionnaire : public ExtensionFiche {
+public:
+    PageQuestionnaire(ContexteFiche& fiche, F_RENSSAL& personnel)
+        : fiche_(fiche), personnel_(personnel), reponses_(fiche, NiveauReponses::Salarie),
+          liste_(fiche, listeDeLaFiche, reponses_)
+    {
+        fiche.FIN_STD_DeclareCommande(commandeRepondre, [this] {
+            if (fiche_.FIN_STD_FicheModifiable())
+                liste_.SaisitReponses({});
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void recordLoaded() override { reponses_.ConstruitLignes(matricule()); }
+    bool modified() const override { return reponses_.modifiees(); }
+    bool commit() override
+    {
+        if (modified())
+            remetACalculer(personnel_);
+        return reponses_.EnregistreReponses(matricule());
+    }
+    void saved() override { recordLoaded(); }
+
+private:
+    QString matricule() const { return personnel_.SA_Matricule; }
+
+    ContexteFiche& fiche_;
+    F_RENSSAL& personnel_;
+    TGestionReponses reponses_;
+    ListeReponses liste_;
+};
+
+} // namespace
+
+void ASSIST_LanceAssistant(const DemandeQuestions& demande)
+{
+    OuvreEcran(screenOf(demande.niveau), std::make_shared<ListeQuestions>(demande),
+               {.workspace = true});
+}
+
+void registerQuestionnairePage()
+{
+    const auto make = [](ContexteFiche& fiche, F_RENSSAL& personnel) {
+        return std::make_unique<PageQuestionnaire>(fiche, personnel);
+    };
+    addRecordExtension("questionnaire", make, PageSalarie::Questionnaire);
+}
+
+} // namespace ravo

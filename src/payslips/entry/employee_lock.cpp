@@ -1,0 +1,42 @@
+#include "payslips/entry/employee_lock.h"
+
+#include "forms/lists/file_position.h"
+#include "runtime/interaction.h"
+#include "ui/screens/standard/record_context.h"
+#include "ui/windows/screen_window.h"
+
+namespace ravo {
+
+namespace {
+constexpr int messageSalarieUtilise = 204;
+} // namespace
+
+VerrouSalarie::VerrouSalarie(RecordNumber salarie)
+{
+    const auto fichier = cursor_.files().add<F_SAL>();
+    ContexteFiche* fenetre = fenetreDuSalarie(salarie);
+    if (!(fenetre && fenetre->modified()) && readAt(fichier, salarie))
+        lock_.emplace(fichier);
+    if (!*this)
+        MAIN_AfficheMessage(Boite::Information, messageSalarieUtilise);
+}
+
+ContexteFiche* fenetreDuSalarie(RecordNumber salarie)
+{
+    for (const TMyMDIChild* ecran : TMyMDIChild::openScreens()) {
+        auto* fiche = dynamic_cast<ContexteFiche*>(&ecran->Contexte());
+        if (fiche && !ecran->closed() && !fiche->readOnly() && fiche->position() == salarie &&
+            fiche->recordFile() && fiche->recordFile().table().name == F_SAL::table().name)
+            return fiche;
+    }
+    return nullptr;
+}
+
+QString nomDuSalarie(const F_SAL& salarie)
+{
+    return QString("%1  %2 %3")
+        .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text(),
+             salarie.SA_Prenom.text());
+}
+
+} // namespace ravo

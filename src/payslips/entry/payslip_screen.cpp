@@ -1,0 +1,227 @@
+#include "payslips/entry/payslip_screen.h"
+
+#include "datamodel/employee/payroll_state.h"
+#include "forms/lists/file_position.h"
+#include "payroll/calculation/batch_calculation.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "payroll/constants/evaluator.h"
+#include "payslips/entry/assistant/assistant.h"
+#include "payslips/entry/calculation_screens.h"
+#include "payslips/entry/employee_lock.h"
+#include "payslips/entry/payslip_grids.h"
+#include "runtime/amounts.h"
+#include "runtime/interaction.h"
+#include "runtime/texts.h"
+#include "session/rights.h"
+#include "ui/screens/standard/record_context.h"
+#include "ui/windows/command_states.h"
+#include "ui/windows/open_screen.h"
+#include "ui/windows/screen_services.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int droitModification = 13102;
+constexpr int droitConsultation = 13107;
+
+constexpr int commandeCalculer = 200;
+constexpr int commandeCalculEnvers = 201;
+constexpr int commandeAssistant = 202;
+// Those of the grids too.
+constexpr std::array commandesDeSaisie{
+    commandeCalculer, commandeCalculEnvers, commandeAssistant, 210, 211, 151, 251};
+
+constexpr int groupeBulletin = 200;
+constexpr int champSiAJour = 20;
+constexpr int champSiPerime = 21;
+constexpr int champTotal = 22;
+constexpr int champCommentaire = 23;
+constexpr int champEtat = 24;
+constexpr int ongletAbsencesPrevues = 3;
+
+// Bound from field 11 on.
+constexpr std::array totaux{Cumul::Brut,      Cumul::CotisationsSalariales, Cumul::NetImposable,
+                            Cumul::NetAPayer, Cumul::CotisationsPatronales, Cumul::CoutTotal};
+
+bool hasOpenPayslip(const F_SAL& salarie)
+{
+    return salarie.SA_Etat_Paie >= EtatPaie::ACalculer &&
+           salarie.SA_Etat_Paie <= EtatPaie::ACloturer;
+}
+
+// The record that Fiche locks and steps through is the employee; what is edited is `bulletin_`.
+class FicheBulletin : public Fiche<F_SAL> {
+public:
+    explicit FicheBulletin(const DemandeBulletin& demande)
+        : Fiche({.record = demande.salarie}), demande_(demande)
+    {
+        bind(groupeBulletin, 1, nom_);
+        bind(groupeBulletin, 2, etat_);
+        bind(groupeBulletin, 3, net_);
+        for (int line = 0; line < int(bulletin_.entete.commentaires.size()); ++line)
+            bind(groupeBulletin, 5 + line, bulletin_.entete.commentaires[line]);
+        for (int total = 0; total < int(totaux.size()); ++total)
+            bind(groupeBulletin, 11 + total, totaux_[total]);
+        declarePeriode(*this, bulletin_.entete);
+        declareFields();
+        declareCommands();
+    }
+
+    void init() override
+    {
+        // Another window may have calculated or printed it meanwhile.
+        const bool comesBack = bulletin_.salarie().SA_No_Salarie != 0;
+        Fiche::init();
+        if (comesBack && !bulletin_.modifie())
+            reload();
+    }
+
+    bool tabShown(int, int index) override
+    {
+        return index != ongletAbsencesPrevues || bulletin_.absencesPrevues.aDesNatures();
+    }
+
+private:
+    void declareFields()
+    {
+        const auto shownIf = [this](bool aJour) {
+            return [=, this](FieldCall&) {
+                return bulletin_.aJour() == aJour ? Answer::Yes : Answer::Hidden;
+            };
+        };
+        onField(champSiAJour, {.display = shownIf(true)});
+        onField(champSiPerime, {.display = shownIf(false)});
+        onField(champTotal, {.display = [this](FieldCall&) {
+                    return bulletin_.aJour() ? Answer::Yes : Answer::Disabled;
+                }});
+        onValidate(champCommentaire, [](FieldCall& call) {
+            return call.changed() ? Answer::YesRedisplay : Answer::Yes;
+        });
+        onField(champEtat, {.display = [this](FieldCall&) {
+                    etat_ = bulletin_.modifie()
+                                ? programText(u"BSMODI")
+                                : libelleEtatPaie(DonneEtatPaieAffiche(bulletin_.salarie()));
+                    for (const int commande : commandesDeSaisie)
+                        SUNT_ActiveBouton(FIN_STD_FicheModifiable(), commande);
+                    return Answer::Yes;
+                }});
+    }
+
+    void declareCommands()
+    {
+        beforeSaving([this](CommandCall& call) {
+            return confirmeAbsencesIncompletes(bulletin_) ? Check::GoOn : call.stay();
+        });
+        whileSaving([this] { return bulletin_.ecrit(); });
+        afterClosing([this](CommandCall& call) {
+            if (call.outcome == Outcome::Done) {
+                bulletin_.apresEcriture();
+                reload();
+            }
+            // The administrator goes on to calculate, or to the next employee.
+            if (call.command == Commande::Valider)
+                call.result = ScreenAnswer::Redisplay;
+        });
+
+        onStoredPayslip(commandeCalculer, [this] { bulletin_.calcule(); });
+        onStoredPayslip(commandeCalculEnvers, [this] { calculeALEnvers(); });
+        onStoredPayslip(commandeAssistant, [this] { ASSIST_LanceAssistantPaie(position()); });
+    }
+
+    // A command that saves first, and after which the payslip is shown as it is stored.
+    void onStoredPayslip(int commande, std::function<void()> action)
+    {
+        FIN_STD_DeclareCommande(commande, [this, action] {
+            if (!FIN_STD_FicheModifiable() || !confirmeAbsencesIncompletes(bulletin_) ||
+                !bulletin_.enregistre())
+                return ScreenAnswer::Stay;
+            action();
+            // A save that failed keeps what was entered.
+            if (!bulletin_.modifie())
+                reload();
+            if (auto* liste = dynamic_cast<ContexteStandard*>(parent()))
+                liste->followRecord(fichier);
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void calculeALEnvers()
+    {
+        std::optional<F_RUB> courante;
+        // The first line is where the cursor starts, which is no choice of the user's.
+        if (const F_RUB* own = lignes_.rubriqueCourante(); own && own != &bulletin_.rubriques()[0])
+            courante = *own;
+        if (!bulletin_.aJour() && !bulletin_.calcule())
+            return;
+        if (SUPERCAL_CalculEnversEcran(bulletin_, courante ? &*courante : nullptr))
+            bulletin_.calcule();
+        else
+            bulletin_.recharge();
+    }
+
+    void reload()
+    {
+        FSS_G_RelitFiche();
+        fiche = *fichier;
+        markUnchanged();
+        recordLoaded();
+    }
+
+    void recordLoaded() override
+    {
+        bulletin_.charge(position());
+        nom_ = nomDuSalarie(fiche);
+        setSubtitle(nom_);
+        for (std::size_t total = 0; total < totaux.size(); ++total)
+            totaux_[total] = bulletin_.cumul(totaux[total]).VB_.ValeurCum_.Intermediaire;
+        const double net = bulletin_.cumul(Cumul::NetAPayer).VB_.ValeurCum_.Intermediaire;
+        net_ = programText(u"BSNET").arg(formatAmount(net, decimalesDePaie().montant));
+    }
+
+    bool otherChanges() override { return bulletin_.modifie(); }
+
+    Neighbour filter() override
+    {
+        const int droit = readOnly() ? droitConsultation : droitModification;
+        const bool takes = hasOpenPayslip(*fichier) &&
+                           UFILED_FonctionAutorisee(droit, fichier->SA_Confidentialite) &&
+                           (!demande_.accepte || demande_.accepte(*fichier));
+        return takes ? Neighbour::Take : Neighbour::Skip;
+    }
+
+    const DemandeBulletin demande_;
+    BulletinEnSaisie bulletin_;
+    GrilleLignes lignes_{*this, bulletin_};
+    GrilleVariables variables_{*this, bulletin_};
+    GrilleAbsences absences_{*this, bulletin_.absences};
+    GrilleAbsences absencesPrevues_{*this, bulletin_.absencesPrevues, 2};
+    QString nom_;
+    QString etat_;
+    QString net_;
+    std::array<double, totaux.size()> totaux_{};
+};
+
+} // namespace
+
+void BSAL_G_SaisitBulletin(const DemandeBulletin& demande)
+{
+    FileOwner cursor;
+    const auto salarie = cursor.files().add<F_SAL>();
+    const int droit = demande.consultation ? droitConsultation : droitModification;
+    if (!readAt(salarie, demande.salarie) || !requireRight(droit, salarie->SA_Confidentialite))
+        return;
+    if (!hasOpenPayslip(*salarie)) {
+        BCAL_G_FiltreSalarie(*salarie, false, true); // says why
+        return;
+    }
+    if (const ContexteFiche* ouverte = fenetreDuSalarie(demande.salarie))
+        return ouverte->ecran().bringForward();
+
+    FSS_G_FixeConsultationSuivante(demande.consultation);
+    const int ecran =
+        demande.ecran == EcranBulletin::Variables ? demande.ecran : EcranBulletin::Saisie;
+    OuvreEcran(ecran, std::make_shared<FicheBulletin>(demande), {.workspace = true});
+}
+
+} // namespace ravo

@@ -1,0 +1,215 @@
+// The administrator enters February's pay of the sample company.
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "payroll/constants/evaluator.h"
+#include "payroll/entry/open_payslip.h"
+#include "payroll/periods/period_closing.h"
+#include "payslips/entry/assistant/assistant.h"
+#include "payslips/entry/payslip_screen.h"
+#include "runtime/amounts.h"
+#include "screens/employees/record/employee_entry.h"
+#include "session/rights.h"
+#include "support/program/program_fixture.h"
+#include "ui/fields/grids/list_grid.h"
+
+#include <QLabel>
+
+namespace ravo::test {
+
+namespace {
+
+class PayslipEntry : public ProgramTest {
+protected:
+    // A fresh reading of the first employee.
+    std::unique_ptr<BulletinEnSaisie> stored() const
+    {
+        auto bulletin = std::make_unique<BulletinEnSaisie>();
+        const auto salarie = bulletin->files().add<F_SAL>();
+        SPREMIERE(salarie, 1);
+        bulletin->charge(salarie.recordNumber());
+        return bulletin;
+    }
+    RecordNumber employee() const { return stored()->salarie().NoEnreg; }
+    int state() const { return stored()->salarie().SA_Etat_Paie; }
+    double cumul(int numero) const { return stored()->cumul(numero).VB_.ValeurCum_.Intermediaire; }
+
+    void openPayslip()
+    {
+        user.run([this] { BSAL_G_SaisitBulletin({employee()}); });
+    }
+
+    // Clicks the cell of the row that holds `text`; an empty text is the last row.
+    void goTo(const QString& text, int colonne)
+    {
+        TTableurL& grid = *user.screen().find<TTableurL>();
+        int ligne = 1;
+        const auto holds = [&](int c) { return grid.cellule({ligne, c}).text == text; };
+        while (ligne < grid.NbLignes() && (text.isEmpty() || !(holds(2) || holds(3))))
+            ++ligne;
+        const QModelIndex index = grid.view().model()->index(ligne - 1, colonne - 1);
+        user.click(*grid.view().viewport(), grid.view().visualRect(index).center());
+    }
+
+    bool showsText(const QString& text) const
+    {
+        return std::ranges::any_of(user.screen().findChildren<QLabel*>(), [&](const QLabel* label) {
+            return label->isVisible() && label->text() == text;
+        });
+    }
+
+    void enter(const QString& value)
+    {
+        user.type(value);
+        user.press(Qt::Key_Return);
+    }
+
+    static constexpr int gain = 6;
+};
+
+} // namespace
+
+TEST_F(PayslipEntry, ABonusIsEnteredCalculatedAndGivenBack)
+{
+    openPayslip();
+    user.press(Qt::Key_F9);
+    const double brut = cumul(Cumul::Brut);
+    EXPECT_EQ(state(), EtatPaie::Calcule);
+
+    goTo("Prime exceptionnelle", gain);
+    enter("250,50");
+    EXPECT_THAT(user.text("État"), Says("modifié"));
+    EXPECT_TRUE(showsText("Net à payer : à calculer (F9)"));
+    user.command("Enregistrer");
+    EXPECT_EQ(state(), EtatPaie::ACalculer);
+    user.press(Qt::Key_F9);
+    EXPECT_NEAR(cumul(Cumul::Brut), brut + 250.50, 0.001);
+    EXPECT_EQ(user.text("Salaire brut"), formatAmount(brut + 250.50));
+    EXPECT_TRUE(showsText("Net à payer : " + formatAmount(cumul(Cumul::NetAPayer))));
+
+    // A typed zero stands; Delete gives the cell back to the calculation.
+    goTo("Salaire de base", gain);
+    enter("0");
+    user.press(Qt::Key_F9);
+    EXPECT_NEAR(cumul(Cumul::Brut), 250.50, 0.001);
+    goTo("Salaire de base", gain);
+    user.press(Qt::Key_Delete);
+    user.press(Qt::Key_F9);
+    EXPECT_NEAR(cumul(Cumul::Brut), brut + 250.50, 0.001);
+
+    goTo("Prime exceptionnelle", gain);
+    enter("9000");
+    user.command("Salarié suivant");
+    user.click("Ne pas enregistrer");
+    EXPECT_EQ(state(), EtatPaie::Calcule);
+    EXPECT_THAT(user.screen().title(), Says("0002"));
+}
+
+TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
+{
+    openPayslip();
+    user.click("Variables du mois");
+    goTo("Heures supplémentaires à 25 %", 4);
+    enter("4");
+    user.click("Absences et heures");
+    goTo({}, 1);
+    enter("100");
+    enter("09/02/2026");
+    enter("10/02/2026");
+    user.press(Qt::Key_F9);
+    EXPECT_THAT(user.boxText(), Says("pas de nombre"));
+    user.click("Non");
+    enter("14");
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 14);
+    EXPECT_EQ(cumul(Cumul::HeuresSupplementaires), 4);
+
+    goTo("Absence non rémunérée (heures)", 1);
+    user.click("Supprimer la ligne");
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
+}
+
+TEST_F(PayslipEntry, TheReverseCalculationReachesTheNet)
+{
+    openPayslip();
+    goTo("Prime exceptionnelle", gain);
+    user.command("Calcul à l'envers");
+    EXPECT_EQ(user.text("Rubrique"), "310");
+    user.fill("Rubrique", "2100");
+    EXPECT_EQ(user.messages().back(), 107);
+    user.press(Qt::Key_Return);
+    user.fill("Rubrique", "310");
+    user.fill("Net à payer voulu", "9000");
+    user.click("Calculer");
+    EXPECT_EQ(user.screenNumber(), EcranBulletin::Saisie);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), 9000, 0.011);
+    EXPECT_EQ(state(), EtatPaie::Calcule);
+}
+
+TEST_F(PayslipEntry, AnAssistantAnswerReachesAPrintedPayslipAndResetsIt)
+{
+    const auto bulletin = stored();
+    ASSERT_TRUE(bulletin->calcule() && marqueBulletinEdite(bulletin->files()));
+    ASSERT_EQ(state(), EtatPaie::ACloturer);
+    const double brut = cumul(Cumul::Brut);
+
+    openPayslip();
+    user.command("Assistant");
+    goTo("Primes", 1);
+    user.click("Suivant");
+    user.fill("Réponse", "400");
+    user.click("Terminer");
+    EXPECT_EQ(state(), EtatPaie::ACalculer);
+    user.press(Qt::Key_F9);
+    EXPECT_NEAR(cumul(Cumul::Brut), brut + 400, 0.001);
+
+    constexpr int droitAssistant = 13151;
+    currentRights().set(droitAssistant, noRights);
+    user.command("Assistant");
+    EXPECT_EQ(user.messages().back(), 50);
+}
+
+TEST_F(PayslipEntry, QuittingAsksAboutAnEarlierAnswer)
+{
+    user.command("Assistant de paie");
+    user.selectRow("CSE");
+    user.press(Qt::Key_Return);
+    user.choose("Réponse", "Oui");
+    user.click("Suivante");
+    user.click("Fermer");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.rows().at(0), Says("|Oui"));
+    user.press(Qt::Key_Escape);
+    user.command("Assistant de paie");
+    EXPECT_THAT(user.rows().at(0), Says("|Oui"));
+}
+
+TEST_F(PayslipEntry, AnswersAreSavedWithTheEmployeeRecord)
+{
+    user.run([this] {
+        ouvreFicheSalarie(
+            {.record = employee(), .commande = commandeDePage(PageSalarie::Questionnaire)});
+    });
+    user.selectRow("TRANSPORT");
+    user.click("Répondre");
+    user.choose("Réponse", "À vélo ou à pied");
+    user.click("Valider");
+    user.command("Enregistrer");
+
+    user.run([this] { ASSIST_LanceAssistant({NiveauReponses::Salarie, employee()}); });
+    EXPECT_THAT(user.rows().at(0), Says("À vélo"));
+}
+
+TEST_F(PayslipEntry, ACalculationAsksItsQuestions)
+{
+    std::optional<double> valeur;
+    user.run([&] { valeur = ecransDuCalcul().saisitValeur("Nombre de repas ?", 0); });
+    EXPECT_THAT(user.boxText(), Says("repas"));
+    user.fill("Valeur", "12");
+    user.click("OK");
+    EXPECT_EQ(valeur, 12);
+}
+
+} // namespace ravo::test
