@@ -12,7 +12,6 @@
 namespace ravo {
 namespace {
 
-constexpr int maxNameLength = 14;
 constexpr int sortieGraphique = 24;
 constexpr int sortieTraitementDeTexte = 25;
 constexpr QStringView lettersByOutputKind = u"nnnnnnbbbbsbbn??????????nw";
@@ -21,25 +20,6 @@ constexpr int erreurOuvertureInterdite = 6;
 constexpr int erreurDescriptionAbsente = 8;
 
 QChar formatLetter;
-
-// Answers the file to read, and sets the format letter unless it is a drawn form.
-QString chooseDescription(const QString& name, const DemandeFichierEtat& demande)
-{
-    if (!demande.formulaireStandard && demande.genreSortie == sortieGraphique) {
-        const QString form = "Newetats\\" + name + ".for";
-        if (QFile::exists(productPath(form)))
-            return form;
-    }
-    if (demande.importation) {
-        IOEDIT_FixeLettre(u"i");
-        return "imports\\" + name + ".dti";
-    }
-    const bool known = demande.genreSortie >= 0 && demande.genreSortie < lettersByOutputKind.size();
-    const QString letter(known ? lettersByOutputKind[demande.genreSortie] : QChar(u'?'));
-    IOEDIT_FixeLettre(letter);
-    const char* folder = demande.genreSortie == sortieTraitementDeTexte ? "etatsw\\" : "etats\\";
-    return folder + name + ".dt" + letter;
-}
 
 // Section names hold blanks and compare without case, which QSettings does not allow.
 QString formatSetting(const QString& section, const QString& key)
@@ -61,6 +41,22 @@ QString formatSetting(const QString& section, const QString& key)
 
 } // namespace
 
+QStringList descriptionPaths(const DemandeFichierEtat& demande)
+{
+    const QString name = demande.nom.left(MaskNameLimit);
+    const int kind = demande.genreSortie;
+    if (!isPlainFileName(name))
+        return {};
+    QStringList paths;
+    if (!demande.formulaireStandard && kind == sortieGraphique)
+        paths << "Newetats/" + name + ".for";
+    if (demande.importation)
+        return paths << "imports/" + name + ".dti";
+    const bool known = kind >= 0 && kind < lettersByOutputKind.size();
+    return paths << (kind == sortieTraitementDeTexte ? "etatsw/" : "etats/") + name + ".dt" +
+                        (known ? lettersByOutputKind[kind] : QChar(u'?'));
+}
+
 std::optional<LecteurLignes> IOEDIT_OuvreFichierEtat(const DemandeFichierEtat& demande)
 {
     if (demande.selecteur == 0 && !demande.importation &&
@@ -68,13 +64,17 @@ std::optional<LecteurLignes> IOEDIT_OuvreFichierEtat(const DemandeFichierEtat& d
         MERREUR(erreurOuvertureInterdite);
         return std::nullopt;
     }
-    const QString name = demande.nom.left(maxNameLength);
-    const QString file = chooseDescription(name, demande);
-    DEBUGW_EcritTrace(QString(" OUVERTURE FICHIER ETATS : " + file));
-
+    QString file = demande.nom;
     std::optional<LecteurLignes> reader;
-    if (isPlainFileName(name))
+    for (const QString& path : descriptionPaths(demande)) {
+        file = path;
+        if (!file.endsWith(".for"))
+            IOEDIT_FixeLettre(file.last(1));
+        DEBUGW_EcritTrace(QString(" OUVERTURE FICHIER ETATS : " + file));
         reader = LecteurLignes::fromFile(file, LecteurLignes::WithDescriptors);
+        if (reader)
+            break;
+    }
     if (!reader)
         MERREUR(erreurDescriptionAbsente, file);
     return reader;

@@ -3,15 +3,23 @@
 
 #include "forms/line_reader.h"
 
+#include <QStringList>
+
 namespace ravo {
 
+constexpr int MaskNameLimit = 14;
+
 struct DemandeFichierEtat {
-    QString nom;                     // only 14 characters count
+    QString nom;                     // cut to MaskNameLimit
     int genreSortie = 0;             // the kind of the print destination
     bool importation = false;        // an import format rather than a report
     bool formulaireStandard = false; // a graphic destination does not look for a drawn form first
     int selecteur = 1; // 0: only imports and the word processor may read a description
 };
+
+// The files that may hold the description, the preferred one first. None for a name that would lead
+// to another folder.
+QStringList descriptionPaths(const DemandeFichierEtat& demande);
 
 // Shows error 6 or 8 and answers nothing when it cannot. Sets the format letter.
 std::optional<LecteurLignes> IOEDIT_OuvreFichierEtat(const DemandeFichierEtat& demande);

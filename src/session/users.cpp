@@ -11,6 +11,7 @@
 #include "session/rights_files.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QRegularExpression>
 
 #include <map>
@@ -51,6 +52,10 @@ bool changeHashes(const std::function<void(Hashes&)>& change)
     if (!users)
         return false;
     SBLOQUER(users, true);
+    // Written again from nothing, the file would lock every other user out.
+    const QFileInfo stored(productPath(nomFichierMotsDePasse()));
+    if (stored.exists() && !stored.isReadable())
+        return false;
     Hashes hashes = readHashes();
     change(hashes);
     QByteArray content;

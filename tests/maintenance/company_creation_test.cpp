@@ -11,7 +11,9 @@
 #include "datamodel/records/F_MONTANT.h"
 #include "datamodel/records/F_MONTANTDEF.h"
 #include "datamodel/records/F_RUB.h"
+#include "datamodel/records/F_TABGCC.h"
 #include "maintenance/company/company_lists.h"
+#include "maintenance/company/default_skills.h"
 #include "maintenance/company/structure_upgrade.h"
 #include "maintenance/installation/installation.h"
 #include "payroll/plan/standard_plan.h"
@@ -120,6 +122,21 @@ TEST_F(Creation, WithNoTemplateItHasTheConstantsButNoItem)
     ASSERT_TRUE(ouvrePlanStandard(plan));
     EXPECT_EQ(countOf<F_CST>(), countOf<F_CST>(&plan));
     EXPECT_EQ(countOf<F_RUB>(), 0);
+}
+
+TEST_F(Creation, ItStartsWithLicencesDiplomasAndLanguagesThatAreNeverDoubled)
+{
+    const QString path = productPath("N.RVB");
+    ASSERT_TRUE(creeSociete({path, "Nouvelle", {ModeleChoisi::Aucun}, {}}) && openCompany(path));
+    ASSERT_TRUE(PRG_X_CreeCodesParDefaut());
+
+    QStringList skills;
+    for (const F_TABGCC& skill : records(openFile<F_TABGCC>(), 1))
+        skills << skill.TCC_Code.text() + skill.TCC_Intitule.text();
+    ASSERT_EQ(skills.size(), 20);
+    EXPECT_EQ(skills[0], "_D01  Diplôme 1");
+    EXPECT_EQ(skills[5], "_L01  Anglais");
+    EXPECT_EQ(skills[19], "_P05  Permis 5");
 }
 
 TEST_F(Creation, OneThatFailsMidwayLeavesNothing)

@@ -2,7 +2,7 @@
 #include "datamodel/records/F_KES.h"
 #include "platform/paths.h"
 #include "support/core/sandbox.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/month_fixture.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -61,21 +61,13 @@ TEST_F(PlanLoading, AMistakeIsPlacedAndLoadsNothing)
     }
 }
 
-class StandardPlan : public PayrollTest {
+class StandardPlan : public MonthTest {
 protected:
-    // Carries the contribution lines into the year, as the closing and the next opening do.
     void closeMonth()
     {
-        for (F_COTSAL* ligne : Get_PBulletinSalarie(files()).lignes<F_COTSAL>()) {
-            auto& l = ligne->CB_Rub_;
-            l.Assiette += l.ValeurBase;
-            l.Basecal_.Annee += l.Valeurs_.BaseDeCalcul;
-            l.Montantsal_.Annee += l.Valeurs_.MontantSal;
-            l.Montantpar_.Annee += l.Valeurs_.MontantPat;
-            for (TValeursPeriodes* limit :
-                 {&l.Plafond_, &l.Plancher_, &l.RapportTB_, &l.RapportTC_})
-                limit->Annee += limit->Intermediaire;
-        }
+        save();
+        runMonths(1);
+        select("1");
     }
 
     void pay(double salaire)

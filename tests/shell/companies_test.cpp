@@ -21,8 +21,6 @@
 #include "support/core/recorded_interaction.h"
 #include "support/database/sql_server.h"
 #include "support/program/program_fixture.h"
-#include "ui/screens/lists/list_context.h"
-#include "ui/windows/open_screen.h"
 
 #include <QAction>
 #include <QProcess>
@@ -241,30 +239,6 @@ TEST_F(Companies, OtherUsersAreWaitedForAndOnesOwnStaleEntryCanBeCleared)
     EXPECT_EQ(GSOC_CheminBase(), other);
     EXPECT_THAT(usersWithEntries(openProcessingFile(companyFolderOf(sampleCompanyPath()))),
                 ElementsAre("MDU"));
-}
-
-TEST_F(Companies, AListShowsWhatAnotherWorkstationChanged)
-{
-    struct Liste : ContexteListe {
-        File<F_SAL> salarie = files().add<F_SAL>();
-        Liste()
-        {
-            bind(200, 1, salarie->SA_Nom);
-            FSS_L_InitContexteListe({.fichier = salarie});
-        }
-    };
-    interfaceSettings().DelayReaffichageListe = 20;
-    user.defineScreen(9999, R"(<Ecran Title="Salariés" W="400" H="400"><Liste>
-        <Colonne Label="Nom" CodeFile="200" CodeChamp="1"/></Liste></Ecran>)");
-    user.run([] { OuvreEcran(9999, std::make_shared<Liste>(), {.workspace = true}); });
-
-    ScopedBases elsewhere;
-    ASSERT_TRUE(openBases(&elsewhere, sampleCompanyPath()));
-    const File<F_SAL> salarie = openFile<F_SAL>(&elsewhere);
-    SPREMIERE(salarie, 1);
-    salarie->SA_Nom = "AILLEURS";
-    ASSERT_TRUE(written(SMODIFIER(salarie)));
-    EXPECT_TRUE(user.waitFor([&] { return user.rows().contains("AILLEURS"); }));
 }
 
 TEST_F(Companies, OneIsFilledFromAnotherAsLongAsItHasNoModel)

@@ -9,6 +9,7 @@
 #include "datamodel/company/company_opening.h"
 #include "datamodel/sheets/default_sheets.h"
 #include "maintenance/company/company_lists.h"
+#include "maintenance/company/default_skills.h"
 #include "maintenance/company/plan_merges.h"
 #include "payroll/plan/standard_plan.h"
 #include "runtime/exceptions.h"
@@ -46,7 +47,8 @@ bool removeBase(const QString& path)
 bool completeCopy()
 {
     applyCompanyFormats();
-    return createDefaultSheets() && CreePlanAnalytiqueParDefaut(false);
+    return createDefaultSheets() && CreePlanAnalytiqueParDefaut(false) &&
+           PRG_X_CreeCodesParDefaut();
 }
 
 bool createFromTemplate(const CreationSociete& creation, const TDescripteurBase& modele)
@@ -175,7 +177,7 @@ bool PRGROOT_InitialiseNouvelleSociete(const QString& raison)
     Transaction transaction;
     return initialiseCompany({.raison = raison}) &&
            (!hasPlan || (VER_X_ReportePlan(plan) && PRGROOT_CopieParametresPaiePlan(plan))) &&
-           transaction.commit();
+           PRG_X_CreeCodesParDefaut() && transaction.commit();
 }
 
 bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele, const CopieModele& copie)

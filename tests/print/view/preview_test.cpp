@@ -1,7 +1,10 @@
 #include "list_fixture.h"
 #include "print/job/output/printers.h"
+#include "print/view/preview/preview_field.h"
 #include "print/view/preview/preview_window.h"
 #include "print/view/preview/preview_zone.h"
+#include "print/view/printing.h"
+#include "support/ui/scenario.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -131,6 +134,31 @@ TEST_F(Preview, ATruncatedFileEndsAtItsLastPageAndStaysOnDisk)
     EXPECT_FALSE(button("suivante")->isEnabled());
     delete window;
     EXPECT_TRUE(QFile::exists("cut.spo"));
+}
+
+TEST_F(Preview, AFieldShowsItsSpoolAndKeepsItWhenTheNextCannotBeRead)
+{
+    installPrinting();
+    QString spool = spoolList();
+    const auto contexte = std::make_shared<ContexteEcran>();
+    contexte->bind(200, 1, spool);
+    Scenario user;
+    user.defineScreen(9999, R"(<Ecran Title="Bulletin" W="600" H="500">
+        <Champ TypeChamp="apercu" CodeFile="200" CodeChamp="1"/></Ecran>)");
+    user.open(9999, contexte);
+    const TChampPreview& field = *user.screen().find<TChampPreview>();
+    EXPECT_EQ(field.page(), 1);
+
+    auto* zone = field.findChild<QAbstractScrollArea*>();
+    EXPECT_GT(zone->height(), 300);
+    for (int turn = 0; turn < 3; ++turn)
+        static_cast<TPreviewZone*>(zone)->wheeledPastEdge(1);
+    EXPECT_EQ(field.page(), 3);
+
+    spool = "absent.spo";
+    user.run([&] { user.screen().Reaffiche(); });
+    EXPECT_EQ(field.page(), 3);
+    EXPECT_EQ(user.screenNumber(), 9999);
 }
 
 } // namespace

@@ -1,7 +1,9 @@
 #include "print/job/compiler/mask_compiler.h"
 
+#include "forms/format_files.h"
 #include "platform/paths.h"
 #include "print/job/compiler/form_writer.h"
+#include "print/job/output/printers.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -52,9 +54,10 @@ CompiledMask compileMaskFile(const QString& path)
 
 QString maskFormPath(const QString& name, MaskForm form)
 {
-    if (form == MaskForm::Page)
-        return "Newetats/" + name + ".for";
-    return "etats/" + name + (form == MaskForm::Text ? ".dtn" : ".dtb");
+    const DestinationType reader = form == MaskForm::Page   ? DestinationType::GraphicPrinter
+                                   : form == MaskForm::Text ? DestinationType::TextFile
+                                                            : DestinationType::DataFile;
+    return descriptionPaths({.nom = name, .genreSortie = int(reader)}).value(0);
 }
 
 const std::map<QString, QString>& shippedMaskSources()

@@ -10,8 +10,6 @@
 
 namespace ravo {
 
-constexpr int MaskNameLimit = 14;
-
 enum class MaskForm {
     Page,  // Newetats/NAME.for: preview, PDF and graphic printers
     Text,  // etats/NAME.dtn: text printers, and pages when there is no graphic form

@@ -1,5 +1,6 @@
 #include "print/job/mask/mask.h"
 
+#include "forms/format_files.h"
 #include "platform/paths.h"
 #include "print/job/compiler/mask_compiler.h"
 #include "print/job/mask/binary.h"
@@ -124,27 +125,6 @@ void noteHeight(Mask& mask, const MaskDescriptor& item)
         mask.repeatHeights[item[D::Number]] = item.int32(D::Height);
 }
 
-struct Candidate {
-    QString path;
-    std::optional<MaskForm> form; // none for the forms that no source makes
-};
-
-std::vector<Candidate> candidatesFor(const QString& name, DestinationType type, bool characterMode)
-{
-    const auto of = [&](MaskForm form) { return Candidate{maskFormPath(name, form), form}; };
-    if (type == DestinationType::GraphicPrinter && !characterMode)
-        return {of(MaskForm::Page), of(MaskForm::Text)};
-    if (isDataFile(type))
-        return {of(MaskForm::Sheet)};
-    if (type == DestinationType::SpecialFile)
-        return {{"etats/" + name + ".dts", std::nullopt}};
-    if (type == DestinationType::XmlOnly)
-        return {{"etatsw/" + name + ".dtw", std::nullopt}};
-    if (type <= DestinationType::Lpt3 || type == DestinationType::GraphicPrinter)
-        return {of(MaskForm::Text)};
-    return {};
-}
-
 std::shared_ptr<const Mask> shippedMask(const QString& name, MaskForm form)
 {
     static std::map<QString, std::map<MaskForm, std::shared_ptr<const Mask>>> compiled;
@@ -159,23 +139,25 @@ std::shared_ptr<const Mask> shippedMask(const QString& name, MaskForm form)
     return compiled[source->first][form];
 }
 
+// A file of the installation prevails over the masks that come with the program.
 std::shared_ptr<const Mask> findMask(const QString& fullName, DestinationType type,
                                      bool characterMode)
 {
     const QString name = fullName.left(MaskNameLimit);
-    if (!isPlainFileName(name))
-        return nullptr;
-    const std::vector<Candidate> candidates = candidatesFor(name, type, characterMode);
-    for (const Candidate& candidate : candidates) {
-        QFile file(productPath(candidate.path));
+    const QStringList paths = descriptionPaths(
+        {.nom = name, .genreSortie = int(type), .formulaireStandard = characterMode});
+    for (const QString& path : paths) {
+        QFile file(productPath(path));
         if (file.open(QIODevice::ReadOnly)) {
             DEBUGW_EcritTrace(QString(" OUVERTURE FICHIER ETATS : " + file.fileName()));
             return std::make_shared<Mask>(
-                Mask::read(file.readAll(), candidate.form == MaskForm::Page));
+                Mask::read(file.readAll(), path == maskFormPath(name, MaskForm::Page)));
         }
     }
-    for (const Candidate& candidate : candidates) {
-        if (auto mask = candidate.form ? shippedMask(name, *candidate.form) : nullptr)
+    for (const MaskForm form : {MaskForm::Page, MaskForm::Text, MaskForm::Sheet}) {
+        if (!paths.contains(maskFormPath(name, form)))
+            continue;
+        if (auto mask = shippedMask(name, form))
             return mask;
     }
     return nullptr;
