@@ -172,7 +172,7 @@ TEST_F(Constants, ReadAScaleAcrossItsRows)
     QStringList users;
     for (const Dependance& dependance : BSEL_D_ListeDependances("PLAFOND"))
         users << dependance.code.text();
-    EXPECT_EQ(users, QStringList({"ESSAI", "PLAFSAL"}));
+    EXPECT_EQ(users, QStringList({"ESSAI", "PART_PLAF", "PLAFSAL"}));
 }
 
 TEST_F(Constants, WorkOnDatesOfAnyStorableYear)

@@ -1,6 +1,8 @@
 #include "datamodel/employee/change_notices.h"
 
 #include "database/transaction.h"
+#include "datamodel/helpers/record_groups.h"
+#include "runtime/program.h"
 #include "session/processings.h"
 
 namespace ravo {
@@ -31,6 +33,28 @@ bool SignaleModificationSalarieReseau(const File<F_MAILRES>& courrier, const F_S
             return false;
     }
     return transaction.commit();
+}
+
+bool prendAvisSalaries(const File<F_MAILRES>& courrier)
+{
+    if (!courrier)
+        return false;
+    const auto forUser = [](const F_MAILRES& avis) {
+        return avis.MR_User == currentUserCode() &&
+               avis.MR_FichierMail == F_SAL::table().fileNumber;
+    };
+    F_MAILRES key;
+    key.MR_User = currentUserCode();
+    key.MR_FichierMail = F_SAL::table().fileNumber;
+    *courrier = key;
+    if (!hasRecord(SCHERCHER(courrier, 1)) || !forUser(courrier))
+        return false;
+
+    // Those that a failure leaves are taken the next time.
+    Transaction transaction(courrier);
+    *courrier = key;
+    std::ignore = deleteGroup(courrier, 1, forUser) && transaction.commit();
+    return true;
 }
 
 } // namespace ravo

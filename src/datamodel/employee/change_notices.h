@@ -18,4 +18,7 @@ constexpr Byte Supprime = 's';
                                                     const F_SAL& salarie,
                                                     ChangementSalarie changement);
 
+// Deletes the current user's notices, and answers whether he had any.
+bool prendAvisSalaries(const File<F_MAILRES>& courrier);
+
 } // namespace ravo

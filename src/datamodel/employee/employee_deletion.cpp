@@ -5,12 +5,14 @@
 #include "database/transaction.h"
 #include "datamodel/employee/administrative_documents.h"
 #include "datamodel/employee/employee_access.h"
+#include "datamodel/employee/payroll_state.h"
 #include "datamodel/helpers/failure_reports.h"
 #include "datamodel/helpers/record_groups.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/records/F_CPX.h"
 #include "datamodel/records/F_ENTREVAL.h"
 #include "datamodel/records/F_HCUM.h"
+#include "datamodel/records/F_PRET.h"
 #include "runtime/dates.h"
 #include "runtime/files.h"
 #include "runtime/interaction.h"
@@ -27,6 +29,7 @@ constexpr int VentilationsHistorisees = 57;
 constexpr int Planning = 52;
 constexpr int Evenements = 63;
 constexpr int Calendriers = 65;
+constexpr int Amortissements = 87;
 constexpr int Competences = 103;
 constexpr int PiecesJointes = 109;
 constexpr int Valorisations = 111;
@@ -37,6 +40,9 @@ constexpr int DetailsAlertes = 1174;
 // licences, languages, answers, provident contracts, then all the histories.
 constexpr int filesByMatricule[] = {13, 14, 23, 27, 119, 41, 123, 66, 67,  68,  69,  70,  71,
                                     72, 73, 74, 75, 76,  77, 78,  79, 105, 107, 108, 112, 114};
+
+// Items, contributions, cumuls, assignments and comments of the closed payslips.
+constexpr int payHistoryFiles[] = {44, 45, 46, 47, 32};
 
 constexpr int employeeAttachmentKinds[] = {1, 2, 3, 4};
 constexpr int interviewAttachmentKind = 102;
@@ -87,7 +93,7 @@ class EmployeeDeletion {
 public:
     EmployeeDeletion(TBaseF& set, const F_SAL& salarie) : set_(set), salarie_(salarie) {}
 
-    bool run()
+    bool run(HistoriquesDePaie historiques)
     {
         // The personnel record names the account, so it is read before it goes.
         LIRE_SAL(set_, numero_, LireSal::Fiche);
@@ -95,7 +101,9 @@ public:
 
         return deleteByMatricule() && deleteBreakdowns() && deleteAttachments() &&
                deleteSideCumulHistory() && deleteWorkingTime() && deleteDocuments() &&
-               deleteCareer() && deleteEmployeeRecord() && detruire_Sal_0(set_, numero_) &&
+               deleteCareer() && deleteLoans() &&
+               (historiques == HistoriquesDePaie::Conserves || deletePayHistories()) &&
+               deleteEmployeeRecord() && detruire_Sal_0(set_, numero_) &&
                deleteAccountUnlessShared(compte);
     }
 
@@ -166,6 +174,23 @@ private:
                remove(Fichier::Competences, {acquiredSkillsKind, employeeEntityKind, matricule_});
     }
 
+    bool deleteLoans()
+    {
+        const File<F_PRET> prets = own_.add<F_PRET>();
+        PrepareClePret(prets, 0, matricule_, {});
+        const auto his = [&](const F_PRET& pret) { return pret.SA_Matricule == matricule_; };
+        return changeGroup(prets, 2, his, [&](const F_PRET& pret) {
+            return remove(Fichier::Amortissements, {int(pret.PR_NoPret)}) &&
+                   written(SDETRUIRE(prets));
+        });
+    }
+
+    bool deletePayHistories()
+    {
+        return std::ranges::all_of(payHistoryFiles,
+                                   [&](int file) { return remove(file, {numero_}); });
+    }
+
     bool deleteEmployeeRecord()
     {
         return remove(F_SAL::table().number(), {salarie_.SA_CompteurNumero.get()}, 2);
@@ -191,12 +216,33 @@ private:
 
 } // namespace
 
-bool SupprimeSalarie(TBaseF& set, F_SAL salarie)
+RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie)
+{
+    if (salarie.SA_Cloture & IndicateurCloture::DejaCloture)
+        return RefusSuppression::DejaCloture;
+
+    const File<F_PRET> prets = set.add<F_PRET>();
+    PrepareClePret(prets, 0, salarie.SA_Matricule, {});
+    for (const F_PRET& pret : recordsFromKey(prets, 2)) {
+        if (pret.SA_Matricule != salarie.SA_Matricule)
+            break;
+        if (pret.PR_Pretdebloque)
+            return RefusSuppression::PretDebloque;
+    }
+
+    LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Fiche);
+    const Byte etat = set.file<F_RENSSAL>()->FP_Salaire_.EtaPaie;
+    return etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti ? RefusSuppression::Aucun
+                                                                 : RefusSuppression::EnPaie;
+}
+
+bool SupprimeSalarie(TBaseF& set, F_SAL salarie, HistoriquesDePaie historiques)
 {
     const Sablier sablier;
     Transaction transaction(databaseOf(set.bases()));
     transaction.afterCommit([photo = DonneNomFichierPhoto(salarie)] { DeleteF(photo); });
-    if (salarie.SA_No_Salarie != 0 && EmployeeDeletion(set, salarie).run() && transaction.commit())
+    if (salarie.SA_No_Salarie != 0 && EmployeeDeletion(set, salarie).run(historiques) &&
+        transaction.commit())
         return true;
 
     transaction.rollback();

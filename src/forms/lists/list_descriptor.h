@@ -7,6 +7,8 @@
 
 #include "database/record_file.h"
 
+#include <QString>
+
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -102,6 +104,8 @@ struct DescripteurListe {
     int nbLignes = 0;               // given by a memory list; counted at each fill of a file list
     ProcLigne procLigne = {};       // none: every record is a row
     ProcNavigation navigation = {}; // none: the standard one, of files or of memory
+    // Orders the rows of a file otherwise than an index can: the key of the record in the buffer.
+    std::function<QString()> cleDeTri = {};
 
     // A tree has one list for each level. A node names its children's by key; the root's key is 0.
     std::vector<DescripteurListe> niveaux = {};

@@ -6,6 +6,7 @@
 #include <QXmlStreamReader>
 
 #include <algorithm>
+#include <map>
 
 namespace ravo {
 
@@ -108,13 +109,32 @@ bool holds(const TListProperty& properties, int rank)
     return rank >= 0 && rank < std::ssize(properties);
 }
 
+std::map<QString, std::function<TListProperty()>>& declaredDefinitions()
+{
+    static std::map<QString, std::function<TListProperty()>> definitions;
+    return definitions;
+}
+
+TListProperty definitionOf(const QString& name)
+{
+    const QString path = xmlResource("LISTES/" + name + ".XML");
+    const auto declared = declaredDefinitions().find(name);
+    return path.isEmpty() && declared != declaredDefinitions().end() ? declared->second()
+                                                                     : readDefinition(path);
+}
+
 } // namespace
+
+void declareListProperties(const QString& name, std::function<TListProperty()> definition)
+{
+    declaredDefinitions()[name] = std::move(definition);
+}
 
 TListProperty readListProperties(const QStringList& names)
 {
     TListProperty all;
     for (const QString& name : names) {
-        for (TProperty& property : readDefinition(xmlResource("LISTES/" + name + ".XML"))) {
+        for (TProperty& property : definitionOf(name)) {
             property.order = int(all.size());
             all.push_back(std::move(property));
         }

@@ -5,6 +5,7 @@
 
 #include <QStringList>
 
+#include <functional>
 #include <vector>
 
 namespace ravo {
@@ -26,6 +27,8 @@ using TListProperty = std::vector<TProperty>;
 // The properties of the definitions "LISTES\<name>.XML", in order. A file that is missing or
 // malformed gives none.
 TListProperty readListProperties(const QStringList& names);
+// A definition that the program works out, such as from the schema. A file of that name prevails.
+void declareListProperties(const QString& name, std::function<TListProperty()> definition);
 
 // The two sides of a choice of columns. The moves answer false when they are refused.
 class ChoixColonnes {

@@ -12,8 +12,7 @@ namespace {
 
 bool isOpen(const F_CUM2SAL* acompte)
 {
-    const Byte etat = acompte->VC_Cumul_.EtatAcompte;
-    return etat == EtatAcompte::AVerser || etat == EtatAcompte::Verse;
+    return estOuvert(acompte->VC_Cumul_.EtatAcompte);
 }
 
 int slotOf(const F_CUM2SAL* acompte)

@@ -15,6 +15,12 @@ constexpr Byte Integre = 2;
 constexpr Byte Verse = 3;
 } // namespace EtatAcompte
 
+// Paid, and not yet taken back on a payslip.
+constexpr bool estOuvert(Byte etatAcompte)
+{
+    return etatAcompte == EtatAcompte::AVerser || etatAcompte == EtatAcompte::Verse;
+}
+
 constexpr int nombreDAcomptes = NumeroCumul::DernierAcompte - NumeroCumul::PremierAcompte + 1;
 using ChoixAcomptes = std::bitset<nombreDAcomptes>;
 

@@ -32,8 +32,8 @@ constexpr int RevoirSalaries = 231;
 
 constexpr int ecranProgression = 313;
 
-// Lets the user edit `criteres()`, modally, and answers whether he validated. The employee screens
-// fill it; until then the button is not shown.
+// Lets the user edit `criteres()`, modally, and answers whether he validated. criteria_screen.cpp
+// fills it; until then the button is not shown.
 extern std::function<bool(ContexteTraitement&)> EcranCriteresSelection;
 
 class ContexteEdition : public ContexteStandard {

@@ -1,5 +1,8 @@
 #include "screens/employees/registration.h"
 
+#include "screens/employees/hierarchy/hierarchy_screen.h"
+#include "screens/employees/list/employee_list.h"
+#include "screens/employees/record/record_extensions.h"
 #include "screens/employees/record/record_registration.h"
 
 namespace ravo {
@@ -7,6 +10,8 @@ namespace ravo {
 void registerEmployees()
 {
     registerEmployeeRecord();
+    registerEmployeeList();
+    ecransDeLaFiche().hierarchie = ouvreHierarchieDeLaFiche;
 }
 
 } // namespace ravo

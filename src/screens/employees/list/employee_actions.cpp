@@ -1,5 +1,7 @@
 #include "screens/employees/list/employee_actions.h"
 
+#include "screens/employees/list/list_kinds.h"
+
 #include <map>
 
 namespace ravo {
@@ -16,6 +18,7 @@ std::map<int, EmployeeAction>& actions()
 void registerEmployeeAction(int action, EmployeeAction run)
 {
     actions()[action] = std::move(run);
+    offerListsOf(action);
 }
 
 const EmployeeAction* findEmployeeAction(int action)

@@ -4,9 +4,12 @@
 
 #include <QString>
 
+#include <functional>
+
 namespace ravo {
 
 class EnsembleMarques;
+struct F_SAL;
 
 // What the list is for. It gives the screen, the rights, and what Enter does.
 enum class GenreListe {
@@ -45,6 +48,7 @@ struct ChoixSalarie {
     QString borneInferieure = {}; // the matricules before it are not offered
     // For a choice of several, with GenreListe::ChoixMultiple: receives their F_SAL records.
     EnsembleMarques* marques = nullptr;
+    std::function<bool(const F_SAL&)> accepte = {}; // a further test of the rows
 };
 
 // Modal. The list opens on `matricule`, which changes only when the user confirms a row.

@@ -68,12 +68,14 @@ void TList2::fill(DescripteurListe& liste)
     if (filled_)
         walk.refresh();
     chooseStart(liste);
-    filled_ = true;
+    const bool opening = !std::exchange(filled_, true);
 
     const bool withCells = !liste.fichier || model_->isArranged() || PiedVisible();
     std::deque<ListRow> rows;
     const auto take = [&](RowPosition position, ListWalk::Side side) {
         ListRow row{position, withCells ? takeCells(!liste.fichier) : std::vector<ListCell>()};
+        if (liste.cleDeTri)
+            row.order = liste.cleDeTri();
         if (side == ListWalk::Side::After)
             rows.push_back(std::move(row));
         else
@@ -86,7 +88,9 @@ void TList2::fill(DescripteurListe& liste)
     }
 
     Place wanted = place();
-    wanted.current = walk.position();
+    wanted.current = opening && liste.cleDeTri ? 0 : walk.position();
+    if (liste.cleDeTri)
+        std::ranges::stable_sort(rows, {}, &ListRow::order);
     model_->setRows(std::move(rows));
     if (model_->allRows().size() <= shortList)
         loadAll(liste);

@@ -16,6 +16,7 @@ namespace ravo {
 struct ListRow {
     RowPosition position = 0;
     std::vector<ListCell> cells; // empty until they are loaded
+    QString order = {};          // see DescripteurListe::cleDeTri
 };
 
 class ListModel : public QAbstractTableModel {

@@ -86,6 +86,8 @@ public:
 
     // Lists another file, or the same in another order, from the next redisplay.
     void changeSource(RecordFile fichier, int index);
+    // Orders the rows by this key of the record in the buffer; without one, by the index.
+    void trieSelon(std::function<QString()> cle) { liste_->cleDeTri = std::move(cle); }
     // The record in the buffer becomes the one that the list comes back to.
     void FSS_L_GardePosition();
     // Goes back to it; to the next key when it is gone, and past the end to the last record.

@@ -103,7 +103,11 @@ private:
     {
         const bool prepared =
             readAt(file_, position_) && (!suppression_.after || suppression_.after());
-        return prepared && readAt(file_, position_) ? SDETRUIRE(file_) : Status::Refused;
+        if (!prepared)
+            return Status::Refused;
+        if (readAt(file_, position_))
+            return SDETRUIRE(file_);
+        return file_.status() == Status::Failed ? Status::Failed : Status::Done;
     }
 
     Answer waitForLock(FieldCall& call)

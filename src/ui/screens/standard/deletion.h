@@ -12,7 +12,8 @@ constexpr int ecranSuppressionMultiple = 1380;
 struct Suppression {
     // False refuses, with message 3: the record is still used.
     std::function<bool()> test = {};
-    // Deletes what depends on the record, in the same transaction; false undoes everything.
+    // Deletes what depends on the record, in the same transaction; false undoes everything. It may
+    // delete the record too.
     std::function<bool()> after = {};
     // After the commit; the record is gone from the buffer.
     std::function<void()> end = {};

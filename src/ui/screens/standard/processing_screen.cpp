@@ -37,7 +37,9 @@ bool allowed(const ContexteStandard& contexte, int command)
     if (command == Commande::Consulter && !currentRights().entries.empty() &&
         !UFILED_FonctionConnue(function))
         return false;
-    return UFILED_FonctionAutorisee(function, contexte.droit ? contexte.droit() : UnDroit);
+    // A creation has nothing to do with the row that happens to be selected.
+    const bool onRow = contexte.droit && command != Commande::Creer;
+    return UFILED_FonctionAutorisee(function, onRow ? contexte.droit() : UnDroit);
 }
 
 bool bringOpenRecordForward(const ContexteStandard& contexte, const FieldCall& call)

@@ -1,0 +1,24 @@
+// Who reports to whom.
+#pragma once
+
+#include "database/dictionary.h"
+
+#include <QString>
+
+#include <set>
+
+namespace ravo {
+
+// F_SAL records.
+using Subordonnes = std::set<RecordNumber>;
+
+Subordonnes subordonnesDe(const QString& superieur);
+
+enum class IssueSubordonnes { Ecrits, Verrouille, Echec };
+
+// Gives `ajoutes` that superior and takes him from `retires`; each keeps the one he had before in
+// the history of his post. All of it or none.
+[[nodiscard]] IssueSubordonnes
+changeSubordonnes(const QString& superieur, const Subordonnes& ajoutes, const Subordonnes& retires);
+
+} // namespace ravo

@@ -1,0 +1,291 @@
+// What the employee list does with the selected employee: opens his record, deletes him, or hands
+// him to another feature.
+#include "datamodel/company/company.h"
+#include "datamodel/employee/change_notices.h"
+#include "datamodel/employee/employee_deletion.h"
+#include "datamodel/employee/payroll_state.h"
+#include "payroll/employees/new_employee.h"
+#include "platform/switches.h"
+#include "reports/framework/run_report.h"
+#include "runtime/code_tables.h"
+#include "runtime/interaction.h"
+#include "screens/employees/hierarchy/hierarchy_screen.h"
+#include "screens/employees/list/employee_actions.h"
+#include "screens/employees/list/list_messages.h"
+#include "screens/employees/list/list_screen.h"
+#include "screens/employees/record/employee_entry.h"
+#include "session/rights.h"
+#include "ui/screens/standard/deletion.h"
+
+namespace ravo {
+
+using namespace ActionSalarie;
+
+// What an action of another feature asks of the user and of the employee.
+struct ListeSalaries::Action {
+    enum Exigence { Rien, Present, Actif };
+
+    int numero;
+    int droit = 0;
+    bool consultable = false; // the right five numbers further on opens it read-only
+    Exigence exigence = Rien;
+};
+
+namespace {
+
+constexpr int versConsultation = 5;
+constexpr int droitBulletin = 13102;
+constexpr int ecranSaisie = 226;
+constexpr int ecranSaisieVariables = 169;
+constexpr int ecranBulletinCalcule = 274;
+constexpr int tableRefusSuppression = 1742;
+
+// The histories also answer to these field commands, one for each kind.
+constexpr int premierHistorique = 230;
+constexpr int dernierHistorique = 255;
+
+// For the maintainer who must remove an employee whatever his past.
+bool modeAssistance()
+{
+    return isAdministrator() && ParametrePresent(u"/ASSISTANCE");
+}
+
+bool refuse(int message)
+{
+    MAIN_AfficheMessage(Boite::Information, message);
+    return false;
+}
+
+bool bulletinSaisissable(const F_SAL& salarie)
+{
+    return estPresent(salarie) && salarie.SA_Etat_Paie != EtatPaie::Cloture &&
+           !salarie.SA_MiseEnSommeil;
+}
+
+} // namespace
+
+void ListeSalaries::offre(int commande, bool disponible, std::function<void()> action)
+{
+    std::erase(retirees_, commande);
+    if (!disponible)
+        return retirees_.push_back(commande);
+    offertes_[commande] = action;
+    onListCommand(commande, std::move(action));
+}
+
+Answer ListeSalaries::FSS_L_ProcListe(FieldCall& call)
+{
+    if (call.validating() && call.command >= premierHistorique && call.command <= dernierHistorique)
+        call.command =
+            commandeDePage(PageSalarie::PremierHistorique + call.command - premierHistorique);
+    return ContexteListe::FSS_L_ProcListe(call);
+}
+
+void ListeSalaries::SAL_L_OuvreSelonNature()
+{
+    if (profil_.ouverture == 0)
+        return ouvreFiche(ModeFiche::Modification);
+    if (const auto offered = offertes_.find(profil_.ouverture); offered != offertes_.end())
+        return offered->second();
+    bip_erreur();
+}
+
+// --- The record
+
+void ListeSalaries::declareRecordCommands()
+{
+    onListCommand(Commande::Modifier, [this] { SAL_L_OuvreSelonNature(); });
+    if (profil_.traitement == traitementSalaries) {
+        onListCommand(Commande::Creer, [this] { ouvreFiche(ModeFiche::Creation); });
+        onListCommand(Commande::Dupliquer, [this] { ouvreFiche(ModeFiche::Copy); });
+        onListCommand(Commande::Supprimer, [this] { SAL_L_CommandeSupprimer(); });
+    }
+    for (int page = 0; page <= PageSalarie::ChangementsSituation; ++page) {
+        const int commande = commandeDePage(page);
+        // The numbers between the pages and the histories are other commands.
+        const bool isPage = (page <= PageSalarie::ZonesLibres || page == PageSalarie::Competences ||
+                             page >= PageSalarie::PremierHistorique);
+        if (!isPage)
+            continue;
+        offre(commande, pagePresente(commande), [this, page, commande] {
+            if (!PageAutorisee(commande))
+                reportMissingRight();
+            else if (page < PageSalarie::PremierHistorique || page > PageSalarie::Commentaires ||
+                     exige(DroitSalarie::Historiques))
+                ouvreFiche(ModeFiche::Modification, commande);
+        });
+    }
+    onListCommand(CommandeListe::FicheCompacte, Needs::Nothing,
+                  [this] { ficheCompacte_ = !ficheCompacte_; });
+    offre(CommandeListe::Hierarchie, true, [this] {
+        if (!requireRight(DroitListe::Hierarchie))
+            return;
+        if (!peutConsulter())
+            return reportMissingRight();
+        OuvreHierarchieSalarie(*this, salarie.recordNumber());
+        arbres_.perime();
+    });
+    offre(CommandeListe::ValeursRubriques, genre() != GenreListe::ValeursRubriques,
+          [] { SAL_L_OuvreListe(GenreListe::ValeursRubriques); });
+}
+
+void ListeSalaries::ouvreFiche(ModeFiche mode, int page)
+{
+    const bool creation = mode == ModeFiche::Creation;
+    const bool consultation = mode == ModeFiche::Modification && !autorise(DroitSalarie::Modifier);
+    const OuvertureSalarie ouverture{.mode = mode,
+                                     .record = creation ? 0 : salarie.recordNumber(),
+                                     .commande = page,
+                                     .consultation = consultation,
+                                     .serie = creation && FSS_L_OptionSerie()};
+    if (page != 0)
+        OuvreSalarieMulti(ouverture);
+    else if (ficheCompacte_)
+        SAL_G_SaisitSalarie(ouverture, EcranFicheCompacte);
+    else
+        ouvreFicheSalarie(ouverture);
+}
+
+void ListeSalaries::SAL_L_CommandeSupprimer()
+{
+    const auto refus = [this] {
+        return modeAssistance() ? RefusSuppression::Aucun : refusDeSuppression(files(), salarie);
+    };
+    const QString designation = identiteSalarie(salarie);
+    // Said before asking to confirm, and tested again under the lock.
+    if (const RefusSuppression motif = refus(); motif != RefusSuppression::Aucun) {
+        MAIN_AfficheMessage(Boite::Information, MessageListe::SuppressionRefusee,
+                            designation + " : " +
+                                LibelleCodeTable(tableRefusSuppression, int(motif)));
+        return;
+    }
+    const HistoriquesDePaie historiques =
+        modeAssistance() ? HistoriquesDePaie::Supprimes : HistoriquesDePaie::Conserves;
+    const RecordNumber position = salarie.recordNumber();
+    const auto supprime = [&] {
+        return SignaleModificationSalarieReseau(files().add<F_MAILRES>(), salarie,
+                                                ChangementSalarie::Suppression) &&
+               SupprimeSalarie(files(), salarie, historiques);
+    };
+    FSS_S_OuvreFiche(*this, salarie,
+                     {.test = [&] { return refus() == RefusSuppression::Aucun; },
+                      .after = supprime,
+                      .end = [&] { marques.remove(position); },
+                      .designation = designation});
+    arbres_.perime();
+}
+
+// --- The actions of the other features
+
+void ListeSalaries::declareActions()
+{
+    static const Action actions[] = {
+        {HistoriqueBulletins, 17102, true},
+        {HistoriqueCumuls, 17202, true},
+        {AssistantDePaie, 11760, false, Action::Actif},
+        {ImprimerFiche, 11704},
+        {ImprimerBulletins},
+        {ImprimerBulletin, 13104, false, Action::Present},
+        {ImprimerCumuls},
+        {ImprimerAcomptes},
+        {Duplicatas, 17203},
+        {DocumentsAdministratifs, DroitSalarie::Modifier, true},
+        {DeclarationEmbauche, 11758},
+        {VerifierCumuls},
+        {RubriquesDuSalarie, droitBulletin, true, Action::Actif},
+        {Prets, 1202, true},
+        {Indicateurs, 21702, true},
+        {HistoriqueIndicateurs, 22102, true},
+        {Temps, 22302, true},
+        {GrilleHeures, 22310},
+        {Planning, 37202, true},
+        {Entretiens, 40002, true},
+        {Alertes},
+    };
+    for (const Action& action : actions) {
+        const bool available = findEmployeeAction(action.numero) &&
+                               (action.numero != VerifierCumuls ||
+                                (isAdministrator() && genre() == GenreListe::HistoriqueBulletins));
+        offre(action.numero, available, [this, &action] { lance(action); });
+        if (available && action.numero == profil_.impression)
+            onListCommand(Commande::Imprimer, [this, &action] { lance(action); });
+    }
+    offre(SaisirBulletin, findEmployeeAction(SaisirBulletin) && parametresPaie().PP_Mois_Ouvert,
+          [this] { SAL_L_SaisitBulletin(); });
+    if (findEmployeeAction(Importer) && genre() == GenreListe::Fiches) {
+        onListCommand(Importer, [this] {
+            appelle(Importer, Importer, 0, false);
+            arbres_.perime();
+        });
+    }
+}
+
+void ListeSalaries::lance(const Action& action)
+{
+    const bool consultation = action.consultable && !autorise(action.droit);
+    if (!exige(consultation ? action.droit + versConsultation : action.droit))
+        return;
+    if (action.exigence != Action::Rien && !estPresent(salarie))
+        refuse(MessageListe::Absent);
+    else if (action.exigence == Action::Actif && salarie->SA_MiseEnSommeil)
+        refuse(MessageListe::EnSommeil);
+    else
+        appelle(action.numero, action.numero, action.droit, consultation);
+}
+
+void ListeSalaries::appelle(int action, int commande, int droit, bool consultation)
+{
+    const int fonction = consultation ? droit + versConsultation : droit;
+    const bool saisie = droit == droitBulletin;
+    const auto accepte = [fonction, saisie](const F_SAL& voisin) {
+        return !estCodeReserve(voisin) && (!saisie || bulletinSaisissable(voisin)) &&
+               UFILED_FonctionAutorisee(fonction, voisin.SA_Confidentialite);
+    };
+    (*findEmployeeAction(action))({.salarie = salarie,
+                                   .commande = commande,
+                                   .genre = genre(),
+                                   .consultation = consultation,
+                                   .accepte = accepte,
+                                   .marques = profil_.marquage ? &marques : nullptr});
+}
+
+void ListeSalaries::SAL_L_SaisitBulletin()
+{
+    const bool consultation = !autorise(droitBulletin);
+    if (consultation && !exige(droitBulletin + versConsultation))
+        return;
+    if (!estPresent(salarie) || salarie->SA_Etat_Paie == EtatPaie::Cloture) {
+        refuse(estPresent(salarie) ? MessageListe::DejaCloture : MessageListe::Absent);
+        return;
+    }
+    if (salarie->SA_MiseEnSommeil && !consultation && !reveille())
+        return;
+
+    if (accepteEtat(FiltreEtat::Calcules, salarie) || salarie->SA_MiseEnSommeil)
+        return appelle(SaisirBulletin, ecranBulletinCalcule, droitBulletin, consultation);
+    if (findEmployeeAction(AssistantDuBulletin) && !consultation) {
+        const RecordLock lock(salarie);
+        if (!lock) {
+            refuse(MessageListe::Verrouille);
+            return;
+        }
+        const RecordNumber position = salarie.recordNumber();
+        appelle(AssistantDuBulletin, AssistantDuBulletin, droitBulletin, false);
+        readRecord(salarie, position);
+    }
+    appelle(SaisirBulletin, parametresPaie().PP_VarPaie_.Mode ? ecranSaisieVariables : ecranSaisie,
+            droitBulletin, consultation);
+}
+
+bool ListeSalaries::reveille()
+{
+    if (MAIN_AfficheMessage(Boite::Question, MessageListe::Reveiller) != Reponse::Oui)
+        return false;
+    const RecordLock lock(salarie);
+    if (!lock || !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche))
+        return refuse(MessageListe::Verrouille);
+    personnel->FP_Etab_.MiseEnSommeil = 0;
+    return bool(enregistreSalarie(files(), LireSal::Fiche));
+}
+
+} // namespace ravo

@@ -1,0 +1,103 @@
+#include "screens/employees/list/list_filters.h"
+
+#include "database/file_set.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/records/F_ALRT.h"
+#include "datamodel/records/F_ALRTDETAIL.h"
+#include "runtime/program.h"
+#include "runtime/text.h"
+#include "screens/company/code_fields.h"
+
+namespace ravo {
+namespace {
+
+constexpr int dernierEtatOuvert = 1; // ALD_Etat
+constexpr int alerteParNumero = 3;
+
+} // namespace
+
+ShortString<10> codeDAffectation(const F_SAL& salarie, int genre)
+{
+    switch (genre) {
+    case GenreCritere::Departement:
+        return salarie.OR_Departement;
+    case GenreCritere::Service:
+        return salarie.OR_Service;
+    case GenreCritere::Unite:
+        return salarie.OR_Unite;
+    case GenreCritere::Categorie:
+        return salarie.OR_Categorie;
+    default:
+        return salarie.ET_Etablissement;
+    }
+}
+
+bool Affectation::contient(const F_SAL& salarie) const
+{
+    return genre == 0 || codeDAffectation(salarie, genre) == code;
+}
+
+QString Affectation::libelle() const
+{
+    if (genre == GenreCritere::Etablissement)
+        return libelleCode(NatureCode::Etablissement, code);
+    return libelleCode(NatureCode::UniteOrganisation, code, genre - GenreCritere::Departement);
+}
+
+bool estPresent(const F_SAL& salarie)
+{
+    return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti;
+}
+
+bool accepteEtat(FiltreEtat filtre, const F_SAL& salarie)
+{
+    const Byte etat = salarie.SA_Etat_Paie;
+    const bool enSommeil = salarie.SA_MiseEnSommeil;
+    const bool calcule = etat == EtatPaie::Calcule || etat == EtatPaie::ACloturer;
+    switch (filtre) {
+    case FiltreEtat::EnPaie:
+        return estPresent(salarie) && !enSommeil;
+    case FiltreEtat::EnSommeil:
+        return enSommeil;
+    case FiltreEtat::Partis:
+        return etat == EtatPaie::Parti;
+    case FiltreEtat::HorsPaie:
+        return etat == EtatPaie::HorsPaie;
+    case FiltreEtat::Calcules:
+        return calcule;
+    case FiltreEtat::ACalculer:
+        return estPresent(salarie) && !calcule && !enSommeil;
+    default:
+        return true;
+    }
+}
+
+QStringList salariesEnAlerte()
+{
+    FileOwner owner;
+    const File<F_ALRT> alerte = owner.files().add<F_ALRT>();
+    QStringList matricules;
+    for (const F_ALRTDETAIL& detail : records(owner.files().add<F_ALRTDETAIL>(), 1)) {
+        PrepareCleAlerte(alerte, detail.IdAlerte);
+        if (detail.ALD_Etat <= dernierEtatOuvert && found(SCHERCHER(alerte, alerteParNumero)) &&
+            (alerte->AL_UserDestinataire == "*" ||
+             alerte->AL_UserDestinataire == currentUserCode()))
+            matricules << detail.SA_Matricule;
+    }
+    return matricules;
+}
+
+QString cleDeTri(const F_SAL& salarie, const F_SEL& criteres)
+{
+    constexpr QChar separator = u'\1';
+    QString key;
+    for (const Critere& critere : criteresDe(criteres)) {
+        if (estCritereDAffectation(critere.No))
+            key += foldText(valeurDuCritere(salarie, critere.No)) + separator;
+        else if (critere.No != GenreCritere::Matricule)
+            key += foldText(salarie.SA_Nom.text()) + separator + foldText(salarie.SA_Prenom.text());
+    }
+    return key;
+}
+
+} // namespace ravo
