@@ -71,6 +71,17 @@ auto onTextCode(Routine routine)
     };
 }
 
+// The same for a code that is a number.
+template <typename Routine>
+auto onNumberCode(Routine routine)
+{
+    return [routine](const DemandeCode& demande) {
+        int code = int(demande.code.integer());
+        const auto store = qScopeGuard([&] { demande.code.setNumber(code); });
+        return routine(code, demande.type);
+    };
+}
+
 void registerChooser(NatureCode nature, Chooser chooser);
 // Null when no folder has registered that entity.
 const Chooser* findChooser(NatureCode nature);

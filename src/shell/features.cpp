@@ -11,7 +11,9 @@
 #include "reports/framework/registration.h"
 #include "runtime/interaction.h"
 #include "screens/employees/registration.h"
+#include "screens/loans-funds/registration.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
+#include "screens/payroll-parameters/items/items.h"
 #include "shell/root/registration.h"
 #include "shell/root/root_window.h"
 #include "shell/start/sql_password_screen.h"
@@ -44,6 +46,8 @@ void registerFeatures()
 
     registerRoot();
     registerCompanyScreens();
+    registerFunds();
+    registerItems();
     registerUsers();
     registerConstantScreens();
     registerEmployees();

@@ -6,14 +6,27 @@
 
 namespace ravo {
 
-void reportFailure(const TDescripteurBase* bases, Echec echec, const QString& detail)
+namespace {
+
+void outsideTransaction(const TDescripteurBase* bases, const std::function<void()>& show)
 {
-    const auto show = [echec, detail] { MERREUR(int(echec), detail); };
     Database* base = databaseOf(bases);
     if (base && base->inTransaction())
         base->afterTransaction(show);
     else
         show();
+}
+
+} // namespace
+
+void reportFailure(const TDescripteurBase* bases, Echec echec, const QString& detail)
+{
+    outsideTransaction(bases, [echec, detail] { MERREUR(int(echec), detail); });
+}
+
+void reportRefusal(const QString& text)
+{
+    outsideTransaction(nullptr, [text] { MAIN_AfficheBoite(Boite::Information, text); });
 }
 
 } // namespace ravo

@@ -22,5 +22,7 @@ enum class Echec {
 
 // `detail` says for whom. Null is the open company.
 void reportFailure(const TDescripteurBase* bases, Echec echec, const QString& detail = {});
+// The same for a refusal that the caller words himself, in the open company.
+void reportRefusal(const QString& text);
 
 } // namespace ravo

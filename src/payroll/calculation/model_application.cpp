@@ -3,6 +3,7 @@
 #include "database/transaction.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
+#include "datamodel/helpers/failure_reports.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
 #include "datamodel/records/F_CSTBMOD.h"
@@ -180,7 +181,7 @@ bool BMOD_PropageModeleAuxSalaries(int modele, const ChangementModele& changemen
         const QString failure = applyToEmployee(set, stored->lignes, changement, aRecalculer);
         if (!failure.isEmpty()) {
             transaction.rollback();
-            MAIN_AfficheBoite(Boite::Information, failure);
+            reportRefusal(failure);
             return false;
         }
     }

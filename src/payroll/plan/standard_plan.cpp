@@ -5,8 +5,8 @@
 #include "datamodel/records/F_ACUMULERGHR.h"
 #include "datamodel/records/F_GHR.h"
 #include "datamodel/records/F_GROUPE.h"
-#include "datamodel/records/F_KES.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/tables/funds.h"
 #include "datamodel/tables/table_types.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/events/event_records.h"
@@ -38,6 +38,7 @@ void writeGroup(PlanWriter& writer, const PlanEntry& entry)
 void writeFund(PlanWriter& writer, const PlanEntry& entry)
 {
     F_KES caisse;
+    initialiseCaisse(caisse);
     caisse.KE_Code = entry.number(LargestCode);
     caisse.KE_Intitule1 = entry.titleWithin(caisse.KE_Intitule1.capacity);
     caisse.KE_Intitule2 = onlyClause(entry, "nom").words.join(' ');

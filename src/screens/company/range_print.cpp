@@ -10,6 +10,11 @@ bool codeBefore(const QString& a, const QString& b)
     return foldText(a) < foldText(b);
 }
 
+QString numberCode(int number)
+{
+    return QString::number(number).rightJustified(5);
+}
+
 void EditionIntervalle::declareRange(std::vector<Borne> codes,
                                      std::function<bool(QString&, const QString&)> choisit)
 {

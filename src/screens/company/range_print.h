@@ -41,5 +41,7 @@ private:
 
 // As the keys of a file sort them.
 bool codeBefore(const QString& a, const QString& b);
+// A number as a code that sorts in its place.
+QString numberCode(int number);
 
 } // namespace ravo

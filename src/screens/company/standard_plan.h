@@ -4,6 +4,7 @@
 
 #include "database/record_file.h"
 #include "database/transaction.h"
+#include "forms/marks/marked_set.h"
 #include "runtime/stored_types.h"
 
 namespace ravo {
@@ -49,6 +50,18 @@ void fixeIndicateur(const File<R>& file, Byte R::*indicateurs, Byte bit, bool on
     }
     if (!transaction.commit())
         reportFlagNotWritten();
+}
+
+// Reverses a flag of the current record. When records are marked, they take that value instead.
+template <typename R>
+void basculeIndicateur(const File<R>& file, Byte R::*indicateurs, Byte bit,
+                       const EnsembleMarques* marques)
+{
+    const RecordNumber current = file.recordNumber();
+    fixeIndicateur(file, indicateurs, bit, !((*file).*indicateurs & bit), [&] {
+        return SELECT_Compte(marques) > 0 ? marques->contains(file.recordNumber())
+                                          : file.recordNumber() == current;
+    });
 }
 
 } // namespace ravo

@@ -4,6 +4,7 @@
 #include "datamodel/company/company_parameters.h"
 #include "datamodel/records/F_ETC.h"
 #include "datamodel/tables/fund_copies.h"
+#include "datamodel/tables/funds.h"
 #include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/coded_record.h"
@@ -21,18 +22,6 @@ constexpr int highestFund = 32767;
 enum Ecran { Liste = 4105, FicheRattachement = 4106 };
 enum Champ { Caisse = 2, Banque = 97 };
 constexpr int commandeReprendre = 200;
-
-std::optional<F_KES> litCaisse(int numero)
-{
-    const auto caisses = openFile<F_KES>();
-    caisses->KE_Code = numero;
-    return found(SCHERCHER(caisses, 1)) ? std::optional(*caisses) : std::nullopt;
-}
-
-QString nomDeCaisse(int numero)
-{
-    return litCaisse(numero).value_or(F_KES()).KE_Intitule1;
-}
 
 class Rattachement : public Fiche<F_ETC> {
 public:
@@ -57,7 +46,7 @@ public:
 
 private:
     void newRecord() override { fiche.ET_Code = etablissement_; }
-    void recordLoaded() override { nom_ = nomDeCaisse(fiche.KE_CodeCaisse); }
+    void recordLoaded() override { nom_ = nomDeLaCaisse(fiche.KE_CodeCaisse); }
 
     // A copy that was changed by hand no longer follows its fund.
     void beforeWrite() override
@@ -119,7 +108,7 @@ public:
         onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, organisme_,
-                             {.designation = nomDeCaisse(organisme_->KE_CodeCaisse)});
+                             {.designation = nomDeLaCaisse(organisme_->KE_CodeCaisse)});
         });
     }
 
@@ -136,7 +125,7 @@ private:
         return true;
     }
 
-    void chargeLigne() override { nom_ = nomDeCaisse(organisme_->KE_CodeCaisse); }
+    void chargeLigne() override { nom_ = nomDeLaCaisse(organisme_->KE_CodeCaisse); }
 
     void ouvre(ModeFiche mode)
     {

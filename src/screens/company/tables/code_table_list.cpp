@@ -231,6 +231,11 @@ int TableDeCodes::traitement() const
 
 void TAB_L_GereCodes(const TableDeCodes& table)
 {
+    // A fund's screen waits for its codes.
+    if (table.masque) {
+        choisitDansListe<ListeCodes>(table.traitement(), Liste, ModeListe::Gestion, table);
+        return;
+    }
     EXECUTE2_OuvreListe<ListeCodes>(table.traitement(), Liste, ModeListe::Gestion, table);
 }
 

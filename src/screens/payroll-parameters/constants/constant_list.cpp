@@ -14,8 +14,8 @@
 #include "screens/payroll-parameters/constants/constant_trees.h"
 #include "screens/payroll-parameters/constants/groups/constant_groups.h"
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
-#include "screens/payroll-parameters/constants/memo_tabs.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
+#include "screens/payroll-parameters/memo_tabs.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 #include "session/reservations.h"
@@ -200,7 +200,7 @@ private:
             if (requireRight(DroitConstante::Dependances))
                 CSTDEP_G_AfficheDependances(constante->CT_Code.text());
         });
-        onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.CST_X_ParametresListe(); });
+        onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.modifie(); });
         FIN_STD_DeclareCommande(Controler, [this] {
             force_ = !force_;
             MENU_CocheCommande(force_, Controler);
@@ -295,7 +295,7 @@ private:
 
     ChoixConstante choix_;
     EnsembleMarques marques_;
-    OngletsMemo onglets_{*this};
+    OngletsMemo onglets_{*this, OngletsMemo::De::Constantes};
     int typeChoisi_ = 0;
     bool force_ = true;
     QString type_;

@@ -253,6 +253,20 @@ Answer ContexteFiche::FSS_G_SaisieDuCodeEnReseau(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
+Answer ContexteFiche::FSS_G_SaisieDuCodeEnReseau(FieldCall& call, Byte& indicateurs)
+{
+    constexpr Byte stub = 0x01;
+    if (!creating() || codeReserved_)
+        return FSS_G_SaisieDuCodeEnReseau(call);
+    const bool typedBefore = !std::ranges::equal(edited_, unchanged_);
+    indicateurs |= stub;
+    const Answer answer = FSS_G_SaisieDuCodeEnReseau(call);
+    indicateurs &= ~stub;
+    if (codeReserved_ && !typedBefore)
+        markUnchanged();
+    return answer;
+}
+
 void ContexteFiche::tellList()
 {
     FSS_G_RelitFiche();

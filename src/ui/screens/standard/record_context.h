@@ -44,6 +44,8 @@ public:
     // The handler of the code field, for every event: entered only in a creation, until a free
     // code is typed, which it reserves.
     Answer FSS_G_SaisieDuCodeEnReseau(FieldCall& call);
+    // The same; the stub that holds the code has bit 0 of this byte set, so that lists skip it.
+    Answer FSS_G_SaisieDuCodeEnReseau(FieldCall& call, Byte& indicateurs);
 
     // Another variable of the same file, which then follows the record shown.
     void FSS_G_RepointeFiche(const RecordFile& follower) { follower_ = follower; }

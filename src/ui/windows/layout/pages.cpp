@@ -131,7 +131,7 @@ void TCustomOngletFP::step(bool forward)
     const int count = NombreOnglets();
     for (int distance = 1; distance < count; ++distance) {
         const int index = (selected_ + (forward ? distance : count - distance)) % count;
-        if (bar_->isTabVisible(index))
+        if (bar_->isTabVisible(index) && bar_->isTabEnabled(index))
             return choose(index);
     }
 }

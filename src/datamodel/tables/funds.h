@@ -1,0 +1,19 @@
+// A social fund's defaults, and reading one by its number.
+#pragma once
+
+#include "datamodel/records/F_KES.h"
+
+#include <optional>
+
+namespace ravo {
+
+// Gives a blank record the defaults of a new fund.
+void initialiseCaisse(F_KES& caisse);
+
+// Moves none of the caller's files.
+std::optional<F_KES> litCaisse(int code);
+
+// The short name; empty for an unknown fund.
+QString nomDeLaCaisse(int code);
+
+} // namespace ravo

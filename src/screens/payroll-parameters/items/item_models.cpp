@@ -1,0 +1,78 @@
+// The payslip models that hold an item. The list only changes a set: the save carries it out.
+#include "database/company/bases.h"
+#include "datamodel/records/F_BMOD.h"
+#include "forms/lists/file_position.h"
+#include "runtime/interaction.h"
+#include "screens/company/standard_plan.h"
+#include "screens/payroll-parameters/items/item_record.h"
+#include "screens/payroll-parameters/items/item_usage.h"
+#include "session/choosers.h"
+#include "ui/fields/lists/list_field.h"
+
+namespace ravo {
+namespace {
+
+constexpr int listeModeles = 2;
+constexpr int boiteRetrait = 130;
+enum Message {
+    ModelePlein = 137,
+    CotisationsPleines = 143,
+    RetirerUn = 733,
+    RetirerPlusieurs = 734
+};
+
+} // namespace
+
+void FicheRubrique::declareModels()
+{
+    const auto modele = files().add<F_BMOD>();
+    const auto rows = std::make_shared<DescripteurListe>();
+    rows->numero = listeModeles;
+    rows->fichier = modele;
+    rows->procLigne = [=, this](RowRequest) {
+        return acceptIf(modeles_.contains(modele->BM_Code));
+    };
+    handlers().addList(listeModeles, rows);
+
+    for (const int commande : {Commande::Creer, Commande::Supprimer})
+        FIN_STD_DeclareCommande(commande, [=, this] {
+            if (fiche.RU_Rubrique == 0 || planEnLectureSeule() || !FIN_STD_FicheModifiable())
+                bip_erreur();
+            else if (commande == Commande::Creer)
+                ajouteModeles();
+            else
+                retireModeles();
+            return ScreenAnswer::Redisplay;
+        });
+}
+
+void FicheRubrique::ajouteModeles()
+{
+    int modele = 0;
+    FileOwner apart;
+    if (!hasCode(ChoisitCodeParNature(
+            {.owner = apart, .nature = NatureCode::BulletinModele, .code = modele, .liste = true})))
+        return;
+    if (modeleAccepteRubrique(modele, fiche))
+        modeles_.insert(modele);
+    else
+        MAIN_AfficheMessage(Boite::Information, estCotisation() ? CotisationsPleines : ModelePlein,
+                            QString::number(modele));
+}
+
+void FicheRubrique::retireModeles()
+{
+    const std::vector<RowPosition> selected = TList2::find(listeModeles)->selectedPositions();
+    if (selected.empty())
+        return bip_erreur();
+    if (MAIN_AfficheMessage(boiteRetrait, selected.size() == 1 ? RetirerUn : RetirerPlusieurs) !=
+        Reponse::Oui)
+        return;
+    const auto modele = openFile<F_BMOD>();
+    for (const RowPosition position : selected) {
+        if (readAt(modele, position))
+            modeles_.erase(modele->BM_Code);
+    }
+}
+
+} // namespace ravo

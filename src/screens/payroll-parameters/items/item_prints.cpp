@@ -1,0 +1,148 @@
+// The print of the payroll items, and that of the cumuls of each group.
+#include "datamodel/records/F_CST.h"
+#include "datamodel/records/F_GROUPE.h"
+#include "payroll/calculation/payslip_line.h"
+#include "payroll/constants/constant_rules.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "screens/company/range_print.h"
+#include "screens/company/standard_plan.h"
+#include "screens/loans-funds/funds/funds.h"
+#include "screens/payroll-parameters/constants/groups/constant_groups.h"
+#include "screens/payroll-parameters/items/item_totals.h"
+#include "screens/payroll-parameters/items/items.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { EcranRubriques = 310, EcranGroupes = 1352 };
+enum GroupeMasques { MasquesRubriques = 43, MasquesGroupes = 95 };
+
+class EditionRubriques : public EditionIntervalle {
+public:
+    EditionRubriques()
+    {
+        std::vector<Borne> codes;
+        for (const F_RUB& rubrique : records(rubrique_, 2))
+            codes.push_back({numberCode(rubrique.RU_Rubrique), rubrique.RU_Intitule});
+        declareRange(codes, [](QString& code, const QString& depart) {
+            const auto after = [&](const F_RUB& rubrique) {
+                return rubrique.RU_Rubrique >= depart.toInt();
+            };
+            const auto choisie = ChoisitChamp({.code = code.toInt(), .filtre = after});
+            if (choisie)
+                code = numberCode(choisie->RU_Rubrique);
+            return choisie.has_value();
+        });
+        bind(groupeOptions, 12, detail_);
+        bind(groupeOptions, 13, type_);
+        bind(groupeOptions, 14, inactives_);
+        bind(200, 1, caisse_);
+        bind(200, 2, ajouts_);
+        bind(200, 3, retraits_);
+        for (int index = 0; index < std::ssize(elements_); ++index)
+            bind(202, index, elements_[index]);
+
+        InitEdition({.groupe = MasquesRubriques, .fichier = rubrique_});
+        onLevel(
+            0, lectureDuFichier(rubrique_, DonneIndexParcours(true), [this] { return takeItem(); }),
+            [this] { return rubrique_->RU_type == RubriqueCotisation ? Blocs{2} : Blocs{1}; });
+    }
+
+private:
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition(detail_);
+        return true;
+    }
+
+    bool takeItem()
+    {
+        const F_RUB& rubrique = *rubrique_;
+        if (!inRange(numberCode(rubrique.RU_Rubrique)) ||
+            (type_ != 0 && rubrique.RU_type != type_) || !(rubrique.RU_activite || inactives_) ||
+            rubrique.ZR_RU_FlagInfosGenerales & IndicateurPlan::CodeReserve)
+            return false;
+        caisse_ = nomDeLaCaisse(rubrique.RU_Caisse);
+        for (int index = 0; index < std::ssize(elements_); ++index) {
+            const auto element = Element(index);
+            elements_[index] = formulaUses(rubrique.RU_Formule, element)
+                                   ? operandeDeRubrique(rubrique, element)
+                                   : Operand();
+        }
+        QStringList ajouts;
+        QStringList retraits;
+        for (const TotalRubrique& cumul :
+             detail_ ? cumulsDeLaRubrique(rubrique) : std::vector<TotalRubrique>()) {
+            if (const int sens = cumul.sens(rubrique))
+                (sens > 0 ? ajouts : retraits)
+                    << (cumul.code.isEmpty() ? cumul.libelle : cumul.code);
+        }
+        ajouts_ = ajouts.join(", ");
+        retraits_ = retraits.join(", ");
+        return true;
+    }
+
+    File<F_RUB> rubrique_ = files().add<F_RUB>();
+    Byte detail_ = 0;
+    Byte type_ = 0;
+    bool inactives_ = false;
+    QString caisse_;
+    QString ajouts_;
+    QString retraits_;
+    std::array<Operand, int(Element::MontantPatronal) + 1> elements_;
+};
+
+class EditionGroupes : public EditionIntervalle {
+public:
+    EditionGroupes(const QString& code, bool exporte)
+    {
+        std::vector<Borne> codes;
+        for (const F_GROUPE& groupe : records(groupe_, 1))
+            codes.push_back({groupe.GRP_Code, groupe.GRP_Intitule});
+        declareRange(codes, [](QString& borne, const QString& depart) {
+            return ChoisitElementParametre(borne, {.depart = depart});
+        });
+        if (!code.isEmpty())
+            narrowTo(code);
+        export_ = exporte;
+        bind(200, 1, groupe_->GRP_Code);
+        bind(200, 2, groupe_->GRP_Intitule);
+        bind(202, 1, cumul_->CT_Code);
+        bind(202, 2, cumul_->CT_Intitule);
+        bind(202, 3, cumul_->CT_Operande1);
+
+        InitEdition({.groupe = MasquesGroupes, .fichier = groupe_});
+        onLevel(0, lectureDuFichier(groupe_, 1, [this] { return inRange(groupe_->GRP_Code); }));
+        onLevel(1, lectureDuFichier(cumul_, 2, [this] {
+                    return cumul_->CT_TypeCst == ConstanteCumul &&
+                           BSEL_D_CumulDansEnsemble(groupe_->GRP_EnsConstantes.Ensembles,
+                                                    cumul_->CT_Operande1);
+                }));
+    }
+
+private:
+    File<F_GROUPE> groupe_ = files().add<F_GROUPE>();
+    File<F_CST> cumul_ = files().add<F_CST>();
+};
+
+} // namespace
+
+void RUB_E_EditeRubriques()
+{
+    OuvreEcran(EcranRubriques, std::make_shared<EditionRubriques>());
+}
+
+void ImprimeCumulsGroupes(const QString& groupe, bool exporte)
+{
+    OuvreEcran(EcranGroupes, std::make_shared<EditionGroupes>(groupe, exporte));
+}
+
+void declareItemPrintSamples()
+{
+    declareScreenSample(EcranRubriques, RUB_E_EditeRubriques);
+    declareScreenSample(EcranGroupes, [] { ImprimeCumulsGroupes(); });
+}
+
+} // namespace ravo

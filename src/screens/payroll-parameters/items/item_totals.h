@@ -1,0 +1,59 @@
+// What an item adds to or subtracts from: the payroll's cumuls, and the amounts that are declared.
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+namespace ravo {
+
+struct F_RUB;
+
+// The pairs of sets that the declarations read. The letter is that of their texts (items.txt).
+enum class Declaration : char {
+    Das = 'A',
+    Das2 = 'B',
+    Dadsu = 'D',
+    DadsuTemps = 'G',
+    Divers = 'V',
+    Divers2 = 'W',
+    Prevoyance = 'P',
+};
+
+// +1 when the item adds to that amount, -1 when it subtracts, else 0.
+int sensDeclare(const F_RUB& rubrique, Declaration declaration, int bit);
+
+// One row of a grid of totals.
+struct TotalRubrique {
+    // The annual return keeps a contribution's four exclusive bases in two bits.
+    enum class Regle {
+        Simple,
+        Cumul,
+        TaxeSurSalaires,
+        BaseBrute,
+        BasePlafonnee,
+        BaseCsg,
+        BaseRisque,
+        BaseCrds
+    };
+
+    QString code; // a cumul's constant, or the name of the declaration
+    QString libelle;
+    Regle regle = Regle::Simple;
+    int numero = 0; // of the cumul, or of the bit
+    Declaration declaration = Declaration::Das;
+
+    bool disponible(const F_RUB& rubrique) const;
+    // 0 when it is not available.
+    int sens(const F_RUB& rubrique) const;
+    void fixeSens(F_RUB& rubrique, int sens) const;
+};
+
+// The company's cumuls that an item can feed, and any other that this one does feed.
+std::vector<TotalRubrique> cumulsDeLaRubrique(const F_RUB& rubrique);
+std::vector<TotalRubrique> montantsDeclares(int type);
+
+// Whether the item gives a social-security base, and so has the options that go with one.
+bool declareBasePlafonnee(const F_RUB& rubrique);
+
+} // namespace ravo

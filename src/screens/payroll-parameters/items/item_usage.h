@@ -1,0 +1,33 @@
+// Where an item is used: models, payslips and the settings that name it. What writes is meant for
+// the caller's transaction, and answers false at the first refusal.
+#pragma once
+
+#include <set>
+
+namespace ravo {
+
+struct F_RUB;
+
+// The codes of the payslip models that hold it.
+std::set<int> modelesDeLaRubrique(const F_RUB& rubrique);
+// Whether that model holds it or has room for it.
+bool modeleAccepteRubrique(int modele, const F_RUB& rubrique);
+
+// Makes `modeles` the only ones that hold it, and carries each change to the model's employees.
+[[nodiscard]] bool placeRubriqueDansModeles(const F_RUB& rubrique, const std::set<int>& modeles,
+                                            bool aRecalculer);
+// Takes it out of every model and payslip. Its past amounts stay.
+[[nodiscard]] bool retireRubriquePartout(const F_RUB& rubrique);
+
+// False, once the user is told which use forbids it, when the item may not be deleted.
+bool RUB_VerifieSuppression(const F_RUB& rubrique);
+
+[[nodiscard]] bool VAN_CopieVentilationsRubrique(int rubrique, int source);
+[[nodiscard]] bool supprimeVentilationsRubrique(int rubrique);
+
+// Whether no other item of its type has its order number.
+bool numeroOrdreLibre(const F_RUB& rubrique);
+// The order number that puts an item after the one that has `precedent`.
+int numeroOrdreApres(int type, int precedent);
+
+} // namespace ravo
