@@ -9,8 +9,8 @@
 namespace ravo {
 
 constexpr int EcranCriteresEdition = 1182; // with breaks and totals
-constexpr int EcranTri = 1183;
-constexpr int EcranSelection = 1184;
+constexpr int EcranTri = 1188;
+constexpr int EcranSelection = 1189;
 
 struct OptionsCriteres {
     int ecran = EcranCriteresEdition;

@@ -274,10 +274,13 @@ TEST_F(JobTest, AFailedJobSaysSoLeavesNothingAndTheNextOneWorks)
 
     IMPRESS_FixeChoixBlocs(0, [&] { return row < 9 ? Blocs{0} : throw std::runtime_error("no"); });
     EXPECT_EQ(printTo("WD", ""), ResultatEdition::Arretee);
-    IMPRESS_FixeDestination("AA", "out.txt");
-    IMPRESS_FixeOptionsFichier(true, true);
-    EXPECT_EQ(IMPRESS_LanceEdition("ESSAI", binder()), ResultatEdition::Arretee);
-    EXPECT_EQ(contentOf("out.txt"), "precious");
+    for (const bool append : {true, false}) {
+        IMPRESS_FixeDestination("AA", "out.txt");
+        IMPRESS_FixeOptionsFichier(append, true);
+        EXPECT_EQ(IMPRESS_LanceEdition("ESSAI", binder()), ResultatEdition::Arretee);
+        EXPECT_EQ(contentOf("out.txt"), "precious");
+        EXPECT_EQ(QDir().entryList({"out.txt*"}).size(), 1);
+    }
     EXPECT_THAT(temporaryFiles(), IsEmpty());
 
     rows = 1;

@@ -1,3 +1,4 @@
+#include "database/engine/sqlite.h"
 #include "database/file_set.h"
 #include "support/core/recorded_interaction.h"
 #include "support/database/test_dictionary.h"
@@ -222,6 +223,27 @@ TEST_F(FileGrid, AFailedSaveChangesNothingAndCanBeTriedAgain)
                       EXPECT_TRUE(grid.Modifiee());
                   });
     EXPECT_EQ(stored()[4], 400);
+}
+
+TEST_F(FileGrid, RowsThatCouldNotBeReadAreNotSavedAway)
+{
+    const RecordedInteraction user;
+    const Amounts original = stored();
+    const std::string table = "t" + std::to_string(TestLine::table().structure);
+    sqlite::Connection vandal;
+    ASSERT_EQ(vandal.open(TestCompany::path, sqlite::Connection::ReadWrite), 0);
+    ASSERT_EQ(vandal.execute(("ALTER TABLE " + table + " RENAME TO aside").c_str()), 0);
+    grids.ReinitialiseTout();
+    ASSERT_EQ(vandal.execute(("ALTER TABLE aside RENAME TO " + table).c_str()), 0);
+
+    grid.FixeModifiee();
+    EXPECT_FALSE(grids.SauvegardeTout(false));
+    EXPECT_EQ(stored(), original);
+
+    grids.ReinitialiseTout();
+    grid.FixeModifiee();
+    EXPECT_TRUE(grids.SauvegardeTout(false));
+    EXPECT_EQ(stored(), original);
 }
 
 } // namespace

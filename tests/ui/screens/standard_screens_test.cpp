@@ -9,6 +9,7 @@
 #include "ui/screens/standard/standard_screen.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/layout/screen_body.h"
+#include "ui/windows/open_screen.h"
 
 namespace ravo::test {
 namespace {
@@ -278,6 +279,53 @@ TEST_F(StandardScreens, AMarkedDeletionAsksOnceAndKeepsWhatIsHeldOrUsed)
     EXPECT_EQ(user.messages().back(), 3);
     user.click("OK");
     EXPECT_THAT(user.rows(), ElementsAre("B2|Blanc", "E5|Even"));
+}
+
+TEST_F(StandardScreens, ADeletionWaitsForTheRecordAndGivesUpIfItChangedMeanwhile)
+{
+    const auto deletable = [&] { return user.screen().commands().available(Commande::Valider); };
+    openList();
+    {
+        const ChildProcess other = holding("A1");
+        user.selectRow("A1");
+        user.press(Qt::Key_Delete);
+        EXPECT_FALSE(deletable());
+    }
+    ASSERT_TRUE(user.waitFor(deletable));
+    user.click("Supprimer");
+    EXPECT_EQ(nameOf("A1"), "(none)");
+
+    {
+        const ChildProcess other = holding("B2");
+        user.selectRow("B2");
+        user.press(Qt::Key_Delete);
+        ASSERT_TRUE(read(stored, "B2"));
+        stored->Nom = "Autre";
+        ASSERT_TRUE(written(SMODIFIER(stored)));
+    }
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == ecranListe; }));
+    EXPECT_EQ(nameOf("B2"), "Autre");
+}
+
+TEST_F(StandardScreens, ACopyNeedsItsOwnCodeAndLeavesItsModelAlone)
+{
+    openList();
+    user.selectRow("B2");
+    const auto copy = [] {
+        OuvreEcran(ecranFiche, std::make_shared<FicheSalarie>(
+                                   OptionsFiche{.mode = ModeFiche::Copy, .record = 2}));
+    };
+    user.run(copy);
+    EXPECT_EQ(user.text("Nom"), "Blanc");
+    user.fill("Matricule", "C3");
+    save();
+    EXPECT_EQ(nameOf("B2"), "Blanc");
+    EXPECT_EQ(nameOf("C3"), "Blanc");
+
+    user.run(copy);
+    save();
+    EXPECT_THAT(user.boxText(), Says("existe déjà"));
+    EXPECT_EQ(SFINFO(stored).used, 4);
 }
 
 TEST_F(StandardScreens, AFailedDeletionKeepsTheDependentRecords)

@@ -4,6 +4,7 @@
 #include "print/job/mask/form_object.h"
 #include "print/job/mask/frame_codes.h"
 #include "print/job/output/print_output.h"
+#include "runtime/files.h"
 
 namespace ravo {
 
@@ -196,6 +197,9 @@ bool LineWriter::close()
     if (auto* device = qobject_cast<QFileDevice*>(output_.device); device && !device->flush())
         fail();
     if (goesOn_ && !output_.port.isEmpty() && !copyToPort(file->fileName(), output_.port))
+        fail();
+    if (goesOn_ && !output_.replaces.isEmpty() &&
+        !RenameF(file->fileName(), output_.replaces, true))
         fail();
     if (!goesOn_)
         return false;

@@ -8,6 +8,7 @@
 #include "runtime/program.h"
 #include "runtime/texts.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryFile>
@@ -87,6 +88,19 @@ std::optional<OutputFile> createFile(const QString& path)
     return output;
 }
 
+// Written aside, so that a job that fails leaves the earlier export as it was.
+std::optional<OutputFile> replaceExport(const QFileInfo& earlier)
+{
+    const QString path = earlier.canonicalFilePath();
+    std::optional<OutputFile> output =
+        createFile(path + '.' + QString::number(QCoreApplication::applicationPid()));
+    if (output) {
+        output->file->setPermissions(earlier.permissions());
+        output->replaces = path;
+    }
+    return output;
+}
+
 std::optional<OutputFile> openTemporary()
 {
     SpoolFile spool = createTemporarySpool();
@@ -107,7 +121,10 @@ std::optional<OutputFile> openExport(DestinationType type, OutputChoice& choice,
         return output;
     }
     choice.fileName = productPath(choice.fileName);
-    if (!choice.append || !QFile::exists(choice.fileName))
+    const QFileInfo earlier(choice.fileName);
+    if (!choice.append && earlier.isFile() && earlier.isWritable())
+        return replaceExport(earlier);
+    if (!choice.append || !earlier.exists())
         return createFile(choice.fileName);
     std::optional<OutputFile> output =
         openFile(choice.fileName, QIODevice::Append, print_error::NoOutput);

@@ -202,6 +202,7 @@ void TGrilleDB::Reinitialise()
             FixeNbLignes(std::max(NbLignes(), usualStep) + (Pas() > 0 ? Pas() : usualStep));
         static_cast<TGrilleLigneDB*>(Ligne(numero))->LitEnregistrement();
     }
+    readFailed_ = file.status() == Status::Failed;
 }
 
 bool TGrilleDB::Sauvegarde(bool creation)
@@ -209,6 +210,8 @@ bool TGrilleDB::Sauvegarde(bool creation)
     const RecordFile file = Fichier();
     if (!Modifiee() || !file)
         return true;
+    if (readFailed_)
+        return false;
     Transaction transaction(file);
     if ((!creation && !EffaceEnregistrements()) || !EcritLignes())
         return false;

@@ -172,6 +172,8 @@ protected:
 private:
     bool EcritLignes();
     bool firstRecord();
+
+    bool readFailed_ = false; // the rows are not all the records, so they must not replace them
 };
 
 class TGestionGrilles {
