@@ -11,7 +11,7 @@
 #include "screens/payroll-parameters/constants/expression_keypad.h"
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
-#include "session/choosers.h"
+#include "screens/payroll-parameters/items/items.h"
 #include "session/commands.h"
 #include "session/rights.h"
 #include "support/payroll/payroll_fixture.h"
@@ -207,11 +207,10 @@ TEST_F(ConstantScreens, SumsOfCumulsAndOfItemsReadThePayslip)
     saveAndReopen("MARGE", "Période", "ses cumuls");
     EXPECT_DOUBLE_EQ(constant("MARGE"), 3000 - 151.67);
 
-    registerChooser(NatureCode::Rubrique,
-                    {.cherche = [](const DemandeCode&) { return true; },
-                     .choisit = [](const DemandeCode& d) { return d.code.setNumber(4100); }});
     create("Somme de rubriques", "ASSIETTE");
     user.click("Ajouter");
+    user.selectRow("4100");
+    user.command("Choisir");
     user.click("Modifier");
     user.choose("Élément", "Base");
     user.click("Soustraire");

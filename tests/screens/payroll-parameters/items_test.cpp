@@ -14,10 +14,13 @@
 #include "screens/payroll-parameters/items/items.h"
 #include "session/choosers.h"
 #include "session/commands.h"
+#include "session/rights.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 #include "support/print/printed_pdf.h"
 #include "support/ui/scenario.h"
+#include "ui/screens/standard/standard_context.h"
+#include "ui/windows/command_states.h"
 
 #include <QAbstractItemView>
 #include <QTreeWidget>
@@ -222,6 +225,20 @@ TEST_F(Items, AnItemInUseIsNotDeleted)
     onItem(703, "Supprimer");
     user.click("Supprimer");
     EXPECT_FALSE(item(703));
+}
+
+TEST_F(Items, AUserWhoMayOnlyConsultChangesNothing)
+{
+    const auto restore = qScopeGuard([] { currentRights() = {}; });
+    currentRights().set(11902, noRights);
+    currentRights().set(11907, allRights);
+    onItem(300, "Modifier");
+    EXPECT_FALSE(user.enabled("Intitulé"));
+    user.click("Bulletins modèles");
+    user.click("Retirer");
+    EXPECT_EQ(user.screenNumber(), 282);
+    EXPECT_EQ(user.rows().size(), 2);
+    EXPECT_FALSE(user.screen().commands().available(Commande::Valider));
 }
 
 TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)

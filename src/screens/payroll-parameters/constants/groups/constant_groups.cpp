@@ -8,6 +8,7 @@
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
 #include "screens/payroll-parameters/constants/groups/cumul_rows.h"
 #include "screens/payroll-parameters/constants/memory_lists.h"
+#include "screens/payroll-parameters/items/items.h"
 #include "session/commands.h"
 #include "session/reservations.h"
 #include "ui/screens/lists/list_context.h"
@@ -94,6 +95,7 @@ public:
                                                          .serie = FSS_L_OptionSerie()});
         });
         onListCommand(Commande::Modifier, [] { ouvreFiche<Groupe>(FicheGroupe, OptionsFiche{}); });
+        onListCommand(Commande::Imprimer, [] { ImprimeCumulsGroupes(); });
         onListCommand(Commande::Supprimer, [this] {
             const RecordNumber position = groupe.recordNumber();
             FSS_S_OuvreFiche(

@@ -12,6 +12,7 @@
 #include "screens/payroll-parameters/constants/memory_lists.h"
 #include "screens/payroll-parameters/constants/record/constant_record.h"
 #include "screens/payroll-parameters/constants/record/sum_lines.h"
+#include "screens/payroll-parameters/items/items.h"
 
 #include <algorithm>
 
@@ -200,11 +201,12 @@ void FicheConstante::ajouteRubrique(int code)
 
 void FicheConstante::ajouteRubriques()
 {
-    FileOwner apart;
-    int code = 0;
-    if (hasCode(ChoisitCodeParNature(
-            {.owner = apart, .nature = NatureCode::Rubrique, .code = code, .liste = true})))
-        ajouteRubrique(code);
+    EnsembleMarques marques;
+    if (!ChoisitChamp({.marques = &marques}))
+        return;
+    const auto rubrique = files().add<F_RUB>();
+    for (PositionMarque at = 0; SELECT_LitSuivant(at, rubrique, &marques);)
+        ajouteRubrique(rubrique->RU_Rubrique);
 }
 
 void FicheConstante::ajouteCumuls()
