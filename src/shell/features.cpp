@@ -4,8 +4,9 @@
 #include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
 #include "maintenance/company/company_lists.h"
-#include "payslips/registration.h"
+#include "payslips/entry/assistant/assistant.h"
 #include "payslips/entry/registration.h"
+#include "payslips/registration.h"
 #include "periodic/registration.h"
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
@@ -56,6 +57,7 @@ void registerFeatures()
     addCreationStep(offerMemoCodes);
     registerPayslips();
     registerPayslipEntry();
+    addCreationStep(lanceAssistantDeCreation);
 }
 
 } // namespace ravo

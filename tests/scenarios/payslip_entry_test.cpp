@@ -106,6 +106,30 @@ TEST_F(PayslipEntry, ABonusIsEnteredCalculatedAndGivenBack)
     EXPECT_THAT(user.screen().title(), Says("0002"));
 }
 
+TEST_F(PayslipEntry, FromTheListAnItemIsAddedCommentedAndPreviewed)
+{
+    user.command("Saisie des bulletins");
+    user.press(Qt::Key_Return);
+    user.click("Terminer"); // the assistant comes first
+    ASSERT_EQ(user.screenNumber(), EcranBulletin::Saisie);
+    user.press(Qt::Key_F9);
+    const double net = cumul(Cumul::NetAPayer);
+
+    user.click("Ajouter une rubrique");
+    user.selectRow("Remboursement de frais");
+    user.press(Qt::Key_Return);
+    user.click("Détail et commentaire");
+    enter("80");
+    user.fill("Ligne 1", "Train");
+    user.click("OK");
+    user.command("Aperçu");
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.screenNumber(), EcranBulletin::Saisie);
+    EXPECT_EQ(state(), EtatPaie::Calcule);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), net + 80, 0.001);
+    EXPECT_EQ(stored()->commentaire(8100).lignes[0], "Train");
+}
+
 TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
 {
     openPayslip();

@@ -9,6 +9,7 @@
 #include "payslips/entry/calculation_screens.h"
 #include "payslips/entry/employee_lock.h"
 #include "payslips/entry/payslip_grids.h"
+#include "payslips/printing/payslip_printing.h"
 #include "runtime/amounts.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
@@ -28,9 +29,18 @@ constexpr int droitConsultation = 13107;
 constexpr int commandeCalculer = 200;
 constexpr int commandeCalculEnvers = 201;
 constexpr int commandeAssistant = 202;
-// Those of the grids too.
-constexpr std::array commandesDeSaisie{
-    commandeCalculer, commandeCalculEnvers, commandeAssistant, 210, 211, 151, 251};
+constexpr int commandeApercu = 203;
+constexpr int commandeImprimer = 204;
+// With those of the grids, which add and remove rows.
+constexpr std::array commandesDeSaisie{commandeCalculer,
+                                       commandeCalculEnvers,
+                                       commandeAssistant,
+                                       commandeApercu,
+                                       commandeImprimer,
+                                       210,
+                                       211,
+                                       151,
+                                       251};
 
 constexpr int groupeBulletin = 200;
 constexpr int champSiAJour = 20;
@@ -127,6 +137,8 @@ private:
         onStoredPayslip(commandeCalculer, [this] { bulletin_.calcule(); });
         onStoredPayslip(commandeCalculEnvers, [this] { calculeALEnvers(); });
         onStoredPayslip(commandeAssistant, [this] { ASSIST_LanceAssistantPaie(position()); });
+        onStoredPayslip(commandeApercu, [this] { imprime(SortieBulletin::Apercu); });
+        onStoredPayslip(commandeImprimer, [this] { imprime(SortieBulletin::Imprimante); });
     }
 
     // A command that saves first, and after which the payslip is shown as it is stored.
@@ -158,6 +170,13 @@ private:
             bulletin_.calcule();
         else
             bulletin_.recharge();
+    }
+
+    // Left to itself, printing would calculate a payslip of the normal type.
+    void imprime(SortieBulletin sortie)
+    {
+        if (bulletin_.aJour() || bulletin_.calcule())
+            BCUM_E_ImprimeBulletinSelon(bulletin_, sortie);
     }
 
     void reload()
