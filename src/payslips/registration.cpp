@@ -35,9 +35,13 @@ void registerMainCommands()
 void registerEmployeeOutputs()
 {
     using namespace ActionSalarie;
-    registerEmployeeAction(ImprimerBulletins, [](const DemandeSalarie&) {
-        BCUM_E_ImprimeBulletinObjets(GenreEdition::Bulletins);
-    });
+    for (const auto& edition : {std::pair(ImprimerBulletins, GenreEdition::Bulletins),
+                                std::pair(ImprimerCumuls, GenreEdition::Cumuls),
+                                std::pair(ImprimerAcomptes, GenreEdition::Acomptes)}) {
+        registerEmployeeAction(edition.first, [genre = edition.second](const DemandeSalarie&) {
+            BCUM_E_ImprimeBulletinObjets(genre);
+        });
+    }
     registerEmployeeAction(ImprimerBulletin, [](const DemandeSalarie& demande) {
         FileOwner owner;
         if (found(readRecord(ownerFile<F_SAL>(owner), demande.salarie.recordNumber())))

@@ -88,9 +88,11 @@ QWidget* TToolbar::menuCombo(int menu)
             actions.push_back(action);
     }
     const auto refill = [combo, actions] {
-        const QVariant chosen = combo->currentData();
+        QVariant chosen = combo->currentData();
         combo->clear();
         for (QAction* action : actions) {
+            if (action->isChecked())
+                chosen = QVariant::fromValue(action);
             if (action->isVisible())
                 combo->addItem(action->text().section('\t', 0, 0).remove('&'),
                                QVariant::fromValue(action));
