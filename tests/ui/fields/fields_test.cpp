@@ -1,6 +1,7 @@
 #include "forms/input_masks.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "support/ui/opened_addresses.h"
 #include "ui/fields/addresses.h"
 #include "ui/fields/choices/choice_fields.h"
 #include "ui/fields/displays/picture.h"
@@ -9,7 +10,6 @@
 #include "ui/windows/screen_services.h"
 
 #include <QApplication>
-#include <QDesktopServices>
 #include <QDir>
 #include <QLineEdit>
 #include <QRadioButton>
@@ -321,31 +321,6 @@ TEST_F(Fields, PicturesAndDocumentsAreShownFromTheirFiles)
     EXPECT_TRUE(shown.picture().isNull());
     EXPECT_EQ(text.toPlainText(), "été");
 }
-
-// Stands for the desktop: the slot is one that Qt already has with a QUrl.
-class OpenedAddresses : public QTextBrowser {
-public:
-    OpenedAddresses()
-    {
-        for (const char* scheme : schemes_)
-            QDesktopServices::setUrlHandler(scheme, this, "setSource");
-    }
-    ~OpenedAddresses() override
-    {
-        for (const char* scheme : schemes_)
-            QDesktopServices::unsetUrlHandler(scheme);
-    }
-
-    QStringList opened;
-
-private:
-    void doSetSource(const QUrl& url, QTextDocument::ResourceType) override
-    {
-        opened << url.toString(QUrl::FullyEncoded);
-    }
-
-    static constexpr const char* schemes_[] = {"https", "mailto", "file"};
-};
 
 TEST(Addresses, OnlyOpenWhatTheyClaimToBe)
 {

@@ -10,6 +10,7 @@
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
 #include "screens/employees/hierarchy/hierarchy_screen.h"
+#include "screens/employees/histories/history_screens.h"
 #include "screens/employees/list/employee_actions.h"
 #include "screens/employees/list/list_messages.h"
 #include "screens/employees/list/list_screen.h"
@@ -115,6 +116,12 @@ void ListeSalaries::declareRecordCommands()
                 ouvreFiche(ModeFiche::Modification, commande);
         });
     }
+    offre(CommandeListe::SommaireDesHistoriques, true, [this] {
+        if (!peutConsulter())
+            return reportMissingRight();
+        if (exige(DroitSalarie::Historiques))
+            HST_ChoisitTypeHistorique(*salarie, !autorise(DroitSalarie::Modifier));
+    });
     onListCommand(CommandeListe::FicheCompacte, Needs::Nothing,
                   [this] { ficheCompacte_ = !ficheCompacte_; });
     offre(CommandeListe::Hierarchie, true, [this] {

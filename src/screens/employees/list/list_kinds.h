@@ -44,6 +44,7 @@ constexpr int FicheCompacte = 224;
 constexpr int Hierarchie = 323;
 constexpr int HistoriqueDesPostes = 345;
 constexpr int ValeursRubriques = 4402;
+constexpr int SommaireDesHistoriques = 4600;
 
 constexpr int SaisirAcompte = 223;
 constexpr int ChoisirAcompte = 190;    // five of them

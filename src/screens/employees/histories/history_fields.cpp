@@ -1,0 +1,468 @@
+// The values and the rules of the history forms, which all share one set of handlers.
+#include "database/company/bases.h"
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/records/F_POSTE.h"
+#include "datamodel/tables/code_masks.h"
+#include "datamodel/tables/code_tables.h"
+#include "runtime/dates.h"
+#include "runtime/interaction.h"
+#include "screens/company/code_fields.h"
+#include "screens/company/establishments/fund_attachments.h"
+#include "screens/employees/computed_texts.h"
+#include "screens/employees/histories/history_context.h"
+#include "screens/employees/provident/provident_screens.h"
+#include "screens/employees/record/employee_record.h"
+#include "ui/screens/lists/xml_zoom.h"
+#include "ui/windows/screen_services.h"
+
+namespace ravo {
+namespace {
+
+enum Groupe {
+    Identite = 81,
+    Presence = 83,
+    Affectation = 84,
+    Conges = 87,
+    Divers = 93,
+    Saisie = 200,
+    SaisiePrevoyance = 201,
+    LibellesPrevoyance = 202,
+    Libelles = 203,
+    Ligne = 210,
+    LignePrevoyance = 211,
+};
+
+enum Fonction {
+    ContratPrevoyance = 11,
+    Ordinaire = 12,
+    DateHistorique = 13,
+    CodeDeTable = 15,
+    Etablissement = 16,
+    Unite = 17,
+    Poste = 18,
+    Superieur = 19,
+    Caisse = 21,
+    ValeurSalaire = 23,
+    Nationalite = 24,
+    FinDeConge = 25,
+    Situation = 26,
+    Constante = 29,
+    Classification = 30,
+    Convention = 42,
+    NomDeNaissance = 44,
+    SelonNature = 45,
+    BasePrevoyance = 46,
+    Civilite = 48,
+    DetailAccident = 49,
+    Inaptitude = 50,
+};
+
+// The numbers of groups Saisie and Ligne.
+enum Valeur {
+    Debut = 4,
+    Date = 5,
+    Designation = 6,
+    PremierCommentaire = 10,
+    Activite = 16,
+    SalaireAffiche = 20,
+    SalaireMensuel = 24,
+    SalaireHoraire = 25,
+    CodeNationalite = 31,
+    Motif = 61,
+    Situation2 = 62,
+    Situation3 = 63,
+    Situation4 = 64,
+};
+
+// The numbers of the fields whose label is not that of a code table; a label has its field's.
+enum ChampCode {
+    EtablissementAgglomerant = 5,
+    CodeEtablissement = 11,
+    CodeConvention = 12,
+    CodePoste = 15,
+    MotifDeLaLigne = 71,
+    MatriculeSuperieur = 111,
+    CodeEmploiType = 116,
+    EtablissementBTP = 213,
+    PremiereUnite = 241, // labels only: the units' own numbers are taken
+};
+
+constexpr int messageCodeInconnu = 102;
+constexpr int messageSousLeMinimum = 128;
+constexpr int messageAvantEmbauche = 466;
+constexpr int messageDateTropAncienne = 913;
+constexpr int messageDateTropTardive = 914;
+
+const DemandeZoom zoomSituations{"ZOOM\\S41_G01_00_006.xml", "Liste des codes situations"};
+
+struct ChampDeTable {
+    int groupe;
+    int numero;
+    int type;
+};
+
+constexpr ChampDeTable champsDeTable[] = {
+    {Presence, 3, TypeTable::MotifDepart},
+    {Presence, 13, TypeTable::TypeEntree},
+    {Presence, 22, TypeTable::MotifAbsence},
+    {Presence, 25, TypeTable::MotifAbsence},
+    {Presence, 28, TypeTable::MotifAbsence},
+    {Saisie, CodeNationalite, TypeTable::Nationalite},
+    {Affectation, 33, TypeTable::NatureContrat},
+    {Saisie, Motif, TypeTable::MotifPeriode},
+    {Identite, 79, TypeTable::Pays},
+    {Divers, 188, TypeTable::RegimeBase},
+    {Divers, 189, TypeTable::StatutProfessionnel},
+    {Divers, 195, TypeTable::MotifPeriode},
+    {Divers, 210, TypeTable::PeriodeTravailBTP},
+    {Divers, 212, TypeTable::QualificationBTP},
+    {Divers, 221, TypeTable::Metier},
+    {Divers, 228, TypeTable::RegimeBase},
+    {Divers, 229, TypeTable::RegimeBase},
+    {Divers, 230, TypeTable::RegimeBase},
+    {Divers, 231, TypeTable::RegimeBase},
+    {Divers, 238, TypeTable::Classification},
+};
+
+const ChampDeTable* champDeTable(int numero)
+{
+    const auto* champ = std::ranges::find(champsDeTable, numero, &ChampDeTable::numero);
+    return champ == std::end(champsDeTable) ? nullptr : champ;
+}
+
+struct Periode {
+    int groupe;
+    int debut;
+    int fin;
+};
+
+constexpr Periode periodes[] = {
+    {Presence, 1, 2},   {Presence, 12, 14},         {Presence, 20, 21},    {Presence, 23, 24},
+    {Presence, 26, 27}, {Affectation, 10, 11},      {Affectation, 30, 31}, {Affectation, 30, 34},
+    {Conges, 8, 9},     {SaisiePrevoyance, 43, 44},
+};
+
+// Seniority and the last day paid.
+constexpr std::pair<int, int> datesAvantLeDepart[] = {{Presence, 5}, {Affectation, 83}};
+
+ValueRef valeurDeLigne(LigneHistorique& ligne, int numero)
+{
+    if (const int rang = numero - PremierCommentaire;
+        rang >= 0 && rang < std::ssize(ligne.commentaires))
+        return ligne.commentaires[rang];
+    if (const int rang = numero - SalaireMensuel; rang >= 0 && rang < std::ssize(ligne.salaire))
+        return ligne.salaire[rang];
+    switch (numero) {
+    case Debut:
+        return ligne.debut;
+    case Date:
+        return ligne.date;
+    case Activite:
+        return ligne.changement.ACH_Activite;
+    case Motif:
+        return ligne.changement.ACH_CodeMotifDADSU;
+    case Situation2:
+        return ligne.changement.ACH_CodeMotifDADSU2;
+    case Situation3:
+        return ligne.changement.ACH_CodeMotifDADSU3;
+    case Situation4:
+        return ligne.changement.ACH_CodeMotifDADSU4;
+    default:
+        return {};
+    }
+}
+
+// The field that holds the pay of this type of salary; 0 when there is none.
+int champDuSalaire(const F_RENSSAL& fiche)
+{
+    if (fiche.FP_Salaire_.Type == TypeSalaire::Aucun)
+        return 0;
+    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire ? SalaireHoraire : SalaireMensuel;
+}
+
+std::optional<QString> titreDuPoste(int champ, const QString& code)
+{
+    const auto postes = openFile<F_POSTE>();
+    PrepareClePoste(postes, champ == CodePoste ? 1 : 0, code);
+    return found(SCHERCHER(postes, 1)) ? std::optional(postes->PCC_Intitule.text()) : std::nullopt;
+}
+
+std::optional<QString> titreDeSituation(const QString& code)
+{
+    const auto ligne =
+        code.trimmed().isEmpty() ? std::nullopt : ChercheValeurListeXML(zoomSituations, code);
+    return ligne ? std::optional(ligne->value(1)) : std::nullopt;
+}
+
+Answer knownOrEmpty(const FieldCall& call, bool known)
+{
+    if (known || !call.changed() || call.value.text().trimmed().isEmpty())
+        return Answer::YesRedisplay;
+    MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
+    return Answer::No;
+}
+
+Answer refuseDate(int message, DayNumber limite)
+{
+    MAIN_AfficheMessage(Boite::Information, message, FormateDate(limite));
+    return Answer::No;
+}
+
+bool withTableMask(FieldCall& call)
+{
+    TABLE_DefinitMasqueCode(champDeTable(call.field.CodeChamp)->type);
+    ReformateChamp(call.field);
+    return true;
+}
+
+} // namespace
+
+// --- Values
+
+void EcranHistorique::bindValues()
+{
+    bind(Saisie, Designation, designation_);
+    bindGroup(Saisie, [this](int numero) {
+        if (numero != CodeNationalite)
+            return valeurDeLigne(saisie_, numero);
+        // The record holds the nationality as a number, and the table as a code.
+        const int nation = fiche_.FP_.Nation;
+        nationalite_ = nation != 0 ? QString::number(nation).rightJustified(3) : QString();
+        return ValueRef(nationalite_);
+    });
+    bindGroup(Ligne, [this](int numero) {
+        if (numero != SalaireAffiche)
+            return valeurDeLigne(ligne_, numero);
+        return valeurDeLigne(ligne_, std::max<int>(champDuSalaire(colonnes_), SalaireMensuel));
+    });
+    bindGroup(SaisiePrevoyance,
+              [this](int n) { return HSTPREVOYANCE_ResoutChamp(saisie_.prevoyance, n); });
+    bindGroup(LignePrevoyance,
+              [this](int n) { return HSTPREVOYANCE_ResoutChamp(ligne_.prevoyance, n); });
+    bindTexts(*this, Libelles, [this](int numero) { return libelle(numero); });
+}
+
+ValueRef EcranHistorique::valeurDe(int groupe, int numero)
+{
+    DescripteurChamp champ;
+    champ.CodeFile = groupe;
+    champ.CodeChamp = numero;
+    return resolve(champ);
+}
+
+QString EcranHistorique::libelle(int numero)
+{
+    if (const ChampDeTable* champ = champDeTable(numero))
+        return libelleCode(NatureCode::CodeTable, valeurDe(champ->groupe, numero).text(),
+                           champ->type);
+    if (const int niveau = numero - PremiereUnite; niveau >= 0)
+        return libelleCode(NatureCode::UniteOrganisation, valeurDe(Affectation, niveau + 1).text(),
+                           niveau);
+    switch (numero) {
+    case CodeEtablissement:
+        return libelleCode(NatureCode::Etablissement, fiche_.FP_Etab_.Code);
+    case EtablissementAgglomerant:
+        return libelleCode(NatureCode::Etablissement, fiche_.FP_Fiscales_.EtabAgglomerant);
+    case EtablissementBTP:
+        return libelleCode(NatureCode::Etablissement, fiche_.FP_InfosBTP_.Etablissement);
+    case CodeConvention:
+        return libelleCode(NatureCode::ConventionCollective,
+                           fiche_.FP_Affectation2_Convention.Convention);
+    case CodePoste:
+    case CodeEmploiType:
+        return titreDuPoste(numero, valeurDe(Affectation, numero).text()).value_or("");
+    case MatriculeSuperieur:
+        if (const auto superieur = openFile<F_SAL>();
+            found(ChercheSalarie(superieur, fiche_.FP_MatriculeSuperieurHie)))
+            return superieur->SA_Prenom.text() + ' ' + superieur->SA_Nom.text();
+        return {};
+    case MotifDeLaLigne:
+        return libelleCode(NatureCode::CodeTable, ligne_.changement.ACH_CodeMotifDADSU,
+                           TypeTable::MotifPeriode);
+    default:
+        return titreDeSituation(valeurDe(Saisie, numero).text()).value_or("");
+    }
+}
+
+// --- Rules
+
+void EcranHistorique::champ(int fonction, FieldHandler valide,
+                            std::function<bool(FieldCall&)> ouvert)
+{
+    onField(fonction, [=, this](FieldCall& call) {
+        if (call.validating() && !enSaisie_)
+            return Answer::No;
+        if (call.validating())
+            return valide ? valide(call) : saisitDates(call);
+        // Read-only rather than disabled, which would grey the labels of a row being read.
+        call.field.EtatChamp &= ~FieldFlag::Input;
+        call.field.EtatChamp |= enSaisie_ ? FieldFlag::Input : 0;
+        if (ouvert && !ouvert(call))
+            return Answer::Disabled;
+        return yesIf(enSaisie_ || call.displaying());
+    });
+}
+
+// Any field: the end of a period never comes before its start.
+Answer EcranHistorique::saisitDates(FieldCall& call)
+{
+    if (!call.changed())
+        return Answer::Yes;
+    const std::pair<int, int> champ(call.field.CodeFile, call.field.CodeChamp);
+    const auto date = [&] { return DayNumber(call.value.integer()); };
+    for (const Periode& periode : periodes) {
+        if (champ == std::pair(periode.groupe, periode.debut)) {
+            const ValueRef fin = valeurDe(periode.groupe, periode.fin);
+            const bool suit = fin.integer() == 0 ? periode.groupe == Conges
+                                                 : isBefore(DayNumber(fin.integer()), date());
+            if (suit || date() == 0)
+                fin.setNumber(date());
+        } else if (champ == std::pair(periode.groupe, periode.fin)) {
+            const DayNumber debut = DayNumber(valeurDe(periode.groupe, periode.debut).integer());
+            if (date() != 0 && debut != 0 && isBefore(date(), debut))
+                return refuseDate(messageDateTropAncienne, debut);
+        }
+    }
+    const DayNumber depart = fiche_.FP_Societe_.DateDepart;
+    if (std::ranges::count(datesAvantLeDepart, champ) != 0 && depart != 0 && date() != 0 &&
+        isBefore(depart, date()))
+        return refuseDate(messageDateTropTardive, depart);
+    return Answer::YesRedisplay;
+}
+
+Answer EcranHistorique::saisitDateHistorique(FieldCall& call)
+{
+    const DayNumber date = DayNumber(call.value.integer());
+    const DayNumber embauche = actuelle_.FP_Societe_.DateDEmbauche;
+    if (!call.changed() || date == 0 || embauche == 0 || !isBefore(date, embauche))
+        return Answer::Yes;
+    return yesIf(MAIN_AfficheMessage(Boite::Question, messageAvantEmbauche,
+                                     FormateDate(embauche)) == Reponse::Oui);
+}
+
+void EcranHistorique::declareChampsCommuns()
+{
+    constexpr int madame = 1;
+    constexpr int apte = 1;
+    champ(Ordinaire);
+    champ(DateHistorique, [this](FieldCall& call) { return saisitDateHistorique(call); });
+    champ(FinDeConge, {}, [this](FieldCall&) { return fiche_.FP_Conges_.DateDebutConges1 != 0; });
+    champ(NomDeNaissance, {},
+          [this](FieldCall&) { return fiche_.FP_Identite_.Civilite == madame; });
+    champ(Civilite, [this](FieldCall& call) {
+        if (call.changed() && call.value.integer() != madame)
+            fiche_.FP_Identite_.NomJeuneFille.clear();
+        return Answer::YesRedisplay;
+    });
+    champ(DetailAccident, {}, [this](FieldCall&) { return fiche_.FP_AccidentT_.ok != 0; });
+    champ(Inaptitude, {}, [this](FieldCall&) { return fiche_.FP_Medecine_.Aptitude != apte; });
+}
+
+void EcranHistorique::declareCodes()
+{
+    const auto codeDeTable = [](FieldCall& call) {
+        return controleCode(call, NatureCode::CodeTable, champDeTable(call.field.CodeChamp)->type);
+    };
+    champ(CodeDeTable, codeDeTable, withTableMask);
+    champ(
+        Nationalite,
+        [=, this](FieldCall& call) {
+            const Answer answer = codeDeTable(call);
+            if (answer == Answer::YesRedisplay)
+                fiche_.FP_.Nation = call.value.text().toInt();
+            return answer;
+        },
+        withTableMask);
+    champ(
+        Classification,
+        [this](FieldCall& call) {
+            if (!call.changed() && !call.zoom())
+                return Answer::Yes;
+            FileOwner apart;
+            const IssueCode issue = ChoisitCodeParNature(
+                {apart, NatureCode::CodeTable, call.value, call.zoom(), TypeTable::Classification});
+            if (hasCode(issue))
+                fiche_.FP_Convention = apart.files().add<F_TAB>()->TA_Caisse;
+            return issue == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
+        },
+        withTableMask);
+
+    champ(Etablissement,
+          [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+    champ(Convention,
+          [](FieldCall& call) { return controleCode(call, NatureCode::ConventionCollective); });
+    champ(Superieur, [](FieldCall& call) { return controleCode(call, NatureCode::Salarie); });
+    champ(Unite, [](FieldCall& call) {
+        return controleCode(call, NatureCode::UniteOrganisation, call.field.CodeChamp - 1);
+    });
+    champ(Poste, [](FieldCall& call) {
+        return knownOrEmpty(call,
+                            titreDuPoste(call.field.CodeChamp, call.value.text()).has_value());
+    });
+    champ(Constante, [](FieldCall& call) { return yesIf(controleOperande(call)); });
+}
+
+void EcranHistorique::declareSalaire()
+{
+    const auto valide = [this](FieldCall& call) {
+        if (!controleOperande(call))
+            return Answer::No;
+        const Operand& valeur = *call.value.operand();
+        if (call.changed() && call.field.CodeChamp == SalaireMensuel && !valeur.isCode() &&
+            valeur.value() < actuelle_.FP_Affectation_.SalaireMinima)
+            MAIN_AfficheMessage(Boite::Information, messageSousLeMinimum);
+        return Answer::Yes;
+    };
+    champ(ValeurSalaire, valide, [this](FieldCall& call) {
+        return call.field.CodeChamp > SalaireHoraire ||
+               call.field.CodeChamp == champDuSalaire(fiche_);
+    });
+}
+
+void EcranHistorique::declarePrevoyance()
+{
+    F_HST_PREVOYANCE& termes = saisie_.prevoyance;
+    bindContractLabels(*this, LibellesPrevoyance, [&termes]() -> TermesAffiches {
+        return {termes.ACP_Prevoyance, termes.ACP_Caisse, termes.ACP_NatureDuContrat,
+                termes.ACP_Base};
+    });
+    champ(ContratPrevoyance, [&termes](FieldCall& call) {
+        if (!call.changed() && !call.zoom())
+            return Answer::Yes;
+        const std::optional<F_PREVOYANCE> contrat = saisieContratPrevoyance(call);
+        if (contrat && call.changed() && !contrat->CP_Code.isBlank()) {
+            termes.ACP_FilerDebutContrat = contrat->CP_DebutContrat;
+            termes.ACP_FillerFinContrat = contrat->CP_FinContrat;
+            termes.ACP_Reference = contrat->CP_Reference;
+            termes.ACP_Caisse = contrat->CP_Caisse;
+            termes.ACP_Base = contrat->CP_Base;
+            termes.ACP_CodeOption = contrat->CP_CodeOption;
+            termes.ACP_CodePopulation = contrat->CP_CodePopulation;
+            termes.ACP_UniteDeGestion = contrat->CP_UniteDeGestion;
+            termes.ACP_NatureDuContrat = contrat->CP_NatureDuContrat;
+        }
+        return contrat ? Answer::YesRedisplay : Answer::No;
+    });
+    champ(Caisse,
+          [](FieldCall& call) { return saisieCaisse(call) ? Answer::YesRedisplay : Answer::No; });
+    const auto base = [&termes](FieldCall& call) {
+        return PREVOYANCE_ChampBase(call, termes.ACP_NatureDuContrat);
+    };
+    champ(BasePrevoyance, base, [base](FieldCall& call) { return accepts(base(call)); });
+    champ(SelonNature, {}, [&termes](FieldCall&) {
+        return termes.ACP_NatureDuContrat != NatureRetraiteSupplementaire;
+    });
+}
+
+void EcranHistorique::declareMotifs()
+{
+    champ(Situation, [](FieldCall& call) {
+        if (!call.zoom())
+            return knownOrEmpty(call, titreDeSituation(call.value.text()).has_value());
+        if (const auto choix = ChoisitDansListeXML(zoomSituations, call.value.text()))
+            call.value.setText(choix->value(0));
+        return Answer::YesRedisplay;
+    });
+}
+
+} // namespace ravo

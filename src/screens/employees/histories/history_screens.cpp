@@ -1,0 +1,124 @@
+// Which screen shows each kind of history, and the list of the kinds.
+#include "screens/employees/histories/history_screens.h"
+
+#include "database/company/bases.h"
+#include "reports/framework/run_report.h"
+#include "runtime/code_tables.h"
+#include "screens/employees/histories/history_context.h"
+#include "screens/employees/record/employee_entry.h"
+#include "screens/employees/record/record_extensions.h"
+#include "ui/screens/screen_audit.h"
+
+namespace ravo {
+namespace {
+
+constexpr int ecranDesTypes = 245;
+constexpr int tableDesTypes = 74;
+
+struct Genre {
+    int type;
+    int ecran;
+    int page;
+};
+
+std::vector<Genre> genres()
+{
+    using namespace TypeHistorique;
+    constexpr int premierEcran = 335;
+    std::vector<Genre> tous;
+    for (int type = Adresse; type <= Poste; ++type)
+        tous.push_back({type, premierEcran + type, PageSalarie::PremierHistorique + type});
+    tous.push_back({BTP, 1190, PageSalarie::PremierHistorique + int(BTP)});
+    tous.push_back({Commentaire, 359, PageSalarie::Commentaires});
+    tous.push_back({Changement, 1429, PageSalarie::ChangementsSituation});
+    return tous;
+}
+
+class ChoixDuType : public ContexteStandard {
+public:
+    ChoixDuType(const F_SAL& salarie, bool consultation) : salarie_(salarie)
+    {
+        constexpr int groupeLigne = 200;
+        for (const Genre& genre : genres()) {
+            if (genre.type != TypeHistorique::Changement &&
+                pagePresente(commandeDePage(genre.page)))
+                types_.push_back(genre.type);
+        }
+        setSubtitle(identiteSalarie(salarie));
+        bind(groupeLigne, 50, renseigne_);
+        bind(groupeLigne, 51, libelle_);
+        handlers().addList(
+            1, std::make_shared<DescripteurListe>(DescripteurListe{
+                   .nbLignes = int(types_.size()),
+                   .procLigne = [this](RowRequest requete) { return charge(requete); }}));
+        onValidate(champCommandes, [this, consultation](FieldCall& call) {
+            if (call.command != Commande::Modifier)
+                return Answer::Yes;
+            HST_GereHistoriqueSalarie(salarie_, type_, consultation);
+            return Answer::YesRedisplay;
+        });
+    }
+
+private:
+    RowAnswer charge(RowRequest requete)
+    {
+        if (requete == RowRequest::Load) {
+            type_ = types_.at(LigneCouranteMemoire - 1);
+            renseigne_ = aUnHistorique(type_, salarie_.SA_Matricule);
+            libelle_ = LibelleCodeTable(tableDesTypes, type_ + 1);
+        }
+        return RowAnswer::Accept;
+    }
+
+    const F_SAL salarie_;
+    std::vector<int> types_;
+    int type_ = 0;
+    bool renseigne_ = false;
+    QString libelle_;
+};
+
+F_SAL sampleEmployee()
+{
+    const auto salaries = openFile<F_SAL>();
+    SPREMIERE(salaries, 1);
+    return *salaries;
+}
+
+} // namespace
+
+void HST_GereHistoriqueSalarie(const F_SAL& salarie, int type, bool consultation)
+{
+    for (const Genre& genre : genres()) {
+        if (genre.type == type)
+            OuvreEcran(genre.ecran,
+                       std::make_shared<EcranHistorique>(salarie, type, consultation, false),
+                       {.alwaysModal = true});
+    }
+}
+
+void HST_ChoisitTypeHistorique(const F_SAL& salarie, bool consultation)
+{
+    OuvreEcran(ecranDesTypes, std::make_shared<ChoixDuType>(salarie, consultation),
+               {.alwaysModal = true});
+}
+
+void registerHistories()
+{
+    for (const Genre& genre : genres()) {
+        const auto cree = [genre](const DemandeModule& module) {
+            return std::make_shared<EcranHistorique>(module.salarie, genre.type,
+                                                     module.consultation, true);
+        };
+        registerEmployeeModule({genre.page}, {[genre](int) { return genre.ecran; }, cree});
+        declareScreenSample(genre.ecran, [genre] {
+            const int commande = commandeDePage(genre.page);
+            if (pagePresente(commande))
+                OuvreSalarieMulti({.record = sampleEmployee().NoEnreg, .commande = commande});
+            else
+                HST_GereHistoriqueSalarie(sampleEmployee(), genre.type, false);
+        });
+    }
+    declareScreenSample(ecranDesTypes, [] { HST_ChoisitTypeHistorique(sampleEmployee(), false); });
+}
+
+} // namespace ravo

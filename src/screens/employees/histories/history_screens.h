@@ -1,0 +1,15 @@
+// An employee's histories, outside his explorer window, where they are pages. Both are modal.
+#pragma once
+
+namespace ravo {
+
+struct F_SAL;
+
+// The rows of one kind of TypeHistorique.
+void HST_GereHistoriqueSalarie(const F_SAL& salarie, int type, bool consultation);
+// The kinds, of which the user opens those he wants.
+void HST_ChoisitTypeHistorique(const F_SAL& salarie, bool consultation);
+
+void registerHistories();
+
+} // namespace ravo

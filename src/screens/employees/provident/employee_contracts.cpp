@@ -1,0 +1,292 @@
+// The provident page of the employee record, and the form of his copy of a contract.
+#include "datamodel/histories/histories.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "forms/lists/list_descriptor.h"
+#include "runtime/interaction.h"
+#include "runtime/texts.h"
+#include "screens/company/establishments/fund_attachments.h"
+#include "screens/employees/provident/provident_screens.h"
+#include "screens/employees/record/employee_entry.h"
+#include "screens/employees/record/record_extensions.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/windows/open_screen.h"
+#include "ui/windows/screen_services.h"
+
+namespace ravo {
+namespace {
+
+using Copie = F_PREVOYANCESALARIE;
+
+constexpr int ecranEffet = 1168;
+constexpr int ecranCopie = 1209;
+constexpr int groupeLibelles = 221;
+constexpr int groupeCopie = 222;
+constexpr int messageContratObligatoire = 932;
+constexpr int messageDejaAffilie = 933;
+constexpr int messageRetirerContrat = 934;
+
+void bindCopy(ContexteEcran& contexte, Copie& copie)
+{
+    contexte.bindGroup(groupeCopie,
+                       [&copie](int n) { return PREVOYANCESALARIE_ResoutChamp(copie, n); });
+    bindContractLabels(contexte, groupeLibelles, [&copie]() -> TermesAffiches {
+        return {copie.CP_Code, copie.PS_Caisse, copie.PS_NatureDuContrat, copie.PS_Base};
+    });
+}
+
+// None when the user wants no history.
+std::optional<EffetPrevoyance> demandeEffet(const F_RENSSAL& personnel)
+{
+    constexpr int fonctionDate = 1;
+    EffetPrevoyance effet{HST_DonneDateEffet(personnel)};
+    const auto contexte = std::make_shared<ContexteEcran>();
+    contexte->bind(groupeLibelles, 1, effet.date);
+    contexte->bind(groupeLibelles, 2, effet.motif);
+    contexte->onValidate(fonctionDate,
+                         [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
+    const bool voulu = OuvreEcran(ecranEffet, contexte, {.alwaysModal = true}) == Commande::Valider;
+    return voulu ? std::optional(effet) : std::nullopt;
+}
+
+bool reportUnless(bool done)
+{
+    if (!done)
+        MAIN_AfficheBoite(Boite::Fiche, programText(u"FSSECR"));
+    return done;
+}
+
+class FicheCopie : public ContexteStandard {
+public:
+    // A copy with no code is a new one.
+    FicheCopie(ContratsDuSalarie& contrats, const F_RENSSAL& personnel, const Copie& copie,
+               bool modifiable)
+        : contrats_(contrats), personnel_(personnel), avant_(copie), copie_(copie)
+    {
+        readOnly_ = !modifiable;
+        bindCopy(*this, copie_);
+        onField(Contrat, [this](FieldCall& call) { return PREVOYANCE_ChampContrat(call); });
+        onField(Terme, [this](FieldCall& call) { return PREVOYANCE_ChampCopie(call); });
+
+        FIN_STD_DeclareCommande(Enregistrer, [this] { return enregistre(); });
+        FIN_STD_DeclareCommande(Commande::Fermer, [this] { return ferme(); });
+        FIN_STD_DeclareCommande(SuivreLeContrat, [this] {
+            if (const auto contrat = litContratPrevoyance(copie_.CP_Code))
+                reprendContrat(*contrat, copie_);
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        ecran().FixeEnConsultation(readOnly_);
+        SUNT_ActiveBouton(!readOnly_, Enregistrer);
+    }
+
+private:
+    enum Fonction { Contrat = 26, Terme = 28 };
+    enum Bouton { Enregistrer = 230, SuivreLeContrat = 232 };
+    enum Champ {
+        Debut = 3,
+        Fin = 4,
+        Reference = 5,
+        Caisse = 6,
+        Base = 7,
+        NatureBase = 13,
+        Unite = 14,
+        Nature = 15,
+        Option = 16,
+        Population = 17,
+    };
+
+    bool adding() const { return avant_.CP_Code.isBlank(); }
+    bool modified() const { return adding() ? !copie_.CP_Code.isBlank() : copie_ != avant_; }
+
+    Answer PREVOYANCE_ChampContrat(FieldCall& call)
+    {
+        if (!call.validating()) {
+            SUNT_ActiveBouton(copie_.PS_ContratIndiv && !readOnly_, SuivreLeContrat);
+            return adding() ? Answer::Yes : Answer::Disabled;
+        }
+        if (!call.zoom() && !call.changed())
+            return Answer::Yes;
+        const std::optional<F_PREVOYANCE> contrat = saisieContratPrevoyance(call);
+        if (!contrat)
+            return Answer::No;
+        if (std::ranges::count(contrats_.contrats(), contrat->CP_Code, &Copie::CP_Code) != 0) {
+            MAIN_AfficheMessage(Boite::Information, messageDejaAffilie);
+            return Answer::No;
+        }
+        reprendContrat(*contrat, copie_);
+        return Answer::YesRedisplay;
+    }
+
+    Answer PREVOYANCE_ChampCopie(FieldCall& call)
+    {
+        const int champ = call.field.CodeChamp;
+        if (champ == Base && !call.validating())
+            PREVOYANCE_ChampBase(call, copie_.PS_NatureDuContrat);
+        if (!call.validating()) {
+            const bool sansObjet = copie_.PS_NatureDuContrat == NatureRetraiteSupplementaire &&
+                                   (champ == NatureBase || champ >= Option);
+            return sansObjet ? Answer::Disabled : Answer::Yes;
+        }
+        if (!accepts(controle(call)))
+            return Answer::No;
+        if (call.changed() && champ <= Population && departsFromContract(call))
+            copie_.PS_ContratIndiv = 1;
+        return Answer::YesRedisplay;
+    }
+
+    Answer controle(FieldCall& call) const
+    {
+        switch (call.field.CodeChamp) {
+        case Fin:
+            return saisitFinContrat(call, copie_.PS_DebutContrat);
+        case Caisse:
+            return yesIf(saisieCaisse(call).has_value());
+        case Base:
+            return PREVOYANCE_ChampBase(call, copie_.PS_NatureDuContrat);
+        default:
+            return Answer::Yes;
+        }
+    }
+
+    bool departsFromContract(const FieldCall& call) const
+    {
+        Copie conforme;
+        reprendContrat(litContratPrevoyance(copie_.CP_Code).value_or(F_PREVOYANCE()), conforme);
+        const ValueRef terme = PREVOYANCESALARIE_ResoutChamp(conforme, call.field.CodeChamp);
+        return terme.isText() ? terme.text().trimmed() != call.value.text().trimmed()
+                              : terme.integer() != call.value.integer();
+    }
+
+    ScreenAnswer enregistre()
+    {
+        if (copie_.CP_Code.isBlank()) {
+            MAIN_AfficheMessage(Boite::Information, messageContratObligatoire);
+            return ScreenAnswer::FirstField;
+        }
+        if (readOnly_ || !modified())
+            return ScreenAnswer::Close;
+        const bool saved = adding() ? contrats_.ajoute(copie_)
+                                    : contrats_.modifie(avant_, copie_, demandeEffet(personnel_));
+        return reportUnless(saved) ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    }
+
+    ScreenAnswer ferme()
+    {
+        const int reponse =
+            modified() ? MAIN_AfficheBoite(Boite::Enregistrer) : Reponse::Abandonner;
+        if (reponse == Reponse::Enregistrer)
+            return enregistre();
+        return reponse == Reponse::Annuler ? ScreenAnswer::Stay : ScreenAnswer::Close;
+    }
+
+    ContratsDuSalarie& contrats_;
+    const F_RENSSAL& personnel_;
+    const Copie avant_;
+    Copie copie_;
+};
+
+class PagePrevoyance : public ExtensionFiche {
+public:
+    PagePrevoyance(ContexteFiche& fiche, F_RENSSAL& personnel)
+        : fiche_(fiche), personnel_(personnel), contrats_(personnel)
+    {
+        constexpr int fonctionListe = 25;
+        liste_->numero = numeroListe;
+        liste_->procLigne = [this](RowRequest requete) { return PREVOYANCE_LigneListe(requete); };
+        fiche.handlers().addList(numeroListe, liste_);
+        fiche.onValidate(fonctionListe, [this](FieldCall& call) {
+            return PREVOYANCE_CommandeListe(call.command);
+        });
+        bindCopy(fiche, ligne_);
+        declareCasesRattachement(fiche, personnel, [this] { return modifiable(); });
+    }
+
+    void recordLoaded() override { saved(); }
+    bool modified() const override { return contrats_.modifies(); }
+    bool commit() override { return contrats_.PREVOYANCE_ValideContrats(false); }
+    void saved() override { contrats_.oublie(); }
+    bool rollback() override
+    {
+        contrats_.oublie();
+        return contrats_.PREVOYANCE_ValideContrats(true);
+    }
+
+private:
+    static constexpr int numeroListe = 12;
+
+    bool modifiable() const { return fiche_.FIN_STD_FicheModifiable(); }
+
+    RowAnswer PREVOYANCE_LigneListe(RowRequest requete)
+    {
+        if (requete == RowRequest::Current) {
+            lignes_ = contrats_.contrats();
+            liste_->nbLignes = int(lignes_.size());
+        } else if (requete == RowRequest::Load && LigneCouranteMemoire <= std::ssize(lignes_)) {
+            ligne_ = lignes_[LigneCouranteMemoire - 1];
+        } else if (requete == RowRequest::Selected) {
+            SUNT_ActiveBouton(modifiable(), Commande::Creer);
+            SUNT_ActiveBouton(!lignes_.empty(), Commande::Modifier);
+            SUNT_ActiveBouton(modifiable() && !lignes_.empty(), Commande::Supprimer);
+            activeCasesRattachement(modifiable());
+        }
+        return RowAnswer::Accept;
+    }
+
+    Answer PREVOYANCE_CommandeListe(int commande)
+    {
+        const Copie choisie = ligne_;
+        if (commande == Commande::Creer && modifiable()) {
+            Copie nouvelle;
+            nouvelle.PS_NbEnfantCouvert = personnel_.FP_Famille_.NbEnfants;
+            ouvre(nouvelle);
+        } else if (commande == Commande::Modifier && !lignes_.empty()) {
+            ouvre(choisie);
+        } else if (commande == Commande::Supprimer && !lignes_.empty() && modifiable()) {
+            if (MAIN_AfficheMessage(Boite::Question, messageRetirerContrat,
+                                    choisie.CP_Code.text().trimmed()) == Reponse::Oui)
+                reportUnless(contrats_.retire(choisie, demandeEffet(personnel_)));
+        } else {
+            return Answer::Yes;
+        }
+        return Answer::YesRedisplay;
+    }
+
+    void ouvre(const Copie& copie)
+    {
+        OuvreEcran(ecranCopie,
+                   std::make_shared<FicheCopie>(contrats_, personnel_, copie, modifiable()),
+                   {.alwaysModal = true});
+    }
+
+    ContexteFiche& fiche_;
+    const F_RENSSAL& personnel_;
+    ContratsDuSalarie contrats_;
+    const std::shared_ptr<DescripteurListe> liste_ = std::make_shared<DescripteurListe>();
+    std::vector<Copie> lignes_;
+    Copie ligne_;
+};
+
+} // namespace
+
+void registerProvidentPage()
+{
+    addRecordExtension(
+        "prevoyance",
+        [](ContexteFiche& fiche, F_RENSSAL& personnel) {
+            return std::make_unique<PagePrevoyance>(fiche, personnel);
+        },
+        PageSalarie::Prevoyance);
+
+    declareScreenSample(ecranEffet, [] { demandeEffet({}); });
+    declareScreenSample(ecranCopie, [] {
+        const F_RENSSAL personnel;
+        ContratsDuSalarie contrats(personnel);
+        OuvreEcran(ecranCopie, std::make_shared<FicheCopie>(contrats, personnel, Copie(), true));
+    });
+}
+
+} // namespace ravo
