@@ -189,6 +189,12 @@ ReglagesUtilisateur& reglagesUtilisateur()
     return settings;
 }
 
+bool UTILGA_DansListe(const ShortString<3>& code, const CodesUtilisateur& liste)
+{
+    const auto codes = std::bit_cast<std::array<ShortString<3>, 26>>(liste);
+    return std::ranges::find(codes, code) != codes.end();
+}
+
 bool UFILED_ChargeDroitsUtilisateur(const QString& code)
 {
     // The administrator holds every right, whatever his file says.

@@ -1,5 +1,4 @@
 #include "shell/features.h"
-#include "screens/company/registration.h"
 
 #include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
@@ -11,10 +10,14 @@
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
 #include "runtime/interaction.h"
+#include "screens/company/parameters/parameter_screens.h"
+#include "screens/company/registration.h"
 #include "screens/employees/registration.h"
 #include "screens/loans-funds/registration.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
 #include "screens/payroll-parameters/items/items.h"
+#include "screens/payroll-parameters/models/models.h"
+#include "screens/payroll-parameters/questions/questions.h"
 #include "shell/root/registration.h"
 #include "shell/root/root_window.h"
 #include "shell/start/sql_password_screen.h"
@@ -46,9 +49,13 @@ void registerFeatures()
     initialiseSqlInstallation();
 
     registerRoot();
+    addCreationStep([] { PAI_G_AfficheParametresPaie(ModeParametres::Creation); });
+    addCreationStep(PSC_G_AfficheParametresSociete);
     registerCompanyScreens();
     registerFunds();
     registerItems();
+    registerModels();
+    registerQuestions();
     registerUsers();
     registerConstantScreens();
     registerEmployees();

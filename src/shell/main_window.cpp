@@ -5,6 +5,7 @@
 #include "runtime/program.h"
 #include "session/run_mode.h"
 #include "session/users.h"
+#include "shell/backdrop.h"
 #include "shell/commands/command_checks.h"
 #include "shell/commands/dispatcher.h"
 #include "shell/commands/main_menu.h"
@@ -52,7 +53,8 @@ QString companyTitle()
 
 MainWindow::MainWindow()
     : navigation_(new TQNOutLookBar(navigationServices(), this)),
-      status_(new TQNStatusBar(barDefinition("principale").panes, this))
+      status_(new TQNStatusBar(barDefinition("principale").panes, this)),
+      backdrop_(new Backdrop(workspace()))
 {
     registerViewCommands();
     menu_ = new MainMenu(*this);
@@ -92,6 +94,8 @@ void MainWindow::refresh()
     menu_->refresh();
     navigation_->RafraichitEtats();
     setWindowTitle(companyTitle());
+    backdrop_->show(SocieteCourante ? parametresSociete().PS_Raison.text() : QString(),
+                    periodText());
     PRGROOT_LigneEtat();
 }
 

@@ -6,6 +6,7 @@
 
 namespace ravo {
 
+class Backdrop;
 class MainMenu;
 class TQNOutLookBar;
 class TQNStatusBar;
@@ -31,6 +32,7 @@ private:
     MainMenu* menu_;
     TQNOutLookBar* navigation_;
     TQNStatusBar* status_;
+    Backdrop* backdrop_;
 };
 
 // For a change of company or period that no main command made.

@@ -23,6 +23,7 @@
 #include "session/records/F_INSTANCE.h"
 #include "session/records/F_TEXTE.h"
 #include "session/records/MAILRES.h"
+#include "session/records/MEMOSGA.h"
 #include "session/rights_files.h"
 #include "session/text_file.h"
 #include "session/users.h"
@@ -58,7 +59,7 @@ void writeStructureLibraries()
     std::map<std::string_view, std::vector<LibraryMember>> libraries;
     for (const TableNotes* notes :
          {&F_TEXTE::notes(), &F_USER::notes(), &F_INSTANCE::notes(), &FETATS::notes(),
-          &FSOC::notes(), &BASEOPEN::notes(), &MAILRES::notes(), &FTGA::notes()})
+          &FSOC::notes(), &BASEOPEN::notes(), &MAILRES::notes(), &FTGA::notes(), &MEMOSGA::notes()})
         libraries[notes->library].push_back({notes->member, &notes->table});
     for (const auto& [library, members] : libraries) {
         const QString name = QString::fromLatin1(library.data(), std::ssize(library)) + ".BBL";

@@ -171,6 +171,11 @@ const Operand* operandeDeModele(const Class_BulletinModele& modele, const F_RUB&
                               nullptr, &l.Base);
 }
 
+Operand* operandeDeModele(Class_BulletinModele& modele, const F_RUB& rubrique, Element element)
+{
+    return const_cast<Operand*>(operandeDeModele(std::as_const(modele), rubrique, element));
+}
+
 Real* valeurHistorique(F_HBNS& h, Element element)
 {
     return pick(element, {&h.HB_Nombre, &h.HB_Base, &h.HB_Taux, &h.HB_Montant});

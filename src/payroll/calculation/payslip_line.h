@@ -69,6 +69,7 @@ const Operand& operandeDeRubrique(const F_RUB& rubrique, Element element);
 // Null when the model has no line for the item, or the line no such element.
 const Operand* operandeDeModele(const Class_BulletinModele& modele, const F_RUB& rubrique,
                                 Element element);
+Operand* operandeDeModele(Class_BulletinModele& modele, const F_RUB& rubrique, Element element);
 
 // Null when the record does not keep that element.
 Real* valeurHistorique(F_HBNS& historique, Element element);

@@ -38,6 +38,22 @@ bool ChercheFicheFiltree(const RecordFile& fichier, int index, bool premiere,
 // The record callback of a level that prints a file in the order of an index.
 LectureFiche lectureDuFichier(RecordFile fichier, int index, FiltreFiche filtre = {});
 
+// The same for rows in memory, which outlive the print; `show` puts one where the mask reads it.
+template <typename Row, typename Show>
+LectureFiche lectureDuTableau(const std::vector<Row>& rows, Show show)
+{
+    return [&rows, show, next = std::size_t(0)](DemandeFiche demande) mutable {
+        if (demande == DemandeFiche::NouvellePage)
+            return ReponseFiche::Prete;
+        if (demande == DemandeFiche::Premiere)
+            next = 0;
+        if (next >= rows.size())
+            return ReponseFiche::Fin;
+        show(rows[next++]);
+        return ReponseFiche::Prete;
+    };
+}
+
 class ContexteImpression : public ContexteStandard {
 public:
     void InitEdition(ParametresEdition parametres);

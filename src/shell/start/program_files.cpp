@@ -67,6 +67,8 @@ ProgramFiles::ProgramFiles()
     EnregistrementSysteme& record = enregistrementSysteme();
     record = LitEnregistrementSysteme();
     refuseNewerInstallation(record);
+    if (!QFileInfo(ravo::dataFolder() + "screens").isDir())
+        ASMDIVER_ErreurFatale("Le dossier share/ravo est absent à côté du programme.", Masks);
     require(ConteneurMasques::open(masks).has_value(), masks, Masks);
     for (const char* suffix : {"0.PRT", "1.PRT"})
         requireRecordFile(PrefixeProgramme() + suffix, Printers);

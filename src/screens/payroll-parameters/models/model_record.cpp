@@ -1,0 +1,360 @@
+// The record screen of a model. Its lines and groups are edited in memory, then written with the
+// record and carried over to its employees in one transaction.
+#include "screens/payroll-parameters/models/models.h"
+
+#include "database/company/bases.h"
+#include "datamodel/lines/model_lines.h"
+#include "datamodel/records/F_BMOD.h"
+#include "datamodel/records/F_GROUPE.h"
+#include "forms/lists/list_descriptor.h"
+#include "forms/marks/marked_set.h"
+#include "payroll/calculation/model_application.h"
+#include "runtime/interaction.h"
+#include "runtime/system_record.h"
+#include "screens/payroll-parameters/constants/constant_codes.h"
+#include "screens/payroll-parameters/constants/groups/constant_groups.h"
+#include "screens/payroll-parameters/items/items.h"
+#include "screens/payroll-parameters/models/model_groups.h"
+#include "screens/payroll-parameters/models/model_line.h"
+#include "session/reservations.h"
+#include "ui/fields/lists/list_field.h"
+#include "ui/screens/standard/record_context.h"
+#include "ui/windows/open_screen.h"
+#include "ui/windows/screen_window.h"
+
+namespace ravo {
+namespace {
+
+enum Liste { Lignes = 1, Groupes = 2 };
+enum Champ { Code = 3, ListeLignes = 15, ListeGroupes = 24, Horaire = 100 };
+enum CommandeModele {
+    AjouterGroupes = 201,
+    RetirerGroupes,
+    AjouterRubriques,
+    ModifierLigne,
+    RetirerRubriques
+};
+enum Message {
+    RetirerUnGroupe = 72,
+    PlusDeLigne = 137,
+    PlusDeCotisation = 143,
+    Recalculer = 467,
+    RetirerDesGroupes = 471
+};
+constexpr int groupeLigne = 103;
+constexpr int groupeGroupe = 203;
+constexpr int bulletinParDefaut = 11;
+constexpr int boiteRetrait = 130;
+constexpr int boiteRecalcul = 129;
+
+class FicheModele : public Fiche<F_BMOD> {
+public:
+    int codeEcrit = 0;
+
+    FicheModele(const OptionsFiche& options, Reservation reservation, int code = 0)
+        : Fiche(options), reservation_(std::move(reservation)), preset_(code)
+    {
+        onField(Code, [this](FieldCall& call) {
+            return call.validating() && call.value.integer() <= 0
+                       ? Answer::No
+                       : FSS_G_SaisieDuCodeEnReseau(call);
+        });
+        onValidate(Horaire, [](FieldCall& call) {
+            return CST_ControleCodeConstante(call, CST_CodeHorsEdition);
+        });
+        bindLists();
+        declare(ListeLignes, {AjouterRubriques, ModifierLigne, RetirerRubriques});
+        declare(ListeGroupes, {AjouterGroupes, 0, RetirerGroupes});
+        FIN_STD_DeclareCommande(AjouterRubriques, [this] { return addItems(); });
+        FIN_STD_DeclareCommande(ModifierLigne, [this] { return editLine(); });
+        FIN_STD_DeclareCommande(RetirerRubriques, [this] { return removeItems(); });
+        FIN_STD_DeclareCommande(AjouterGroupes, [this] { return addGroups(); });
+        FIN_STD_DeclareCommande(RetirerGroupes, [this] { return removeGroups(); });
+
+        beforeSaving(
+            [this](CommandCall&) { return fiche.BM_Code == 0 ? Check::Confirm : Check::GoOn; });
+        FIN_STD_FixeProcsEnregistrement([this] { return prepareWrite(); },
+                                        [this] { writing_.reset(); });
+        whileSaving([this] { return writeDependents(); });
+    }
+
+    void init() override
+    {
+        Fiche::init();
+        declareList(Lignes, lignes_, [this](const LigneModele& ligne) { showLine(ligne); });
+        declareList(Groupes, groupes_, [this](const F_GROUPE& groupe) { groupe_ = groupe; });
+    }
+
+private:
+    // A copy starts from the lines and groups of its source, under a counter of its own.
+    void newRecord() override
+    {
+        source_ = copying() ? std::optional(*fichier) : std::nullopt;
+        fiche.BM_Code = std::exchange(preset_, 0);
+        fiche.BM_CompteurNumero = 0;
+        fiche.BM_ChoixTypeBulletin = bulletinParDefaut;
+        // With no hours, the employees of the model would have no salary.
+        const Operand horaire = Operand::ofCode(u"HORAISOC", Operand::Entered);
+        if (!source_ && !intituleConstante(horaire).isEmpty())
+            fiche.BM_HoraireStandard = horaire;
+    }
+
+    void recordLoaded() override
+    {
+        const F_BMOD* origine = !creating() ? &fiche : source_ ? &*source_ : nullptr;
+        modele_.LireFichier(origine ? int(origine->BM_CompteurNumero) : 0);
+        lignes_ = lignesDuModele(modele_);
+        groupes_ = origine ? groupesDuModele(origine->BM_Code) : groupesParDefaut();
+        enregistrees_ = rubriquesDuModele(modele_);
+        modified_ = false;
+        setSubtitle(fiche.BM_Intitule);
+    }
+
+    bool otherChanges() override { return modified_; }
+
+    void beforeWrite() override
+    {
+        fiche.BM_DateModification = enregistrementSysteme().dateDeTravail;
+    }
+
+    bool prepareWrite()
+    {
+        if (creating())
+            return true;
+        aRecalculer_ = MAIN_AfficheMessage(boiteRecalcul, Recalculer) == Reponse::Oui;
+        writing_ = ReserveTraitementListe(2001);
+        return bool(*writing_);
+    }
+
+    bool writeDependents()
+    {
+        ChangementModele changement;
+        const std::set<int> presentes = rubriquesDuModele(modele_);
+        std::ranges::set_difference(presentes, enregistrees_,
+                                    std::inserter(changement.ajoutees, changement.ajoutees.end()));
+        std::ranges::set_difference(enregistrees_, presentes,
+                                    std::inserter(changement.retirees, changement.retirees.end()));
+
+        modele_.markAllModified();
+        if (!modele_.EcrireFichier(BMOD_DonneCompteurNumero(*fichier)) ||
+            !ecritGroupesDuModele(fiche.BM_Code, groupes_))
+            return false;
+        if (!creating() && !BMOD_PropageModeleAuxSalaries(fiche.BM_Code, changement, aRecalculer_))
+            return false;
+        codeEcrit = fiche.BM_Code;
+        return true;
+    }
+
+    // --- The two lists
+
+    void bindLists()
+    {
+        bind(groupeLigne, 1, rubrique_.RU_Rubrique);
+        bind(groupeLigne, 2, rubrique_.RU_Intitule);
+        bind(groupeLigne, 12, sens_);
+        bind(groupeLigne, 13, propre_);
+        for (int element = 0; element < std::ssize(elements_); ++element)
+            bind(groupeLigne, 3 + element, elements_[element]);
+        bind(groupeGroupe, 1, groupe_.GRP_Code);
+        bind(groupeGroupe, 2, groupe_.GRP_Intitule);
+    }
+
+    void showLine(const LigneModele& ligne)
+    {
+        rubrique_ = ligne.rubrique();
+        sens_ = rubrique_.RU_gain ? "Gain" : "Retenue";
+        propre_ = false;
+        for (int element = 0; element < LigneModele::elementCount; ++element)
+            propre_ = propre_ || ligne.donnee(Element(element));
+        for (int element = 0; element < std::ssize(elements_); ++element)
+            elements_[element] = ligne.texte(Element(element));
+    }
+
+    template <typename Row, typename Show>
+    void declareList(Liste liste, const std::vector<Row>& rows, Show show)
+    {
+        SAISVARS_DeclareListe({.numero = liste,
+                               .nbLignes = int(rows.size()),
+                               .procLigne = [=, &rows](RowRequest request) {
+                                   if (request == RowRequest::Current)
+                                       SAISVARS_FixeNbLignesListe(liste, int(rows.size()));
+                                   if (request == RowRequest::Load &&
+                                       LigneCouranteMemoire <= std::ssize(rows))
+                                       show(rows[LigneCouranteMemoire - 1]);
+                                   return RowAnswer::Accept;
+                               }});
+    }
+
+    // In a list, Insert, Return and Delete stand for its three buttons.
+    void declare(Champ champ, std::array<int, 3> commandes)
+    {
+        onField(champ, [=, this](FieldCall& call) {
+            const int rank = call.command - Commande::Creer;
+            if (call.validating() && rank >= 0 && rank < std::ssize(commandes) &&
+                commandes[rank] != 0)
+                FIN_STD_EnvoieCommande(ecran(), {Command::Screen, commandes[rank]});
+            return call.displaying() ? Answer::Refill : Answer::Yes;
+        });
+    }
+
+    TList2* control(Liste liste) const
+    {
+        return dynamic_cast<TList2*>(static_cast<TMyMDIChild&>(ecran()).ChampListe(liste));
+    }
+
+    // From 0, the last first; none while the list's tab is not shown.
+    std::vector<std::size_t> selected(Liste liste) const
+    {
+        std::vector<std::size_t> rows;
+        if (const TList2* list = control(liste)) {
+            for (const RowPosition position : list->selectedPositions())
+                rows.push_back(position - 1);
+        }
+        std::ranges::sort(rows, std::greater());
+        return rows;
+    }
+
+    ScreenAnswer changed()
+    {
+        modified_ = true;
+        return ScreenAnswer::Redisplay;
+    }
+
+    // --- Lines
+
+    template <typename Line, typename Part>
+    bool addLine(int rubrique, Part Line::*part)
+    {
+        Line* ligne = BMOD_X_Free_rub_Mod<Line>(modele_, rubrique);
+        if (ligne)
+            (ligne->*part).ModeActive = 1;
+        return ligne && BMOD_X_Ecr_rub_Mod(modele_, *ligne);
+    }
+
+    ScreenAnswer addItems()
+    {
+        EnsembleMarques choisies;
+        const std::set<int> presentes = rubriquesDuModele(modele_);
+        const auto absente = [&](const F_RUB& rubrique) {
+            return rubrique.RU_activite && !presentes.contains(rubrique.RU_Rubrique);
+        };
+        if (!ChoisitChamp({.filtre = absente, .marques = &choisies}))
+            return ScreenAnswer::Stay;
+
+        int refus = 0;
+        const auto rubrique = openFile<F_RUB>();
+        for (PositionMarque at = 0; SELECT_LitSuivant(at, rubrique, &choisies);) {
+            const bool cotisation = rubrique->RU_type == RubriqueCotisation;
+            if (absente(*rubrique) &&
+                !(cotisation ? addLine(rubrique->RU_Rubrique, &F_COTMOD::CM_Rubrique_)
+                             : addLine(rubrique->RU_Rubrique, &F_BNSMOD::RM_Rubrique_)))
+                refus = cotisation ? PlusDeCotisation : PlusDeLigne;
+        }
+        if (refus != 0)
+            MAIN_AfficheMessage(Boite::Information, refus);
+        lignes_ = lignesDuModele(modele_);
+        return changed();
+    }
+
+    ScreenAnswer editLine()
+    {
+        std::vector<std::size_t> rows = selected(Lignes);
+        if (rows.empty())
+            return ScreenAnswer::Stay;
+        editeLignes(lignes_, rows.back(), [this](const LigneModele& ligne) {
+            ligne.storeIn(modele_);
+            modified_ = true;
+        });
+        control(Lignes)->selectPosition(RowPosition(rows.back() + 1));
+        return ScreenAnswer::Redisplay;
+    }
+
+    ScreenAnswer removeItems()
+    {
+        const std::vector<std::size_t> rows = selected(Lignes);
+        for (const std::size_t row : rows) {
+            const int rubrique = lignes_[row].rubrique().RU_Rubrique;
+            modele_.remove<F_BNSMOD>(rubrique);
+            modele_.remove<F_COTMOD>(rubrique);
+            lignes_.erase(lignes_.begin() + row);
+        }
+        return rows.empty() ? ScreenAnswer::Stay : changed();
+    }
+
+    // --- Groups
+
+    ScreenAnswer addGroups()
+    {
+        EnsembleMarques lies, choisis;
+        for (const F_GROUPE& groupe : groupes_)
+            lies.add(groupe.NoEnreg);
+        QString code;
+        if (!ChoisitElementParametre(code, {.exclus = &lies, .selection = &choisis}))
+            return ScreenAnswer::Stay;
+        const auto groupe = openFile<F_GROUPE>();
+        for (PositionMarque at = 0; SELECT_LitSuivant(at, groupe, &choisis);) {
+            if (!lies.contains(at))
+                groupes_.push_back(*groupe);
+        }
+        std::ranges::sort(groupes_, {}, [](const F_GROUPE& each) { return each.GRP_Code.text(); });
+        return changed();
+    }
+
+    // At least one group stays.
+    ScreenAnswer removeGroups()
+    {
+        const std::vector<std::size_t> rows = selected(Groupes);
+        if (rows.empty() || rows.size() >= groupes_.size()) {
+            bip_erreur();
+            return ScreenAnswer::Stay;
+        }
+        if (MAIN_AfficheMessage(boiteRetrait, rows.size() == 1 ? RetirerUnGroupe
+                                                               : RetirerDesGroupes) != Reponse::Oui)
+            return ScreenAnswer::Stay;
+        for (const std::size_t row : rows)
+            groupes_.erase(groupes_.begin() + row);
+        return changed();
+    }
+
+    Reservation reservation_;
+    std::optional<Reservation> writing_;
+    int preset_;
+    std::optional<F_BMOD> source_;
+
+    Class_BulletinModele modele_;
+    std::vector<LigneModele> lignes_;
+    std::vector<F_GROUPE> groupes_;
+    std::set<int> enregistrees_;
+    bool modified_ = false;
+    bool aRecalculer_ = false;
+
+    // The rows being shown.
+    F_RUB rubrique_;
+    QString sens_;
+    bool propre_ = false;
+    std::array<QString, 6> elements_;
+    F_GROUPE groupe_;
+};
+
+} // namespace
+
+void BMOD_G_GereBulletinModele(const OptionsFiche& options)
+{
+    if (Reservation reservation = ReserveSocieteExclusive())
+        OuvreEcran(EcranModele, std::make_shared<FicheModele>(options, std::move(reservation)),
+                   {.workspace = true});
+}
+
+void BMOD_G_CreeBulletinModele(int& code)
+{
+    Reservation reservation = ReserveSocieteExclusive();
+    if (!reservation)
+        return;
+    const auto contexte = std::make_shared<FicheModele>(OptionsFiche{.mode = ModeFiche::Creation},
+                                                        std::move(reservation), code);
+    OuvreEcran(EcranModele, contexte);
+    if (contexte->hasWritten())
+        code = contexte->codeEcrit;
+}
+
+} // namespace ravo

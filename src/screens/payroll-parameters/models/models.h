@@ -1,0 +1,27 @@
+// Payslip models: which items a payslip carries, and the values that replace the items' own.
+#pragma once
+
+namespace ravo {
+
+class EnsembleMarques;
+struct OptionsFiche;
+
+constexpr int EcranModele = 302;
+constexpr int EcranEditionModeles = 228;
+
+void BMOD_L_GereModeles();
+
+// Modal. The list opens on `code`, which becomes the chosen one, and leaves out the codes below
+// `depart`. `marques` takes the F_BMOD record numbers that the user ticks.
+bool BMOD_L_ChoisitModele(int& code, int depart = 0, EnsembleMarques* marques = nullptr);
+
+// From the list.
+void BMOD_G_GereBulletinModele(const OptionsFiche& options);
+// Creates one, modally, starting from `code`; it becomes the one that was written, if any was.
+void BMOD_G_CreeBulletinModele(int& code);
+
+void BMOD_E_EditeBulletinsModeles();
+
+void registerModels();
+
+} // namespace ravo

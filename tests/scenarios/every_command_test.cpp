@@ -1,0 +1,63 @@
+// Sends every command of the main menu on the sample company, and leaves what opens by Esc.
+#include "datamodel/company/company.h"
+#include "session/commands.h"
+#include "session/run_mode.h"
+#include "shell/commands/main_menu.h"
+#include "support/program/program_fixture.h"
+#include "ui/screens/screen_audit.h"
+
+#include <QAction>
+#include <QApplication>
+
+namespace ravo::test {
+namespace {
+
+// They end the program, or start another one.
+const std::set<int> leaving = {0, 1, 26};
+
+class EveryCommand : public ProgramTest {
+protected:
+    bool somethingIsOpen() const
+    {
+        return user.screenNumber() != 0 || QApplication::activeModalWidget();
+    }
+
+    void lookAndLeave()
+    {
+        constexpr int deepest = 6;
+        for (int depth = 0; depth < deepest && SocieteCourante && somethingIsOpen(); ++depth) {
+            if (user.screenNumber() != 0) {
+                EXPECT_EQ(lookDefects(user.screen()).join("; "), "")
+                    << "screen " << user.screenNumber();
+            }
+            if (user.messages().size() > std::exchange(messagesSeen, user.messages().size())) {
+                EXPECT_NE(user.boxText().trimmed(), "") << "message " << user.messages().back();
+            }
+            user.press(Qt::Key_Escape);
+        }
+        EXPECT_EQ(user.takeErrors().join("; "), "");
+    }
+
+    std::size_t messagesSeen = 0;
+};
+
+TEST_F(EveryCommand, OpensSomethingSoundThatEscCloses)
+{
+    int sent = 0;
+    for (const int commande : registeredCommands()) {
+        QAction* row = window().menu().action(commande);
+        if (!row || !row->isVisible() || !row->isEnabled() || leaving.contains(commande))
+            continue;
+        SCOPED_TRACE(row->text().toStdString());
+        user.run([row] { row->trigger(); });
+        lookAndLeave();
+        if (!SocieteCourante || modeExecution() != ModeExecution::Normal)
+            user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
+        ASSERT_FALSE(somethingIsOpen()) << "screen " << user.screenNumber();
+        ++sent;
+    }
+    EXPECT_GT(sent, 60);
+}
+
+} // namespace
+} // namespace ravo::test
