@@ -3,6 +3,7 @@
 #include "runtime/texts.h"
 #include "ui/screens/bars/menu_catalogue.h"
 #include "ui/windows/icons.h"
+#include "ui/windows/look/colours.h"
 #include "ui/windows/screen_window.h"
 
 #include <QBoxLayout>
@@ -37,9 +38,11 @@ public:
         setFocusPolicy(Qt::NoFocus);
         setFrameShape(QFrame::NoFrame);
         setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-        setStyleSheet("QTreeView::item { padding: 3px 2px; }"
-                      "QTreeView::item:selected { background: palette(highlight);"
-                      " color: palette(highlighted-text); }");
+        // A pale selection, on which the dark strokes of the icons still show.
+        setStyleSheet(QString("QTreeView { selection-background-color: %1; }"
+                              "QTreeView::item { padding: 3px 2px; }"
+                              "QTreeView::item:selected { background: %1; color: %2; }")
+                          .arg(Colour::accentWash.name(), Colour::heading.name()));
     }
 
 protected:

@@ -18,7 +18,7 @@ namespace ravo {
 namespace {
 
 const char* const visibleKey = "Barre verticale/Visible";
-constexpr int widthInCharacters = 29;
+constexpr int widthInCharacters = 25;
 
 bool confirmed(const QString& line1, const QString& line2 = {})
 {
@@ -45,7 +45,7 @@ public:
         setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setIconSize(largeIcons ? QSize(32, 32) : QSize(22, 22));
         setContextMenuPolicy(Qt::CustomContextMenu);
-        setStyleSheet("QListView::item { padding: 5px 6px; }"
+        setStyleSheet("QListView::item { padding: 7px 6px; }"
                       "QListView::item:hover:enabled { background: palette(midlight); }");
     }
 

@@ -14,6 +14,7 @@ namespace ravo {
 namespace {
 
 constexpr int labelGap = 10;
+constexpr int firstLineInset = 4; // brings a label level with the first of several choices
 constexpr int rowGap = 6;
 constexpr int blockGap = 10;
 
@@ -105,6 +106,8 @@ void LayoutBuilder::addRow(QGridLayout& grid, int& row, const Piece& piece)
     if (piece.label && !piece.tall) {
         const bool severalLines =
             piece.widget->sizeHint().height() > 2 * piece.label->sizeHint().height() + rowGap;
+        if (severalLines)
+            piece.label->setContentsMargins(0, firstLineInset, 0, 0);
         grid.addWidget(piece.label, row, 0, severalLines ? Qt::AlignTop : Qt::Alignment());
         grid.addWidget(piece.widget, row++, 1, alignment);
         alignLabel(grid, *piece.label);
