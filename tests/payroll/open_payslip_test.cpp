@@ -56,8 +56,8 @@ protected:
         return all;
     }
 
-    void addQuestion(const QString& code, NiveauReponses niveau, GenreReponse genre,
-                     const QString& lien, int element = 0, const QString& groupe = "PRESENCE")
+    void addQuestion(const QString& code, NiveauReponses niveau, int genre, const QString& lien,
+                     int element = 0, const QString& groupe = "PRESENCE")
     {
         const auto question = files().add<F_QUESTION>();
         *question = {};
@@ -156,12 +156,12 @@ TEST_F(SaisieDuBulletin, ASaveIsWholeOrNothingAndCanBeTriedAgain)
 
 TEST_F(SaisieDuBulletin, QuestionsWhoseLinkLeadsNowhereAreLeftOutAndTheRestPaged)
 {
-    using enum GenreReponse;
+    using namespace TypeReponse;
     constexpr auto niveau = NiveauReponses::Bulletin;
     addQuestion("X1", niveau, Rubrique, "310", 4);  // no employer's rate on a gross item
     addQuestion("X2", niveau, Rubrique, "8100", 3); // not on his payslip
     addQuestion("X3", niveau, Constante, "INCONNUE");
-    addQuestion("X4", niveau, Nombre, "");
+    addQuestion("X4", niveau, Valeur, "");
     for (int n = 0; n < 6; ++n)
         addQuestion("Q" + QString::number(n), niveau, Constante, "H_SUP25");
     addQuestion("A", niveau, Rubrique, "310", 3, "SUPPLEMENT");
@@ -175,7 +175,7 @@ TEST_F(SaisieDuBulletin, QuestionsWhoseLinkLeadsNowhereAreLeftOutAndTheRestPaged
 TEST_F(SaisieDuBulletin, ACompanyDateReachesItsConstantWithItsFullYear)
 {
     defineConstant("ACCORD", ConstanteValeur, [](F_CST&) {});
-    addQuestion("ACCORD", NiveauReponses::Societe, GenreReponse::Date, "ACCORD");
+    addQuestion("ACCORD", NiveauReponses::Societe, TypeReponse::Date, "ACCORD");
     TGestionReponses reponses(bulletin, NiveauReponses::Societe);
     reponses.ConstruitLignes();
     reponses.lignes.at(0).valeur.nombre = janvier(15);

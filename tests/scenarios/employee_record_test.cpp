@@ -1,4 +1,5 @@
 // The employee record, as the administrator of the sample company uses it in February 2026.
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_opening.h"
 #include "datamodel/employee/employee_access.h"
@@ -8,6 +9,7 @@
 #include "datamodel/records/F_ENF.h"
 #include "datamodel/records/F_HST_ADRESSE.h"
 #include "datamodel/records/F_HST_SALAIRE.h"
+#include "datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "maintenance/installation/sample_company.h"
 #include "payroll/calculation/payslip_calculation.h"
 #include "payroll/constants/cumul_numbers.h"
@@ -321,6 +323,61 @@ TEST_F(EmployeeRecord, AValueOfHisOwnOnAnItemIsPaid)
     user.press(Qt::Key_Return);
     save();
     EXPECT_EQ(OnFile("0002").brutCalcule(), before + 120);
+}
+
+TEST_F(EmployeeRecord, AFundAttachmentHoldsOnlyOnceHeIsSaved)
+{
+    const auto numeros = openFile<F_RATTACHEMENTCAISSE>();
+    RattachementCaisse_PoseCle(*numeros, 1, "R1");
+    numeros->IdRattachementCaisse = 7;
+    ASSERT_TRUE(written(SCREER(numeros)));
+
+    const auto attach = [&] {
+        open("0002", {.commande = commandeDePage(PageSalarie::Prevoyance)});
+        user.click("Choisir");
+        user.command("Choisir");
+        EXPECT_EQ(user.text("Rattachement 1/Numéro"), "R1");
+    };
+    attach();
+    abandon();
+    EXPECT_EQ(OnFile("0002").fiche->FP_IdRattachementCaisse[0], 0);
+    attach();
+    save();
+    user.click("Valider"); // the change of situation
+    EXPECT_EQ(OnFile("0002").fiche->FP_IdRattachementCaisse[0], 7);
+}
+
+TEST_F(EmployeeRecord, ACorrectedLeaveGrossStaysWhileTheOtherTotalsFollowTheHistory)
+{
+    OnFile altered("0002");
+    const double brut = altered.cumul(Cumul::Brut).VB_.ValeurCum_.Annee;
+    F_CUMSAL* line = CSAL_X_Free_Cum_sal(Get_PCumulSalarie(altered), Cumul::Brut);
+    line->VB_.ValeurCum_.Annee = brut + 1;
+    ASSERT_TRUE(CSAL_X_Ecr_Cum_Sal(Get_PCumulSalarie(altered), *line) &&
+                enregistreSalarie(altered.files()));
+
+    open("0002", {.commande = commandeDePage(PageSalarie::Salaire)});
+    user.fill("Brut des congés", "31000");
+    save();
+    EXPECT_EQ(OnFile("0002").cumul(Cumul::BrutConges).VB_.ValeurCum_.Annee, 31000);
+    EXPECT_EQ(OnFile("0002").cumul(Cumul::Brut).VB_.ValeurCum_.Annee, brut);
+}
+
+TEST_F(EmployeeRecord, HiresAndCopiesAreInTheListAtOnceAndItsRecordLeadsToDuplicates)
+{
+    user.command("Liste des salariés");
+    for (const auto& [commande, nom] : {std::pair{"Créer", "ROUX"}, {"Dupliquer", "PETIT"}}) {
+        user.command(commande);
+        user.fill("Nom", nom);
+        save();
+        user.selectRow(nom);
+    }
+    EXPECT_THAT(user.currentRow(), Says(afterNext));
+
+    user.selectRow("0002");
+    user.press(Qt::Key_Return);
+    page(PageSalarie::Duplicatas);
+    EXPECT_THAT(user.rows(), ElementsAre(Says("31/01/2026")));
 }
 
 TEST_F(EmployeeRecord, ASaveThatFailsOrIsKilledLeavesHimWhollyOld)

@@ -11,6 +11,7 @@
 #include "runtime/amounts.h"
 #include "screens/employees/record/employee_entry.h"
 #include "session/rights.h"
+#include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 #include "ui/fields/grids/list_grid.h"
 
@@ -224,6 +225,11 @@ TEST_F(PayslipEntry, AnswersAreSavedWithTheEmployeeRecord)
 
     user.run([this] { ASSIST_LanceAssistant({NiveauReponses::Salarie, employee()}); });
     EXPECT_THAT(user.rows().at(0), Says("À vélo"));
+
+    const PrintedPdf pdf;
+    user.command("Imprimer");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("À vélo"));
 }
 
 TEST_F(PayslipEntry, ACalculationAsksItsQuestions)

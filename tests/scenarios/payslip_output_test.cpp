@@ -179,9 +179,26 @@ TEST_F(PayslipOutput, TheTotalsAreVerifiedAndListed)
     ASSERT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
     EXPECT_THAT(pdf.text(), Holds("Avec des écarts : 0"));
 
-    user.run([] { BCUM_E_ImprimeBulletinObjets(GenreEdition::Cumuls); });
+    user.command("Historique des bulletins");
+    user.command("Imprimer");
     user.click("Lancer");
     EXPECT_THAT(pdf.text().simplified(), Holds("Salaire brut 7 800,00 7 800,00"));
+}
+
+TEST_F(PayslipOutput, AnAdvanceIsPrintedFromItsList)
+{
+    const PrintedPdf pdf;
+    user.command("Acomptes");
+    user.selectRow("0002");
+    user.press(Qt::Key_Return);
+    user.fill("À verser", "312,5");
+    user.click("Enregistrer");
+    user.command("Tout marquer");
+    user.command("Noter comme versé");
+    user.click("Oui");
+    user.command("Imprimer");
+    user.click("Lancer");
+    EXPECT_THAT(pdf.text(), Holds("312,50"));
 }
 
 } // namespace

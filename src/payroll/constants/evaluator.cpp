@@ -8,6 +8,7 @@
 #include "datamodel/records/F_REPONSE.h"
 #include "payroll/constants/constant_kinds.h"
 #include "payroll/constants/constant_rules.h"
+#include "payroll/entry/question_kinds.h"
 #include "payroll/owner_files.h"
 #include "runtime/amounts.h"
 #include "runtime/text.h"
@@ -21,7 +22,6 @@ namespace {
 
 constexpr std::size_t DeepestNesting = 50;
 constexpr int LastControlCumul = 63;
-constexpr int DateQuestion = 3; // QUEST_TypeDeLaQuestion
 
 double evaluate(ContexteEvaluation& contexte, QStringView prefix, const Operand& element)
 {
@@ -175,7 +175,7 @@ double answer(ContexteEvaluation& contexte, const F_CST& constante)
 
     const auto questions = contexte.donnees->file<F_QUESTION>();
     PrepareCleQuestion(*questions, code);
-    if (!found(SCHERCHER(questions, 2)) || questions->QUEST_TypeDeLaQuestion != DateQuestion)
+    if (!found(SCHERCHER(questions, 2)) || questions->QUEST_TypeDeLaQuestion != TypeReponse::Date)
         return reponses->REP_REPONSE;
     return dateNumber(DayNumber(wholePart(reponses->REP_REPONSE, DernierJour)), true);
 }

@@ -40,13 +40,13 @@ int linkedItem(const F_QUESTION& question)
 
 bool hasOwnAnswer(const LigneReponse& ligne)
 {
-    return ligne.genre() != GenreReponse::Rubrique && ligne.genre() != GenreReponse::Constante;
+    return ligne.genre() != TypeReponse::Rubrique && ligne.genre() != TypeReponse::Constante;
 }
 
 // Constants and cumuls hold a date as the number that reads like it.
 bool holdsDateNumber(const LigneReponse& ligne)
 {
-    return ligne.genre() == GenreReponse::Date && linkedItem(ligne.question) == 0;
+    return ligne.genre() == TypeReponse::Date && linkedItem(ligne.question) == 0;
 }
 
 bool ElementAutorise(const F_RUB& rubrique, Element element)
@@ -79,17 +79,17 @@ QString titleOfGroup(const File<F_GROUPE>& groupes, const F_QUESTION& question)
 QString LigneReponse::texteAffiche() const
 {
     switch (genre()) {
-    case GenreReponse::Choix: {
+    case TypeReponse::Choix: {
         const auto chosen = std::ranges::find(choix, valeur.nombre, &Choix::numero);
         if (chosen != choix.end())
             return chosen->intitule;
         return valeur.nombre == 0 ? QString() : formatAmount(valeur.nombre, 0);
     }
-    case GenreReponse::OuiNon:
+    case TypeReponse::NonOui:
         return LibelleCodeTable(TableNonOui, valeur.nombre == 1 ? 2 : 1);
-    case GenreReponse::Date:
+    case TypeReponse::Date:
         return FormateDate(DayNumber(wholePart(valeur.nombre, DernierJour)));
-    case GenreReponse::Texte:
+    case TypeReponse::Texte:
         return valeur.texte;
     default:
         return formatAmount(valeur.nombre, decimalesDePaie().constante);
@@ -184,7 +184,7 @@ void TGestionReponses::ConstruitLignes(const QString& matricule)
             continue;
         ligne.initiale = ligne.valeur;
         ligne.groupe = titleOfGroup(files.add<F_GROUPE>(), question);
-        if (ligne.genre() == GenreReponse::Choix)
+        if (ligne.genre() == TypeReponse::Choix)
             ligne.choix = choicesOf(files.add<F_CHOIX>(), question);
         lignes.push_back(std::move(ligne));
     }
@@ -231,7 +231,7 @@ bool TGestionReponses::ecritReponse(const LigneReponse& ligne, const QString& ma
 bool TGestionReponses::ecritLien(const LigneReponse& ligne)
 {
     // A text has no value to pass on.
-    if (!isLinked(ligne.question) || ligne.genre() == GenreReponse::Texte)
+    if (!isLinked(ligne.question) || ligne.genre() == TypeReponse::Texte)
         return true;
     Operand* lie = operandeLie(ligne.question, true);
     if (!lie)

@@ -4,6 +4,7 @@
 
 #include "database/file_set.h"
 #include "datamodel/records/F_QUESTION.h"
+#include "payroll/entry/question_kinds.h"
 
 #include <QString>
 
@@ -12,11 +13,12 @@
 
 namespace ravo {
 
-// QUEST_NatureDeLaQuestion.
-enum class NiveauReponses { Societe = 0, Salarie = 11, Bulletin = 12 };
-
-// QUEST_TypeDeLaQuestion. The two linked types have no answer of their own on file.
-enum class GenreReponse { Choix = 0, OuiNon, Nombre, Date, Rubrique, Constante, Texte };
+// The natures whose questions are answered.
+enum class NiveauReponses {
+    Societe = NatureQuestion::Societe,
+    Salarie = NatureQuestion::Salarie,
+    Bulletin = NatureQuestion::Bulletin,
+};
 
 struct ValeurReponse {
     double nombre = 0; // a day number for a date, the choice's own number for a choice
@@ -37,7 +39,7 @@ struct LigneReponse {
     ValeurReponse valeur;
     ValeurReponse initiale;
 
-    GenreReponse genre() const { return GenreReponse(question.QUEST_TypeDeLaQuestion); }
+    int genre() const { return question.QUEST_TypeDeLaQuestion; } // a TypeReponse
     bool modifiee() const { return valeur != initiale; }
     QString texteAffiche() const;
 };

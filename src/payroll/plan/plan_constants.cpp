@@ -2,6 +2,7 @@
 #include "datamodel/records/F_CST.h"
 #include "datamodel/records/F_CST_RUBRIQUE.h"
 #include "datamodel/records/F_GROUPE.h"
+#include "payroll/constants/constant_definition.h"
 #include "payroll/constants/constant_rules.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/plan/plan_writer.h"
@@ -142,6 +143,7 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
 {
     F_CST constante = named(entry);
     constante.CT_TypeCst = ConstanteCumul;
+    constante.ZR_CT_FlagInfosGenerales = MarqueConstante::Protegee; // the calculation relies on it
     QStringList groupes{"KELM"};
     for (const PlanClause& clause : entry.clauses) {
         if (clause.keyword == "cumul") {

@@ -346,6 +346,20 @@ TEST_F(EmployeeList, AReleasedLoanKeepsHimAndAFailedDeletionLeavesHimWhole)
                   });
 }
 
+TEST_F(EmployeeList, AKilledDeletionLeavesHimWhole)
+{
+    select("0004");
+    const F_SAL salarie = files().file<F_SAL>();
+    const auto counts = [&] {
+        return std::array{all<F_SAL>().size(), all<F_RENSSAL>().size(), all<F_CUMSAL>().size()};
+    };
+    const auto before = counts();
+    EXPECT_GT(killAtEachWrite([&] { return SupprimeSalarie(files(), salarie); },
+                              [&] { ASSERT_EQ(counts(), before); }, Writes::Disk),
+              3);
+    EXPECT_EQ(counts()[0], before[0] - 1);
+}
+
 TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
 {
     deny(DroitListe::Acomptes, 3);

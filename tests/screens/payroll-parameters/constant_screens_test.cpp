@@ -277,7 +277,7 @@ TEST_F(ConstantScreens, NothingIsStoredBeforeTheSave)
 
     modify("BRUT");
     user.click("Ajouter des modèles");
-    user.click("Choisir");
+    user.command("Choisir");
     user.press(Qt::Key_Escape);
     user.click("Ne pas enregistrer");
 
@@ -349,6 +349,11 @@ TEST_F(ConstantScreens, AUserCumulGetsANumberAGroupAndDefaultsThatGoWithIt)
     user.command("Supprimer");
     user.click("Supprimer");
     EXPECT_FALSE(stored().contains("PANIERS"));
+
+    // Those of the plan are protected from the start.
+    user.selectRow("NET_PAYER");
+    user.command("Supprimer");
+    dismiss(118);
 }
 
 TEST_F(ConstantScreens, AnUnknownCodeMayBeCreatedButNoneThatIsBeingEdited)

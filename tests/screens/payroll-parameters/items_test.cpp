@@ -12,7 +12,6 @@
 #include "screens/payroll-parameters/items/item_totals.h"
 #include "screens/payroll-parameters/items/item_usage.h"
 #include "screens/payroll-parameters/items/items.h"
-#include "session/choosers.h"
 #include "session/commands.h"
 #include "session/rights.h"
 #include "support/database/write_faults.h"
@@ -75,13 +74,10 @@ protected:
 
     void addToModel(int modele)
     {
-        registerChooser(
-            NatureCode::BulletinModele,
-            {.cherche = [](const DemandeCode&) { return true; },
-             .choisit =
-                 [=](const DemandeCode& demande) { return demande.code.setNumber(modele); }});
         user.click("Bulletins modèles");
         user.click("Ajouter");
+        user.selectRow(modele == ModeleCadre ? "Cadre" : "Non-cadre");
+        user.command("Choisir");
     }
 
     double paid(const QString& matricule, int rubrique)
@@ -122,6 +118,9 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
 
     EXPECT_EQ(item(6300)->RU_NoDOrdre, 5'630'000);
     EXPECT_EQ(item(6300)->RU_plafond.code().text().trimmed(), "PLAFOND");
+    F_RUB created = *item(6300);
+    for (const Element printed : {Element::Base, Element::TauxSalarial, Element::MontantSalarial})
+        EXPECT_TRUE(operandeDeRubrique(created, printed).flags & IndicateurElement::Totalise);
     EXPECT_EQ(paid("0002", 6300), 60);
     EXPECT_EQ(paid("0001", 6300), 0);
 }

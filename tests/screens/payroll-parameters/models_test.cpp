@@ -128,6 +128,36 @@ TEST_F(Models, ARemovedItemLeavesThePayslipsUnlessTheSaveFailsOrIsDeclined)
     EXPECT_EQ(gross(), 2050);
 }
 
+TEST_F(Models, ARemovedItemKeepsItsYearTotalAndAKillChangesNothing)
+{
+    hirePaid("0002", 2000);
+    enter(300, Element::MontantSalarial, 100);
+    Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(300)->RB_Rub_.Val_Monsal_annee = 700;
+    PayrollCompany::save();
+    const auto gross = [&] {
+        select("0002");
+        EXPECT_TRUE(calculate());
+        return cumul(Cumul::Brut);
+    };
+
+    open("Non-cadre");
+    user.selectRow("Prime mensuelle");
+    user.click("Retirer");
+    const auto saved = [&] {
+        save();
+        return !storedItems(1).contains(300);
+    };
+    const auto whollyOneOrTheOther = [&] {
+        EXPECT_EQ(gross(), storedItems(1).contains(300) ? 2100 : 2000);
+    };
+    EXPECT_GT(killAtEachWrite(saved, whollyOneOrTheOther, Writes::Disk), 3);
+
+    EXPECT_EQ(gross(), 2000);
+    const F_BNSSAL* kept = Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(300);
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->RB_Rub_.Val_Monsal_annee, 700);
+}
+
 TEST_F(Models, ACopyHasItsOwnLinesAndGroupsAndTakesThemAwayWithIt)
 {
     const std::set<int> source = storedItems(2);

@@ -23,13 +23,13 @@ constexpr int champBoutons = 803;
 int screenOf(const LigneReponse& ligne)
 {
     switch (ligne.genre()) {
-    case GenreReponse::Choix:
+    case TypeReponse::Choix:
         return 1082;
-    case GenreReponse::OuiNon:
+    case TypeReponse::NonOui:
         return 1085;
-    case GenreReponse::Date:
+    case TypeReponse::Date:
         return 1084;
-    case GenreReponse::Texte:
+    case TypeReponse::Texte:
         return 1374;
     default:
         return 1083;
@@ -134,20 +134,20 @@ void CasesReponses::montre(const std::vector<int>& lignes)
         own.ligne = lignes[slot];
         own.question = ligne.question.QUEST_Intitule;
         switch (ligne.genre()) {
-        case GenreReponse::Choix:
+        case TypeReponse::Choix:
             own.controle = Choix;
             own.rang = int(std::ranges::find(ligne.choix, valeur, &LigneReponse::Choix::numero) -
                            ligne.choix.begin());
             break;
-        case GenreReponse::OuiNon:
+        case TypeReponse::NonOui:
             own.controle = OuiNon;
             own.rang = valeur == 1;
             break;
-        case GenreReponse::Date:
+        case TypeReponse::Date:
             own.controle = Date;
             own.date = DayNumber(wholePart(valeur, DernierJour));
             break;
-        case GenreReponse::Texte:
+        case TypeReponse::Texte:
             own.controle = Texte;
             own.texte = ligne.valeur.texte;
             break;

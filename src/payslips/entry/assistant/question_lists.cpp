@@ -8,6 +8,7 @@
 #include "runtime/interaction.h"
 #include "screens/employees/record/employee_entry.h"
 #include "screens/employees/record/record_extensions.h"
+#include "screens/payroll-parameters/questions/questions.h"
 #include "session/rights.h"
 #include "ui/screens/standard/record_context.h"
 #include "ui/windows/command_states.h"
@@ -32,6 +33,7 @@ public:
         : demande_(demande), questionnaire_(demande.niveau)
     {
         FIN_STD_DeclareCommande(commandeRepondre, [this] { return answer(); });
+        FIN_STD_DeclareCommande(Commande::Imprimer, [this] { return print(); });
         FIN_STD_DeclareCommande(Commande::Precedente, [this] { return step(false); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return step(true); });
     }
@@ -65,6 +67,14 @@ private:
                                   [this] { return questionnaire_.enregistre(); });
         }
         return ScreenAnswer::Redisplay;
+    }
+
+    ScreenAnswer print()
+    {
+        const F_SAL* salarie =
+            questionnaire_.ofEmployee() ? &questionnaire_.bulletin.salarie() : nullptr;
+        QUEST_E_ImprimeReponses(int(demande_.niveau), salarie);
+        return ScreenAnswer::Stay;
     }
 
     bool accepts(const F_SAL& salarie) const

@@ -185,6 +185,7 @@ bool FicheSalarie::prepareBulletin()
     return (!nouveauModele || changeDeModele(files(), modele)) &&
            ecritValeursDuContrat(Get_PCumulSalarie(files()), personnel_.FP_Salaire_.Type,
                                  valeurs_) &&
+           (!nouveauBrut || creating() || regulariseAvantBrutConges(*this)) &&
            (!nouveauBrut || corrigeBrutConges(*this, valeurs_.brutConges)) &&
            (!creating() || initialiseCumulsDuSalarie(files(), modele));
 }

@@ -40,8 +40,9 @@ bool chooseOrCreate(Operand& valeur, ToucheConstante touche, bool force,
     const bool obtained = touche == ToucheConstante::Liste
                               ? CST_L_ChoisitConstante(code, {.filtre = filtre})
                               : requireRight(DroitConstante::Creer) && creeConstante(code, force);
+    // The other flags say how an item prints and totals this element.
     if (obtained)
-        valeur = Operand::ofCode(code, Operand::Entered);
+        valeur = Operand::ofCode(code, valeur.flags | Operand::Entered);
     return obtained;
 }
 

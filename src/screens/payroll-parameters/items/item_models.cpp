@@ -2,11 +2,12 @@
 #include "database/company/bases.h"
 #include "datamodel/records/F_BMOD.h"
 #include "forms/lists/file_position.h"
+#include "forms/marks/marked_set.h"
 #include "runtime/interaction.h"
 #include "screens/company/standard_plan.h"
 #include "screens/payroll-parameters/items/item_record.h"
 #include "screens/payroll-parameters/items/item_usage.h"
-#include "session/choosers.h"
+#include "screens/payroll-parameters/models/models.h"
 #include "ui/fields/lists/list_field.h"
 
 namespace ravo {
@@ -48,16 +49,19 @@ void FicheRubrique::declareModels()
 
 void FicheRubrique::ajouteModeles()
 {
-    int modele = 0;
-    FileOwner apart;
-    if (!hasCode(ChoisitCodeParNature(
-            {.owner = apart, .nature = NatureCode::BulletinModele, .code = modele, .liste = true})))
+    EnsembleMarques marques;
+    if (int code = 0; !BMOD_L_ChoisitModele(code, 0, &marques))
         return;
-    if (modeleAccepteRubrique(modele, fiche))
-        modeles_.insert(modele);
-    else
-        MAIN_AfficheMessage(Boite::Information, estCotisation() ? CotisationsPleines : ModelePlein,
-                            QString::number(modele));
+    const auto modele = openFile<F_BMOD>();
+    for (PositionMarque at = 0; SELECT_LitSuivant(at, modele, &marques);) {
+        const int code = modele->BM_Code;
+        if (modeleAccepteRubrique(code, fiche))
+            modeles_.insert(code);
+        else
+            MAIN_AfficheMessage(Boite::Information,
+                                estCotisation() ? CotisationsPleines : ModelePlein,
+                                QString::number(code));
+    }
 }
 
 void FicheRubrique::retireModeles()

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "datamodel/records/F_QUESTION.h"
+#include "payroll/entry/question_kinds.h"
 
 #include <functional>
 #include <map>
@@ -11,16 +12,6 @@ namespace ravo {
 class EnsembleMarques;
 struct F_SAL;
 struct OptionsFiche;
-
-// QUEST_NatureDeLaQuestion; code table 318 names nature n under code n + 1.
-namespace NatureQuestion {
-enum : int { Societe = 0, Assistant = 1, Toutes = 10, Salarie = 11, Bulletin = 12 };
-} // namespace NatureQuestion
-
-// QUEST_TypeDeLaQuestion; the same with table 320.
-namespace TypeReponse {
-enum : int { Choix, NonOui, Valeur, Date, Rubrique, Constante, Texte };
-} // namespace TypeReponse
 
 constexpr int tableNatures = 318;
 constexpr int tableTypesReponse = 320;

@@ -1,9 +1,11 @@
 // The fields of the sums (period, lines, nature), of the answers and of the cumuls.
+#include "database/company/bases.h"
 #include "datamodel/records/F_QUESTION.h"
 #include "forms/lists/list_descriptor.h"
 #include "forms/marks/marked_set.h"
 #include "payroll/calculation/formulas.h"
 #include "payroll/constants/cumul_numbers.h"
+#include "payroll/entry/question_kinds.h"
 #include "runtime/calendar.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
@@ -13,6 +15,7 @@
 #include "screens/payroll-parameters/constants/record/constant_record.h"
 #include "screens/payroll-parameters/constants/record/sum_lines.h"
 #include "screens/payroll-parameters/items/items.h"
+#include "screens/payroll-parameters/models/models.h"
 
 #include <algorithm>
 
@@ -23,7 +26,6 @@ enum Liste { Rubriques = 3, Cumuls = 4, Defauts = 5 };
 
 constexpr int boiteConfirmation = 130;
 constexpr int boiteSuppression = 38;
-constexpr int noQuestion = 10; // CT_Operande3 of an answer that names none
 constexpr Byte defautModifie = 0x10;
 
 namespace Message {
@@ -69,7 +71,8 @@ int natureDeLaQuestion(const QString& code)
     TBaseF files;
     const auto question = files.add<F_QUESTION>();
     PrepareCleQuestion(*question, code);
-    return found(SCHERCHER(question, 2)) ? question->QUEST_NatureDeLaQuestion : noQuestion;
+    return found(SCHERCHER(question, 2)) ? int(question->QUEST_NatureDeLaQuestion)
+                                         : NatureQuestion::Toutes;
 }
 
 QString nomsDesMontants(int montants)
@@ -272,13 +275,17 @@ void FicheConstante::declareLines()
 
 void FicheConstante::ajouteModeles()
 {
-    std::vector<CodeEtIntitule> offered = modeles();
-    for (const F_CSTBMOD& defaut : detail_.defauts)
-        std::erase_if(offered,
-                      [&](const auto& m) { return m.code.toInt() == defaut.CBM_CodeBMod; });
-    for (const QString& code : choisitParmi(offered)) {
+    EnsembleMarques marques;
+    if (int code = 0; !BMOD_L_ChoisitModele(code, 0, &marques))
+        return;
+    const auto modele = openFile<F_BMOD>();
+    for (PositionMarque at = 0; SELECT_LitSuivant(at, modele, &marques);) {
+        if (std::ranges::any_of(detail_.defauts, [&](const F_CSTBMOD& defaut) {
+                return defaut.CBM_CodeBMod.get() == modele->BM_Code;
+            }))
+            continue;
         F_CSTBMOD& defaut = detail_.defauts.emplace_back();
-        defaut.CBM_CodeBMod = code.toInt();
+        defaut.CBM_CodeBMod = int(modele->BM_Code);
         defaut.CBM_Defaut = fiche.CT_Constante1;
     }
     std::ranges::sort(detail_.defauts, {}, [](const F_CSTBMOD& d) { return d.CBM_CodeBMod.get(); });
