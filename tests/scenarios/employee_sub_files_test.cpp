@@ -395,9 +395,6 @@ TEST_F(EmployeeSubFiles, HistoriesCheckTheirPeriodsAndTheirCodes)
     user.command("Enregistrer");
     EXPECT_THAT(user.rows(), ElementsAre(Says("SANTE|REF-1")));
 
-    F_TAB motif;
-    TABLE_PrepareCle(motif, TypeTable::MotifPeriode, QString("902"));
-    store(motif);
     page(PageSalarie::ChangementsSituation);
     for (const bool second : {false, true}) {
         user.command("Créer");

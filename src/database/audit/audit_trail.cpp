@@ -1,5 +1,6 @@
 #include "database/audit/audit_trail.h"
 
+#include "database/generated.h"
 #include "database/transaction.h"
 #include "platform/paths.h"
 #include "platform/switches.h"
@@ -64,43 +65,20 @@ void append(const Row& row)
     sqlite3_reset(trail->insert.get());
 }
 
-ValueRef::Type valueTypeOf(const FieldDescription& field)
-{
-    using Type = ValueRef::Type;
-    if (isShortString(field.type))
-        return Type::ShortString;
-    switch (field.type) {
-    case FieldType::Characters:
-        return Type::FixedText;
-    case FieldType::Date:
-        return Type::Day;
-    case FieldType::Single:
-        return Type::Real4;
-    case FieldType::Real:
-    case FieldType::Amount:
-        return Type::Real;
-    case FieldType::Operand:
-        return Type::Operand;
-    case FieldType::Bytes:
-        return field.size == 1 ? Type::Byte : Type::Bytes;
-    default:
-        return field.size == 1   ? Type::Byte
-               : field.size == 2 ? Type::Int16
-               : field.size == 4 ? Type::Int32
-                                 : Type::Bytes;
-    }
-}
-
 QString textOf(const FieldDescription& field, std::span<const std::uint8_t> record)
 {
-    QByteArray bytes(reinterpret_cast<const char*>(&record[field.offset]), field.size);
-    const ValueRef value(valueTypeOf(field), bytes.data(), field.size);
+    std::vector<Byte> copy(record.begin(), record.end());
+    const ValueRef value = fieldValue(copy, field);
     if (value.isText() || (value.operand() && value.operand()->isCode()))
         return value.text();
     if (value.type() == ValueRef::Type::Day)
         return FormateDate(DayNumber(value.integer()));
     if (value.type() == ValueRef::Type::Bytes)
-        return bytes.toHex();
+        return field.size == 1
+                   ? QString::number(copy[field.offset])
+                   : QString(
+                         QByteArray(reinterpret_cast<const char*>(&copy[field.offset]), field.size)
+                             .toHex());
     return value.isInteger() ? QString::number(value.integer()) : SUIVI_TexteReel(value.number());
 }
 

@@ -222,7 +222,7 @@ void TGroupEnum::showChoices()
     for (int row = 0; const Choice& choice : choices()) {
         auto* radio = new QRadioButton(withoutMnemonic(choice.text));
         radio->setAutoExclusive(false); // the group sees to it
-        radio->setEnabled(!disabled_.contains(choice.value));
+        radio->setEnabled(!greyed_.contains(choice.value));
         radio->installEventFilter(this);
         group_->addButton(radio, row);
         grid_->addWidget(radio, row / perLine, row % perLine);
@@ -259,11 +259,11 @@ void TGroupEnum::PrendFocus()
 void TGroupEnum::FixeActivation(int value, bool enabled)
 {
     if (enabled)
-        disabled_.erase(value);
+        greyed_.erase(value);
     else
-        disabled_.insert(value);
+        greyed_.insert(value);
     for (int row = 0; const Choice& choice : choices())
-        group_->button(row++)->setEnabled(!disabled_.contains(choice.value));
+        group_->button(row++)->setEnabled(!greyed_.contains(choice.value));
 }
 
 // Qt's own arrows check a radio without clicking it, so nothing would be validated.

@@ -108,7 +108,7 @@ private:
 
     QButtonGroup* group_;
     QGridLayout* grid_;
-    std::set<int> disabled_;
+    std::set<int> greyed_;
 };
 
 // Only shows the picture of the value.
