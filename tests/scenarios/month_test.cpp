@@ -141,8 +141,7 @@ TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
     user.click("Choisir");
     user.press(Qt::Key_Return);
     user.click("Fermer");
-    EXPECT_THAT(run("Clôturer"),
-                AllOf(Says("1 salarié(s) ne sont pas clôturés"), Says("reste ouverte")));
+    EXPECT_THAT(run("Clôturer"), AllOf(Says("Salariés non clôturés : 1."), Says("reste ouverte")));
 
     auto& acompte =
         CSAL_X_Free_Cum2_Sal<F_CUM2SAL>(readFirstEmployee(), NumeroCumul::DernierAcompte)
