@@ -1,6 +1,5 @@
 // An administrator sets a company up through the menus alone.
 #include "database/company/bases.h"
-#include "datamodel/company/company.h"
 #include "session/rights.h"
 #include "support/program/program_fixture.h"
 
@@ -88,6 +87,7 @@ TEST_F(CompanySetup, AllThatANewCompanyIsGivenIsOfferedOnceItIsReopened)
     user.command("Caisses");
     user.command("Créer");
     EXPECT_THAT(offered("Caisse"), Contains(Says("Congés BTP")));
+    EXPECT_THAT(offered("Paiement 1/Banque"), ElementsAre(Says("Banque de la Maine")));
     user.press(Qt::Key_Escape);
     user.command("Fermer");
     user.command("Modifier");
@@ -97,6 +97,10 @@ TEST_F(CompanySetup, AllThatANewCompanyIsGivenIsOfferedOnceItIsReopened)
 
     user.command("Nouveau salarié");
     EXPECT_THAT(offered("Nationalité"), Contains(Says("Andorrane")));
+    user.fill("Matricule", "1");
+    for (int page = 0; page < 2; ++page)
+        user.press(Qt::Key_PageDown, Qt::ControlModifier);
+    EXPECT_THAT(offered("Établissement"), Contains(Says("Agence de Nantes")));
 }
 
 TEST_F(CompanySetup, WhoMayOnlyConsultCannotSave)

@@ -24,6 +24,7 @@
 #include "ui/screens/bars/explorer_bar.h"
 
 #include <QImage>
+#include <QTreeWidget>
 
 using namespace testing;
 
@@ -84,7 +85,7 @@ protected:
     void nextPage(int count = 1)
     {
         while (count-- > 0)
-            user.run([this] { user.screen().find<TQNExplorerBar>()->Navigue(true, false); });
+            user.press(Qt::Key_PageDown, Qt::ControlModifier);
     }
     void typeIn(const QString& label, const QString& text)
     {
@@ -278,8 +279,16 @@ TEST_F(EmployeeRecord, ARaiseAndAMoveLeaveTheOldValuesInTheHistories)
     ASSERT_EQ(all<F_HST_ADRESSE>().size(), 1u);
     EXPECT_EQ(all<F_HST_ADRESSE>()[0].AA_Adr.Rue1, "18 impasse des Vignes");
 
-    // The next edit is no second raise.
     open("0003");
+    QStringList marked;
+    const auto* links = user.screen().find<TQNExplorerBar>()->findChild<QTreeWidget*>();
+    for (const QTreeWidgetItem* link :
+         links->findItems("•", Qt::MatchEndsWith | Qt::MatchRecursive))
+        marked << link->text(0);
+    EXPECT_THAT(marked, AllOf(Contains(Says("Salaire")), Contains(Says("Adresse")),
+                              Not(Contains(Says("Famille")))));
+
+    // The next edit is no second raise.
     user.fill("Badge", "B-17");
     save();
     EXPECT_EQ(OnFile("0003").fiche->FP_NumeroDeBadge, "B-17");

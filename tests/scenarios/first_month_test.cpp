@@ -1,6 +1,8 @@
 // A new user's first month, through the menus alone: from no company to a reprinted payslip.
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/records/F_SAL.h"
 #include "support/database/sql_server.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
@@ -26,6 +28,14 @@ double netOf(const QString& payslip)
     return (match.captured(1).simplified().remove(' ') + '.' + match.captured(2)).toDouble();
 }
 
+// Of the only employee.
+int payState()
+{
+    const auto salarie = openFile<F_SAL>();
+    SPREMIERE(salarie, 1);
+    return salarie->SA_Etat_Paie;
+}
+
 class FirstMonth : public ProgramTest {
 protected:
     void play()
@@ -34,10 +44,13 @@ protected:
         createModel();
         hire();
         enterBonus();
+        EXPECT_EQ(payState(), EtatPaie::ACalculer);
 
         user.command("Calculer les bulletins");
         finish("Calculer", "calculé");
+        EXPECT_EQ(payState(), EtatPaie::Calcule);
         const QString payslip = print();
+        EXPECT_EQ(payState(), EtatPaie::ACloturer);
         EXPECT_THAT(payslip, Holds("Ateliers Martin"));
         EXPECT_THAT(payslip, Holds("Prime exceptionnelle 150,00"));
         EXPECT_NEAR(netOf(payslip), referenceNet, roundingOfTheLines) << payslip.toStdString();
@@ -45,8 +58,10 @@ protected:
         user.command("Clôturer le mois");
         user.choose("Compte rendu", "Aucun");
         finish("Clôturer", "janvier 2026 est clôturée");
+        EXPECT_EQ(payState(), EtatPaie::Cloture);
         user.command("Ouvrir le mois");
         finish("Ouvrir", "février 2026 est ouverte");
+        EXPECT_EQ(payState(), EtatPaie::ACalculer);
 
         const QString duplicate = reprint();
         EXPECT_THAT(duplicate, Holds("DUPLICATA"));

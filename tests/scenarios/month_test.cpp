@@ -1,4 +1,5 @@
 // The batches of the pay cycle, through the menus, on the sample company in February.
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
@@ -8,6 +9,7 @@
 #include "payroll/periods/period_closing.h"
 #include "runtime/dates.h"
 #include "session/commands.h"
+#include "support/core/child_process.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
@@ -160,6 +162,43 @@ TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
     user.click("Clôturer");
     waitForScreen(388);
     EXPECT_THAT(run("Effacer ces bulletins et clôturer"), Says("est clôturée"));
+}
+
+TEST_F(PayCycle, AnEmployeeOpenOnAnotherWorkstationIsReportedAndLeftAlone)
+{
+    const double before = firstSalary();
+    const ChildProcess other([&](const auto& ready) {
+        closeCompany(); // for locks of its own
+        ASSERT_TRUE(openCompany(sampleCompanyPath()));
+        const auto salarie = openFile<F_SAL>();
+        SPREMIERE(salarie, 1);
+        if (SLOCK(salarie) == Status::Done)
+            ready();
+    });
+    ASSERT_TRUE(other.isReady());
+    const auto leave = [this] {
+        for (int depth = 0; depth < 3 && user.screenNumber() != home; ++depth)
+            user.press(Qt::Key_Escape);
+    };
+
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(run("Calculer"), Says("1 salarié(s) non traité(s)"));
+    EXPECT_THAT(user.rows(), ElementsAre(Says("0001")));
+    leave();
+    EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer, EtatPaie::Calcule));
+
+    user.command("Augmentation des salaires");
+    user.fill("Salaire mensuel/Montant à ajouter", "10");
+    user.click("Simulation : rien n'est enregistré");
+    user.click("Éditer un compte rendu");
+    EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("autre poste")));
+    leave();
+    EXPECT_EQ(firstSalary(), before);
+
+    constexpr int messageSalarieUtilise = 204;
+    user.command("Saisie des bulletins");
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.messages(), ::testing::Contains(messageSalarieUtilise));
 }
 
 TEST_F(PayCycle, TheCalculationReportDetailsTheChosenParts)
