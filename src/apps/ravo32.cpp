@@ -1,6 +1,7 @@
 // Ravo32 [COMPANY] [SWITCH...]: the payroll program.
 #include "runtime/program.h"
 #include "shell/program.h"
+#include "shell/start/interruptions.h"
 #include "ui/windows/application.h"
 #include "ui/windows/boxes.h"
 
@@ -12,6 +13,7 @@ int main(int argc, char** argv)
     TQNApplication application(argc, argv);
     WindowInteraction windows;
     const InteractionScope interaction(windows);
+    leaveOnInterruption();
     Program program;
     return program.start() ? application.exec() : 0;
 }

@@ -182,7 +182,7 @@ TEST_F(PayCycle, AnEmployeeOpenOnAnotherWorkstationIsReportedAndLeftAlone)
     };
 
     user.command("Calculer les bulletins");
-    EXPECT_THAT(run("Calculer"), Says("1 salarié(s) non traité(s)"));
+    EXPECT_THAT(run("Calculer"), Says("sur un autre poste : 1."));
     EXPECT_THAT(user.rows(), ElementsAre(Says("0001")));
     leave();
     EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer, EtatPaie::Calcule));

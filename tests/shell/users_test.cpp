@@ -152,6 +152,19 @@ TEST_F(Login, AUserComesInOnceAndClearsTheEntryThatAKillLeft)
     EXPECT_EQ(currentUserCode(), "MDU");
 }
 
+TEST_F(Login, AnInterruptedProgramLeavesNobodyConnected)
+{
+    const auto connected = [] { return usersWithEntries(fichierTraitements()).contains("MDU"); };
+    QProcess program;
+    program.start(builtProgram("Ravo32"), {"/U=Marie Dupont", "/P=Tilleul7"});
+    ASSERT_TRUE(user.waitFor(connected, 60000));
+
+    program.terminate();
+
+    ASSERT_TRUE(program.waitForFinished(60000));
+    EXPECT_FALSE(connected());
+}
+
 class Users : public ProgramTest {
 protected:
     void create(const QString& code, const QString& name, const QString& password)
