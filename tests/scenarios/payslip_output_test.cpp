@@ -1,8 +1,10 @@
 // Printing February's payslips of the sample company, and looking back at January's.
+#include "database/transaction.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/periods/period_closing.h"
+#include "payroll/plan/standard_hire.h"
 #include "payslips/history/duplicate_printing.h"
 #include "payslips/history/history_screen.h"
 #include "payslips/printing/payslip_printing.h"
@@ -12,6 +14,7 @@
 #include "support/program/program_fixture.h"
 
 #include <QApplication>
+#include <QTimer>
 
 namespace ravo::test {
 namespace {
@@ -59,6 +62,28 @@ TEST_F(PayslipOutput, PdfFilesMakeTheMonthReadyToClose)
     EXPECT_THAT(pdfPages("pdf/" + QDir("pdf").entryList({"0009_*"}).value(0)),
                 ElementsAre(AllOf(Holds("Février 2026"), Holds("Prime exceptionnelle 300,00"))));
     EXPECT_TRUE(clotureLeMois().moisCloture);
+}
+
+TEST_F(PayslipOutput, EventsAreServedDuringALongRun)
+{
+    constexpr int added = 200;
+    Transaction hiring;
+    for (int number = 1; number <= added; ++number)
+        ASSERT_TRUE(embaucheSalarie(
+            owner.files(), {QString::number(1000 + number), "DURAND", ModeleNonCadre, 2000}));
+    ASSERT_TRUE(hiring.commit());
+
+    bool servedMidway = false;
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+        const auto files = QDir("pdf").entryList({"*.pdf"}).size();
+        servedMidway = servedMidway || (files > 0 && files < added);
+    });
+    timer.start(10);
+    printAll("Un fichier PDF par salarié", "pdf");
+
+    ASSERT_TRUE(showsBox("prêts à être clôturés"));
+    EXPECT_TRUE(servedMidway);
 }
 
 TEST_F(PayslipOutput, APreviewChangesNothing)

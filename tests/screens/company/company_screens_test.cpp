@@ -47,6 +47,8 @@ protected:
     {
         menu(116);
         user.command("Créer");
+        user.fill("Code", "1");
+        expectMessage(1);
         user.fill("Code", "2");
         user.fill("Nom", "Agence de Nantes");
         user.fill("Convention collective", "BOIS");
@@ -239,6 +241,7 @@ TEST_F(CompanyScreens, PayrollParametersRefuseWhatWouldBreakStoredData)
     menu(127);
     EXPECT_FALSE(user.enabled("Mois en cours"));
     user.fill("Taux", "4");
+    user.fill("Montants", "3");
 
     user.click("Calcul");
     user.fill("D'un bulletin/Cotisations", "60");
@@ -257,6 +260,8 @@ TEST_F(CompanyScreens, PayrollParametersRefuseWhatWouldBreakStoredData)
     EXPECT_EQ(parametresPaie().PP_.Masque[1].Justification, 1);
     EXPECT_EQ(SAISVARS_NbDecimales(GenreDecimales::Taux), 4);
     EXPECT_EQ(LibelleCodeTable(65, 3), "Carte");
+    menu(120);
+    EXPECT_EQ(user.text("Capital"), "0,000");
 }
 
 TEST_F(CompanyScreens, TheYearEndsTheMonthBeforeItStarts)

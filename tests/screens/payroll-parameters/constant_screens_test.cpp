@@ -471,6 +471,8 @@ TEST_F(ConstantScreens, AGroupHoldsTheChosenCumulsAndStaysWhileAModelUsesIt)
     user.run([] { runCommand(492); });
     EXPECT_FALSE(user.rows().join(' ').contains("UTILISATEU"));
     user.command("Créer");
+    user.fill("Code", "PRESENCE");
+    dismiss(1);
     user.fill("Code", "MIEN");
     for (const auto& [cumul, button] : {std::pair{"H_CONTRAT", "Annuler"}, {"BRUT", "OK"}}) {
         user.click("Choisir les cumuls");

@@ -3,6 +3,10 @@
 #include <QAbstractEventDispatcher>
 #include <QCoreApplication>
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/common_interface_defs.h>
+#endif
+
 namespace ravo::test {
 
 namespace {
@@ -12,6 +16,30 @@ constexpr int quietTurnsWhenIdle = 3;
 constexpr int mostTurns = 500; // an animation never falls quiet
 
 ProgramFiber* starting = nullptr;
+
+// AddressSanitizer must be told of each change of stack, before and after it.
+struct Stack {
+    const void* bottom = nullptr;
+    std::size_t size = 0;
+};
+Stack testStack;
+
+void leaveFor([[maybe_unused]] Stack stack)
+{
+#ifdef __SANITIZE_ADDRESS__
+    __sanitizer_start_switch_fiber(nullptr, stack.bottom, stack.size);
+#endif
+}
+
+// Answers the stack that was left.
+Stack arrive()
+{
+    Stack left;
+#ifdef __SANITIZE_ADDRESS__
+    __sanitizer_finish_switch_fiber(nullptr, &left.bottom, &left.size);
+#endif
+    return left;
+}
 
 } // namespace
 
@@ -37,7 +65,9 @@ ProgramFiber::~ProgramFiber()
 
 void ProgramFiber::start()
 {
+    testStack = arrive();
     starting->loop_.exec();
+    leaveFor(testStack);
 }
 
 void ProgramFiber::run(std::function<void()> action)
@@ -52,7 +82,9 @@ void ProgramFiber::resume()
 {
     turns_ = quietTurns_ = 0;
     inProgram_ = true;
+    leaveFor({stack_.get(), stackSize});
     swapcontext(&test_, &program_);
+    arrive();
     inProgram_ = false;
 }
 
@@ -66,8 +98,11 @@ void ProgramFiber::aboutToBlock()
 {
     if (!inProgram_)
         return;
-    if (++quietTurns_ >= quietTurnsWhenIdle || ++turns_ >= mostTurns)
+    if (++quietTurns_ >= quietTurnsWhenIdle || ++turns_ >= mostTurns) {
+        leaveFor(testStack);
         swapcontext(&program_, &test_);
+        testStack = arrive();
+    }
     QAbstractEventDispatcher::instance()->wakeUp();
 }
 
