@@ -46,7 +46,9 @@ protected:
     {
         TTableurL& grid = *user.screen().find<TTableurL>();
         int ligne = 1;
-        const auto holds = [&](int c) { return grid.cellule({ligne, c}).text == text; };
+        const auto holds = [&](int c) {
+            return c <= grid.view().model()->columnCount() && grid.cellule({ligne, c}).text == text;
+        };
         while (ligne < grid.NbLignes() && (text.isEmpty() || !(holds(2) || holds(3))))
             ++ligne;
         const QModelIndex index = grid.view().model()->index(ligne - 1, colonne - 1);
