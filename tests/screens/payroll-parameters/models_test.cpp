@@ -188,6 +188,23 @@ TEST_F(Models, ACopyHasItsOwnLinesAndGroupsAndTakesThemAwayWithIt)
     expectMessage(3);
 }
 
+TEST_F(Models, AnErasedValueGoesBackToTheItemsAndATypedZeroStands)
+{
+    open("Non-cadre");
+    user.selectRow("Vieillesse plafonnée");
+    user.click("Modifier la ligne");
+    user.fill("Taux salarial", "0");
+    EXPECT_EQ(user.text("Taux salarial").trimmed(), "0,000");
+    for (const char* label : {"Taux salarial", "Taux patronal"}) {
+        user.click(label);
+        user.press(Qt::Key_A, Qt::ControlModifier);
+        user.press(Qt::Key_Backspace);
+        user.press(Qt::Key_Tab);
+    }
+    EXPECT_EQ(user.text("Taux salarial").trimmed(), "TS_VIEIL_P");
+    EXPECT_EQ(user.text("Taux patronal").trimmed(), "TP_VIEIL_P");
+}
+
 TEST_F(Models, EachPrintTakesItsOwnRange)
 {
     const PrintedPdf pdf;

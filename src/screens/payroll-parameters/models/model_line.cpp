@@ -13,6 +13,9 @@
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
+#include "ui/windows/screen_window.h"
+
+#include <QLineEdit>
 
 namespace ravo {
 namespace {
@@ -31,6 +34,14 @@ bool isAmount(Element element)
 int screenOf(const LigneModele& ligne)
 {
     return ligne.estCotisation() ? LigneCotisation : LigneBrut;
+}
+
+// An emptied field gives its handler a zero, as a typed one does.
+bool focusedFieldIsEmpty()
+{
+    const TEditChamps* field = TMyMDIChild::current()->focusedField();
+    const auto* edit = field ? field->findChild<QLineEdit*>() : nullptr;
+    return edit && edit->text().trimmed().isEmpty();
 }
 
 // Fields 1 to 12 of the two groups are the elements, and where each comes from.
@@ -87,12 +98,15 @@ private:
 
     Answer take(FieldCall& call)
     {
-        if (!call.zoom() && !call.changed())
+        const bool givenBack = !call.zoom() && focusedFieldIsEmpty();
+        if (!call.zoom() && !call.changed() && !(givenBack && ligne_.donnee(elementOf(call))))
             return Answer::Yes;
         if (!accepts(CST_ControleCodeConstante(call, CST_CodeHorsEdition)))
             return Answer::No;
         Operand& valeur = *call.value.operand();
-        if (valeur.isCode())
+        if (givenBack)
+            valeur = {};
+        else if (valeur.isCode())
             valeur.flags |= Operand::Entered;
         ligne_.fixe(elementOf(call), valeur);
         changed_ = true;
