@@ -33,7 +33,7 @@ struct Noeud {
 
 QString iconOf(int type)
 {
-    static const std::map<int, QString> icons{{ConstanteCalcul, "accessories-calculator"},
+    static const std::map<int, QString> icons{{ConstanteCalcul, "black_sum"},
                                               {ConstanteTest, "vcs-branch"},
                                               {ConstanteBareme, "view-list-details"},
                                               {ConstanteDate, "view-calendar"}};

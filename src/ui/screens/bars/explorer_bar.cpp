@@ -40,7 +40,7 @@ public:
         setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         // A pale selection, on which the dark strokes of the icons still show.
         setStyleSheet(QString("QTreeView { selection-background-color: %1; }"
-                              "QTreeView::item { padding: 3px 2px; }"
+                              "QTreeView::item { padding: 3px 0; }"
                               "QTreeView::item:selected { background: %1; color: %2; }")
                           .arg(Colour::accentWash.name(), Colour::heading.name()));
     }

@@ -3,6 +3,7 @@
 #include "forms/user_settings.h"
 #include "runtime/interaction.h"
 #include "ui/windows/icons.h"
+#include "ui/windows/look/colours.h"
 
 #include <QDesktopServices>
 #include <QFileIconProvider>
@@ -18,7 +19,7 @@ namespace ravo {
 namespace {
 
 const char* const visibleKey = "Barre verticale/Visible";
-constexpr int widthInCharacters = 25;
+constexpr int widthInCharacters = 24;
 
 bool confirmed(const QString& line1, const QString& line2 = {})
 {
@@ -45,8 +46,10 @@ public:
         setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setIconSize(largeIcons ? QSize(32, 32) : QSize(22, 22));
         setContextMenuPolicy(Qt::CustomContextMenu);
-        setStyleSheet("QListView::item { padding: 7px 6px; }"
-                      "QListView::item:hover:enabled { background: palette(midlight); }");
+        // Without a border of its own an item loses its padding until it is hovered.
+        setStyleSheet(QString("QListView::item { border: none; padding: 7px 4px 7px 9px; }"
+                              "QListView::item:hover:enabled { background: %1; }")
+                          .arg(Colour::accentWash.name()));
     }
 
     QSize sizeHint() const override
@@ -95,11 +98,19 @@ void TQNOutLookBar::rebuild(int current)
     }
     box_ = new QToolBox;
     box_->layout()->setSpacing(0);
-    box_->setStyleSheet("QToolBox::tab { font-weight: bold; background: palette(window);"
-                        " border-bottom: 1px solid palette(midlight); padding-left: 6px; }"
-                        "QToolBoxButton { min-height: 30px; }");
+    box_->setStyleSheet(
+        QString("QToolBox::tab { font-weight: bold; color: %1; background: palette(window);"
+                " border-bottom: 1px solid %2; padding-left: 6px; }"
+                "QToolBox::tab:hover:!selected { background: %3; }"
+                "QToolBoxButton { min-height: 35px; }")
+            .arg(Colour::heading.name(), Colour::rule.name(), Colour::accentWash.name()));
+    connect(box_, &QToolBox::currentChanged, box_, [box = box_](int open) {
+        for (int group = 0; group < box->count(); ++group)
+            box->setItemIcon(group, icon(group == open ? "arrow-down" : "arrow-right"));
+    });
     for (int group = 0; group < std::ssize(groups_); ++group)
-        box_->addItem(makeView(group), QString(groups_[group].name).replace('&', "&&"));
+        box_->addItem(makeView(group), icon("arrow-right"),
+                      QString(groups_[group].name).replace('&', "&&"));
     box_->setCurrentIndex(std::min(current, box_->count() - 1));
     box_->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(box_, &QWidget::customContextMenuRequested, this, [this](const QPoint& point) {
