@@ -20,6 +20,8 @@ void installPrinting()
                      .prealables = {},
                      .run = ROOTUNIT_ListeImprimantes,
                      .libelle = {}});
+    declarePrinterSamples();
+    declareDestinationSamples();
 }
 
 } // namespace ravo

@@ -8,7 +8,6 @@ namespace {
 
 TEST_F(JobTest, AStoredPrinterGivesItsSequencesAndPlainCharacters)
 {
-    EXPECT_FALSE(OuvreFichiersImprimantes());
     const std::vector<Destination> standard = allDestinations();
     ASSERT_TRUE(createPrinterFiles());
     EXPECT_EQ(allDestinations(), standard);

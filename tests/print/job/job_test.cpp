@@ -274,8 +274,8 @@ TEST_F(JobTest, AFailedJobSaysSoLeavesNothingAndTheNextOneWorks)
 
     IMPRESS_FixeChoixBlocs(0, [&] { return row < 9 ? Blocs{0} : throw std::runtime_error("no"); });
     EXPECT_EQ(printTo("WD", ""), ResultatEdition::Arretee);
-    for (const bool append : {true, false}) {
-        IMPRESS_FixeDestination("AA", "out.txt");
+    for (const auto& [code, append] : {std::pair{"AA", true}, {"AA", false}, {"WD", false}}) {
+        IMPRESS_FixeDestination(code, "out.txt");
         IMPRESS_FixeOptionsFichier(append, true);
         EXPECT_EQ(IMPRESS_LanceEdition("ESSAI", binder()), ResultatEdition::Arretee);
         EXPECT_EQ(contentOf("out.txt"), "precious");

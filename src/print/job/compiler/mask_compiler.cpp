@@ -82,10 +82,4 @@ void installMask(const QString& name, const CompiledMask& mask, const QString& p
     }
 }
 
-void installShippedMasks(const QString& programFolder)
-{
-    for (const auto& [name, path] : shippedMaskSources())
-        installMask(name, compileMaskFile(path), programFolder);
-}
-
 } // namespace ravo

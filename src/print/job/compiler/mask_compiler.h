@@ -28,8 +28,7 @@ QString maskFormPath(const QString& name, MaskForm form);
 // The sources under data/masks/, by upper-case mask name. Throws when two share a name.
 const std::map<QString, QString>& shippedMaskSources();
 
-// Both throw SourceError, also when a file cannot be written.
+// Throws SourceError, also when a file cannot be written.
 void installMask(const QString& name, const CompiledMask& mask, const QString& programFolder);
-void installShippedMasks(const QString& programFolder);
 
 } // namespace ravo

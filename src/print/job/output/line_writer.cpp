@@ -198,15 +198,18 @@ bool LineWriter::close()
         fail();
     if (goesOn_ && !output_.port.isEmpty() && !copyToPort(file->fileName(), output_.port))
         fail();
-    if (goesOn_ && !output_.replaces.isEmpty() &&
-        !RenameF(file->fileName(), output_.replaces, true))
+    const bool kept = output_.kept && (finishedPages_ > 0 || !isSpool());
+    const bool replaces = kept && !output_.replaces.isEmpty();
+    if (goesOn_ && replaces && !RenameF(file->fileName(), output_.replaces, true))
         fail();
     if (!goesOn_)
         return false;
     if (file)
         file->close();
-    if (output_.kept && (finishedPages_ > 0 || !isSpool()))
+    if (kept)
         output_.pending.keep();
+    if (replaces)
+        output_.pending = SpoolFile::kept(output_.replaces);
     closed_ = true;
     return true;
 }

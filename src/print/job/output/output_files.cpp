@@ -88,9 +88,12 @@ std::optional<OutputFile> createFile(const QString& path)
     return output;
 }
 
-// Written aside, so that a job that fails leaves the earlier export as it was.
-std::optional<OutputFile> replaceExport(const QFileInfo& earlier)
+// Written aside when the file exists, so that a job that fails leaves the earlier one as it was.
+std::optional<OutputFile> createOrReplace(const QString& name)
 {
+    const QFileInfo earlier(name);
+    if (!earlier.isFile() || !earlier.isWritable())
+        return createFile(name);
     const QString path = earlier.canonicalFilePath();
     std::optional<OutputFile> output =
         createFile(path + '.' + QString::number(QCoreApplication::applicationPid()));
@@ -121,11 +124,8 @@ std::optional<OutputFile> openExport(DestinationType type, OutputChoice& choice,
         return output;
     }
     choice.fileName = productPath(choice.fileName);
-    const QFileInfo earlier(choice.fileName);
-    if (!choice.append && earlier.isFile() && earlier.isWritable())
-        return replaceExport(earlier);
-    if (!choice.append || !earlier.exists())
-        return createFile(choice.fileName);
+    if (!choice.append || !QFile::exists(choice.fileName))
+        return createOrReplace(choice.fileName);
     std::optional<OutputFile> output =
         openFile(choice.fileName, QIODevice::Append, print_error::NoOutput);
     if (output)
@@ -157,12 +157,12 @@ std::optional<OutputFile> openSpool(OutputChoice& choice)
 
     choice.fileName = productPath(choice.fileName);
     if (!pdf)
-        return createFile(choice.fileName);
+        return createOrReplace(choice.fileName);
     if (!choice.fileName.endsWith(".SPO", Qt::CaseInsensitive))
         return openTemporary();
     // The caller named the spool: it is kept, with the PDF beside it.
     const QString spool = std::exchange(choice.fileName, choice.fileName.chopped(3) + "PDF");
-    return createFile(spool);
+    return createOrReplace(spool);
 }
 
 } // namespace

@@ -21,7 +21,7 @@ struct OutputFile {
     SpoolFile pending;           // what to delete if the job fails
     bool kept = false;           // whether that file outlives a job that succeeds
     qint64 startOffset = 0;      // where this job's bytes begin in a file that it appends to
-    QString replaces;            // the earlier export whose place the file takes at the end
+    QString replaces;            // the earlier file whose place this one takes at the end
     QString port;                // where the file is copied at the end
 };
 

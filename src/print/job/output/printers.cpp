@@ -219,9 +219,4 @@ bool createPrinterFiles()
                                [&](const Destination& each) { return files.write(each); });
 }
 
-bool OuvreFichiersImprimantes()
-{
-    return PrinterFiles().open();
-}
-
 } // namespace ravo

@@ -76,7 +76,5 @@ bool hasRoomForDestination();
 
 // Makes both files anew, with the standard destinations.
 bool createPrinterFiles();
-// Whether both files can be opened, which the start of the program requires.
-bool OuvreFichiersImprimantes();
 
 } // namespace ravo

@@ -7,6 +7,7 @@
 #include "runtime/text.h"
 #include "runtime/texts.h"
 #include "ui/fields/choices/choice_fields.h"
+#include "ui/screens/screen_audit.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
 
@@ -304,6 +305,19 @@ bool PSELIMP_SelectionneSortie(OutputChoice& choix)
         return false;
     choix.code = dialog->destination.code;
     return true;
+}
+
+void declareDestinationSamples()
+{
+    for (const auto& [ecran, choose] : {std::pair{EcranDestination, &SELIMP_ChoixImprimanteTravail},
+                                        {EcranSelection, &PSELIMP_SelectionneSortie}}) {
+        declareScreenSample(ecran, [choose = choose] {
+            OutputChoice choice;
+            choice.settings.masque = "RAPPSTD";
+            choice.title = "Compte rendu";
+            choose(choice);
+        });
+    }
 }
 
 bool SELIMP_ExportExcelInterdit(const QString& masque)

@@ -19,4 +19,6 @@ bool SELIMP_CopieSequences(const Destination& modele, bool avecSequences);
 // Whether a mask entry of the messages marks that mask with ";X".
 bool SELIMP_ExportExcelInterdit(const QString& masque);
 
+void declareDestinationSamples();
+
 } // namespace ravo

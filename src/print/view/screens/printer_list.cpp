@@ -6,6 +6,7 @@
 #include "runtime/interaction.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
+#include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_screen.h"
 
 namespace ravo {
@@ -89,6 +90,19 @@ private:
     Byte last_ = 1;
 };
 
+void printPrinters()
+{
+    OuvreEcran(EcranEdition, std::make_shared<EditionImprimantes>(), {.alwaysModal = true});
+}
+
+bool confirmsDeletion(Destination printer)
+{
+    const auto binder = [&](const DescripteurChamp& champ) {
+        return champImprimante(printer, champ.CodeChamp);
+    };
+    return WINSTD_OuvreEcranStandard(EcranSuppression, {.binder = binder}) == Commande::Valider;
+}
+
 class ListeImprimantes : public PrinterRows {
 public:
     ListeImprimantes() : PrinterRows(isListedPrinter, lastCode)
@@ -99,7 +113,7 @@ public:
         });
         FIN_STD_DeclareCommande(Commande::Supprimer, [this] { return remove(); });
         FIN_STD_DeclareCommande(Commande::Imprimer, [] {
-            OuvreEcran(EcranEdition, std::make_shared<EditionImprimantes>(), {.alwaysModal = true});
+            printPrinters();
             return ScreenAnswer::Stay;
         });
     }
@@ -127,11 +141,8 @@ private:
             bip_erreur();
             return ScreenAnswer::Stay;
         }
-        Destination printer = *selected();
-        const auto binder = [&](const DescripteurChamp& champ) {
-            return champImprimante(printer, champ.CodeChamp);
-        };
-        if (WINSTD_OuvreEcranStandard(EcranSuppression, {.binder = binder}) == Commande::Valider)
+        const Destination printer = *selected();
+        if (confirmsDeletion(printer))
             deleteDestination(printer.code);
         return showOn(printer.code);
     }
@@ -142,6 +153,17 @@ private:
 void ROOTUNIT_ListeImprimantes()
 {
     OuvreEcran(EcranListe, std::make_shared<ListeImprimantes>());
+}
+
+void declarePrinterSamples()
+{
+    declareScreenSample(EcranListe, ROOTUNIT_ListeImprimantes);
+    declareScreenSample(EcranEdition, printPrinters);
+    declareScreenSample(EcranSuppression, [] { confirmsDeletion(allDestinations().front()); });
+    declareScreenSample(ecran_impression::FicheImprimante,
+                        [] { ROOTUNIT_FicheImprimante(&allDestinations().front()); });
+    for (const int ecran : {ecran_impression::ChoixDestination, ecran_impression::ChoixImprimante})
+        declareScreenSample(ecran, [ecran] { pickDestination(ecran, isNumbered, {}); });
 }
 
 } // namespace ravo

@@ -5,4 +5,6 @@ namespace ravo {
 
 void ROOTUNIT_ListeImprimantes();
 
+void declarePrinterSamples();
+
 } // namespace ravo

@@ -17,7 +17,7 @@ namespace ravo {
 
 namespace {
 
-constexpr int EcranFiche = 14, EcranSequencesLibres = 525, BoiteModifiee = 90;
+constexpr int EcranSequencesLibres = 525, BoiteModifiee = 90;
 constexpr int Enregistrer = 200, Fermer = 201, Precedente = 202, Suivante = 203;
 constexpr int SequencesLibres = 210;
 constexpr int ChampCode = 1, ChampSequence = 5;
@@ -196,7 +196,7 @@ private:
 QString ROOTUNIT_FicheImprimante(const Destination* imprimante)
 {
     const auto fiche = std::make_shared<FicheImprimante>(imprimante);
-    OuvreEcran(EcranFiche, fiche, {.alwaysModal = true});
+    OuvreEcran(ecran_impression::FicheImprimante, fiche, {.alwaysModal = true});
     return fiche->code();
 }
 

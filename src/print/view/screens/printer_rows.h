@@ -7,7 +7,7 @@
 namespace ravo {
 
 namespace ecran_impression {
-constexpr int ChoixDestination = 17, ChoixImprimante = 9002;
+constexpr int FicheImprimante = 14, ChoixDestination = 17, ChoixImprimante = 9002;
 }
 
 // The fields of a destination.

@@ -269,7 +269,8 @@ LayoutBuilder::Piece LayoutBuilder::table(const ScreenItem& item)
             const Piece piece = build(cell);
             if (auto* control = dynamic_cast<TEditChamps*>(piece.widget)) {
                 control->setLabel(nullptr);
-                control->setAccessibleName(cells.text + '/' + titles.value(column));
+                if (item.has("Titres") || cell.text.isEmpty())
+                    control->setAccessibleName(cells.text + '/' + titles.value(column));
             }
             delete piece.label;
             if (piece.widget)
