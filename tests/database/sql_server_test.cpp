@@ -427,12 +427,14 @@ TEST(Dialects, SqlServerAndOracleWriteRowByRowWithBoundValues)
         creationScript(testDictionary(), sqlServer)[0].text,
         "CREATE TABLE [T_SAL] ([NoEnreg] int PRIMARY KEY, [Matricule] nvarchar(10) DEFAULT '',"
         " [Nom] nvarchar(20) DEFAULT '', [Numero] int DEFAULT 0, [Superieur] smallint DEFAULT 0,"
-        " [Entree] date, [Salaire] float DEFAULT 0, [Cle_Index1] varbinary(10) DEFAULT 0x,"
-        " [Cle_Index2] varbinary(24) DEFAULT 0x, [Cle_Index3] varbinary(14) DEFAULT 0x,"
-        " [Cle_Index4] varbinary(6) DEFAULT 0x)");
-    EXPECT_THAT(
-        creationScript(testDictionary(), oracle)[0].text.toStdString(),
-        HasSubstr(R"("SALAIRE" BINARY_DOUBLE DEFAULT 0, "CLE_INDEX1" RAW(10) DEFAULT NULL)"));
+        " [Entree] date, [Salaire] float DEFAULT 0, [Cle_Index1] varbinary(10),"
+        " [Cle_Index2] varbinary(24), [Cle_Index3] varbinary(14), [Cle_Index4] varbinary(6))");
+    EXPECT_THAT(creationScript(testDictionary(), oracle)[0].text.toStdString(),
+                HasSubstr(R"("SALAIRE" BINARY_DOUBLE DEFAULT 0, "CLE_INDEX1" RAW(10),)"));
+    // This server would take two nulls for a duplicate, and has no deferred constraints.
+    EXPECT_TRUE(sqlServer.uniqueIndex("T", "C").endsWith("([C]) WHERE [C] IS NOT NULL"));
+    EXPECT_TRUE(sqlServer.ownership("T", "C", "U", "K").endsWith("[U] ([K]) ON DELETE CASCADE"));
+    EXPECT_TRUE(sqlServer.translate("\nSET CONSTRAINTS ALL DEFERRED").contains("NOCHECK"));
 
     const QString request = "SELECT TOP 0 isnull(A, 'IsNull(') FROM T";
     EXPECT_EQ(sqlServer.translate(request), request);

@@ -3,6 +3,7 @@
 #include "database/file_set.h"
 #include "database/record_backend.h"
 #include "database/sql/blob_files.h"
+#include "database/sql/mapping.h"
 #include "database/sql/sql_database.h"
 #include "database/sql/sql_verbs.h"
 #include "runtime/handle_pool.h"
@@ -118,6 +119,7 @@ struct NotingServer : SqlDatabase {
         last = statement;
         return changedRows;
     }
+    std::optional<qint64> GetMatriculeMaxPlusUn(int) override { return std::nullopt; }
     std::optional<QVariant> queryValue(const SqlRequest&) override { return QByteArray("stored"); }
 
     QStringList notes;

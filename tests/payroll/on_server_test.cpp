@@ -63,6 +63,8 @@ TEST_F(CompanyOnServer, EveryFileGivesARecordBackByteForByte)
         const RecordFile file;
         ASSERT_TRUE(openTable(nullptr, file, notes->table) && deleteAllRecords(file));
         fillAtRandom(file, *notes, random);
+        if (&notes->table == &F_RENSSAL::table())
+            file.as<F_RENSSAL>()->SA_No_Salarie = all<F_SAL>().at(0).SA_CompteurNumero.get();
         ASSERT_EQ(SCREER(file), Status::Done) << notes->table.name;
         expected[notes->table.structure] = {file.buffer().begin(), file.buffer().end()};
     }
@@ -103,7 +105,7 @@ TEST_F(CompanyOnServer, ColumnsHoldPlainValuesUnderTheirNames)
         {"SELECT NomChampSQL FROM T_CORRESP WHERE NomFicKQA = 'F_SAL'"
          " AND NomChampKQA = 'SA_Matricule'",
          "MatriculeSalarie"},
-        {"SELECT Information FROM T_INFOBASE", "Base créée"}};
+        {"SELECT MIN(Information) FROM T_INFOBASE", "Base créée"}};
     for (const auto& [query, value] : queries)
         EXPECT_EQ(runSql("ESSAI", query).toString(), value) << query;
 }

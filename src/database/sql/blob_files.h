@@ -3,10 +3,14 @@
 // itself.
 #pragma once
 
-#include "database/sql/mapping.h"
 #include "database/sql/request.h"
 
 namespace ravo {
+
+struct SqlColumnValue {
+    QString column;
+    QVariant value;
+};
 
 // The names are the program's own; only the values may come from outside.
 struct BlobRow {

@@ -15,6 +15,23 @@ std::map<const TableDescription*, MappingClass>& mappingClasses()
 
 } // namespace
 
+QString TQNUFMapping::NomTableSQL(const QString& file) const
+{
+    return file == nameText(table_.name) ? ClauseFrom() : 'T' + file.mid(1);
+}
+
+QString TQNUFMapping::NomColonneSQL(const FieldDescription& field) const
+{
+    return nameText(field.name);
+}
+
+// A file with no table name of its own in the schema is named after itself.
+QString TQNUFMapping::ClauseFrom() const
+{
+    return table_.sqlTable.empty() ? 'T' + nameText(table_.name.substr(1))
+                                   : nameText(table_.sqlTable);
+}
+
 TQNUFMapping::Selection* TQNUFMapping::selection(int key)
 {
     return selectionColumn(key) ? &selections_[key] : nullptr;
@@ -40,7 +57,7 @@ LoadMode TQNUFMappingSelectif::ControleSelection(Record record, int key, LoadMod
 {
     Selection* column = selection(key);
     // Rows that came from an explicit request are not replaced by a selection.
-    if (mode == LoadMode::Whole || !column || (prepared() && !column->changed) ||
+    if (mode == LoadMode::Whole || !column || (RequeteExecutee() && !column->changed) ||
         std::ranges::equal(record.subspan(column->field->offset, column->field->size),
                            column->value))
         return TQNUFMapping::ControleSelection(record, key, mode);

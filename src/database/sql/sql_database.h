@@ -18,6 +18,8 @@ public:
     virtual std::optional<int> execute(const SqlRequest& statement) = 0; // the rows it changed
     // The first column of the first row; null when there is no row.
     virtual std::optional<QVariant> queryValue(const SqlRequest& query) = 0;
+    // The highest employee code that is a number of at most so many digits, plus one.
+    virtual std::optional<qint64> GetMatriculeMaxPlusUn(int digits) = 0;
 
     // The stored requests that the installation lacks. A batch asks for some with every employee,
     // and must not search the disk each time.

@@ -103,7 +103,7 @@ public:
                deleteSideCumulHistory() && deleteWorkingTime() && deleteDocuments() &&
                deleteCareer() && deleteLoans() &&
                (historiques == HistoriquesDePaie::Conserves || deletePayHistories()) &&
-               deleteEmployeeRecord() && detruire_Sal_0(set_, numero_) &&
+               detruire_Sal_0(set_, numero_) && deleteEmployeeRecord() &&
                deleteAccountUnlessShared(compte);
     }
 
@@ -191,6 +191,7 @@ private:
                                    [&](int file) { return remove(file, {numero_}); });
     }
 
+    // Last: on a server it would take the personnel record with it, unaudited.
     bool deleteEmployeeRecord()
     {
         return remove(F_SAL::table().number(), {salarie_.SA_CompteurNumero.get()}, 2);

@@ -2,6 +2,7 @@
 #include "datamodel/histories/history_kinds.h"
 
 #include "datamodel/company/company.h"
+#include "datamodel/histories/kept_fields.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/records/F_HST_ACCIDENTTRAVAIL.h"
 #include "datamodel/records/F_HST_ADRESSE.h"
@@ -28,13 +29,6 @@
 
 namespace ravo {
 namespace {
-
-// The same field in a history record and in the personnel record.
-struct KeptField {
-    std::size_t inHistory;
-    std::size_t inPersonnel;
-    std::size_t size;
-};
 
 // Does not compile unless the two fields have the same type.
 template <typename InHistory, std::same_as<InHistory> InPersonnel>
@@ -268,6 +262,11 @@ bool isSalaryEntered(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls)
 }
 
 } // namespace
+
+std::span<const KeptField> keptFields(int type)
+{
+    return kindOf(type).fields;
+}
 
 int HST_NumeroFichier(int type)
 {

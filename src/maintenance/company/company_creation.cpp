@@ -3,6 +3,7 @@
 #include "database/company/bases.h"
 #include "database/company/services.h"
 #include "database/engine/engine_database.h"
+#include "database/sql/scripts.h"
 #include "database/sql/server/installation.h"
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
@@ -51,11 +52,17 @@ bool completeCopy()
            PRG_X_CreeCodesParDefaut();
 }
 
+// Inside a transaction. On a server the files are copied in any order, and checked at the end.
+bool copyTemplate(const TDescripteurBase& modele, const CopieModele& copie)
+{
+    return EXEC_ScriptSQL(scriptDesactiveFK) && SOC_T_CopieModele(modele, copie) &&
+           EXEC_ScriptSQL(scriptActiveFK);
+}
+
 bool createFromTemplate(const CreationSociete& creation, const TDescripteurBase& modele)
 {
     Transaction transaction;
-    if (!initialiseCompany({.raison = creation.raison}) ||
-        !SOC_T_CopieModele(modele, creation.copie))
+    if (!initialiseCompany({.raison = creation.raison}) || !copyTemplate(modele, creation.copie))
         return false;
     SocieteCourante->ChargeParametres();
     Class_PAI& pai = SocieteCourante->DonnePAI();
@@ -112,7 +119,7 @@ bool refill(const TDescripteurBase& modele, const CopieModele& copie)
     Class_PAI& pai = SocieteCourante->DonnePAI();
     pai.Charge();
     const F_PAI own = pai.fiche();
-    if (!SOC_T_CopieModele(modele, copie))
+    if (!copyTemplate(modele, copie))
         return false;
     SocieteCourante->ChargeParametres();
     keepOwnSettings(pai.fiche(), own);

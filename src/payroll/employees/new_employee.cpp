@@ -1,5 +1,7 @@
 #include "payroll/employees/new_employee.h"
 
+#include "database/company/bases.h"
+#include "database/sql/sql_database.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/employee_deletion.h"
@@ -107,12 +109,19 @@ QString numeroSuivantSalarie()
 std::optional<QString> proposeMatricule()
 {
     const QString last = lastCode();
-    const QString number = numberAfter(last);
-    if (number.size() > MASQUE_Lit(masqueMatricule).forme.size())
+    const qsizetype digits = MASQUE_Lit(masqueMatricule).forme.size();
+    const auto server = sqlDatabase(GSOC_ConnexionADO());
+    const QString number =
+        server ? QString::number(server->GetMatriculeMaxPlusUn(int(digits)).value_or(0))
+               : numberAfter(last);
+    if (number == "0" || number.size() > digits)
         return std::nullopt;
 
-    // The last code lends its prefix, such as zeros that the mask does not put.
     QString code = MASQUE_Applique(masqueMatricule, false, number);
+    // The server has looked at every code, and the last one is not the highest number.
+    if (number != numberAfter(last))
+        return code;
+    // The last code lends its prefix, such as zeros that the mask does not put.
     for (qsizetype at = 0; code < last && at < std::min(code.size(), last.size()); ++at)
         code[at] = last[at];
     return code > last ? std::optional(code) : std::nullopt;

@@ -78,6 +78,7 @@ QString SqlDialect::tableCreation(const QString& table, const std::vector<SqlCol
     QStringList definitions;
     for (const SqlColumn& column : columns) {
         const QString rule = keyed && definitions.isEmpty()      ? " PRIMARY KEY"
+                             : column.nullable                   ? ""
                              : column.type == ColumnType::Date   ? ""
                              : column.type == ColumnType::Text   ? " DEFAULT ''"
                              : column.type == ColumnType::Binary ? " DEFAULT " + emptyBinary()
@@ -85,6 +86,19 @@ QString SqlDialect::tableCreation(const QString& table, const std::vector<SqlCol
         definitions << name(column.name) + ' ' + typeOf(column) + rule;
     }
     return "CREATE TABLE " + name(table) + " (" + definitions.join(", ") + ')';
+}
+
+QString SqlDialect::uniqueIndex(const QString& table, const QString& column) const
+{
+    return "CREATE UNIQUE INDEX " + name(table + '_' + column) + " ON " + name(table) + " (" +
+           name(column) + ')';
+}
+
+QString SqlDialect::ownership(const QString& table, const QString& column, const QString& owner,
+                              const QString& key) const
+{
+    return "ALTER TABLE " + name(table) + " ADD FOREIGN KEY (" + name(column) + ") REFERENCES " +
+           name(owner) + " (" + name(key) + ") ON DELETE CASCADE DEFERRABLE";
 }
 
 SqlScript SqlDialect::insertion(const SqlRows& rows) const

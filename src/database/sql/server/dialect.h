@@ -19,7 +19,8 @@ enum class ColumnType { SmallInteger, Integer, BigInteger, Date, Real, Text, Bin
 struct SqlColumn {
     QString name;
     ColumnType type = ColumnType::Integer;
-    int size = 0; // of a text or a binary; 0 for any length
+    int size = 0;          // of a text or a binary; 0 for any length
+    bool nullable = false; // else it is zero by default; a date is always null by default
 };
 
 // Rows to write, held column by column. An update or a deletion finds them by the first column.
@@ -58,9 +59,19 @@ public:
     virtual QString name(const QString& identifier) const = 0;
     QString names(const std::vector<SqlColumn>& columns) const;
     virtual QString typeOf(const SqlColumn& column) const = 0;
-    // Columns are zero by default, and dates null. With `keyed` the first is the primary key.
+    // With `keyed` the first column is the primary key.
     QString tableCreation(const QString& table, const std::vector<SqlColumn>& columns,
                           bool keyed) const;
+
+    // Any number of rows may have NULL in the column.
+    virtual QString uniqueIndex(const QString& table, const QString& column) const;
+    // The rows of `table` are deleted with the row of `owner` that their column names.
+    virtual QString ownership(const QString& table, const QString& column, const QString& owner,
+                              const QString& key) const;
+    // Creates "GetMatriculeMaxPlusUn", which is given as many nines as a code may have digits, and
+    // answers the highest number that is not above them among the codes of the column, plus one.
+    virtual QString numberingFunction(const QString& table, const QString& column) const = 0;
+    virtual SqlRequest GetMatriculeMaxPlusUn(const QString& nines) const = 0;
 
     // These give one statement for each row, unless the server has a better way.
     virtual SqlScript insertion(const SqlRows& rows) const;
@@ -75,7 +86,8 @@ public:
     virtual SqlRequest lock(qint64 id) const = 0;
     virtual SqlScript unlock(const std::vector<qint64>& ids) const = 0;
 
-    // A stored request or a fragment, which may use SQL Server's "TOP 0" and "IsNull".
+    // A stored request or a fragment, which may use SQL Server's "TOP 0" and "IsNull", and the
+    // standard "SET CONSTRAINTS ALL".
     virtual QString translate(const QString& request) const { return request; }
 
     // What ends a statement in a script file.

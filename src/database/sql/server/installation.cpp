@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "database/engine_errors.h"
+#include "database/sql/scripts.h"
 #include "database/sql/tables/schema_script.h"
 #include "database/sql/tables/server_database.h"
 #include "platform/settings.h"
@@ -102,6 +103,8 @@ std::optional<QString> createDatabase(const QString& path, const QString& catalo
 
 bool CreeBase(const QString& path, const Dictionary& dictionary)
 {
+    if (!GSOC_ControleRepertoireServeur())
+        return false;
     const QString catalog = QFileInfo(path).completeBaseName();
     const std::optional<QString> failure = createDatabase(path, catalog, dictionary);
     if (failure)

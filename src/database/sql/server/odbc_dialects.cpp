@@ -57,6 +57,42 @@ public:
             .replace("%1", column.size == 0 ? "max" : QString::number(column.size));
     }
 
+    QString uniqueIndex(const QString& table, const QString& column) const override
+    {
+        return SqlDialect::uniqueIndex(table, column) + " WHERE " + name(column) + " IS NOT NULL";
+    }
+
+    QString ownership(const QString& table, const QString& column, const QString& owner,
+                      const QString& key) const override
+    {
+        return SqlDialect::ownership(table, column, owner, key).remove(" DEFERRABLE");
+    }
+
+    QString numberingFunction(const QString& table, const QString& column) const override
+    {
+        return QString(
+                   "CREATE FUNCTION dbo.GetMatriculeMaxPlusUn(@neufs varchar(20)) RETURNS bigint"
+                   " AS BEGIN RETURN (SELECT IsNull(MAX(TRY_CAST(%2 AS bigint)), 0) + 1 FROM %1"
+                   " WHERE TRY_CAST(%2 AS bigint) BETWEEN 0 AND CAST(@neufs AS decimal(20))) END")
+            .arg(name(table), name(column));
+    }
+
+    SqlRequest GetMatriculeMaxPlusUn(const QString& nines) const override
+    {
+        return {"SELECT dbo.GetMatriculeMaxPlusUn(?)", {nines}};
+    }
+
+    // This server cannot put the check of a constraint off: it can only turn it off, then on.
+    QString translate(const QString& request) const override
+    {
+        const QString statement = request.simplified().toUpper();
+        if (statement == "SET CONSTRAINTS ALL DEFERRED")
+            return "EXEC sp_MSforeachtable 'ALTER TABLE ? NOCHECK CONSTRAINT ALL'";
+        if (statement == "SET CONSTRAINTS ALL IMMEDIATE")
+            return "EXEC sp_MSforeachtable 'ALTER TABLE ? WITH CHECK CHECK CONSTRAINT ALL'";
+        return request;
+    }
+
     QString readForUpdate(const QString& column, const QString& table) const override
     {
         return "SELECT " + column + " FROM " + table + " WITH (UPDLOCK)";
@@ -149,6 +185,20 @@ public:
         constexpr const char* types[] = {"NUMBER(5)", "NUMBER(10)", "NUMBER(19)", "DATE",
                                          "BINARY_DOUBLE"};
         return types[int(column.type)];
+    }
+
+    QString numberingFunction(const QString& table, const QString& column) const override
+    {
+        return QString("CREATE FUNCTION GetMatriculeMaxPlusUn(neufs VARCHAR2) RETURN NUMBER IS"
+                       " suivant NUMBER; BEGIN SELECT NVL(MAX(numero), 0) + 1 INTO suivant FROM"
+                       " (SELECT CASE WHEN REGEXP_LIKE(%2, '^ *[0-9]+ *$') THEN TO_NUMBER(%2) END"
+                       " numero FROM %1) WHERE numero <= TO_NUMBER(neufs); RETURN suivant; END;")
+            .arg(name(table), name(column));
+    }
+
+    SqlRequest GetMatriculeMaxPlusUn(const QString& nines) const override
+    {
+        return {"SELECT GetMatriculeMaxPlusUn(?) FROM DUAL", {nines}};
     }
 
     QString readForUpdate(const QString& column, const QString& table) const override

@@ -20,11 +20,15 @@ void appendNumber(QByteArray& text, Number number)
 
 void appendElement(QByteArray& array, const QVariant& value, ColumnType type)
 {
+    if (value.isNull()) {
+        array += "NULL";
+        return;
+    }
     switch (type) {
     case ColumnType::Real:
         return appendNumber(array, value.toDouble());
     case ColumnType::Date:
-        array += value.isNull() ? "NULL" : value.toDate().toString(Qt::ISODate).toLatin1();
+        array += value.toDate().toString(Qt::ISODate).toLatin1();
         return;
     case ColumnType::Text:
         array += '"' + value.toString().toUtf8().replace('\\', "\\\\").replace('"', "\\\"") + '"';
@@ -88,6 +92,20 @@ public:
         constexpr const char* types[] = {"smallint", "integer", "bigint", "date",
                                          "float8",   "text",    "bytea"};
         return types[int(column.type)];
+    }
+
+    QString numberingFunction(const QString& table, const QString& column) const override
+    {
+        return QString("CREATE FUNCTION GetMatriculeMaxPlusUn(neufs text) RETURNS bigint"
+                       " LANGUAGE sql STABLE AS $$ SELECT COALESCE(MAX(numero), 0) + 1 FROM (SELECT"
+                       " CASE WHEN %2 ~ '^ *[0-9]+ *$' THEN CAST(%2 AS bigint) END AS numero"
+                       " FROM %1) codes WHERE numero <= CAST(neufs AS numeric) $$")
+            .arg(name(table), name(column));
+    }
+
+    SqlRequest GetMatriculeMaxPlusUn(const QString& nines) const override
+    {
+        return {"SELECT GetMatriculeMaxPlusUn(?)", {nines}};
     }
 
     SqlScript insertion(const SqlRows& rows) const override

@@ -124,22 +124,20 @@ bool PrivateCopy::runQuery()
 bool PrivateCopy::loadQuery()
 {
     const TableLayout& layout = table_.layout();
-    const auto textOf = [](std::string_view name) {
-        return QString::fromLatin1(QByteArrayView(name));
-    };
     const qsizetype numberColumn =
-        columnOf(*query_, textOf(description_.name) + '_' + TableLayout::numberColumn,
+        columnOf(*query_, nameText(description_.name) + '_' + TableLayout::numberColumn,
                  TableLayout::numberColumn);
     std::vector<qsizetype> columns;
     for (const FieldDescription& field : description_.fields)
         columns.push_back(
-            columnOf(*query_, textOf(field.name), layout.fieldColumn(columns.size()).name));
+            columnOf(*query_, nameText(field.name), layout.fieldColumn(columns.size()).name));
 
     lastNumber_ = highestStoredNumber;
     for (const QVariantList& row : query_->rows) {
-        const RecordNumber number = numberColumn < 0 ? newNumber() : row[numberColumn].toUInt();
-        if (number == 0) // an outer join found nothing for this file
+        // An outer join found nothing for this file, or this is the current row of another.
+        if (numberColumn >= 0 && row[numberColumn].toLongLong() <= 0)
             continue;
+        const RecordNumber number = numberColumn < 0 ? newNumber() : row[numberColumn].toUInt();
         RecordImage image(qsizetype(description_.bufferSize), '\0');
         positionOf(bytesToFill(image)) = number;
         for (std::size_t i = 0; i < columns.size(); ++i) {

@@ -26,6 +26,7 @@ public:
     // With the added indexes. None is unique: a request may give a key twice.
     const TableDescription& description() const { return description_; }
     bool hasRequest() const { return query_ != nullptr; }
+    bool runs(const SqlRequest& request) const { return query_ && query_->request == request; }
     void prepare(std::shared_ptr<SharedQuery> query);
     void addIndex(std::span<const int> fieldNumbers);
     void deleteIndex(int index);

@@ -1,13 +1,12 @@
 #include "database/sql/tables/schema_script.h"
 
 #include "database/engine/stored_dictionary.h"
-#include "database/generated.h"
 #include "database/sequences.h"
-#include "database/sql/tables/table_layout.h"
+#include "database/sql/scripts.h"
+#include "database/sql/tables/catalogue.h"
 #include "runtime/program.h"
 
 #include <QCryptographicHash>
-#include <QMap>
 
 namespace ravo {
 
@@ -15,140 +14,144 @@ namespace {
 
 using enum ColumnType;
 
-QString textOf(std::string_view name)
+std::vector<TableLayout> layoutsOf(const Dictionary& dictionary)
 {
-    return QString::fromLatin1(QByteArrayView(name));
+    std::vector<TableLayout> layouts;
+    for (const TableDescription* table : dictionary.tables)
+        layouts.emplace_back(*table);
+    return layouts;
 }
 
-SqlColumn nameColumn(const QString& name)
-{
-    constexpr int longestName = 255;
-    return {name, Text, longestName};
-}
+// The tables of the files, which several files may add columns to, then what rests on them.
+class FileTables {
+public:
+    FileTables(const std::vector<TableLayout>& files, const SqlDialect& dialect) : dialect_(dialect)
+    {
+        for (const TableLayout& file : files) {
+            if (!file.asGuest())
+                add(file);
+        }
+        for (const TableLayout& file : files) {
+            if (file.asGuest())
+                add(file);
+        }
+    }
 
-// The tables that tell reporting tools which column holds which field, and the counters.
-struct Catalogue {
-    SqlRows fields{"T_CORRESP",
-                   {nameColumn("NomFicKQA"),
-                    nameColumn("NomChampKQA"),
-                    nameColumn("NomTableSQL"),
-                    nameColumn("NomChampSQL"),
-                    nameColumn("FonctionSet"),
-                    nameColumn("FonctionGet"),
-                    {"NullSiVide", SmallInteger},
-                    nameColumn("ValeurNulle"),
-                    {"Indice", SmallInteger},
-                    {"Niveau", SmallInteger}}};
-    SqlRows from{"T_CORRESPFROM", {nameColumn("NomFicKQA"), nameColumn("FromAssocie")}};
-    SqlRows identities{"T_CORRESPIDENTITY",
-                       {nameColumn("TableSQL"), nameColumn("Colonne"), nameColumn("NomSequence")}};
-    SqlRows primaryKeys{"T_CORRESPPK",
-                        {nameColumn("TableSQL"),
-                         nameColumn("Colonne"),
-                         {"NoOrdre", SmallInteger},
-                         {"Longueur", SmallInteger},
-                         {"Type", SmallInteger},
-                         {"Compteur", SmallInteger}}};
-    SqlRows keys{"T_CORRESPTABLE",
-                 {nameColumn("NomFicKQA"), nameColumn("NomTableSQL"), nameColumn("CleKQA"),
-                  nameColumn("CleSQL")}};
-    SqlRows counters{"T_COMPTEURS", {nameColumn("Compteur"), {"Dernier", BigInteger}}};
+    QStringList statements() const
+    {
+        QStringList creations;
+        for (const QString& table : order_)
+            creations << dialect_.tableCreation(table, columns_.at(table), true);
+        return creations + rest_;
+    }
 
-    void describe(const TableLayout& layout);
+private:
+    void add(const TableLayout& file)
+    {
+        const auto indexes = std::span(file.storedColumns()).last(file.table().indexes.size());
+        for (const QString& table : file.tables()) {
+            addColumns(file, table, file.storedColumns());
+            for (const SqlColumn& index : indexes)
+                rest_ << dialect_.uniqueIndex(table, index.name);
+        }
+        if (file.asGuest())
+            addGuest(file, file.tables().front());
+        if (file.isView())
+            rest_ << view(file);
+        if (const FieldDescription* code = file.mapping().numberedCode())
+            rest_ << dialect_.numberingFunction(file.sqlName(),
+                                                file.mapping().NomColonneSQL(*code));
+    }
+
+    void addColumns(const TableLayout& file, const QString& table, std::vector<SqlColumn> columns)
+    {
+        std::vector<SqlMark> marks;
+        file.mapping().AvantEcriture(SqlStatement::Create, marks, table);
+        for (const SqlMark& mark : marks)
+            columns.push_back({mark.column, SmallInteger});
+        if (!columns_.contains(table))
+            order_ << table;
+        std::ranges::move(columns, std::back_inserter(columns_[table]));
+    }
+
+    void addGuest(const TableLayout& file, const QString& host)
+    {
+        const QString& link = file.hostLink().name;
+        const QString& owner = TableLayout::ownerColumn.name;
+        rest_ << dialect_.uniqueIndex(host, file.storedColumns().front().name)
+              << "ALTER TABLE " + dialect_.name(host) + " ADD UNIQUE (" + dialect_.name(link) + ')';
+        for (const TableLayout::CurrentTable& current : file.currentTables()) {
+            addColumns(file, current.name, {TableLayout::ownerColumn});
+            rest_ << dialect_.uniqueIndex(current.name, owner)
+                  << dialect_.ownership(current.name, owner, host, link);
+        }
+    }
+
+    QString view(const TableLayout& file) const
+    {
+        const QString condition =
+            file.asGuest()
+                ? " WHERE " + dialect_.name(file.storedColumns().front().name) + " IS NOT NULL"
+                : QString();
+        QStringList parts;
+        for (const QString& table : file.tables())
+            parts << "SELECT " + dialect_.names(file.storedColumns()) + " FROM " +
+                         dialect_.name(table) + condition;
+        return "CREATE VIEW " + dialect_.name(file.sqlName()) + " (" +
+               dialect_.names(file.columns()) + ") AS " + parts.join(" UNION ALL ");
+    }
+
+    const SqlDialect& dialect_;
+    QStringList order_;
+    std::map<QString, std::vector<SqlColumn>> columns_;
+    QStringList rest_;
 };
 
-void Catalogue::describe(const TableLayout& layout)
+std::vector<SqlRows> ownTables(const Dictionary& dictionary)
 {
-    constexpr int integerTypeCode = 56;
-    const TableDescription& table = layout.table();
-    const QString file = textOf(table.name);
-    const QString& name = layout.sqlName();
-
-    for (std::size_t i = 0; i < table.fields.size(); ++i) {
-        const SqlColumn& column = layout.fieldColumn(i);
-        fields.add({file, textOf(table.fields[i].name), name, column.name, "", "",
-                    int(column.type == Date), "", 0, 1});
+    SqlRows base{"T_BASE", {nameColumn("Empreinte"), {"Generation", BigInteger}}};
+    base.add({layoutDigest(dictionary), 0});
+    SqlRows counters{"T_COMPTEURS", {nameColumn("Compteur"), {"Dernier", BigInteger}}};
+    for (const TableDescription* table : dictionary.tables) {
+        for (const Sequences::Sequence& sequence : Sequences(*table))
+            counters.add({counterKey(*table, sequence.name()), 0});
     }
-    from.add({file, name});
-    identities.add({name, TableLayout::numberColumn, counterKey(table, {})});
-    primaryKeys.add(
-        {name, TableLayout::numberColumn, 1, int(sizeof(RecordNumber)), integerTypeCode, 1});
-    if (!table.indexes.empty()) {
-        for (const KeySegment segment : table.indexes.front().segments)
-            keys.add({file, name, textOf(table.fields[segment.field].name),
-                      layout.fieldColumn(segment.field).name});
-    }
-    for (const Sequences::Sequence& sequence : Sequences(table))
-        counters.add({counterKey(table, sequence.name()), 0});
-}
-
-QString conditionOf(const SqlShare& share, const TableLayout& layout, const SqlDialect& dialect)
-{
-    const auto fields = layout.table().fields;
-    QStringList terms;
-    for (const SqlShare::Test& test : share.tests) {
-        const auto field = std::ranges::find(fields, test.offset, &FieldDescription::offset);
-        if (field != fields.end())
-            terms << dialect.name(layout.fieldColumn(field - fields.begin()).name) + " = " +
-                         QString::number(test.value);
-    }
-    return terms.join(" AND ");
-}
-
-QStringList fileCreation(const TableLayout& layout, const SqlDialect& dialect)
-{
-    const QString table = dialect.name(layout.sqlName());
-    QStringList statements{dialect.tableCreation(layout.sqlName(), layout.columns(), true)};
-    for (int index = 1; index <= int(layout.table().indexes.size()); ++index) {
-        const QString& column = layout.indexColumn(index).name;
-        statements << "CREATE UNIQUE INDEX " + dialect.name(layout.sqlName() + '_' + column) +
-                          " ON " + table + " (" + dialect.name(column) + ')';
-    }
-    QMap<QString, QStringList> views;
-    for (const SqlShare& share : layout.mapping().shares())
-        views[textOf(share.table)] << conditionOf(share, layout, dialect);
-    for (const auto& [view, conditions] : views.asKeyValueRange())
-        statements << "CREATE VIEW " + dialect.name(view) + " AS SELECT * FROM " + table +
-                          " WHERE " + conditions.join(" OR ");
-    return statements;
+    return {base,
+            counters,
+            changeLogRows(),
+            {"T_INFOBASE", {nameColumn("CodeUser"), nameColumn("Information"), {"Detail", Text}}},
+            {"T_DUPLICATA", {{"NumSalarie"}, {"NumCloture"}, {"Duplicata", Binary}}}};
 }
 
 } // namespace
 
 SqlScript creationScript(const Dictionary& dictionary, const SqlDialect& dialect)
 {
+    const std::vector<TableLayout> files = layoutsOf(dictionary);
     SqlScript script;
-    Catalogue catalogue;
-    for (const TableDescription* table : dictionary.tables) {
-        const TableLayout layout(*table);
-        catalogue.describe(layout);
-        for (const QString& statement : fileCreation(layout, dialect))
-            script.push_back({statement, {}});
-    }
+    for (const QString& statement : FileTables(files, dialect).statements())
+        script.push_back({statement, {}});
 
-    SqlRows base{"T_BASE", {nameColumn("Empreinte"), {"Generation", BigInteger}}};
-    base.add({layoutDigest(dictionary), 0});
-    const SqlRows history{
-        "T_INFOBASE", {nameColumn("CodeUser"), nameColumn("Information"), nameColumn("Detail")}};
-    const SqlRows duplicates{"T_DUPLICATA",
-                             {{"NumSalarie"}, {"NumCloture"}, {"Duplicata", Binary}}};
-    for (const SqlRows& rows :
-         {base, history, duplicates, changeLogRows(), catalogue.counters, catalogue.fields,
-          catalogue.from, catalogue.identities, catalogue.primaryKeys, catalogue.keys}) {
-        script.push_back({dialect.tableCreation(rows.table, rows.columns, false), {}});
-        std::ranges::move(dialect.insertion(rows), std::back_inserter(script));
+    for (const auto& tables : {ownTables(dictionary), TableCatalogue(files).tables()}) {
+        for (const SqlRows& rows : tables) {
+            script.push_back({dialect.tableCreation(rows.table, rows.columns, false), {}});
+            std::ranges::move(dialect.insertion(rows), std::back_inserter(script));
+        }
     }
     script.push_back(
         {"CREATE UNIQUE INDEX T_DUPLICATA_Cle ON T_DUPLICATA (NumSalarie, NumCloture)", {}});
     script.push_back(InsertionInfoBase(currentUserCode(), "Base créée",
                                        QDate::currentDate().toString(Qt::ISODate)));
+    script.push_back(InsertionInfoBase(currentUserCode(), "ServeurPath", scriptFolder()));
     return script;
 }
 
 QString layoutDigest(const Dictionary& dictionary)
 {
-    const std::string description = std::string(dictionary.tag) + describeTables(dictionary);
-    return QCryptographicHash::hash(description, QCryptographicHash::Sha256).toHex();
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    hash.addData(std::string(dictionary.tag) + describeTables(dictionary));
+    hash.addData(TableCatalogue(layoutsOf(dictionary)).summary());
+    return hash.result().toHex();
 }
 
 SqlRequest InsertionInfoBase(const QString& user, const QString& information, const QString& detail)
@@ -160,11 +163,6 @@ SqlRequest InsertionInfoBase(const QString& user, const QString& information, co
 SqlRequest MiseAJourServeurInfoBase(const QString& detail)
 {
     return {"UPDATE T_INFOBASE SET Detail = ? WHERE Information = 'ServeurPath'", {detail}};
-}
-
-QString counterKey(const TableDescription& table, std::string_view field)
-{
-    return textOf(table.name) + '.' + (field.empty() ? TableLayout::numberColumn : textOf(field));
 }
 
 SqlRows changeLogRows()

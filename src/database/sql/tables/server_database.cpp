@@ -56,15 +56,20 @@ int ServerDatabase::connect(const TStringConnection& items)
     return digest == layoutDigest(dictionary_) ? 0 : EngineError::WrongVersion;
 }
 
+ServerTable& ServerDatabase::table(const TableDescription& description)
+{
+    std::unique_ptr<ServerTable>& table = tables_[description.structure];
+    if (!table)
+        table = std::make_unique<ServerTable>(*this, description);
+    return *table;
+}
+
 std::unique_ptr<RecordBackend> ServerDatabase::openTable(const TableDescription& description)
 {
     if (!connection_.isOpen())
         return nullptr;
-    std::unique_ptr<ServerTable>& table = tables_[description.structure];
-    if (!table)
-        table = std::make_unique<ServerTable>(*this, description);
     return std::make_unique<ServerFile>(
-        std::static_pointer_cast<ServerDatabase>(shared_from_this()), *table);
+        std::static_pointer_cast<ServerDatabase>(shared_from_this()), table(description));
 }
 
 // The tables stay, empty: open files still refer to them.
@@ -103,14 +108,14 @@ bool ServerDatabase::read(const SqlRequest& query, const SqlConnection::RowReade
     return !aborted_ && check(connection_.query(query, reader));
 }
 
-bool ServerDatabase::change(const SqlScript& script, int rows)
+bool ServerDatabase::change(const SqlScript& script, std::optional<int> rows)
 {
     if (aborted_)
         return false;
     hasWritten_ = hasWritten_ || !script.empty();
     const std::optional<int> changed = connection_.execute(script);
     return check(changed.has_value()) &&
-           (*changed == rows || abort(EngineError::RewriteOfMissingRecord));
+           (!rows || changed == rows || abort(EngineError::RewriteOfMissingRecord));
 }
 
 void ServerDatabase::forgetRecords()
@@ -283,6 +288,13 @@ std::optional<QVariant> ServerDatabase::queryValue(const SqlRequest& query)
     const std::optional<QVariant> value = connection_.value(translated(query));
     check(value.has_value());
     return value;
+}
+
+std::optional<qint64> ServerDatabase::GetMatriculeMaxPlusUn(int digits)
+{
+    const QString nines(std::max(digits, 1), '9');
+    const std::optional<QVariant> next = queryValue(dialect().GetMatriculeMaxPlusUn(nines));
+    return next ? std::optional(next->toLongLong()) : std::nullopt;
 }
 
 bool ServerDatabase::query(const SqlRequest& query, const SqlConnection::RowReader& reader)

@@ -8,6 +8,7 @@
 
 #include "database/sql/server/connection.h"
 #include "database/sql/sql_database.h"
+#include "database/sql/tables/loading_requests.h"
 #include "database/sql/tables/row_store.h"
 
 #include <QDeadlineTimer>
@@ -41,6 +42,7 @@ public:
     // A caller's own statements see the writes that were made before them.
     std::optional<int> execute(const SqlRequest& statement) override;
     std::optional<QVariant> queryValue(const SqlRequest& query) override;
+    std::optional<qint64> GetMatriculeMaxPlusUn(int digits) override;
     bool query(const SqlRequest& query, const SqlConnection::RowReader& reader);
 
     // The rest is for the tables and the files. On false the failure has been reported.
@@ -54,12 +56,14 @@ public:
     std::uint64_t writeCount() const { return writeCount_; }
 
     bool read(const SqlRequest& query, const SqlConnection::RowReader& reader);
-    // Fails unless the statements touch exactly that many rows.
-    bool change(const SqlScript& script, int rows);
+    // Given a number of rows, fails unless the statements touch exactly that many.
+    bool change(const SqlScript& script, std::optional<int> rows);
+    ServerTable& table(const TableDescription& description);
     // Writes in memory, in a way that an inner transaction can undo.
     void write(ServerTable& table, const RecordImage& current, const RecordImage& wanted);
     void noteKept(const RecordImage& image);
     void noteChanges(const std::vector<RecordChange>& ofOneFile);
+    const LoadingRequests& loadingRequests() const { return loadingRequests_; }
     void registerFile(int number) { registered_.insert(number); }
 
     Status lock(int structure, RecordNumber number);
@@ -100,6 +104,7 @@ private:
     QString catalog_;
     SqlConnection connection_;
     std::map<int, std::unique_ptr<ServerTable>> tables_; // by structure
+    const LoadingRequests loadingRequests_;
 
     qint64 generation_ = 0;
     QDeadlineTimer recentlyChecked_;

@@ -32,6 +32,8 @@ bool holdsRecord(const ServerTable::Reading& reading)
 ServerFile::ServerFile(std::shared_ptr<ServerDatabase> base, ServerTable& table)
     : base_(std::move(base)), table_(table)
 {
+    if (base_->loadingRequests().existFor(table.description()))
+        mapping_ = makeMapping(table.description());
 }
 
 PrivateCopy& ServerFile::copy()
@@ -42,6 +44,28 @@ PrivateCopy& ServerFile::copy()
 bool ServerFile::refresh(Freshness freshness)
 {
     return base_->refresh(freshness) && (!copy_ || copy_->refresh());
+}
+
+void ServerFile::prepare(std::shared_ptr<SharedQuery> query)
+{
+    copy().prepare(std::move(query));
+    if (mapping_)
+        mapping_->MarquePreparation();
+}
+
+void ServerFile::DepannageRequete(RecordView record, int index, bool searching)
+{
+    if (!mapping_ || index == 0)
+        return;
+    const LoadMode mode = mapping_->ControleSelection(record, index, loadMode_);
+    if (mode == LoadMode::None)
+        return;
+    loadMode_ = mode;
+    const SqlRequest request = base_->loadingRequests().ChargeFileDepannageRequete(
+        *mapping_, loadMode_, record, index, searching);
+    // A selective file that has only its complete request is given it again at each read.
+    if (!copy_ || !copy_->runs(request))
+        prepare(request);
 }
 
 bool ServerFile::startRead(int index, Freshness freshness)
@@ -75,6 +99,7 @@ Status ServerFile::deliver(const Reading& reading, RecordBytes buffer, Status st
 
 Status ServerFile::step(RecordBytes buffer, int index, Direction direction, bool fromCurrent)
 {
+    DepannageRequete(buffer, index, false);
     if (!startRead(index, fromCurrent ? Freshness::Recent : Freshness::Now))
         return deliver(std::nullopt, buffer, Status::Failed);
     const bool forward = direction == Direction::Forward;
@@ -134,6 +159,7 @@ bool ServerFile::addFromTable(int index, RecordView wanted)
 
 Status ServerFile::search(RecordBytes buffer, int index, bool reloadOnMiss)
 {
+    DepannageRequete(buffer, index, true);
     if (!startRead(index, Freshness::Now))
         return deliver(std::nullopt, buffer, Status::Failed);
     Reading reading = seekKey(index, buffer);
@@ -148,8 +174,11 @@ Status ServerFile::search(RecordBytes buffer, int index, bool reloadOnMiss)
 template <typename Change>
 bool ServerFile::write(WriteMode mode, Change change)
 {
-    if (mode == WriteMode::MemoryOnly)
+    if (mode == WriteMode::MemoryOnly) {
+        if (mapping_)
+            mapping_->MarquePreparation();
         return base_->refresh() && copy().refresh();
+    }
     std::optional<Transaction> alone;
     if (!base_->inTransaction())
         alone.emplace(*base_);
@@ -280,7 +309,7 @@ void ServerFile::setNotificationNumber(int number)
 void ServerFile::prepare(const SqlRequest& request)
 {
     if (!request.isEmpty())
-        copy().prepare(std::make_shared<SharedQuery>(SharedQuery{request}));
+        prepare(std::make_shared<SharedQuery>(SharedQuery{request}));
 }
 
 void ServerFile::prepareBatch(std::span<const RecordFile> files, const SqlRequest& request)
@@ -290,7 +319,7 @@ void ServerFile::prepareBatch(std::span<const RecordFile> files, const SqlReques
     const auto query = std::make_shared<SharedQuery>(SharedQuery{request});
     for (const RecordFile& file : files) {
         if (file.database() == base_.get())
-            static_cast<ServerFile&>(file.backend()).copy().prepare(query);
+            static_cast<ServerFile&>(file.backend()).prepare(query);
     }
 }
 

@@ -38,6 +38,7 @@ public:
     void runProcedure(const SqlRequest& request) override;
     void keyCondition(RecordBytes buffer, bool onFile, SqlRequest& condition) override;
     bool requestExecuted() const override { return hasRead_; }
+    void setLoadMode(LoadMode mode) override { loadMode_ = mode; }
     void setFollowUp(std::uint8_t kinds, int target) override;
     void followUp(const RecordFile& file, Operation operation) override;
     void addIndex(std::span<const int> fieldNumbers) override;
@@ -51,6 +52,8 @@ private:
     const TableDescription& indexed() const { return copy_ ? copy_->description() : table(); }
     PrivateCopy& copy();
     bool refresh(Freshness freshness = Freshness::Now);
+    void prepare(std::shared_ptr<SharedQuery> query);
+    void DepannageRequete(RecordView record, int index, bool searching);
     bool startRead(int index, Freshness freshness);
     Reading seek(int index, Direction direction, const Place& bound);
     Reading find(RecordNumber number);
@@ -68,6 +71,8 @@ private:
     std::shared_ptr<ServerDatabase> base_;
     ServerTable& table_;
     std::optional<PrivateCopy> copy_;
+    std::unique_ptr<TQNUFMapping> mapping_; // null unless the file has loading requests
+    LoadMode loadMode_ = LoadMode::None;
     RecordImage current_; // kept even once deleted
     bool hasRead_ = false;
     std::uint8_t followedKinds_ = 0;

@@ -3,7 +3,7 @@
 #include "database/engine_errors.h"
 #include "database/keys.h"
 #include "database/record_backend.h"
-#include "database/sql/tables/schema_script.h"
+#include "database/sql/tables/catalogue.h"
 #include "database/sql/tables/server_database.h"
 
 namespace ravo {
@@ -100,7 +100,8 @@ std::optional<int> ServerTable::count()
     if (count_)
         return count_;
     int records = 0;
-    if (!base_.read({"SELECT COUNT(*) FROM " + base_.dialect().name(layout_.sqlName()), {}},
+    const QString table = base_.dialect().name(layout_.sqlName());
+    if (!base_.read({"SELECT COUNT(*) FROM " + table + " WHERE NoEnreg > 0", {}},
                     [&](const QSqlQuery& row) { records = row.value(0).toInt(); }))
         return std::nullopt;
     for (const auto& [number, stored] : unsent_)
@@ -118,7 +119,43 @@ bool ServerTable::isAcceptable(RecordView record)
         if (!holder || (!holder->isNull() && numberOf(viewOf(*holder)) != numberOf(record)))
             return false;
     }
-    return layout_.accepts(record);
+    return layout_.tableOf(record).has_value();
+}
+
+// The record of the other file of a shared row.
+ServerTable::Reading ServerTable::findLinked(const SharedRow::Side& ours,
+                                             const SharedRow::Side& theirs, RecordView record)
+{
+    RecordImage key(qsizetype(theirs.table.bufferSize), '\0');
+    if (!setUnsignedValue(theirs.link(), bytesToFill(key), unsignedValue(ours.link(), record)))
+        return RecordImage();
+    return base_.table(theirs.table)
+        .find(theirs.index, placeOf(theirs.table, theirs.index, viewOf(key)));
+}
+
+bool ServerTable::hasHost(RecordView record)
+{
+    const SharedRow* row = layout_.asGuest();
+    return !row || !findLinked(row->guest, row->host, record).value_or(RecordImage()).isNull();
+}
+
+bool ServerTable::keepsLink(RecordView before, RecordView after) const
+{
+    const SharedRow* host = layout_.asHost();
+    const SharedRow* guest = layout_.asGuest();
+    if (!host && !guest)
+        return true;
+    const FieldDescription& link = host ? host->host.link() : guest->guest.link();
+    return unsignedValue(link, before) == unsignedValue(link, after);
+}
+
+bool ServerTable::removeGuest(RecordView record)
+{
+    const SharedRow* row = layout_.asHost();
+    const Reading guest = row ? findLinked(row->host, row->guest, record) : RecordImage();
+    if (guest && !guest->isNull())
+        base_.write(base_.table(row->guest.table), *guest, {});
+    return guest.has_value();
 }
 
 bool ServerTable::create(RecordBytes record)
@@ -130,7 +167,7 @@ bool ServerTable::create(RecordBytes record)
         return false;
     }
     cutLongStrings(description(), record);
-    if (!isAcceptable(record))
+    if (!isAcceptable(record) || !hasHost(record))
         return false;
     sequences_.raise(record);
     base_.write(*this, {}, imageOf(record));
@@ -145,7 +182,8 @@ bool ServerTable::modify(RecordBytes record)
         return false;
     if (std::ranges::equal(record, viewOf(*current)))
         return true;
-    if (!isAcceptable(record) || (sequences_.hasCounters() && !loadSequences()))
+    if (!keepsLink(viewOf(*current), record) || !isAcceptable(record) ||
+        (sequences_.hasCounters() && !loadSequences()))
         return false;
     if (sequences_.hasCounters())
         sequences_.raise(record);
@@ -156,8 +194,9 @@ bool ServerTable::modify(RecordBytes record)
 RecordImage ServerTable::remove(RecordNumber number)
 {
     const RecordImage current = find(0, placeOfNumber(number)).value_or(RecordImage());
-    if (!current.isNull())
-        base_.write(*this, current, {});
+    if (current.isNull() || !removeGuest(viewOf(current)))
+        return {};
+    base_.write(*this, current, {});
     return current;
 }
 
@@ -171,52 +210,29 @@ void ServerTable::replace(const RecordImage& current, const RecordImage& wanted)
     ++writeCount_;
 }
 
-bool ServerTable::movesUniqueKey(const TableLayout::Change& change) const
-{
-    for (int index = 1; index <= int(description().indexes.size()); ++index) {
-        if (description().indexes[index - 1].unique &&
-            placeOf(description(), index, viewOf(change.stored)) !=
-                placeOf(description(), index, viewOf(change.wanted)))
-            return true;
-    }
-    return false;
-}
-
-// Records may have exchanged their keys, which no order of updates could do on a unique index:
-// one whose key moves is deleted, then inserted again under its number.
 bool ServerTable::sendWrites()
 {
     if (unsent_.empty())
         return true;
-    SqlRows deleted{layout_.sqlName(), {layout_.indexColumn(0)}};
-    std::vector<TableLayout::Change> updated, inserted;
+    if (const SharedRow* row = layout_.asGuest(); row && !base_.table(row->host.table).sendWrites())
+        return false;
+
+    std::vector<RowChange> rows;
     std::vector<RecordChange> changes;
     for (const auto& [number, stored] : std::exchange(unsent_, {})) {
-        const TableLayout::Change change{stored, rows_.find(number)};
-        if (change.wanted == stored)
+        const RecordImage wanted = rows_.find(number);
+        if (wanted == stored)
             continue;
-        const Operation operation = stored.isNull()          ? Operation::Create
-                                    : change.wanted.isNull() ? Operation::Delete
-                                                             : Operation::Modify;
+        const Operation operation = stored.isNull()   ? Operation::Create
+                                    : wanted.isNull() ? Operation::Delete
+                                                      : Operation::Modify;
         changes.push_back({0, description().number(), operation, number});
-        if (operation == Operation::Modify && !movesUniqueKey(change)) {
-            updated.push_back(change);
-            continue;
-        }
-        if (operation != Operation::Create)
-            deleted.add({int(number)});
-        if (operation != Operation::Delete)
-            inserted.push_back({{}, change.wanted});
+        rows.push_back({stored, wanted});
     }
-
-    const SqlDialect& dialect = base_.dialect();
-    const auto send = [&](const SqlRows& rows, auto statements) {
-        return base_.change((dialect.*statements)(rows), int(rows.count()));
-    };
     base_.noteChanges(changes);
-    return (deleted.count() == 0 || send(deleted, &SqlDialect::deletion)) &&
-           (updated.empty() || send(layout_.rowsOf(updated), &SqlDialect::update)) &&
-           (inserted.empty() || send(layout_.rowsOf(inserted), &SqlDialect::insertion)) &&
+    return std::ranges::all_of(
+               writeSteps(layout_, base_.dialect(), rows),
+               [&](const WriteStep& step) { return base_.change(step.statements, step.rows); }) &&
            saveSequences();
 }
 

@@ -4,7 +4,7 @@
 
 #include "database/sequences.h"
 #include "database/sql/tables/read_ahead.h"
-#include "database/sql/tables/table_layout.h"
+#include "database/sql/tables/table_writer.h"
 
 #include <optional>
 
@@ -33,7 +33,7 @@ public:
     // creation gives the record its number and its counters.
     bool create(RecordBytes record);
     bool modify(RecordBytes record);
-    // Answers what was deleted.
+    // Answers what was deleted. The guest of a shared row goes with its host.
     RecordImage remove(RecordNumber number);
 
     // For the base. Either image may be null.
@@ -46,7 +46,11 @@ private:
     bool load(int index, Direction direction, const Place& from);
     void keep(const RecordImage& image);
     bool isAcceptable(RecordView record);
-    bool movesUniqueKey(const TableLayout::Change& change) const;
+    Reading findLinked(const SharedRow::Side& ours, const SharedRow::Side& theirs,
+                       RecordView record);
+    bool hasHost(RecordView record);
+    bool keepsLink(RecordView before, RecordView after) const;
+    bool removeGuest(RecordView record);
     bool loadSequences();
     bool saveSequences();
 

@@ -5,31 +5,68 @@
 #include <QSqlQuery>
 
 #include <algorithm>
-#include <cstring>
 
 namespace ravo {
 
 namespace {
 
-// A file with no table name of its own in the schema is named after itself.
-QString tableName(const TableDescription& table)
+TableLayout::CurrentTable currentTable(const CurrentRow& row)
 {
-    const QString named = QString::fromLatin1(QByteArrayView(table.sqlTable));
-    return named.isEmpty() ? 'T' + QString::fromLatin1(QByteArrayView(table.name.substr(1)))
-                           : named;
+    const auto mapping = makeMapping(row.table);
+    TableLayout::CurrentTable table{mapping->NomTableSQL(nameText(row.table.name)), {}, {}};
+    for (const auto [to, from] : row.fields) {
+        const FieldDescription& field = row.table.fields[to];
+        table.columns.push_back(columnFor(field, mapping->NomColonneSQL(field)));
+        table.fields.push_back(from);
+    }
+    return table;
 }
 
 } // namespace
 
 TableLayout::TableLayout(const TableDescription& table)
-    : mapping_(makeMapping(table)), sqlName_(tableName(table)), columns_{{numberColumn}}
+    : mapping_(makeMapping(table)), sqlName_(mapping_->ClauseFrom()), columns_{{numberColumn}},
+      sharedRow_(mapping_->sharedRow())
 {
+    for (const QString& file : mapping_->ListeFichiersKQA())
+        tables_ << mapping_->NomTableSQL(file);
+    if (tables_.isEmpty())
+        tables_ << mapping_->NomTableSQL(nameText(table.name));
+
     for (const FieldDescription& field : table.fields)
         columns_.push_back(columnFor(field, mapping_->NomColonneSQL(field)));
     for (int index = 1; index <= int(table.indexes.size()); ++index) {
         columns_.push_back({QString("Cle_Index%1").arg(index), ColumnType::Binary,
-                            int(placeLength(table, index))});
+                            int(placeLength(table, index)), true});
     }
+    storedColumns_ = columns_;
+    if (asGuest())
+        settleIn(TableLayout(sharedRow_->host.table));
+}
+
+void TableLayout::settleIn(const TableLayout& host)
+{
+    for (SqlColumn& column : storedColumns_) {
+        const auto isNamesake = [&](const SqlColumn& theirs) {
+            return theirs.name.compare(column.name, Qt::CaseInsensitive) == 0;
+        };
+        if (std::ranges::any_of(host.columns_, isNamesake))
+            column.name.prepend(nameText(table().name) + '_');
+    }
+    storedColumns_.front().nullable = true;
+    hostLink_ = host.fieldColumn(&sharedRow_->host.link() - host.table().fields.data());
+    for (const CurrentRow& row : mapping_->currentRows())
+        currentTables_.push_back(currentTable(row));
+}
+
+const SharedRow* TableLayout::asHost() const
+{
+    return sharedRow_ && &sharedRow_->host.table == &table() ? &*sharedRow_ : nullptr;
+}
+
+const SharedRow* TableLayout::asGuest() const
+{
+    return sharedRow_ && !asHost() ? &*sharedRow_ : nullptr;
 }
 
 const SqlColumn& TableLayout::indexColumn(int index) const
@@ -42,9 +79,9 @@ std::vector<SqlColumn> TableLayout::recordColumns() const
     return {columns_.begin(), columns_.end() - std::ssize(table().indexes)};
 }
 
-bool TableLayout::accepts(RecordView record) const
+std::optional<QString> TableLayout::tableOf(RecordView record) const
 {
-    return mapping_->TableDuEnregistrement(record, sqlName_).has_value();
+    return mapping_->TableDuEnregistrement(record, tables_.front());
 }
 
 // An index that starts with the selection column of another one is as selective.
@@ -82,52 +119,6 @@ RecordImage TableLayout::read(const QSqlQuery& row) const
         ++column;
     }
     return image;
-}
-
-SqlRows TableLayout::rowsOf(const std::vector<Change>& changes) const
-{
-    SqlRows rows{sqlName_, {}};
-    const auto addColumn = [&](const SqlColumn& column, auto valueOf) {
-        rows.columns.push_back(column);
-        QVariantList& values = rows.values.emplace_back();
-        values.reserve(std::ssize(changes));
-        for (const Change& change : changes)
-            values << valueOf(viewOf(change.wanted));
-    };
-    addColumn(columns_[0], [](RecordView record) { return int(numberOf(record)); });
-
-    // A byte is set where any of the records changes.
-    std::vector<char> changed(table().bufferSize);
-    const RecordImage blank(std::ssize(changed), '\0');
-    for (const Change& change : changes) {
-        const char* from = (change.stored.isNull() ? blank : change.stored).constData();
-        const char* to = change.wanted.constData();
-        for (std::size_t i = 0; i < changed.size(); ++i)
-            changed[i] |= from[i] ^ to[i];
-    }
-    const auto changesField = [&](std::size_t position) {
-        const FieldDescription& field = table().fields[position];
-        return std::ranges::any_of(std::span(changed).subspan(field.offset, field.size),
-                                   std::identity());
-    };
-
-    for (std::size_t field = 0; field < table().fields.size(); ++field) {
-        if (!changesField(field))
-            continue;
-        addColumn(fieldColumn(field), [&](RecordView record) {
-            return ConvertFieldKQAtoSQL(table().fields[field], fieldColumn(field).type, record);
-        });
-    }
-    for (int index = 1; index <= int(table().indexes.size()); ++index) {
-        if (!changes.front().stored.isNull() &&
-            std::ranges::none_of(table().indexes[index - 1].segments, changesField,
-                                 &KeySegment::field))
-            continue;
-        addColumn(indexColumn(index), [&](RecordView record) {
-            return valueOfPlace(index, placeOf(table(), index, record));
-        });
-    }
-    return rows;
 }
 
 } // namespace ravo
