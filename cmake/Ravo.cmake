@@ -2,9 +2,11 @@
 
 include(GoogleTest)
 
-# Programs find the text sources of data/ at ../share/ravo, in a build tree as once installed.
-file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/share)
+# Programs find the text sources of data/ at ../share/ravo and the user guide at ../share/doc/ravo,
+# in a build tree as once installed.
+file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/share/doc)
 file(CREATE_LINK ${PROJECT_SOURCE_DIR}/data ${PROJECT_BINARY_DIR}/share/ravo SYMBOLIC)
+file(CREATE_LINK ${PROJECT_SOURCE_DIR}/docs ${PROJECT_BINARY_DIR}/share/doc/ravo SYMBOLIC)
 
 add_custom_target(programs)
 

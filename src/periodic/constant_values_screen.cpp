@@ -7,6 +7,7 @@
 #include "payroll/constants/constant_rules.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "session/rights.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"
 
@@ -14,6 +15,7 @@ namespace ravo {
 
 namespace {
 
+constexpr int droitValeurs = 12900;
 constexpr int ecranValeurs = 234;
 constexpr int dernierChamp = 75;
 
@@ -101,7 +103,8 @@ private:
 
 void CST_GS_Lance()
 {
-    OuvreEcran(ecranValeurs, std::make_shared<EcranValeurs>());
+    if (requireRight(droitValeurs))
+        OuvreEcran(ecranValeurs, std::make_shared<EcranValeurs>());
 }
 
 } // namespace ravo

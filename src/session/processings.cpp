@@ -6,8 +6,10 @@
 #include "runtime/interaction.h"
 #include "runtime/program.h"
 #include "runtime/text.h"
+#include "session/function_list.h"
+#include "session/presence.h"
 #include "session/records/F_INSTANCE.h"
-#include "session/records/F_USER.h"
+#include "session/users.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -25,6 +27,7 @@ struct Registry {
     File<F_INSTANCE> shared;
     File<F_INSTANCE> company;
     QString companyCode;
+    QString companyFolder;
     int registered = 0;
     std::function<void(int, Attente&)> waitingScreen;
 };
@@ -92,16 +95,25 @@ std::optional<QString> findConflict(const DemandeTraitement& demande, const F_IN
     return std::nullopt;
 }
 
+// Wherever he has entries, his program must be gone.
+bool holderHasStopped(const QString& code)
+{
+    const auto stoppedIn = [&](const RecordFile& file, const QString& folder) {
+        return !usersWithEntries(file).contains(code) || programHasStopped(folder, code);
+    };
+    return stoppedIn(registry().shared, {}) &&
+           stoppedIn(registry().company, registry().companyFolder);
+}
+
 void describeHolder(Attente& attente, const QString& code)
 {
+    const std::optional<F_USER> user = findUser(code);
     attente.codeDetenteur = code;
-    attente.nomDetenteur = "Utilisateur inconnu !!! ";
-    const File<F_USER> users;
-    if (!opened(SOUVRIR(users, PrefixeProgramme() + ".USR")))
-        return;
-    users->US_Code = code;
-    if (found(SCHERCHER(users, 1)))
-        attente.nomDetenteur = users->US_Nom;
+    attente.nomDetenteur = user ? user->US_Nom.text() : "Utilisateur inconnu !!! ";
+    attente.activite = activityOf(registry().company, code);
+    if (attente.activite.isEmpty())
+        attente.activite = activityOf(registry().shared, code);
+    attente.detenteurArrete = holderHasStopped(code);
 }
 
 } // namespace
@@ -213,6 +225,15 @@ Reservation MAIN_Reserve(const DemandeTraitement& demande, int ecran)
     return reservation;
 }
 
+void freeStoppedHolder(const Attente& attente)
+{
+    const QString& code = attente.codeDetenteur;
+    if (programHasStopped(registry().companyFolder, code))
+        removeEntries(registry().company, code);
+    if (programHasStopped({}, code))
+        removeEntries(registry().shared, code);
+}
+
 void setEcranAttente(std::function<void(int, Attente&)> run)
 {
     registry().waitingScreen = std::move(run);
@@ -283,8 +304,10 @@ RecordFile fichierTraitementsSociete()
     return registry().company;
 }
 
-void PRCI_FixeSociete(const QString& code, const RecordFile& companyFile)
+void PRCI_FixeSociete(const QString& code, const RecordFile& companyFile,
+                      const QString& companyFolder)
 {
+    registry().companyFolder = companyFolder;
     registry().companyCode = code;
     registry().company = companyFile.as<F_INSTANCE>();
 }
@@ -304,6 +327,30 @@ QStringList usersWithEntries(const RecordFile& file)
     codes.sort();
     codes.removeDuplicates();
     return codes;
+}
+
+QString PRG_X_LibelleTraitement(const F_INSTANCE& entry)
+{
+    if (entry.IN_Numero == NumeroTraitementGeneral)
+        return "Traitement exclusif";
+    const auto function =
+        std::ranges::find(functionList(), entry.IN_Numero * 100, &Fonction::number);
+    return entry.IN_Numero == NumeroSession || function == functionList().end() ? QString()
+                                                                                : function->label();
+}
+
+QString activityOf(const RecordFile& file, const QString& code)
+{
+    QStringList labels;
+    if (!file)
+        return {};
+    for (const F_INSTANCE& held : records(file.as<F_INSTANCE>(), ownerIndex)) {
+        if (held.IN_Utilisateur == code)
+            labels << PRG_X_LibelleTraitement(held);
+    }
+    labels.removeAll(QString());
+    labels.removeDuplicates();
+    return labels.join(", ");
 }
 
 bool removeEntries(const RecordFile& file, const QString& code)

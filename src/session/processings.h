@@ -10,8 +10,6 @@
 
 #include <QStringList>
 
-#include <QStringList>
-
 #include <functional>
 
 namespace ravo {
@@ -86,7 +84,12 @@ struct Attente {
     QString codeDetenteur;
     QString nomDetenteur;
     std::function<bool()> retry;
+    QString activite = {};
+    // The holder's program was killed: nothing will change until his entries are removed.
+    bool detenteurArrete = false;
 };
+// Removes those entries, unless he has come back meanwhile.
+void freeStoppedHolder(const Attente& attente);
 void setEcranAttente(std::function<void(int ecran, Attente&)> run);
 
 // Whether another user holds this number for that owner.
@@ -95,9 +98,14 @@ bool PRCI_AutreTraitement(const QString& proprietaire, int numero);
 // The codes of the other users who have a session in the open company.
 QStringList PRCI_AutresUtilisateurs();
 
+// Empty for a session, and for a reservation that is no command.
+QString PRG_X_LibelleTraitement(const F_INSTANCE& entry);
+
 // The processing file of a company's folder, created when missing; closed on failure.
 RecordFile openProcessingFile(const QString& folder);
 QStringList usersWithEntries(const RecordFile& file);
+// What a user's entries say that he is doing: "Salariés, Calculer les bulletins".
+QString activityOf(const RecordFile& file, const QString& code);
 bool removeEntries(const RecordFile& file, const QString& code);
 
 // Opens the shared file, creating it when missing.
@@ -108,8 +116,9 @@ RecordFile fichierTraitements();
 RecordFile fichierTraitementsSociete();
 
 // While a company is open: the three characters that stand for it in the shared file, and its own
-// processing file.
-void PRCI_FixeSociete(const QString& code, const RecordFile& companyFile = {});
+// processing file with its folder.
+void PRCI_FixeSociete(const QString& code, const RecordFile& companyFile = {},
+                      const QString& companyFolder = {});
 QString PRCI_CodeSociete();
 
 // Removes every entry of a user, such as those that a killed program left.

@@ -1,21 +1,56 @@
 #include "shell/backdrop.h"
 
+#include "datamodel/company/company.h"
+#include "datamodel/records/F_BMOD.h"
+#include "datamodel/records/F_SAL.h"
+#include "session/run_mode.h"
+#include "ui/windows/look/colours.h"
+
 #include <QEvent>
+#include <QLocale>
 #include <QMdiArea>
 #include <QPainter>
 
 namespace ravo {
+namespace {
+
+constexpr int lineGap = 12;
+
+template <typename R>
+bool hasNone()
+{
+    const File<R> file = openFile<R>();
+    return file && !hasRecord(SPREMIERE(file, 1));
+}
+
+} // namespace
 
 Backdrop::Backdrop(QMdiArea& workspace) : QObject(&workspace), workspace_(workspace)
 {
     workspace.viewport()->installEventFilter(this);
 }
 
-void Backdrop::show(const QString& title, const QString& subtitle)
+void Backdrop::refresh()
 {
-    title_ = title;
-    subtitle_ = subtitle;
+    title_ = SocieteCourante ? parametresSociete().PS_Raison.text() : QString();
+    period_ = periodText();
+    advice_ = SocieteCourante ? nextStep() : QString();
     workspace_.viewport()->update();
+}
+
+QString Backdrop::nextStep()
+{
+    if (modeExecution() != ModeExecution::Normal)
+        return "Ce plan sert de modèle aux nouvelles sociétés ; il se modifie par le menu "
+               "Paramètres.\nPour en sortir : Fichier › Quitter le plan de paie.";
+    if (staffedCompany_ != GSOC_CheminBase() && hasNone<F_SAL>())
+        return hasNone<F_BMOD>()
+                   ? "Pour commencer, créez un bulletin modèle : Paramètres › Bulletins modèles."
+                   : "Enregistrez votre premier salarié : Salariés › Nouveau salarié.";
+    staffedCompany_ = GSOC_CheminBase();
+    return parametresPaie().PP_Mois_Ouvert
+               ? QString()
+               : "Pour passer au mois suivant : Paie du mois › Ouvrir le mois.";
 }
 
 bool Backdrop::eventFilter(QObject* watched, QEvent* event)
@@ -25,17 +60,34 @@ bool Backdrop::eventFilter(QObject* watched, QEvent* event)
     auto* viewport = static_cast<QWidget*>(watched);
     QPainter painter(viewport);
     painter.fillRect(viewport->rect(), workspace_.background());
-    painter.setPen(workspace_.background().color().darker(190));
 
-    const QRect upper(0, 0, viewport->width(), viewport->height() * 9 / 20);
-    QFont font = workspace_.font();
-    font.setPointSizeF(font.pointSizeF() * 1.5);
-    painter.setFont(font);
-    painter.drawText(upper.translated(0, upper.height() + 10), Qt::AlignHCenter, subtitle_);
-    font.setPointSizeF(font.pointSizeF() * 1.7);
-    painter.setFont(font);
-    painter.drawText(upper, Qt::AlignHCenter | Qt::AlignBottom, title_);
+    QRect room = viewport->rect().adjusted(0, viewport->height() * 3 / 8, 0, 0);
+    const auto write = [&](const QString& text, double scale, const QColor& colour) {
+        if (text.isEmpty())
+            return;
+        QFont font = workspace_.font();
+        font.setPointSizeF(font.pointSizeF() * scale);
+        painter.setFont(font);
+        painter.setPen(colour);
+        QRect taken;
+        painter.drawText(room, Qt::AlignHCenter | Qt::TextWordWrap, text, &taken);
+        room.setTop(taken.bottom() + lineGap);
+    };
+    write(title_, 2.5, Colour::heading);
+    write(period_, 1.5, Colour::quietText);
+    room.setTop(room.top() + lineGap);
+    write(advice_, 1.1, Colour::text);
     return true;
+}
+
+QString periodText()
+{
+    if (!SocieteCourante || modeExecution() != ModeExecution::Normal)
+        return {};
+    const F_PAI& paie = parametresPaie();
+    const QString month = QLocale(QLocale::French).monthName(paie.PP_MoisEnCours);
+    return QString("Paie : %1 %2%3")
+        .arg(month, QString::number(paie.PP_AnneeEnCours), paie.PP_Mois_Ouvert ? "" : " (clôturé)");
 }
 
 } // namespace ravo

@@ -1,4 +1,5 @@
-// What the empty workspace shows: whose payroll this is, and which month.
+// What the empty workspace shows: whose payroll this is, which month, and what to do next when
+// something stands between the user and his payslips.
 #pragma once
 
 #include <QObject>
@@ -11,15 +12,25 @@ class Backdrop : public QObject {
 public:
     explicit Backdrop(QMdiArea& workspace);
 
-    void show(const QString& title, const QString& subtitle);
+    // Reads the open company again.
+    void refresh();
+
+    const QString& advice() const { return advice_; }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    QString nextStep();
+
     QMdiArea& workspace_;
     QString title_;
-    QString subtitle_;
+    QString period_;
+    QString advice_;
+    QString staffedCompany_; // known to have employees, so its files are not looked at again
 };
+
+// "Paie : février 2026"; empty unless a company is open.
+QString periodText();
 
 } // namespace ravo

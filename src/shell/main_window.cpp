@@ -1,9 +1,9 @@
 #include "shell/main_window.h"
 
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "runtime/dates.h"
 #include "runtime/program.h"
-#include "session/run_mode.h"
 #include "session/users.h"
 #include "shell/backdrop.h"
 #include "shell/commands/command_checks.h"
@@ -12,33 +12,24 @@
 #include "shell/commands/navigation_chooser.h"
 #include "shell/commands/navigation_defaults.h"
 #include "shell/start/program_files.h"
+#include "shell/window_list.h"
 #include "ui/screens/bars/navigation_bar.h"
 #include "ui/screens/bars/screen_bars.h"
 #include "ui/screens/bars/status_bar.h"
 
-#include <QLocale>
+#include <QMenu>
 
 namespace ravo {
 namespace {
 
 enum Pane { Version = 2, MoisDePaie = 6, Date = 7, Utilisateur = 8 };
-enum ViewCommand { BarreVerticale = 22, FermerTout = 188 };
+enum ViewCommand { BarreVerticale = 22, FermerTout = 188, EnMosaique = 7952, EnCascade = 7953 };
 
 TQNOutLookBar::Services navigationServices()
 {
     return {[] { return PRGROOT_RemplitBarreNavigation(); }, PRGROOT_EcranElementsBarre,
             [](int code) { return etatCommande(commandOfRightCode(code)) == EtatCommande::Active; },
             [](int code) { runCommand(commandOfRightCode(code)); }};
-}
-
-QString periodText()
-{
-    if (!SocieteCourante || modeExecution() != ModeExecution::Normal)
-        return {};
-    const F_PAI& paie = parametresPaie();
-    const QString month = QLocale(QLocale::French).monthName(paie.PP_MoisEnCours);
-    return QString("Paie : %1 %2%3")
-        .arg(month, QString::number(paie.PP_AnneeEnCours), paie.PP_Mois_Ouvert ? "" : " (clôturé)");
 }
 
 QString companyTitle()
@@ -59,6 +50,7 @@ MainWindow::MainWindow()
     registerViewCommands();
     menu_ = new MainMenu(*this);
     menu_->action(BarreVerticale)->setCheckable(true);
+    listWindowsIn(*menu_->menuOf(FermerTout), workspace());
     mergeScreenMenus(*this, workspace());
     setStatusBar(status_);
     setContextMenuPolicy(Qt::NoContextMenu);
@@ -66,6 +58,13 @@ MainWindow::MainWindow()
     navigation_->Charge();
     connect(navigation_, &QDockWidget::visibilityChanged, menu_,
             [this] { menu_->action(BarreVerticale)->setChecked(!navigation_->isHidden()); });
+
+    // The last window to close may have created the first model or the first employee.
+    onActiveScreenChanged([this](const TMyMDIChild* ecran) {
+        if (!ecran)
+            QMetaObject::invokeMethod(
+                backdrop_, [this] { backdrop_->refresh(); }, Qt::QueuedConnection);
+    });
 
     setCommandDispatcher([](const MainCommand& command) {
         PRGROOT_ExecuteCommande(command);
@@ -85,6 +84,8 @@ void MainWindow::registerViewCommands()
     registerCommand({.numero = BarreVerticale,
                      .run = [this] { navigation_->Affiche(navigation_->isHidden()); }});
     registerCommand({.numero = FermerTout, .run = [this] { FermeEnfants(); }});
+    registerCommand({.numero = EnMosaique, .run = [this] { Mosaique(); }});
+    registerCommand({.numero = EnCascade, .run = [this] { Cascade(); }});
 }
 
 void MainWindow::refresh()
@@ -94,8 +95,7 @@ void MainWindow::refresh()
     menu_->refresh();
     navigation_->RafraichitEtats();
     setWindowTitle(companyTitle());
-    backdrop_->show(SocieteCourante ? parametresSociete().PS_Raison.text() : QString(),
-                    periodText());
+    backdrop_->refresh();
     PRGROOT_LigneEtat();
 }
 

@@ -23,6 +23,7 @@ public:
 
     MainMenu& menu() const { return *menu_; }
     TQNOutLookBar& navigation() const { return *navigation_; }
+    Backdrop& backdrop() const { return *backdrop_; }
     TQNStatusBar& status() const { return *status_; }
 
 private:

@@ -4,21 +4,20 @@
 #include "datamodel/records/F_BMOD.h"
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/records/F_SAL.h"
-#include "forms/user_settings.h"
 #include "maintenance/company/company_lists.h"
 #include "platform/paths.h"
 #include "platform/switches.h"
 #include "runtime/file_names.h"
 #include "runtime/program.h"
 #include "session/commands.h"
-#include "session/database_errors.h"
+#include "session/presence.h"
 #include "session/records/F_INSTANCE.h"
 #include "session/rights_files.h"
 #include "session/users.h"
+#include "shell/backdrop.h"
 #include "shell/commands/command_checks.h"
 #include "shell/commands/main_menu.h"
 #include "shell/root/root_screens.h"
-#include "support/core/recorded_interaction.h"
 #include "support/database/sql_server.h"
 #include "support/program/program_fixture.h"
 
@@ -104,13 +103,14 @@ TEST_F(Companies, OneIsCreatedFromTheStandardPlanAndFoundAgainInTheRecentMenu)
     EXPECT_EQ(countOf<F_RUB>(), standardItems);
     EXPECT_EQ(countOf<F_BMOD>(), 0);
     EXPECT_FALSE(SocieteCourante->DonnePSC().hasPassword());
+    EXPECT_THAT(window().backdrop().advice(), Says("bulletin modèle"));
 
     // What the next start will read.
     EXPECT_THAT(RecentCompanies().paths(), ElementsAre(GSOC_CheminBase(), sampleCompanyPath()));
     run(CommandeRacine::PremiereRecente + 1);
     EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
     user.command("Fermer la société");
-    user.selectRow("ETS-MARTIN-FILS.RVB");
+    user.selectRow("Éts Martin & Fils");
     user.click("Ouvrir");
     EXPECT_EQ(GSOC_NomBase(), "ETS-MARTIN-FILS.RVB");
     EXPECT_EQ(user.screenNumber(), 0);
@@ -128,6 +128,7 @@ TEST_F(Companies, ACreationNeverReplacesAFileAndAnAbandonedOneChangesNothing)
     user.choose("Modèle", "Une autre société");
     EXPECT_FALSE(user.enabled("Créer"));
     user.click("Retour");
+    EXPECT_EQ(user.text("Nom du fichier"), "AUTRE");
     user.click("Annuler");
 
     EXPECT_FALSE(QFile::exists(productPath("AUTRE.RVB")));
@@ -219,23 +220,24 @@ TEST_F(Companies, RightsDecideWhichLevelsAndWhetherPlansOpen)
     }
 }
 
-TEST_F(Companies, OtherUsersAreWaitedForAndOnesOwnStaleEntryCanBeCleared)
+TEST_F(Companies, OtherUsersAreWaitedForAndOnlyAKilledOneCanBeFreed)
 {
+    const Presence running(companyFolderOf(sampleCompanyPath()), "MDU");
     enter(sampleCompanyPath(), "MDU", NumeroSession);
     run(CommandeRacine::MotDePasse);
     ASSERT_EQ(user.screenNumber(), EcranAttente);
     EXPECT_EQ(user.text("Code"), "MDU");
+    EXPECT_FALSE(user.shows("Libérer"));
     closeScreens();
 
     const QString other = makeCompany("AUTRE.RVB");
     enter(other, "MDU", CommandeRacine::MotDePasse);
     enter(other, currentUserCode(), NumeroSession);
     open("AUTRE.RVB");
-    EXPECT_THAT(user.boxText(), Says("déjà inscrit"));
-    user.click("Oui");
     ASSERT_EQ(user.screenNumber(), EcranAttenteSociete);
-    ASSERT_TRUE(removeEntries(openProcessingFile(companyFolderOf(other)), "MDU"));
-    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 0; }));
+    EXPECT_EQ(user.text("Activité"), "Mot de passe de la société");
+    user.click("Libérer");
+    EXPECT_EQ(user.screenNumber(), 0);
     EXPECT_EQ(GSOC_CheminBase(), other);
     EXPECT_THAT(usersWithEntries(openProcessingFile(companyFolderOf(sampleCompanyPath()))),
                 ElementsAre("MDU"));
@@ -287,6 +289,16 @@ TEST_F(Companies, OnlyAClosedOneIsDeletedAndOnlyAfterTwoQuestions)
     EXPECT_THAT(user.rows(), ElementsAre(Says("DEMO.RVB")));
 }
 
+TEST_F(Companies, TheWelcomeScreenOffersOneThatTheUserNeverOpened)
+{
+    const QString other = makeCompany("AUTRE.RVB");
+    user.command("Fermer la société");
+    EXPECT_THAT(user.rows(), ElementsAre(Says("Menuiseries"), Says("AUTRE.RVB")));
+    user.selectRow("AUTRE.RVB");
+    user.click("Ouvrir");
+    EXPECT_EQ(GSOC_CheminBase(), other);
+}
+
 TEST_F(Companies, ARecentCompanyThatMovedIsLookedFor)
 {
     const QString before = makeCompany("AVANT.RVB");
@@ -307,23 +319,6 @@ TEST_F(Companies, FilesAreCountedAndReindexed)
     EXPECT_THAT(user.rows(), Contains(Says(QString("|5|Salariés|%1|").arg(employees))));
     user.click("Réorganiser");
     EXPECT_THAT(user.boxText(), Says("reconstruits"));
-}
-
-TEST_F(Companies, PreferencesKeepAShortDelayOutAndCreateTheWorkFolder)
-{
-    user.command("Préférences");
-    user.fill("Délai", "4");
-    user.fill("Haut", "254");
-    user.fill("Répertoire de travail", productPath("TRAVAIL"));
-    user.click("Contrôle du N° SIRET");
-    user.click("OK");
-    user.click("OK");
-
-    EXPECT_EQ(interfaceSettings().DelayReaffichageListe, 5000);
-    EXPECT_EQ(interfaceSettings().AjustementTop, 1440);
-    EXPECT_EQ(interfaceSettings().ControleSIRET, 0);
-    EXPECT_EQ(interfaceSettings().RepertoireTravail, productPath("TRAVAIL/"));
-    EXPECT_TRUE(QDir(productPath("TRAVAIL")).exists());
 }
 
 TEST_F(Companies, TheFirstArgumentNamesTheCompanyToStartIn)
@@ -362,16 +357,6 @@ TEST_F(Companies, OneOnAServerOpensAndGivesTheDesignerItsConnectionInAPrivateFil
     user.command("Fermer la société");
 }
 
-TEST_F(Companies, QuittingAsksFirst)
-{
-    user.command("Quitter");
-    user.click("Annuler");
-    EXPECT_TRUE(window().isVisible());
-    user.command("Quitter");
-    user.click("Quitter");
-    EXPECT_FALSE(window().isVisible());
-}
-
 TEST(RecentCompaniesList, KeepsTheLastTenAndShortensTheirRows)
 {
     setProductFolder(QDir::currentPath());
@@ -389,28 +374,6 @@ TEST(RecentCompaniesList, KeepsTheLastTenAndShortensTheirRows)
               "/home/marie/dos.../paie/DEMO.RVB");
     EXPECT_EQ(ROOTUNIT_AbregeChemin("/home/un-dossier-au-nom-bien-trop-long/DEMO.RVB"),
               "/.../DEMO.RVB");
-}
-
-TEST(DatabaseErrors, ARepeatedOneIsThinnedOutAndTheFirstDetourPrevails)
-{
-    RecordedInteraction told;
-    auto previous = FixeErreurMoteur(std::make_unique<PRG_X_Erreur>());
-    ErreurMoteur().FixeFiltre(true);
-    for (int i = 0; i < 12; ++i)
-        TIREX_ControleRetour(EngineError::DiskFull);
-    EXPECT_EQ(int(told.errors.size()), 4);
-
-    int first = 0, second = 0;
-    {
-        const PRG_X_DetourneErreursBase outer([&](const QString&) { ++first; });
-        {
-            const PRG_X_DetourneErreursBase inner([&](const QString&) { ++second; });
-        }
-        TIREX_ControleRetour(EngineError::Busy);
-    }
-    TIREX_ControleRetour(EngineError::Busy);
-    EXPECT_EQ(std::tuple(first, second, int(told.errors.size())), std::tuple(1, 0, 5));
-    FixeErreurMoteur(std::move(previous));
 }
 
 } // namespace

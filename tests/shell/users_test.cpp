@@ -1,169 +1,19 @@
-// Start-up, login, users and their rights.
-#include "maintenance/installation/installation.h"
-#include "platform/paths.h"
-#include "platform/switches.h"
-#include "runtime/exceptions.h"
+// Users and their rights.
+#include "platform/desktop.h"
 #include "runtime/program.h"
 #include "session/commands.h"
-#include "session/function_source.h"
 #include "session/rights_files.h"
 #include "session/users.h"
-#include "shell/commands/command_checks.h"
-#include "shell/features.h"
-#include "shell/start/login_screen.h"
-#include "shell/start/program_files.h"
-#include "shell/start/user_session.h"
-#include "shell/users/configuration_import.h"
+#include "shell/commands/main_menu.h"
 #include "shell/users/rights_screen.h"
 #include "shell/users/user_screen.h"
-#include "shell/users/users_list.h"
-#include "support/core/child_process.h"
 #include "support/program/program_fixture.h"
 
-#include <QDirIterator>
-#include <QProcess>
+#include <QAction>
+#include <QApplication>
 
 namespace ravo::test {
 namespace {
-
-using ::testing::ElementsAre;
-
-const QString adminPassword = "Sésame-42";
-constexpr int loginRefused = 850;
-
-void installIn(const QString& folder, const QString& password = adminPassword)
-{
-    install({folder, [&] { return password; }});
-}
-
-std::map<QString, QByteArray> filesUnder(const QString& folder)
-{
-    std::map<QString, QByteArray> files;
-    for (QDirIterator file(folder, QDir::Files, QDirIterator::Subdirectories); file.hasNext();) {
-        const QString path = file.next();
-        files[path] = contentOf(path);
-    }
-    return files;
-}
-
-TEST(StartUp, AMissingFileIsNamedAndNothingIsDamaged)
-{
-    const QString product = QDir::current().filePath("product");
-    installIn(product);
-    for (const char* name : {"RVO.SYS", "RVO.MAS", "RVOW.MES", "RVOW.FCT", "RVO.FGA", "RVO.CRT",
-                             "RVO.USR", "RVO0.PRT", "RVO1.PRT", "RVO.PWD", "UTILISAT.BBL"}) {
-        SCOPED_TRACE(name);
-        ASSERT_TRUE(QFile::rename(product + '/' + name, "aside"));
-        const auto before = filesUnder(product);
-
-        QProcess program;
-        program.setWorkingDirectory(product);
-        program.start(builtProgram("Ravo32"), {});
-        ASSERT_TRUE(program.waitForFinished(20000));
-
-        EXPECT_EQ(program.exitCode(), 1);
-        EXPECT_THAT(QString(program.readAllStandardError()), Says(name));
-        EXPECT_TRUE(filesUnder(product) == before);
-        ASSERT_TRUE(QFile::rename("aside", product + '/' + name));
-    }
-}
-
-class Login : public ::testing::Test {
-protected:
-    Login()
-    {
-        installIn(QDir::currentPath());
-        files.emplace();
-        registerFeatures();
-        EXPECT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "Tilleul7"));
-        EXPECT_TRUE(UFILED_CreeDroitsDefaut("MDU"));
-    }
-
-    void identify()
-    {
-        user.run([this] { session = OPUT_IdentifieUtilisateur(); });
-    }
-
-    void enter(const QString& login, const QString& password,
-               const QString& button = "Se connecter")
-    {
-        user.fill("Nom de connexion", login);
-        user.fill("Mot de passe", password);
-        user.click(button);
-    }
-
-    std::optional<ProgramFiles> files;
-    std::unique_ptr<UserSession> session;
-    Scenario user;
-};
-
-TEST_F(Login, NothingButTheRightPasswordLetsIn)
-{
-    for (const QStringList& extra : {QStringList{}, QStringList{"/GIVRE"}}) {
-        for (const char* password : {"/P=Tilleul7x", "/P=Tilleul", "/P=tilleul7", "/P="}) {
-            setArguments(QStringList{"Ravo32", "/U=Marie Dupont", password} + extra);
-            EXPECT_FALSE(UserSession::openFromCommandLine()) << password;
-        }
-        identify();
-        user.click("Se connecter");
-        EXPECT_EQ(user.messages().back(), loginRefused);
-        user.click("OK");
-        for (const auto& [login, password] : {std::pair("MDU", "Tilleul"), {"XYZ", "Tilleul7"}}) {
-            enter(login, password);
-            EXPECT_EQ(user.messages().back(), loginRefused);
-            user.click("OK");
-        }
-        user.click("Quitter");
-        EXPECT_FALSE(session);
-    }
-
-    setArguments({"Ravo32", "/U=Marie Dupont", "/P=Tilleul7"});
-    EXPECT_TRUE(UserSession::openFromCommandLine());
-    identify();
-    enter("", adminPassword);
-    EXPECT_TRUE(session);
-
-    EXPECT_EQ(findUser("MDU")->US_MotDePasse.text(), "");
-    for (const auto& [path, content] : filesUnder("."))
-        EXPECT_FALSE(content.toUpper().contains("TILLEUL")) << path.toStdString();
-}
-
-TEST_F(Login, AUserComesInOnceAndClearsTheEntryThatAKillLeft)
-{
-    ChildProcess other([](const auto& ready) {
-        if (const auto held = UserSession::open(*findUser("MDU")))
-            ready();
-    });
-    ASSERT_TRUE(other.isReady());
-
-    identify();
-    enter("MDU", "Tilleul7");
-    EXPECT_THAT(user.boxText(), Says("déjà connecté"));
-    user.click("OK");
-
-    other.kill();
-    user.click("Mes connexions");
-    EXPECT_THAT(user.rows(), ElementsAre("MDU|Marie Dupont"));
-    user.click("Libérer");
-    user.click("OK");
-    user.click("Fermer");
-    user.click("Se connecter");
-    EXPECT_TRUE(session);
-    EXPECT_EQ(currentUserCode(), "MDU");
-}
-
-TEST_F(Login, AnInterruptedProgramLeavesNobodyConnected)
-{
-    const auto connected = [] { return usersWithEntries(fichierTraitements()).contains("MDU"); };
-    QProcess program;
-    program.start(builtProgram("Ravo32"), {"/U=Marie Dupont", "/P=Tilleul7"});
-    ASSERT_TRUE(user.waitFor(connected, 60000));
-
-    program.terminate();
-
-    ASSERT_TRUE(program.waitForFinished(60000));
-    EXPECT_FALSE(connected());
-}
 
 class Users : public ProgramTest {
 protected:
@@ -194,10 +44,7 @@ TEST_F(Users, AUserWithAllRightsButOneIsRefusedThatOneAndTheUsersList)
         user.click("Fermer");
     user.selectRow("Marie Dupont");
     user.command("Droits");
-    for (const char* heading : {"Fichier", "Paramètres", "Salariés", "Paie du mois"}) {
-        user.selectRow(heading);
-        user.click("Autoriser");
-    }
+    user.click("Tout autoriser");
     user.selectRow("Utilisateurs");
     user.click("Interdire");
     user.click("Enregistrer");
@@ -231,34 +78,53 @@ TEST_F(Users, ACodeThatCouldNameAnotherFolderIsRefused)
     EXPECT_THAT(user.boxText(), Says("lettres ou chiffres"));
 }
 
-TEST_F(Login, AConfigurationIsImportedWholeOrNotAtAll)
+TEST_F(Users, ANewUserIsRefusedEveryCommandThatReadsOrChangesThePayroll)
 {
-    const QString here = QDir::currentPath();
-    installIn(here + "/other", "Ailleurs");
-    ASSERT_TRUE(OPUT_CreeUtilisateur("PRO", "Paul Roy", "Chêne"));
-    ASSERT_TRUE(UFILED_CreeDroitsDefaut("PRO"));
-    setProductFolder(here);
-
-    writeFile("broken/RVO.USR", "not a users file");
-    EXPECT_THROW(importeConfiguration("broken"), Error);
-    EXPECT_TRUE(userPasswordMatches("MDU", "Tilleul7"));
-
-    importeConfiguration("other");
-    EXPECT_FALSE(findUser("MDU"));
-    EXPECT_TRUE(userPasswordMatches("PRO", "Chêne"));
-    EXPECT_TRUE(userPasswordMatches(codeAdministrateur, "Ailleurs"));
-    EXPECT_TRUE(readRights("PRO"));
+    // Quitting, opening and closing, windows, help, the viewer, his preferences.
+    const std::set<int> open = {0, 1, 22, 26, 28, 71, 246, 1029, 1031, 7952, 7953, 8036};
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") && UFILED_CreeDroitsDefaut("MDU"));
+    user.command("Fermer la société");
+    actAs("MDU");
+    user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
+    int sent = 0;
+    for (const int commande : registeredCommands()) {
+        const QAction* row = window().menu().action(commande);
+        if (!row || !row->isEnabled() || open.contains(commande))
+            continue;
+        user.run([=] { runCommand(commande); });
+        EXPECT_TRUE(user.screenNumber() != 0 && user.boxText().contains("pas le droit"))
+            << commande;
+        for (int i = 0; i < 5 && user.screenNumber() != 0; ++i)
+            user.press(Qt::Key_Escape);
+        ++sent;
+    }
+    EXPECT_GT(sent, 60);
+    actAs(codeAdministrateur);
 }
 
-TEST(FunctionSource, AMistakeIsRefusedWithItsLine)
+TEST_F(Users, AllSixteenLevelsAreEdited)
 {
-    for (const char* source :
-         {"100 Un\n100 Deux\n", "100 Un\nDeux\n", "100 Un\n        200 Deux\n"}) {
-        writeFile("functions.txt", source);
-        EXPECT_THAT([] { readFunctionSource("functions.txt"); },
-                    ::testing::ThrowsMessage<SourceError>(::testing::HasSubstr("functions.txt:2")))
-            << source;
-    }
+    std::uint16_t rights = 0x0001;
+    user.run([&] { editeNiveaux("Salariés", rights); });
+    user.click("15");
+    user.click("OK");
+    EXPECT_EQ(rights, 0x8001);
+}
+
+TEST_F(Users, OneWhoIsGivenASystemAccountSignsOnByIt)
+{
+    user.command("Liste des utilisateurs");
+    user.command("Créer");
+    user.fill("Nom", "Marie Dupont");
+    user.click("Nom de connexion");
+    user.press(Qt::Key_F5);
+    user.selectRow(systemAccount());
+    user.click("OK");
+    user.click("Enregistrer");
+
+    ASSERT_TRUE(userBySystemAccount());
+    EXPECT_EQ(userBySystemAccount()->US_Code, "AAA");
+    EXPECT_FALSE(userByLogin(systemAccount()));
 }
 
 } // namespace

@@ -70,6 +70,7 @@ void registerPayslipEntry()
     registerCommand({.numero = commandeAssistantDePaie,
                      .prealables = {Prealable::Societe},
                      .run = [] { ASSIST_LanceAssistant(); },
+                     .droit = commandeAssistantDePaie * 100,
                      .libelle = {}});
     declareSamples();
 }

@@ -12,8 +12,6 @@ namespace {
 constexpr int EcranTraitements = 19;
 constexpr int GroupeEntree = 98, GroupeDescription = 100;
 
-std::function<QString(const F_INSTANCE&)> describe;
-
 // It lists a copy of the entries: the file's one cursor belongs to the reservations.
 class TraitementsEnCours : public ContexteEcran {
 public:
@@ -40,7 +38,7 @@ private:
         if (row < 1 || row > int(entries_.size()))
             return;
         shown_ = entries_[row - 1];
-        description_ = describe ? describe(shown_) : QString();
+        description_ = PRG_X_LibelleTraitement(shown_);
     }
 
     std::vector<F_INSTANCE> entries_;
@@ -57,11 +55,6 @@ void AfficheTraitementsEnCours()
     if (file)
         OuvreEcran(EcranTraitements, std::make_shared<TraitementsEnCours>(file.as<F_INSTANCE>()),
                    {.alwaysModal = true});
-}
-
-void FixeDescriptionTraitement(std::function<QString(const F_INSTANCE&)> description)
-{
-    describe = std::move(description);
 }
 
 } // namespace ravo

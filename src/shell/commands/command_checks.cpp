@@ -53,7 +53,7 @@ const Commands forAllCompanies = {105, 243, 245, 248, 27, 50, 191, 439, 47, 51, 
     199, 278, 524};
 const Commands exclusive = {27, 50, 191, 245, 248, 439};
 // These change the company that the others are registered under, or touch none.
-const Commands unregistered = {0, 1, 22, 25, 26, 28, 71, 188, 246, {1031, 1040}, 8036};
+const Commands unregistered = {0, 1, 22, 25, 26, 28, 71, 188, 246, {1031, 1040}, 7952, 7953, 8036};
 
 const Commands withoutCompany = {0, 1, 5, 22, 25, 26, 27, 42, 47, 51, 71, 72, {104, 107}, 188, 190, 192, 194,
     199, 243, 245, 246, 248, 251, 254, 262, 278, 385, 439, 524, {1029, 1040}, 8036};

@@ -1,5 +1,6 @@
 #include "shell/commands/dispatcher.h"
 
+#include "database/engine_errors.h"
 #include "runtime/trace.h"
 #include "session/rights.h"
 #include "shell/commands/command_checks.h"
@@ -63,6 +64,7 @@ void runAndNoteWindow(const MainCommand& command, const std::shared_ptr<Reservat
 
 void PRGROOT_ExecuteCommande(const MainCommand& command)
 {
+    ErreurMoteur().Vide();
     DEBUGW_EcritTraceEntiers(u" >>>>>>>>>>>>>>>>>>> PRGROOT <<<<<<<<<< ", command.numero);
     if (etatCommande(command.numero) != EtatCommande::Active)
         return reportMissingRight();

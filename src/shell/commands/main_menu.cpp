@@ -64,6 +64,12 @@ void MainMenu::refresh()
         followRows(*menu, false);
 }
 
+QMenu* MainMenu::menuOf(int commande) const
+{
+    const QAction* row = action(commande);
+    return row ? qobject_cast<QMenu*>(row->associatedObjects().value(0)) : nullptr;
+}
+
 QAction* MainMenu::action(int commande) const
 {
     const auto found = actions_.find(commande);

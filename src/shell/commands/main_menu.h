@@ -8,6 +8,7 @@
 
 class QAction;
 class QMainWindow;
+class QMenu;
 
 namespace ravo {
 
@@ -20,6 +21,7 @@ public:
 
     // Null for a command that no row shows.
     QAction* action(int commande) const;
+    QMenu* menuOf(int commande) const;
 
 private:
     QMainWindow& frame_;

@@ -10,13 +10,13 @@
 #include "runtime/file_names.h"
 #include "runtime/files.h"
 #include "runtime/interaction.h"
-#include "runtime/program.h"
 #include "session/commands.h"
-#include "session/rights.h"
-#include "shell/root/company_password.h"
+#include "shell/company/company_password.h"
+#include "shell/company/company_session.h"
 #include "shell/root/opening_options.h"
 #include "shell/root/recent_companies.h"
 #include "shell/root/root_screens.h"
+#include "shell/start/program_files.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
 #include "ui/windows/screen_window.h"
@@ -39,11 +39,19 @@ enum Message {
     Echec = 869
 };
 
+QStringList knownCompanies(const RecentCompanies& recent)
+{
+    QStringList paths = recent.paths() + DOS_ChercheFichiers(dossierDesSocietes() + "*.RVB");
+    paths.removeDuplicates();
+    return paths;
+}
+
 // A list of bases, by their paths. Its main button is greyed while it is empty.
 class ContexteBases : public ContexteEcran {
 public:
     explicit ContexteBases(int mainButton)
     {
+        bind(groupe, 9, raison_);
         bind(groupe, 10, nom_);
         bind(groupe, 11, dossier_);
         bind(groupe, 12, modification_);
@@ -77,6 +85,7 @@ private:
     {
         rank_ = rank;
         const QFileInfo file(path());
+        raison_ = lastKnownName(path());
         nom_ = file.fileName();
         dossier_ = file.path();
         modification_ =
@@ -85,6 +94,7 @@ private:
 
     QStringList paths_;
     int rank_ = 0;
+    QString raison_;
     QString nom_;
     QString dossier_;
     QString modification_;
@@ -92,30 +102,31 @@ private:
 
 class ContexteRacine : public ContexteBases {
 public:
-    explicit ContexteRacine(const RecentCompanies& recent)
-        : ContexteBases(commandeValider), recent_(recent)
+    ContexteRacine(const RecentCompanies& recent, CompanyOpener open)
+        : ContexteBases(commandeValider), recent_(recent), open_(std::move(open))
     {
         bind(groupe, 1, version_);
     }
 
 private:
-    QStringList paths() const override { return recent_.paths(); }
+    QStringList paths() const override { return knownCompanies(recent_); }
 
-    // The command closes this screen, so it waits for the handler to return.
+    // Opening a company closes this screen, so it waits for the handler to return.
     ScreenAnswer run(int request) override
     {
-        if (request == commandeValider && path().isEmpty())
-            return ScreenAnswer::Stay;
-        const int commande =
-            request == commandeValider ? CommandeRacine::PremiereRecente + rank() : request;
-        QMetaObject::invokeMethod(
-            qApp, [commande] { runCommand(commande); }, Qt::QueuedConnection);
+        const auto act = [request, open = open_, chosen = path()] {
+            if (request != commandeValider)
+                runCommand(request);
+            else if (!chosen.isEmpty())
+                open(chosen);
+        };
+        QMetaObject::invokeMethod(qApp, act, Qt::QueuedConnection);
         return ScreenAnswer::Stay;
     }
 
     const RecentCompanies& recent_;
-    QString version_ =
-        "Paie et gestion du personnel, version " + VersionProgramme.trimmed().toString();
+    CompanyOpener open_;
+    QString version_ = programDescription();
 };
 
 bool refuse(Message message, const QString& parameter = {})
@@ -137,8 +148,7 @@ bool mayDelete(const QString& path)
         return false;
     Class_PSC societe(&base);
     societe.Charge();
-    return requireRight(droitGerer, societe.DonneConfidentialite()) &&
-           ROOTUNIT_MotDePasseSociete(societe);
+    return requireCompanyLevel(droitGerer, societe) && ROOTUNIT_MotDePasseSociete(societe);
 }
 
 bool ROOTUNIT_SupprimeSociete(const QString& path)
@@ -167,10 +177,7 @@ private:
 
     QStringList paths() const override
     {
-        QStringList paths = DOS_ChercheFichiers(dossierDesSocietes() + "*.RVB") + recent_.paths() +
-                            DOS_ChercheFichiers(dossierPlansUtilisateur() + "*.UPP");
-        paths.removeDuplicates();
-        return paths;
+        return knownCompanies(recent_) + DOS_ChercheFichiers(dossierPlansUtilisateur() + "*.UPP");
     }
 
     // A recent entry whose file is gone is merely forgotten.
@@ -189,9 +196,9 @@ private:
 
 } // namespace
 
-TMyMDIChild* ouvreAccueil(const RecentCompanies& recent)
+TMyMDIChild* ouvreAccueil(const RecentCompanies& recent, CompanyOpener open)
 {
-    const auto contexte = std::make_shared<ContexteRacine>(recent);
+    const auto contexte = std::make_shared<ContexteRacine>(recent, std::move(open));
     OuvreEcran(EcranAccueil, contexte, {.workspace = true});
     return contexte->isOpen() ? static_cast<TMyMDIChild*>(&contexte->ecran()) : nullptr;
 }

@@ -2,15 +2,21 @@
 // that deletes them.
 #pragma once
 
+#include <QString>
+
+#include <functional>
+
 namespace ravo {
 
 class RecentCompanies;
 class TMyMDIChild;
 
-// In the workspace. It runs the main commands that create and open a company.
-TMyMDIChild* ouvreAccueil(const RecentCompanies& recent);
+using CompanyOpener = std::function<void(const QString& path)>;
 
-// The companies of the companies' folder, the user plans and the recent ones.
+// In the workspace: the recent companies, then the others of the companies' folder.
+TMyMDIChild* ouvreAccueil(const RecentCompanies& recent, CompanyOpener open);
+
+// The same companies, and the user plans.
 void ROOTUNIT_ChoisitSociete(RecentCompanies& recent);
 
 } // namespace ravo

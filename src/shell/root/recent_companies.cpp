@@ -1,8 +1,12 @@
 #include "shell/root/recent_companies.h"
 
 #include "database/own-format/own_files.h"
+#include "platform/settings.h"
 #include "runtime/program.h"
 #include "session/records/BASEOPEN.h"
+
+#include <QFileInfo>
+#include <QUrl>
 
 namespace ravo {
 namespace {
@@ -13,6 +17,11 @@ constexpr int captionLength = 33;
 QString fileName()
 {
     return "UTIL/BASEOPEN." + userFileTag();
+}
+
+QString nameSetting(const QString& path)
+{
+    return "Societes/" + QUrl::toPercentEncoding(path);
 }
 
 } // namespace
@@ -63,6 +72,17 @@ QString RecentCompanies::menuCaption(int rank) const
     const QString start = QString(" &%1 ").arg(QChar(u'1' + rank));
     const QString caption = ROOTUNIT_AbregeChemin(start + paths_[rank]);
     return start + caption.mid(start.size()).replace('&', "&&");
+}
+
+QString lastKnownName(const QString& path)
+{
+    const QString name = userSettings().value(nameSetting(path)).toString();
+    return name.isEmpty() ? QFileInfo(path).completeBaseName() : name;
+}
+
+void noteCompanyName(const QString& path, const QString& name)
+{
+    userSettings().setValue(nameSetting(path), name.trimmed());
 }
 
 QString ROOTUNIT_AbregeChemin(const QString& text)

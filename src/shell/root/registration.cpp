@@ -4,15 +4,15 @@
 #include "database/company/catalogue.h"
 #include "datamodel/company/company.h"
 #include "session/commands.h"
+#include "shell/company/company_files.h"
+#include "shell/company/company_password.h"
+#include "shell/company/template_screens.h"
 #include "shell/root/companies_screens.h"
-#include "shell/root/company_files.h"
-#include "shell/root/company_password.h"
 #include "shell/root/opening_options.h"
-#include "shell/root/outside_tools.h"
-#include "shell/root/preferences.h"
 #include "shell/root/root_screens.h"
 #include "shell/root/root_window.h"
-#include "shell/root/template_screens.h"
+#include "shell/tools/outside_tools.h"
+#include "shell/tools/preferences.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/frame.h"
 
@@ -32,7 +32,11 @@ void registerRecentCompanies()
 {
     for (int rank = 0; rank < RecentCompanies::capacity; ++rank) {
         registerCommand({.numero = PremiereRecente + rank,
-                         .run = [rank] { RootWindow::instance()->openRecent(rank); },
+                         .run =
+                             [rank] {
+                                 RootWindow::instance()->openListed(
+                                     RootWindow::instance()->recent().paths().value(rank));
+                             },
                          .libelle =
                              [rank] {
                                  RootWindow* root = RootWindow::instance();
@@ -55,6 +59,7 @@ RecentCompanies& sampleRecent()
 {
     static RecentCompanies recent;
     recent.add(GSOC_CheminBase());
+    noteCompanyName(GSOC_CheminBase(), parametresSociete().PS_Raison);
     return recent;
 }
 
@@ -70,7 +75,7 @@ void declareSamples()
     lettered(LettreEcran::OptionsOuverture, DIALOPEN_ParametresDialogue);
     lettered(LettreEcran::MotDePasse, [] { demandeMotDePasse(SocieteCourante->DonnePSC()); });
     lettered(LettreEcran::ChangementMotDePasse, changeMotDePasseSociete);
-    declareScreenSample(EcranAccueil, [] { ouvreAccueil(sampleRecent()); });
+    declareScreenSample(EcranAccueil, [] { ouvreAccueil(sampleRecent(), [](const QString&) {}); });
     declareScreenSample(EcranGestionSocietes, [] { ROOTUNIT_ChoisitSociete(sampleRecent()); });
     declareScreenSample(EcranPreferences, PRG_X_OuvrePreferences);
     declareScreenSample(EcranModele, [] {

@@ -11,12 +11,12 @@
 #include "session/database_errors.h"
 #include "session/rights.h"
 #include "session/run_mode.h"
+#include "shell/company/company_session.h"
+#include "shell/company/template_screens.h"
 #include "shell/main_window.h"
 #include "shell/root/companies_screens.h"
-#include "shell/root/company_session.h"
 #include "shell/root/opening_options.h"
 #include "shell/root/root_screens.h"
-#include "shell/root/template_screens.h"
 #include "ui/screens/bars/status_bar.h"
 #include "ui/windows/screen_services.h"
 #include "ui/windows/screen_window.h"
@@ -62,7 +62,7 @@ RootWindow::~RootWindow()
     for (TMyMDIChild* ecran : screens | std::views::reverse)
         ecran->FermeEcran(resultatNonModal);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    company_.reset();
+    leave();
     setTitleDisplay({});
     window_.setCloseGuard({});
     FixeErreurMoteur(std::move(previousReporter_));
@@ -93,6 +93,7 @@ RootWindow::Visit RootWindow::leave()
     if (!company_)
         return {};
     const Visit visit{GSOC_CheminBase(), SocieteCourante->DonnePSC().DonneMotPasse()};
+    noteCompanyName(visit.path, parametresSociete().PS_Raison);
     company_.reset();
     return visit;
 }
@@ -103,6 +104,8 @@ bool RootWindow::enter(const Visit& visit)
         company_ = CompanySession::open(visit.path, visit.motDePasse);
     if (company_ && modeExecution() == ModeExecution::Normal)
         recent_.add(GSOC_CheminBase());
+    if (company_)
+        noteCompanyName(GSOC_CheminBase(), parametresSociete().PS_Raison);
     return company_ != nullptr;
 }
 
@@ -155,9 +158,8 @@ void RootWindow::chooseCompany()
         ROOTUNIT_OuvreSociete(path);
 }
 
-void RootWindow::openRecent(int rank)
+void RootWindow::openListed(const QString& path)
 {
-    const QString path = recent_.paths().value(rank);
     if (isOpen(path) || !window_.FermeEnfants())
         return;
     if (QFile::exists(path)) {
@@ -210,7 +212,7 @@ void RootWindow::showWelcome()
         return;
     if (welcome_)
         return welcome_->Reaffiche();
-    welcome_ = ouvreAccueil(recent_);
+    welcome_ = ouvreAccueil(recent_, [this](const QString& path) { openListed(path); });
     window_.setRootScreen(welcome_);
     // It stands in the middle of the workspace, and only an opened company closes it.
     if (QWidget* frame = welcome_ ? welcome_->parentWidget() : nullptr) {

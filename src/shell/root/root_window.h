@@ -3,7 +3,7 @@
 #pragma once
 
 #include "database/engine_errors.h"
-#include "shell/root/notifications.h"
+#include "shell/company/notifications.h"
 #include "shell/root/recent_companies.h"
 
 #include <QObject>
@@ -33,7 +33,8 @@ public:
     void ROOTUNIT_FermeSociete();
     void ROOTUNIT_CreeSociete();
     void chooseCompany();
-    void openRecent(int rank);
+    // One that the welcome screen or the recent menu shows, and that may have moved since.
+    void openListed(const QString& path);
     void openStandardPlan();
     // Goes back to the company that the user left for a plan, if any.
     void leavePlan();

@@ -1,5 +1,6 @@
 #include "shell/start/login_screen.h"
 
+#include "runtime/calendar.h"
 #include "runtime/interaction.h"
 #include "session/users.h"
 #include "shell/start/program_files.h"
@@ -26,6 +27,7 @@ public:
         bind(groupe, 2, login_);
         bind(groupe, 3, password_);
         bind(groupe, 4, enregistrementSysteme().dateDeTravail);
+        bind(groupe, 5, version_);
         enabledIf(Nom, [this] { return !bySystemAccount_; });
         enabledIf(MotDePasse, [this] { return !bySystemAccount_; });
         onValidate(Mode, [](FieldCall&) { return Answer::YesRedisplay; });
@@ -44,6 +46,8 @@ private:
             ouvreMesConnexions(user->US_Code);
             return ScreenAnswer::Stay;
         }
+        if (enregistrementSysteme().dateDeTravail == 0)
+            enregistrementSysteme().dateDeTravail = DonneDateDuJour();
         session = UserSession::open(*user);
         return session ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
@@ -64,6 +68,7 @@ private:
     bool bySystemAccount_ = false;
     QString login_;
     QString password_;
+    QString version_ = programDescription();
 };
 
 } // namespace

@@ -17,6 +17,8 @@
 namespace ravo {
 namespace {
 
+constexpr int labelEdition = 1;
+
 enum FatalCode {
     Masks = 1001,
     Printers = 1005,
@@ -85,6 +87,11 @@ ProgramFiles::ProgramFiles()
     record.dateDeTravail = DonneDateDuJour();
     record.version = VersionProgramme.toString();
     EcritEnregistrementSysteme(record);
+}
+
+QString programDescription()
+{
+    return LibelleCodeC(labelEdition) + ", version " + VersionProgramme.trimmed().toString();
 }
 
 ProgramFiles::~ProgramFiles()

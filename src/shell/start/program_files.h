@@ -14,4 +14,7 @@ public:
     ProgramFiles(const ProgramFiles&) = delete;
 };
 
+// What the program is, and its version, as the first screens say it.
+QString programDescription();
+
 } // namespace ravo

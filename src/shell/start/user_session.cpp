@@ -8,6 +8,7 @@
 #include "session/records/F_INSTANCE.h"
 #include "session/rights_files.h"
 #include "session/users.h"
+#include "shell/start/generator_files.h"
 
 namespace ravo {
 namespace {
@@ -15,6 +16,7 @@ namespace {
 constexpr int alreadyConnected = 1;
 constexpr int errorNoRights = 52;
 constexpr int errorNoAuditTrail = 54;
+constexpr int questionFreeConnection = 860;
 
 Verdict OPUT_AnalyseCodeUtilisateur(const F_INSTANCE& session, const F_INSTANCE& held)
 {
@@ -23,11 +25,22 @@ Verdict OPUT_AnalyseCodeUtilisateur(const F_INSTANCE& session, const F_INSTANCE&
     return Verdict::Compatible;
 }
 
+// No program runs under that code, so any entry of his was left by one that was killed.
+bool freeAbandonedEntries(const QString& code)
+{
+    return !usersWithEntries(fichierTraitements()).contains(code) ||
+           (MAIN_AfficheMessage(Boite::Question, questionFreeConnection) == Reponse::Oui &&
+            PRCI_RetireUtilisateur(code));
+}
+
 } // namespace
 
 std::unique_ptr<UserSession> UserSession::open(const F_USER& user)
 {
     const QString code = user.US_Code;
+    Presence presence({}, code);
+    if (presence && !freeAbandonedEntries(code))
+        return nullptr;
     Reservation entry = PRCI_DebutTraitement(
         {.compatibilite = OPUT_AnalyseCodeUtilisateur, .proprietaire = "   ", .utilisateur = code});
     if (!entry)
@@ -44,7 +57,8 @@ std::unique_ptr<UserSession> UserSession::open(const F_USER& user)
     setCurrentUserCode(code);
     setFatalCleanup([code] { PRCI_RetireUtilisateur(code); });
     LitConfiguration(nomFichierPreferences(code), nomFichierPreferences(code, "RSC"));
-    return std::unique_ptr<UserSession>(new UserSession(std::move(entry)));
+    prepareGeneratorFiles();
+    return std::unique_ptr<UserSession>(new UserSession(std::move(presence), std::move(entry)));
 }
 
 std::unique_ptr<UserSession> UserSession::openFromCommandLine()

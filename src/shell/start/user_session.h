@@ -2,6 +2,7 @@
 // and the audit trail. One code is connected at most once, on whatever workstation.
 #pragma once
 
+#include "session/presence.h"
 #include "session/processings.h"
 #include "session/records/F_USER.h"
 
@@ -20,8 +21,12 @@ public:
     ~UserSession();
 
 private:
-    explicit UserSession(Reservation entry) : entry_(std::move(entry)) {}
+    UserSession(Presence presence, Reservation entry)
+        : presence_(std::move(presence)), entry_(std::move(entry))
+    {
+    }
 
+    Presence presence_;
     Reservation entry_;
 };
 

@@ -8,6 +8,7 @@
 #include "runtime/interaction.h"
 #include "runtime/program.h"
 #include "session/users.h"
+#include "shell/start/generator_files.h"
 #include "ui/windows/open_screen.h"
 
 #include <QDir>
@@ -18,7 +19,7 @@ namespace {
 constexpr int groupe = 211;
 constexpr int questionImport = 851;
 constexpr int messageImported = 456;
-enum Commande { Importer = 206, Parcourir = 207 };
+enum Commande { Importer = 206 };
 
 void require(bool done, const QString& name)
 {
@@ -76,16 +77,15 @@ void importUsers(const QString& source)
         throw Error(source + files[0] + " est absent ou inutilisable.");
 }
 
-ScreenAnswer run(int request, QString& source)
+ScreenAnswer run(int request, const QString& source)
 {
-    if (request == Parcourir) {
-        const FileRequest folder{FileRequest::Folder, "Selectionner un dossier", source};
-        source = interaction().chooseFile(folder).value_or(source);
-        return ScreenAnswer::Redisplay;
-    }
     if (request != Importer)
         return ScreenAnswer::Close;
-    if (source.isEmpty() || MAIN_AfficheMessage(Boite::Question, questionImport) != Reponse::Oui)
+    if (source.isEmpty()) {
+        bip_erreur();
+        return ScreenAnswer::FirstField;
+    }
+    if (MAIN_AfficheMessage(Boite::Question, questionImport) != Reponse::Oui)
         return ScreenAnswer::Stay;
     try {
         importeConfiguration(source);
@@ -108,6 +108,11 @@ void importeConfiguration(const QString& sourceFolder)
         CopieFichiersConfiguration(source, pattern);
     const QString reports = PrefixeProgramme() + ".FGA";
     require(opened(SREORGANISER("SOCIETE.BBL", reports, "FETATS")), reports);
+    // The other installation's list may lack the reports that came with this program.
+    const QString shipped = "NEWFGA.SAVE";
+    require(!QFile::exists(productPath(shipped)) ||
+                (VARINST_CopieFichier(shipped, "NEW.FGA") && PRGROOT_FusionneNouveauxFGA()),
+            shipped);
 }
 
 void ouvreImportConfiguration()

@@ -5,8 +5,10 @@
 #include "runtime/file_names.h"
 #include "runtime/interaction.h"
 #include "runtime/program.h"
+#include "session/presence.h"
 #include "session/processings.h"
 #include "session/users.h"
+#include "shell/root/opening_options.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
 
@@ -16,8 +18,8 @@ namespace {
 constexpr int groupe = 211;
 constexpr int liste = 3;
 constexpr int messageFreed = 213;
-enum Handler { Suivant = 31, Liste = 35 };
-enum Commande { Retour = 200, Ouvrir, Choisir, LibererTous, Liberer, Actualiser };
+enum Handler { Liste = 35 };
+enum Commande { Retour = 200, Choisir = 202, LibererTous, Liberer, Actualiser };
 
 class ContexteConnexions : public ContexteEcran {
 public:
@@ -27,7 +29,7 @@ public:
         bind(groupe, 1, companyPath_);
         bind(groupe, 3, code_);
         bind(groupe, 4, name_);
-        enabledIf(Suivant, [this] { return !companyPath_.isEmpty(); });
+        bind(groupe, 5, state_);
         onField(Liste, FieldEvents{.display = [this](FieldCall&) { return readUsers(); }});
         onRequest(1, [this](ScreenCall& call) { return run(call.request); });
     }
@@ -42,9 +44,11 @@ public:
     }
 
 private:
+    QString folder() const { return onlyUser_ ? QString() : companyFolderOf(companyPath_); }
+
     RecordFile file() const
     {
-        return onlyUser_ ? fichierTraitements() : openProcessingFile(companyFolderOf(companyPath_));
+        return onlyUser_ ? fichierTraitements() : openProcessingFile(folder());
     }
 
     Answer readUsers()
@@ -63,6 +67,7 @@ private:
         const std::optional<F_USER> user = findUser(code);
         code_ = code;
         name_ = user ? user->US_Nom.text() : QString();
+        state_ = connectionState(file(), folder(), code);
     }
 
     // The administrator's own session stays in the shared file.
@@ -78,18 +83,24 @@ private:
             MAIN_AfficheMessage(Boite::Information, messageFreed);
     }
 
+    void chooseCompany()
+    {
+        const QString path =
+            DialOpen(true, maskOf(FileType::Company), {}, dossierDesSocietes(), "RVB").fullName;
+        if (path.isEmpty())
+            return;
+        companyPath_ = path;
+        SUNT_ChangeEcranActif(EcranConnexionsSociete);
+    }
+
     ScreenAnswer run(int request)
     {
         switch (request) {
         case Choisir:
-            if (const ChosenFile chosen = DialOpen(true, maskOf(FileType::Company), {}, {}, ".RVB");
-                !chosen.fullName.isEmpty())
-                companyPath_ = chosen.fullName;
+            chooseCompany();
             break;
         case Retour:
-        case Ouvrir:
-            SUNT_ChangeEcranActif(request == Ouvrir ? EcranConnexionsSociete
-                                                    : EcranChoixSocieteConnexions);
+            SUNT_ChangeEcranActif(EcranChoixSocieteConnexions);
             break;
         case Liberer:
         case LibererTous:
@@ -108,9 +119,20 @@ private:
     QStringList users_;
     QString code_;
     QString name_;
+    QString state_;
 };
 
 } // namespace
+
+QString connectionState(const RecordFile& file, const QString& folder, const QString& code)
+{
+    if (!usersWithEntries(file).contains(code))
+        return {};
+    if (programHasStopped(folder, code))
+        return "Programme arrêté, à libérer";
+    const QString activity = activityOf(file, code);
+    return activity.isEmpty() ? "Connecté" : "Connecté : " + activity;
+}
 
 void OuvreEcranUtilisateursConnectes(const QString& companyPath)
 {

@@ -5,11 +5,16 @@
 
 namespace ravo {
 
+class RecordFile;
+
 enum {
     EcranChoixSocieteConnexions = 2041,
     EcranConnexionsSociete = 2042,
     EcranMesConnexions = 2043
 };
+
+// In words, for a user of the processing file of that folder; empty when he has no entry there.
+QString connectionState(const RecordFile& file, const QString& folder, const QString& code);
 
 // For the administrator: the users of a company, which he first chooses unless it is given.
 void OuvreEcranUtilisateursConnectes(const QString& companyPath = {});

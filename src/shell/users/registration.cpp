@@ -5,6 +5,7 @@
 #include "session/users.h"
 #include "shell/commands/navigation_chooser.h"
 #include "shell/start/login_screen.h"
+#include "shell/users/account_chooser.h"
 #include "shell/users/configuration_import.h"
 #include "shell/users/connections_screen.h"
 #include "shell/users/rights_screen.h"
@@ -14,6 +15,14 @@
 
 namespace ravo {
 namespace {
+
+enum Commande {
+    Utilisateurs = 47,
+    MaFiche = 51,
+    ToutesLesFonctions = 71,
+    Connexions = 385,
+    Importer = 439
+};
 
 void ouvreMaFiche()
 {
@@ -25,12 +34,13 @@ void declareSamples()
 {
     declareScreenSample(EcranListeUtilisateurs, USR_ListeUtilisateurs);
     declareScreenSample(EcranFicheUtilisateur, [] { creeUtilisateur(nullptr); });
+    declareScreenSample(EcranComptesSysteme, choisitCompteSysteme);
     declareScreenSample(EcranMaFiche, ouvreMaFiche);
     declareScreenSample(EcranIdentification, [] { OPUT_IdentifieUtilisateur(); });
     declareScreenSample(EcranElementsBarre, [] { PRGROOT_EcranElementsBarre(); });
     declareScreenSample(EcranDroits, [] {
         RightsTable rights;
-        applyRights(rights, 65002, noRights);
+        applyRights(rights, 11702, noRights);
         EcranConfidentialite(rights, "Marie Dupont");
     });
     declareScreenSample(EcranNiveaux, [] {
@@ -48,14 +58,14 @@ void declareSamples()
 
 void registerUsers()
 {
-    registerCommand({.numero = 71, .run = [] {
+    registerCommand({.numero = ToutesLesFonctions, .run = [] {
                          if (const int commande = choisitCommande())
                              runCommand(commande);
                      }});
-    registerCommand({.numero = 47, .run = USR_ListeUtilisateurs});
-    registerCommand({.numero = 51, .run = ouvreMaFiche});
-    registerCommand({.numero = 385, .run = [] { OuvreEcranUtilisateursConnectes(); }});
-    registerCommand({.numero = 439, .run = ouvreImportConfiguration});
+    registerCommand({.numero = Utilisateurs, .run = USR_ListeUtilisateurs});
+    registerCommand({.numero = MaFiche, .run = ouvreMaFiche});
+    registerCommand({.numero = Connexions, .run = [] { OuvreEcranUtilisateursConnectes(); }});
+    registerCommand({.numero = Importer, .run = ouvreImportConfiguration});
     declareSamples();
 }
 

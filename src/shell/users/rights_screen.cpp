@@ -1,6 +1,7 @@
 #include "shell/users/rights_screen.h"
 
 #include "forms/lists/tree_nodes.h"
+#include "runtime/code_tables.h"
 #include "runtime/interaction.h"
 #include "session/function_list.h"
 #include "shell/commands/command_checks.h"
@@ -15,7 +16,9 @@ namespace ravo {
 namespace {
 
 constexpr int levelCount = 16;
+constexpr int tableNiveaux = 30;
 constexpr int treeDepth = 5;
+constexpr int groupeArbre = 200;
 constexpr int handlerArbre = 10;
 
 enum Commande {
@@ -23,6 +26,7 @@ enum Commande {
     Valider = 1,
     Activer = 114,
     Terminer = 202,
+    ToutAutoriser = 200,
     Autoriser = 204,
     Interdire = 205,
     Niveaux = 206,
@@ -60,12 +64,19 @@ void giveDownwards(RightsTable& table, const Fonction& function, std::uint16_t r
         giveDownwards(table, *child, rights);
 }
 
+bool holdsAllUnder(const RightsTable& table, const Fonction& function)
+{
+    return rightsOf(table, function) == allRights &&
+           std::ranges::all_of(childrenOf(function.key),
+                               [&](const Fonction* child) { return holdsAllUnder(table, *child); });
+}
+
 QString levelsText(std::uint16_t rights)
 {
     QStringList levels;
     for (int level = 0; level < levelCount; ++level) {
         if (rights >> level & 1)
-            levels << QString::number(level);
+            levels << LibelleCodeTable(tableNiveaux, level + 1).trimmed();
     }
     return " (niveaux " + levels.join(", ") + ')';
 }
@@ -73,11 +84,14 @@ QString levelsText(std::uint16_t rights)
 // The tree itself; a subclass says what shows and what the commands do.
 class ContexteFonctions : public ContexteEcran {
 public:
-    ContexteFonctions()
+    explicit ContexteFonctions(QString advice) : advice_(std::move(advice))
     {
+        bind(groupeArbre, 1, advice_);
         onField(handlerArbre, [this](FieldCall& call) {
             if (call.displaying())
                 return Answer::Refill;
+            if (call.event == noeudChoisi)
+                chosen(*std::any_cast<const Fonction*>(CTLTREEV_NoeudCourant()->infos));
             if (call.validating() && call.command == Activer)
                 activate();
             return Answer::Yes;
@@ -104,6 +118,7 @@ public:
 protected:
     virtual bool shows(const Fonction&) const { return true; }
     virtual void dress(DescriptionNoeud& node, const Fonction& function) const = 0;
+    virtual void chosen(const Fonction&) {}
     virtual void activate() = 0;
     virtual ScreenAnswer run(int request) = 0;
 
@@ -134,6 +149,8 @@ private:
         dress(node, *function);
         CTLTREEV_DecritNoeud(std::move(node));
     }
+
+    QString advice_;
 };
 
 class ContexteConfidentialite : public ContexteFonctions {
@@ -141,25 +158,32 @@ public:
     RightsTable rights;
 
     ContexteConfidentialite(const RightsTable& stored, QString userName)
-        : rights(stored), stored_(stored), userName_(std::move(userName))
+        : ContexteFonctions("Vert : autorisé. Orange : en partie. Rouge : interdit. Le choix fait "
+                            "sur une ligne vaut pour tout ce qu'elle contient."),
+          rights(stored), stored_(stored), userName_(std::move(userName))
     {
     }
 
     void init() override
     {
         ContexteFonctions::init();
-        ecran().setTitle("Droits - " + userName_);
+        ecran().setTitle("Droits de " + userName_);
     }
 
 private:
     void dress(DescriptionNoeud& node, const Fonction& function) const override
     {
         const std::uint16_t held = rightsOf(rights, function);
-        const bool partial = held != noRights && held != allRights;
-        node.image = held == noRights ? "emblem-error"
-                     : partial        ? "emblem-warning"
-                                      : "emblem-success";
-        node.bulle = partial ? levelsText(held).trimmed() : QString();
+        node.image = held == noRights                  ? "emblem-error"
+                     : holdsAllUnder(rights, function) ? "emblem-success"
+                                                       : "emblem-warning";
+        if (held != noRights && held != allRights)
+            node.libelle += levelsText(held);
+    }
+
+    void chosen(const Fonction& function) override
+    {
+        SUNT_ActiveBouton(function.hasDetailedRights(), Niveaux);
     }
 
     void activate() override
@@ -175,6 +199,11 @@ private:
             return ScreenAnswer::Close;
         if (request == Fermer)
             return close();
+        if (request == ToutAutoriser) {
+            for (const Fonction* heading : childrenOf({}))
+                giveDownwards(rights, *heading, allRights);
+            return ScreenAnswer::Redisplay;
+        }
         const Fonction* function = selected();
         std::uint16_t wanted = request == Autoriser ? allRights : noRights;
         if (!function || (request == Niveaux && !function->hasDetailedRights())) {
@@ -204,6 +233,11 @@ private:
 class ContexteMenuFonctions : public ContexteFonctions {
 public:
     int commande = 0;
+
+    ContexteMenuFonctions()
+        : ContexteFonctions("Les fonctions que vous pouvez lancer en ce moment.")
+    {
+    }
 
 private:
     static bool runs(const Fonction& function)
@@ -261,24 +295,20 @@ bool editeNiveaux(const QString& title, std::uint16_t& rights)
 {
     constexpr int groupe = 203;
     QString shownTitle = title;
-    std::array<bool, levelCount> levels;
+    // A set counts its members from 1, and the levels go from 0.
+    int edited = rights << 1;
     const auto contexte = std::make_shared<ContexteEcran>();
-    contexte->bind(groupe, 20, shownTitle);
-    for (int level = 0; level < levelCount; ++level) {
-        levels[level] = rights >> level & 1;
-        contexte->bind(groupe, level, levels[level]);
-    }
+    contexte->bind(groupe, 3, edited);
+    contexte->bind(groupe, 4, shownTitle);
     contexte->onRequest(1, [&](ScreenCall& call) {
         if (call.request != TousNiveaux && call.request != AucunNiveau)
             return ScreenAnswer::Close;
-        levels.fill(call.request == TousNiveaux);
+        edited = call.request == TousNiveaux ? allRights << 1 : noRights;
         return ScreenAnswer::Redisplay;
     });
     if (OuvreEcran(EcranNiveaux, contexte) != Valider)
         return false;
-    rights = noRights;
-    for (int level = 0; level < levelCount; ++level)
-        rights |= std::uint16_t(levels[level] << level);
+    rights = std::uint16_t(edited >> 1);
     return true;
 }
 

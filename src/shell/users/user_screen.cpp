@@ -1,9 +1,11 @@
 #include "shell/users/user_screen.h"
 
+#include "database/audit/audit_trail.h"
 #include "runtime/interaction.h"
 #include "runtime/text.h"
 #include "session/rights_files.h"
 #include "session/users.h"
+#include "shell/users/account_chooser.h"
 #include "ui/screens/standard/record_context.h"
 #include "ui/windows/open_screen.h"
 
@@ -11,7 +13,14 @@ namespace ravo {
 namespace {
 
 constexpr int groupe = 200;
-enum Handler { Code = 1, MotDePasse = 3, Reaffiche = 5, Connexion = 7, Administrateur = 10 };
+enum Handler {
+    Code = 1,
+    MotDePasse = 3,
+    Suivi = 4,
+    Reaffiche = 5,
+    Connexion = 7,
+    Administrateur = 10
+};
 enum Message {
     CodeUtilise = 1,
     CodeInvalide = 852,
@@ -47,13 +56,17 @@ public:
         bind(groupe, 8, user_.US_CompteSysteme);
         bind(groupe, 9, user_.US_Connexion);
         bind(groupe, 10, user_.US_CompteSystemeParDefaut);
+        bind(groupe, 11, note_);
 
         onField(
             Code,
             {.display = [this](FieldCall&) { return creating() ? Answer::Yes : Answer::Disabled; },
              .validate = [this](FieldCall& call) { return takeCode(call); }});
         enabledIf(MotDePasse, [this] { return !user_.US_CompteSysteme && !withoutPassword_; });
-        enabledIf(Connexion, [this] { return !isTheAdministrator() || user_.US_CompteSysteme; });
+        onValidate(Connexion, [this](FieldCall& call) {
+            return call.zoom() ? pickAccount(call) : Answer::Yes;
+        });
+        visibleIf(Suivi, [this] { return SUIVI_Actif() || user_.US_Suivi; });
         visibleIf(Administrateur, [this] { return isTheAdministrator(); });
         onValidate(Reaffiche, [](FieldCall&) { return Answer::YesRedisplay; });
 
@@ -82,6 +95,12 @@ private:
         password_.clear();
         confirmation_.clear();
         withoutPassword_ = hadNoPassword_ = !creating() && userHasNoPassword(user_.US_Code);
+        note_ = creating() ? (model_ ? "Il recevra les droits de " + model_->US_Nom.text() + '.'
+                                     : "Il ne pourra d'abord qu'ouvrir une société : accordez-lui "
+                                       "le reste par « Droits ».")
+                : hadNoPassword_
+                    ? "Sans mot de passe, n'importe qui peut entrer sous ce nom."
+                    : "Laissez ces deux champs vides pour garder le mot de passe actuel.";
         setSubtitle(user_.US_Nom);
     }
 
@@ -104,6 +123,17 @@ private:
         if (user_.US_Connexion == user_.US_Code.text().trimmed())
             user_.US_Connexion = code.trimmed();
         call.value.setText(fixedWidth(code, 3));
+        return Answer::YesRedisplay;
+    }
+
+    Answer pickAccount(FieldCall& call)
+    {
+        if (const std::optional<SystemAccount> account = choisitCompteSysteme()) {
+            call.value.setText(account->login);
+            user_.US_CompteSysteme = 1;
+            if (!account->fullName.isEmpty())
+                user_.US_Nom = account->fullName;
+        }
         return Answer::YesRedisplay;
     }
 
@@ -153,6 +183,7 @@ private:
     std::optional<F_USER> model_;
     QString password_;
     QString confirmation_;
+    QString note_;
     bool withoutPassword_ = false;
     bool hadNoPassword_ = false;
 };

@@ -3,6 +3,7 @@
 #include "runtime/interaction.h"
 #include "session/rights_files.h"
 #include "session/users.h"
+#include "shell/users/connections_screen.h"
 #include "shell/users/rights_screen.h"
 #include "shell/users/user_screen.h"
 #include "ui/screens/lists/list_context.h"
@@ -44,7 +45,10 @@ private:
         return usersWithEntries(fichierTraitements()).contains(users_->US_Code.text());
     }
 
-    void chargeLigne() override { state_ = isConnected() ? "Connecté" : ""; }
+    void chargeLigne() override
+    {
+        state_ = connectionState(fichierTraitements(), {}, users_->US_Code);
+    }
 
     // The administrator has his own screen, and every right.
     void ligneChoisie() override

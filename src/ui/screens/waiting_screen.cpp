@@ -14,7 +14,8 @@ using namespace std::chrono_literals;
 constexpr auto retryDelay = 2s;
 constexpr int maxTries = 200;
 constexpr int groupe = 200;
-enum Commande { Obtenu = 1, Abandon = 2 };
+enum Commande { Obtenu = 1, Abandon = 2, Liberer = 4 };
+enum Handler { Activite = 1, Arret = 2 };
 
 class ContexteAttente : public ContexteEcran {
 public:
@@ -22,6 +23,15 @@ public:
     {
         bind(groupe, 2, attente.codeDetenteur);
         bind(groupe, 3, attente.nomDetenteur);
+        bind(groupe, 4, attente.activite);
+        visibleIf(Activite, [this] { return !attente_.activite.isEmpty(); });
+        visibleIf(Arret, [this] { return attente_.detenteurArrete; });
+        onRequest(1, [this](ScreenCall& call) {
+            if (call.request != Liberer)
+                return ScreenAnswer::Close;
+            freeStoppedHolder(attente_);
+            return attente_.retry() ? ScreenAnswer::Close : ScreenAnswer::Redisplay;
+        });
         timer_.callOnTimeout([this] { tick(); });
     }
 
@@ -56,7 +66,8 @@ void installWaitingScreen()
     setEcranAttente(wait);
     for (const int ecran : {EcranAttente, EcranAttenteSociete}) {
         declareScreenSample(ecran, [ecran] {
-            Attente attente{"MDU", "Marie Dupont", [] { return false; }};
+            Attente attente{"MDU", "Marie Dupont", [] { return false; }, "Clôturer le mois",
+                            ecran == EcranAttenteSociete};
             wait(ecran, attente);
         });
     }

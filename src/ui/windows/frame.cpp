@@ -206,12 +206,21 @@ void TMDIWindow::mainCommand(int number)
 
 void TMDIWindow::Mosaique()
 {
-    workspace_->tileSubWindows();
+    rearrange(&QMdiArea::tileSubWindows);
 }
 
 void TMDIWindow::Cascade()
 {
-    workspace_->cascadeSubWindows();
+    rearrange(&QMdiArea::cascadeSubWindows);
+}
+
+// Restoring a maximised window activates it; the user stays in the one he had.
+void TMDIWindow::rearrange(void (QMdiArea::*arrange)())
+{
+    const QScopedValueRollback quiet(rearranging_, true);
+    QMdiSubWindow* current = workspace_->currentSubWindow();
+    (workspace_->*arrange)();
+    workspace_->setActiveSubWindow(current);
 }
 
 bool TMDIWindow::FermeEnfants()

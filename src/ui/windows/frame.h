@@ -48,6 +48,7 @@ private:
     class Window;
 
     void switchTo(TMyMDIChild* ecran);
+    void rearrange(void (QMdiArea::*arrange)());
     void announce();
 
     QMdiArea* workspace_;

@@ -7,6 +7,7 @@
 #include "reports/framework/running_processings.h"
 #include "reports/framework/treatment.h"
 #include "runtime/texts.h"
+#include "session/function_list.h"
 #include "session/records/FTGA.h"
 #include "session/records/F_INSTANCE.h"
 #include "support/database/staff.h"
@@ -135,8 +136,7 @@ TEST(RunningProcessings, AreListedOnlyWhileTheyAreRegistered)
     EXPECT_EQ(user.screenNumber(), 0);
 
     ASSERT_TRUE(PRCI_Ouvre());
-    FixeDescriptionTraitement(
-        [](const F_INSTANCE& entry) { return entry.IN_Numero == 140 ? "Calcul" : ""; });
+    installFunctionList({{"A     ", "Calcul;M14000;"}});
     DemandeTraitement demande;
     demande.numero = 140;
     demande.utilisateur = "ANA";
@@ -146,7 +146,7 @@ TEST(RunningProcessings, AreListedOnlyWhileTheyAreRegistered)
     user.click("Fermer");
     held.release();
     PRCI_Ferme();
-    FixeDescriptionTraitement({});
+    installFunctionList({});
 }
 
 } // namespace

@@ -1,4 +1,4 @@
-#include "shell/root/notifications.h"
+#include "shell/company/notifications.h"
 
 #include "database/notifications.h"
 #include "database/own-format/own_files.h"

@@ -1,4 +1,4 @@
-#include "shell/root/company_session.h"
+#include "shell/company/company_session.h"
 
 #include "database/audit/audit_trail.h"
 #include "database/company/bases.h"
@@ -18,9 +18,9 @@
 #include "session/rights.h"
 #include "session/run_mode.h"
 #include "shell/commands/command_checks.h"
-#include "shell/root/company_password.h"
-#include "shell/root/notifications.h"
-#include "shell/root/template_screens.h"
+#include "shell/company/company_password.h"
+#include "shell/company/notifications.h"
+#include "shell/company/template_screens.h"
 
 #include <QDir>
 
@@ -29,13 +29,14 @@ namespace {
 
 constexpr int droitOuvrir = 24600;
 constexpr int droitPlans = 19000;
+constexpr int boiteSocieteRefusee = 152;
 constexpr int fonctionMiseAJour = 2012;
 constexpr qint64 lowDiskBytes = 2'000'000;
 enum Message {
     ParametresIllisibles = 38,
     DisquePresquePlein = 39,
     Refusee = 46,
-    DejaInscrit = 860
+    NiveauRefuse = 871
 };
 
 bool refuse(Message message)
@@ -68,14 +69,6 @@ Verdict PRGROOT_CompatibiliteSession(const F_INSTANCE& session, const F_INSTANCE
                   ((own && held.IN_Numero == NumeroSession) ||
                    PRGROOT_CompatibiliteTraitement(session, held, GSOC_ModeSQL()));
     return conflict ? Verdict::Conflit : Verdict::Compatible;
-}
-
-// A program that was killed leaves its user's entries: he would be waiting for himself.
-bool clearOwnEntries(const RecordFile& file)
-{
-    return !usersWithEntries(file).contains(currentUserCode()) ||
-           (MAIN_AfficheMessage(Boite::Question, DejaInscrit, GSOC_NomBase()) == Reponse::Oui &&
-            removeEntries(file, currentUserCode()));
 }
 
 bool bringUpToDate()
@@ -119,11 +112,20 @@ FileTypeMask typesAutorises()
            (UFILED_FonctionAutorisee(droitPlans, TousLesDroits) ? plans : 0);
 }
 
+bool requireCompanyLevel(int droit, const Class_PSC& societe)
+{
+    if (UFILED_FonctionAutorisee(droit, societe.DonneConfidentialite()))
+        return true;
+    bip_erreur();
+    MAIN_AfficheMessage(boiteSocieteRefusee, NiveauRefuse, societe.DonneRaison());
+    return false;
+}
+
 std::unique_ptr<CompanySession> CompanySession::open(const QString& path, const QString& motDePasse)
 {
     std::unique_ptr<CompanySession> session(new CompanySession);
     if (!openAllowedBases(path) || !session->registerSession() || !bringUpToDate() ||
-        !loadCompany() || !requireRight(droitOuvrir, parametresSociete().PS_Confidentialite) ||
+        !loadCompany() || !requireCompanyLevel(droitOuvrir, SocieteCourante->DonnePSC()) ||
         !ROOTUNIT_MotDePasseSociete(SocieteCourante->DonnePSC(), motDePasse) ||
         (parametresPaie().PP_EtatSociete == etatSocieteARefaire && !refaitSociete()))
         return nullptr;
@@ -140,9 +142,11 @@ bool CompanySession::registerSession()
     const RecordFile file = openProcessingFile(DonneRepertoireSociete());
     if (!file)
         return refuse(Refusee);
-    PRCI_FixeSociete("SOC", file);
-    if (!clearOwnEntries(file))
-        return false;
+    PRCI_FixeSociete("SOC", file, DonneRepertoireSociete());
+    // What his own killed program left here would have him wait for himself.
+    presence_ = Presence(DonneRepertoireSociete(), currentUserCode());
+    if (presence_)
+        removeEntries(file, currentUserCode());
     entry_ = MAIN_Reserve({.numero = NumeroSession,
                            .compatibilite = PRGROOT_CompatibiliteSession,
                            .donnees = QByteArray("\0WINDOWS", 8)},

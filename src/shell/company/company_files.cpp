@@ -1,4 +1,4 @@
-#include "shell/root/company_files.h"
+#include "shell/company/company_files.h"
 
 #include "database/company/bases.h"
 #include "database/company/catalogue.h"

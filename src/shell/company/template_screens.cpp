@@ -1,4 +1,4 @@
-#include "shell/root/template_screens.h"
+#include "shell/company/template_screens.h"
 
 #include "database/company/bases.h"
 #include "database/company/catalogue.h"
@@ -12,7 +12,7 @@
 #include "runtime/interaction.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
-#include "shell/root/company_session.h"
+#include "shell/company/company_session.h"
 #include "shell/root/opening_options.h"
 #include "shell/root/root_screens.h"
 #include "ui/windows/open_screen.h"
@@ -108,7 +108,7 @@ private:
         creation.path = resolvePath(name + extension, withFinalSlash(folder.absoluteFilePath()));
         if (QFile::exists(creation.path))
             return refuse(FichierExistant, fileNameOf(creation.path));
-        return SOC_T_EcranModele(creation) ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        return ScreenAnswer::Close;
     }
 
     bool plan_ = false;
@@ -215,9 +215,11 @@ bool needsAccount(const CopieModele& copie)
 std::optional<CreationSociete> demandeCreation()
 {
     const auto contexte = std::make_shared<ContexteCreation>();
-    if (OuvreEcran(GSOC_Entete(LettreEcran::Creation), contexte) != commandeValider)
-        return std::nullopt;
-    return contexte->creation;
+    while (OuvreEcran(GSOC_Entete(LettreEcran::Creation), contexte) == commandeValider) {
+        if (SOC_T_EcranModele(contexte->creation))
+            return contexte->creation;
+    }
+    return std::nullopt;
 }
 
 bool SOC_T_EcranModele(CreationSociete& creation)

@@ -1,4 +1,4 @@
-#include "shell/root/outside_tools.h"
+#include "shell/tools/outside_tools.h"
 
 #include "database/company/bases.h"
 #include "database/sql/server/connection_string.h"
@@ -10,6 +10,7 @@
 #include "runtime/texts.h"
 #include "session/commands.h"
 #include "session/rights.h"
+#include "shell/tools/help_window.h"
 
 #include <QFileInfo>
 #include <QProcess>
@@ -42,7 +43,7 @@ QString firstExisting(const QStringList& names)
 QString helpFile()
 {
     const QString base = PrefixeProgramme();
-    return firstExisting({base + ".CHM", base + ".PDF", base + ".HTML"});
+    return firstExisting({base + ".CHM", base + ".PDF", base + ".HTML", guideFile()});
 }
 
 QString calculator()
@@ -69,6 +70,11 @@ void showDocument(const QString& path)
 {
     if (OuvreDocument(path) != OuvertureDocument::Ouvert)
         MAIN_AfficheMessage(Boite::Information, messageIntrouvable, path);
+}
+
+void PRGROOT_Aide(const QString& path)
+{
+    path == guideFile() ? showGuide() : showDocument(path);
 }
 
 int designerRights()
@@ -132,7 +138,7 @@ void registerOutsideTools()
 {
     const auto start = [](const QString& path) { startProgram(path); };
     const Tool tools[] = {
-        {Aide, "&Aide", helpFile, showDocument},
+        {Aide, "&Aide", helpFile, PRGROOT_Aide},
         {Calculatrice, "&Calculatrice", calculator, start},
         {Guide, "&Guide de la paie", [] { return configuredPath("Outils/Quelvar"); }, showDocument,
          Guide * 100},

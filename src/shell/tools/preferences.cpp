@@ -1,4 +1,4 @@
-#include "shell/root/preferences.h"
+#include "shell/tools/preferences.h"
 
 #include "database/company/bases.h"
 #include "forms/user_settings.h"

@@ -1,4 +1,4 @@
-#include "shell/root/company_password.h"
+#include "shell/company/company_password.h"
 
 #include "database/company/catalogue.h"
 #include "database/transaction.h"

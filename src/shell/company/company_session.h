@@ -3,11 +3,14 @@
 #pragma once
 
 #include "database/company/file_types.h"
+#include "session/presence.h"
 #include "session/processings.h"
 
 #include <memory>
 
 namespace ravo {
+
+class Class_PSC;
 
 class CompanySession {
 public:
@@ -24,11 +27,15 @@ private:
     bool registerSession();
     void PROC_ApresOuverture();
 
+    Presence presence_;
     Reservation entry_;
     bool ready_ = false;
 };
 
 // The kinds of base that the user's rights let him open or create.
 FileTypeMask typesAutorises();
+
+// Whether he holds that right at the company's level of confidentiality; a refusal names it.
+bool requireCompanyLevel(int droit, const Class_PSC& societe);
 
 } // namespace ravo

@@ -1,0 +1,83 @@
+#include "shell/tools/help_window.h"
+
+#include "platform/paths.h"
+#include "ui/windows/frame.h"
+#include "ui/windows/look/colours.h"
+
+#include <QFileInfo>
+#include <QShortcut>
+#include <QTextBlock>
+#include <QTextBrowser>
+
+namespace ravo {
+namespace {
+
+constexpr QSize windowSize(860, 680);
+constexpr int margin = 24;
+constexpr int pictureWidth = 780;
+constexpr int paragraphGap = 8;
+
+class GuideWindow : public QTextBrowser {
+public:
+    explicit GuideWindow(QWidget* frame) : QTextBrowser(frame)
+    {
+        setWindowFlag(Qt::Window);
+        setAttribute(Qt::WA_DeleteOnClose);
+        setWindowTitle("Aide de Ravo");
+        setFrameShape(NoFrame);
+        resize(windowSize);
+        setSource(QUrl::fromLocalFile(guideFile()), QTextDocument::MarkdownResource);
+        document()->setDocumentMargin(margin);
+        styleParagraphs();
+        new QShortcut(Qt::Key_Escape, this, this, &QWidget::close);
+    }
+
+protected:
+    QVariant loadResource(int type, const QUrl& name) override
+    {
+        if (type != QTextDocument::ImageResource)
+            return QTextBrowser::loadResource(type, name);
+        const QImage picture(QUrl::fromLocalFile(guideFile()).resolved(name).toLocalFile());
+        return picture.width() > pictureWidth
+                   ? picture.scaledToWidth(pictureWidth, Qt::SmoothTransformation)
+                   : picture;
+    }
+
+private:
+    void styleParagraphs()
+    {
+        QTextCharFormat heading;
+        heading.setForeground(Colour::heading);
+        for (QTextBlock block = document()->begin(); block.isValid(); block = block.next()) {
+            QTextCursor cursor(block);
+            if (cursor.currentTable())
+                continue;
+            QTextBlockFormat format = block.blockFormat();
+            const bool isHeading = format.headingLevel() > 0;
+            format.setTopMargin(isHeading ? margin : paragraphGap);
+            cursor.setBlockFormat(format);
+            cursor.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
+            if (isHeading)
+                cursor.mergeCharFormat(heading);
+        }
+    }
+};
+
+} // namespace
+
+QString guideFile()
+{
+    return QFileInfo(programFolder() + "../share/doc/ravo/guide.md").absoluteFilePath();
+}
+
+void showGuide()
+{
+    static QPointer<GuideWindow> window;
+    if (!window)
+        window = new GuideWindow(TMDIWindow::instance());
+    window->show();
+    window->raise();
+    window->activateWindow();
+}
+
+} // namespace ravo

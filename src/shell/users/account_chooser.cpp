@@ -1,0 +1,69 @@
+#include "shell/users/account_chooser.h"
+
+#include "forms/lists/list_descriptor.h"
+#include "platform/desktop.h"
+#include "ui/windows/open_screen.h"
+
+#include <pwd.h>
+
+namespace ravo {
+namespace {
+
+constexpr int groupe = 200;
+constexpr int commandeChoisir = 1;
+
+// The accounts outside these bounds belong to services.
+constexpr uid_t firstPerson = 1000;
+constexpr uid_t nobody = 65534;
+
+std::vector<SystemAccount> peopleAccounts()
+{
+    const QString own = systemAccount();
+    std::vector<SystemAccount> accounts;
+    setpwent();
+    while (const passwd* entry = getpwent()) {
+        const QString login = QString::fromLocal8Bit(entry->pw_name);
+        if (login == own || (entry->pw_uid >= firstPerson && entry->pw_uid != nobody))
+            accounts.push_back({login, QString::fromLocal8Bit(entry->pw_gecos).section(',', 0, 0)});
+    }
+    endpwent();
+    std::ranges::sort(accounts, {}, &SystemAccount::login);
+    return accounts;
+}
+
+class ContexteComptes : public ContexteEcran {
+public:
+    SystemAccount current;
+
+    ContexteComptes()
+    {
+        bind(groupe, 1, current.login);
+        bind(groupe, 2, current.fullName);
+    }
+
+    void init() override
+    {
+        SAISVARS_DeclareListe(
+            {.nbLignes = int(accounts_.size()), .procLigne = [this](RowRequest request) {
+                 if (request == RowRequest::Load)
+                     current = accounts_.at(LigneCouranteMemoire - 1);
+                 return RowAnswer::Accept;
+             }});
+    }
+
+private:
+    const std::vector<SystemAccount> accounts_ = peopleAccounts();
+};
+
+} // namespace
+
+std::optional<SystemAccount> choisitCompteSysteme()
+{
+    const auto contexte = std::make_shared<ContexteComptes>();
+    if (OuvreEcran(EcranComptesSysteme, contexte) != commandeChoisir ||
+        contexte->current.login.isEmpty())
+        return std::nullopt;
+    return contexte->current;
+}
+
+} // namespace ravo
