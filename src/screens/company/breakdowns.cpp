@@ -4,13 +4,10 @@
 #include "datamodel/records/F_CPA.h"
 #include "datamodel/records/F_HVAN.h"
 #include "datamodel/records/F_VAN.h"
-#include "reports/framework/print_context.h"
-#include "runtime/interaction.h"
+#include "screens/company/range_print.h"
 
 namespace ravo {
 namespace {
-
-constexpr int messageNoBreakdown = 138;
 
 template <typename R>
 bool deleteOf(const File<R>& file, int genre, const QString& code)
@@ -46,8 +43,7 @@ bool requireVentilations(TBaseF& files, int genre,
         if (ligne.VA_Ventilation == genre && wanted(ligne.VA_CptGeneraux))
             return true;
     }
-    MAIN_AfficheMessage(Boite::Information, messageNoBreakdown);
-    return false;
+    return nothingToPrint();
 }
 
 LectureFiche lectureVentilations(TBaseF& files, int genre, std::function<QString()> code)

@@ -35,7 +35,14 @@ protected:
     void newRecord() override { code_.setText(std::exchange(initial_, {})); }
     void beforeWrite() override { codeEcrit = code_.text(); }
 
-    virtual Answer saisieDuCode(FieldCall& call) { return this->FSS_G_SaisieDuCodeEnReseau(call); }
+    // The record's general flags, by which lists know a code that is only reserved.
+    void markStubsIn(Byte& indicateurs) { indicateurs_ = &indicateurs; }
+
+    virtual Answer saisieDuCode(FieldCall& call)
+    {
+        return indicateurs_ ? this->FSS_G_SaisieDuCodeEnReseau(call, *indicateurs_)
+                            : this->FSS_G_SaisieDuCodeEnReseau(call);
+    }
     // False, once the user is told why, keeps him on the screen.
     virtual bool complete() { return true; }
     virtual void written() {}
@@ -43,6 +50,7 @@ protected:
 private:
     ValueRef code_;
     QString initial_;
+    Byte* indicateurs_ = nullptr;
 };
 
 // Beside its list in the workspace, or modal under a modal one.

@@ -1,9 +1,22 @@
 #include "screens/company/range_print.h"
 
+#include "print/job/output/printers.h"
 #include "print/job/print_job.h"
+#include "runtime/interaction.h"
 #include "runtime/text.h"
 
 namespace ravo {
+namespace {
+
+enum Message { CodeInconnu = 102, RienAImprimer = 138, IntervalleInverse = 890 };
+
+} // namespace
+
+bool nothingToPrint()
+{
+    MAIN_AfficheMessage(Boite::Information, RienAImprimer);
+    return false;
+}
 
 bool codeBefore(const QString& a, const QString& b)
 {
@@ -18,14 +31,10 @@ QString numberCode(int number)
 void EditionIntervalle::declareRange(std::vector<Borne> codes,
                                      std::function<bool(QString&, const QString&)> choisit)
 {
-    codes_ = std::move(codes);
     choisit_ = std::move(choisit);
-    if (!codes_.empty()) {
-        de_ = codes_.front();
-        a_ = codes_.back();
-    }
-    bind(groupeOptions, 1, de_.code);
-    bind(groupeOptions, 2, a_.code);
+    setCodes(std::move(codes));
+    bind(groupeOptions, 1, shown_[0]);
+    bind(groupeOptions, 2, shown_[1]);
     bind(groupeOptions, 5, de_.libelle);
     bind(groupeOptions, 6, a_.libelle);
     bind(groupeOptions, 11, export_);
@@ -35,19 +44,41 @@ void EditionIntervalle::declareRange(std::vector<Borne> codes,
         if (!prepare())
             return call.stay();
         if (export_)
-            IMPRESS_FixeDestination("AA");
+            IMPRESS_FixeDestination(destination_code::Export);
         return Check::GoOn;
     });
 }
 
+void EditionIntervalle::setCodes(std::vector<Borne> codes)
+{
+    codes_ = std::move(codes);
+    if (codes_.empty())
+        setRange({}, {});
+    else
+        setRange(codes_.front(), codes_.back());
+}
+
+void EditionIntervalle::setRange(Borne de, Borne a)
+{
+    de_ = std::move(de);
+    a_ = std::move(a);
+    shown_ = {de_.code.trimmed(), a_.code.trimmed()};
+}
+
 void EditionIntervalle::narrowTo(const QString& code)
 {
-    de_ = a_ = find(code).value_or(Borne());
+    const Borne only = find(code).value_or(Borne());
+    setRange(only, only);
+}
+
+bool EditionIntervalle::before(const QString& a, const QString& b) const
+{
+    return codeBefore(a, b);
 }
 
 bool EditionIntervalle::inRange(const QString& code) const
 {
-    return !codeBefore(code, de_.code) && !codeBefore(a_.code, code);
+    return !before(code, de_.code) && !before(a_.code, code);
 }
 
 std::optional<EditionIntervalle::Borne> EditionIntervalle::find(const QString& code) const
@@ -60,16 +91,16 @@ std::optional<EditionIntervalle::Borne> EditionIntervalle::find(const QString& c
 
 Answer EditionIntervalle::takeBound(FieldCall& call, bool first)
 {
-    QString code = call.value.text();
+    QString code = (first ? de_ : a_).code;
     if (call.zoom() ? !choisit_(code, first ? QString() : de_.code) : !call.changed())
         return yesIf(!call.zoom());
-    const std::optional<Borne> borne = find(code);
-    if (!borne || (!first && codeBefore(borne->code, de_.code)))
+    const std::optional<Borne> borne = find(call.zoom() ? code : call.value.text());
+    if (!borne || (!first && before(borne->code, de_.code))) {
+        MAIN_AfficheMessage(Boite::Information, borne ? IntervalleInverse : CodeInconnu);
         return Answer::No;
-    call.value.setText(borne->code);
-    (first ? de_ : a_) = *borne;
-    if (codeBefore(a_.code, de_.code))
-        a_ = de_;
+    }
+    setRange(first ? *borne : de_, first && before(borne->code, a_.code) ? a_ : *borne);
+    call.value.setText(borne->code.trimmed());
     return Answer::YesRedisplay;
 }
 

@@ -6,12 +6,20 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QLineEdit>
 
 namespace ravo {
 
 namespace {
 
 constexpr int longestText = 255;
+
+// An erased number reads as a zero, which a handler could not tell from a typed one.
+bool wasEmptied(const QWidget* editor)
+{
+    const auto* edit = qobject_cast<const QLineEdit*>(editor);
+    return edit && edit->isModified() && edit->text().trimmed().isEmpty();
+}
 
 template <class T>
 ValueCopy blank()
@@ -250,6 +258,8 @@ Answer TEditChamps::PeutQuitter(int command)
     }
 
     FieldCall call{FieldEvent::Validate, descripteur_, candidate.ref(), command};
+    if (wasEmptied(editor_))
+        call.key = Qt::Key_Delete;
     const Answer answer = plainAnswer(AppelleProcedure(call));
     if (ecran_.closed())
         return Answer::No;

@@ -1,38 +1,20 @@
-#include "database/company/bases.h"
+#include "parameter_screens.h"
+
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/lines/model_lines.h"
 #include "datamodel/records/F_BMOD.h"
 #include "datamodel/records/F_CSTBMOD.h"
-#include "datamodel/records/F_REPONSE.h"
 #include "payroll/calculation/model_application.h"
 #include "screens/payroll-parameters/items/items.h"
 #include "screens/payroll-parameters/models/model_groups.h"
 #include "screens/payroll-parameters/models/models.h"
-#include "screens/payroll-parameters/questions/questions.h"
 #include "support/database/write_faults.h"
-#include "support/payroll/payroll_fixture.h"
-#include "support/print/printed_pdf.h"
-#include "support/ui/scenario.h"
 
 namespace ravo::test {
 namespace {
 
 using ::testing::Contains;
-using ::testing::ElementsAre;
 using ::testing::Not;
-using ::testing::Pair;
-
-class ParameterScreens : public ::testing::Test, public PayrollCompany {
-protected:
-    void expectMessage(int number, const QString& answer = "OK")
-    {
-        ASSERT_FALSE(user.messages().empty());
-        EXPECT_EQ(user.messages().back(), number);
-        user.click(answer);
-    }
-
-    Scenario user;
-};
 
 class Models : public ParameterScreens {
 protected:
@@ -205,13 +187,36 @@ TEST_F(Models, AnErasedValueGoesBackToTheItemsAndATypedZeroStands)
     EXPECT_EQ(user.text("Taux patronal").trimmed(), "TP_VIEIL_P");
 }
 
+TEST_F(Models, AGivenAmountReplacesTheFormulaUntilItIsErased)
+{
+    hirePaid("0002", 2000);
+    open("Non-cadre");
+    user.selectRow("Vieillesse plafonnée");
+    user.click("Modifier la ligne");
+    user.fill("Montant salarial", "12");
+    EXPECT_FALSE(user.shows("Taux salarial"));
+    user.fill("Montant patronal", "30");
+    user.click("Montant patronal");
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    user.press(Qt::Key_Backspace);
+    user.press(Qt::Key_Tab);
+    EXPECT_TRUE(user.shows("Taux patronal"));
+    user.click("OK");
+    save();
+
+    select("0002");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(2200), 12);
+    EXPECT_GT(value(2200, Element::MontantPatronal), 100);
+}
+
 TEST_F(Models, EachPrintTakesItsOwnRange)
 {
     const PrintedPdf pdf;
     open("Cadre", "Imprimer");
     user.click("Avec leurs rubriques et leurs groupes");
     user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("100 Salaire de base SAL_BASE"));
+    EXPECT_THAT(pdf.text(), Holds("100 Salaire de base Gain SAL_BASE"));
     EXPECT_THAT(pdf.text(), Holds("5400 APEC"));
 
     user.command("Imprimer");
@@ -220,83 +225,6 @@ TEST_F(Models, EachPrintTakesItsOwnRange)
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("PRESENCE Présence"));
     EXPECT_THAT(pdf.text(), Not(Holds("APEC")));
-}
-
-class Questions : public ParameterScreens {
-protected:
-    void start(const QString& code, const QString& nature, const QString& type)
-    {
-        if (user.screenNumber() == 0)
-            user.run(QUEST_L_GereQuestions);
-        user.command("Créer");
-        user.fill("Code", code);
-        user.fill("Question", "Question " + code);
-        user.choose("Nature", nature);
-        user.choose("Type de réponse", type);
-    }
-
-    static F_QUESTION stored(const QString& code)
-    {
-        const auto questions = openFile<F_QUESTION>();
-        PrepareCleQuestion(questions, code);
-        EXPECT_TRUE(found(SCHERCHER(questions, 2)));
-        return *questions;
-    }
-};
-
-TEST_F(Questions, ChoicesAreSavedPrintedAndDeletedWithTheirQuestionAndItsAnswers)
-{
-    start("TRANSPORT", "Société", "Choix");
-    user.click("Choix proposés");
-    user.press(Qt::Key_Home, Qt::ControlModifier);
-    user.press(Qt::Key_Right);
-    for (const char* choice : {"Voiture", "Train"}) {
-        user.type(choice);
-        user.press(Qt::Key_Return);
-    }
-    user.command("Enregistrer");
-    EXPECT_THAT(choixDeLaQuestion("TRANSPORT"), ElementsAre(Pair(0, "Voiture"), Pair(1, "Train")));
-
-    create<F_REPONSE>([](F_REPONSE& reponse) {
-        PrepareCleReponse(reponse, "", "TRANSPORT");
-        reponse.REP_REPONSE = 1;
-    });
-    const PrintedPdf pdf;
-    user.command("Imprimer");
-    user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("0 Voiture"));
-    user.run([] { QUEST_E_ImprimeReponses(NatureQuestion::Societe, nullptr); });
-    user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("Question TRANSPORT Train"));
-
-    user.command("Supprimer");
-    user.click("Supprimer");
-    EXPECT_TRUE(choixDeLaQuestion("TRANSPORT").empty());
-    EXPECT_EQ(SFINFO(openFile<F_REPONSE>()).used, 0);
-}
-
-TEST_F(Questions, AnAnswerFeedsAnItemOrAConstantOfTheRightKind)
-{
-    registerItems();
-    start("PRIME", "Bulletin", "Valeur");
-    user.fill("Rubrique", "310");
-    EXPECT_FALSE(user.enabled("Constante"));
-    user.command("Enregistrer");
-    EXPECT_EQ(stored("PRIME").QUEST_Entite, "310");
-    EXPECT_EQ(stored("PRIME").QUEST_ELEM, int(Element::MontantSalarial));
-
-    start("TAUX", "Société", "Valeur");
-    user.fill("Constante", "BRUT");
-    EXPECT_EQ(user.focusedLabel(), "Constante");
-    user.fill("Constante", "TP_AT");
-    user.command("Enregistrer");
-    EXPECT_EQ(stored("TAUX").QUEST_Entite, "TP_AT");
-
-    defineConstant("REPONSE", ConstanteReponse,
-                   [](F_CST& c) { c.CT_Constante1 = Operand::ofCode(u"TAUX"); });
-    user.selectRow("TAUX");
-    user.command("Supprimer");
-    expectMessage(3);
 }
 
 } // namespace

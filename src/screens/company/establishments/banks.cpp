@@ -3,12 +3,14 @@
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/records/F_ETC.h"
+#include "datamodel/records/F_KES.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/tables/bank_accounts.h"
 #include "datamodel/tables/table_types.h"
 #include "payroll/employees/bank_details.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/coded_record.h"
+#include "screens/company/record_use.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
@@ -33,7 +35,9 @@ public:
         : Fiche(options), etablissement_(std::move(etablissement))
     {
         bindGroup(groupeCompte, [this](int zone) { return compte_.DonneZone(zone); });
-        onField(Numero, [this](FieldCall& call) { return FSS_G_SaisieDuCodeEnReseau(call); });
+        onField(Numero, [this](FieldCall& call) {
+            return FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_RI_FlagInfosGenerales);
+        });
         onField(Zone, [this](FieldCall& call) { return compte_.ControleZoneIBAN(call); });
         onField(CleRib, [this](FieldCall& call) { return compte_.GereChampRIB(call); });
         onValidate(Format, [this](FieldCall& call) {
@@ -57,11 +61,9 @@ public:
 private:
     void newRecord() override
     {
-        const auto banques = openFile<F_RIB>();
-        int numero = 0;
-        do
-            PrepareCleRib(banques, ribEtablissement, etablissement_, Byte(++numero));
-        while (numero < highestNumber && found(SCHERCHER(banques, 1)));
+        int numero = 1;
+        while (numero < highestNumber && litBanque(etablissement_, numero))
+            ++numero;
 
         PrepareCleRib(fiche, ribEtablissement, etablissement_, Byte(numero));
         fiche.RI_TitulaireCompte = parametresSociete().PS_Raison.text();
@@ -113,7 +115,7 @@ private:
     {
         if (!isOf(banque, etablissement_))
             return RowAnswer::Stop;
-        return acceptIf(!(banque->ZR_RI_FlagInfosGenerales & 1));
+        return acceptIf(!isStub(banque->ZR_RI_FlagInfosGenerales));
     }
 
     bool prepareCle(Bord bord) override
@@ -123,41 +125,33 @@ private:
         return true;
     }
 
-    void chargeLigne() override
-    {
-        TIBANClass compte(banque->RI_, banque->RI_CFONB_);
-        compte.ChargeCodePays(*this);
-        compte.DecomposeIBAN();
-        iban_ = compte.DonneIBANFormate();
-    }
+    void chargeLigne() override { iban_ = ibanDe(*this, banque); }
 
     void ouvre(ModeFiche mode)
     {
         ouvreFiche<Banque>(FicheBanque, OptionsFiche{.mode = mode}, etablissement_);
     }
 
-    bool paysEmployees()
+    bool paysEmployees() const
     {
-        for (const F_RENSSAL& fiche : records(files().add<F_RENSSAL>(), 1)) {
-            if (fiche.FP_Etab_.Code == etablissement_ &&
-                (fiche.FP_Banque._Etablissement_1 == banque->RI_Numero ||
-                 fiche.FP_Banque._Choix_Etab_2 == banque->RI_Numero))
-                return true;
-        }
-        return false;
+        return anyRecord<F_RENSSAL>([this](const F_RENSSAL& fiche) {
+            return fiche.FP_Etab_.Code == etablissement_ &&
+                   (fiche.FP_Banque._Etablissement_1 == banque->RI_Numero ||
+                    fiche.FP_Banque._Choix_Etab_2 == banque->RI_Numero);
+        });
     }
 
-    bool paysFunds()
+    // A fund's own payments come from the accounts of the first establishment.
+    bool paysFunds() const
     {
-        const auto isThis = [this](const auto& paiement) {
-            return paiement.Numero == banque->RI_Numero;
+        const auto paysFromIt = [this](const auto& paiements) {
+            return std::ranges::count(paiements, banque->RI_Numero, &TPaiementCaisse::Numero) > 0;
         };
-        for (const F_ETC& organisme : records(files().add<F_ETC>(), 1)) {
-            if (organisme.ET_Code == etablissement_ &&
-                std::ranges::any_of(organisme.EC_Banque_, isThis))
-                return true;
-        }
-        return false;
+        return anyRecord<F_ETC>([&](const F_ETC& each) {
+                   return each.ET_Code == etablissement_ && paysFromIt(each.EC_Banque_);
+               }) ||
+               (etablissement_ == codeEtablissementPrincipal &&
+                anyRecord<F_KES>([&](const F_KES& each) { return paysFromIt(each.KE_Banque_); }));
     }
 
     QString etablissement_;
@@ -165,6 +159,21 @@ private:
 };
 
 } // namespace
+
+std::optional<F_RIB> litBanque(const QString& etablissement, int numero)
+{
+    const auto banques = openFile<F_RIB>();
+    PrepareCleRib(banques, ribEtablissement, etablissement, Byte(numero));
+    return found(SCHERCHER(banques, 1)) ? std::optional(*banques) : std::nullopt;
+}
+
+QString ibanDe(FileOwner& owner, F_RIB banque)
+{
+    TIBANClass compte(banque.RI_, banque.RI_CFONB_);
+    compte.ChargeCodePays(owner);
+    compte.DecomposeIBAN();
+    return compte.DonneIBANFormate();
+}
 
 void BANQUE_L_GereBanques(const QString& etablissement)
 {

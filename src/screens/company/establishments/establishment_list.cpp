@@ -16,9 +16,10 @@
 #include "screens/company/establishments/banks.h"
 #include "screens/company/establishments/fund_attachments.h"
 #include "screens/company/range_print.h"
+#include "screens/company/record_use.h"
 #include "session/choosers.h"
 #include "session/commands.h"
-#include "session/reservations.h"
+#include "session/rights.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
@@ -28,6 +29,7 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 116;
+enum Droit { DroitDeCreer = 11601, DroitDImprimer = 11604 };
 enum Ecran { Gestion = 168, Marques = 737, MarquesDadsu = 965 };
 enum CommandeEtablissement { Rattachements = 111, Banques = 200, Editer = 201 };
 
@@ -63,13 +65,16 @@ public:
         onListCommand(Rattachements, Needs::Row,
                       [this] { ETA_L_RattachementsCaisses(etablissement->ET_Code); });
         onListCommand(Banques, [this] { BANQUE_L_GereBanques(etablissement->ET_Code); });
-        onListCommand(Editer, [] { ETA_E_EditeEtablissements(); });
+        onListCommand(Editer, [] {
+            if (requireRight(DroitDImprimer))
+                ETA_E_EditeEtablissements();
+        });
     }
 
 private:
     RowAnswer accepteLigne() override
     {
-        return acceptIf(!(etablissement->ZR_ET_FlagInfosGenerales & 1) &&
+        return acceptIf(!isStub(etablissement->ZR_ET_FlagInfosGenerales) &&
                         (!filtre_.aDeclarer || etablissement->ET_DADSUEtaADeclarer) &&
                         !codeBefore(etablissement->ET_Code, filtre_.depart));
     }
@@ -79,25 +84,16 @@ private:
         siret_ = etablissement->ET_SIREN.text() + ' ' + etablissement->ET_NIC;
     }
 
-    template <typename R, typename Code>
-    bool namedIn(ShortString<5> code, Code codeOf)
-    {
-        for (const R& fiche : records(files().add<R>(), 1)) {
-            if (std::invoke(codeOf, fiche) == code)
-                return true;
-        }
-        return false;
-    }
-
-    bool inUse(ShortString<5> code)
+    static bool inUse(ShortString<5> code)
     {
         const Sablier sablier;
         SocieteCourante->DonnePSC().Charge();
-        return parametresSociete().ET_Etablissement == code ||
-               namedIn<F_SAL>(code, &F_SAL::ET_Etablissement) ||
-               namedIn<F_HAFF>(code, &F_HAFF::ET_Etablissement) ||
-               namedIn<F_HST_ETABLISSEMENT>(code, [](const auto& h) { return h.AE_Etab_.Code; }) ||
-               namedIn<F_HONO>(code, &F_HONO::ET_Etablissement);
+        const auto namesIt = [&](const auto& fiche) { return fiche.ET_Etablissement == code; };
+        return namesIt(parametresSociete()) || anyRecord<F_SAL>(namesIt) ||
+               anyRecord<F_HAFF>(namesIt) || anyRecord<F_HST_ETABLISSEMENT>([&](const auto& h) {
+                   return h.AE_Etab_.Code == code;
+               }) ||
+               anyRecord<F_HONO>(namesIt);
     }
 
     bool deleteDependents(ShortString<5> code)
@@ -116,7 +112,7 @@ private:
         FSS_S_OuvreFiche(*this, etablissement,
                          {.test = [&] { return !inUse(code); },
                           .after = [&] { return deleteDependents(code); },
-                          .reserve = [] { return ReserveTraitement(2220); },
+                          .reserve = reserveDeletion,
                           .testFirst = true});
     }
 
@@ -178,7 +174,7 @@ void registerEstablishments()
              },
          .choisit = onTextCode([](QString& code, int) { return ETA_L_ChoisitEtablissement(code); }),
          .cree = onTextCode([](QString& code, int) { ETA_G_GereEtablissement(code); }),
-         .droitCreation = [](int) { return 11601; }});
+         .droitCreation = [](int) { return DroitDeCreer; }});
     declareSamples();
     declareBankSamples();
     declareAttachmentSamples();

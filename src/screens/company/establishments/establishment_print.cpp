@@ -1,14 +1,19 @@
 #include "screens/company/establishments/establishments.h"
 
+#include "datamodel/company/payroll_parameters.h"
+#include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_ETC.h"
 #include "datamodel/records/F_RIB.h"
 #include "datamodel/tables/bank_accounts.h"
-#include "datamodel/tables/lookups.h"
-#include "payroll/employees/bank_details.h"
+#include "datamodel/tables/funds.h"
+#include "runtime/amounts.h"
+#include "runtime/code_tables.h"
 #include "screens/company/breakdowns.h"
 #include "screens/company/code_fields.h"
+#include "screens/company/establishments/banks.h"
 #include "screens/company/establishments/fund_attachments.h"
 #include "screens/company/range_print.h"
+#include "screens/company/record_use.h"
 #include "ui/fields/choices/choice_fields.h"
 #include "ui/windows/open_screen.h"
 
@@ -18,6 +23,30 @@ namespace {
 // Also the ranks of their masks.
 enum Genre { Sommaire, Detail, Banques, CaissesParCode, CaissesParNumero, Ventilations };
 enum Champ { PremiereCaisse = 3, DerniereCaisse = 4, ChoixGenre = 10 };
+enum Imprime { Convention = 1, Iban, ClotureConges, NumeroTaux, NomCaisse, Paiements };
+constexpr int premierExport = 13; // the masks of the exports follow in the same order
+constexpr int groupeImprime = 200;
+constexpr int groupeTarif = 202;
+constexpr int tableClotures = 860;
+
+bool isBlank(const F_RIB& banque)
+{
+    TRib rib = banque.RI_;
+    rib.CodePays.clear();
+    return rib == TRib() && banque.RI_CFONB_ == TRibCFONB();
+}
+
+// "Banque de la Maine (60,00 %), Crédit des Deux Rives (40,00 %)"
+QString paiementsDe(const F_ETC& organisme)
+{
+    QStringList parts;
+    for (const TPaiementCaisse& paiement : organisme.EC_Banque_) {
+        if (const std::optional<F_RIB> banque = litBanque(organisme.ET_Code, paiement.Numero))
+            parts << QString("%1 (%2 %)")
+                         .arg(banque->RI_NomBanque.text(), formatAmount(paiement.Taux));
+    }
+    return parts.join(", ");
+}
 
 class EditionEtablissements : public EditionIntervalle {
 public:
@@ -39,8 +68,7 @@ public:
                 RetireCodes(call.field, 1U << CaissesParCode);
             return call.validating() ? Answer::YesRedisplay : Answer::Yes;
         });
-        bind(200, 1, convention_);
-        bind(200, 2, iban_);
+        bindPrintedValues();
         InitEdition({.groupe = 3, .fichier = etablissements_});
         onLevel(0, lectureDuFichier(etablissements_, 1, [this] { return takeEstablishment(); }));
     }
@@ -51,40 +79,77 @@ private:
         QString nom;
     };
 
-    bool prepare() override
+    void bindPrintedValues()
     {
-        FixeNumeroMasqueEdition(aDeclarer_ ? Sommaire : genre_);
-        const auto code = [this] { return etablissements_->ET_Code.text(); };
-        if (genre_ == Banques)
-            onLevel(1, lectureDuFichier(banques_, 1, [this] { return takeBank(); }));
-        if (genre_ == CaissesParNumero)
-            onLevel(1, lectureDuFichier(organismes_, 2, [this] { return takeFund(); }));
-        if (genre_ == Ventilations)
-            onLevel(1, lectureVentilations(files(), ventilationEtablissement, code));
-        return genre_ != Ventilations ||
-               requireVentilations(files(), ventilationEtablissement,
-                                   [this](const QString& code) { return inRange(code); });
+        bind(groupeImprime, Convention, convention_);
+        bind(groupeImprime, Iban, iban_);
+        bind(groupeImprime, ClotureConges, cloture_);
+        bind(groupeImprime, NumeroTaux, numeroTaux_);
+        bind(groupeImprime, NomCaisse, nomCaisse_);
+        bind(groupeImprime, Paiements, paiements_);
+        bind(groupeTarif, 1, tarif_.CodeRisque);
+        bind(groupeTarif, 2, tarif_.Taux);
+        bind(groupeTarif, 3, tarif_.Section);
+        bind(groupeTarif, 4, tarif_.CodeBureau);
     }
 
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition((aDeclarer_ ? Sommaire : genre_) + (export_ ? premierExport : 0));
+        onLevel(1, lectureDesLignes(), [this] {
+            return genre_ == CaissesParNumero && !paiements_.isEmpty() ? Blocs{1, 2} : Blocs{1};
+        });
+        return ChercheFicheFiltree(etablissements_, 1, true,
+                                   [this] { return takeEstablishment(); }) ||
+               nothingToPrint();
+    }
+
+    // Of the establishment being printed.
+    LectureFiche lectureDesLignes()
+    {
+        switch (genre_) {
+        case Banques:
+            return lectureDuFichier(banques_, 1, [this] { return takeBank(); });
+        case CaissesParNumero:
+            return lectureDuFichier(organismes_, 2, [this] { return takeFund(); });
+        case Ventilations:
+            return lectureVentilations(files(), ventilationEtablissement,
+                                       [this] { return etablissements_->ET_Code.text(); });
+        default:
+            return lectureDuTableau(tauxUtilises_, [this](int rang) {
+                numeroTaux_ = rang + 1;
+                tarif_ = etablissements_->ET_.AT_[rang];
+            });
+        }
+    }
+
+    // One that has none of the lines that are asked for is left out.
     bool takeEstablishment()
     {
-        convention_ = libelleCode(NatureCode::ConventionCollective, etablissements_->CO_Convention);
-        return inRange(etablissements_->ET_Code) &&
-               (!aDeclarer_ || etablissements_->ET_DADSUEtaADeclarer);
+        const F_ETA& fiche = *etablissements_;
+        if (!inRange(fiche.ET_Code) || isStub(fiche.ZR_ET_FlagInfosGenerales) ||
+            (aDeclarer_ && !fiche.ET_DADSUEtaADeclarer))
+            return false;
+        if (genre_ > Detail)
+            return lectureDesLignes()(DemandeFiche::Premiere) == ReponseFiche::Prete;
+
+        convention_ = libelleCode(NatureCode::ConventionCollective, fiche.CO_Convention);
+        cloture_ =
+            LibelleCodeTable(tableClotures, fiche.ET_ClotureConges[0] % moisClotureNonDefini + 1);
+        tauxUtilises_.clear();
+        for (int rang = 0; rang < std::ssize(fiche.ET_.AT_); ++rang) {
+            if (fiche.ET_.AT_[rang].Taux != 0 || !fiche.ET_.AT_[rang].CodeRisque.isBlank())
+                tauxUtilises_.push_back(rang);
+        }
+        return true;
     }
 
     bool takeBank()
     {
-        TRib rib = banques_->RI_;
-        rib.CodePays.clear();
         if (banques_->RI_Type_Rib != ribEtablissement ||
-            banques_->ET_Code != etablissements_->ET_Code.text() ||
-            (rib == TRib() && banques_->RI_CFONB_ == TRibCFONB()))
+            banques_->ET_Code != etablissements_->ET_Code.text() || isBlank(banques_))
             return false;
-        TIBANClass compte(banques_->RI_, banques_->RI_CFONB_);
-        compte.ChargeCodePays(*this);
-        compte.DecomposeIBAN();
-        iban_ = compte.DonneIBANFormate();
+        iban_ = ibanDe(*this, banques_);
         return true;
     }
 
@@ -94,18 +159,19 @@ private:
         if (organismes_->ET_Code != etablissements_->ET_Code || numero == 0 ||
             numero < premiere_.numero || numero > derniere_.numero)
             return false;
-        caisses_->KE_Code = numero;
-        if (!found(SCHERCHER(caisses_, 1)))
-            SVIDER(caisses_);
+        nomCaisse_ = nomDeLaCaisse(numero);
+        paiements_ = paiementsDe(organismes_);
         return true;
     }
 
     void declareFundRange()
     {
-        if (hasRecord(SPREMIERE(caisses_, 1)))
-            premiere_ = {caisses_->KE_Code, caisses_->KE_Intitule1};
-        if (hasRecord(SDERNIERE(caisses_, 1)))
-            derniere_ = {caisses_->KE_Code, caisses_->KE_Intitule1};
+        const auto caisses = openFile<F_KES>();
+        const bool attached = hasRecord(SPREMIERE(organismes_, 1));
+        if (attached && hasRecord(SPREMIERE(caisses, 1)))
+            premiere_ = {caisses->KE_Code, caisses->KE_Intitule1};
+        if (attached && hasRecord(SDERNIERE(caisses, 1)))
+            derniere_ = {caisses->KE_Code, caisses->KE_Intitule1};
         bind(groupeOptions, 3, premiere_.numero);
         bind(groupeOptions, 4, derniere_.numero);
         bind(groupeOptions, 7, premiere_.nom);
@@ -114,8 +180,9 @@ private:
             onField(
                 champ,
                 {.display =
-                     [this](FieldCall&) {
-                         return genre_ == CaissesParNumero ? Answer::Yes : Answer::Disabled;
+                     [=, this](FieldCall&) {
+                         return attached && genre_ == CaissesParNumero ? Answer::Yes
+                                                                       : Answer::Disabled;
                      },
                  .validate = [=, this](FieldCall& call) { return takeFundBound(call, champ); }});
         }
@@ -137,13 +204,19 @@ private:
     File<F_ETA> etablissements_ = files().add<F_ETA>();
     File<F_RIB> banques_ = files().add<F_RIB>();
     File<F_ETC> organismes_ = files().add<F_ETC>();
-    File<F_KES> caisses_ = files().add<F_KES>();
     const bool aDeclarer_;
     int genre_ = Detail;
     BorneCaisse premiere_;
     BorneCaisse derniere_;
+
     QString convention_;
+    QString cloture_;
+    std::vector<int> tauxUtilises_;
+    int numeroTaux_ = 0;
+    TTarifAT tarif_;
     QString iban_;
+    QString nomCaisse_;
+    QString paiements_;
 };
 
 } // namespace

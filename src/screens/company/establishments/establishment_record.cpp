@@ -4,6 +4,7 @@
 #include "datamodel/helpers/identifiers.h"
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_KES.h"
+#include "screens/company/bounded_fields.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/coded_record.h"
 #include "screens/company/establishments/fund_attachments.h"
@@ -13,6 +14,7 @@ namespace {
 
 constexpr int groupe = 200;
 enum Champ {
+    Horaire = 10,
     Convention = 30,
     MoisDeCloture = 36,
     Taux = 116,
@@ -20,7 +22,6 @@ enum Champ {
     Medecine = 219,
     Externe = 220
 };
-constexpr double highestRate = 100;
 
 class Etablissement : public FicheCodee<F_ETA> {
 public:
@@ -28,6 +29,7 @@ public:
         : FicheCodee(
               options, [](F_ETA& fiche) { return ValueRef(fiche.ET_Code); }, code)
     {
+        markStubsIn(fiche.ZR_ET_FlagInfosGenerales);
         bind(groupe, 1, convention_);
         bind(groupe, 2, moisDeCloture_);
         onField(Convention, [this](FieldCall& call) {
@@ -40,9 +42,9 @@ public:
             fiche.ET_ClotureConges[0] = mois == 0 ? moisClotureNonDefini : mois;
             return Answer::Yes;
         });
-        onValidate(Taux, [](FieldCall& call) {
-            return yesIf(call.value.number() >= 0 && call.value.number() <= highestRate);
-        });
+        onValidate(Horaire,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
+        onValidate(Taux, upTo(wholePercentage));
         onValidate(Caisse, [this](FieldCall& call) { return takeMainFund(call); });
         onValidate(Medecine, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(Externe, [this] { return fiche.ET_MedecineTrav_Externe != 0; });

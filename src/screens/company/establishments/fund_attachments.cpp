@@ -6,6 +6,7 @@
 #include "datamodel/tables/fund_copies.h"
 #include "datamodel/tables/funds.h"
 #include "runtime/interaction.h"
+#include "screens/company/bounded_fields.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/coded_record.h"
 #include "screens/company/establishments/banks.h"
@@ -17,10 +18,11 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 116;
-constexpr int messageCodeExistant = 1;
+enum Message { CodeExistant = 1, CodeInconnu = 102 };
 constexpr int highestFund = 32767;
 enum Ecran { Liste = 4105, FicheRattachement = 4106 };
-enum Champ { Caisse = 2, Banque = 97 };
+enum Champ { Caisse = 2, Banque = 97, Part = 103 };
+constexpr int groupeBanques = 201; // their names
 constexpr int commandeReprendre = 200;
 
 class Rattachement : public Fiche<F_ETC> {
@@ -33,7 +35,10 @@ public:
             Caisse,
             {.display = [this](FieldCall&) { return creating() ? Answer::Yes : Answer::Disabled; },
              .validate = [this](FieldCall& call) { return takeFund(call); }});
-        onValidate(Banque, [this](FieldCall& call) { return takeBank(call); });
+        bindGroup(groupeBanques, [this](int rang) { return ValueRef(banques_.at(rang - 1)); });
+        onField(Banque, {.display = [this](FieldCall& call) { return showBank(call); },
+                         .validate = [this](FieldCall& call) { return takeBank(call); }});
+        onValidate(Part, upTo(wholePercentage));
         FIN_STD_DeclareCommande(commandeReprendre, [this] {
             if (const std::optional<F_KES> caisse = litCaisse(fiche.KE_CodeCaisse))
                 CopieCaisseVersAdresseOrganisme(*caisse, fiche);
@@ -70,7 +75,7 @@ private:
         const auto autres = openFile<F_ETC>();
         PrepareCleAdresseOrganisme(autres, fiche.ET_Code, caisse->KE_Code);
         if (found(SCHERCHER(autres, 1))) {
-            MAIN_AfficheMessage(Boite::Information, messageCodeExistant);
+            MAIN_AfficheMessage(Boite::Information, CodeExistant);
             return Answer::No;
         }
         CopieCaisseVersAdresseOrganisme(*caisse, fiche);
@@ -87,13 +92,24 @@ private:
             return banque && call.value.setNumber(banque->RI_Numero) ? Answer::YesRedisplay
                                                                      : Answer::No;
         }
-        const auto banques = openFile<F_RIB>();
-        PrepareCleRib(banques, 0, etablissement_, numero);
-        return yesIf(numero == 0 || !call.changed() || found(SCHERCHER(banques, 1)));
+        if (!call.changed())
+            return Answer::Yes;
+        if (numero == 0 || litBanque(etablissement_, numero))
+            return Answer::YesRedisplay;
+        MAIN_AfficheMessage(Boite::Information, CodeInconnu);
+        return Answer::No;
+    }
+
+    Answer showBank(const FieldCall& call)
+    {
+        banques_.at(call.field.CodeChamp - Banque) =
+            litBanque(etablissement_, int(call.value.integer())).value_or(F_RIB()).RI_NomBanque;
+        return Answer::Yes;
     }
 
     QString etablissement_;
     QString nom_;
+    std::array<QString, 3> banques_;
 };
 
 class ListeRattachements : public ContexteListe {

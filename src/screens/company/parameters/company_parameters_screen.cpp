@@ -3,6 +3,7 @@
 #include "datamodel/company/company.h"
 #include "datamodel/helpers/identifiers.h"
 #include "reports/framework/print_context.h"
+#include "screens/company/bounded_fields.h"
 #include "screens/company/code_fields.h"
 #include "session/commands.h"
 #include "ui/screens/screen_audit.h"
@@ -32,8 +33,7 @@ public:
             const Answer answer = controleCode(call, NatureCode::Etablissement);
             return call.validating() && call.value.text().trimmed().isEmpty() ? Answer::No : answer;
         });
-        onValidate(Confidentialite,
-                   [](FieldCall& call) { return yesIf(call.value.integer() <= highestLevel); });
+        onValidate(Confidentialite, upTo(highestLevel));
         beforeSaving([this](CommandCall&) {
             if (fiche.PS_Siret != fichier->PS_Siret)
                 PRG_X_ControleSIRET(fiche.PS_Siret, fiche.PS_Raison);

@@ -8,6 +8,7 @@
 #include "payroll/constants/payroll_data.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "screens/company/bounded_fields.h"
 #include "screens/company/code_fields.h"
 #include "session/commands.h"
 #include "session/run_mode.h"
@@ -25,8 +26,11 @@ namespace {
 constexpr int ecranParametres = 4102;
 constexpr int groupe = 200;
 enum Champ {
+    Historisation = 1,
+    ReportConges = 2,
     Masque = 11,
     Forme = 12,
+    RubriqueAjustee = 30,
     PremiereZoneLibre = 40,
     Decimales = 120,
     DebutAnnee = 125,
@@ -36,7 +40,7 @@ enum Champ {
     Maximum = 200
 };
 enum CommandeEnsemble { Travaillees = 201, Absences, Supplementaires, Remunerees };
-enum Message { MaximumRefuse = 895, FormeRefusee = 896 };
+enum Message { MaximumRefuse = 895, FormeRefusee = 896, PasUnCumul = 892 };
 enum Fichier { Etablissements = 4, Salaries = 5, Modeles = 28 };
 enum Historiques { SurDemande, Toujours, Jamais };
 constexpr int mostDecimals = 5;
@@ -82,14 +86,16 @@ void fixeForme(TMasqueCode& masque, const QString& forme)
     masque.Forme = forme;
 }
 
-// The lines of a model, and those of a payslip, must each fit in one block of the stored format.
+// The lines of a model, those of a payslip and an employee's cumuls must each fit in one block of
+// the stored format.
 bool maximaFit(const F_PAI& paie)
 {
     constexpr int block = 65000;
-    return paie.PP_MaxiBNSMod > 0 && paie.PP_MaxiCOTMod > 0 &&
+    return paie.PP_MaxiBNSMod > 0 && paie.PP_MaxiCOTMod > 0 && paie.PP_MaxiCumul > 0 &&
            paie.PP_MaxiBNSMod <= paie.PP_MaxiBNSSal && paie.PP_MaxiCOTMod <= paie.PP_MaxiCOTSal &&
            52 * paie.PP_MaxiBNSMod + 136 * paie.PP_MaxiCOTMod <= block &&
-           140 * paie.PP_MaxiBNSSal + 496 * paie.PP_MaxiCOTSal <= block;
+           140 * paie.PP_MaxiBNSSal + 496 * paie.PP_MaxiCOTSal <= block &&
+           54 * paie.PP_MaxiCumul + 60 * paie.PP_MaxiCumul2 <= block;
 }
 
 class ParametresPaie : public Fiche<F_PAI> {
@@ -102,8 +108,7 @@ public:
         declareMasks();
         declareOptions();
         declareFreeZones();
-        onValidate(Decimales,
-                   [](FieldCall& call) { return yesIf(call.value.integer() <= mostDecimals); });
+        onValidate(Decimales, upTo(mostDecimals));
         onValidate(Maximum, [this](FieldCall& call) { return takeMaximum(call); });
         declareTotal(Travaillees, fiche.PP_DefTotalHTrav_);
         declareTotal(Absences, fiche.PP_DefAbsence_);
@@ -200,8 +205,12 @@ private:
                 const QString code = call.value.text().trimmed();
                 const F_CST* cumul = donnees_.BSEL_D_LitConstante(CodeConstante(code));
                 const bool isCumul = cumul && cumul->CT_TypeCst == ConstanteCumul;
-                if (answer == Answer::No || (!isCumul && !code.isEmpty()))
+                if (answer == Answer::No)
                     return Answer::No;
+                if (!isCumul && !code.isEmpty()) {
+                    MAIN_AfficheMessage(Boite::Information, PasUnCumul, code);
+                    return Answer::No;
+                }
                 fiche.PP_BUL_Cst_ZonesLibres[zone] = isCumul ? cumul->CT_Operande1 : Int16();
                 return answer;
             });
@@ -210,8 +219,8 @@ private:
 
     void declareOptions()
     {
-        bind(groupe, 1, historiques_);
-        onValidate(1, [this](FieldCall& call) {
+        bind(groupe, Historisation, historiques_);
+        onValidate(Historisation, [this](FieldCall& call) {
             if (call.changed()) {
                 std::ranges::fill(ValueRef(fiche.PP_HistoriquesAuto).bytes(),
                                   call.value.integer() == Toujours ? 0xFF : 0);
@@ -220,8 +229,8 @@ private:
             }
             return Answer::Yes;
         });
-        bind(groupe, 2, reportConges_);
-        onValidate(2, [this](FieldCall& call) {
+        bind(groupe, ReportConges, reportConges_);
+        onValidate(ReportConges, [this](FieldCall& call) {
             ValueRef(fiche.PP_ReportConges).setBit(0, call.value.integer());
             return Answer::Yes;
         });
@@ -229,9 +238,10 @@ private:
             bind(groupe, 10 + groupeLibre, fiche.PP_Groupes[groupeLibre]);
         for (int mode = 0; mode < std::ssize(fiche.PP_CalculEnvers_.Modes); ++mode) {
             bind(groupe, 20 + mode, fiche.PP_CalculEnvers_.Modes[mode].Intitule);
-            bind(groupe, 30 + mode, fiche.PP_CalculEnvers_.Modes[mode].Rubrique);
+            bind(groupe, RubriqueAjustee + mode, fiche.PP_CalculEnvers_.Modes[mode].Rubrique);
         }
-        onValidate(30, [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); });
+        onValidate(RubriqueAjustee,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); });
     }
 
     Answer takeMaximum(FieldCall& call)

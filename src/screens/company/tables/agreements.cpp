@@ -3,8 +3,10 @@
 #include "datamodel/records/F_COL.h"
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_RENSSAL.h"
+#include "datamodel/tables/code_lookups.h"
 #include "screens/company/coded_record.h"
 #include "screens/company/range_print.h"
+#include "screens/company/record_use.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 #include "ui/screens/lists/list_context.h"
@@ -16,6 +18,7 @@ namespace {
 
 constexpr int traitement = 122;
 enum Ecran { Liste = 190, FicheConvention = 4107, Edition = 4108 };
+enum Masque { Imprime = 4, Exporte = 8 };
 
 class Convention : public FicheCodee<F_COL> {
 public:
@@ -23,6 +26,7 @@ public:
         : FicheCodee(
               options, [](F_COL& fiche) { return ValueRef(fiche.CO_Code); }, code)
     {
+        markStubsIn(fiche.ZR_HC_FlagInfosgeneral);
     }
 
 private:
@@ -39,9 +43,15 @@ struct EditionConventions : EditionIntervalle {
             codes.push_back({convention.CO_Code, convention.CO_Intitule});
         declareRange(
             codes, [](QString& code, const QString&) { return ChoisitConventionCollective(code); });
-        InitEdition({.groupe = 4, .numeroMasque = 4, .fichier = conventions});
+        InitEdition({.groupe = 4, .fichier = conventions});
         onLevel(0,
                 lectureDuFichier(conventions, 1, [this] { return inRange(conventions->CO_Code); }));
+    }
+
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
+        return hasRecord(SPREMIERE(conventions, 1)) || nothingToPrint();
     }
 };
 
@@ -71,17 +81,18 @@ struct ListeConventions : ContexteListe {
         });
     }
 
-    bool inUse()
+    RowAnswer accepteLigne() override
     {
-        for (const F_ETA& etablissement : records(files().add<F_ETA>(), 1)) {
-            if (etablissement.CO_Convention == convention->CO_Code)
-                return true;
-        }
-        for (const F_RENSSAL& salarie : records(files().add<F_RENSSAL>(), 1)) {
-            if (salarie.FP_Affectation2_Convention.Convention == convention->CO_Code)
-                return true;
-        }
-        return false;
+        return acceptIf(!isStub(convention->ZR_HC_FlagInfosgeneral));
+    }
+
+    bool inUse() const
+    {
+        const ShortString<10> code = convention->CO_Code;
+        return anyRecord<F_ETA>([&](const F_ETA& each) { return each.CO_Convention == code; }) ||
+               anyRecord<F_RENSSAL>([&](const F_RENSSAL& each) {
+                   return each.FP_Affectation2_Convention.Convention == code;
+               });
     }
 };
 
@@ -109,17 +120,16 @@ void GereConventionCollective(QString& code)
 void registerAgreements()
 {
     registerCommand({.numero = traitement, .run = COL_L_GereConventions});
-    registerChooser(NatureCode::ConventionCollective,
-                    {.cherche =
-                         [](const DemandeCode& demande) {
-                             const auto conventions = demande.owner.files().add<F_COL>();
-                             PrepareCleConvention(conventions, demande.code.text());
-                             return found(SCHERCHER(conventions, 1));
-                         },
-                     .choisit = onTextCode(
-                         [](QString& code, int) { return ChoisitConventionCollective(code); }),
-                     .cree = onTextCode([](QString& code, int) { GereConventionCollective(code); }),
-                     .droitCreation = [](int) { return 12201; }});
+    registerChooser(
+        NatureCode::ConventionCollective,
+        {.cherche =
+             [](const DemandeCode& demande) {
+                 return UTILGA_ChercheCode(demande.owner.files().add<F_COL>(), demande.code.text());
+             },
+         .choisit =
+             onTextCode([](QString& code, int) { return ChoisitConventionCollective(code); }),
+         .cree = onTextCode([](QString& code, int) { GereConventionCollective(code); }),
+         .droitCreation = [](int) { return 12201; }});
 
     declareScreenSample(Liste, COL_L_GereConventions);
     declareScreenSample(FicheConvention, [] {

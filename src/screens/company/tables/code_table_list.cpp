@@ -1,12 +1,16 @@
-// The list of a code table, its print and its chooser.
+// The list of a code table, and its chooser.
 #include "screens/company/tables/code_table_screens.h"
 
+#include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_RENSSAL.h"
+#include "datamodel/records/F_RUB.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
 #include "datamodel/tables/table_types.h"
 #include "forms/input_masks.h"
 #include "screens/company/range_print.h"
+#include "screens/company/record_use.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 #include "ui/screens/lists/list_context.h"
@@ -19,8 +23,7 @@ namespace {
 
 using namespace TypeTable;
 
-enum Ecran { Liste = 194, Edition = 196 };
-constexpr int slotDuCode = 9;
+enum Ecran { Liste = 194, CodesDucs = 405, Classifications = 971, Bases = 4890 };
 constexpr int typeCount = BaseContratSocial + 1;
 
 constexpr struct {
@@ -60,7 +63,7 @@ constexpr struct {
 };
 
 // The code of that table which a personnel record holds.
-QString codeDuSalarie(const F_RENSSAL& fiche, int type)
+QString codeDuSalarie(const F_RENSSAL& fiche, int type, int caisse)
 {
     switch (type) {
     case MotifDepart:
@@ -79,8 +82,50 @@ QString codeDuSalarie(const F_RENSSAL& fiche, int type)
         return fiche.FP_Adr_.Pays;
     case RegimeChomage:
         return fiche.FP_CodeRegimeAssuranceChomage;
+    case Classification:
+        return fiche.FP_Convention == caisse ? fiche.FP_CodeClassification.text() : QString();
     default:
         return {};
+    }
+}
+
+bool inUse(const F_TAB& entree)
+{
+    const auto isIt = [code = entree.TA_Code.text().trimmed()](const QString& other) {
+        return other.trimmed() == code;
+    };
+    switch (entree.TA_TypeTable) {
+    case CodeDUCS:
+        return anyRecord<F_RUB>([&](const F_RUB& each) {
+            return each.RU_Caisse == entree.TA_Caisse && isIt(each.RU_CodeDUCS) &&
+                   each.RU_CodeCommunePourCodeDucs == entree.TA_CodeCommune &&
+                   each.RU_TauxNominalPourCodeDucs == entree.TA_TauxNominal;
+        });
+    case BaseContratSocial:
+        return anyRecord<F_PREVOYANCE>([&](const F_PREVOYANCE& each) {
+            return each.CP_NatureDuContrat == entree.TA_Caisse && isIt(each.CP_Base);
+        });
+    case StatutProfessionnel:
+        return anyRecord<F_ORG>([&](const F_ORG& each) { return isIt(each.OR_StatutProf); });
+    default:
+        return anyRecord<F_RENSSAL>([&](const F_RENSSAL& each) {
+            return isIt(codeDuSalarie(each, entree.TA_TypeTable, entree.TA_Caisse));
+        });
+    }
+}
+
+// Where a code is not enough to tell two rows apart, the list has more columns.
+Ecran ecranListe(int type)
+{
+    switch (type) {
+    case CodeDUCS:
+        return CodesDucs;
+    case Classification:
+        return Classifications;
+    case BaseContratSocial:
+        return Bases;
+    default:
+        return Liste;
     }
 }
 
@@ -99,7 +144,8 @@ public:
         onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
         onListCommand(Commande::Imprimer, [this] { TAB_E_ImprimeTable(table_); });
         onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(*this, code, {.test = [this] { return !inUse(); }, .testFirst = true});
+            FSS_S_OuvreFiche(*this, code,
+                             {.test = [this] { return !inUse(code); }, .testFirst = true});
         });
     }
 
@@ -114,7 +160,7 @@ private:
     {
         if (!table_.contient(code) || codeBefore(code->TA_Code, depart_))
             return RowAnswer::Stop;
-        return acceptIf(!(code->ZR_TA_FlagInfosGenerales & 1) && (!accepte_ || accepte_(code)));
+        return acceptIf(!isStub(code->ZR_TA_FlagInfosGenerales) && (!accepte_ || accepte_(code)));
     }
 
     bool prepareCle(Bord bord) override
@@ -128,47 +174,9 @@ private:
         TABLE_G_OuvreCode(table_, {.mode = mode, .serie = FSS_L_OptionSerie()});
     }
 
-    bool inUse()
-    {
-        const QString removed = code->TA_Code.text().trimmed();
-        for (const F_RENSSAL& fiche : records(files().add<F_RENSSAL>(), 1)) {
-            if (codeDuSalarie(fiche, table_.type).trimmed() == removed)
-                return true;
-        }
-        return false;
-    }
-
     TableDeCodes table_;
     QString depart_;
     std::function<bool(const F_TAB&)> accepte_;
-};
-
-class EditionTable : public EditionIntervalle {
-public:
-    explicit EditionTable(const TableDeCodes& table) : titre_(titreTable(table.type))
-    {
-        std::vector<Borne> bornes;
-        for (const F_TAB& code : records(codes_, table.index())) {
-            if (table.contient(code))
-                bornes.push_back({code.TA_Code, code.TA_Intitule});
-        }
-        declareRange(bornes, [table](QString& code, const QString& depart) {
-            const std::optional<F_TAB> choisi = TAB_L_ChoisitCode(table, code, depart);
-            if (choisi)
-                code = choisi->TA_Code;
-            return choisi.has_value();
-        });
-        bind(groupeOptions, 12, titre_);
-        setSubtitle(titre_);
-        InitEdition({.groupe = 4, .numeroMasque = 5, .fichier = codes_});
-        onLevel(0, lectureDuFichier(codes_, table.index(), [=, this] {
-                    return table.contient(codes_) && inRange(codes_->TA_Code);
-                }));
-    }
-
-private:
-    File<F_TAB> codes_ = files().add<F_TAB>();
-    QString titre_;
 };
 
 // The test of a request looks at its owner's buffer.
@@ -180,7 +188,18 @@ bool choisit(const DemandeCode& demande)
         return !demande.accepte || demande.accepte();
     };
     const auto choisi = TAB_L_ChoisitCode({demande.type}, demande.code.text(), {}, accepte);
+    if (choisi)
+        *tables = *choisi;
     return choisi && demande.code.setText(choisi->TA_Code.text());
+}
+
+// Several owners may have the same code: the one that was just chosen then stays in the buffer.
+bool cherche(const DemandeCode& demande)
+{
+    const auto tables = demande.owner.files().add<F_TAB>();
+    const bool chosen = demande.liste && TableDeCodes{demande.type}.parCaisse();
+    return chosen ? found(SCHERCHER(tables, 2))
+                  : TABLE_ChercheCode(tables, demande.type, demande.code.text());
 }
 
 int droitCreation(int type)
@@ -203,13 +222,15 @@ bool TableDeCodes::parCaisse() const
 
 bool TableDeCodes::contient(const F_TAB& code) const
 {
-    return code.TA_TypeTable == type && (!parCaisse() || code.TA_Caisse == caisse);
+    return code.TA_TypeTable == type && (!restreinte() || code.TA_Caisse == caisse);
 }
 
 void TableDeCodes::prepareCle(F_TAB& record, const QString& code) const
 {
     TABLE_PrepareCle(record, Byte(type), code);
-    record.TA_Caisse = parCaisse() ? caisse : 0;
+    record.TA_Caisse = restreinte() ? caisse : 0;
+    record.TA_CodeCommune.clear();
+    record.TA_TauxNominal = 0;
 }
 
 void TableDeCodes::definitMasque() const
@@ -219,7 +240,7 @@ void TableDeCodes::definitMasque() const
     const auto fill = [this](char c) {
         return QChar::fromLatin1(type == RuptureDUCS ? '_' : c ? c : ' ');
     };
-    MASQUE_Definit(slotDuCode, masque->Forme, fill(masque->_Alphanum), fill(masque->_Numerique),
+    MASQUE_Definit(masqueDesCodes, masque->Forme, fill(masque->_Alphanum), fill(masque->_Numerique),
                    fill(masque->_Alphabetique), masque->Justification);
 }
 
@@ -233,43 +254,38 @@ void TAB_L_GereCodes(const TableDeCodes& table)
 {
     // A fund's screen waits for its codes.
     if (table.masque) {
-        choisitDansListe<ListeCodes>(table.traitement(), Liste, ModeListe::Gestion, table);
+        choisitDansListe<ListeCodes>(table.traitement(), ecranListe(table.type), ModeListe::Gestion,
+                                     table);
         return;
     }
-    EXECUTE2_OuvreListe<ListeCodes>(table.traitement(), Liste, ModeListe::Gestion, table);
+    EXECUTE2_OuvreListe<ListeCodes>(table.traitement(), ecranListe(table.type), ModeListe::Gestion,
+                                    table);
 }
 
 std::optional<F_TAB> TAB_L_ChoisitCode(const TableDeCodes& table, const QString& code,
                                        const QString& depart,
                                        std::function<bool(const F_TAB&)> accepte)
 {
-    const auto liste = choisitDansListe<ListeCodes>(table.traitement(), Liste, ModeListe::Choix,
-                                                    table, code, depart, std::move(accepte));
+    const auto liste =
+        choisitDansListe<ListeCodes>(table.traitement(), ecranListe(table.type), ModeListe::Choix,
+                                     table, code, depart, std::move(accepte));
     return liste ? std::optional(*liste->code) : std::nullopt;
-}
-
-void TAB_E_ImprimeTable(const TableDeCodes& table)
-{
-    OuvreEcran(Edition, std::make_shared<EditionTable>(table));
 }
 
 void registerCodeTables()
 {
     for (const auto [type, commande] : commandes)
         registerCommand({.numero = commande, .run = [type = type] { TAB_L_GereCodes({type}); }});
-    registerChooser(
-        NatureCode::CodeTable,
-        {.cherche =
-             [](const DemandeCode& demande) {
-                 return TABLE_ChercheCode(demande.owner.files().add<F_TAB>(), demande.type,
-                                          demande.code.text());
-             },
-         .choisit = choisit,
-         .cree = onTextCode([](QString& code, int type) { TABLE_G_GereCode({type}, code); }),
-         .droitCreation = droitCreation});
+    registerChooser(NatureCode::CodeTable, {.cherche = cherche,
+                                            .choisit = choisit,
+                                            .cree = onTextCode([](QString& code, int type) {
+                                                TABLE_G_GereCode({type}, code);
+                                            }),
+                                            .droitCreation = droitCreation});
 
-    declareScreenSample(Liste, [] { TAB_L_GereCodes({MotifDepart}); });
-    declareScreenSample(Edition, [] { TAB_E_ImprimeTable({MotifDepart}); });
+    for (const int type : {MotifDepart, CodeDUCS, Classification, BaseContratSocial})
+        declareScreenSample(ecranListe(type), [=] { TAB_L_GereCodes({type}); });
+    declareScreenSample(EcranEditionTable, [] { TAB_E_ImprimeTable({MotifDepart}); });
     for (int type = 0; type < typeCount; ++type)
         declareScreenSample(ecranFicheTable(type), [=] {
             QString code;

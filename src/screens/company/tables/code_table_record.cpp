@@ -6,15 +6,18 @@
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_SAL.h"
-#include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
+#include "datamodel/tables/funds.h"
 #include "datamodel/tables/table_types.h"
+#include "forms/lists/xml_list_document.h"
+#include "forms/lists/xml_resources.h"
 #include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/coded_record.h"
 #include "ui/screens/lists/xml_zoom.h"
 
 #include <map>
+#include <set>
 
 namespace ravo {
 namespace {
@@ -26,6 +29,51 @@ constexpr int messageCodeExistant = 1;
 constexpr int messageEcritureRefusee = 30;
 constexpr int questionReportFonction = 397;
 constexpr int highestNumberedCode = 255;
+constexpr int groupeLibelles = 201; // of the official codes, by the number of their field
+
+enum Champ {
+    CodeRetraite = 4,
+    CodeMouvement = 5,
+    AutreCodeOfficiel = 6,
+    CerfaLie = 7,
+    CodeDadsu = 8,
+    PaysLie = 9,
+    ComplementDadsu = 10,
+    EmploiLie = 11,
+    LibelleOfficiel = 20,
+    UnionEuropeenne = 100,
+    Forfait = 102,
+    ParCommune = 103,
+    Commune = 104,
+    CscLie = 105,
+    Titulaire = 106,
+    ToujoursPorte = 107,
+};
+
+TypeMontantEDI typeMontantEDI;
+
+QString organismeDe(int caisse)
+{
+    const std::optional<F_KES> fiche = litCaisse(caisse);
+    return fiche ? fiche->KE_DUCS_.CodeOrganisme.text() : QString();
+}
+
+// Only an URSSAF details its codes by commune.
+bool estUrssaf(const QString& organisme)
+{
+    return organisme.size() == 2 && organisme[0] == '1' &&
+           (organisme[1].isDigit() || organisme[1].isUpper());
+}
+
+QString libelleOfficiel(const QString& liste, const QString& code)
+{
+    const TGenXmlDoc document(xmlResource(liste));
+    for (const QStringList& ligne : document.Lignes()) {
+        if (ligne[document.ColonneCle()] == code)
+            return ligne.last();
+    }
+    return {};
+}
 
 // Gives those who hold a function its new label; a calculated payslip must be calculated again.
 bool reporteFonction(TBaseF& files, const F_TAB& fonction)
@@ -56,7 +104,8 @@ bool reporteFonction(TBaseF& files, const F_TAB& fonction)
 
 OptionsFiche withIndex(OptionsFiche options, const TableDeCodes& table)
 {
-    options.navigationIndex = options.searchIndex = table.index();
+    options.navigationIndex = table.index();
+    options.searchIndex = table.parCaisse() ? 2 : 1;
     return options;
 }
 
@@ -69,11 +118,13 @@ public:
           table_(table)
     {
         table_.definitMasque();
+        markStubsIn(fiche.ZR_TA_FlagInfosGenerales);
         declareZooms();
-        declareLinkedCode(7, CodeCerfa);
-        declareLinkedCode(9, Pays);
-        declareLinkedCode(11, EmploiInsee);
-        declareLinkedCode(105, CodeCSC);
+        declareLinkedCode(CerfaLie, CodeCerfa);
+        declareLinkedCode(PaysLie, Pays);
+        declareLinkedCode(EmploiLie, EmploiInsee);
+        declareLinkedCode(CscLie, CodeCSC);
+        enabledIf(Titulaire, [this] { return creating() && !table_.restreinte(); });
         declareFlags();
     }
 
@@ -89,7 +140,7 @@ private:
     {
         FicheCodee::newRecord();
         fiche.TA_TypeTable = Byte(table_.type);
-        fiche.TA_Caisse = table_.parCaisse() ? table_.caisse : 0;
+        fiche.TA_Caisse = table_.restreinte() ? table_.caisse : 0;
         if (table_.type == CodeDUCS)
             fiche.TA_CodeASS = "  ";
         fiche.TA_TypeMotifPeriodeDASU = table_.type == MotifPeriode;
@@ -109,12 +160,17 @@ private:
         return table_.contient(fichier) ? Neighbour::Take : Neighbour::Stop;
     }
 
-    // A DUCS code is only whole with its commune and its rate, so it is checked when it is saved.
+    // A code whose commune, rate or owner can still change is only checked when it is saved.
+    bool checkedLast() const
+    {
+        return table_.type == CodeDUCS || (table_.parCaisse() && !table_.restreinte());
+    }
+
     Answer saisieDuCode(FieldCall& call) override
     {
         if (call.validating() && creating() && !normalise(call.value))
             return Answer::No;
-        if (table_.type == CodeDUCS)
+        if (checkedLast())
             return creating() ? Answer::Yes : Answer::Disabled;
         return FicheCodee::saisieDuCode(call);
     }
@@ -134,7 +190,7 @@ private:
 
     bool complete() override
     {
-        if (table_.type != CodeDUCS)
+        if (!checkedLast())
             return true;
         const auto autres = openFile<F_TAB>();
         *autres = fiche;
@@ -147,6 +203,9 @@ private:
     void beforeWrite() override
     {
         FicheCodee::beforeWrite();
+        if (table_.type == CodeDUCS && creating() && typeMontantEDI)
+            fiche.TA_MontantEDI =
+                Byte(typeMontantEDI(organismeDe(fiche.TA_Caisse), fiche.TA_Code.text().trimmed()));
         renamed_ =
             table_.type == FonctionEntreprise && !creating() && fiche.TA_Intitule != intitule_;
     }
@@ -162,39 +221,53 @@ private:
     // A field that only some types have, with the list of official codes for each.
     void declareZoom(int handler, std::map<int, QString> lists, const QString& titre = {})
     {
-        const QString list = lists[table_.type];
-        onField(
-            handler,
-            {.display = [=](FieldCall&) { return list.isEmpty() ? Answer::Hidden : Answer::Yes; },
-             .validate =
-                 [=](FieldCall& call) {
-                     return ZoomListeXML(call, {list, titre});
-                 }});
+        onField(handler, [=, this, list = lists[table_.type]](FieldCall& call) {
+            return officialCode(call, {list, titre});
+        });
+    }
+
+    Answer officialCode(FieldCall& call, const DemandeZoom& liste)
+    {
+        if (liste.fichier.isEmpty())
+            return Answer::Hidden;
+        if (call.displaying()) {
+            shownCodes_.insert(call.field.CodeChamp);
+            libelles_[call.field.CodeChamp] = libelleOfficiel(liste.fichier, call.value.text());
+        }
+        if (call.validating() && !call.zoom() && call.changed())
+            return Answer::YesRedisplay;
+        return ZoomListeXML(call, liste);
     }
 
     void declareZooms()
     {
         const QString crc = "ZLstDadsCrc.xml";
         const QString mouvements = "ZLstMouvement.xml";
-        declareZoom(4, {{MotifDepart, crc}, {TypeEntree, crc}});
-        declareZoom(5, {{MotifDepart, mouvements}, {NatureContrat, mouvements}});
-        declareZoom(8,
+        bindGroup(groupeLibelles, [this](int champ) { return ValueRef(libelles_[champ]); });
+        onField(LibelleOfficiel, [this](FieldCall& call) {
+            return shownCodes_.contains(call.field.CodeChamp) ? Answer::Yes : Answer::Hidden;
+        });
+        declareZoom(CodeRetraite, {{MotifDepart, crc}, {TypeEntree, crc}});
+        declareZoom(CodeMouvement, {{MotifDepart, mouvements}, {NatureContrat, mouvements}});
+        declareZoom(CodeDadsu,
                     {{MotifAbsence, "ZOOM\\S60_G05_00_001.xml"},
                      {MotifDepart, "ZOOM\\S40_G01_00_004_001.xml"},
                      {NatureContrat, "ZOOM\\S40_G10_05_012_001.xml"},
                      {TypeEntree, "ZOOM\\S40_G01_00_002_001.xml"}},
                     "Liste des Codes Dadsu");
-        declareZoom(10,
+        declareZoom(ComplementDadsu,
                     {{MotifDepart, "ZOOM\\S48_G55_00_001.xml"},
                      {NatureContrat, "ZOOM\\S40_G10_05_012_003.xml"}},
                     "Liste des Codes DADSU Spécifique");
-        onField(6, [this](FieldCall& call) {
-            static const std::map<int, QString> lists = {
-                {4, "ZLstBilanSoc.xml"}, {6, "ZLstAssedic.xml"}, {10, "ZLstCerfa.xml"}};
+        onField(AutreCodeOfficiel, [this](FieldCall& call) {
+            enum { BilanSocial = 4, Chomage = 6, Formation = 10 };
             const int champ = call.field.CodeChamp;
-            if ((champ == 10 || champ == 11 || champ == 14) && table_.type != NatureContrat)
+            if (champ == BilanSocial || champ == Chomage)
+                return officialCode(call,
+                                    {champ == Chomage ? "ZLstAssedic.xml" : "ZLstBilanSoc.xml"});
+            if (table_.type != NatureContrat)
                 return Answer::Hidden;
-            return lists.contains(champ) ? ZoomListeXML(call, {lists.at(champ)}) : Answer::Yes;
+            return champ == Formation ? officialCode(call, {"ZLstCerfa.xml"}) : Answer::Yes;
         });
     }
 
@@ -217,20 +290,23 @@ private:
         bind(groupe, 101, forfait_);
         bind(groupe, 102, parCommune_);
         bind(groupe, 103, figure_);
-        onValidate(100, [this](FieldCall& call) {
+        onValidate(UnionEuropeenne, [this](FieldCall& call) {
             fiche.TA_CodeBilanSocial = call.value.integer() ? "L" : "";
             return Answer::Yes;
         });
-        onValidate(102, [this](FieldCall& call) {
+        onValidate(Forfait, [this](FieldCall& call) {
             fiche.TA_CodeDasCRC = call.value.integer() ? "F" : "";
             return Answer::Yes;
         });
-        onValidate(
-            103, [this](FieldCall& call) { return storeDucsFlags(call.value.integer(), figure_); });
-        onValidate(107, [this](FieldCall& call) {
+        onValidate(ParCommune, [this](FieldCall& call) {
+            return storeDucsFlags(call.value.integer(), figure_);
+        });
+        onValidate(ToujoursPorte, [this](FieldCall& call) {
             return storeDucsFlags(parCommune_, call.value.integer());
         });
-        enabledIf(104, [this] { return creating() && parCommune_; });
+        enabledIf(Commune, [this] {
+            return creating() && parCommune_ && estUrssaf(organismeDe(fiche.TA_Caisse));
+        });
     }
 
     Answer storeDucsFlags(bool parCommune, bool figure)
@@ -245,6 +321,8 @@ private:
 
     TableDeCodes table_;
     QString libelleLie_;
+    std::map<int, QString> libelles_;
+    std::set<int> shownCodes_;
     ShortString<60> intitule_;
     bool local_ = false;
     bool forfait_ = false;
@@ -254,6 +332,11 @@ private:
 };
 
 } // namespace
+
+void setTypeMontantEDI(TypeMontantEDI calcul)
+{
+    typeMontantEDI = std::move(calcul);
+}
 
 int ecranFicheTable(int type)
 {

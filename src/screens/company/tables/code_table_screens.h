@@ -11,16 +11,22 @@ namespace ravo {
 
 struct OptionsFiche;
 
+constexpr int EcranEditionTable = 196;
+
 // One table. Four types have a table for each owner: a fund for the DUCS and break codes, an
 // agreement for the classifications, a kind of contract for the provident bases.
 struct TableDeCodes {
+    static constexpr int tous = -1;
+
     int type = 0;
-    int caisse = 0; // that owner's number
+    int caisse = tous; // that owner's number
     // The form of a fund's codes.
     std::optional<TMasqueCode> masque = {};
 
     bool parCaisse() const;
-    int index() const { return parCaisse() ? 2 : 1; }
+    // The codes of a single owner.
+    bool restreinte() const { return parCaisse() && caisse != tous; }
+    int index() const { return restreinte() ? 2 : 1; }
     bool contient(const F_TAB& code) const;
     void prepareCle(F_TAB& record, const QString& code) const;
     // Into the slot that the screens share for their own codes.
@@ -44,6 +50,13 @@ void TABLE_G_GereCode(const TableDeCodes& table, QString& code);
 int ecranFicheTable(int type);
 
 void TAB_E_ImprimeTable(const TableDeCodes& table);
+// A table of the loans or of the training.
+void TABGRH_E_ImprimeTable(int type);
+
+// The kind of amount that a DUCS code declares, by the code of its fund's organisation. The DUCS
+// declaration fills it; until then a new code has none.
+using TypeMontantEDI = std::function<int(const QString& organisme, const QString& code)>;
+void setTypeMontantEDI(TypeMontantEDI calcul);
 
 void registerCodeTables();
 

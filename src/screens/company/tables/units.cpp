@@ -9,14 +9,16 @@
 #include "datamodel/records/F_PARCAL.h"
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
+#include "datamodel/tables/code_lookups.h"
 #include "datamodel/tables/table_types.h"
+#include "forms/input_masks.h"
 #include "runtime/code_tables.h"
 #include "screens/company/breakdowns.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/coded_record.h"
 #include "screens/company/range_print.h"
+#include "screens/company/record_use.h"
 #include "session/commands.h"
-#include "session/reservations.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
@@ -31,7 +33,9 @@ constexpr int premierTraitement = 111;
 constexpr int premierOnglet = 210;
 constexpr int typeCount = 4;
 constexpr int tableTypes = 49;
-constexpr int slotDuCode = 9;
+constexpr int tableStatuts = 864;
+enum Champ { StatutProfessionnel = 51, TypeDeCategorie = 52 };
+enum Masque { Imprime = 3, Exporte = 7 };
 
 QString nomDuType(int type)
 {
@@ -42,7 +46,7 @@ void defineCodeMask(int type)
 {
     constexpr int masks[] = {NumeroMasque::Departement, NumeroMasque::Service, NumeroMasque::Unite,
                              NumeroMasque::Categorie};
-    CopieDefinitionZoneLibre(masks[type], slotDuCode);
+    CopieDefinitionZoneLibre(masks[type], masqueDesCodes);
 }
 
 template <typename Affectation>
@@ -85,14 +89,15 @@ public:
           type_(type)
     {
         defineCodeMask(type);
+        markStubsIn(fiche.ZR_HC_FlagInfosgeneral);
         bind(200, 1, statut_);
-        onField(51, {.display = [this](FieldCall&) { return showStatut(); },
-                     .validate =
-                         [](FieldCall& call) {
-                             return controleCode(call, NatureCode::CodeTable,
-                                                 TypeTable::StatutProfessionnel);
-                         }});
-        onValidate(52, [this](FieldCall& call) {
+        onField(StatutProfessionnel, {.display = [this](FieldCall&) { return showStatut(); },
+                                      .validate =
+                                          [](FieldCall& call) {
+                                              return controleCode(call, NatureCode::CodeTable,
+                                                                  TypeTable::StatutProfessionnel);
+                                          }});
+        onValidate(TypeDeCategorie, [this](FieldCall& call) {
             if (call.changed())
                 fixeTypeDeCategorie(fiche, int(call.value.integer()));
             return Answer::YesRedisplay;
@@ -143,7 +148,7 @@ private:
 
 class EditionUnites : public EditionIntervalle {
 public:
-    explicit EditionUnites(int type) : type_(type), titre_(nomDuType(type))
+    explicit EditionUnites(int type) : type_(type), titre_(nomDuType(type) + 's')
     {
         std::vector<Borne> codes;
         for (const F_ORG& unite : records(unites_, 1)) {
@@ -153,19 +158,28 @@ public:
         declareRange(codes, std::bind_front(SelectionneUniteOrganisation, type));
         bind(groupeOptions, 10, detaillee_);
         bind(groupeOptions, 12, titre_);
-        InitEdition({.groupe = 4, .numeroMasque = 3, .fichier = unites_});
-        onLevel(0,
-                lectureDuFichier(
-                    unites_, 1,
-                    [this] { return unites_->OR_Type == type_ && inRange(unites_->OR_Code); }),
+        bind(groupeOptions, 13, codeExport_);
+        bind(groupeOptions, 14, statut_);
+        setSubtitle(titre_);
+        InitEdition({.groupe = 4, .fichier = unites_});
+        onLevel(0, lectureDuFichier(unites_, 1, [this] { return takeUnit(); }),
                 [this] { return detaillee_ ? Blocs{2} : Blocs{1}; });
         onLevel(1,
                 lectureVentilations(files(), type + 1, [this] { return unites_->OR_Code.text(); }));
     }
 
 private:
+    bool takeUnit()
+    {
+        if (type_ == TypeUnite::Categorie)
+            statut_ = LibelleCodeTable(tableStatuts, unites_->OR_CategorielConvention + 1);
+        return unites_->OR_Type == type_ && inRange(unites_->OR_Code);
+    }
+
     bool prepare() override
     {
+        FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
+        codeExport_ = detaillee_ ? QString('A') + "DSUC"[type_] : QString("O%1").arg(type_ + 1);
         return !detaillee_ || requireVentilations(files(), type_ + 1, [this](const QString& code) {
             return inRange(code);
         });
@@ -174,6 +188,8 @@ private:
     File<F_ORG> unites_ = files().add<F_ORG>();
     int type_;
     QString titre_;
+    QString statut_;
+    QString codeExport_; // tells an import what the line holds
     bool detaillee_ = false;
 };
 
@@ -206,7 +222,7 @@ private:
     {
         if (unite->OR_Type != type_ || codeBefore(unite->OR_Code, depart_))
             return RowAnswer::Stop;
-        return acceptIf(!(unite->ZR_HC_FlagInfosgeneral & 1));
+        return acceptIf(!isStub(unite->ZR_HC_FlagInfosgeneral));
     }
 
     bool prepareCle(Bord bord) override
@@ -238,14 +254,10 @@ private:
                    {.modes = Unite::modes(type_), .workspace = true});
     }
 
-    template <typename R>
-    bool usedIn(const F_ORG& removed)
+    static bool inUse(const F_ORG& unite)
     {
-        for (const R& fiche : records(files().add<R>(), 1)) {
-            if (names(fiche, removed))
-                return true;
-        }
-        return false;
+        const auto namesIt = [&](const auto& fiche) { return names(fiche, unite); };
+        return anyRecord<F_SAL>(namesIt) || anyRecord<F_HAFF>(namesIt);
     }
 
     template <typename R>
@@ -270,12 +282,11 @@ private:
     void supprime()
     {
         const F_ORG removed = *unite;
-        FSS_S_OuvreFiche(
-            *this, unite,
-            {.test = [&] { return !usedIn<F_SAL>(removed) && !usedIn<F_HAFF>(removed); },
-             .after = [&] { return deleteDependents(removed); },
-             .reserve = [] { return ReserveTraitement(2220); },
-             .testFirst = true});
+        FSS_S_OuvreFiche(*this, unite,
+                         {.test = [&] { return !inUse(removed); },
+                          .after = [&] { return deleteDependents(removed); },
+                          .reserve = reserveDeletion,
+                          .testFirst = true});
     }
 
     int type_;
@@ -321,9 +332,8 @@ void registerUnits()
         NatureCode::UniteOrganisation,
         {.cherche =
              [](const DemandeCode& demande) {
-                 const auto unites = demande.owner.files().add<F_ORG>();
-                 PrepareCleOrganisation(unites, Byte(demande.type), demande.code.text());
-                 return found(SCHERCHER(unites, 1));
+                 return UTILGA_ChercheTable(demande.owner.files().add<F_ORG>(), demande.type,
+                                            demande.code.text());
              },
          .choisit = onTextCode(
              [](QString& code, int type) { return SelectionneUniteOrganisation(type, code); }),

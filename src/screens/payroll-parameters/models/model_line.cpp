@@ -13,9 +13,6 @@
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
-#include "ui/windows/screen_window.h"
-
-#include <QLineEdit>
 
 namespace ravo {
 namespace {
@@ -24,7 +21,7 @@ enum Ecran { LigneBrut = 303, LigneCotisation = 304 };
 enum Libelle { Calcule = 103, Totalise = 104 };
 constexpr int groupeOperandes = 102;
 constexpr int groupeOrigines = 104;
-constexpr int champOperande = 7;
+enum Champ { Operande = 7, Origine = 17 };
 
 bool isAmount(Element element)
 {
@@ -34,14 +31,6 @@ bool isAmount(Element element)
 int screenOf(const LigneModele& ligne)
 {
     return ligne.estCotisation() ? LigneCotisation : LigneBrut;
-}
-
-// An emptied field gives its handler a zero, as a typed one does.
-bool focusedFieldIsEmpty()
-{
-    const TEditChamps* field = TMyMDIChild::current()->focusedField();
-    const auto* edit = field ? field->findChild<QLineEdit*>() : nullptr;
-    return edit && edit->text().trimmed().isEmpty();
 }
 
 // Fields 1 to 12 of the two groups are the elements, and where each comes from.
@@ -55,9 +44,11 @@ public:
         bindGroup(groupeOperandes, [this](int numero) { return ValueRef(shown_.at(numero - 1)); });
         bindGroup(groupeOrigines, [this](int numero) { return ValueRef(origins_.at(numero - 1)); });
         bind(200, 1, titre_);
-        onField(champOperande,
-                {.display = [this](FieldCall& call) { return state(elementOf(call)); },
-                 .validate = [this](FieldCall& call) { return take(call); }});
+        onField(Operande, {.display = [this](FieldCall& call) { return state(elementOf(call)); },
+                           .validate = [this](FieldCall& call) { return take(call); }});
+        onField(Origine, [this](FieldCall& call) {
+            return hides(state(elementOf(call))) ? Answer::Hidden : Answer::Yes;
+        });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             store();
             return ScreenAnswer::Close;
@@ -80,25 +71,30 @@ private:
             const bool has = element != Element::Assiette && ligne_.compte(element);
             shown_[index] =
                 has && !ligne_.estCalcule(element) ? ligne_.operande(element) : Operand();
-            origins_[index] = !has                         ? ""
-                              : ligne_.donnee(element)     ? "Propre à ce modèle"
-                              : ligne_.estCalcule(element) ? ""
-                                                           : "Valeur de la rubrique";
+            origins_[index] = has ? origin(element) : QString();
         }
     }
 
+    QString origin(Element element) const
+    {
+        if (ligne_.estCalcule(element))
+            return {};
+        const QString source = ligne_.donnee(element) ? "Ce modèle" : "Rubrique";
+        const QString constante = intituleConstante(ligne_.operande(element));
+        return constante.isEmpty() ? source : source + " : " + constante;
+    }
+
+    // An amount that the formula calculates may still be given, and then prevails.
     Answer state(Element element) const
     {
         if (isAmount(element) && ligne_.rubrique().RU_Formule == FormuleTotal)
             return Answer::Totalled;
-        if (!ligne_.compte(element))
-            return Answer::Hidden;
-        return ligne_.estCalcule(element) ? Answer::Calculated : Answer::Yes;
+        return ligne_.compte(element) ? Answer::Yes : Answer::Hidden;
     }
 
     Answer take(FieldCall& call)
     {
-        const bool givenBack = !call.zoom() && focusedFieldIsEmpty();
+        const bool givenBack = !call.zoom() && call.key == Qt::Key_Delete;
         if (!call.zoom() && !call.changed() && !(givenBack && ligne_.donnee(elementOf(call))))
             return Answer::Yes;
         if (!accepts(CST_ControleCodeConstante(call, CST_CodeHorsEdition)))
@@ -217,6 +213,31 @@ QString LigneModele::texte(Element element) const
     const F_PAI& paie = parametresPaie();
     return formatAmount(valeur.value(), isAmount(element) ? paie.PP_NbDecimales_Montant
                                                           : paie.PP_NbDecimales_Constante);
+}
+
+bool LigneModele::estAdaptee() const
+{
+    return std::ranges::any_of(own_, &Operand::isEntered);
+}
+
+void LigneAffichee::bindIn(ContexteEcran& contexte, int groupe)
+{
+    contexte.bind(groupe, 1, rubrique_);
+    contexte.bind(groupe, 2, intitule_);
+    for (int element = 0; element < std::ssize(elements_); ++element)
+        contexte.bind(groupe, 3 + element, elements_[element]);
+    contexte.bind(groupe, 12, sens_);
+    contexte.bind(groupe, 13, adaptee_);
+}
+
+void LigneAffichee::show(const LigneModele& ligne)
+{
+    rubrique_ = ligne.rubrique().RU_Rubrique;
+    intitule_ = ligne.rubrique().RU_Intitule;
+    for (int element = 0; element < std::ssize(elements_); ++element)
+        elements_[element] = ligne.texte(Element(element));
+    sens_ = ligne.rubrique().RU_gain ? "Gain" : "Retenue";
+    adaptee_ = ligne.estAdaptee() ? "Oui" : "";
 }
 
 std::vector<LigneModele> lignesDuModele(const Class_BulletinModele& modele)

@@ -9,6 +9,7 @@
 namespace ravo {
 
 class Class_BulletinModele;
+class ContexteEcran;
 
 class LigneModele {
 public:
@@ -21,6 +22,8 @@ public:
     bool estCotisation() const { return rubrique_.RU_type == RubriqueCotisation; }
 
     bool donnee(Element element) const { return own_[int(element)].isEntered(); }
+    // Whether the model gives any element.
+    bool estAdaptee() const;
     // The model's when it gives one, else the item's.
     Operand operande(Element element) const;
     // One that is not marked as entered gives the element back to the item.
@@ -37,6 +40,21 @@ public:
 private:
     F_RUB rubrique_;
     std::array<Operand, elementCount> own_;
+};
+
+// The columns of a line, in the model's list and in its print.
+class LigneAffichee {
+public:
+    // 1 and 2 are the item, 3 to 8 its elements, 12 gain or deduction, 13 whether it is adapted.
+    void bindIn(ContexteEcran& contexte, int groupe);
+    void show(const LigneModele& ligne);
+
+private:
+    int rubrique_ = 0;
+    QString intitule_;
+    std::array<QString, int(Element::MontantPatronal) + 1> elements_;
+    QString sens_;
+    QString adaptee_;
 };
 
 // In the order of the calculation.

@@ -6,10 +6,10 @@
 #include "datamodel/records/F_CSTBMOD.h"
 #include "datamodel/records/F_SAL.h"
 #include "forms/marks/marked_set.h"
+#include "screens/company/record_use.h"
 #include "screens/payroll-parameters/models/model_line.h"
 #include "session/choosers.h"
 #include "session/commands.h"
-#include "session/reservations.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
@@ -46,7 +46,7 @@ public:
 private:
     RowAnswer accepteLigne() override
     {
-        return acceptIf(!(modele->ZR_BM_FlagInfosGenerales & 1) && modele->BM_Code >= depart_);
+        return acceptIf(!isStub(modele->ZR_BM_FlagInfosGenerales) && modele->BM_Code >= depart_);
     }
 
     void ouvre(ModeFiche mode)
@@ -54,13 +54,9 @@ private:
         BMOD_G_GereBulletinModele({.mode = mode, .serie = FSS_L_OptionSerie()});
     }
 
-    bool inUse(int code)
+    static bool inUse(int code)
     {
-        for (const F_SAL& salarie : records(files().add<F_SAL>(), 1)) {
-            if (salarie.SA_Bulletin == code)
-                return true;
-        }
-        return false;
+        return anyRecord<F_SAL>([=](const F_SAL& salarie) { return salarie.SA_Bulletin == code; });
     }
 
     // The next model to take the code must not inherit the defaults of the constants.
@@ -82,7 +78,7 @@ private:
             *this, modele,
             {.test = [&] { return !inUse(removed.BM_Code); },
              .after = [&] { return deleteDependents(removed); },
-             .reserve = [] { return ReserveTraitement(2220); },
+             .reserve = reserveDeletion,
              .designation =
                  QString("%1 - %2").arg(int(removed.BM_Code)).arg(removed.BM_Intitule.text()),
              .testFirst = true});
@@ -90,16 +86,6 @@ private:
 
     int depart_;
 };
-
-template <typename Routine>
-auto onNumber(Routine routine)
-{
-    return [routine](const DemandeCode& demande) {
-        int code = int(demande.code.integer());
-        const auto store = qScopeGuard([&] { demande.code.setNumber(code); });
-        return routine(code);
-    };
-}
 
 F_BMOD premierModele()
 {
@@ -151,16 +137,17 @@ bool BMOD_L_ChoisitModele(int& code, int depart, EnsembleMarques* marques)
 void registerModels()
 {
     registerCommand({.numero = traitement, .run = BMOD_L_GereModeles});
-    registerChooser(NatureCode::BulletinModele,
-                    {.cherche =
-                         [](const DemandeCode& demande) {
-                             const auto modeles = demande.owner.files().add<F_BMOD>();
-                             PrepareCleBulletinModele(modeles, int(demande.code.integer()));
-                             return found(SCHERCHER(modeles, 1));
-                         },
-                     .choisit = onNumber([](int& code) { return BMOD_L_ChoisitModele(code); }),
-                     .cree = onNumber(BMOD_G_CreeBulletinModele),
-                     .droitCreation = [](int) { return 13001; }});
+    registerChooser(
+        NatureCode::BulletinModele,
+        {.cherche =
+             [](const DemandeCode& demande) {
+                 const auto modeles = demande.owner.files().add<F_BMOD>();
+                 PrepareCleBulletinModele(modeles, int(demande.code.integer()));
+                 return found(SCHERCHER(modeles, 1));
+             },
+         .choisit = onNumberCode([](int& code, int) { return BMOD_L_ChoisitModele(code); }),
+         .cree = onNumberCode([](int& code, int) { BMOD_G_CreeBulletinModele(code); }),
+         .droitCreation = [](int) { return 13001; }});
     declareSamples();
 }
 

@@ -2,6 +2,7 @@
 
 #include "datamodel/lines/model_lines.h"
 #include "datamodel/records/F_BMOD.h"
+#include "runtime/code_tables.h"
 #include "screens/company/range_print.h"
 #include "screens/payroll-parameters/models/model_groups.h"
 #include "screens/payroll-parameters/models/model_line.h"
@@ -12,13 +13,8 @@ namespace {
 
 constexpr int groupeLigne = 211;
 constexpr int groupeGroupe = 214;
-enum Masque { Sommaire = 12, Detail = 13 };
-
-// Right-justified, so that codes sort as numbers.
-QString codeText(int code)
-{
-    return QString::number(code).rightJustified(5);
-}
+constexpr int tableTypesDeSalaire = 1704;
+enum Masque { Exporte = 9, Sommaire = 12, Detail = 13 };
 
 class EditionModeles : public EditionIntervalle {
 public:
@@ -26,27 +22,29 @@ public:
     {
         std::vector<Borne> codes;
         for (const F_BMOD& modele : records(modeles_, 1))
-            codes.push_back({codeText(modele.BM_Code), modele.BM_Intitule});
+            codes.push_back({numberCode(modele.BM_Code), modele.BM_Intitule});
         declareRange(codes, [](QString& code, const QString& depart) {
             int numero = code.toInt();
             const bool choisi = BMOD_L_ChoisitModele(numero, depart.toInt());
-            code = codeText(numero);
+            code = numberCode(numero);
             return choisi;
         });
         bind(groupeOptions, 10, avecLignes_);
-        bind(groupeLigne, 20, rubrique_.RU_Rubrique);
-        bind(groupeLigne, 21, rubrique_.RU_Intitule);
+        bind(groupeOptions, 12, typeDeSalaire_);
+        ligne_.bindIn(*this, groupeLigne);
         bind(groupeLigne, 22, bornes_);
-        for (int element = 0; element < std::ssize(elements_); ++element)
-            bind(groupeLigne, element + 1, elements_[element]);
         bind(groupeGroupe, 1, groupe_.GRP_Code);
         bind(groupeGroupe, 2, groupe_.GRP_Intitule);
 
         InitEdition({.groupe = 4, .fichier = modeles_});
-        onLevel(0,
-                [this, lecture = lectureDuFichier(modeles_, 1, [this] {
-                           return inRange(codeText(modeles_->BM_Code));
-                       })](DemandeFiche demande) { return readModel(demande, lecture(demande)); });
+        onLevel(
+            0,
+            [this, lecture = lectureDuFichier(
+                       modeles_, 1, [this] { return inRange(numberCode(modeles_->BM_Code)); })](
+                DemandeFiche demande) { return readModel(demande, lecture(demande)); },
+            [this] {
+                return avecLignes_ ? Blocs{2, 3} : Blocs{1};
+            });
         onLevel(1, lectureDuTableau(lignes_, [this](const LigneModele& ligne) { showLine(ligne); }),
                 [this] {
                     return bornes_.isEmpty() ? Blocs{1} : Blocs{1, 2};
@@ -58,26 +56,26 @@ public:
 private:
     bool prepare() override
     {
-        FixeNumeroMasqueEdition(avecLignes_ ? Detail : Sommaire);
-        return true;
+        FixeNumeroMasqueEdition(export_ ? Exporte : avecLignes_ ? Detail : Sommaire);
+        return hasRecord(SPREMIERE(modeles_, 1)) || nothingToPrint();
     }
 
     int readModel(DemandeFiche demande, int reponse)
     {
+        typeDeSalaire_ = LibelleCodeTable(tableTypesDeSalaire, modeles_->BM_Type + 1);
         if (!avecLignes_ || demande == DemandeFiche::NouvellePage || reponse != ReponseFiche::Prete)
             return reponse;
         Class_BulletinModele modele;
         modele.LireFichier(modeles_->BM_CompteurNumero);
         lignes_ = lignesDuModele(modele);
         groupes_ = groupesDuModele(modeles_->BM_Code);
-        return demande == DemandeFiche::Suivante ? ReponseFiche::SurNouvellePage : reponse;
+        return demande == DemandeFiche::Suivante && !export_ ? ReponseFiche::SurNouvellePage
+                                                             : reponse;
     }
 
     void showLine(const LigneModele& ligne)
     {
-        rubrique_ = ligne.rubrique();
-        for (int element = 0; element < std::ssize(elements_); ++element)
-            elements_[element] = ligne.texte(Element(element));
+        ligne_.show(ligne);
 
         QStringList bornes;
         for (const auto& [element, nom] : {std::pair(Element::BaseCotisation, "assiette "),
@@ -95,9 +93,9 @@ private:
     bool avecLignes_ = false;
     std::vector<LigneModele> lignes_;
     std::vector<F_GROUPE> groupes_;
-    F_RUB rubrique_;
-    std::array<QString, 6> elements_;
+    LigneAffichee ligne_;
     QString bornes_;
+    QString typeDeSalaire_;
     F_GROUPE groupe_;
 };
 

@@ -26,7 +26,7 @@ namespace ravo {
 namespace {
 
 enum Liste { Lignes = 1, Groupes = 2 };
-enum Champ { Code = 3, ListeLignes = 15, ListeGroupes = 24, Horaire = 100 };
+enum Champ { Code = 3, ListeLignes = 15, Modifiable = 16, ListeGroupes = 24, Horaire = 100 };
 enum CommandeModele {
     AjouterGroupes = 201,
     RetirerGroupes,
@@ -39,11 +39,14 @@ enum Message {
     PlusDeLigne = 137,
     PlusDeCotisation = 143,
     Recalculer = 467,
-    RetirerDesGroupes = 471
+    RetirerDesGroupes = 471,
+    DernierGroupe = 893
 };
 constexpr int groupeLigne = 103;
+constexpr int groupeModele = 200;
 constexpr int groupeGroupe = 203;
 constexpr int bulletinParDefaut = 11;
+constexpr int traitementEcriture = 2001;
 constexpr int boiteRetrait = 130;
 constexpr int boiteRecalcul = 129;
 
@@ -57,12 +60,18 @@ public:
         onField(Code, [this](FieldCall& call) {
             return call.validating() && call.value.integer() <= 0
                        ? Answer::No
-                       : FSS_G_SaisieDuCodeEnReseau(call);
+                       : FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_BM_FlagInfosGenerales);
         });
-        onValidate(Horaire, [](FieldCall& call) {
-            return CST_ControleCodeConstante(call, CST_CodeHorsEdition);
+        onField(Horaire, [this](FieldCall& call) {
+            if (call.displaying())
+                horaire_ = intituleConstante(fiche.BM_HoraireStandard);
+            const Answer answer = CST_ControleCodeConstante(call, CST_CodeHorsEdition);
+            return call.validating() && accepts(answer) && call.changed() ? Answer::YesRedisplay
+                                                                          : answer;
         });
+        bind(groupeModele, 1, horaire_);
         bindLists();
+        enabledIf(Modifiable, [this] { return FIN_STD_FicheModifiable(); });
         declare(ListeLignes, {AjouterRubriques, ModifierLigne, RetirerRubriques});
         declare(ListeGroupes, {AjouterGroupes, 0, RetirerGroupes});
         FIN_STD_DeclareCommande(AjouterRubriques, [this] { return addItems(); });
@@ -81,7 +90,7 @@ public:
     void init() override
     {
         Fiche::init();
-        declareList(Lignes, lignes_, [this](const LigneModele& ligne) { showLine(ligne); });
+        declareList(Lignes, lignes_, [this](const LigneModele& ligne) { ligne_.show(ligne); });
         declareList(Groupes, groupes_, [this](const F_GROUPE& groupe) { groupe_ = groupe; });
     }
 
@@ -122,7 +131,7 @@ private:
         if (creating())
             return true;
         aRecalculer_ = MAIN_AfficheMessage(boiteRecalcul, Recalculer) == Reponse::Oui;
-        writing_ = ReserveTraitementListe(2001);
+        writing_ = ReserveTraitementListe(traitementEcriture);
         return bool(*writing_);
     }
 
@@ -149,25 +158,9 @@ private:
 
     void bindLists()
     {
-        bind(groupeLigne, 1, rubrique_.RU_Rubrique);
-        bind(groupeLigne, 2, rubrique_.RU_Intitule);
-        bind(groupeLigne, 12, sens_);
-        bind(groupeLigne, 13, propre_);
-        for (int element = 0; element < std::ssize(elements_); ++element)
-            bind(groupeLigne, 3 + element, elements_[element]);
+        ligne_.bindIn(*this, groupeLigne);
         bind(groupeGroupe, 1, groupe_.GRP_Code);
         bind(groupeGroupe, 2, groupe_.GRP_Intitule);
-    }
-
-    void showLine(const LigneModele& ligne)
-    {
-        rubrique_ = ligne.rubrique();
-        sens_ = rubrique_.RU_gain ? "Gain" : "Retenue";
-        propre_ = false;
-        for (int element = 0; element < LigneModele::elementCount; ++element)
-            propre_ = propre_ || ligne.donnee(Element(element));
-        for (int element = 0; element < std::ssize(elements_); ++element)
-            elements_[element] = ligne.texte(Element(element));
     }
 
     template <typename Row, typename Show>
@@ -191,7 +184,8 @@ private:
         onField(champ, [=, this](FieldCall& call) {
             const int rank = call.command - Commande::Creer;
             if (call.validating() && rank >= 0 && rank < std::ssize(commandes) &&
-                commandes[rank] != 0)
+                commandes[rank] != 0 &&
+                (FIN_STD_FicheModifiable() || commandes[rank] == ModifierLigne))
                 FIN_STD_EnvoieCommande(ecran(), {Command::Screen, commandes[rank]});
             return call.displaying() ? Answer::Refill : Answer::Yes;
         });
@@ -306,6 +300,8 @@ private:
         const std::vector<std::size_t> rows = selected(Groupes);
         if (rows.empty() || rows.size() >= groupes_.size()) {
             bip_erreur();
+            if (!rows.empty())
+                MAIN_AfficheMessage(Boite::Information, DernierGroupe);
             return ScreenAnswer::Stay;
         }
         if (MAIN_AfficheMessage(boiteRetrait, rows.size() == 1 ? RetirerUnGroupe
@@ -320,6 +316,7 @@ private:
     std::optional<Reservation> writing_;
     int preset_;
     std::optional<F_BMOD> source_;
+    QString horaire_;
 
     Class_BulletinModele modele_;
     std::vector<LigneModele> lignes_;
@@ -329,10 +326,7 @@ private:
     bool aRecalculer_ = false;
 
     // The rows being shown.
-    F_RUB rubrique_;
-    QString sens_;
-    bool propre_ = false;
-    std::array<QString, 6> elements_;
+    LigneAffichee ligne_;
     F_GROUPE groupe_;
 };
 

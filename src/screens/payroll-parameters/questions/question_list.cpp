@@ -14,9 +14,10 @@
 #include "platform/switches.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
+#include "screens/company/record_use.h"
 #include "session/choosers.h"
 #include "session/commands.h"
-#include "session/reservations.h"
+#include "session/run_mode.h"
 #include "ui/fields/lists/tree_field.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
@@ -46,6 +47,9 @@ enum Indicateur : Byte {
     ATransferer = 0x08,
     Nouveaute = 0x20
 };
+
+constexpr std::pair<CommandeQuestion, Indicateur> bascules[] = {
+    {Transfert, ATransferer}, {Nouvelle, Nouveaute}, {Protegee, Indestructible}};
 
 using Filtre = std::function<bool(const F_QUESTION&)>;
 
@@ -86,7 +90,8 @@ std::vector<Noeud> QUEST_L_ConstruitArbre()
                   [](const F_QUESTION& question) { return !question.QUEST_Groupe.isEmpty(); }};
     for (const F_GROUPE& groupe : records(openFile<F_GROUPE>(), 1)) {
         groupes.enfants.push_back(
-            {groupe.GRP_Code, [code = groupe.GRP_Code](const F_QUESTION& question) {
+            {groupe.GRP_Intitule.isBlank() ? groupe.GRP_Code.text() : groupe.GRP_Intitule.text(),
+             [code = groupe.GRP_Code](const F_QUESTION& question) {
                  return question.QUEST_Groupe == code;
              }});
     }
@@ -95,12 +100,10 @@ std::vector<Noeud> QUEST_L_ConstruitArbre()
 
 bool namedByAConstant(const QString& code)
 {
-    for (const F_CST& constante : records(openFile<F_CST>(), 1)) {
-        if (constante.CT_TypeCst == ConstanteReponse &&
-            constante.CT_Constante1.code().text().trimmed() == code.trimmed())
-            return true;
-    }
-    return false;
+    return anyRecord<F_CST>([&](const F_CST& constante) {
+        return constante.CT_TypeCst == ConstanteReponse &&
+               constante.CT_Constante1.code().text().trimmed() == code.trimmed();
+    });
 }
 
 bool deleteAnswers(const QString& code)
@@ -189,7 +192,23 @@ private:
     void chargeLigne() override
     {
         const Byte flags = question->ZR_QUEST_FlagInfosGenerales;
-        indicateurs_ = QString(flags & Nouveaute ? "N" : "") + (flags & Indestructible ? "!" : "");
+        QStringList etats;
+        if (!question->QUEST_EnActivite)
+            etats << "Inactive";
+        if (flags & Nouveaute)
+            etats << "Nouvelle";
+        if (flags & Indestructible)
+            etats << "Protégée";
+        indicateurs_ = etats.join(", ");
+    }
+
+    void ligneChoisie() override
+    {
+        if (!marques_)
+            return;
+        for (const auto& [commande, indicateur] : bascules)
+            MENU_CocheCommande(question->ZR_QUEST_FlagInfosGenerales & indicateur, commande);
+        MENU_ActiveCommande(modeExecution() == ModeExecution::PlanStandard, MarquerNouvelles);
     }
 
     void describe(int niveau) const
@@ -228,9 +247,7 @@ private:
     // The upkeep of a plan, where questions are ticked.
     void declareFlags()
     {
-        for (const auto& [commande, indicateur] : {std::pair(Transfert, ATransferer),
-                                                   {Nouvelle, Nouveaute},
-                                                   {Protegee, Indestructible}}) {
+        for (const auto& [commande, indicateur] : bascules) {
             onListCommand(commande, [this, indicateur = indicateur] {
                 const RecordNumber courante = question.recordNumber();
                 changeFlag(indicateur, !(question->ZR_QUEST_FlagInfosGenerales & indicateur),
@@ -281,7 +298,7 @@ private:
                             deleteAnswers(removed.QUEST_Code);
                  },
              .end = [&] { SELECT_RetireMarque(marques_, removed.NoEnreg); },
-             .reserve = [] { return ReserveTraitement(2220); },
+             .reserve = reserveDeletion,
              .testFirst = true});
     }
 
@@ -330,8 +347,9 @@ void registerQuestions()
         QUEST_L_ChoisitQuestion(code, NatureQuestion::Toutes, &marques);
     });
     declareScreenSample(EcranQuestion, [] { QUEST_G_GereQuestion({.mode = ModeFiche::Creation}); });
-    declareScreenSample(1081, QUEST_E_ImprimeQuestionnaire);
-    declareScreenSample(1079, [] { QUEST_E_ImprimeReponses(NatureQuestion::Societe, nullptr); });
+    declareScreenSample(EcranEditionQuestionnaire, QUEST_E_ImprimeQuestionnaire);
+    declareScreenSample(EcranEditionReponses,
+                        [] { QUEST_E_ImprimeReponses(NatureQuestion::Societe, nullptr); });
 }
 
 } // namespace ravo

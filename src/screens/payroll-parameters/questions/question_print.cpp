@@ -13,99 +13,170 @@
 #include "runtime/calendar.h"
 #include "runtime/code_tables.h"
 #include "runtime/dates.h"
-#include "runtime/interaction.h"
 #include "screens/company/range_print.h"
+#include "screens/company/record_use.h"
 #include "ui/windows/open_screen.h"
+
+#include <QHash>
 
 namespace ravo {
 namespace {
 
-enum Ecran { Reponses = 1079, Questionnaire = 1081 };
-enum Masque { DuQuestionnaire = 14, DesReponses = 15 };
+enum Masque {
+    QuestionsExportees = 10,
+    ReponsesExportees = 11,
+    DuQuestionnaire = 14,
+    DesReponses = 15
+};
 constexpr int groupe = 200;
 constexpr int groupeQuestion = 202;
-constexpr int tableNonOui = 321;
-constexpr int messageRienAImprimer = 138;
+constexpr int champNatures = 11;
+constexpr int tableElements = 868;
 
-// Over a range of codes, whatever their natures.
+// A constant holds a date as the number YYYYMMDD, an answer as a day number.
+QString texteDe(const F_QUESTION& question, double valeur, bool linked = false)
+{
+    switch (question.QUEST_TypeDeLaQuestion) {
+    case TypeReponse::Choix:
+        return choixDeLaQuestion(question.QUEST_Code)[int(valeur)];
+    case TypeReponse::NonOui:
+        return LibelleCodeTable(tableNonOui, valeur != 0 ? 2 : 1);
+    case TypeReponse::Date:
+        return FormateDate(linked ? ConvertitNombreEnDate(valeur).value_or(0) : DayNumber(valeur));
+    default:
+        return formatAmount(valeur, parametresPaie().PP_NbDecimales_Constante);
+    }
+}
+
+// Over a range of the questions of some natures, by nature and then by code.
 class EditionQuestions : public EditionIntervalle {
 protected:
-    explicit EditionQuestions(Masque masque)
+    EditionQuestions(Masque imprime, Masque exporte, std::map<int, bool> choisies)
+        : natures(std::move(choisies)), imprime_(imprime), exporte_(exporte)
     {
-        std::vector<Borne> codes;
-        for (const F_QUESTION& each : records(question, 2))
-            codes.push_back({each.QUEST_Code, each.QUEST_Intitule});
-        declareRange(codes,
-                     [](QString& code, const QString&) { return QUEST_L_ChoisitQuestion(code); });
+        declareRange(codes(), [this](QString& code, const QString&) {
+            const bool single = natures.size() == 1;
+            return QUEST_L_ChoisitQuestion(code, single ? natures.begin()->first
+                                                        : int(NatureQuestion::Toutes));
+        });
         bindGroup(groupeQuestion,
                   [this](int numero) { return QUESTION_ResoutChamp(*question, numero); });
-        InitEdition({.groupe = 4, .numeroMasque = masque, .fichier = question});
+        InitEdition({.groupe = 4, .fichier = question});
         onLevel(0, lectureDuFichier(question, 1, [this] { return takeQuestion(); }));
     }
 
-    virtual bool wanted() const = 0;
-    virtual void load() = 0;
+    std::vector<Borne> codes()
+    {
+        std::vector<Borne> bornes;
+        rangs_.clear();
+        for (const F_QUESTION& each : records(question, 1)) {
+            const auto nature = natures.find(each.QUEST_NatureDeLaQuestion);
+            if (nature == natures.end() || !nature->second ||
+                isStub(each.ZR_QUEST_FlagInfosGenerales))
+                continue;
+            rangs_[each.QUEST_Code] = bornes.size();
+            bornes.push_back({each.QUEST_Code, each.QUEST_Intitule});
+        }
+        return bornes;
+    }
+
+    // Prepares what is printed of the question; false leaves it out.
+    virtual bool load() = 0;
 
     File<F_QUESTION> question = files().add<F_QUESTION>();
+    std::map<int, bool> natures;
 
 private:
+    bool before(const QString& a, const QString& b) const override
+    {
+        return rangs_.value(a) < rangs_.value(b);
+    }
+
     bool takeQuestion()
     {
-        if (!inRange(question->QUEST_Code) || !wanted())
-            return false;
-        load();
-        return true;
+        return rangs_.contains(question->QUEST_Code) && inRange(question->QUEST_Code) && load();
     }
 
     bool prepare() override
     {
-        if (ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }))
-            return true;
-        MAIN_AfficheMessage(Boite::Information, messageRienAImprimer);
-        return false;
+        FixeNumeroMasqueEdition(export_ ? exporte_ : imprime_);
+        return ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }) ||
+               nothingToPrint();
     }
+
+    const Masque imprime_;
+    const Masque exporte_;
+    QHash<QString, std::size_t> rangs_;
 };
 
 class EditionQuestionnaire : public EditionQuestions {
 public:
-    EditionQuestionnaire() : EditionQuestions(DuQuestionnaire)
+    EditionQuestionnaire()
+        : EditionQuestions(DuQuestionnaire, QuestionsExportees,
+                           {{NatureQuestion::Societe, true},
+                            {NatureQuestion::Salarie, true},
+                            {NatureQuestion::Bulletin, true}})
     {
-        for (auto& [nature, choisie] : natures_)
-            bind(groupe, 20 + nature, choisie);
+        for (auto& [nature, choisie] : natures)
+            bind(groupe, premiereNature + nature, choisie);
+        onValidate(champNatures, [this](FieldCall& call) { return takeNature(call); });
         bind(groupe, 7, avecChoix_);
-        bind(groupe, 13, choixImprime_);
-        onLevel(1,
-                lectureDuTableau(choix_, [this](const QString& texte) { choixImprime_ = texte; }));
+        bind(groupe, 13, detail_);
+        onLevel(1, lectureDuTableau(details_, [this](const QString& texte) { detail_ = texte; }));
     }
 
 private:
-    bool wanted() const override
+    static constexpr int premiereNature = 20;
+
+    // The range starts afresh. When the last nature is unticked, the one before it takes its place.
+    Answer takeNature(FieldCall& call)
     {
-        const auto nature = natures_.find(question->QUEST_NatureDeLaQuestion);
-        return nature != natures_.end() && nature->second;
+        if (!call.changed())
+            return Answer::Yes;
+        const auto nature = natures.find(call.field.CodeChamp - premiereNature);
+        nature->second = call.value.integer();
+        if (std::ranges::none_of(natures, [](const auto& each) { return each.second; }))
+            std::prev(nature == natures.begin() ? natures.end() : nature)->second = true;
+        setCodes(codes());
+        return Answer::YesRedisplay;
     }
 
-    void load() override
+    bool load() override
     {
-        choix_.clear();
-        if (!avecChoix_)
-            return;
+        details_.clear();
+        if (!question->QUEST_EnActivite)
+            details_.push_back("Question inactive");
+        if (avecChoix_)
+            describeAnswer();
+        return true;
+    }
+
+    void describeAnswer()
+    {
+        const QString entite = question->QUEST_Entite.text().trimmed();
+        if (entite.toInt() != 0)
+            details_.push_back(
+                QString("Alimente la rubrique %1 (%2)")
+                    .arg(entite,
+                         LibelleCodeTable(tableElements, question->QUEST_ELEM + 1).toLower()));
+        else if (!entite.isEmpty())
+            details_.push_back("Alimente la constante " + entite);
+        if (question->QUEST_ValeurParDefaut != 0)
+            details_.push_back("Par défaut : " +
+                               texteDe(question, question->QUEST_ValeurParDefaut));
         for (const auto& [numero, texte] : choixDeLaQuestion(question->QUEST_Code))
-            choix_.push_back(QString("%1  %2").arg(numero).arg(texte));
+            details_.push_back(QString("%1  %2").arg(numero).arg(texte));
     }
 
-    std::map<int, bool> natures_ = {{NatureQuestion::Societe, true},
-                                    {NatureQuestion::Salarie, true},
-                                    {NatureQuestion::Bulletin, true}};
     bool avecChoix_ = true;
-    std::vector<QString> choix_;
-    QString choixImprime_;
+    std::vector<QString> details_;
+    QString detail_;
 };
 
 class EditionReponses : public EditionQuestions {
 public:
     EditionReponses(int nature, const F_SAL* salarie)
-        : EditionQuestions(DesReponses), nature_(nature)
+        : EditionQuestions(DesReponses, ReponsesExportees, {{nature, true}}), nature_(nature)
     {
         titre_ = LibelleCodeTable(tableNatures, nature + 1);
         if (salarie && nature >= NatureQuestion::Salarie) {
@@ -116,26 +187,25 @@ public:
         setSubtitle(titre_);
         bind(groupe, 13, reponse_);
         bind(groupe, 14, titre_);
+        bind(groupe, 15, matricule_);
     }
 
 private:
-    bool wanted() const override
-    {
-        return question->QUEST_NatureDeLaQuestion == nature_ && question->QUEST_EnActivite;
-    }
-
-    void load() override
+    bool load() override
     {
         const auto reponses = files().add<F_REPONSE>();
         PrepareCleReponse(reponses, matricule_, question->QUEST_Code);
         const bool answered = found(SCHERCHER(reponses, 1));
-        if (question->QUEST_TypeDeLaQuestion == TypeReponse::Texte)
+        reponse_.clear();
+        if (question->QUEST_TypeDeLaQuestion == TypeReponse::Texte) {
             reponse_ = answered ? reponses->REP_ReponseTexte.text() : QString();
-        else if (!question->QUEST_Entite.isBlank())
-            reponse_ = text(linkedValue(), true);
-        else
-            reponse_ =
-                text(answered ? std::optional<double>(reponses->REP_REPONSE) : std::nullopt, false);
+        } else if (!question->QUEST_Entite.isBlank()) {
+            if (const std::optional<double> valeur = linkedValue())
+                reponse_ = texteDe(question, *valeur, true);
+        } else if (answered) {
+            reponse_ = texteDe(question, reponses->REP_REPONSE);
+        }
+        return question->QUEST_EnActivite;
     }
 
     static std::optional<double> literal(const Operand& operande)
@@ -172,24 +242,6 @@ private:
                                                                 : 0.0;
     }
 
-    // A constant holds a date as the number YYYYMMDD, an answer as a day number.
-    QString text(std::optional<double> valeur, bool linked) const
-    {
-        if (!valeur)
-            return {};
-        switch (question->QUEST_TypeDeLaQuestion) {
-        case TypeReponse::Choix:
-            return choixDeLaQuestion(question->QUEST_Code)[int(*valeur)];
-        case TypeReponse::NonOui:
-            return LibelleCodeTable(tableNonOui, *valeur != 0 ? 2 : 1);
-        case TypeReponse::Date:
-            return FormateDate(linked ? ConvertitNombreEnDate(*valeur).value_or(0)
-                                      : DayNumber(*valeur));
-        default:
-            return formatAmount(*valeur, parametresPaie().PP_NbDecimales_Constante);
-        }
-    }
-
     const int nature_;
     QString matricule_;
     QString titre_;
@@ -200,12 +252,12 @@ private:
 
 void QUEST_E_ImprimeQuestionnaire()
 {
-    OuvreEcran(Questionnaire, std::make_shared<EditionQuestionnaire>());
+    OuvreEcran(EcranEditionQuestionnaire, std::make_shared<EditionQuestionnaire>());
 }
 
 void QUEST_E_ImprimeReponses(int nature, const F_SAL* salarie)
 {
-    OuvreEcran(Reponses, std::make_shared<EditionReponses>(nature, salarie));
+    OuvreEcran(EcranEditionReponses, std::make_shared<EditionReponses>(nature, salarie));
 }
 
 } // namespace ravo

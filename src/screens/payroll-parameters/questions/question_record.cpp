@@ -9,6 +9,7 @@
 #include "forms/lists/list_descriptor.h"
 #include "payroll/calculation/formulas.h"
 #include "payroll/constants/constant_rules.h"
+#include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/coded_record.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
@@ -24,6 +25,8 @@ constexpr int groupeChoix = 202;
 constexpr int groupe = 203;
 constexpr int listeChoix = 5;
 constexpr int choiceCount = 300;
+constexpr int traitementEcriture = 2001;
+constexpr int messageConstanteRefusee = 894;
 enum Champ {
     Defaut = 22,
     Type = 35,
@@ -76,11 +79,12 @@ public:
     {
         bindGroup(groupeQuestion,
                   [this](int numero) { return QUESTION_ResoutChamp(fiche, numero); });
+        markStubsIn(fiche.ZR_QUEST_FlagInfosGenerales);
         declareKinds();
         declareLinks();
         declareGroup();
         declareChoices();
-        reserveForWriting([] { return ReserveTraitementListe(2001); });
+        reserveForWriting([] { return ReserveTraitementListe(traitementEcriture); });
         whileSaving([this] { return writeChoices(); });
     }
 
@@ -122,8 +126,10 @@ private:
     {
         onField(Nature, {.display =
                              [this](FieldCall& call) {
-                                 if (fiche.QUEST_NatureDeLaQuestion != NatureQuestion::Assistant)
-                                     RetireCodes(call.field, 1U << NatureQuestion::Assistant);
+                                 constexpr int assistant = NatureQuestion::Assistant;
+                                 (fiche.QUEST_NatureDeLaQuestion == assistant
+                                      ? AjouteCodes
+                                      : RetireCodes)(call.field, 1U << assistant);
                                  return creating() ? Answer::Yes : Answer::Disabled;
                              },
                          .validate = [this](FieldCall& call) { return takeNature(call); }});
@@ -164,7 +170,9 @@ private:
     Answer typeState(FieldCall& call) const
     {
         constexpr unsigned texte = 1U << TypeReponse::Texte;
-        RetireCodes(call.field, 1U << TypeReponse::Rubrique | 1U << TypeReponse::Constante);
+        // These two come with a plan, and are never given here.
+        for (const int type : {TypeReponse::Rubrique, TypeReponse::Constante})
+            (is(type) ? AjouteCodes : RetireCodes)(call.field, 1U << type);
         (fiche.QUEST_NatureDeLaQuestion == NatureQuestion::Bulletin ? RetireCodes : AjouteCodes)(
             call.field, texte);
         return creating() && !(is(TypeReponse::Choix) && hasChoices()) ? Answer::Yes
@@ -190,21 +198,29 @@ private:
     {
         bind(groupe, 4, constante_);
         bind(groupe, 5, rubrique_);
+        bind(groupe, 7, titreRubrique_);
+        bind(groupe, 8, titreConstante_);
         const auto state = [](bool free) { return free ? Answer::Yes : Answer::Disabled; };
-        onField(
-            Rubrique,
-            {.display = [=, this](FieldCall&) { return state(mayLink() && !constante_.isCode()); },
-             .validate = [this](FieldCall& call) { return takeItem(call); }});
-        onField(Constante,
-                {.display = [=, this](FieldCall&) { return state(mayLink() && rubrique_ == 0); },
-                 .validate = [this](FieldCall& call) { return takeConstant(call); }});
+        onField(Rubrique, {.display =
+                               [=, this](FieldCall&) {
+                                   titreRubrique_ =
+                                       litRubrique(rubrique_).value_or(F_RUB()).RU_Intitule;
+                                   return state(mayLink() && !constante_.isCode());
+                               },
+                           .validate = [this](FieldCall& call) { return takeItem(call); }});
+        onField(Constante, {.display =
+                                [=, this](FieldCall&) {
+                                    titreConstante_ = intituleConstante(constante_);
+                                    return state(mayLink() && rubrique_ == 0);
+                                },
+                            .validate = [this](FieldCall& call) { return takeConstant(call); }});
         onField(ChoixElement, FieldEvents{.display = [=, this](FieldCall& call) {
                     const std::optional<F_RUB> rubrique = litRubrique(rubrique_);
                     for (int element = 0; rubrique && element <= int(Element::BaseCotisation);
                          ++element)
                         (offers(*rubrique, Element(element)) ? AjouteCodes : RetireCodes)(
                             call.field, 1U << element);
-                    return state(rubrique.has_value());
+                    return rubrique ? Answer::Yes : Answer::Hidden;
                 }});
     }
 
@@ -236,8 +252,11 @@ private:
         Operand& valeur = *call.value.operand();
         const auto constantes = openFile<F_CST>();
         constantes->CT_Code = valeur.code();
-        if (valeur.isCode() && !(found(SCHERCHER(constantes, 1)) && constantes->CT_TypeCst == type))
+        if (valeur.isCode() &&
+            !(found(SCHERCHER(constantes, 1)) && constantes->CT_TypeCst == type)) {
+            MAIN_AfficheMessage(Boite::Information, messageConstanteRefusee);
             return Answer::No;
+        }
         unlink();
         if (valeur.isCode())
             fiche.QUEST_Entite = valeur.code().text().trimmed();
@@ -287,7 +306,7 @@ private:
             return numero == 1 ? ValueRef(numeroChoix_) : ValueRef(choix_[numeroChoix_]);
         });
         onField(listeChoix, FieldEvents{.display = [this](FieldCall&) {
-                    return is(TypeReponse::Choix) ? Answer::Yes : Answer::Disabled;
+                    return is(TypeReponse::Choix) ? Answer::Yes : Answer::Hidden;
                 }});
     }
 
@@ -326,6 +345,8 @@ private:
     int defaut_ = 0;
     int rubrique_ = 0;
     Operand constante_;
+    QString titreRubrique_;
+    QString titreConstante_;
     QString titreGroupe_;
 };
 

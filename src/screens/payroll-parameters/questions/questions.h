@@ -4,7 +4,6 @@
 #include "datamodel/records/F_QUESTION.h"
 #include "payroll/entry/question_kinds.h"
 
-#include <functional>
 #include <map>
 
 namespace ravo {
@@ -15,7 +14,10 @@ struct OptionsFiche;
 
 constexpr int tableNatures = 318;
 constexpr int tableTypesReponse = 320;
+constexpr int tableNonOui = 321;
 constexpr int EcranQuestion = 1078;
+constexpr int EcranEditionReponses = 1079;
+constexpr int EcranEditionQuestionnaire = 1081;
 
 // The texts of a question's choices, by their number.
 std::map<int, QString> choixDeLaQuestion(const QString& code);

@@ -92,6 +92,7 @@ TEdit2::TEdit2(TMyMDIChild& ecran, const ScreenItem& item, QToolButton* button)
         connect(calendar, &QAction::triggered, edit_, &ValueEdit::openCalendar);
     }
     edit_->setFormat(descripteur());
+    edit_->setPlaceholderText(item.attribute("Vide"));
     edit_->installEventFilter(this);
     setEditor(edit_);
     if (button_) {
@@ -107,7 +108,13 @@ void TEdit2::FixeFormat()
 
 void TEdit2::AfficheDonnee()
 {
-    edit_->showValue(donnee());
+    const Operand* operand = donnee().operand();
+    const bool nothing = operand ? !operand->isCode() && !operand->isEntered()
+                                 : !donnee().isText() && donnee().number() == 0;
+    if (nothing && item().has("Vide"))
+        edit_->showText({});
+    else
+        edit_->showValue(donnee());
 }
 
 bool TEdit2::TransferOut(const ValueRef& candidate)
