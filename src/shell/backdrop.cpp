@@ -1,9 +1,8 @@
 #include "shell/backdrop.h"
 
 #include "datamodel/company/company.h"
-#include "datamodel/records/F_BMOD.h"
-#include "datamodel/records/F_SAL.h"
 #include "session/run_mode.h"
+#include "shell/company/company_content.h"
 #include "ui/windows/look/colours.h"
 
 #include <QEvent>
@@ -15,13 +14,6 @@ namespace ravo {
 namespace {
 
 constexpr int lineGap = 12;
-
-template <typename R>
-bool hasNone()
-{
-    const File<R> file = openFile<R>();
-    return file && !hasRecord(SPREMIERE(file, 1));
-}
 
 } // namespace
 
@@ -43,8 +35,8 @@ QString Backdrop::nextStep()
     if (modeExecution() != ModeExecution::Normal)
         return "Ce plan sert de modèle aux nouvelles sociétés ; il se modifie par le menu "
                "Paramètres.\nPour en sortir : Fichier › Quitter le plan de paie.";
-    if (staffedCompany_ != GSOC_CheminBase() && hasNone<F_SAL>())
-        return hasNone<F_BMOD>()
+    if (staffedCompany_ != GSOC_CheminBase() && companyHasNoEmployee())
+        return companyHasNoModel()
                    ? "Pour commencer, créez un bulletin modèle : Paramètres › Bulletins modèles."
                    : "Enregistrez votre premier salarié : Salariés › Nouveau salarié.";
     staffedCompany_ = GSOC_CheminBase();

@@ -2,6 +2,7 @@
 #include "datamodel/company/company_opening.h"
 #include "datamodel/company/pay_calendar.h"
 #include "datamodel/company/rounding.h"
+#include "datamodel/helpers/quarters.h"
 #include "datamodel/records/F_CPG.h"
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_RUB.h"
@@ -232,6 +233,16 @@ TEST_F(Company, PeriodsHoldTheirDateInAnyYear)
         const DayNumber date = JourDepuisDate(c.date.jour, c.date.mois, c.date.annee);
         EXPECT_EQ(textOf(TObjetDates::DonneBornesPeriode(c.type, date, c.civil)), c.bounds);
     }
+}
+
+TEST_F(Company, ARangeCountsAsCurrentWhenItTouchesThePayrollMonth)
+{
+    pai().FixeMoisEnCours(2);
+    const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
+    EXPECT_TRUE(PRG_X_PeriodeDansExercice(day(1, 1), day(1, 2)));
+    EXPECT_TRUE(PRG_X_PeriodeDansExercice(day(28, 2), day(30, 6)));
+    EXPECT_FALSE(PRG_X_PeriodeDansExercice(day(1, 1), day(31, 1)));
+    EXPECT_FALSE(PRG_X_PeriodeDansExercice(day(1, 3), day(31, 3)));
 }
 
 TEST_F(Company, ThePayrollYearMayStartInAnyMonth)

@@ -116,6 +116,22 @@ TEST_F(Companies, OneIsCreatedFromTheStandardPlanAndFoundAgainInTheRecentMenu)
     EXPECT_EQ(user.screenNumber(), 0);
 }
 
+TEST_F(Companies, AUserPlanIsCreatedThenLeftForTheCompanyThatWasOpen)
+{
+    const int standardItems = countOf<F_RUB>();
+    run(CommandeRacine::Creer);
+    user.fill("Raison sociale", "Bâtiment");
+    user.click("Créer un plan de paie personnalisé, et non une société");
+    user.click("Suivant");
+    user.click("Créer");
+    EXPECT_EQ(GSOC_CheminBase(), dossierPlansUtilisateur() + "BATIMENT.UPP");
+    EXPECT_EQ(countOf<F_RUB>(), standardItems);
+
+    user.command("Quitter le plan de paie");
+    EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
+    EXPECT_THAT(window().root.recent().paths(), ElementsAre(sampleCompanyPath()));
+}
+
 TEST_F(Companies, ACreationNeverReplacesAFileAndAnAbandonedOneChangesNothing)
 {
     run(CommandeRacine::Creer);

@@ -2,6 +2,7 @@
 #include "platform/desktop.h"
 #include "runtime/program.h"
 #include "session/commands.h"
+#include "session/processings.h"
 #include "session/rights_files.h"
 #include "session/users.h"
 #include "shell/commands/main_menu.h"
@@ -10,7 +11,7 @@
 #include "support/program/program_fixture.h"
 
 #include <QAction>
-#include <QApplication>
+#include <QProcess>
 
 namespace ravo::test {
 namespace {
@@ -100,6 +101,27 @@ TEST_F(Users, ANewUserIsRefusedEveryCommandThatReadsOrChangesThePayroll)
     }
     EXPECT_GT(sent, 60);
     actAs(codeAdministrateur);
+}
+
+TEST_F(Users, FreeingOneWhoseProgramStillRunsIsAskedAboutFirst)
+{
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") && UFILED_CreeDroitsDefaut("MDU"));
+    const auto connected = [] { return usersWithEntries(fichierTraitements()).contains("MDU"); };
+    QProcess other;
+    other.start(builtProgram("Ravo32"), {"/U=Marie Dupont"});
+    ASSERT_TRUE(user.waitFor(connected, 60'000));
+    user.command("Liste des utilisateurs");
+    user.selectRow("Marie Dupont");
+    user.command("Libérer");
+    EXPECT_THAT(user.boxText(), Says("fonctionne encore"));
+    user.click("Non");
+    EXPECT_TRUE(connected());
+
+    other.kill();
+    other.waitForFinished();
+    user.command("Libérer");
+    EXPECT_THAT(user.boxText(), Says("ont été libérées"));
+    EXPECT_FALSE(connected());
 }
 
 TEST_F(Users, AllSixteenLevelsAreEdited)

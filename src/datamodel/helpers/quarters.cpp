@@ -48,6 +48,12 @@ Periode PeriodeDUCS(const F_DUCS1& declaration)
     return monthsEndingWith(3, finTrimestre, annee + spansNewYear);
 }
 
+bool PRG_X_PeriodeDansExercice(DayNumber debut, DayNumber fin)
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    return !isBefore(fin, mois.debut) && !isBefore(mois.fin, debut);
+}
+
 int NombreDeJoursDuMois(DayNumber jour)
 {
     return DateDepuisJour(DonneFinDeMois(jour)).jour;

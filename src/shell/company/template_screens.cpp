@@ -3,15 +3,14 @@
 #include "database/company/bases.h"
 #include "database/company/catalogue.h"
 #include "datamodel/company/company.h"
-#include "datamodel/records/F_BMOD.h"
 #include "datamodel/records/F_CPX.h"
-#include "datamodel/records/F_SAL.h"
 #include "maintenance/company/company_lists.h"
 #include "platform/paths.h"
 #include "runtime/file_names.h"
 #include "runtime/interaction.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
+#include "shell/company/company_content.h"
 #include "shell/company/company_session.h"
 #include "shell/root/opening_options.h"
 #include "shell/root/root_screens.h"
@@ -44,13 +43,6 @@ ScreenAnswer refuse(Message message, const QString& parameter = {})
     bip_erreur();
     MAIN_AfficheMessage(Boite::Information, message, parameter);
     return ScreenAnswer::Stay;
-}
-
-template <typename R>
-bool isEmpty()
-{
-    const File<R> file = openFile<R>();
-    return file && !hasRecord(SPREMIERE(file, 1));
 }
 
 // "Éts Martin & Fils" gives "ETS-MARTIN-FILS".
@@ -264,7 +256,7 @@ bool SOC_T_SaisieCompte(CopieModele& copie)
 
 void SOC_T_InitialiseDepuisSociete()
 {
-    if (!isEmpty<F_BMOD>()) {
+    if (!companyHasNoModel()) {
         refuse(ModelesPresents);
         return;
     }
@@ -276,7 +268,7 @@ void SOC_T_InitialiseDepuisSociete()
     if (path.isEmpty() || isOpenCompany(path) || !SOC_T_OuvreModele(modele, path))
         return;
 
-    const bool sansSalarie = isEmpty<F_SAL>();
+    const bool sansSalarie = companyHasNoEmployee();
     const std::optional<GenreCopie> genre = demandeGenreCopie(sansSalarie);
     if (!genre)
         return;
@@ -295,7 +287,7 @@ bool refaitSociete()
         SocieteCourante->DonnePAI()->PP_EtatSociete = 0;
         return SocieteCourante->DonnePAI().Sauve();
     }
-    choice.copie.sansSalarie = isEmpty<F_SAL>();
+    choice.copie.sansSalarie = companyHasNoEmployee();
     ScopedBases modele;
     return !isOpenCompany(choice.modele) && SOC_T_OuvreModele(modele, choice.modele) &&
            (!needsAccount(choice.copie) || SOC_T_SaisieCompte(choice.copie)) &&

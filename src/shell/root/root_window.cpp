@@ -48,6 +48,7 @@ RootWindow::RootWindow(MainWindow& window)
     : window_(window), previousReporter_(FixeErreurMoteur(std::make_unique<PRG_X_Erreur>()))
 {
     root = this;
+    window_.workspace().installEventFilter(this);
     window_.setCloseGuard([this] { return confirmQuit(); });
     setTitleDisplay({.showInStatusBar = [this](const QString& name) {
         window_.status().setText(paneCompany, name);
@@ -217,10 +218,24 @@ void RootWindow::showWelcome()
     // It stands in the middle of the workspace, and only an opened company closes it.
     if (QWidget* frame = welcome_ ? welcome_->parentWidget() : nullptr) {
         frame->setWindowFlags(Qt::SubWindow | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
-        const QSize room = (window_.workspace().size() - frame->size()).expandedTo({0, 0});
-        frame->move(room.width() / 2, room.height() / 3);
+        centreWelcome();
         frame->show();
     }
+}
+
+void RootWindow::centreWelcome()
+{
+    if (QWidget* frame = welcome_ ? welcome_->parentWidget() : nullptr) {
+        const QSize room = (window_.workspace().size() - frame->size()).expandedTo({0, 0});
+        frame->move(room.width() / 2, room.height() / 3);
+    }
+}
+
+bool RootWindow::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::Resize)
+        centreWelcome();
+    return false;
 }
 
 bool RootWindow::confirmQuit()

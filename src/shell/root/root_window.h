@@ -43,6 +43,9 @@ public:
 
     RecentCompanies& recent() { return recent_; }
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     // What it takes to go back into a company without asking anything.
     struct Visit {
@@ -56,6 +59,7 @@ private:
     void ROOTUNIT_SocieteLigneCommande();
     void companyChanged();
     void showWelcome();
+    void centreWelcome();
     bool confirmQuit();
 
     MainWindow& window_;

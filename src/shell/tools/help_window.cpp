@@ -5,9 +5,11 @@
 #include "ui/windows/look/colours.h"
 
 #include <QFileInfo>
+#include <QPainter>
 #include <QShortcut>
 #include <QTextBlock>
 #include <QTextBrowser>
+#include <QTextTable>
 
 namespace ravo {
 namespace {
@@ -16,6 +18,27 @@ constexpr QSize windowSize(860, 680);
 constexpr int margin = 24;
 constexpr int pictureWidth = 780;
 constexpr int paragraphGap = 8;
+
+void styleTable(QTextTable& table)
+{
+    QTextTableFormat format = table.format();
+    format.setBorder(0);
+    format.setCellSpacing(0);
+    format.setCellPadding(paragraphGap / 2);
+    table.setFormat(format);
+}
+
+QImage framed(QImage picture)
+{
+    if (picture.width() > pictureWidth)
+        picture = picture.scaledToWidth(pictureWidth, Qt::SmoothTransformation);
+    picture.convertTo(QImage::Format_RGB32);
+    QPainter painter(&picture);
+    painter.setPen(Colour::outline);
+    painter.drawRect(picture.rect().adjusted(0, 0, -1, -1));
+    painter.end();
+    return picture;
+}
 
 class GuideWindow : public QTextBrowser {
 public:
@@ -38,9 +61,7 @@ protected:
         if (type != QTextDocument::ImageResource)
             return QTextBrowser::loadResource(type, name);
         const QImage picture(QUrl::fromLocalFile(guideFile()).resolved(name).toLocalFile());
-        return picture.width() > pictureWidth
-                   ? picture.scaledToWidth(pictureWidth, Qt::SmoothTransformation)
-                   : picture;
+        return picture.isNull() ? QVariant() : framed(picture);
     }
 
 private:
@@ -50,8 +71,10 @@ private:
         heading.setForeground(Colour::heading);
         for (QTextBlock block = document()->begin(); block.isValid(); block = block.next()) {
             QTextCursor cursor(block);
-            if (cursor.currentTable())
+            if (QTextTable* table = cursor.currentTable()) {
+                styleTable(*table);
                 continue;
+            }
             QTextBlockFormat format = block.blockFormat();
             const bool isHeading = format.headingLevel() > 0;
             format.setTopMargin(isHeading ? margin : paragraphGap);

@@ -18,8 +18,16 @@ namespace {
 constexpr int groupe = 211;
 constexpr int liste = 3;
 constexpr int messageFreed = 213;
+constexpr int boiteDanger = 4951;
+constexpr int questionStillRunning = 858;
 enum Handler { Liste = 35 };
 enum Commande { Retour = 200, Choisir = 202, LibererTous, Liberer, Actualiser };
+
+QString nameOf(const QString& code)
+{
+    const std::optional<F_USER> user = findUser(code);
+    return user ? user->US_Nom.text() : code;
+}
 
 class ContexteConnexions : public ContexteEcran {
 public:
@@ -64,15 +72,17 @@ private:
 
     void load(const QString& code)
     {
-        const std::optional<F_USER> user = findUser(code);
         code_ = code;
-        name_ = user ? user->US_Nom.text() : QString();
+        name_ = nameOf(code);
         state_ = connectionState(file(), folder(), code);
     }
 
     // The administrator's own session stays in the shared file.
     void free(const QStringList& codes)
     {
+        if (!std::ranges::all_of(
+                codes, [this](const QString& code) { return confirmFreeing(folder(), code); }))
+            return;
         bool freed = true;
         for (const QString& code : codes) {
             freed &= removeEntries(file(), code);
@@ -132,6 +142,12 @@ QString connectionState(const RecordFile& file, const QString& folder, const QSt
         return "Programme arrêté, à libérer";
     const QString activity = activityOf(file, code);
     return activity.isEmpty() ? "Connecté" : "Connecté : " + activity;
+}
+
+bool confirmFreeing(const QString& folder, const QString& code)
+{
+    return programHasStopped(folder, code) ||
+           MAIN_AfficheMessage(boiteDanger, questionStillRunning, nameOf(code)) == Reponse::Oui;
 }
 
 void OuvreEcranUtilisateursConnectes(const QString& companyPath)

@@ -16,6 +16,9 @@ enum {
 // In words, for a user of the processing file of that folder; empty when he has no entry there.
 QString connectionState(const RecordFile& file, const QString& folder, const QString& code);
 
+// Freeing a program that still runs lifts what protects its work, so that is asked about first.
+bool confirmFreeing(const QString& folder, const QString& code);
+
 // For the administrator: the users of a company, which he first chooses unless it is given.
 void OuvreEcranUtilisateursConnectes(const QString& companyPath = {});
 

@@ -64,11 +64,13 @@ void giveDownwards(RightsTable& table, const Fonction& function, std::uint16_t r
         giveDownwards(table, *child, rights);
 }
 
-bool holdsAllUnder(const RightsTable& table, const Fonction& function)
+// Whether a function and all that it contains have exactly these rights.
+bool holdsThroughout(const RightsTable& table, const Fonction& function, std::uint16_t rights)
 {
-    return rightsOf(table, function) == allRights &&
-           std::ranges::all_of(childrenOf(function.key),
-                               [&](const Fonction* child) { return holdsAllUnder(table, *child); });
+    return rightsOf(table, function) == rights &&
+           std::ranges::all_of(childrenOf(function.key), [&](const Fonction* child) {
+               return holdsThroughout(table, *child, rights);
+           });
 }
 
 QString levelsText(std::uint16_t rights)
@@ -78,7 +80,7 @@ QString levelsText(std::uint16_t rights)
         if (rights >> level & 1)
             levels << LibelleCodeTable(tableNiveaux, level + 1).trimmed();
     }
-    return " (niveaux " + levels.join(", ") + ')';
+    return "Niveaux accordés : " + levels.join(", ");
 }
 
 // The tree itself; a subclass says what shows and what the commands do.
@@ -174,11 +176,11 @@ private:
     void dress(DescriptionNoeud& node, const Fonction& function) const override
     {
         const std::uint16_t held = rightsOf(rights, function);
-        node.image = held == noRights                  ? "emblem-error"
-                     : holdsAllUnder(rights, function) ? "emblem-success"
-                                                       : "emblem-warning";
+        node.image = holdsThroughout(rights, function, noRights)    ? "emblem-error"
+                     : holdsThroughout(rights, function, allRights) ? "emblem-success"
+                                                                    : "emblem-warning";
         if (held != noRights && held != allRights)
-            node.libelle += levelsText(held);
+            node.bulle = levelsText(held);
     }
 
     void chosen(const Fonction& function) override

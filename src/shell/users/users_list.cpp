@@ -53,9 +53,9 @@ private:
     // The administrator has his own screen, and every right.
     void ligneChoisie() override
     {
-        for (const int commande :
-             {Commande::Modifier, Commande::Supprimer, int(Droits), int(Liberer)})
+        for (const int commande : {Commande::Modifier, Commande::Supprimer, int(Droits)})
             MENU_ActiveCommande(!users_->US_Code.isBlank(), commande);
+        MENU_ActiveCommande(!users_->US_Code.isBlank() && isConnected(), Liberer);
     }
 
     void onAbsentUser(int commande, std::function<void()> action)
@@ -91,7 +91,8 @@ private:
 
     void libere()
     {
-        if (!users_->US_Code.isBlank() && isConnected() && PRCI_RetireUtilisateur(users_->US_Code))
+        if (!users_->US_Code.isBlank() && isConnected() && confirmFreeing({}, users_->US_Code) &&
+            PRCI_RetireUtilisateur(users_->US_Code))
             MAIN_AfficheMessage(Boite::Information, Libere);
     }
 
