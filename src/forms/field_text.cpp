@@ -14,6 +14,7 @@ namespace ravo {
 namespace {
 
 constexpr int fixedTextShown = 80;
+constexpr int mostDecimals = 5;
 constexpr int libelleOui = 4;
 constexpr int libelleNon = 5;
 constexpr int styleImage = 5;
@@ -66,9 +67,20 @@ QString fixedNumber(const DescripteurChamp& field, double number)
                          usesSeparators(field));
 }
 
+int decimalsShown(const DescripteurChamp& field, double number)
+{
+    const int most = decimalsOf(field);
+    if (field.Decimales != GenreDecimales::Definitions)
+        return most;
+    int decimals = SAISVARS_NbDecimales(GenreDecimales::Constantes);
+    while (decimals < most && ArrondiDecimales(decimals, number) != ArrondiDecimales(most, number))
+        ++decimals;
+    return decimals;
+}
+
 QString freeNumber(const DescripteurChamp& field, double number)
 {
-    const int decimals = decimalsOf(field);
+    const int decimals = decimalsShown(field, number);
     const bool showsAsZero = std::abs(number) < roundingStep(decimals) / 2;
     return formatAmount(showsAsZero ? 0 : number, decimals, usesSeparators(field));
 }
@@ -106,7 +118,10 @@ bool isRealType(FieldKind type)
 
 int decimalsOf(const DescripteurChamp& field)
 {
-    return isIntegerType(field.TypeChamp) ? 0 : SAISVARS_NbDecimales(field.Decimales);
+    if (isIntegerType(field.TypeChamp))
+        return 0;
+    return field.Decimales == GenreDecimales::Definitions ? mostDecimals
+                                                          : SAISVARS_NbDecimales(field.Decimales);
 }
 
 bool allowsNegative(const DescripteurChamp& field)

@@ -36,6 +36,7 @@ enum class NatureCode {
     TablePonderation,
     Contact,
     Question,
+    ContratPrevoyance,
 };
 
 struct DemandeCode {

@@ -262,6 +262,21 @@ TEST_F(EmployeeSubFiles, AContractChangeReachesItsCopiesWhollyOrNotAtAll)
     EXPECT_EQ(historiques[0].ACP_DateDebut, all<F_RENSSAL>()[0].FP_Societe_.DateDEmbauche);
 }
 
+TEST_F(EmployeeSubFiles, AContributionChoosesItsContractInTheCompanysList)
+{
+    storeContract("SANTE");
+    user.command("Rubriques");
+    user.selectRow("6200");
+    user.command("Modifier");
+    user.click("Déclarations");
+    user.fill("Contrat de prévoyance", "INCONNU");
+    expectMessage(102);
+    user.press(Qt::Key_F5);
+    EXPECT_EQ(user.screenNumber(), 948);
+    user.command("Choisir");
+    EXPECT_EQ(user.text("Contrat de prévoyance"), "SANTE");
+}
+
 TEST_F(EmployeeSubFiles, ContractsAreCreatedAndPrintedByNature)
 {
     storeContract("RETRAITE", NatureRetraiteSupplementaire);

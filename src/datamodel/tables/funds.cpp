@@ -1,6 +1,7 @@
 #include "datamodel/tables/funds.h"
 
 #include "database/company/bases.h"
+#include "datamodel/records/F_ETA.h"
 
 namespace ravo {
 
@@ -21,6 +22,14 @@ std::optional<F_KES> litCaisse(int code)
     const auto caisses = openFile<F_KES>();
     PoseCleNumero(*caisses, code);
     return found(SCHERCHER(caisses, 1)) ? std::optional(*caisses) : std::nullopt;
+}
+
+void fixeCaissePrincipale(F_ETA& etablissement, const F_KES& caisse)
+{
+    etablissement.KE_Caisse = caisse.KE_Code;
+    etablissement.ET_Caisse = caisse.KE_Intitule1;
+    etablissement.ET_AdrCaisse = caisse.KE_Adr;
+    etablissement.No_Cotisant = caisse.KE_No_Affiliation;
 }
 
 QString nomDeLaCaisse(int code)

@@ -14,6 +14,7 @@
 #include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_RIB.h"
 #include "datamodel/records/F_RUB.h"
+#include "datamodel/tables/funds.h"
 #include "forms/field_input.h"
 #include "forms/input_masks.h"
 #include "payroll/calculation/batch_calculation.h"
@@ -161,6 +162,25 @@ void writeBank(PlanWriter& writer, const PlanEntry& entry)
                  {"libelle", into(banque.RI_LibelleCompte)},
                  {"rib", accountInto(banque.RI_CFONB_)}});
     writer.create(entry, banque);
+}
+
+void completeFund(PlanWriter& writer, const PlanEntry& entry)
+{
+    const auto caisse = writer.file<F_KES>();
+    PoseCleNumero(*caisse, entry.number(LargestCode));
+    require(found(SCHERCHER(caisse, 1)), entry);
+    bool isMain = false;
+    read(entry,
+         withAddress(caisse->KE_Adr, {{"affiliation", into(caisse->KE_No_Affiliation)},
+                                      {"principale", [&](const PlanClause&) { isMain = true; }}}));
+    require(written(SMODIFIER(caisse)), entry);
+    if (!isMain)
+        return;
+    const auto eta = writer.file<F_ETA>();
+    for (F_ETA& etablissement : records(eta, 1)) {
+        fixeCaissePrincipale(etablissement, *caisse);
+        require(written(SMODIFIER(eta)), entry);
+    }
 }
 
 void writeUnit(PlanWriter& writer, const PlanEntry& entry)
@@ -394,6 +414,7 @@ void createSampleCompany()
     writeAll(writer, "conventions.txt", writeAgreement);
     writeAll(writer, "etablissements.txt", writeEstablishment);
     writeAll(writer, "banques.txt", writeBank);
+    writeAll(writer, "caisses.txt", completeFund);
     writeAll(writer, "organisation.txt", writeUnit);
     writeAll(writer, "questions.txt", writeQuestion);
     enterMonth(writer, "janvier.txt", true);

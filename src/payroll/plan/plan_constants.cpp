@@ -144,6 +144,7 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
     F_CST constante = named(entry);
     constante.CT_TypeCst = ConstanteCumul;
     constante.ZR_CT_FlagInfosGenerales = MarqueConstante::Protegee; // the calculation relies on it
+    constante.CT_CodeMemo = "CUMUL";
     QStringList groupes{"KELM"};
     for (const PlanClause& clause : entry.clauses) {
         if (clause.keyword == "cumul") {

@@ -6,6 +6,7 @@
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/tables/pay_items.h"
 #include "payroll/calculation/item_cumuls.h"
+#include "payroll/calculation/item_elements.h"
 #include "payroll/calculation/model_application.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/plan/plan_writer.h"
@@ -81,16 +82,19 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
     }
 }
 
+// They get the flags of an item that is created on the screen.
 void flagElements(F_RUB& rubrique, bool permanent)
 {
-    for (int index = 0; index <= int(Element::MontantPatronal); ++index) {
+    F_RUB blank = rubrique;
+    initialiseElements(blank);
+    for (int index = 0; index <= int(Element::BaseCotisation); ++index) {
         const auto element = Element(index);
-        const bool used = element == Element::MontantSalarial ||
-                          element == Element::MontantPatronal ||
-                          formulaUses(rubrique.RU_Formule, element);
-        operandeDeRubrique(rubrique, element).flags =
-            used ? IndicateurElement::Totalise | (permanent ? IndicateurElement::Conserve : 0)
-                 : IndicateurElement::Inutilise;
+        if (element == Element::Assiette)
+            continue;
+        Operand& operande = operandeDeRubrique(rubrique, element);
+        operande.flags = operandeDeRubrique(blank, element).flags;
+        fixeIndicateurElement(operande, IndicateurElement::Conserve,
+                              permanent && operande.flags & IndicateurElement::Totalise);
     }
 }
 

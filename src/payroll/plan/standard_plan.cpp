@@ -41,7 +41,15 @@ void writeFund(PlanWriter& writer, const PlanEntry& entry)
     initialiseCaisse(caisse);
     caisse.KE_Code = entry.number(LargestCode);
     caisse.KE_Intitule1 = entry.titleWithin(caisse.KE_Intitule1.capacity);
-    caisse.KE_Intitule2 = onlyClause(entry, "nom").words.join(' ');
+    for (const PlanClause& clause : entry.clauses) {
+        if (clause.keyword == "nom")
+            caisse.KE_Intitule2 = clause.words.join(' ');
+        else if (clause.keyword == "nature")
+            caisse.KE_NatureOrganisme = Byte(clause.choice(
+                0, {"urssaf", "chomage", "retraite", "prevoyance", "mutuelle", "autre"}));
+        else
+            clause.refuseKeyword();
+    }
     writer.create(entry, caisse);
 }
 

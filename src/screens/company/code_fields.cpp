@@ -4,6 +4,7 @@
 #include "datamodel/records/F_COL.h"
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_TAB.h"
 
 namespace ravo {
@@ -35,6 +36,8 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
         return apart.files().add<F_ETA>()->ET_Intitule;
     case NatureCode::CodeTable:
         return apart.files().add<F_TAB>()->TA_Intitule;
+    case NatureCode::ContratPrevoyance:
+        return apart.files().add<F_PREVOYANCE>()->CP_Intitule;
     default:
         return {};
     }

@@ -10,7 +10,8 @@ namespace ravo {
 // screen's files moves. An empty code is accepted.
 Answer controleCode(FieldCall& call, NatureCode nature, int type = 0);
 
-// Of an agreement, an organisation unit, an establishment or a table's code; empty when unknown.
+// Of an agreement, an organisation unit, an establishment, a table's code or a provident contract;
+// empty when unknown.
 QString libelleCode(NatureCode nature, const QString& code, int type = 0);
 
 } // namespace ravo

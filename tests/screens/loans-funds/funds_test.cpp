@@ -196,6 +196,10 @@ TEST_F(Funds, TheFormOfExistingCodesMayOnlyBeWidened)
         user.fill("Format", forme);
         user.click("OK");
     };
+    user.click("Format des codes");
+    user.fill("Format", "AB");
+    expectMessage(736);
+    user.click("Annuler");
     change("AAEEL");
     expectMessage(457);
     change("AAAEE");
@@ -215,7 +219,6 @@ TEST_F(Funds, OnlyAnUnusedFundIsDeletedWithWhatHangsOnIt)
         addAttachment(caisse, "R1");
     }
     onFund("Prévoyance", "Supprimer");
-    user.click("Supprimer");
     expectMessage(3);
     onFund("Mutuelle", "Supprimer");
     user.click("Supprimer");
@@ -269,6 +272,7 @@ TEST_F(Funds, ThePrintCoversTheRangeWithTheAttachments)
     user.fill("Du code", "2");
     user.fill("Au code", "3");
     user.click("Imprimer");
+    EXPECT_EQ(pdf.pages().size(), 2);
     EXPECT_THAT(pdf.text(), Holds("R-2026 Contrat des cadres"));
     EXPECT_THAT(pdf.text(), Holds("Organisme de prévoyance"));
     EXPECT_THAT(pdf.text(), Not(Holds("URSSAF")));

@@ -150,6 +150,29 @@ TEST_F(Items, AnotherFormulaClearsTheElementsAndADeductionReversesTheCumuls)
         EXPECT_FALSE(user.enabled(fixed)) << fixed;
 }
 
+TEST_F(Items, ASaveChangesOnlyWhatWasTyped)
+{
+    changeItem(2200, [](F_RUB& rubrique) {
+        operandeDeRubrique(rubrique, Element::TauxSalarial) = Operand::ofValue(1.0 / 3);
+    });
+    for (const int code : {400, 2200}) {
+        F_RUB expected = *item(code);
+        onItem(code, "Modifier");
+        user.fill("Intitulé", "Renommée");
+        for (const char* page : {"Rubrique", "Calcul", "Cumuls", "Déclarations"}) {
+            user.click(page);
+            for (int field = 0; field < 30; ++field)
+                user.press(Qt::Key_Tab);
+        }
+        user.command("Enregistrer");
+
+        const F_RUB saved = *item(code);
+        expected.RU_Intitule = "Renommée";
+        expected.RU_DateModification = saved.RU_DateModification;
+        EXPECT_EQ(std::memcmp(&saved, &expected, sizeof saved), 0) << code;
+    }
+}
+
 TEST_F(Items, ADeactivationStripsModelsAndPayslipsOnlyWithTheWrite)
 {
     const int salarie = hirePaid("0001", 3000);
@@ -270,7 +293,7 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
     EXPECT_EQ(choisie->RU_Rubrique, 8500);
 }
 
-TEST_F(Items, ItemsAndGroupsPrint)
+TEST_F(Items, TheListAndTheSheetsPrint)
 {
     PrintedPdf pdf;
     onItem(100, "Imprimer");
@@ -286,11 +309,6 @@ TEST_F(Items, ItemsAndGroupsPrint)
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Se retranche de NET_PAYER, NET_IMPOS"));
     EXPECT_THAT(pdf.text(), Not(Holds("Salaire de base")));
-
-    user.run([] { ImprimeCumulsGroupes("ABSENCE"); });
-    user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("H_MALADIE"));
-    EXPECT_THAT(pdf.text(), Not(Holds("H_SUP25")));
 }
 
 class ItemRules : public PayrollTest {};

@@ -4,6 +4,7 @@
 #include "datamodel/helpers/identifiers.h"
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_KES.h"
+#include "datamodel/tables/funds.h"
 #include "screens/company/bounded_fields.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/coded_record.h"
@@ -76,7 +77,6 @@ private:
         return true;
     }
 
-    // The establishment keeps a copy of its main fund's name, address and affiliation number.
     Answer takeMainFund(FieldCall& call)
     {
         if (!call.zoom() && !call.changed())
@@ -84,9 +84,7 @@ private:
         const std::optional<F_KES> caisse = saisieCaisse(call);
         if (!caisse)
             return Answer::No;
-        fiche.ET_Caisse = caisse->KE_Intitule1;
-        fiche.ET_AdrCaisse = caisse->KE_Adr;
-        fiche.No_Cotisant = caisse->KE_No_Affiliation;
+        fixeCaissePrincipale(fiche, *caisse);
         return Answer::YesRedisplay;
     }
 

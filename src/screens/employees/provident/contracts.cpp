@@ -5,6 +5,7 @@
 #include "screens/company/establishments/fund_attachments.h"
 #include "screens/company/range_print.h"
 #include "screens/employees/provident/provident_screens.h"
+#include "session/choosers.h"
 #include "session/commands.h"
 #include "session/reservations.h"
 #include "ui/screens/lists/list_context.h"
@@ -231,6 +232,15 @@ void PREVOYANCE_EditeContrats()
 void registerProvidentContracts()
 {
     registerCommand({.numero = traitement, .run = PREVOYANCE_GereContrats});
+    registerChooser(NatureCode::ContratPrevoyance,
+                    {.cherche =
+                         [](const DemandeCode& demande) {
+                             const auto contrat = demande.owner.files().add<F_PREVOYANCE>();
+                             PrepareClePrevoyance(contrat, demande.code.text());
+                             return found(SCHERCHER(contrat, 1));
+                         },
+                     .choisit = onTextCode(
+                         [](QString& code, int) { return ChoisitHistoriquePrevoyance(code); })});
     declareScreenSample(Liste, PREVOYANCE_GereContrats);
     declareScreenSample(FicheContrat,
                         [] { PREVOYANCE_GereContrat({.mode = ModeFiche::Creation}); });

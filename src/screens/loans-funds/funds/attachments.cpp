@@ -16,7 +16,7 @@ namespace {
 enum Ecran { Liste = 970, FicheNumero = 1348, Choix = 1349, CaseOccupee = 1351 };
 constexpr int champCaisse = 11;
 constexpr int groupeNumero = 138;
-constexpr int highestFund = 32767;
+constexpr int messageSansCaisse = 738;
 
 using Numero = F_RATTACHEMENTCAISSE;
 
@@ -26,6 +26,7 @@ public:
         : FicheCodee(options, [](Numero& fiche) { return ValueRef(fiche.RC_NumRattachement); }, {}),
           caisse_(caisse)
     {
+        markStubsIn(fiche.ZR_RC_FlagInfosGenerales);
         bindGroup(200, [this](int n) { return ChampRattachementCaisse(fiche, n); });
         if (!creating())
             reserveForWriting([] { return ReserveTraitementListe(2001); });
@@ -34,10 +35,6 @@ public:
 private:
     void newRecord() override { fiche.KE_Caisse = caisse_; }
     void recordLoaded() override { setSubtitle(nomDeLaCaisse(fiche.KE_Caisse)); }
-    Answer saisieDuCode(FieldCall& call) override
-    {
-        return FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_RC_FlagInfosGenerales);
-    }
 
     int caisse_;
 };
@@ -60,8 +57,10 @@ public:
             return KES_ControleCaisse(call);
         });
         onListCommand(Commande::Creer, [this] {
-            if (caisse_ == 0)
-                return bip_erreur();
+            if (caisse_ == 0) {
+                MAIN_AfficheMessage(Boite::Information, messageSansCaisse);
+                return;
+            }
             ouvreFiche<FicheRattachement>(
                 FicheNumero,
                 OptionsFiche{.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()}, caisse_);
@@ -85,7 +84,7 @@ private:
 
     bool prepareCle(Bord bord) override
     {
-        const int after = caisse_ == 0 ? highestFund : caisse_;
+        const int after = caisse_ == 0 ? plusGrandCodeCaisse : caisse_;
         RattachementCaisse_PoseCle(*numero, bord == Bord::Debut ? caisse_ : after,
                                    bord == Bord::Debut ? QString() : QString(20, u'Z'));
         return true;

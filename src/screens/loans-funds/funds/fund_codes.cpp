@@ -27,6 +27,14 @@ constexpr int messageNouveauFormat = 18;
 constexpr int messageEnregistrerDAbord = 77;
 constexpr int messageCopierCodes = 196;
 constexpr int messageFormatIncompatible = 457;
+constexpr int messageFormatInvalide = 736;
+constexpr int messageRacineTropLongue = 737;
+
+Answer refuse(int message)
+{
+    MAIN_AfficheMessage(Boite::Information, message);
+    return Answer::No;
+}
 
 bool widens(const QString& nouvelle, const QString& ancienne)
 {
@@ -76,8 +84,10 @@ void FicheCaisse::declareCodes()
                 return Answer::Hidden;
             return codesExistants_ ? Answer::Disabled : Answer::Yes;
         });
-    onValidate(Racine,
-               [&](FieldCall& call) { return yesIf(call.value.integer() <= code.Longueur); });
+    onValidate(Racine, [&](FieldCall& call) {
+        return call.value.integer() <= code.Longueur ? Answer::Yes
+                                                     : refuse(messageRacineTropLongue);
+    });
 
     const auto declare = [this](int commande, std::function<void()> action) {
         FIN_STD_DeclareCommande(commande, [=] {
@@ -95,7 +105,7 @@ Answer FicheCaisse::takeForme(FieldCall& call)
     const QString forme = call.value.text().trimmed();
     if (forme.isEmpty() ||
         !std::ranges::all_of(forme, [](QChar c) { return QStringView(u"AEL").contains(c); }))
-        return Answer::No;
+        return refuse(messageFormatInvalide);
     auto& code = fiche.KE_DUCS_.Code;
     for (const auto& [lettre, remplissage] : {std::pair{u'A', &code._Alphanum},
                                               {u'E', &code._Numerique},

@@ -90,9 +90,7 @@ bool reporteCaissePrincipale(const F_KES& caisse)
     for (F_ETA& etablissement : records(etablissements, 1)) {
         if (etablissement.KE_Caisse != caisse.KE_Code)
             continue;
-        etablissement.ET_Caisse = caisse.KE_Intitule1;
-        etablissement.ET_AdrCaisse = caisse.KE_Adr;
-        etablissement.No_Cotisant = caisse.KE_No_Affiliation;
+        fixeCaissePrincipale(etablissement, caisse);
         if (!written(SMODIFIER(etablissements)))
             return false;
     }

@@ -1,6 +1,7 @@
 // The list of the funds, to manage them, choose one or tick several.
 #include "platform/switches.h"
 #include "screens/company/code_fields.h"
+#include "screens/company/plan_flags_column.h"
 #include "screens/loans-funds/funds/fund_dependents.h"
 #include "screens/loans-funds/funds/fund_record.h"
 #include "screens/loans-funds/funds/funds.h"
@@ -15,7 +16,6 @@
 namespace ravo {
 namespace {
 
-constexpr int highestFund = 32767;
 constexpr int reservationRubriques = 2221;
 constexpr int reservationDeclarations = 2222;
 enum CommandeDuPlan {
@@ -46,7 +46,7 @@ public:
                                  .marques = options.marques,
                                  .inverse = options.inverse});
         FSS_L_DeclareRecherche(caisse->KE_Code, caisse->KE_Intitule1);
-        bind(200, 1, indicateur_);
+        bind(groupeDuPlan, champDuPlan, indicateur_);
         onListCommand(Commande::Modifier,
                       [this] { KES_G_OuvreCaisse({}, options_.marqueesSeules); });
         onListCommand(Commande::Imprimer, KES_E_EditeCaisses);
@@ -61,6 +61,8 @@ public:
     void init() override
     {
         ContexteListe::init();
+        if (maintenanceDuPlan() || diagnosticMode())
+            ajouteColonneDuPlan(*this);
         const bool plan = modeExecution() == ModeExecution::PlanStandard;
         MENU_RetireCommande(!plan, Parametrer);
         MENU_RetireCommande(!plan || !options_.marques, MarquerStandard);
@@ -82,14 +84,11 @@ private:
 
     bool prepareCle(Bord bord) override
     {
-        PoseCleNumero(*caisse, bord == Bord::Debut ? options_.plusPetit : highestFund);
+        PoseCleNumero(*caisse, bord == Bord::Debut ? options_.plusPetit : plusGrandCodeCaisse);
         return true;
     }
 
-    void chargeLigne() override
-    {
-        indicateur_ = isStandard() && (maintenanceDuPlan() || diagnosticMode()) ? "N" : "";
-    }
+    void chargeLigne() override { indicateur_ = isStandard() ? "N" : ""; }
 
     void ligneChoisie() override { MENU_CocheCommande(isStandard(), Standard); }
 
@@ -114,7 +113,8 @@ private:
              .after = [=] { return supprimeDependancesCaisse(code); },
              .end = [=, this] { SELECT_RetireMarque(options_.marques, position); },
              .reserve = [] { return ReserveTraitementListe(2000); },
-             .designation = QString("%1 - %2").arg(code).arg(caisse->KE_Intitule1.text())});
+             .designation = QString("%1 - %2").arg(code).arg(caisse->KE_Intitule1.text()),
+             .testFirst = true});
     }
 
     void declarePlanCommands()

@@ -1,6 +1,7 @@
 // The print of the funds, and that of the establishments which a change of fund has reached.
 #include "datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "datamodel/tables/table_types.h"
+#include "runtime/amounts.h"
 #include "runtime/code_tables.h"
 #include "runtime/texts.h"
 #include "screens/company/code_fields.h"
@@ -26,6 +27,18 @@ QString declaredHeadCounts(Byte effectifs)
     return names.join(", ");
 }
 
+QString paymentShares(const F_KES& caisse)
+{
+    QStringList shares;
+    for (const TPaiementCaisse& paiement : caisse.KE_Banque_) {
+        if (paiement.Numero != 0)
+            shares << QString("%1 %2 (%3 %)")
+                          .arg(paiement.Numero)
+                          .arg(nomDeLaBanque(paiement.Numero), formatAmount(paiement.Taux, 2));
+    }
+    return shares.join(", ");
+}
+
 class EditionCaisses : public EditionIntervalle {
 public:
     EditionCaisses()
@@ -45,9 +58,16 @@ public:
         bind(200, 4, prevoyance_);
         bind(200, 5, iban_);
         bind(200, 6, effectifs_);
+        bind(200, 7, paiements_);
         bindGroup(202, [this](int n) { return ChampRattachementCaisse(*numero_, n); });
         InitEdition({.groupe = groupeMasques, .fichier = caisse_});
-        onLevel(0, lectureDuFichier(caisse_, 1, [this] { return takeFund(); }));
+        // The detailed print gives each fund its own page.
+        onLevel(0, [this, read = lectureDuFichier(caisse_, 1, [this] { return takeFund(); })](
+                       DemandeFiche demande) {
+            const int answer = read(demande);
+            const bool another = demande == DemandeFiche::Suivante && answer != ReponseFiche::Fin;
+            return detail_ && another ? ReponseFiche::SurNouvellePage : answer;
+        });
         onLevel(1, lectureDuFichier(numero_, 1,
                                     [this] { return numero_->KE_Caisse == caisse_->KE_Code; }));
     }
@@ -72,6 +92,7 @@ private:
             return libelleCode(NatureCode::CodeTable, code, TypeTable::OrganismeDestinataire);
         };
         effectifs_ = declaredHeadCounts(ducs.Effectifs);
+        paiements_ = paymentShares(*caisse_);
         regroupement_ = nomDeLaCaisse(ducs.CaisseRegroupement);
         destinataire_ = organisme(caisse_->KE_OrgDestin);
         prevoyance_ = organisme(caisse_->KE_CodePrevoyance);
@@ -90,6 +111,7 @@ private:
     QString prevoyance_;
     QString iban_;
     QString effectifs_;
+    QString paiements_;
 };
 
 } // namespace

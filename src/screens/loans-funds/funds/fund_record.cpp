@@ -18,6 +18,7 @@ namespace ravo {
 namespace {
 
 constexpr int groupeEcran = 200;
+constexpr int groupeBanques = 201;
 constexpr int groupeCompte = 228;
 constexpr int premierNumeroDeBanque = 107;
 constexpr int messageSansCode = 730;
@@ -43,6 +44,7 @@ enum Champ {
     SiVersion = 116,
     Banque = 117,
     PartDeBanque = 119,
+    NomDeBanque = 120,
     TypeSpecifique = 121,
     Destinataire = 123,
     Prevoyance = 125,
@@ -142,7 +144,13 @@ void FicheCaisse::declareGeneralFields()
                 return Answer::Yes;
             }});
     visibleIf(DuPlan, maintenanceDuPlan);
-    onValidate(Contact, [this](FieldCall& call) { return takeContact(call); });
+    // Without a list of contacts there is no code to type.
+    onField(Contact, [this](FieldCall& call) {
+        if (call.validating())
+            return takeContact(call);
+        const bool offered = findChooser(NatureCode::Contact) || !fiche.KE_CodeContact.isEmpty();
+        return offered ? Answer::Yes : Answer::Hidden;
+    });
     enabledIf(SansContact, [this] { return fiche.KE_CodeContact.isEmpty(); });
     declareTableCode(Destinataire, 0);
     declareTableCode(Prevoyance, 1);
@@ -255,6 +263,12 @@ void FicheCaisse::declareBankFields()
     onField(Banque, [this](FieldCall& call) {
         return call.validating() ? takeBank(call) : enabledWhen(paiementParBanque());
     });
+    bindGroup(groupeBanques, [this](int rang) { return ValueRef(banques_.at(rang - 1)); });
+    onField(NomDeBanque, [this](FieldCall& call) {
+        const int rang = call.field.CodeChamp - 1;
+        banques_.at(rang) = nomDeLaBanque(fiche.KE_Banque_[rang].Numero);
+        return Answer::Yes;
+    });
     // The numbering takes the three entries in turn, for each of their fields.
     onField(PartDeBanque, [this](FieldCall& call) {
         const auto rang =
@@ -303,6 +317,13 @@ Answer FicheCaisse::takeBank(FieldCall& call)
         paiement.Taux = std::max(0.0, 100 - totalDesParts());
     }
     return Answer::YesRedisplay;
+}
+
+QString nomDeLaBanque(int numero)
+{
+    const auto banques = openFile<F_RIB>();
+    PrepareCleRib(*banques, 0, codeEtablissementPrincipal, numero);
+    return numero != 0 && found(SCHERCHER(banques, 1)) ? banques->RI_NomBanque.text() : QString();
 }
 
 void KES_G_OuvreCaisse(const OptionsFiche& options, bool parametrage)

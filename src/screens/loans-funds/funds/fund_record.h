@@ -74,12 +74,16 @@ private:
     bool formatChange_ = false;
     QString regroupement_;
     std::array<QString, 2> libelles_;
+    std::array<QString, 3> banques_;
 
     EnsembleMarques etablissementsExclus_;
     QStringList aMettreAJour_;
     bool imprimeListe_ = true;
     std::optional<Reservation> reservation_;
 };
+
+// Of the main establishment's bank of that number; empty when it has none.
+QString nomDeLaBanque(int numero);
 
 // The establishments whose copy of the fund was just brought up to date.
 void imprimeEtablissementsMisAJour(const F_KES& caisse, const QStringList& etablissements);

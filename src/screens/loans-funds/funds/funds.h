@@ -11,6 +11,7 @@ struct OptionsFiche;
 struct TMasqueCode;
 
 constexpr int traitementCaisses = 115;
+constexpr int plusGrandCodeCaisse = 32767;
 
 namespace EcranCaisses {
 constexpr int Liste = 164;

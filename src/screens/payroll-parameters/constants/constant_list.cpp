@@ -2,6 +2,7 @@
 
 #include "database/transaction.h"
 #include "forms/lists/file_position.h"
+#include "forms/user_settings.h"
 #include "platform/switches.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
@@ -16,6 +17,7 @@
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
 #include "screens/payroll-parameters/memo_tabs.h"
+#include "screens/payroll-parameters/memory_lists.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 #include "session/reservations.h"
@@ -47,11 +49,16 @@ enum CommandeConstantes {
     Arbre = 240,
 };
 
-constexpr std::array<std::pair<int, Byte>, 3> indicateurs{
-    {{IndicateurReport, MarqueConstante::AReporter},
-     {IndicateurNouvelle, MarqueConstante::Nouvelle},
-     {IndicateurProtegee, MarqueConstante::Protegee}}};
+struct Indicateur {
+    int commande;
+    Byte marque;
+    QStringView texte;
+};
+constexpr Indicateur indicateurs[] = {{IndicateurReport, MarqueConstante::AReporter, u"CSTREP"},
+                                      {IndicateurNouvelle, MarqueConstante::Nouvelle, u"CSTNOU"},
+                                      {IndicateurProtegee, MarqueConstante::Protegee, u"CSTPRO"}};
 
+constexpr int champArbre = 15;
 constexpr int listeDesTypes = 3;
 constexpr int libelleTousLesTypes = 367;
 constexpr int messageCopieRefusee = 74;
@@ -61,12 +68,9 @@ constexpr int fonctionConstantes = 2251;
 constexpr int fonctionSuppression = 2000;
 constexpr int ventilationDesCumuls = 8;
 
-// It lasts from one list to the next.
-bool arbreAffiche = true;
-
 int ecranDeLaListe()
 {
-    return arbreAffiche ? AvecArbre : SansArbre;
+    return interfaceSettings().ArbreConstantes ? AvecArbre : SansArbre;
 }
 
 class ListeConstantes : public ContexteListe {
@@ -123,15 +127,18 @@ private:
         definition_.clear();
         if (constante->CT_TypeCst == ConstanteValeur)
             definition_ = LibelleOperande(constante->CT_Constante1);
-        indicateurs_ = QString(has(MarqueConstante::AReporter) ? ">" : "") +
-                       (has(MarqueConstante::Nouvelle) ? "N" : "") +
-                       (has(MarqueConstante::Protegee) ? "!" : "");
+        QStringList etats;
+        for (const Indicateur& indicateur : indicateurs) {
+            if (has(indicateur.marque))
+                etats << programText(indicateur.texte);
+        }
+        indicateurs_ = etats.join(", ");
     }
 
     void ligneChoisie() override
     {
         const bool any = nbLignes() > 0;
-        for (const auto& [commande, marque] : indicateurs) {
+        for (const auto& [commande, marque, texte] : indicateurs) {
             MENU_RetireCommande(!choix_.marques, commande);
             MENU_CocheCommande(any && has(marque), commande);
         }
@@ -208,7 +215,7 @@ private:
         });
         FIN_STD_DeclareCommande(Arbre, [this] {
             FSS_L_GardePosition();
-            arbreAffiche = !hasTree();
+            interfaceSettings().ArbreConstantes = !hasTree();
             typeChoisi_ = 0;
             SUNT_ChangeEcranActif(ecranDeLaListe());
             init();
@@ -235,7 +242,7 @@ private:
 
     void declareFlags()
     {
-        for (const auto& [commande, marque] : indicateurs) {
+        for (const auto& [commande, marque, texte] : indicateurs) {
             onListCommand(commande, [this, marque = marque] {
                 const RecordNumber current = constante.recordNumber();
                 fixeMarque(marque, !has(marque), [&](const F_CST& record) {
@@ -263,30 +270,24 @@ private:
             if (BSEL_D_TypeConstanteOffert(entry.code - 1))
                 types.push_back(entry.code - 1);
         }
-        const auto root = [count = int(types.size())](RowRequest request) {
-            if (request == RowRequest::Load)
-                CTLTREEV_DecritNoeud({.libelle = LibelleCodeC(libelleTousLesTypes),
-                                      .cleEnfants = 1,
-                                      .nbEnfants = count,
-                                      .developpe = true,
-                                      .ouvert = true,
-                                      .choisi = true,
-                                      .infos = 0});
-            return RowAnswer::Accept;
+        const auto root = [count = int(types.size())] {
+            return DescriptionNoeud{.libelle = LibelleCodeC(libelleTousLesTypes),
+                                    .cleEnfants = 1,
+                                    .nbEnfants = count,
+                                    .developpe = true,
+                                    .ouvert = true,
+                                    .choisi = true,
+                                    .infos = 0};
         };
-        const auto kind = [types](RowRequest request) {
-            if (request == RowRequest::Load) {
-                const int type = types.at(LigneCouranteMemoire - 1);
-                CTLTREEV_DecritNoeud(
-                    {.libelle = nomDuType(type), .image = "mathmode", .infos = type});
-            }
-            return RowAnswer::Accept;
+        const auto kind = [types] {
+            const int type = types.at(LigneCouranteMemoire - 1);
+            return DescriptionNoeud{
+                .libelle = nomDuType(type), .image = iconeDuType(type), .infos = type};
         };
-        handlers().addList(listeDesTypes, std::make_shared<DescripteurListe>(DescripteurListe{
-                                              .numero = listeDesTypes,
-                                              .niveaux = {{.nbLignes = 1, .procLigne = root},
-                                                          {.procLigne = kind, .cle = 1}}}));
-        onField(15, [this](FieldCall& call) {
+        declareArbre(*this, listeDesTypes,
+                     {{.nbLignes = 1, .procLigne = decritNoeuds(root)},
+                      {.procLigne = decritNoeuds(kind), .cle = 1}});
+        onField(champArbre, [this](FieldCall& call) {
             const int* type = call.event == noeudChoisi ? CTLTREEV_ObjetNoeud<int>() : nullptr;
             return type && std::exchange(typeChoisi_, *type) != *type ? Answer::YesRedisplay
                                                                       : Answer::Yes;

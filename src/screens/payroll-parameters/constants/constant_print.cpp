@@ -17,8 +17,11 @@ namespace {
 
 using enum ModeEditionConstantes;
 
+// The handler of a last bound follows that of the first.
+enum Champ { Mode = 10, Memos = 70, Date = 89, CodesDeMiseAJour = 90 };
+
 constexpr int groupeDesMasques = 11;
-constexpr int messageRienAImprimer = 138;
+constexpr int messageBornesInversees = 890;
 constexpr int commandeTousLesTypes = 50;
 constexpr int commandeAucunType = 51;
 
@@ -28,14 +31,14 @@ constexpr int memberOf(int type)
     return type + 1;
 }
 
-// From the first text to the last, which the screen keeps in order.
+// From the first text to the last, which the screen keeps in order. An empty last one is no limit.
 struct Intervalle {
     QString de;
     QString a;
 
     bool contains(const QString& text) const
     {
-        return !codeBefore(text, de) && !codeBefore(a, text);
+        return !codeBefore(text, de) && (a.isEmpty() || !codeBefore(a, text));
     }
 };
 
@@ -71,17 +74,17 @@ public:
 private:
     void declareOptions()
     {
-        declareBounds(7, 70, memo_);
-        declareBounds(12, 90, miseAJour_);
+        declareBounds(7, Memos, memo_);
+        declareBounds(12, CodesDeMiseAJour, miseAJour_);
         bind(groupeOptions, 10, mode_);
         bind(groupeOptions, 14, date_);
         bind(203, 1, types_);
-        onField(10, [](FieldCall& call) {
+        onField(Mode, [](FieldCall& call) {
             if (call.displaying() && !EstModeTraitementLot() && !maintenanceDuPlan())
                 RetireCodes(call.field, 1u << int(Nouvelles) | 1u << int(DateDEffet));
             return call.validating() ? Answer::YesRedisplay : Answer::Yes;
         });
-        enabledIf(89, [this] { return mode_ == MisesAJour || mode_ == DateDEffet; });
+        enabledIf(Date, [this] { return mode_ == MisesAJour || mode_ == DateDEffet; });
         FIN_STD_DeclareCommande(commandeTousLesTypes, [this] { return tickKinds(true); });
         FIN_STD_DeclareCommande(commandeAucunType, [this] { return tickKinds(false); });
         tickKinds(true);
@@ -92,12 +95,15 @@ private:
         bind(groupeOptions, field, bounds.de);
         bind(groupeOptions, field + 1, bounds.a);
         onValidate(handler, [&bounds](FieldCall& call) {
-            if (codeBefore(bounds.a, call.value.text()))
+            if (!bounds.a.isEmpty() && codeBefore(bounds.a, call.value.text()))
                 bounds.a = call.value.text();
             return Answer::YesRedisplay;
         });
         onValidate(handler + 1, [&bounds](FieldCall& call) {
-            return yesIf(!codeBefore(call.value.text(), bounds.de));
+            if (call.value.text().isEmpty() || !codeBefore(call.value.text(), bounds.de))
+                return Answer::Yes;
+            MAIN_AfficheMessage(Boite::Information, messageBornesInversees);
+            return Answer::No;
         });
     }
 
@@ -110,10 +116,8 @@ private:
 
     bool prepare() override
     {
-        if (ChercheFicheFiltree(constantes_, 1, true, [this] { return loadIfWanted(); }))
-            return true;
-        MAIN_AfficheMessage(Boite::Information, messageRienAImprimer);
-        return false;
+        return ChercheFicheFiltree(constantes_, 1, true, [this] { return loadIfWanted(); }) ||
+               nothingToPrint();
     }
 
     bool wanted(const F_CST& c) const
@@ -167,8 +171,8 @@ private:
 
     const File<F_CST> constantes_ = files().add<F_CST>();
     ModeEditionConstantes mode_;
-    Intervalle memo_{{}, QString(5, 'Z')};
-    Intervalle miseAJour_{{}, QString(20, 'Z')};
+    Intervalle memo_;
+    Intervalle miseAJour_;
     Day date_ = DonneDateDuJour();
     BitSet<8> types_;
 

@@ -19,5 +19,9 @@ enum class ModeEditionConstantes {
 };
 
 void CST_E_ImprimeConstantes(ModeEditionConstantes mode = ModeEditionConstantes::Detail);
+inline void CST_E_ImprimeConstantesConversion()
+{
+    CST_E_ImprimeConstantes(ModeEditionConstantes::Conversion);
+}
 
 } // namespace ravo

@@ -292,6 +292,15 @@ QString nomDuType(int type)
     return choice(TableConstante::Types, type);
 }
 
+QString iconeDuType(int type)
+{
+    static const std::map<int, QString> icons{{ConstanteCalcul, "black_sum"},
+                                              {ConstanteTest, "vcs-branch"},
+                                              {ConstanteBareme, "view-list-details"},
+                                              {ConstanteDate, "view-calendar"}};
+    return icons.contains(type) ? icons.at(type) : "mathmode";
+}
+
 QString LibelleOperande(const Operand& operande)
 {
     if (operande.kind != Operand::Literal)

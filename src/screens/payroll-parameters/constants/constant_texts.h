@@ -23,6 +23,7 @@ constexpr int Heures = 4206;
 } // namespace TableConstante
 
 QString nomDuType(int type);
+QString iconeDuType(int type);
 QString LibelleOperande(const Operand& operande);
 // With its blanks; empty for none.
 QString LibelleOperateur(int code);

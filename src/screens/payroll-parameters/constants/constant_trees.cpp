@@ -6,8 +6,8 @@
 #include "runtime/texts.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
 #include "screens/payroll-parameters/constants/constant_texts.h"
-#include "screens/payroll-parameters/constants/memory_lists.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
+#include "screens/payroll-parameters/memory_lists.h"
 #include "session/rights.h"
 #include "ui/fields/lists/tree_field.h"
 #include "ui/screens/screen_audit.h"
@@ -21,6 +21,9 @@ enum Ecran { Operandes = 1204, Dependances = 1360, Composition = 4201 };
 constexpr int listeArbre = 4;
 constexpr int listeUtilisations = 3;
 constexpr int champArbre = 10;
+constexpr int champDefinition = 3;
+constexpr int champRacine = 100;
+constexpr int messageCodeInconnu = 102;
 constexpr int messageCirculaire = 184;
 
 struct Noeud {
@@ -31,39 +34,21 @@ struct Noeud {
     bool circulaire() const { return !code.isEmpty() && chemin.contains(code); }
 };
 
-QString iconOf(int type)
-{
-    static const std::map<int, QString> icons{{ConstanteCalcul, "black_sum"},
-                                              {ConstanteTest, "vcs-branch"},
-                                              {ConstanteBareme, "view-list-details"},
-                                              {ConstanteDate, "view-calendar"}};
-    return icons.contains(type) ? icons.at(type) : "mathmode";
-}
-
 // Nodes are made as the user opens them. The definition of the selected one shows as 200/3.
 class ArbreConstante : public ContexteStandard {
 protected:
     explicit ArbreConstante(const QString& code) : racine_(code)
     {
         choisi_.code = code;
-        const auto root = [this](RowRequest request) {
-            if (request == RowRequest::Load)
-                describe({{}, Operand::ofCode(racine_)}, {});
-            return RowAnswer::Accept;
+        const auto root = [this] { return describe({{}, Operand::ofCode(racine_)}, {}); };
+        const auto child = [this] {
+            const auto& parent = std::any_cast<const Noeud&>(CTLTREEV_LitNoeudParent()->infos);
+            return describe(parent.enfants.at(LigneCouranteMemoire - 1),
+                            parent.chemin + QStringList(parent.code));
         };
-        const auto child = [this](RowRequest request) {
-            const DescriptionNoeud* above = CTLTREEV_LitNoeudParent();
-            if (request == RowRequest::Load && above) {
-                const auto& parent = std::any_cast<const Noeud&>(above->infos);
-                describe(parent.enfants.at(LigneCouranteMemoire - 1),
-                         parent.chemin + QStringList(parent.code));
-            }
-            return RowAnswer::Accept;
-        };
-        handlers().addList(listeArbre, std::make_shared<DescripteurListe>(DescripteurListe{
-                                           .numero = listeArbre,
-                                           .niveaux = {{.nbLignes = 1, .procLigne = root},
-                                                       {.procLigne = child, .cle = 1}}}));
+        declareArbre(*this, listeArbre,
+                     {{.nbLignes = 1, .procLigne = decritNoeuds(root)},
+                      {.procLigne = decritNoeuds(child), .cle = 1}});
         onField(champArbre, [this](FieldCall& call) {
             const Noeud* noeud = call.event == noeudChoisi ? CTLTREEV_ObjetNoeud<Noeud>() : nullptr;
             if (!noeud)
@@ -72,7 +57,7 @@ protected:
             return Answer::YesRedisplay;
         });
         bind(200, 3, definition_);
-        onField(3, [this](FieldCall&) {
+        onField(champDefinition, [this](FieldCall&) {
             const std::optional<F_CST> c = litConstante(choisi_.code);
             definition_ =
                 c ? RedigeConstante(*c, litDetail(*c), {.complete = true}).join('\n') : "";
@@ -95,7 +80,7 @@ protected:
     Noeud choisi_;
 
 private:
-    void describe(const Composant& composant, const QStringList& chemin)
+    DescriptionNoeud describe(const Composant& composant, const QStringList& chemin)
     {
         const bool isCode = composant.operande.isCode();
         Noeud noeud{isCode ? composant.operande.code().text() : QString(), chemin, {}};
@@ -110,7 +95,7 @@ private:
             const DetailConstante detail = litDetail(*constante);
             noeud.enfants = enfantsDe(*constante, detail);
             node.libelle = libelleDe(*constante);
-            node.image = iconOf(constante->CT_TypeCst);
+            node.image = iconeDuType(constante->CT_TypeCst);
             node.titreBulle = constante->CT_Intitule;
             node.bulle = RedigeConstante(*constante, detail).join('\n');
         }
@@ -120,7 +105,7 @@ private:
         node.cleEnfants = node.nbEnfants > 0;
         node.developpe = node.ouvert = node.choisi = chemin.isEmpty();
         node.infos = std::move(noeud);
-        CTLTREEV_DecritNoeud(std::move(node));
+        return node;
     }
 
     QString definition_;
@@ -133,7 +118,7 @@ public:
         load();
         bind(200, 1, racine_);
         bind(200, 2, intitule_);
-        onValidate(100, [this](FieldCall& call) { return changeRacine(call); });
+        onValidate(champRacine, [this](FieldCall& call) { return changeRacine(call); });
         for (int column = 0; column < int(shown_.size()); ++column)
             bind(201, column + 1, shown_[column]);
         declareListeMemoire(
@@ -157,8 +142,10 @@ private:
         QString code = call.value.text();
         if (call.zoom() ? !CST_L_ChoisitConstante(code) : !call.changed())
             return yesIf(!call.zoom());
-        if (!litConstante(code))
+        if (!litConstante(code)) {
+            MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
             return Answer::No;
+        }
         call.value.setText(code);
         racine_ = code;
         load();
@@ -236,7 +223,10 @@ private:
 
     QString libelleDuNombre(const Composant& composant) override
     {
-        return formatAmount(composant.operande.value(), 3);
+        constexpr int decimals = 3;
+        const double number = composant.operande.value();
+        return ArrondiDecimales(decimals, number) == number ? formatAmount(number, decimals)
+                                                            : LibelleOperande(composant.operande);
     }
 };
 

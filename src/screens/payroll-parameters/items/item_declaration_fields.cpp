@@ -1,15 +1,10 @@
 // The two grids of what an item feeds, and the options of the declarations.
-#include "database/company/bases.h"
-#include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/tables/table_types.h"
-#include "forms/lists/list_descriptor.h"
 #include "payroll/calculation/item_cumuls.h"
 #include "payroll/constants/cumul_numbers.h"
-#include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
 #include "screens/payroll-parameters/items/item_record.h"
-#include "ui/screens/lists/list_context.h"
-#include "ui/screens/screen_audit.h"
+#include "screens/payroll-parameters/memory_lists.h"
 
 namespace ravo {
 namespace {
@@ -44,29 +39,8 @@ constexpr int listeDeclares = 4;
 constexpr int groupeCumuls = 203;
 constexpr int groupeDeclares = 204;
 constexpr int texteContrat = 8;
-constexpr int ecranContrats = 4650;
-constexpr int messageContratInconnu = 102;
 constexpr int primePeriodique = 2;
 constexpr int primeDeRachat = 4;
-
-struct ListeContrats : ContexteListe {
-    File<F_PREVOYANCE> contrat = files().add<F_PREVOYANCE>();
-
-    explicit ListeContrats(const QString& code)
-    {
-        PrepareClePrevoyance(*contrat, code);
-        FSS_L_InitContexteListe({.fichier = contrat, .mode = ModeListe::Choix});
-        bind(200, 1, contrat->CP_Code);
-        bind(200, 2, contrat->CP_Intitule);
-    }
-};
-
-std::optional<F_PREVOYANCE> readContract(const QString& code)
-{
-    const auto contrats = openFile<F_PREVOYANCE>();
-    PrepareClePrevoyance(*contrats, code);
-    return found(SCHERCHER(contrats, 1)) ? std::optional(*contrats) : std::nullopt;
-}
 
 } // namespace
 
@@ -79,18 +53,13 @@ void FicheRubrique::litTotaux()
 
 void FicheRubrique::declareTotals(GrilleTotaux& grille, int liste, int groupe, int champ)
 {
-    const auto rows = std::make_shared<DescripteurListe>();
-    rows->numero = liste;
-    rows->procLigne = [&, this, rows = rows.get()](RowRequest request) {
-        rows->nbLignes = int(grille.lignes.size());
-        if (request == RowRequest::Load && LigneCouranteMemoire <= rows->nbLignes) {
-            grille.ligne = grille.lignes[LigneCouranteMemoire - 1];
+    declareListeMemoire(
+        *this, liste, [&grille] { return grille.lignes.size(); },
+        [this, &grille](std::size_t row) {
+            grille.ligne = grille.lignes[row];
             grille.ajoute = grille.ligne.sens(fiche) > 0;
             grille.retranche = grille.ligne.sens(fiche) < 0;
-        }
-        return RowAnswer::Accept;
-    };
-    handlers().addList(liste, rows);
+        });
     bind(groupe, CodeTotal, grille.ligne.code);
     bind(groupe, LibelleTotal, grille.ligne.libelle);
     bind(groupe, Ajoute, grille.ajoute);
@@ -165,9 +134,8 @@ void FicheRubrique::declareDeclarationFields()
     });
     onField(Contrat, [this](FieldCall& call) {
         if (call.displaying())
-            textes_[texteContrat] =
-                readContract(call.value.text()).value_or(F_PREVOYANCE()).CP_Intitule;
-        return call.validating() ? takeContract(call) : Answer::Yes;
+            textes_[texteContrat] = libelleCode(NatureCode::ContratPrevoyance, call.value.text());
+        return controleCode(call, NatureCode::ContratPrevoyance);
     });
 }
 
@@ -185,27 +153,6 @@ void FicheRubrique::declareTypeCode(int champ, int table, std::initializer_list<
         };
         return std::ranges::any_of(bits, declared) ? Answer::Yes : Answer::Disabled;
     });
-}
-
-Answer FicheRubrique::takeContract(FieldCall& call)
-{
-    if (call.zoom()) {
-        const auto liste = choisitDansListe<ListeContrats>(0, ecranContrats, call.value.text());
-        return liste && call.value.setText(liste->contrat->CP_Code.text()) ? Answer::YesRedisplay
-                                                                           : Answer::No;
-    }
-    if (!call.changed())
-        return Answer::Yes;
-    if (call.value.text().trimmed().isEmpty() || readContract(call.value.text()))
-        return Answer::YesRedisplay;
-    MAIN_AfficheMessage(Boite::Information, messageContratInconnu);
-    return Answer::No;
-}
-
-void declareContractSample()
-{
-    declareScreenSample(ecranContrats,
-                        [] { choisitDansListe<ListeContrats>(0, ecranContrats, QString()); });
 }
 
 } // namespace ravo

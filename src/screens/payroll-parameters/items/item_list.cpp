@@ -3,11 +3,13 @@
 #include "datamodel/records/F_KES.h"
 #include "forms/user_settings.h"
 #include "runtime/texts.h"
+#include "screens/company/plan_flags_column.h"
 #include "screens/company/standard_plan.h"
 #include "screens/payroll-parameters/items/item_record.h"
 #include "screens/payroll-parameters/items/item_usage.h"
 #include "screens/payroll-parameters/items/items.h"
 #include "screens/payroll-parameters/memo_tabs.h"
+#include "screens/payroll-parameters/memory_lists.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 #include "session/reservations.h"
@@ -64,15 +66,6 @@ int screenFor(const ChoixRubrique& choix)
     return choix.marques ? Marques : Liste;
 }
 
-ProcLigne describing(std::function<DescriptionNoeud()> describe)
-{
-    return [describe = std::move(describe)](RowRequest request) {
-        if (request == RowRequest::Load)
-            CTLTREEV_DecritNoeud(describe());
-        return RowAnswer::Accept;
-    };
-}
-
 class ListeRubriques : public ContexteListe {
 public:
     File<F_RUB> rubrique = files().add<F_RUB>();
@@ -91,7 +84,7 @@ public:
                                  .choixCoche = true,
                                  .sansCreation = sansCreation});
         FSS_L_DeclareRecherche(rubrique->RU_Rubrique, rubrique->RU_Intitule);
-        bind(200, 1, indicateurs_);
+        bind(groupeDuPlan, champDuPlan, indicateurs_);
         onField(Aspect, {.display = [this](FieldCall& call) {
                     if (!rubrique->RU_activite)
                         TList2::FixeAspect(call.field, {.text = Qt::gray}, true);
@@ -106,6 +99,8 @@ public:
     {
         ContexteListe::init();
         onglets_.affiche();
+        if (maintenanceDuPlan())
+            ajouteColonneDuPlan(*this);
         const bool plan = modeExecution() == ModeExecution::PlanStandard;
         MENU_CocheCommande(interfaceSettings().ArbreRubriques, Presentation);
         MENU_RetireCommande(!plan, Parametrer);
@@ -247,13 +242,10 @@ private:
                 .image = "view-financial-account-savings",
                 .infos = Branche{RubriqueCotisation, caisse->KE_Code}};
         };
-        handlers().addList(
-            listeArbre,
-            std::make_shared<DescripteurListe>(DescripteurListe{
-                .numero = listeArbre,
-                .niveaux = {{.nbLignes = 1, .procLigne = describing(root)},
-                            {.procLigne = describing(type), .cle = Types},
-                            {.fichier = caisse, .procLigne = describing(fund), .cle = Caisses}}}));
+        declareArbre(*this, listeArbre,
+                     {{.nbLignes = 1, .procLigne = decritNoeuds(root)},
+                      {.procLigne = decritNoeuds(type), .cle = Types},
+                      {.fichier = caisse, .procLigne = decritNoeuds(fund), .cle = Caisses}});
         onField(ChampArbre, [this](FieldCall& call) {
             const Branche* branche =
                 call.event == noeudChoisi ? CTLTREEV_ObjetNoeud<Branche>() : nullptr;
@@ -290,8 +282,7 @@ void declareSamples()
         SCHERCHER(rubriques, 1);
         RUB_G_GereRubrique({.record = rubriques.recordNumber()});
     });
-    declareContractSample();
-    declareItemPrintSamples();
+    declareScreenSample(ecranEditionRubriques, RUB_E_EditeRubriques);
 }
 
 } // namespace

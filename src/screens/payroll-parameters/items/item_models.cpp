@@ -19,7 +19,8 @@ enum Message {
     ModelePlein = 137,
     CotisationsPleines = 143,
     RetirerUn = 733,
-    RetirerPlusieurs = 734
+    RetirerPlusieurs = 734,
+    SansCode = 735
 };
 
 } // namespace
@@ -37,8 +38,10 @@ void FicheRubrique::declareModels()
 
     for (const int commande : {Commande::Creer, Commande::Supprimer})
         FIN_STD_DeclareCommande(commande, [=, this] {
-            if (fiche.RU_Rubrique == 0 || planEnLectureSeule() || !FIN_STD_FicheModifiable())
+            if (planEnLectureSeule() || !FIN_STD_FicheModifiable())
                 bip_erreur();
+            else if (fiche.RU_Rubrique == 0)
+                MAIN_AfficheMessage(Boite::Information, SansCode);
             else if (commande == Commande::Creer)
                 ajouteModeles();
             else

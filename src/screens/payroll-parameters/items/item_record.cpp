@@ -44,6 +44,8 @@ constexpr int boiteDesactivation = 299;
 constexpr int reservationRubriques = 2201;
 constexpr int reservationReseau = 2250;
 constexpr int reservationEcriture = 2001;
+constexpr int aideCreation = 11901;
+constexpr int aideModification = 11902;
 constexpr int indexDuCode = 2;
 constexpr int texteCaisse = 2;
 constexpr Byte indicateursDuPlan = IndicateurPlan::Standard | IndicateurPlan::DeBase;
@@ -126,7 +128,7 @@ void FicheRubrique::recordLoaded()
 {
     setSubtitle(creating() ? QString()
                            : QString("%1 %2").arg(fiche.RU_Rubrique).arg(fiche.RU_Intitule.text()));
-    fenetre().FixeContexteAide(creating() ? 11901 : 11902);
+    fenetre().FixeContexteAide(creating() ? aideCreation : aideModification);
     bulletinsAutorises_ = ~fiche.RU_BulletinsInterdits;
     litIndicateurs();
     litTotaux();
@@ -231,6 +233,10 @@ Answer FicheRubrique::takeType(FieldCall& call)
     fiche.RU_type = Byte(call.value.integer());
     if (fiche.RU_Rubrique != 0)
         fiche.RU_NoDOrdre = CalculeNumeroOrdreRubrique(fiche);
+    if (!estCotisation()) {
+        fiche.RU_Caisse = 0;
+        setDucsCode(fiche, {});
+    }
     if (formuleChoisie_)
         fixeDefautsDuType(fiche);
     else

@@ -72,7 +72,6 @@ private:
     void declareTotals(GrilleTotaux& grille, int liste, int groupe, int champ);
     void declareDeclarationFields();
     void declareTypeCode(int champ, int table, std::initializer_list<int> bits);
-    Answer takeContract(FieldCall& call);
     void litTotaux();
 
     void declareModels();
@@ -87,7 +86,7 @@ private:
     bool desactivee_ = false;
     bool aRecalculer_ = false;
 
-    std::array<bool, nbElements> saisissable_{};
+    std::array<bool, nbElements> importable_{};
     std::array<QString, nbElements> intitules_;
     std::array<QString, 9> textes_;
     Byte bulletinsAutorises_ = 0;
@@ -99,7 +98,5 @@ private:
     std::set<int> modeles_;
     std::set<int> modelesLus_;
 };
-
-void declareContractSample();
 
 } // namespace ravo

@@ -16,6 +16,7 @@
 #include "payroll/calculation/formulas.h"
 #include "payroll/calculation/model_application.h"
 #include "runtime/interaction.h"
+#include "screens/company/record_use.h"
 
 namespace ravo {
 namespace {
@@ -34,17 +35,6 @@ enum Refus {
 bool isContribution(const F_RUB& rubrique)
 {
     return rubrique.RU_type == RubriqueCotisation;
-}
-
-template <DictionaryRecord R, typename Test>
-bool anyRecord(Test test)
-{
-    const auto file = openFile<R>();
-    for (const R& record : records(file, 1)) {
-        if (test(record))
-            return true;
-    }
-    return false;
 }
 
 // --- Models

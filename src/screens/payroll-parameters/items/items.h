@@ -39,12 +39,9 @@ bool RUB_G_CreeRubrique(int& code);
 // Lets the user choose the item that this one will follow. Answers the new order number, or 0.
 int RUB_ChoisitPositionOrdre(int type, int numeroOrdre);
 
+constexpr int ecranEditionRubriques = 310;
 void RUB_E_EditeRubriques();
 
-// The cumuls of each group of constants; of one group when its code is given.
-void ImprimeCumulsGroupes(const QString& groupe = {}, bool exporte = false);
-
-void declareItemPrintSamples();
 void registerItems();
 
 } // namespace ravo

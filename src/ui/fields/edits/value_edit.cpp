@@ -24,7 +24,6 @@ constexpr int longestNumber = 24;
 constexpr int unknownLength = 20;
 constexpr int widestField = 40; // characters; a longer text scrolls
 constexpr int narrowestLongField = 14;
-constexpr int largestPlainKind = 5; // decimal kinds up to this one have that many decimals
 
 bool isMasked(FieldKind kind)
 {
@@ -57,8 +56,6 @@ void ValueEdit::setFormat(const DescripteurChamp& field)
 {
     format_ = field;
     format_.FormatS = 0; // a date is always typed whole
-    if (decimalsOf(field) <= largestPlainKind)
-        format_.Decimales = decimalsOf(field);
     mask_ = isMasked(field.TypeChamp) ? MASQUE_Lit(field.Numero) : MasqueSaisie();
 
     setAlignment(alignmentOf(field) | Qt::AlignVCenter);

@@ -5,10 +5,10 @@
 #include "datamodel/records/F_QUESTION.h"
 #include "screens/company/coded_record.h"
 #include "screens/company/range_print.h"
+#include "screens/company/record_use.h"
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
 #include "screens/payroll-parameters/constants/groups/cumul_rows.h"
-#include "screens/payroll-parameters/constants/memory_lists.h"
-#include "screens/payroll-parameters/items/items.h"
+#include "screens/payroll-parameters/memory_lists.h"
 #include "session/commands.h"
 #include "session/reservations.h"
 #include "ui/screens/lists/list_context.h"
@@ -36,6 +36,7 @@ public:
         : FicheCodee(
               options, [](F_GROUPE& groupe) { return ValueRef(groupe.GRP_Code); }, code)
     {
+        markStubsIn(fiche.ZR_GRP_FlagInfosGenerales);
         bind(200, 1, fiche.GRP_Code);
         bind(200, 2, fiche.GRP_Intitule);
         bind(201, 1, shown_.code);
@@ -98,11 +99,11 @@ public:
         onListCommand(Commande::Imprimer, [] { ImprimeCumulsGroupes(); });
         onListCommand(Commande::Supprimer, [this] {
             const RecordNumber position = groupe.recordNumber();
-            FSS_S_OuvreFiche(
-                *this, groupe,
-                {.test = [this] { return mayDelete(); },
-                 .end = [=, this] { SELECT_RetireMarque(choix_.selection, position); },
-                 .reserve = [] { return ReserveTraitementListe(fonctionSuppression); }});
+            FSS_S_OuvreFiche(*this, groupe,
+                             {.test = [this] { return mayDelete(); },
+                              .end = [=, this] { SELECT_RetireMarque(choix_.selection, position); },
+                              .reserve = [] { return ReserveTraitementListe(fonctionSuppression); },
+                              .testFirst = true});
         });
     }
 
@@ -115,17 +116,12 @@ private:
                         !codeBefore(groupe->GRP_Code, choix_.depart));
     }
 
-    bool mayDelete()
+    bool mayDelete() const
     {
-        for (const F_GROUPEBMOD& lien : records(files().add<F_GROUPEBMOD>(), 1)) {
-            if (lien.GRP_Code == groupe->GRP_Code)
-                return false;
-        }
-        for (const F_QUESTION& question : records(files().add<F_QUESTION>(), 1)) {
-            if (question.QUEST_Groupe == groupe->GRP_Code)
-                return false;
-        }
-        return !(groupe->ZR_GRP_FlagInfosGenerales & groupeProtege);
+        const auto code = groupe->GRP_Code;
+        return !(groupe->ZR_GRP_FlagInfosGenerales & groupeProtege) &&
+               !anyRecord<F_GROUPEBMOD>([&](const auto& lien) { return lien.GRP_Code == code; }) &&
+               !anyRecord<F_QUESTION>([&](const auto& q) { return q.QUEST_Groupe == code; });
     }
 
     ChoixGroupe choix_;
@@ -156,6 +152,7 @@ void GRP_L_GereGroupes()
 void registerConstantGroups()
 {
     registerCommand({.numero = traitement, .run = GRP_L_GereGroupes});
+    declareScreenSample(ecranEditionGroupes, [] { ImprimeCumulsGroupes(); });
     declareScreenSample(Liste, GRP_L_GereGroupes);
     declareScreenSample(FicheGroupe, [] {
         TBaseF files;

@@ -22,6 +22,10 @@ void GRP_G_GereGroupe(QString& code);
 
 void GRP_L_GereGroupes();
 
+constexpr int ecranEditionGroupes = 1352;
+// The cumuls of each group of constants; of one group when its code is given.
+void ImprimeCumulsGroupes(const QString& groupe = {}, bool exporte = false);
+
 void registerConstantGroups();
 
 } // namespace ravo

@@ -6,7 +6,7 @@
 #include "screens/company/parameters/parameter_screens.h"
 #include "screens/payroll-parameters/constants/groups/constant_groups.h"
 #include "screens/payroll-parameters/constants/groups/cumul_rows.h"
-#include "screens/payroll-parameters/constants/memory_lists.h"
+#include "screens/payroll-parameters/memory_lists.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"

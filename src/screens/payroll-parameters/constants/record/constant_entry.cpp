@@ -15,6 +15,7 @@ namespace ravo {
 namespace {
 
 constexpr int ecranChoixDuType = 266;
+constexpr int champType = 20;
 constexpr int commandeContinuer = 200;
 constexpr int messagePlusDeCumulLibre = 464;
 constexpr std::uint32_t typesReserves = 1u << ConstantePredefinie | 1u << ConstanteCumul |
@@ -29,7 +30,7 @@ struct ChoixDuType : ContexteStandard {
     {
         bind(200, 3, type);
         bind(200, 4, explication);
-        onField(20, [this](FieldCall& call) {
+        onField(champType, [this](FieldCall& call) {
             if (call.displaying()) {
                 RetireCodes(call.field, diagnosticMode() ? 0 : typesReserves);
                 explication = programText(textKey(u"CST", type, 2));
@@ -59,7 +60,7 @@ int choisitType()
 QString CST_G_GereConstante(const OuvertureConstante& ouverture)
 {
     if (CST_EmpileEdition::pleine()) {
-        bip_erreur();
+        MAIN_AfficheBoite(Boite::Information, programText(u"CSTMAX"));
         return {};
     }
     const F_CST* source = ouverture.constante;

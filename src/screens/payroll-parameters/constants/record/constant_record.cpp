@@ -18,8 +18,9 @@
 namespace ravo {
 namespace {
 
+enum Champ { Code = 3, DuPlan = 11, Arrondi = 18, MethodeArrondi = 119 };
+
 constexpr int commandeInformations = 220;
-constexpr int champCode = 3;
 constexpr int traitementSommesDeRubriques = 2230;
 constexpr int fonctionConstantes = 2251;
 
@@ -80,10 +81,10 @@ FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
       ouverture_(ouverture), type_(type), codePropose_(ouverture.code)
 {
     bindGroup(groupeFiche, [this](int number) { return CST_ResoutChamp(fiche, number); });
-    onField(champCode, [this](FieldCall& call) { return CST_G_ChampCode(call); });
-    enabledIf(11, maintenanceDuPlan);
-    enabledIf(119, [this] { return fiche.CT_Arrondi != 0; });
-    onValidate(18, [](FieldCall&) { return Answer::YesRedisplay; });
+    onField(Code, [this](FieldCall& call) { return CST_G_ChampCode(call); });
+    enabledIf(DuPlan, maintenanceDuPlan);
+    enabledIf(MethodeArrondi, [this] { return fiche.CT_Arrondi != 0; });
+    onValidate(Arrondi, [](FieldCall&) { return Answer::YesRedisplay; });
 
     declareValues();
     declareChain();

@@ -1,18 +1,47 @@
 // The fields of values, chains, tests, scales and dates.
 #include "datamodel/records/F_PARFOR_GHR_TCOEF.h"
-#include "forms/decimals.h"
 #include "forms/lists/list_descriptor.h"
-#include "runtime/amounts.h"
+#include "runtime/texts.h"
 #include "screens/payroll-parameters/constants/constant_texts.h"
-#include "screens/payroll-parameters/constants/memory_lists.h"
 #include "screens/payroll-parameters/constants/record/constant_record.h"
-#include "ui/windows/screen_services.h"
+#include "screens/payroll-parameters/constants/record/plain_chooser.h"
+#include "screens/payroll-parameters/memory_lists.h"
 
 #include <algorithm>
 
 namespace ravo {
 namespace {
 
+// Handlers. Those of derived fields are also their numbers in the screen's group.
+enum Champ {
+    Valeur = 20,
+    Connecteur = 21,
+    PremiereComparaison = 22,
+    ValeurDeLaSeconde = 23,
+    Ponderation = 28,
+    Grille = 30,
+    CelluleSeuil = 32,
+    CelluleValeur = 33,
+    SousChoixDate = 36,
+    OptionDate = 37,
+    Categorie = 38,
+    FormeDate = 39,
+    Operateurs = 71,      // and the next two
+    ApresOperateurs = 74, // and the next two
+    GaucheDeLaSeconde = 102,
+    SecondeComparaison = 103,
+    DroiteDeLaSeconde = 106,
+    Monetaires = 110, // one for each operand
+    ConditionMonetaire = 114,
+    SecondeMonetaire = 115,
+    SeuilsMonetaires = 117,
+    ValeursMonetaires = 118,
+    IntitulePonderation = 128,
+    Intitules = 141, // one for each operand
+};
+
+constexpr int groupeBareme = 203;
+constexpr int colonneSeuil = 106;
 constexpr int listeBareme = 1;
 constexpr int commandeAjouterALaFin = 213;
 constexpr int longestCodeWithCondition = 8;
@@ -45,16 +74,18 @@ std::vector<Operand*> columnOf(std::vector<LigneBareme>& bareme, Operand LigneBa
     return cells;
 }
 
-// A rate of the plan may have more decimals than the company gives its constants.
-void showAllDecimals(FieldCall& call)
+// What the grid says before a row's own threshold: "100 <= BRUT <".
+QString conditionDeLaLigne(const F_CST& c, const std::vector<LigneBareme>& bareme, std::size_t row)
 {
-    constexpr int mostDecimals = 5;
-    const double value = call.value.number();
-    const double shown = ArrondiDecimales(SAISVARS_NbDecimales(GenreDecimales::Constantes), value);
-    const int wanted =
-        shown == ArrondiDecimales(mostDecimals, value) ? GenreDecimales::Constantes : mostDecimals;
-    if (std::exchange(call.field.Decimales, wanted) != wanted)
-        ReformateChamp(call.field);
+    const QString lower = comparaisonComplementaire(c.CT_Operande1);
+    const bool last = row + 1 == bareme.size();
+    if (last && lower.isEmpty())
+        return programText(u"CSTSIN");
+    QString text =
+        c.CT_Constante2.isCode() ? c.CT_Constante2.code().text() : programText(u"CSTTES");
+    if (row > 0 && !lower.isEmpty())
+        text.prepend(LibelleOperande(bareme[row - 1].seuil) + lower);
+    return last ? text : text + LibelleOperateur(c.CT_Operande1);
 }
 
 std::vector<CodeEtIntitule> tablesDePonderation()
@@ -75,8 +106,6 @@ std::vector<CodeEtIntitule> tablesDePonderation()
 
 Answer FicheConstante::saisitValeur(FieldCall& call)
 {
-    if (call.displaying())
-        showAllDecimals(call);
     if (!call.validating() || !(call.zoom() || call.changed()))
         return Answer::Yes;
     if (!accepts(controleValeur(call, ouverture_.force, CST_CodeHorsEdition)))
@@ -99,19 +128,17 @@ void FicheConstante::declareMonetaire(int number, std::function<std::vector<Oper
 
 void FicheConstante::declareValues()
 {
-    onField(20, [this](FieldCall& call) { return saisitValeur(call); });
+    onField(Valeur, [this](FieldCall& call) { return saisitValeur(call); });
 
-    // The title of operand n is field 140 + n, and its money box field 109 + n.
     int rang = 0;
     for (Operand* operande :
          {&fiche.CT_Constante1, &fiche.CT_Constante2, &fiche.CT_Constante3, &fiche.CT_Constante4}) {
+        deriveText(Intitules + rang, [operande] { return intituleConstante(*operande); });
+        declareMonetaire(Monetaires + rang, [operande] { return std::vector{operande}; });
         ++rang;
-        deriveText(140 + rang, [operande] { return intituleConstante(*operande); });
-        declareMonetaire(109 + rang, [operande] { return std::vector{operande}; });
     }
 }
 
-// Operator n is field 70 + n, and the value after it has handler 73 + n.
 void FicheConstante::declareChain()
 {
     const std::array operateurs{&fiche.CT_Operande1, &fiche.CT_Operande2, &fiche.CT_Operande3};
@@ -124,10 +151,11 @@ void FicheConstante::declareChain()
                 *valeurs[next] = {};
             }
         };
-        derive(71 + rang, {.read = [=] { return lowByte(*operateurs[rang]); },
-                           .write = write,
-                           .enabled = [=] { return rang == 0 || *operateurs[rang - 1] != 0; }});
-        onField(74 + rang, [=, this](FieldCall& call) {
+        derive(Operateurs + rang,
+               {.read = [=] { return lowByte(*operateurs[rang]); },
+                .write = write,
+                .enabled = [=] { return rang == 0 || *operateurs[rang - 1] != 0; }});
+        onField(ApresOperateurs + rang, [=, this](FieldCall& call) {
             return call.validating() || *operateurs[rang] != 0 ? saisitValeur(call)
                                                                : Answer::Disabled;
         });
@@ -137,28 +165,32 @@ void FicheConstante::declareChain()
 void FicheConstante::declareTest()
 {
     SecondeCondition& second = detail_.condition;
-    derive(22, {.read = [this] { return lowByte(fiche.CT_Operande1) - firstComparison; },
-                .write = [this](int choix) { fiche.CT_Operande1 = firstComparison + choix; }});
-    derive(21, {.read = [this] { return lowByte(fiche.CT_Operande2); },
-                .write = [this](int liaison) { fiche.CT_Operande2 = liaison; },
-                .enabled =
-                    [this] {
-                        return fiche.CT_Operande2 != 0 ||
-                               fiche.CT_Code.text().size() <= longestCodeWithCondition;
-                    }});
-    bind(groupeEcran, 102, second.gauche);
-    bind(groupeEcran, 106, second.droite);
+    derive(PremiereComparaison,
+           {.read = [this] { return lowByte(fiche.CT_Operande1) - firstComparison; },
+            .write = [this](int choix) { fiche.CT_Operande1 = firstComparison + choix; }});
+    derive(Connecteur, {.read = [this] { return lowByte(fiche.CT_Operande2); },
+                        .write = [this](int liaison) { fiche.CT_Operande2 = liaison; },
+                        .enabled =
+                            [this] {
+                                return fiche.CT_Operande2 != 0 ||
+                                       fiche.CT_Code.text().size() <= longestCodeWithCondition;
+                            }});
+    bind(groupeEcran, GaucheDeLaSeconde, second.gauche);
+    bind(groupeEcran, DroiteDeLaSeconde, second.droite);
     const auto hasSecond = [this] { return fiche.CT_Operande2 != 0; };
-    onField(23, [=, this](FieldCall& call) {
+    onField(ValeurDeLaSeconde, [=, this](FieldCall& call) {
         return call.validating() || hasSecond() ? saisitValeur(call) : Answer::Disabled;
     });
-    derive(103, {.read = [&second] { return second.comparaison - firstComparison; },
-                 .write = [&second](int choix) { second.comparaison = firstComparison + choix; },
-                 .enabled = hasSecond});
-    declareMonetaire(114, [this] {
+    derive(SecondeComparaison,
+           {.read = [&second] { return second.comparaison - firstComparison; },
+            .write = [&second](int choix) { second.comparaison = firstComparison + choix; },
+            .enabled = hasSecond});
+    declareMonetaire(ConditionMonetaire, [this] {
         return std::vector{&fiche.CT_Constante1, &fiche.CT_Constante2};
     });
-    declareMonetaire(115, [&second] { return std::vector{&second.gauche, &second.droite}; });
+    declareMonetaire(SecondeMonetaire, [&second] {
+        return std::vector{&second.gauche, &second.droite};
+    });
 }
 
 void FicheConstante::declareScale()
@@ -168,34 +200,28 @@ void FicheConstante::declareScale()
         *this, listeBareme, [&bareme] { return bareme.size(); },
         [this, &bareme](std::size_t row) {
             row_ = row;
-            const QString lower = comparaisonComplementaire(fiche.CT_Operande1);
-            const bool last = row + 1 == bareme.size();
-            cells_[0] = row == 0 || lower.isEmpty()
-                            ? QString()
-                            : LibelleOperande(bareme[row - 1].seuil) + lower;
-            if (!last || !lower.isEmpty())
-                cells_[0] += LibelleOperande(fiche.CT_Constante2);
-            cells_[0] += last ? QString() : LibelleOperateur(fiche.CT_Operande1);
+            cells_[0] = conditionDeLaLigne(fiche, bareme, row);
         });
-    bindGroup(203, [this, &bareme](int number) {
+    bindGroup(groupeBareme, [this, &bareme](int number) {
         if (row_ >= bareme.size())
             return ValueRef(noCell_);
-        return ValueRef(number == 106 ? bareme[row_].seuil : bareme[row_].valeur);
+        return ValueRef(number == colonneSeuil ? bareme[row_].seuil : bareme[row_].valeur);
     });
-    onValidate(30, [this](FieldCall& call) { return commandeBareme(call); });
-    onField(32, [this, &bareme](FieldCall& call) {
+    onValidate(Grille, [this](FieldCall& call) { return commandeBareme(call); });
+    onField(CelluleSeuil, [this, &bareme](FieldCall& call) {
         if (row_ + 1 >= bareme.size())
             return call.displaying() ? Answer::Hidden : Answer::No;
         return saisitCelluleBareme(call, &LigneBareme::seuil);
     });
-    onField(33,
+    onField(CelluleValeur,
             [this](FieldCall& call) { return saisitCelluleBareme(call, &LigneBareme::valeur); });
-    declareMonetaire(117, [this, &bareme] {
+    declareMonetaire(SeuilsMonetaires, [this, &bareme] {
         std::vector<Operand*> seuils = columnOf(bareme, &LigneBareme::seuil);
         seuils.push_back(&fiche.CT_Constante2);
         return seuils;
     });
-    declareMonetaire(118, [&bareme] { return columnOf(bareme, &LigneBareme::valeur); });
+    declareMonetaire(ValeursMonetaires,
+                     [&bareme] { return columnOf(bareme, &LigneBareme::valeur); });
 }
 
 // A new amount is money when the others of its column are.
@@ -252,28 +278,30 @@ void FicheConstante::changeChoixDate(ChoixDate choix)
 
 void FicheConstante::declareDate()
 {
-    bind(groupeEcran, 39, formeDate_);
-    derive(38, {.read = [this] { return int(choixDate().categorie); },
-                .write = [this](int categorie) { changeChoixDate({CategorieDate(categorie)}); }});
-    derive(36, {.read = [this] { return choixDate().sousChoix; },
-                .write =
-                    [this](int choix) {
-                        changeChoixDate({choixDate().categorie, choix});
-                    }});
-    derive(37, {.read = [this] { return fiche.CT_Constante4.value() == 1; },
-                .write = [this](int option) { fiche.CT_Constante4 = Operand::ofValue(option); }});
+    bind(groupeEcran, FormeDate, formeDate_);
+    derive(Categorie,
+           {.read = [this] { return int(choixDate().categorie); },
+            .write = [this](int categorie) { changeChoixDate({CategorieDate(categorie)}); }});
+    derive(SousChoixDate, {.read = [this] { return choixDate().sousChoix; },
+                           .write =
+                               [this](int choix) {
+                                   changeChoixDate({choixDate().categorie, choix});
+                               }});
+    derive(OptionDate,
+           {.read = [this] { return fiche.CT_Constante4.value() == 1; },
+            .write = [this](int option) { fiche.CT_Constante4 = Operand::ofValue(option); }});
 
     const auto table = [this] {
         return fiche.CT_Operande2 == 0 ? QString() : QString::number(lowByte(fiche.CT_Operande2));
     };
-    deriveText(28, table, [this](FieldCall& call) {
+    deriveText(Ponderation, table, [this](FieldCall& call) {
         const Answer answer =
             controleCodeParmi(call, NatureCode::TablePonderation, tablesDePonderation());
         if (accepts(answer))
             fiche.CT_Operande2 = call.value.text().toInt();
         return answer;
     });
-    deriveText(128, [table] { return intituleDe(tablesDePonderation(), table()); });
+    deriveText(IntitulePonderation, [table] { return intituleDe(tablesDePonderation(), table()); });
 }
 
 } // namespace ravo

@@ -11,10 +11,11 @@
 #include "runtime/interaction.h"
 #include "screens/payroll-parameters/constants/constant_texts.h"
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
-#include "screens/payroll-parameters/constants/memory_lists.h"
 #include "screens/payroll-parameters/constants/record/constant_record.h"
+#include "screens/payroll-parameters/constants/record/plain_chooser.h"
 #include "screens/payroll-parameters/constants/record/sum_lines.h"
 #include "screens/payroll-parameters/items/items.h"
+#include "screens/payroll-parameters/memory_lists.h"
 #include "screens/payroll-parameters/models/models.h"
 
 #include <algorithm>
@@ -22,8 +23,28 @@
 namespace ravo {
 namespace {
 
+// Handlers. Those of derived fields are also their numbers in the screen's group.
+enum Champ {
+    CodeQuestion = 29,
+    CodeNature = 34,
+    ListeRubriques = 43,
+    ListeCumuls = 44,
+    GrilleDefauts = 45,
+    MoisPuisAnnee = 51, // and the next
+    DateDebut = 53,
+    DateFin = 54,
+    ChoixPeriode = 55,
+    AnneeDeReference = 56,
+    ConstanteDebut = 57,
+    ConstanteFin = 58,
+    CelluleDefaut = 59,
+    RemiseALaCloture = 120,
+    IntituleQuestion = 129,
+    IntituleNature = 134,
+};
 enum Liste { Rubriques = 3, Cumuls = 4, Defauts = 5 };
 
+constexpr int groupeDefaut = 204;
 constexpr int boiteConfirmation = 130;
 constexpr int boiteSuppression = 38;
 constexpr Byte defautModifie = 0x10;
@@ -175,17 +196,18 @@ void FicheConstante::declareBound(int dateField, int codeField, Operand& borne)
 
 void FicheConstante::declarePeriod()
 {
-    derive(55, {.read = [this] { return int(periode()); },
-                .write = [this](int choix) { changePeriode(PeriodeConstante(choix)); }});
+    derive(ChoixPeriode, {.read = [this] { return int(periode()); },
+                          .write = [this](int choix) { changePeriode(PeriodeConstante(choix)); }});
     // The month or the quarter, then the year, are letters.
     for (const int rank : {0, 1}) {
         char& letter = fiche.CT_Constante2.data[rank];
-        derive(51 + rank, {.read = [&letter] { return std::max(letter - 'A', 0); },
-                           .write = [&letter](int choix) { letter = char('A' + choix); }});
+        derive(MoisPuisAnnee + rank,
+               {.read = [&letter] { return std::max(letter - 'A', 0); },
+                .write = [&letter](int choix) { letter = char('A' + choix); }});
     }
-    declareBound(53, 57, fiche.CT_Constante3);
-    declareBound(54, 58, fiche.CT_Constante4);
-    enabledIf(56, [this] {
+    declareBound(DateDebut, ConstanteDebut, fiche.CT_Constante3);
+    declareBound(DateFin, ConstanteFin, fiche.CT_Constante4);
+    enabledIf(AnneeDeReference, [this] {
         return periode() >= PeriodeConstante::Mois && periode() <= PeriodeConstante::Annee;
     });
 }
@@ -251,11 +273,12 @@ void FicheConstante::declareLines()
                       nomsDesMontants(ligne.CRB_MontantsACumuler),
                       choice(TableConstante::Elements, ligne.CRB_Element)};
         });
-    onValidate(
-        43, commandesDeListe(
-                Rubriques, [this] { ajouteRubriques(); },
-                [&, this](std::size_t row) { modifieLignesDeRubriques(rubriques, row, periode()); },
-                [&] { retireLignes(rubriques, Rubriques, true); }));
+    onValidate(ListeRubriques, commandesDeListe(
+                                   Rubriques, [this] { ajouteRubriques(); },
+                                   [&, this](std::size_t row) {
+                                       modifieLignesDeRubriques(rubriques, row, periode());
+                                   },
+                                   [&] { retireLignes(rubriques, Rubriques, true); }));
 
     std::vector<F_CST_CUMUL>& cumuls = detail_.cumuls;
     declareListeMemoire(
@@ -266,7 +289,7 @@ void FicheConstante::declareLines()
                       intituleConstante(Operand::ofCode(code)),
                       nomsDesMontants(cumuls[row].CC_MontantsACumuler)};
         });
-    onValidate(44,
+    onValidate(ListeCumuls,
                commandesDeListe(
                    Cumuls, [this] { ajouteCumuls(); },
                    [&, this](std::size_t row) { modifieLignesDeCumuls(cumuls, row, periode()); },
@@ -296,7 +319,7 @@ void FicheConstante::declareCumul()
     const auto resettable = [this] {
         return bool(fiche.CT_Operande2 & OptionCumul::RemisALaCloture);
     };
-    derive(120,
+    derive(RemiseALaCloture,
            {.read =
                 [=, this] { return resettable() && !(fiche.CT_Operande2 & OptionCumul::Conserve); },
             .write =
@@ -317,16 +340,16 @@ void FicheConstante::declareCumul()
             const QString code = QString::number(defauts[row].CBM_CodeBMod);
             cells_ = {code, intituleDe(modeles(), code)};
         });
-    bindGroup(204, [this, &defauts](int) {
+    bindGroup(groupeDefaut, [this, &defauts](int) {
         return ValueRef(row_ < defauts.size() ? defauts[row_].CBM_Defaut : noCell_);
     });
-    onValidate(59, [this, &defauts](FieldCall& call) {
+    onValidate(CelluleDefaut, [this, &defauts](FieldCall& call) {
         const Answer answer = saisitValeur(call);
         if (answer == Answer::YesRedisplay)
             defauts[row_].ZR_CBM_FlagInfosGenerales |= defautModifie;
         return answer;
     });
-    onValidate(45, [this, &defauts](FieldCall& call) {
+    onValidate(GrilleDefauts, [this, &defauts](FieldCall& call) {
         const std::size_t row = LigneCouranteMemoire - 1;
         if (call.command == Commande::Creer)
             ajouteModeles();
@@ -344,7 +367,7 @@ void FicheConstante::declareCumul()
 void FicheConstante::declareSources()
 {
     const auto source = [this] { return fiche.CT_Constante1.code().text(); };
-    deriveText(29, source, [this](FieldCall& call) {
+    deriveText(CodeQuestion, source, [this](FieldCall& call) {
         const Answer answer = controleCodeParmi(call, NatureCode::Question, questions());
         if (accepts(answer) && call.changed()) {
             fiche.CT_Constante1 = Operand::ofCode(call.value.text());
@@ -352,15 +375,15 @@ void FicheConstante::declareSources()
         }
         return answer;
     });
-    deriveText(129, [source] { return intituleDe(questions(), source()); });
+    deriveText(IntituleQuestion, [source] { return intituleDe(questions(), source()); });
 
-    deriveText(34, source, [this](FieldCall& call) {
+    deriveText(CodeNature, source, [this](FieldCall& call) {
         const Answer answer = controleCodeParmi(call, NatureCode::NatureEvenement, natures());
         if (accepts(answer) && call.changed())
             fiche.CT_Constante1 = Operand::ofCode(call.value.text());
         return answer;
     });
-    deriveText(134, [source] { return intituleDe(natures(), source()); });
+    deriveText(IntituleNature, [source] { return intituleDe(natures(), source()); });
 }
 
 } // namespace ravo

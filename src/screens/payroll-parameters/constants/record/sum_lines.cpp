@@ -14,6 +14,8 @@
 namespace ravo {
 namespace {
 
+enum Champ { CodeRubrique = 1, Intitule = 3, ChoixElement = 4, DuBulletin = 10, DesCumuls = 11 };
+
 constexpr int ecranRubrique = 1170;
 constexpr int ecranCumul = 1171;
 constexpr int groupe = 200;
@@ -56,15 +58,16 @@ public:
         for (int bit = 0; bit < 4; ++bit)
             bind(groupe, 10 + bit, ligne_.montants[bit]);
 
-        onValidate(1, [this](FieldCall& call) { return saisitRubrique(call); });
-        onField(3, [this](FieldCall&) {
+        onValidate(CodeRubrique, [this](FieldCall& call) { return saisitRubrique(call); });
+        onField(Intitule, [this](FieldCall&) {
             intitule_ = ligne_.cumul.isEmpty() ? intituleDeLaRubrique(ligne_.rubrique)
                                                : intituleConstante(Operand::ofCode(ligne_.cumul));
             return Answer::Yes;
         });
-        onValidate(4, [this](FieldCall& call) { return saisitElement(call); });
-        enabledIf(10, [this] { return enCours() || periode_ == PeriodeConstante::DeDateADate; });
-        enabledIf(11, [this] { return enCours(); });
+        onValidate(ChoixElement, [this](FieldCall& call) { return saisitElement(call); });
+        enabledIf(DuBulletin,
+                  [this] { return enCours() || periode_ == PeriodeConstante::DeDateADate; });
+        enabledIf(DesCumuls, [this] { return enCours(); });
 
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             lignes_[rang_] = ligne_;

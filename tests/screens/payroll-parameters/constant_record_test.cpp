@@ -1,130 +1,24 @@
+#include "constant_screens.h"
 #include "datamodel/records/F_GROUPE.h"
-#include "datamodel/records/F_GROUPEBMOD.h"
 #include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_REPONSE.h"
-#include "payroll/constants/constant_definition.h"
 #include "payroll/events/event_records.h"
 #include "platform/switches.h"
-#include "screens/payroll-parameters/constants/constant_list.h"
+#include "screens/company/registration.h"
 #include "screens/payroll-parameters/constants/constant_texts.h"
-#include "screens/payroll-parameters/constants/constant_trees.h"
-#include "screens/payroll-parameters/constants/expression_keypad.h"
-#include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
-#include "screens/payroll-parameters/constants/record/constant_entry.h"
-#include "screens/payroll-parameters/items/items.h"
-#include "session/commands.h"
-#include "session/rights.h"
-#include "support/payroll/payroll_fixture.h"
-#include "support/print/printed_pdf.h"
-#include "support/ui/scenario.h"
-#include "ui/fields/lists/list_field.h"
-#include "ui/fields/lists/tree_field.h"
 
 #include <QScopeGuard>
-#include <QTreeWidget>
 
 namespace ravo::test {
 namespace {
 
-using ::testing::Contains;
 using ::testing::ElementsAre;
-using ::testing::Not;
-
-class ConstantScreens : public ::testing::Test, public PayrollCompany {
-protected:
-    ConstantScreens()
-    {
-        registerConstantScreens();
-        hirePaid("0001", 3000);
-    }
-
-    void openList()
-    {
-        user.run([] { runCommand(118); });
-    }
-
-    void create(const QString& type, const QString& code)
-    {
-        user.run([] { CST_G_GereConstante({}); });
-        user.click(type);
-        user.click("Continuer");
-        user.fill("Code", code);
-    }
-
-    void modify(const QString& code)
-    {
-        user.run([code] {
-            const F_CST constante = *litConstante(code);
-            CST_G_GereConstante({.mode = ModeFiche::Modification, .constante = &constante});
-        });
-    }
-
-    // Saves; the constant must then open with nothing to save, and show `shown` in that field.
-    void saveAndReopen(const QString& code, const QString& field, const QString& shown)
-    {
-        user.command("Enregistrer");
-        ASSERT_EQ(user.screenNumber(), 0) << qPrintable(user.boxText());
-        modify(code);
-        EXPECT_THAT(user.text(field), Says(qPrintable(shown)));
-        user.press(Qt::Key_Escape);
-        ASSERT_EQ(user.screenNumber(), 0);
-    }
-
-    void typeCell(const QString& text)
-    {
-        user.type(text);
-        user.press(Qt::Key_Return);
-    }
-
-    void defineScale(const QString& code, int rows)
-    {
-        DetailConstante detail;
-        for (int row = 1; row <= rows; ++row)
-            detail.bareme.push_back(
-                {Operand::ofValue(row < rows ? 100 * row : 0), Operand::ofValue(row)});
-        defineConstant(code, ConstanteBareme, [&](F_CST& c) {
-            c.CT_Operande1 = int(Comparaison::Inferieur);
-            c.CT_Constante2 = Operand::ofValue(250);
-            rangeBareme(c, detail.bareme);
-        });
-        ASSERT_TRUE(ecritDetail(*litConstante(code), detail));
-    }
-
-    // Every byte of the constants and of their side files.
-    static QByteArray stored()
-    {
-        TBaseF set;
-        QByteArray bytes;
-        const auto add = [&](const auto& file) {
-            for (const auto& record : records(file, 1))
-                bytes.append(reinterpret_cast<const char*>(&record), sizeof record);
-        };
-        add(set.add<F_CST>());
-        add(set.add<F_CST_CUMUL>());
-        add(set.add<F_CST_RUBRIQUE>());
-        add(set.add<F_CSTBMOD>());
-        return bytes;
-    }
-
-    void dismiss(int message)
-    {
-        ASSERT_FALSE(user.messages().empty());
-        EXPECT_EQ(user.messages().back(), message);
-        user.press(Qt::Key_Escape);
-    }
-
-    Scenario user;
-};
 
 TEST_F(ConstantScreens, ValuesChainsAndTestsGiveWhatWasTyped)
 {
     create("Valeur", "prime");
     user.fill("Valeur", "12,5");
     saveAndReopen("PRIME", "Valeur", "12,5");
-
-    modify("CSG_ABATT");
-    EXPECT_THAT(user.text("Valeur"), Says("0,0175"));
-    user.press(Qt::Key_Escape);
 
     create("Calcul", "TIERS");
     EXPECT_FALSE(user.enabled("Valeur 2"));
@@ -134,7 +28,7 @@ TEST_F(ConstantScreens, ValuesChainsAndTestsGiveWhatWasTyped)
     user.choose("Opérateur 2", "Divisé par");
     user.fill("Valeur 3", "3");
     user.choose("Arrondi du résultat", "À 1 décimale");
-    user.choose("Méthode", "Par défaut");
+    user.choose("Méthode", "À la valeur inférieure");
     saveAndReopen("TIERS", "Opérateur 2", "Divisé par");
     EXPECT_DOUBLE_EQ(constant("TIERS"), 6.6);
 
@@ -378,35 +272,6 @@ TEST_F(ConstantScreens, AnUnknownCodeMayBeCreatedButNoneThatIsBeingEdited)
     EXPECT_THAT(user.boxText(), Says("commence par une lettre"));
 }
 
-TEST_F(ConstantScreens, TheListNarrowsByKindAndMemoAndMayBeOnlyConsulted)
-{
-    const auto restore = qScopeGuard([] { currentRights() = {}; });
-    currentRights().set(DroitConstante::Modifier, noRights);
-    currentRights().set(11807, allRights);
-    openList();
-    const auto codes = [&] {
-        QStringList rows = user.rows();
-        return rows.join('|').split('|');
-    };
-    QTreeWidget& tree = user.screen().find<TTreeVChamp>()->view();
-    user.run([&] { tree.setCurrentItem(tree.findItems("Test", Qt::MatchRecursive).at(0)); });
-    EXPECT_THAT(codes(), Contains("CET_BASE"));
-    EXPECT_THAT(codes(), Not(Contains("BRUT")));
-    user.command("Arbre des types");
-    EXPECT_EQ(user.screenNumber(), 265);
-    EXPECT_THAT(codes(), Contains("BRUT"));
-    user.command("Arbre des types");
-    user.click("DATE");
-    user.click(*user.screen().find<TList2>());
-    EXPECT_THAT(codes(), Contains("AGE"));
-    EXPECT_THAT(codes(), Not(Contains("BRUT")));
-
-    user.selectRow("SAMEDIS");
-    user.command("Modifier");
-    EXPECT_EQ(user.screenNumber(), 586);
-    EXPECT_TRUE(user.screen().EnConsultation());
-}
-
 TEST_F(ConstantScreens, SteppingShowsTheScreenOfEachKind)
 {
     defineConstant("A1", ConstanteValeur, [](F_CST&) {});
@@ -420,82 +285,6 @@ TEST_F(ConstantScreens, SteppingShowsTheScreenOfEachKind)
     EXPECT_EQ(user.screenNumber(), 271);
 }
 
-TEST_F(ConstantScreens, TheTreesEndAtACycleAndAtAnUnknownCode)
-{
-    defineConstant("PING", ConstanteCalcul, [](F_CST& c) {
-        c.CT_Constante1 = Operand::ofCode(u"PONG");
-        c.CT_Operande1 = int(Operateur::Plus);
-        c.CT_Constante2 = Operand::ofCode(u"PERDUE");
-    });
-    defineConstant("PONG", ConstanteValeur,
-                   [](F_CST& c) { c.CT_Constante1 = Operand::ofCode(u"PING"); });
-    for (const auto open :
-         {CSTDEP_G_AfficheDependances, CST_X_AfficheComposition, CSTARB_AfficheArbre}) {
-        user.run([open] { open("PING"); });
-        QTreeWidget& tree = user.screen().find<TTreeVChamp>()->view();
-        user.run([&] { tree.topLevelItem(0)->child(0)->setExpanded(true); });
-        const QTreeWidgetItem* root = tree.topLevelItem(0);
-        ASSERT_EQ(root->childCount(), 2);
-        EXPECT_THAT(root->child(1)->text(0), Says("PERDUE (constante inconnue)"));
-        ASSERT_EQ(root->child(0)->childCount(), 1);
-        EXPECT_THAT(root->child(0)->child(0)->text(0), Says("PING (référence circulaire)"));
-        user.press(Qt::Key_Escape);
-    }
-}
-
-TEST_F(ConstantScreens, ThePrintGivesDefinitionsAndUses)
-{
-    defineScale("CSG_Z", 3);
-    const PrintedPdf pdf;
-    openList();
-    user.command("Imprimer");
-    user.fill("Du code", "CET_BASE");
-    user.fill("Au code", "CSG_Z");
-    user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("Si TRANCHE_12 > TRANCHE_1"));
-    EXPECT_THAT(pdf.text(), Holds("Si 100 <= 250 < 200 Alors CSG_Z = 2"));
-    EXPECT_THAT(pdf.text(), Not(Holds("ANCIENNETE")));
-
-    user.command("Imprimer");
-    user.choose("Édition", "Utilisations");
-    user.click("Aucun");
-    user.click("Imprimer");
-    dismiss(138);
-    user.click("Prédéfinie");
-    user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("Sert à CET_BASE"));
-}
-
-TEST_F(ConstantScreens, AGroupHoldsTheChosenCumulsAndStaysWhileAModelUsesIt)
-{
-    user.run([] { runCommand(492); });
-    EXPECT_FALSE(user.rows().join(' ').contains("UTILISATEU"));
-    user.command("Créer");
-    user.fill("Code", "PRESENCE");
-    dismiss(1);
-    user.fill("Code", "MIEN");
-    for (const auto& [cumul, button] : {std::pair{"H_CONTRAT", "Annuler"}, {"BRUT", "OK"}}) {
-        user.click("Choisir les cumuls");
-        user.selectRow(cumul);
-        user.click("Ajouter");
-        user.click(button);
-    }
-    EXPECT_THAT(user.rows(), ElementsAre(Says("BRUT|")));
-    user.command("Enregistrer");
-
-    const auto lien = files().add<F_GROUPEBMOD>();
-    PrepareCleGroupeBulletinModele(*lien, 1, "MIEN");
-    ASSERT_TRUE(written(SCREER(lien)));
-    user.selectRow("MIEN");
-    user.command("Supprimer");
-    user.click("Supprimer");
-    dismiss(3);
-    ASSERT_TRUE(written(SDETRUIRE(lien)));
-    user.command("Supprimer");
-    user.click("Supprimer");
-    EXPECT_FALSE(user.rows().join(' ').contains("MIEN"));
-}
-
 TEST(DateCategories, EachFunctionHasItsOwnChoice)
 {
     for (int fonction = 0; fonction <= int(FonctionDate::OccurrencesDuJour); ++fonction)
@@ -504,23 +293,51 @@ TEST(DateCategories, EachFunctionHasItsOwnChoice)
     EXPECT_EQ(CST_G_CategorieDateVersType({CategorieDate::NombreDHeures, 3}), 14);
 }
 
-TEST(ExpressionKeypad, KeepsToTheGrammar)
+TEST_F(ConstantScreens, ANumberKeepsTheDecimalsThatItWasTypedWith)
 {
-    EXPECT_FALSE(FORMCALC_Erreur("&SMIC*1,5+#3:2"));
-    for (const QString& text : QStringList{"", "&smic", "&1A", "&ABCDEFGHIJK", "#0", "#3:", "1,2,3",
-                                           "+1", "1+", "1 +2", QString("1+").repeated(40) + "x"})
-        EXPECT_TRUE(FORMCALC_Erreur(text)) << qPrintable(text);
+    for (const auto& [typed, shown] :
+         {std::pair{"0,0175", "0,0175"}, {"2,5", "2,500"}, {"0,123456", "0,12346"}}) {
+        modify("TP_AT");
+        user.fill("Valeur", typed);
+        saveAndReopen("TP_AT", "Valeur", shown);
+        EXPECT_DOUBLE_EQ(constant("TP_AT"), QString(shown).replace(',', '.').toDouble());
+    }
+}
 
-    QString text, state;
-    ClavierExpression keypad(text, state, {.capacite = 9, .choisitReference = [] { return "3"; }});
-    for (const int key : {222, 211, 220, 220, 215, 224, 224, 206, 220, 228, 210})
-        keypad.execute(key);
-    EXPECT_EQ(text + state, "1,5*#3:E");
-    for (const int key : {212, 212, 212})
-        keypad.execute(key);
-    EXPECT_EQ(text + state, "1,5*#3:22 ");
-    keypad.execute(227);
-    EXPECT_EQ(text, "1,5*");
+TEST_F(ConstantScreens, ASaveChangesOnlyWhatWasTyped)
+{
+    defineConstant("TIERS", ConstanteValeur,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(1.0 / 3); });
+    defineScale("BAREME", 4);
+    for (const char* code : {"CSG_ABATT", "TIERS", "BAREME", "BQ_POURCEN", "BQ_PART", "AGE",
+                             "CP_ACQUIS", "CSG_SOUS4P", "DIMANCHES"}) {
+        F_CST expected = *litConstante(code);
+        const QStringList definition = RedigeConstante(expected, litDetail(expected));
+        modify(code);
+        user.fill("Intitulé", "Renommée");
+        for (int field = 0; field < 16; ++field)
+            user.press(Qt::Key_Tab);
+        user.command("Enregistrer");
+
+        const F_CST saved = *litConstante(code);
+        expected.CT_Intitule = "Renommée";
+        expected.CT_DateModification = saved.CT_DateModification;
+        EXPECT_EQ(std::memcmp(&saved, &expected, sizeof saved), 0) << code;
+        EXPECT_EQ(RedigeConstante(saved, litDetail(saved)), definition);
+    }
+}
+
+TEST_F(ConstantScreens, NewDecimalsShowWithoutReopeningTheCompany)
+{
+    registerCompanyScreens();
+    for (const auto& [decimals, shown] : {std::pair{"2", "12,02"}, {"4", "12,0200"}}) {
+        user.run([] { runCommand(127); });
+        user.fill("Constantes", decimals);
+        user.click("Enregistrer");
+        modify("SMIC");
+        EXPECT_EQ(user.text("Valeur"), shown);
+        user.press(Qt::Key_Escape);
+    }
 }
 
 } // namespace

@@ -1,8 +1,8 @@
-#include "screens/payroll-parameters/constants/memory_lists.h"
+#include "screens/payroll-parameters/constants/record/plain_chooser.h"
 
 #include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
-#include "ui/fields/lists/list_field.h"
+#include "screens/payroll-parameters/memory_lists.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"
 
@@ -16,7 +16,7 @@ constexpr int messageCodeInconnu = 102;
 
 struct ChoixSimple : ContexteStandard {
     CodeEtIntitule shown;
-    std::vector<QString> chosen;
+    QString chosen;
 
     explicit ChoixSimple(const std::vector<CodeEtIntitule>& codes)
     {
@@ -26,8 +26,8 @@ struct ChoixSimple : ContexteStandard {
             *this, 1, [&codes] { return codes.size(); },
             [this, &codes](std::size_t row) { shown = codes[row]; });
         FIN_STD_DeclareCommande(Commande::Choisir, [this, &codes] {
-            for (const std::size_t row : lignesChoisies(1))
-                chosen.push_back(codes[row].code);
+            if (const std::vector<std::size_t> rows = lignesChoisies(1); !rows.empty())
+                chosen = codes[rows.front()].code;
             return ScreenAnswer::Close;
         });
     }
@@ -35,44 +35,10 @@ struct ChoixSimple : ContexteStandard {
 
 } // namespace
 
-void declareListeMemoire(ContexteEcran& contexte, int numero, std::function<std::size_t()> count,
-                         std::function<void(std::size_t)> load)
-{
-    const auto liste = std::make_shared<DescripteurListe>();
-    liste->numero = numero;
-    liste->nbLignes = int(count());
-    liste->procLigne = [&rows = liste->nbLignes, count, load](RowRequest request) {
-        rows = int(count());
-        if (request == RowRequest::Load && LigneCouranteMemoire >= 1 &&
-            LigneCouranteMemoire <= rows)
-            load(LigneCouranteMemoire - 1);
-        return RowAnswer::Accept;
-    };
-    contexte.handlers().addList(numero, liste);
-}
-
-std::vector<std::size_t> lignesChoisies(int numero)
-{
-    std::vector<std::size_t> rows;
-    if (const TList2* liste = TList2::find(numero)) {
-        for (const RowPosition position : liste->selectedPositions())
-            rows.push_back(position - 1);
-    }
-    std::ranges::sort(rows, std::greater());
-    return rows;
-}
-
 QString intituleDe(const std::vector<CodeEtIntitule>& codes, const QString& code)
 {
     const auto at = std::ranges::find(codes, code, &CodeEtIntitule::code);
     return at == codes.end() ? QString() : at->intitule;
-}
-
-std::vector<QString> choisitParmi(const std::vector<CodeEtIntitule>& codes)
-{
-    const auto choix = std::make_shared<ChoixSimple>(codes);
-    OuvreEcran(ecranChoix, choix, {.alwaysModal = true});
-    return choix->chosen;
 }
 
 Answer controleCodeParmi(FieldCall& call, NatureCode nature,
@@ -87,10 +53,11 @@ Answer controleCodeParmi(FieldCall& call, NatureCode nature,
             return Answer::YesRedisplay;
         MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
     }
-    const std::vector<QString> chosen = choisitParmi(codes);
-    if (chosen.empty())
+    const auto choix = std::make_shared<ChoixSimple>(codes);
+    OuvreEcran(ecranChoix, choix, {.alwaysModal = true});
+    if (choix->chosen.isEmpty())
         return Answer::No;
-    call.value.setText(chosen.back());
+    call.value.setText(choix->chosen);
     return Answer::YesRedisplay;
 }
 

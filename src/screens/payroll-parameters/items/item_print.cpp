@@ -1,23 +1,16 @@
-// The print of the payroll items, and that of the cumuls of each group.
-#include "datamodel/records/F_CST.h"
-#include "datamodel/records/F_GROUPE.h"
+// The print of the payroll items.
 #include "payroll/calculation/payslip_line.h"
-#include "payroll/constants/constant_rules.h"
-#include "payroll/constants/cumul_numbers.h"
 #include "screens/company/range_print.h"
 #include "screens/company/standard_plan.h"
 #include "screens/loans-funds/funds/funds.h"
-#include "screens/payroll-parameters/constants/groups/constant_groups.h"
 #include "screens/payroll-parameters/items/item_totals.h"
 #include "screens/payroll-parameters/items/items.h"
-#include "ui/screens/screen_audit.h"
 #include "ui/windows/open_screen.h"
 
 namespace ravo {
 namespace {
 
-enum Ecran { EcranRubriques = 310, EcranGroupes = 1352 };
-enum GroupeMasques { MasquesRubriques = 43, MasquesGroupes = 95 };
+constexpr int groupeMasques = 43;
 
 class EditionRubriques : public EditionIntervalle {
 public:
@@ -44,7 +37,7 @@ public:
         for (int index = 0; index < std::ssize(elements_); ++index)
             bind(202, index, elements_[index]);
 
-        InitEdition({.groupe = MasquesRubriques, .fichier = rubrique_});
+        InitEdition({.groupe = groupeMasques, .fichier = rubrique_});
         onLevel(
             0, lectureDuFichier(rubrique_, DonneIndexParcours(true), [this] { return takeItem(); }),
             [this] { return rubrique_->RU_type == RubriqueCotisation ? Blocs{2} : Blocs{1}; });
@@ -54,7 +47,8 @@ private:
     bool prepare() override
     {
         FixeNumeroMasqueEdition(detail_);
-        return true;
+        return ChercheFicheFiltree(rubrique_, 1, true, [this] { return takeItem(); }) ||
+               nothingToPrint();
     }
 
     bool takeItem()
@@ -94,55 +88,11 @@ private:
     std::array<Operand, int(Element::MontantPatronal) + 1> elements_;
 };
 
-class EditionGroupes : public EditionIntervalle {
-public:
-    EditionGroupes(const QString& code, bool exporte)
-    {
-        std::vector<Borne> codes;
-        for (const F_GROUPE& groupe : records(groupe_, 1))
-            codes.push_back({groupe.GRP_Code, groupe.GRP_Intitule});
-        declareRange(codes, [](QString& borne, const QString& depart) {
-            return ChoisitElementParametre(borne, {.depart = depart});
-        });
-        if (!code.isEmpty())
-            narrowTo(code);
-        export_ = exporte;
-        bind(200, 1, groupe_->GRP_Code);
-        bind(200, 2, groupe_->GRP_Intitule);
-        bind(202, 1, cumul_->CT_Code);
-        bind(202, 2, cumul_->CT_Intitule);
-        bind(202, 3, cumul_->CT_Operande1);
-
-        InitEdition({.groupe = MasquesGroupes, .fichier = groupe_});
-        onLevel(0, lectureDuFichier(groupe_, 1, [this] { return inRange(groupe_->GRP_Code); }));
-        onLevel(1, lectureDuFichier(cumul_, 2, [this] {
-                    return cumul_->CT_TypeCst == ConstanteCumul &&
-                           BSEL_D_CumulDansEnsemble(groupe_->GRP_EnsConstantes.Ensembles,
-                                                    cumul_->CT_Operande1);
-                }));
-    }
-
-private:
-    File<F_GROUPE> groupe_ = files().add<F_GROUPE>();
-    File<F_CST> cumul_ = files().add<F_CST>();
-};
-
 } // namespace
 
 void RUB_E_EditeRubriques()
 {
-    OuvreEcran(EcranRubriques, std::make_shared<EditionRubriques>());
-}
-
-void ImprimeCumulsGroupes(const QString& groupe, bool exporte)
-{
-    OuvreEcran(EcranGroupes, std::make_shared<EditionGroupes>(groupe, exporte));
-}
-
-void declareItemPrintSamples()
-{
-    declareScreenSample(EcranRubriques, RUB_E_EditeRubriques);
-    declareScreenSample(EcranGroupes, [] { ImprimeCumulsGroupes(); });
+    OuvreEcran(ecranEditionRubriques, std::make_shared<EditionRubriques>());
 }
 
 } // namespace ravo

@@ -1,4 +1,4 @@
-// Lists whose rows a screen holds in memory.
+// Fields that name a record of a file which may have no list of its own.
 #pragma once
 
 #include "forms/handlers.h"
@@ -7,15 +7,6 @@
 #include <vector>
 
 namespace ravo {
-
-class ContexteEcran;
-
-// Rows count from 0. `load` puts one where the columns are bound.
-void declareListeMemoire(ContexteEcran& contexte, int numero, std::function<std::size_t()> count,
-                         std::function<void(std::size_t row)> load);
-
-// The rows selected in that list of the running screen, the last one first.
-std::vector<std::size_t> lignesChoisies(int numero);
 
 struct CodeEtIntitule {
     QString code;
@@ -29,8 +20,5 @@ QString intituleDe(const std::vector<CodeEtIntitule>& codes, const QString& code
 // otherwise the zoom shows `codes` in a plain list.
 Answer controleCodeParmi(FieldCall& call, NatureCode nature,
                          const std::vector<CodeEtIntitule>& codes);
-
-// That plain list, modal; none when the user closes it.
-std::vector<QString> choisitParmi(const std::vector<CodeEtIntitule>& codes);
 
 } // namespace ravo

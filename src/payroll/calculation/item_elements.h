@@ -1,0 +1,21 @@
+// The flags that an item's formula gives to its elements.
+#pragma once
+
+#include "payroll/calculation/formulas.h"
+#include "runtime/stored_types.h"
+
+namespace ravo {
+
+struct F_RUB;
+
+// Those that the formula uses, and the amounts, which a total shows without calculating them.
+bool elementShown(int formule, Element element);
+
+// `flag` is an IndicateurElement.
+void fixeIndicateurElement(Operand& operande, Byte flag, bool on);
+
+// For a new formula: clears the number, the base, the rates and the amounts, and flags them and
+// the ceilings.
+void initialiseElements(F_RUB& rubrique);
+
+} // namespace ravo
