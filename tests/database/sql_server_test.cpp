@@ -328,7 +328,7 @@ TEST_F(OnServer, PasswordsAreCheckedAndNeverWrittenInTheClear)
     QByteArray written;
     for (QDirIterator files(".", QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
         written += contentOf(files.next());
-    EXPECT_TRUE(written.contains("password authentication failed"));
+    EXPECT_TRUE(contentOf("REQUETES/FILESQL.LOG").contains("password authentication failed"));
     EXPECT_FALSE(written.contains("ouvre-toi"));
     setArguments({});
     DEBUGW_Initialise();

@@ -2,8 +2,11 @@
 
 #include "database/engine_errors.h"
 #include "database/sql/server/connection_string.h"
+#include "platform/paths.h"
 #include "runtime/trace.h"
 
+#include <QDateTime>
+#include <QDir>
 #include <QSqlError>
 
 #include <atomic>
@@ -37,6 +40,16 @@ bool isRefusal(const QSqlError& error)
     const QStringList codes = error.nativeErrorCode().split(';');
     return error.text().contains("FATAL") || error.text().contains("fe_sendauth") ||
            codes.contains(sqlServerLogin) || codes.contains(oracleLogin);
+}
+
+// A log that cannot be written must not hide the failure that it was to note.
+void appendToLog(const QString& name, const QString& text)
+{
+    const QFileInfo path(productPath(name));
+    QFile log(path.absoluteFilePath());
+    if (QDir().mkpath(path.absolutePath()) && log.open(QIODevice::Append))
+        log.write(
+            (QDateTime::currentDateTime().toString(Qt::ISODate) + ' ' + text + '\n').toUtf8());
 }
 
 } // namespace
@@ -78,6 +91,8 @@ bool SqlConnection::fail(int code, const QString& text)
     // The lines that follow may quote the statement and its values.
     errorText_ = text.section('\n', 0, 0);
     DEBUGW_EcritTrace("SQL : " + errorText_);
+    if (!log_.isEmpty())
+        appendToLog(log_, errorText_);
     return false;
 }
 

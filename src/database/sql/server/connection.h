@@ -1,5 +1,5 @@
 // One session on a database server, through Qt SQL. It tells the user nothing: a failure leaves
-// its cause here and a line in the trace.
+// its cause here and a line in the trace and in the log.
 #pragma once
 
 #include "database/sql/server/dialect.h"
@@ -34,6 +34,9 @@ public:
     bool isOpen() const { return database_.isOpen(); }
     const SqlDialect& dialect() const { return *dialect_; }
 
+    // Each failure from now on adds a line to this file of the product folder.
+    void ADO_SetFileLog(const QString& name) { log_ = name; }
+
     // Both answer the number of rows changed. A script stops at its first failure.
     std::optional<int> execute(const SqlRequest& statement);
     std::optional<int> execute(const SqlScript& script);
@@ -60,6 +63,7 @@ private:
     std::map<QString, QSqlQuery> prepared_; // by text; the empty one runs what has no values
     int error_ = 0;
     QString errorText_;
+    QString log_;
     Traffic traffic_;
 };
 

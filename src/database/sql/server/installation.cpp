@@ -19,6 +19,7 @@ namespace {
 
 constexpr int messageWrongPassword = 7;
 constexpr int messageNoPassword = 9;
+constexpr const char* creationLog = "REQUETES/CREATE.LOG";
 
 std::optional<TStringConnection> installedServer;
 SqlPasswordPrompt passwordPrompt;
@@ -65,6 +66,7 @@ std::shared_ptr<Database> GSOC_ConnecteAvecControle(const QString& path,
 std::optional<QString> fillDatabase(const TStringConnection& items, const Dictionary& dictionary)
 {
     SqlConnection session;
+    session.ADO_SetFileLog(creationLog);
     if (session.open(items) && session.begin() &&
         session.execute(creationScript(dictionary, session.dialect())) && session.commit())
         return std::nullopt;
@@ -80,6 +82,7 @@ std::optional<QString> createDatabase(const QString& path, const QString& catalo
         return programText(u"SQLNOM");
 
     SqlConnection server;
+    server.ADO_SetFileLog(creationLog);
     if (!server.open(*installedServer))
         return server.errorText();
     const QStringList steps = server.dialect().databaseCreation(catalog);
