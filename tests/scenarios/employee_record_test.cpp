@@ -1,29 +1,27 @@
 // The employee record, as the administrator of the sample company uses it in February 2026.
-#include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_opening.h"
-#include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
-#include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
+#include "datamodel/records/F_CONTACT.h"
 #include "datamodel/records/F_ENF.h"
 #include "datamodel/records/F_HST_ADRESSE.h"
 #include "datamodel/records/F_HST_SALAIRE.h"
+#include "datamodel/records/F_POSTE.h"
 #include "datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "employee_fixture.h"
 #include "maintenance/installation/sample_company.h"
-#include "payroll/calculation/payslip_calculation.h"
-#include "payroll/constants/cumul_numbers.h"
-#include "payroll/employees/sub_files.h"
-#include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "screens/employees/record/employee_record.h"
 #include "session/rights.h"
 #include "support/core/child_process.h"
 #include "support/database/write_faults.h"
-#include "support/program/program_fixture.h"
-#include "ui/screens/bars/explorer_bar.h"
+
+#include "ui/windows/layout/pages.h"
 
 #include <QImage>
+#include <QLineEdit>
+#include <QTabBar>
 #include <QTreeWidget>
 
 using namespace testing;
@@ -31,56 +29,11 @@ using namespace testing;
 namespace ravo::test {
 namespace {
 
-// An employee as he is stored.
-struct OnFile : FileOwner {
-    explicit OnFile(const QString& matricule)
-        : exists(found(ChercheSalarie(salarie, matricule)) &&
-                 LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout))
-    {
-    }
-
-    F_CUMSAL cumul(int numero)
-    {
-        const F_CUMSAL* line = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(*this), numero);
-        return line ? *line : F_CUMSAL();
-    }
-    double salaire() { return cumul(Cumul::SalaireMensuel).VB_.ElementCum.value(); }
-    double brutCalcule()
-    {
-        SUPERCAL_CalculeBulletinSalarie(*this, {.dates = datesDePaie(*fiche)});
-        return cumul(Cumul::Brut).VB_.ValeurCum_.Intermediaire;
-    }
-
-    File<F_SAL> salarie = files().add<F_SAL>();
-    File<F_RENSSAL> fiche = files().add<F_RENSSAL>();
-    bool exists;
-};
-
-template <class R>
-std::vector<R> all()
-{
-    TBaseF set;
-    std::vector<R> rows;
-    for (const R& row : records(set.add<R>(), 1))
-        rows.push_back(row);
-    return rows;
-}
-
-class EmployeeRecord : public ProgramTest {
+class EmployeeRecord : public EmployeeScenario {
 protected:
-    ~EmployeeRecord() override { ecransDeLaFiche() = ecrans_; }
+    EmployeeRecord() { forgetSubFilesAndHistories(); }
 
-    void open(const QString& matricule, OuvertureSalarie ouverture = {})
-    {
-        ouverture.record = OnFile(matricule).salarie.recordNumber();
-        user.run([=] { ouvreFicheSalarie(ouverture); });
-    }
     void hire() { user.command("Nouveau salarié"); }
-    void page(int numero)
-    {
-        user.run(
-            [=, this] { user.screen().find<TQNExplorerBar>()->select(commandeDePage(numero)); });
-    }
     // By keyboard alone.
     void nextPage(int count = 1)
     {
@@ -101,33 +54,29 @@ protected:
         user.command("Fermer");
         user.click("Ne pas enregistrer");
     }
-    void expectMessage(int number)
-    {
-        ASSERT_THAT(user.messages(), Not(IsEmpty()));
-        EXPECT_EQ(user.messages().back(), number) << user.boxText().toStdString();
-        user.press(Qt::Key_Escape);
-    }
     bool recordIsOpen() const { return user.screenNumber() / 100 == PremierEcranDePage / 100; }
     static void numberByHand()
     {
         SocieteCourante->DonnePAI().FixeNumAutoSal(0);
         ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
     }
-    // The rules of the counts are tested without the lists that they open.
-    static void withoutSubFileLists() { ecransDeLaFiche().listeAnnexe = {}; }
+    // A larger count opens the list of the children.
+    void countChildren(const QString& count)
+    {
+        user.fill("Enfants décrits", count);
+        user.command("Fermer");
+    }
 
     const QString last_ = all<F_SAL>().back().SA_Matricule;
     const QString next = QString::number(last_.toInt() + 1).rightJustified(4, u'0');
     const QString afterNext = QString::number(last_.toInt() + 2).rightJustified(4, u'0');
-
-private:
-    const EcransDeLaFiche ecrans_ = ecransDeLaFiche();
 };
 
 TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
 {
     hire();
     EXPECT_EQ(user.text("Matricule"), next);
+    EXPECT_THAT(labels(), Says("À renseigner : date d'embauche, bulletin modèle"));
     typeIn("Nom", "Roux");
     typeIn("Prénom", "Paul");
     typeIn("Né(e) le", "05/07/1962");
@@ -138,6 +87,7 @@ TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
     nextPage(3);
     typeIn("Bulletin modèle", "1");
     typeIn("Salaire mensuel", "2500");
+    EXPECT_THAT(labels(), AllOf(Says("H_CONTRAT = 151,67"), Not(Says("À renseigner"))));
     save();
     ASSERT_FALSE(recordIsOpen());
 
@@ -162,6 +112,114 @@ TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
     EXPECT_EQ(OnFile(next).salarie->SA_Nom, "ROUX");
 }
 
+TEST_F(EmployeeRecord, AHireReopensIdenticalOnEveryPage)
+{
+    // What the save itself fills in: his pay period.
+    const auto setBySaving = [](const DescripteurChamp& champ) {
+        return champ.CodeFile == 85 &&
+               (champ.CodeChamp == 7 || champ.CodeChamp == 8 || champ.CodeChamp == 17);
+    };
+    const auto onEveryPage = [this](const std::function<void(TEditChamps&)>& visit) {
+        for (int numero = PageSalarie::EtatCivil; numero <= PageSalarie::Temps; ++numero) {
+            if (!pagePresente(commandeDePage(numero)))
+                continue;
+            page(numero);
+            TCustomOngletFP* tabs = user.screen().onglets();
+            for (int tab = 0; tab < (tabs ? tabs->NombreOnglets() : 1); ++tab) {
+                if (tabs)
+                    user.click(tabs->bar().tabText(tab));
+                for (TEditChamps* field : user.screen().fields())
+                    visit(*field);
+            }
+        }
+    };
+    const auto everythingShown = [&] {
+        QStringList shown;
+        onEveryPage([&](TEditChamps& field) {
+            const DescripteurChamp& champ = field.descripteur();
+            if (const auto* edit = field.findChild<QLineEdit*>();
+                edit && !setBySaving(champ) && champ.TypeChamp != FieldKind::List)
+                shown << field.item().text + '=' + edit->text();
+            else if (champ.TypeChamp == FieldKind::Enumeration ||
+                     champ.TypeChamp == FieldKind::Boolean)
+                shown << field.item().text + '=' + QString::number(field.donnee().integer());
+        });
+        return shown;
+    };
+
+    hire();
+    user.fill("Nom", "Roux");
+    user.fill("Né(e) le", "05/07/1962");
+    page(PageSalarie::EntreeSortie);
+    user.fill("Date d'embauche", "12/06/1978");
+    page(PageSalarie::Contrat);
+    user.fill("Nature", "CDD");
+    page(PageSalarie::Salaire);
+    user.fill("Bulletin modèle", "1");
+    user.fill("Salaire mensuel", "2500");
+    // A different figure in every field that has no rule of its own.
+    int typed = 0;
+    onEveryPage([&](TEditChamps& field) {
+        const DescripteurChamp& champ = field.descripteur();
+        if (champ.NoFonction != 0 || champ.TypeChamp == FieldKind::List || !field.editable() ||
+            !field.findChild<QLineEdit*>() || !champ.has(FieldFlag::Input) ||
+            field.item().text == "SIRET du lieu")
+            return;
+        user.click(*field.editor());
+        user.press(Qt::Key_A, Qt::ControlModifier);
+        user.type(champ.TypeChamp == FieldKind::Date ? QString("01/01/20%1").arg(10 + typed % 15)
+                                                     : QString::number(1 + typed % 9));
+        user.press(Qt::Key_Tab);
+        ++typed;
+    });
+    EXPECT_GT(typed, 80);
+    const QStringList before = everythingShown();
+    save();
+    ASSERT_FALSE(recordIsOpen()) << user.boxText().toStdString();
+
+    open(next);
+    const QStringList after = everythingShown();
+    ASSERT_EQ(after.size(), before.size());
+    for (int rank = 0; rank < after.size(); ++rank)
+        EXPECT_EQ(after[rank], before[rank]);
+}
+
+TEST_F(EmployeeRecord, APostAndASuperiorAreCheckedAndHisContactFollowsHisName)
+{
+    open(PageSalarie::Poste, "0006");
+    EXPECT_FALSE(user.enabled("Poste")) << "the company has none";
+    F_POSTE poste;
+    PrepareClePoste(poste, 1, QString("POSEUR"));
+    poste.PCC_Service = "POSE";
+    store(poste);
+    F_CONTACT contact;
+    contact.SA_Matricule = "0006";
+    store(contact);
+
+    page(PageSalarie::Hierarchie);
+    user.fill("Supérieur hiérarchique", "0006");
+    expectMessage(918);
+    user.fill("Supérieur hiérarchique", "0999");
+    expectMessage(102);
+    user.fill("Supérieur hiérarchique", "0007");
+    page(PageSalarie::Poste);
+    user.fill("Poste", "CHEF");
+    expectMessage(102);
+    user.fill("Poste", "POSEUR");
+    user.click("Oui");
+    EXPECT_EQ(user.text("Service"), "POSE");
+    page(PageSalarie::EtatCivil);
+    user.fill("Nom", "Lenoir");
+    save();
+    user.click("Valider");
+    EXPECT_EQ(all<F_CONTACT>().at(0).CNT_Nom, "LENOIR");
+
+    open(PageSalarie::Hierarchie, "0007");
+    user.fill("Supérieur hiérarchique", "0006");
+    save();
+    expectMessage(469);
+}
+
 TEST_F(EmployeeRecord, GoingThroughEveryPageChangesNothing)
 {
     open("0001");
@@ -183,13 +241,17 @@ TEST_F(EmployeeRecord, GoingThroughEveryPageChangesNothing)
 TEST_F(EmployeeRecord, WhatIsWrongIsRefusedAndTheRestIsKept)
 {
     numberByHand();
-    withoutSubFileLists();
     hire();
     page(PageSalarie::Contrat);
     expectMessage(100);
     user.fill("Matricule", "0001");
     expectMessage(1);
     user.fill("Matricule", "0500");
+    page(PageSalarie::Contrat);
+    user.fill("Numéro", "C-1");
+    save();
+    expectMessage(919);
+    EXPECT_EQ(user.focusedLabel(), "Nom");
     user.fill("Nom", "Garnier");
     user.fill("Enfants décrits", "11");
     expectMessage(916);
@@ -227,9 +289,8 @@ TEST_F(EmployeeRecord, WhatIsWrongIsRefusedAndTheRestIsKept)
 
 TEST_F(EmployeeRecord, ChildrenFollowTheFateOfTheEdit)
 {
-    withoutSubFileLists();
     open("0003");
-    user.fill("Enfants décrits", "2");
+    countChildren("2");
     abandon();
     EXPECT_THAT(all<F_ENF>(), IsEmpty());
 
@@ -238,7 +299,7 @@ TEST_F(EmployeeRecord, ChildrenFollowTheFateOfTheEdit)
         user.click("Valider");
     };
     open("0003");
-    user.fill("Enfants décrits", "2");
+    countChildren("2");
     EXPECT_EQ(user.text("Nombre d'enfants"), "2");
     saveWithHistory();
     const std::vector<F_ENF> enfants = all<F_ENF>();
@@ -391,12 +452,11 @@ TEST_F(EmployeeRecord, HiresAndCopiesAreInTheListAtOnceAndItsRecordLeadsToDuplic
 
 TEST_F(EmployeeRecord, ASaveThatFailsOrIsKilledLeavesHimWhollyOld)
 {
-    withoutSubFileLists();
     const F_RENSSAL before = *OnFile("0003").fiche;
     const std::vector<F_SAL> staff = all<F_SAL>();
     open("0003");
     user.fill("Nom", "Moreau");
-    user.fill("Enfants décrits", "1");
+    countChildren("1");
     page(PageSalarie::Salaire);
     user.fill("Bulletin modèle", "2");
     user.fill("Salaire mensuel", "3100");
@@ -447,14 +507,13 @@ TEST_F(EmployeeRecord, ASaveThatFailsOrIsKilledLeavesHimWhollyOld)
 
 TEST_F(EmployeeRecord, TwoWorkstationsShareNeitherACodeNorARecordAndACrashLeavesNothing)
 {
-    withoutSubFileLists();
     ChildProcess other([&](const auto& ready) {
         closeCompany(); // for locks of its own
         ASSERT_TRUE(openCompany(sampleCompanyPath()));
         open("0002");
-        user.fill("Enfants décrits", "1");
+        countChildren("1");
         hire();
-        user.fill("Enfants décrits", "2");
+        countChildren("2");
         ready();
     });
     ASSERT_TRUE(other.isReady());

@@ -15,6 +15,8 @@ struct CodeForm {
     int type;
     int length;
     char16_t letter;
+
+    QChar fill() const { return type == TypeTable::RuptureDUCS ? u'_' : u' '; }
 };
 
 // The other types have ten letters or digits.
@@ -45,6 +47,12 @@ constexpr CodeForm codeForms[] = {
     {TypeTable::Classification, 5, u'A'},
     {TypeTable::RegimeChomage, 3, u'E'},
 };
+
+CodeForm formOf(int type)
+{
+    const auto* listed = std::ranges::find(codeForms, type, &CodeForm::type);
+    return listed != std::end(codeForms) ? *listed : CodeForm{type, longestCode, u'A'};
+}
 
 bool isSeparator(QChar character)
 {
@@ -102,12 +110,17 @@ void DefinitMasqueCodeFormation(const QString& forme, int justification, char nu
 
 void TABLE_DefinitMasqueCode(int type)
 {
-    const auto* listed = std::ranges::find(codeForms, type, &CodeForm::type);
-    const CodeForm form =
-        listed != std::end(codeForms) ? *listed : CodeForm{type, longestCode, u'A'};
-    const QChar fill = type == TypeTable::RuptureDUCS ? u'_' : u' ';
+    const CodeForm form = formOf(type);
+    const QChar fill = form.fill();
     MASQUE_Definit(masqueDesCodes, QString(form.length, form.letter), fill, fill, fill,
                    form.letter == u'E');
+}
+
+QString codeDeTableComplet(int type, const QString& code)
+{
+    const CodeForm form = formOf(type);
+    return form.letter == u'E' ? code.rightJustified(form.length, form.fill())
+                               : code.leftJustified(form.length, form.fill());
 }
 
 void TABGRH_DefinitMasqueCode(int type)

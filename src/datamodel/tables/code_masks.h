@@ -18,6 +18,8 @@ void DefinitMasqueCodeNature();
 void DefinitMasqueCodeFormation(const QString& forme, int justification, char numerique,
                                 char alphabetique, char alphanumerique);
 void TABLE_DefinitMasqueCode(int type);
+// As a field under that mask gives it, and so as the table must hold it: filled to its length.
+QString codeDeTableComplet(int type, const QString& code);
 void TABGRH_DefinitMasqueCode(int type);
 
 // Makes `code` the one that follows it under the mask: "A9" gives "B0". False, and the code stays,

@@ -15,100 +15,27 @@
 #include "datamodel/records/F_RIB.h"
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/tables/funds.h"
-#include "forms/field_input.h"
 #include "forms/input_masks.h"
+#include "maintenance/installation/sample_readers.h"
+#include "maintenance/installation/sample_staff.h"
 #include "payroll/calculation/batch_calculation.h"
 #include "payroll/calculation/payslip_line.h"
-#include "payroll/employees/new_employee.h"
-#include "payroll/employees/pay_state.h"
 #include "payroll/payslips/payslip_run.h"
 #include "payroll/periods/period_closing.h"
 #include "payroll/periods/period_opening.h"
 #include "payroll/plan/plan_writer.h"
-#include "payroll/plan/standard_hire.h"
+#include "payroll/plan/standard_plan.h"
 #include "platform/paths.h"
 #include "runtime/exceptions.h"
 
 #include <QScopeGuard>
 
-#include <map>
-
 namespace ravo {
 namespace {
 
+using namespace sample;
+
 constexpr int sampleYear = 2026;
-
-// What each keyword of an entry does.
-using Reader = std::function<void(const PlanClause&)>;
-using Readers = std::map<QString, Reader>;
-
-void read(const PlanEntry& entry, const Readers& readers)
-{
-    for (const PlanClause& clause : entry.clauses) {
-        if (!readers.contains(clause.keyword))
-            clause.refuseKeyword();
-        readers.at(clause.keyword)(clause);
-    }
-}
-
-DayNumber dateAt(const PlanClause& clause, int index)
-{
-    const std::optional<DayNumber> day = parseDate(clause.word(index));
-    if (!day)
-        clause.refuse("une date est attendue");
-    return *day;
-}
-
-Reader into(ValueRef field)
-{
-    return [field](const PlanClause& clause) {
-        const QString text = clause.words.join(' ');
-        if (field.isText() && text.size() > field.capacity())
-            clause.refuse("le texte est trop long");
-        else if (field.isText())
-            field.setText(text);
-        else if (field.type() == ValueRef::Type::Day)
-            field.setNumber(dateAt(clause, 0));
-        else
-            field.setNumber(clause.value(0).value());
-    };
-}
-
-QString inMask(int mask, const QString& code)
-{
-    return MASQUE_Applique(mask, false, code, 255);
-}
-
-Reader codeInto(int mask, ValueRef field)
-{
-    return [=](const PlanClause& clause) { field.setText(inMask(mask, clause.word(0))); };
-}
-
-Reader accountInto(TRibCFONB& rib)
-{
-    return [&rib](const PlanClause& clause) {
-        rib.CodeBanque = clause.word(0);
-        rib.CodeGuichet = clause.word(1);
-        rib.NumeroCompte = clause.word(2);
-        rib.Cle = clause.word(3);
-    };
-}
-
-template <typename Address>
-Readers withAddress(Address& adresse, Readers readers)
-{
-    readers.insert({{"rue", into(adresse.Rue1)},
-                    {"code-postal", into(adresse.CodePostal)},
-                    {"commune", into(adresse.Commune)},
-                    {"telephone", into(adresse.Telephone1)}});
-    return readers;
-}
-
-void require(bool done, const PlanEntry& entry)
-{
-    if (!done)
-        entry.refuse("ne peut être écrit");
-}
 
 void writeIdentity(PlanWriter& writer, const PlanEntry& entry)
 {
@@ -199,15 +126,6 @@ void writeUnit(PlanWriter& writer, const PlanEntry& entry)
     writer.create(entry, unite);
 }
 
-void describeExecutive(F_RENSSAL& fiche)
-{
-    fiche.FP_InfosDADSU_.StatutProf = "13";
-    fiche.FP_InfosDADSU_.StatutCategoriel = 0;
-    fiche.FP_DAS_.CategProfessionnelle = 1;
-    fiche.FP_DUCS_CategorieEffectifs = 3;
-    fiche.FP_CategorielConvention = 2;
-}
-
 void writeQuestion(PlanWriter& writer, const PlanEntry& entry)
 {
     if (entry.clauses.empty()) {
@@ -234,67 +152,6 @@ void writeQuestion(PlanWriter& writer, const PlanEntry& entry)
                  {"element", into(question.QUEST_ELEM)},
                  {"choix", addChoice}});
     writer.create(entry, question);
-}
-
-void describeEmployee(const PlanEntry& entry, F_RENSSAL& fiche, Embauche& embauche)
-{
-    constexpr int nationaliteFrancaise = 100;
-    auto& poste = fiche.FP_Affectation_;
-    read(entry,
-         withAddress(fiche.FP_Adr_,
-                     {{"prenom", into(fiche.FP_Identite_.Prenom)},
-                      {"civilite", into(fiche.FP_Identite_.Civilite)},
-                      {"naissance", into(fiche.FP_Naissance_.Date)},
-                      {"ne-a", into(fiche.FP_Naissance_.Commune)},
-                      {"ne-dans", into(fiche.FP_Naissance_.Departement)},
-                      {"secu", into(fiche.FP_Secu_.Numero)},
-                      {"cle-secu", into(fiche.FP_Secu_.Cle)},
-                      {"embauche", into(fiche.FP_Societe_.DateDEmbauche)},
-                      {"depart", into(fiche.FP_Societe_.DateDepart)},
-                      {"motif", into(fiche.FP_Societe_.MotifDepart)},
-                      {"etablissement", codeInto(NumeroMasque::Etablissement, fiche.FP_Etab_.Code)},
-                      {"departement", codeInto(NumeroMasque::Departement, poste.Departement)},
-                      {"service", codeInto(NumeroMasque::Service, poste.Service)},
-                      {"categorie", codeInto(NumeroMasque::Categorie, poste.Categorie)},
-                      {"emploi", into(poste.EmploiOccupe)},
-                      {"qualification", into(poste.Qualification)},
-                      {"coefficient", into(poste.Coefficient)},
-                      {"conges-restants", into(fiche.FP_Conges_.ResteAPrendre)},
-                      {"conges-acquis", into(fiche.FP_Conges_.AcquisEnCours)},
-                      {"modele", into(embauche.modele)},
-                      {"salaire", into(embauche.salaire)},
-                      {"horaire", into(embauche.horaire)},
-                      {"rib", accountInto(fiche.FP_Banque._CFONB_[0])}}));
-
-    const auto& presence = fiche.FP_Societe_;
-    fiche.FP_Societe_.DateAnciennete = fiche.FP_Etab_.DateDEntree = poste.DateEntree =
-        fiche.FP_Contrat_.DateDebutt = presence.DateDEmbauche;
-    fiche.FP_Etab_.DateDeSortie = presence.DateDepart;
-    fiche.FP_Etab_.TypeDEntree = "EM";
-    fiche.FP_Contrat_.Nature = "CDI";
-    fiche.FP_Affectation2_Convention.Convention = "MENUISERIE";
-    fiche.FP_.Nation = nationaliteFrancaise;
-    fiche.FP_Adr_.Pays = fiche.FP_CodePays = "FRA";
-    poseValeursUsuelles(fiche);
-
-    auto& anciennetes = fiche.FP_Conges_;
-    anciennetes.AncienneteSociete = anciennetes.AncienneteEtab = anciennetes.AnciennetePoste =
-        float(ancienneteEnMois(presence.DateDEmbauche));
-    if (embauche.modele == ModeleCadre)
-        describeExecutive(fiche);
-}
-
-// Those who have arrived by the end of the month in progress, and are not there yet.
-void hire(PlanWriter& writer, const PlanEntry& entry, const Periode& arrivals)
-{
-    Embauche embauche{inMask(NumeroMasque::Matricule, entry.code), entry.title};
-    F_RENSSAL fiche;
-    describeEmployee(entry, fiche, embauche);
-    const DayNumber arrival = fiche.FP_Societe_.DateDEmbauche;
-    if (arrival < arrivals.debut || arrival > arrivals.fin)
-        return;
-    embauche.complete = [&](F_RENSSAL& hired) { describeEmployee(entry, hired, embauche); };
-    require(embaucheSalarie(writer.files(), embauche), entry);
 }
 
 void typeAmount(PlanWriter& writer, const PlanClause& clause)
@@ -326,11 +183,7 @@ void addEvent(PlanWriter& writer, const PlanClause& clause)
 
 void enterPay(PlanWriter& writer, const PlanEntry& entry)
 {
-    const auto salarie = writer.file<F_SAL>();
-    salarie->SA_Matricule = inMask(NumeroMasque::Matricule, entry.code);
-    if (!found(SCHERCHER(salarie, 1)) ||
-        !LIRE_SAL(writer.files(), salarie->SA_No_Salarie, LireSal::Tout))
-        entry.refuse("ce salarié n'existe pas");
+    readEmployee(writer, entry, LireSal::Tout);
     read(entry, {{"montant", std::bind_front(typeAmount, std::ref(writer))},
                  {"evenement", std::bind_front(addEvent, std::ref(writer))}});
     require(bool(enregistreSalarie(writer.files())), entry);
@@ -377,7 +230,7 @@ void payMonth()
         throw Error("La paie de la société d'exemple ne peut être faite.");
 }
 
-void require(const ResultatPlan& loaded)
+void requireLoaded(const ResultatPlan& loaded)
 {
     if (!loaded)
         throw Error(loaded.erreur);
@@ -406,8 +259,8 @@ void createSampleCompany()
     require(createCompany(sampleCompanyPath(), {.raison = societe.title, .annee = sampleYear}),
             societe);
     const auto closing = qScopeGuard(closeCompany);
-    require(ChargePlanStandard());
-    require(ChargeModelesStandard());
+    requireLoaded(ChargePlanStandard());
+    requireLoaded(ChargeModelesStandard());
 
     PlanWriter writer(sampleFolder());
     writeAll(writer, "societe.txt", writeIdentity);
@@ -420,6 +273,11 @@ void createSampleCompany()
     enterMonth(writer, "janvier.txt", true);
     payMonth();
     enterMonth(writer, "fevrier.txt", false);
+    writeAll(writer, "enfants.txt", addChild);
+    writeAll(writer, "diplomes.txt", addDiploma);
+    writeAll(writer, "permis.txt", addLicence);
+    writeAll(writer, "prevoyance.txt", writeProvidentContract);
+    writeAll(writer, "historiques.txt", addHistory);
 }
 
 } // namespace ravo

@@ -8,7 +8,9 @@
 #include "datamodel/records/F_COL.h"
 #include "datamodel/tables/lookups.h"
 #include "forms/input_masks.h"
+#include "payroll/employees/pay_state.h"
 #include "payroll/owner_files.h"
+#include "runtime/code_tables.h"
 #include "session/rights.h"
 
 namespace ravo {
@@ -17,6 +19,7 @@ namespace {
 constexpr int droitCreation = 11701;
 constexpr int droitConfidentialite = 11799;
 constexpr int niveauxProposes = 8;
+constexpr int tableCivilitesAbregees = 22;
 // A reservation is among the latest records unless it was left long ago; typing its code frees it.
 constexpr int recordsSearchedForReservations = 50;
 
@@ -174,6 +177,32 @@ void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche)
     }
     fiche.FP_Affectation2_Convention.Convention =
         conventionParDefaut(owner, known ? &*etablissement : nullptr);
+}
+
+void poseDatesDEmbauche(F_RENSSAL& fiche, DayNumber embauche)
+{
+    for (Day* date : {&fiche.FP_InfosBTP_.DateEmbauche, &fiche.FP_Etab_.DateDEntree,
+                      &fiche.FP_Societe_.DateAnciennete, &fiche.FP_Contrat_.DateDebutt,
+                      &fiche.FP_Affectation_.DateEntree, &fiche.FP_InfosDADSU_.DateEntreeProf,
+                      &fiche.FP_DAS_.DateEntree_1})
+        *date = embauche;
+    const auto mois = float(ancienneteEnMois(embauche));
+    fiche.FP_Conges_.AncienneteSociete = fiche.FP_Conges_.AncienneteEtab = mois;
+    fiche.FP_Conges_.AnciennetePoste = fiche.FP_InfosDADSU_.AncienneteProf = mois;
+}
+
+void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche)
+{
+    auto& banque = fiche.FP_Banque;
+    const auto& identite = fiche.FP_Identite_;
+    if (identite.Nom.isBlank() || !banque._LibelleCompte_1.isEmpty() ||
+        !banque._LibelleCompte_2.isEmpty())
+        return;
+    const QString nom = (identite.Nom.text() + ' ' + identite.Prenom.text()).simplified();
+    const QString complet =
+        LibelleCodeTable(tableCivilitesAbregees, identite.Civilite + 1) + ' ' + nom;
+    const bool fits = std::size_t(complet.size()) <= banque._LibelleCompte_1.capacity;
+    banque._LibelleCompte_1 = fits ? complet : nom;
 }
 
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche)

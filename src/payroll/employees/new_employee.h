@@ -15,6 +15,9 @@ struct F_ETA;
 // In the code table of the basic schemes.
 constexpr char codeRegimeGeneral[] = "200";
 
+// In the code table of the kinds of entry.
+constexpr char entreeParEmbauche[] = "EM";
+
 // In ZR_SA_FlagInfosGenerales: the record only holds a code for a creation in progress.
 constexpr Byte marqueCodeReserve = 0x01;
 
@@ -40,6 +43,10 @@ std::optional<QString> proposeMatricule();
 void poseValeursUsuelles(F_RENSSAL& fiche);
 // The company's defaults, in a cleared record.
 void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche);
+// Starts all his periods and his seniorities on that day.
+void poseDatesDEmbauche(F_RENSSAL& fiche, DayNumber embauche);
+// Makes him the holder of his first account, unless either has one.
+void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche);
 // What a hire has in common with the colleague whom he is a copy of: nothing personal.
 void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);
 

@@ -6,6 +6,7 @@
 #include "datamodel/records/F_GHR.h"
 #include "datamodel/records/F_GROUPE.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/funds.h"
 #include "datamodel/tables/table_types.h"
 #include "payroll/constants/cumul_numbers.h"
@@ -60,7 +61,7 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
     code.TA_TypeTable = Byte(table.integer(0, 0, LastCodeTable));
     const bool nationality = code.TA_TypeTable == TypeTable::Nationalite;
     (nationality ? code.TA_CodeBilanSocial : code.TA_CodeISO2) = table.words.value(1);
-    code.TA_Code = entry.codeWithin(code.TA_Code.capacity);
+    code.TA_Code = codeDeTableComplet(code.TA_TypeTable, entry.codeWithin(code.TA_Code.capacity));
     code.TA_Intitule = entry.titleWithin(code.TA_Intitule.capacity);
     writer.create(entry, code);
 }

@@ -1,11 +1,9 @@
 #include "screens/employees/registration.h"
 
 #include "screens/employees/documents/documents.h"
-#include "screens/employees/hierarchy/hierarchy_screen.h"
 #include "screens/employees/histories/history_screens.h"
 #include "screens/employees/list/employee_list.h"
 #include "screens/employees/provident/provident_screens.h"
-#include "screens/employees/record/record_extensions.h"
 #include "screens/employees/record/record_registration.h"
 #include "screens/employees/sub-files/sub_file_screens.h"
 
@@ -15,7 +13,6 @@ void registerEmployees()
 {
     registerEmployeeRecord();
     registerEmployeeList();
-    ecransDeLaFiche().hierarchie = ouvreHierarchieDeLaFiche;
     registerSubFiles();
     registerProvidentContracts();
     registerProvidentPage();

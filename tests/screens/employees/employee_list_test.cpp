@@ -27,6 +27,7 @@
 #include "ui/fields/lists/list_field.h"
 #include "ui/fields/lists/tree_field.h"
 
+#include <QLineEdit>
 #include <QRegularExpression>
 #include <QTreeWidget>
 
@@ -138,6 +139,18 @@ TEST_F(EmployeeList, FiltersNarrowTheRows)
     for (const auto& [filter, expected] : cases) {
         user.command(filter);
         EXPECT_EQ(shown(), expected) << filter;
+    }
+}
+
+TEST_F(EmployeeList, TheSearchFindsANameAsWellAsAMatricule)
+{
+    menu(117);
+    user.type("fab");
+    EXPECT_THAT(user.currentRow(), Says("FABRE"));
+    auto* box = user.screen().find<TList2>()->findChild<QLineEdit*>();
+    for (const auto& [text, found] : {std::pair("etien", "2"), {"005", "5"}, {"PROD", ""}}) {
+        user.run([&] { box->setText(text); });
+        EXPECT_EQ(shown(), found) << text;
     }
 }
 

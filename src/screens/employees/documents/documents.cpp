@@ -1,6 +1,5 @@
 #include "screens/employees/documents/documents.h"
 
-#include "database/company/bases.h"
 #include "datamodel/records/F_PIECESJOINTES.h"
 #include "datamodel/records/F_SAL.h"
 #include "forms/lists/file_position.h"
@@ -10,6 +9,7 @@
 #include "runtime/texts.h"
 #include "screens/employees/record/employee_entry.h"
 #include "screens/employees/record/record_extensions.h"
+#include "screens/employees/sample_employee.h"
 #include "ui/fields/addresses.h"
 #include "ui/fields/choices/choice_fields.h"
 #include "ui/fields/lists/list_field.h"
@@ -223,7 +223,9 @@ void registerDocuments()
 
     for (const ProprietaireDocuments proprietaire : {Salarie, Entretien, Souhait}) {
         declareScreenSample(screenOf(proprietaire), [proprietaire] {
-            PIECESJOINTES_GereDocuments({.proprietaire = proprietaire, .numero = 1});
+            PIECESJOINTES_GereDocuments({.proprietaire = proprietaire,
+                                         .numero = 1,
+                                         .designation = identiteSalarie(sampleEmployee<F_SAL>())});
         });
     }
     for (const auto& [ecran, type] :

@@ -6,6 +6,7 @@
 #include "reports/framework/run_report.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "screens/employees/field_rules.h"
 #include "screens/employees/provident/provident_screens.h"
 #include "screens/employees/record/employee_record.h"
 #include "ui/screens/standard/deletion.h"
@@ -22,13 +23,12 @@ constexpr Byte motifChangement = 1;
 constexpr int messageEnregistrer = 49;
 constexpr int messageDateOccupee = 192;
 constexpr int messageMotifObligatoire = 439;
-constexpr int messageDateTropAncienne = 913;
 constexpr int messageContratObligatoire = 932;
 constexpr int messageDateObligatoire = 936;
 
-bool refuse(int message, const QString& parametre = {})
+bool refuse(int message)
 {
-    MAIN_AfficheMessage(Boite::Information, message, parametre);
+    MAIN_AfficheMessage(Boite::Information, message);
     return false;
 }
 
@@ -130,7 +130,8 @@ void EcranHistorique::ligneChoisie()
 {
     if (!enSaisie_) {
         videFormulaire();
-        if (nbLignes() > 0)
+        avecFormulaire_ = nbLignes() > 0;
+        if (avecFormulaire_)
             saisie_ = litLigneHistorique(type_, historique_, fiche_);
         ReappliqueModes(*this, {familleFormulaire});
     }
@@ -174,7 +175,7 @@ void EcranHistorique::commenceSaisie()
 {
     ficheAvant_ = fiche_;
     saisieAvant_ = saisie_;
-    enSaisie_ = true;
+    enSaisie_ = avecFormulaire_ = true;
     activeCommandes();
 }
 
@@ -187,9 +188,8 @@ bool EcranHistorique::controle()
 {
     if (saisie_.date == 0)
         return refuse(messageDateObligatoire);
-    if (saisie_.debut != 0 && saisie_.date != saisieAvant_.date &&
-        isBefore(saisie_.date, saisie_.debut))
-        return refuse(messageDateTropAncienne, FormateDate(saisie_.debut));
+    if (saisie_.date != saisieAvant_.date && !dateInOrder(saisie_.date, saisie_.debut))
+        return false;
     if (type_ == TypeHistorique::Prevoyance && saisie_.prevoyance.ACP_Prevoyance.isBlank())
         return refuse(messageContratObligatoire);
     if (type_ != TypeHistorique::Changement)
@@ -242,7 +242,12 @@ ScreenAnswer EcranHistorique::passeAuVoisin(bool suivant)
             bip_erreur();
             return ScreenAnswer::Stay;
         }
-    } while (estCodeReserve(*salarie_) || !droitSurSalarie(*salarie_, consultation_));
+    } while (estCodeReserve(*salarie_) || !droitSurSalarie(*salarie_, consultation_) ||
+             (type_ != TypeHistorique::Changement && !droitSurHistoriques(*salarie_)));
+    if (TMDIChildDeBase* ouverte = fenetreOuverteSur(salarie_.recordNumber())) {
+        ouverte->bringForward();
+        return ScreenAnswer::Stay;
+    }
     courant.dismiss();
 
     fenetre->followRecord(salarie_);

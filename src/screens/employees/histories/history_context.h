@@ -2,7 +2,7 @@
 // one, which is only entered while a row is being added or corrected.
 //
 // history_context.cpp has the list and the commands, history_fields.cpp the rules of the form. The
-// columns show groups 31 to 43, 210 and 211; the form 81 to 93, 200 and 201.
+// columns show groups 31 to 43, 210, 211 and 213; the form 81 to 93 and 200 to 203.
 #pragma once
 
 #include "datamodel/records/F_RENSSAL.h"
@@ -41,7 +41,6 @@ private:
 
     // --- Fields
     void bindValues();
-    QString libelle(int numero);
     // A field of the form: entered only in an edit and while `ouvert` holds.
     void champ(int fonction, FieldHandler valide = {}, std::function<bool(FieldCall&)> ouvert = {});
     void declareChampsCommuns();
@@ -70,6 +69,7 @@ private:
     F_RENSSAL ficheAvant_;
     LigneHistorique saisieAvant_;
     bool enSaisie_ = false;
+    bool avecFormulaire_ = false; // a blank one would look like a row that says "unfit" or "single"
 
     QString designation_;
     ShortString<3> nationalite_;

@@ -1,17 +1,16 @@
 // The values and the rules of the history forms, which all share one set of handlers.
-#include "database/company/bases.h"
-#include "datamodel/employee/employee_access.h"
-#include "datamodel/records/F_POSTE.h"
+#include "datamodel/binder/standard_binder.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
+#include "payroll/employees/salary_values.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/establishments/fund_attachments.h"
 #include "screens/employees/computed_texts.h"
+#include "screens/employees/field_rules.h"
 #include "screens/employees/histories/history_context.h"
 #include "screens/employees/provident/provident_screens.h"
-#include "screens/employees/record/employee_record.h"
 #include "ui/screens/lists/xml_zoom.h"
 #include "ui/windows/screen_services.h"
 
@@ -30,6 +29,7 @@ enum Groupe {
     Libelles = 203,
     Ligne = 210,
     LignePrevoyance = 211,
+    LibellesDeLigne = 213,
 };
 
 enum Fonction {
@@ -41,6 +41,7 @@ enum Fonction {
     Unite = 17,
     Poste = 18,
     Superieur = 19,
+    Modele = 20,
     Caisse = 21,
     ValeurSalaire = 23,
     Nationalite = 24,
@@ -62,6 +63,7 @@ enum Valeur {
     Debut = 4,
     Date = 5,
     Designation = 6,
+    AvecFormulaire = 7,
     PremierCommentaire = 10,
     Activite = 16,
     SalaireAffiche = 20,
@@ -76,22 +78,20 @@ enum Valeur {
 
 // The numbers of the fields whose label is not that of a code table; a label has its field's.
 enum ChampCode {
+    CodeModele = 1,
     EtablissementAgglomerant = 5,
     CodeEtablissement = 11,
     CodeConvention = 12,
     CodePoste = 15,
-    MotifDeLaLigne = 71,
     MatriculeSuperieur = 111,
     CodeEmploiType = 116,
     EtablissementBTP = 213,
     PremiereUnite = 241, // labels only: the units' own numbers are taken
 };
 
-constexpr int messageCodeInconnu = 102;
+constexpr int ecartDeLaSaisie = 50; // between the groups of a record and those of its edited copy
 constexpr int messageSousLeMinimum = 128;
 constexpr int messageAvantEmbauche = 466;
-constexpr int messageDateTropAncienne = 913;
-constexpr int messageDateTropTardive = 914;
 
 const DemandeZoom zoomSituations{"ZOOM\\S41_G01_00_006.xml", "Liste des codes situations"};
 
@@ -180,11 +180,9 @@ int champDuSalaire(const F_RENSSAL& fiche)
     return fiche.FP_Salaire_.Type == TypeSalaire::Horaire ? SalaireHoraire : SalaireMensuel;
 }
 
-std::optional<QString> titreDuPoste(int champ, const QString& code)
+GenrePoste genreDuPoste(int champ)
 {
-    const auto postes = openFile<F_POSTE>();
-    PrepareClePoste(postes, champ == CodePoste ? 1 : 0, code);
-    return found(SCHERCHER(postes, 1)) ? std::optional(postes->PCC_Intitule.text()) : std::nullopt;
+    return champ == CodePoste ? GenrePoste::Poste : GenrePoste::EmploiType;
 }
 
 std::optional<QString> titreDeSituation(const QString& code)
@@ -194,25 +192,46 @@ std::optional<QString> titreDeSituation(const QString& code)
     return ligne ? std::optional(ligne->value(1)) : std::nullopt;
 }
 
-Answer knownOrEmpty(const FieldCall& call, bool known)
-{
-    if (known || !call.changed() || call.value.text().trimmed().isEmpty())
-        return Answer::YesRedisplay;
-    MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
-    return Answer::No;
-}
-
-Answer refuseDate(int message, DayNumber limite)
-{
-    MAIN_AfficheMessage(Boite::Information, message, FormateDate(limite));
-    return Answer::No;
-}
-
 bool withTableMask(FieldCall& call)
 {
     TABLE_DefinitMasqueCode(champDeTable(call.field.CodeChamp)->type);
     ReformateChamp(call.field);
     return true;
+}
+
+// Of the code that has this number, in the form or in a row of the list.
+QString libelle(int numero, F_RENSSAL& fiche, LigneHistorique& ligne)
+{
+    const auto code = [&](int groupe, int champ) {
+        if (groupe != Saisie)
+            return ResoutChampFichePersonnel(fiche, groupe - ecartDeLaSaisie, champ)->text();
+        return champ == CodeNationalite ? codeNationalite(fiche)
+                                        : valeurDeLigne(ligne, champ).text();
+    };
+    if (const ChampDeTable* champ = champDeTable(numero))
+        return libelleCode(NatureCode::CodeTable, code(champ->groupe, numero), champ->type);
+    if (const int niveau = numero - PremiereUnite; niveau >= 0)
+        return libelleCode(NatureCode::UniteOrganisation, code(Affectation, niveau + 1), niveau);
+    switch (numero) {
+    case CodeModele:
+        return titreDuModele(fiche.FP_Salaire_.BulletinModele).value_or("");
+    case CodeEtablissement:
+        return libelleCode(NatureCode::Etablissement, fiche.FP_Etab_.Code);
+    case EtablissementAgglomerant:
+        return libelleCode(NatureCode::Etablissement, fiche.FP_Fiscales_.EtabAgglomerant);
+    case EtablissementBTP:
+        return libelleCode(NatureCode::Etablissement, fiche.FP_InfosBTP_.Etablissement);
+    case CodeConvention:
+        return libelleCode(NatureCode::ConventionCollective,
+                           fiche.FP_Affectation2_Convention.Convention);
+    case CodePoste:
+    case CodeEmploiType:
+        return titreDuPoste(genreDuPoste(numero), code(Affectation, numero)).value_or("");
+    case MatriculeSuperieur:
+        return nomDuSalarie(fiche.FP_MatriculeSuperieurHie).value_or("");
+    default:
+        return titreDeSituation(code(Saisie, numero)).value_or("");
+    }
 }
 
 } // namespace
@@ -222,13 +241,11 @@ bool withTableMask(FieldCall& call)
 void EcranHistorique::bindValues()
 {
     bind(Saisie, Designation, designation_);
+    bind(Saisie, AvecFormulaire, avecFormulaire_);
     bindGroup(Saisie, [this](int numero) {
         if (numero != CodeNationalite)
             return valeurDeLigne(saisie_, numero);
-        // The record holds the nationality as a number, and the table as a code.
-        const int nation = fiche_.FP_.Nation;
-        nationalite_ = nation != 0 ? QString::number(nation).rightJustified(3) : QString();
-        return ValueRef(nationalite_);
+        return ValueRef(nationalite_ = codeNationalite(fiche_));
     });
     bindGroup(Ligne, [this](int numero) {
         if (numero != SalaireAffiche)
@@ -239,7 +256,9 @@ void EcranHistorique::bindValues()
               [this](int n) { return HSTPREVOYANCE_ResoutChamp(saisie_.prevoyance, n); });
     bindGroup(LignePrevoyance,
               [this](int n) { return HSTPREVOYANCE_ResoutChamp(ligne_.prevoyance, n); });
-    bindTexts(*this, Libelles, [this](int numero) { return libelle(numero); });
+    bindTexts(*this, Libelles, [this](int numero) { return libelle(numero, fiche_, saisie_); });
+    bindTexts(*this, LibellesDeLigne,
+              [this](int numero) { return libelle(numero, colonnes_, ligne_); });
 }
 
 ValueRef EcranHistorique::valeurDe(int groupe, int numero)
@@ -248,40 +267,6 @@ ValueRef EcranHistorique::valeurDe(int groupe, int numero)
     champ.CodeFile = groupe;
     champ.CodeChamp = numero;
     return resolve(champ);
-}
-
-QString EcranHistorique::libelle(int numero)
-{
-    if (const ChampDeTable* champ = champDeTable(numero))
-        return libelleCode(NatureCode::CodeTable, valeurDe(champ->groupe, numero).text(),
-                           champ->type);
-    if (const int niveau = numero - PremiereUnite; niveau >= 0)
-        return libelleCode(NatureCode::UniteOrganisation, valeurDe(Affectation, niveau + 1).text(),
-                           niveau);
-    switch (numero) {
-    case CodeEtablissement:
-        return libelleCode(NatureCode::Etablissement, fiche_.FP_Etab_.Code);
-    case EtablissementAgglomerant:
-        return libelleCode(NatureCode::Etablissement, fiche_.FP_Fiscales_.EtabAgglomerant);
-    case EtablissementBTP:
-        return libelleCode(NatureCode::Etablissement, fiche_.FP_InfosBTP_.Etablissement);
-    case CodeConvention:
-        return libelleCode(NatureCode::ConventionCollective,
-                           fiche_.FP_Affectation2_Convention.Convention);
-    case CodePoste:
-    case CodeEmploiType:
-        return titreDuPoste(numero, valeurDe(Affectation, numero).text()).value_or("");
-    case MatriculeSuperieur:
-        if (const auto superieur = openFile<F_SAL>();
-            found(ChercheSalarie(superieur, fiche_.FP_MatriculeSuperieurHie)))
-            return superieur->SA_Prenom.text() + ' ' + superieur->SA_Nom.text();
-        return {};
-    case MotifDeLaLigne:
-        return libelleCode(NatureCode::CodeTable, ligne_.changement.ACH_CodeMotifDADSU,
-                           TypeTable::MotifPeriode);
-    default:
-        return titreDeSituation(valeurDe(Saisie, numero).text()).value_or("");
-    }
 }
 
 // --- Rules
@@ -319,14 +304,13 @@ Answer EcranHistorique::saisitDates(FieldCall& call)
                 fin.setNumber(date());
         } else if (champ == std::pair(periode.groupe, periode.fin)) {
             const DayNumber debut = DayNumber(valeurDe(periode.groupe, periode.debut).integer());
-            if (date() != 0 && debut != 0 && isBefore(date(), debut))
-                return refuseDate(messageDateTropAncienne, debut);
+            if (!dateInOrder(date(), debut))
+                return Answer::No;
         }
     }
-    const DayNumber depart = fiche_.FP_Societe_.DateDepart;
-    if (std::ranges::count(datesAvantLeDepart, champ) != 0 && depart != 0 && date() != 0 &&
-        isBefore(depart, date()))
-        return refuseDate(messageDateTropTardive, depart);
+    if (std::ranges::count(datesAvantLeDepart, champ) != 0 &&
+        !dateInOrder(date(), 0, fiche_.FP_Societe_.DateDepart))
+        return Answer::No;
     return Answer::YesRedisplay;
 }
 
@@ -391,13 +375,15 @@ void EcranHistorique::declareCodes()
           [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
     champ(Convention,
           [](FieldCall& call) { return controleCode(call, NatureCode::ConventionCollective); });
+    champ(Modele, [](FieldCall& call) { return controleCode(call, NatureCode::BulletinModele); });
     champ(Superieur, [](FieldCall& call) { return controleCode(call, NatureCode::Salarie); });
     champ(Unite, [](FieldCall& call) {
         return controleCode(call, NatureCode::UniteOrganisation, call.field.CodeChamp - 1);
     });
     champ(Poste, [](FieldCall& call) {
-        return knownOrEmpty(call,
-                            titreDuPoste(call.field.CodeChamp, call.value.text()).has_value());
+        return checkCode(call, [&] {
+            return titreDuPoste(genreDuPoste(call.field.CodeChamp), call.value.text()).has_value();
+        });
     });
     champ(Constante, [](FieldCall& call) { return yesIf(controleOperande(call)); });
 }
@@ -458,7 +444,7 @@ void EcranHistorique::declareMotifs()
 {
     champ(Situation, [](FieldCall& call) {
         if (!call.zoom())
-            return knownOrEmpty(call, titreDeSituation(call.value.text()).has_value());
+            return checkCode(call, [&] { return titreDeSituation(call.value.text()).has_value(); });
         if (const auto choix = ChoisitDansListeXML(zoomSituations, call.value.text()))
             call.value.setText(choix->value(0));
         return Answer::YesRedisplay;

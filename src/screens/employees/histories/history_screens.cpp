@@ -1,12 +1,12 @@
 // Which screen shows each kind of history, and the list of the kinds.
 #include "screens/employees/histories/history_screens.h"
 
-#include "database/company/bases.h"
 #include "reports/framework/run_report.h"
 #include "runtime/code_tables.h"
 #include "screens/employees/histories/history_context.h"
 #include "screens/employees/record/employee_entry.h"
 #include "screens/employees/record/record_extensions.h"
+#include "screens/employees/sample_employee.h"
 #include "ui/screens/screen_audit.h"
 
 namespace ravo {
@@ -77,13 +77,6 @@ private:
     QString libelle_;
 };
 
-F_SAL sampleEmployee()
-{
-    const auto salaries = openFile<F_SAL>();
-    SPREMIERE(salaries, 1);
-    return *salaries;
-}
-
 } // namespace
 
 void HST_GereHistoriqueSalarie(const F_SAL& salarie, int type, bool consultation)
@@ -113,12 +106,14 @@ void registerHistories()
         declareScreenSample(genre.ecran, [genre] {
             const int commande = commandeDePage(genre.page);
             if (pagePresente(commande))
-                OuvreSalarieMulti({.record = sampleEmployee().NoEnreg, .commande = commande});
+                OuvreSalarieMulti(
+                    {.record = sampleEmployee<F_SAL>().NoEnreg, .commande = commande});
             else
-                HST_GereHistoriqueSalarie(sampleEmployee(), genre.type, false);
+                HST_GereHistoriqueSalarie(sampleEmployee<F_SAL>(), genre.type, false);
         });
     }
-    declareScreenSample(ecranDesTypes, [] { HST_ChoisitTypeHistorique(sampleEmployee(), false); });
+    declareScreenSample(ecranDesTypes,
+                        [] { HST_ChoisitTypeHistorique(sampleEmployee<F_SAL>(), false); });
 }
 
 } // namespace ravo

@@ -98,6 +98,8 @@ ListeSalaries::ListeSalaries(const ProfilListe& profil, const ChoixSalarie* choi
 
 void ListeSalaries::init()
 {
+    for (auto& [affectation, titre] : titres_)
+        titre = Affectation{affectation.first, affectation.second}.libelle();
     ContexteListe::init();
     arbres_.perime();
     if (findEmployeeAction(ActionSalarie::Alertes)) {
@@ -181,6 +183,15 @@ void ListeSalaries::chargeLigne()
 void ListeSalaries::declareColumns()
 {
     bindGroup(201, [this](int) { return ValueRef(libelleEtat_); });
+    bindGroup(groupeAffectations, [this](int genre) {
+        const Affectation affectation{genre, codeDAffectation(salarie, genre)};
+        const auto [titre, nouveau] = titres_.try_emplace({genre, affectation.code.text()});
+        if (nouveau)
+            titre->second = affectation.libelle();
+        if (titre->second.isEmpty())
+            titre->second = affectation.code.text();
+        return ValueRef(titre->second);
+    });
     bind(202, 1, codeEtat_);
     bind(202, 2, libelleFiltres_);
 

@@ -18,6 +18,8 @@ namespace ravo {
 
 // The handler of the optional columns that come from the personnel record.
 constexpr int champColonnePersonnel = 152;
+// The titles of where he works; the number of a field is its GenreCritere.
+constexpr int groupeAffectations = 203;
 // The fields that follow the selected row.
 constexpr int familleDetail = 2;
 
@@ -91,6 +93,7 @@ private:
     QSet<QString> enAlerte_;
     bool ficheCompacte_ = false;
 
+    std::map<std::pair<int, QString>, QString> titres_; // by GenreCritere and code
     int codeEtat_ = 0;
     QString libelleEtat_;
     QString libelleFiltres_;

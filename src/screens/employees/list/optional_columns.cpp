@@ -26,12 +26,17 @@ constexpr ColonneUsuelle usuelles[] = {
     {"SA_Matricule", "Matricule", groupeSalarie, 1},
     {"SA_Nom", "Nom", groupeSalarie, 3},
     {"SA_Prenom", "Prénom", groupeSalarie, 4},
-    {"ET_Etablissement", "Établissement", groupeSalarie, 9},
-    {"OR_Departement", "Département", groupeSalarie, 5},
-    {"OR_Service", "Service", groupeSalarie, 6},
+    {"Etablissement", "Établissement", groupeAffectations, GenreCritere::Etablissement},
+    {"Departement", "Département", groupeAffectations, GenreCritere::Departement},
+    {"Service", "Service", groupeAffectations, GenreCritere::Service},
     {"Etat", "État", 201, 1, true, 151},
-    {"OR_Unite", "Unité", groupeSalarie, 7, false},
-    {"OR_Categorie", "Catégorie", groupeSalarie, 8, false},
+    {"Unite", "Unité", groupeAffectations, GenreCritere::Unite, false},
+    {"Categorie", "Catégorie", groupeAffectations, GenreCritere::Categorie, false},
+    {"ET_Etablissement", "Code de l'établissement", groupeSalarie, 9, false},
+    {"OR_Departement", "Code du département", groupeSalarie, 5, false},
+    {"OR_Service", "Code du service", groupeSalarie, 6, false},
+    {"OR_Unite", "Code de l'unité", groupeSalarie, 7, false},
+    {"OR_Categorie", "Code de la catégorie", groupeSalarie, 8, false},
 };
 
 // The code tables of the bytes worth a column; another byte would show as a meaningless number.

@@ -95,7 +95,7 @@ void ListeParticipation::chargeLigne()
     LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Participation);
     ligne_ = SAL_L_LitCumul271(files()).value_or(defauts_);
     verrou_ = ligne_.Verrouille ? programText(u"SLVERR") : QString();
-    modifie_ = ligne_.SalaireModifie ? "*" : " ";
+    modifie_ = ligne_.SalaireModifie ? programText(u"SLOUI") : QString();
     if (!enMontants())
         return;
     ligne_.ElementPlafond = affiche(ligne_.ElementPlafond);

@@ -2,7 +2,6 @@
 #include "database/company/bases.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/tables/table_types.h"
-#include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "screens/company/establishments/fund_attachments.h"
 #include "screens/company/tables/code_table_screens.h"
@@ -16,7 +15,6 @@ namespace ravo {
 namespace {
 
 constexpr int messageCodeInconnu = 102;
-constexpr int messageFinAvantDebut = 913;
 constexpr int groupeRattachements = 224;
 constexpr int avantPremiereCase = 100; // the command of slot n is this plus n
 
@@ -94,23 +92,6 @@ void bindContractLabels(ContexteEcran& contexte, int group, std::function<Termes
             return litContratPrevoyance(contrat.code).value_or(F_PREVOYANCE()).CP_Intitule;
         }
     });
-}
-
-Answer saisitDebutContrat(FieldCall& call, Day& fin)
-{
-    const DayNumber debut = DayNumber(call.value.integer());
-    if (call.changed() && debut != 0 && (fin == 0 || isBefore(fin, debut)))
-        fin = debut;
-    return Answer::YesRedisplay;
-}
-
-Answer saisitFinContrat(FieldCall& call, DayNumber debut)
-{
-    const DayNumber fin = DayNumber(call.value.integer());
-    if (fin == 0 || debut == 0 || !isBefore(fin, debut))
-        return Answer::Yes;
-    MAIN_AfficheMessage(Boite::Information, messageFinAvantDebut, FormateDate(debut));
-    return Answer::No;
 }
 
 void declareCasesRattachement(ContexteStandard& contexte, F_RENSSAL& fiche,

@@ -4,6 +4,7 @@
 #include "screens/company/coded_record.h"
 #include "screens/company/establishments/fund_attachments.h"
 #include "screens/company/range_print.h"
+#include "screens/employees/field_rules.h"
 #include "screens/employees/provident/provident_screens.h"
 #include "session/choosers.h"
 #include "session/commands.h"
@@ -48,10 +49,13 @@ public:
         bind(groupePropagation, 1, dateEffet_);
 
         onValidate(Debut, [this](FieldCall& call) {
-            return saisitDebutContrat(call, fiche.CP_FinContrat);
+            if (call.changed())
+                pushEnd(typedDate(call), fiche.CP_FinContrat);
+            return redisplayIfChanged(call);
         });
-        onValidate(
-            Fin, [this](FieldCall& call) { return saisitFinContrat(call, fiche.CP_DebutContrat); });
+        onValidate(Fin, [this](FieldCall& call) {
+            return yesIf(dateInOrder(typedDate(call), fiche.CP_DebutContrat));
+        });
         onValidate(Caisse, [](FieldCall& call) {
             return saisieCaisse(call) ? Answer::YesRedisplay : Answer::No;
         });

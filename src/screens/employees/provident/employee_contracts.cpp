@@ -5,6 +5,7 @@
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/company/establishments/fund_attachments.h"
+#include "screens/employees/field_rules.h"
 #include "screens/employees/provident/provident_screens.h"
 #include "screens/employees/record/employee_entry.h"
 #include "screens/employees/record/record_extensions.h"
@@ -142,7 +143,7 @@ private:
     {
         switch (call.field.CodeChamp) {
         case Fin:
-            return saisitFinContrat(call, copie_.PS_DebutContrat);
+            return yesIf(dateInOrder(typedDate(call), copie_.PS_DebutContrat));
         case Caisse:
             return yesIf(saisieCaisse(call).has_value());
         case Base:

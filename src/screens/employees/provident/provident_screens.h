@@ -30,10 +30,6 @@ struct TermesAffiches {
 };
 void bindContractLabels(ContexteEcran& contexte, int group, std::function<TermesAffiches()> termes);
 
-// The validation of the two dates of a contract.
-Answer saisitDebutContrat(FieldCall& call, Day& fin);
-Answer saisitFinContrat(FieldCall& call, DayNumber debut);
-
 // The five fund slots that a screen shows as group 224, and its commands 101 to 105 that choose
 // them. They follow the identifiers of `fiche`.
 class ContexteStandard;

@@ -10,7 +10,9 @@
 #include "datamodel/tables/lookups.h"
 #include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
+#include "screens/employees/field_rules.h"
 #include "screens/employees/record/employee_record.h"
+#include "screens/employees/record/field_numbers.h"
 #include "session/choosers.h"
 #include "ui/windows/screen_services.h"
 
@@ -18,7 +20,6 @@ namespace ravo {
 namespace {
 
 constexpr int groupeLibelles = 200;
-constexpr int messageCodeInconnu = 102;
 constexpr int messageReprendrePoste = 475;
 constexpr int messageRoleEnDouble = 918;
 
@@ -28,17 +29,12 @@ void defineTableMask(FieldCall& call, int type)
     ReformateChamp(call.field);
 }
 
-bool isEmptyCode(ValueRef code)
+void definePostMask(FieldCall& call)
 {
-    return code.isText() ? code.text().trimmed().isEmpty() : code.number() == 0;
-}
-
-Answer checkAgainst(FieldCall& call, const std::function<bool()>& exists)
-{
-    if (!call.changed() || isEmptyCode(call.value) || exists())
-        return call.changed() ? Answer::YesRedisplay : Answer::Yes;
-    MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
-    return Answer::No;
+    const TMasqueCode masque = SocieteCourante->DonneParforGCC().DonneMasquePoste();
+    DefinitMasqueCode(masque.Forme, QLatin1Char(masque._Alphanum), QLatin1Char(masque._Numerique),
+                      QLatin1Char(masque._Alphabetique), masque.Justification);
+    ReformateChamp(call.field);
 }
 
 } // namespace
@@ -58,16 +54,27 @@ Answer FicheSalarie::saisitCode(FieldCall& call, NatureCode nature, int type,
     return Answer::YesRedisplay;
 }
 
-Answer FicheSalarie::saisitCodeSansListe(FieldCall& call, NatureCode nature, int type,
-                                         const std::function<bool()>& existe,
-                                         const std::function<void()>& choisi)
+// Greyed while there is neither a list to pick from nor any code that could be typed.
+void FicheSalarie::codeSansListe(int numero, NatureCode nature, int type, const RecordFile& fichier,
+                                 std::function<std::optional<QString>(const QString&)> titre,
+                                 ValueRef code, std::function<void()> choisi)
 {
-    if (findChooser(nature))
-        return saisitCode(call, nature, type, choisi);
-    const Answer answer = checkAgainst(call, existe);
-    if (answer == Answer::YesRedisplay && choisi && !isEmptyCode(call.value))
-        choisi();
-    return answer;
+    libelle(numero, [=] { return titre(code.text()).value_or(""); });
+    onField(numero, [=, this](FieldCall& call) {
+        const bool typed = !call.value.text().trimmed().isEmpty();
+        if (!call.validating()) {
+            if (nature == NatureCode::Poste || nature == NatureCode::TypeEmploi)
+                definePostMask(call);
+            const bool usable = typed || findChooser(nature) || hasRecord(SPREMIERE(fichier, 1));
+            return usable ? Answer::Yes : Answer::Disabled;
+        }
+        if (findChooser(nature))
+            return saisitCode(call, nature, type, choisi);
+        const Answer answer = checkCode(call, [&] { return titre(call.value.text()).has_value(); });
+        if (answer == Answer::YesRedisplay && typed && choisi)
+            choisi();
+        return answer;
+    });
 }
 
 // --- Code tables
@@ -102,39 +109,40 @@ void FicheSalarie::declareCodesDeTables()
     F_RENSSAL& p = personnel_;
     const File<F_TAB> tables = files().add<F_TAB>();
 
-    codeDeTable(31, MotifDepart, p.FP_Societe_.MotifDepart,
+    codeDeTable(ChampFiche::MotifDepart, MotifDepart, p.FP_Societe_.MotifDepart,
                 [&p] { return p.FP_Societe_.DateDepart != 0; });
-    codeDeTable(33, TypeEntree, p.FP_Etab_.TypeDEntree,
+    codeDeTable(ChampFiche::TypeEntree, TypeEntree, p.FP_Etab_.TypeDEntree,
                 [&p] { return p.FP_Etab_.DateDEntree != 0; });
-    codeDeTable(41, NatureContrat, p.FP_Contrat_.Nature);
-    codeDeTable(57, FonctionEntreprise, p.FP_CodeFctEntreprise, {}, [&p, tables] {
-        p.FP_Affectation_.EmploiOccupe = tables->TA_Intitule;
-        p.FP_CodeEmploi = tables->TA_Variable.CodeTableLiee;
-    });
-    codeDeTable(77, Pays, p.FP_CodePays);
-    codeDeTable(144, EmploiInsee, p.FP_CodeEmploi, {},
+    codeDeTable(ChampFiche::NatureContrat, NatureContrat, p.FP_Contrat_.Nature);
+    codeDeTable(ChampFiche::FonctionEntreprise, FonctionEntreprise, p.FP_CodeFctEntreprise, {},
+                [&p, tables] {
+                    p.FP_Affectation_.EmploiOccupe = tables->TA_Intitule;
+                    p.FP_CodeEmploi = tables->TA_Variable.CodeTableLiee;
+                });
+    codeDeTable(ChampFiche::PaysDeNaissance, Pays, p.FP_CodePays);
+    codeDeTable(ChampFiche::CodeEmploi, EmploiInsee, p.FP_CodeEmploi, {},
                 [&p, tables] { p.FP_DAS_.CodeINSEE = tables->TA_CodeEmploiInsee; });
-    codeDeTable(166, RegimeBase, p.FP_InfosDADSU_.RegimeBaseOblig,
+    codeDeTable(ChampFiche::RegimeBase, RegimeBase, p.FP_InfosDADSU_.RegimeBaseOblig,
                 [&p] { return p.FP_AutresDADSU_.EnRegBaseOblig != 0; });
-    codeDeTable(167, StatutProfessionnel, p.FP_InfosDADSU_.StatutProf);
-    codeDeTable(175, PeriodeTravailBTP, p.FP_InfosBTP_.NaturePeriodeTrav);
-    codeDeTable(176, QualificationBTP, p.FP_InfosBTP_.QualificationProf);
-    codeDeTable(180, Pays, p.FP_Etab_.AL_.Pays);
-    codeDeTable(181, Pays, p.FP_Adr_.Pays);
-    codeDeTable(188, ConditionTravailIrcantec, {});
-    codeDeTable(189, FonctionIrcantec, {});
-    codeDeTable(191, Metier, p.FP_InfosDADSUBTP_.CodeMetier);
-    codeDeTable(251, RegimeChomage, p.FP_CodeRegimeAssuranceChomage);
-    codeDeTable(290, MotifPeriode, p.FP_AutresDADSU_.MotifChangSit);
-    codeDeTable(291, Classification, p.FP_CodeClassification, {},
+    codeDeTable(ChampFiche::StatutProfessionnel, StatutProfessionnel, p.FP_InfosDADSU_.StatutProf);
+    codeDeTable(ChampFiche::PeriodeTravail, PeriodeTravailBTP, p.FP_InfosBTP_.NaturePeriodeTrav);
+    codeDeTable(ChampFiche::QualificationBTP, QualificationBTP, p.FP_InfosBTP_.QualificationProf);
+    codeDeTable(ChampFiche::PaysDuLieu, Pays, p.FP_Etab_.AL_.Pays);
+    codeDeTable(ChampFiche::Pays, Pays, p.FP_Adr_.Pays);
+    codeDeTable(ChampFiche::ConditionIrcantec, ConditionTravailIrcantec, {});
+    codeDeTable(ChampFiche::FonctionIrcantec, FonctionIrcantec, {});
+    codeDeTable(ChampFiche::Metier, Metier, p.FP_InfosDADSUBTP_.CodeMetier);
+    codeDeTable(ChampFiche::RegimeChomage, RegimeChomage, p.FP_CodeRegimeAssuranceChomage);
+    codeDeTable(ChampFiche::MotifChangement, MotifPeriode, p.FP_AutresDADSU_.MotifChangSit);
+    codeDeTable(ChampFiche::Classification, Classification, p.FP_CodeClassification, {},
                 [&p, tables] { p.FP_Convention = tables->TA_Caisse; });
     // The INSEE code follows the job code when the table has that one.
-    enabledIf(145,
+    enabledIf(ChampFiche::CodeInsee,
               [&p, tables] { return !TABLE_ChercheCode(tables, EmploiInsee, p.FP_CodeEmploi); });
 
     // A risk always has a scheme.
     auto& risques = p.FP_AutresDADSU_;
-    int fonction = 184;
+    int fonction = ChampFiche::PremierRisque;
     for (auto* code : {&risques.CodeRisqueMalad, &risques.CodeRisqueAT, &risques.CodeRisqueVPat,
                        &risques.CodeRisqueVSal}) {
         libelle(fonction, [this, code] { return libelleDeTable(RegimeBase, *code); });
@@ -155,25 +163,20 @@ void FicheSalarie::declareCodesDeTables()
             return periode.Debut != 0 ? libelleDeTable(MotifAbsence, periode.Type) : QString();
         });
     }
-    onField(40, [this](FieldCall& call) {
+    onField(ChampFiche::MotifArret, [this](FieldCall& call) {
         if (call.validating())
             return saisitCode(call, NatureCode::CodeTable, MotifAbsence);
         defineTableMask(call, MotifAbsence);
         return arretDuChamp(personnel_, call.field).Debut != 0 ? Answer::Yes : Answer::Disabled;
     });
 
-    // The record holds the nationality as a number, and the table as a code.
-    constexpr int fonctionNationalite = 20;
     constexpr int champNationalite = 21;
-    const auto codeNationalite = [&p] {
-        return p.FP_.Nation != 0 ? QString::number(p.FP_.Nation).rightJustified(3) : QString();
-    };
     bind(groupeLibelles, champNationalite, nationalite_);
-    libelle(fonctionNationalite,
-            [=, this] { return libelleDeTable(Nationalite, codeNationalite()); });
-    onField(fonctionNationalite, [=, this](FieldCall& call) {
+    libelle(ChampFiche::Nationalite,
+            [this, &p] { return libelleDeTable(Nationalite, codeNationalite(p)); });
+    onField(ChampFiche::Nationalite, [this, &p](FieldCall& call) {
         if (!call.validating()) {
-            nationalite_ = codeNationalite();
+            nationalite_ = codeNationalite(p);
             defineTableMask(call, Nationalite);
             return Answer::Yes;
         }
@@ -183,8 +186,8 @@ void FicheSalarie::declareCodesDeTables()
         return answer;
     });
     // Only a foreigner has a residence permit.
-    enabledIf(137, [=] {
-        return !TABLE_ChercheCode(tables, Nationalite, codeNationalite()) ||
+    enabledIf(ChampFiche::TitreDeSejour, [tables, &p] {
+        return !TABLE_ChercheCode(tables, Nationalite, codeNationalite(p)) ||
                tables->TA_CodeBilanSocial.text().trimmed() != "L";
     });
 }
@@ -193,16 +196,13 @@ void FicheSalarie::declareCodesDeTables()
 
 void FicheSalarie::declareAffectation()
 {
-    constexpr int fonctionConvention = 42;
-    constexpr int fonctionDepartement = 43;
-    constexpr int fonctionPlanning = 62;
     constexpr int affectationPlanning = 6;
 
-    libelle(fonctionConvention, [this] {
+    libelle(ChampFiche::Convention, [this] {
         return libelleCode(NatureCode::ConventionCollective,
                            personnel_.FP_Affectation2_Convention.Convention);
     });
-    onValidate(fonctionConvention, [this](FieldCall& call) {
+    onValidate(ChampFiche::Convention, [this](FieldCall& call) {
         return saisitCode(call, NatureCode::ConventionCollective);
     });
 
@@ -210,39 +210,33 @@ void FicheSalarie::declareAffectation()
     const std::array niveaux{&affectation.Departement, &affectation.Service, &affectation.Unite,
                              &affectation.Categorie};
     for (int niveau = 0; niveau < std::ssize(niveaux); ++niveau) {
-        libelle(fonctionDepartement + niveau, [niveau, code = niveaux[niveau]] {
+        libelle(ChampFiche::PremiereUnite + niveau, [niveau, code = niveaux[niveau]] {
             return libelleCode(NatureCode::UniteOrganisation, *code, niveau);
         });
-        onValidate(fonctionDepartement + niveau, [this, niveau](FieldCall& call) {
+        onValidate(ChampFiche::PremiereUnite + niveau, [this, niveau](FieldCall& call) {
             return saisitCode(call, NatureCode::UniteOrganisation, niveau);
         });
     }
 
-    const auto planning = [this](const QString& code) {
-        const File<F_GHRTAB> plannings = files().add<F_GHRTAB>();
+    const File<F_GHRTAB> plannings = files().add<F_GHRTAB>();
+    const auto titreDuPlanning = [plannings](const QString& code) {
         PrepareCleTableEvenement(plannings, affectationPlanning, code);
         return found(SCHERCHER(plannings, 1)) ? std::optional(plannings->GT_Intitule.text())
                                               : std::nullopt;
     };
-    libelle(fonctionPlanning,
-            [=, this] { return planning(personnel_.FP_GHR_CodePAM).value_or(""); });
-    onValidate(fonctionPlanning, [=, this](FieldCall& call) {
-        return saisitCodeSansListe(call, NatureCode::TableEvenements, affectationPlanning,
-                                   [&] { return planning(call.value.text()).has_value(); });
-    });
+    codeSansListe(ChampFiche::Planning, NatureCode::TableEvenements, affectationPlanning, plannings,
+                  titreDuPlanning, personnel_.FP_GHR_CodePAM);
 }
 
 void FicheSalarie::declareEtablissement()
 {
-    constexpr int fonctionEtablissement = 32;
-    constexpr int fonctionAutreEtablissement = 157;
     constexpr int libelleAgglomerant = 404;
     const File<F_ETA> etablissement = files().add<F_ETA>();
     const auto nomDe = [](const ShortString<5>& code) {
         return [&code] { return libelleCode(NatureCode::Etablissement, code); };
     };
-    libelle(fonctionEtablissement, nomDe(personnel_.FP_Etab_.Code));
-    libelle(fonctionAutreEtablissement, nomDe(personnel_.FP_InfosBTP_.Etablissement));
+    libelle(ChampFiche::Etablissement, nomDe(personnel_.FP_Etab_.Code));
+    libelle(ChampFiche::AutreEtablissement, nomDe(personnel_.FP_InfosBTP_.Etablissement));
     libelle(libelleAgglomerant, nomDe(personnel_.FP_Fiscales_.EtabAgglomerant));
 
     const auto rejoint = [this, etablissement] {
@@ -254,16 +248,15 @@ void FicheSalarie::declareEtablissement()
         if (creating())
             personnel_.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*etablissement);
     };
-    onValidate(fonctionEtablissement, [this, rejoint](FieldCall& call) {
+    onValidate(ChampFiche::Etablissement, [this, rejoint](FieldCall& call) {
         return saisitCode(call, NatureCode::Etablissement, 0, rejoint);
     });
-    onValidate(fonctionAutreEtablissement,
+    onValidate(ChampFiche::AutreEtablissement,
                [this](FieldCall& call) { return saisitCode(call, NatureCode::Etablissement); });
 }
 
 void FicheSalarie::declarePostes()
 {
-    enum Genre { TypeEmploi = 0, Poste = 1 };
     const File<F_POSTE> postes = files().add<F_POSTE>();
 
     const auto reprendPoste = [this, postes] {
@@ -282,43 +275,25 @@ void FicheSalarie::declarePostes()
         personnel_.FP_EmploiType = poste.PCC_EmploiType;
     };
 
-    const auto declare = [&](int fonction, Genre genre, NatureCode nature,
-                             const ShortString<10>& code, std::function<void()> choisi) {
-        libelle(fonction, [postes, genre, &code] {
-            PrepareClePoste(postes, genre, code);
-            return found(SCHERCHER(postes, 1)) ? postes->PCC_Intitule.text() : QString();
-        });
-        onField(fonction, [=, this](FieldCall& call) {
-            if (!call.validating()) {
-                const TMasqueCode masque = SocieteCourante->DonneParforGCC().DonneMasquePoste();
-                DefinitMasqueCode(masque.Forme, QLatin1Char(masque._Alphanum),
-                                  QLatin1Char(masque._Numerique), QLatin1Char(masque._Alphabetique),
-                                  masque.Justification);
-                ReformateChamp(call.field);
-                return Answer::Yes;
-            }
-            const auto existe = [&] {
-                PrepareClePoste(postes, genre, call.value.text());
-                return found(SCHERCHER(postes, 1));
-            };
-            return saisitCodeSansListe(call, nature, genre, existe, choisi);
-        });
+    // It leaves the buffer on the post that was typed.
+    const auto titre = [postes](GenrePoste genre) {
+        return [=](const QString& code) {
+            PrepareClePoste(postes, int(genre), code);
+            return found(SCHERCHER(postes, 1)) ? std::optional(postes->PCC_Intitule.text())
+                                               : std::nullopt;
+        };
     };
-    declare(17, Poste, NatureCode::Poste, personnel_.PCC_Poste, reprendPoste);
-    declare(204, TypeEmploi, NatureCode::TypeEmploi, personnel_.FP_EmploiType, {});
+    codeSansListe(ChampFiche::Poste, NatureCode::Poste, int(GenrePoste::Poste), postes,
+                  titre(GenrePoste::Poste), personnel_.PCC_Poste, reprendPoste);
+    codeSansListe(ChampFiche::EmploiType, NatureCode::TypeEmploi, int(GenrePoste::EmploiType),
+                  postes, titre(GenrePoste::EmploiType), personnel_.FP_EmploiType);
 }
 
 // His superior, his two deputies and his assistant.
 void FicheSalarie::declareHierarchie()
 {
-    constexpr int fonctionSuperieur = 205;
-    constexpr int fonctionNiveau = 209;
     const std::array roles{&personnel_.FP_MatriculeSuperieurHie, &personnel_.FP_MatriculeSuppleant,
                            &personnel_.FP_MatriculeSuppleant_2, &personnel_.FP_MatriculeAssistant};
-    const File<F_SAL> collegue = collegues_.files().add<F_SAL>();
-    const auto exists = [collegue](const QString& code) {
-        return found(ChercheSalarie(collegue, code)) && !estCodeReserve(*collegue);
-    };
 
     const auto saisit = [=, this](FieldCall& call, const ShortString<10>* role) {
         if (call.zoom() &&
@@ -333,7 +308,7 @@ void FicheSalarie::declareHierarchie()
             MAIN_AfficheMessage(Boite::Information, messageRoleEnDouble);
             return Answer::No;
         }
-        return checkAgainst(call, [&] { return exists(code); });
+        return checkCode(call, [&] { return nomDuSalarie(code).has_value(); });
     };
 
     for (int rang = 0; rang < std::ssize(roles); ++rang) {
@@ -341,16 +316,13 @@ void FicheSalarie::declareHierarchie()
         const auto applies = [this, rang] {
             return rang == 0 || personnel_.FP_NiveauHierarchique != 0;
         };
-        libelle(fonctionSuperieur + rang, [=] {
-            return applies() && !role->isBlank() && exists(*role)
-                       ? collegue->SA_Prenom.text() + ' ' + collegue->SA_Nom.text()
-                       : QString();
-        });
+        libelle(ChampFiche::PremierRole + rang,
+                [=] { return applies() ? nomDuSalarie(*role).value_or("") : QString(); });
         dependant(
-            fonctionSuperieur + rang, applies, [role] { role->clear(); },
+            ChampFiche::PremierRole + rang, applies, [role] { role->clear(); },
             [=](FieldCall& call) { return saisit(call, role); });
     }
-    dependant(fonctionNiveau, {});
+    dependant(ChampFiche::NiveauHierarchique, {});
 }
 
 } // namespace ravo

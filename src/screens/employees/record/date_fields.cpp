@@ -2,32 +2,15 @@
 #include "payroll/employees/pay_state.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "screens/employees/field_rules.h"
 #include "screens/employees/record/employee_record.h"
+#include "screens/employees/record/field_numbers.h"
 
 namespace ravo {
 namespace {
 
 constexpr int messageVerifierDates = 144;
 constexpr int messageRecalculerAnciennete = 911;
-constexpr int messageTropTot = 913;
-constexpr int messageTropTard = 914;
-constexpr char entreeParEmbauche[] = "EM";
-
-DayNumber typedDate(const FieldCall& call)
-{
-    return DayNumber(call.value.integer());
-}
-
-// An empty date is always in order, and so is any date against an empty bound.
-bool inOrder(DayNumber date, DayNumber earliest, DayNumber latest = 0)
-{
-    const bool early = date != 0 && earliest != 0 && isBefore(date, earliest);
-    const bool late = date != 0 && latest != 0 && isBefore(latest, date);
-    if (early || late)
-        MAIN_AfficheMessage(Boite::Information, early ? messageTropTot : messageTropTard,
-                            FormateDate(early ? earliest : latest));
-    return !early && !late;
-}
 
 struct RegleDate {
     const Day* apres = nullptr;     // it cannot precede this one
@@ -48,7 +31,8 @@ Answer applyRule(FieldCall& call, const RegleDate& regle, bool frozen)
     const DayNumber date = typedDate(call);
     if (!call.changed())
         return Answer::Yes;
-    if (!inOrder(date, regle.apres ? regle.apres->get() : 0, regle.avant ? regle.avant->get() : 0))
+    if (!dateInOrder(date, regle.apres ? regle.apres->get() : 0,
+                     regle.avant ? regle.avant->get() : 0))
         return Answer::No;
     for (Day* suivante : regle.emporte) {
         if (date == 0)
@@ -112,11 +96,7 @@ Answer FicheSalarie::saisitEmbauche(FieldCall& call)
         const ShortString<10>& duModele = lue_.FP_Etab_.TypeDEntree;
         p.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
     }
-    p.FP_Societe_.DateAnciennete = p.FP_Contrat_.DateDebutt = p.FP_Affectation_.DateEntree = date;
-    p.FP_InfosDADSU_.DateEntreeProf = p.FP_DAS_.DateEntree_1 = date;
-    const auto mois = float(ancienneteEnMois(date));
-    p.FP_Conges_.AncienneteSociete = p.FP_Conges_.AncienneteEtab = mois;
-    p.FP_Conges_.AnciennetePoste = p.FP_InfosDADSU_.AncienneteProf = mois;
+    poseDatesDEmbauche(p, date);
     return Answer::YesRedisplay;
 }
 
@@ -133,50 +113,52 @@ void FicheSalarie::declareDates()
     };
     const auto libre = [this] { return lue_.FP_EtatPaieComplementaire == 0; };
 
-    dependant(30, libre, {}, [this](FieldCall& call) { return saisitEmbauche(call); });
+    dependant(ChampFiche::Embauche, libre, {},
+              [this](FieldCall& call) { return saisitEmbauche(call); });
     dependant(
-        50, [=] { return libre() && *embauche != 0; }, {},
+        ChampFiche::Depart, [=] { return libre() && *embauche != 0; }, {},
         [&p, embauche](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
-            const bool valid = inOrder(typedDate(call), *embauche) &&
+            const bool valid = dateInOrder(typedDate(call), *embauche) &&
                                ControleDateDepartSalarie(p, typedDate(call));
             return valid ? Answer::YesRedisplay : Answer::No;
         });
-    date(29, {.change = anciennete(p.FP_Conges_.AncienneteSociete)});
-    date(19, {.change = [&p](DayNumber jour) {
+    date(ChampFiche::DateAnciennete, {.change = anciennete(p.FP_Conges_.AncienneteSociete)});
+    date(ChampFiche::EntreeProfession, {.change = [&p](DayNumber jour) {
              p.FP_InfosDADSU_.AncienneteProf = float(ancienneteEnMois(jour));
          }});
 
-    date(51, {.apres = embauche,
-              .emporte = {&p.FP_Etab_.DateDeSortie},
-              .change = anciennete(p.FP_Conges_.AncienneteEtab)});
-    date(37, finDe(p.FP_Etab_.DateDEntree));
-    date(39, {.apres = embauche,
-              .emporte = {&p.FP_Affectation_.DateSortie},
-              .change = anciennete(p.FP_Conges_.AnciennetePoste)});
-    date(47, finDe(p.FP_Affectation_.DateEntree));
-    date(56,
+    date(ChampFiche::EntreeEtablissement, {.apres = embauche,
+                                           .emporte = {&p.FP_Etab_.DateDeSortie},
+                                           .change = anciennete(p.FP_Conges_.AncienneteEtab)});
+    date(ChampFiche::SortieEtablissement, finDe(p.FP_Etab_.DateDEntree));
+    date(ChampFiche::EntreePoste, {.apres = embauche,
+                                   .emporte = {&p.FP_Affectation_.DateSortie},
+                                   .change = anciennete(p.FP_Conges_.AnciennetePoste)});
+    date(ChampFiche::SortiePoste, finDe(p.FP_Affectation_.DateEntree));
+    date(ChampFiche::DebutContrat,
          {.apres = embauche, .avant = &societe.DateDepart, .emporte = {&p.FP_Contrat_.DateFint}});
-    date(48, finDe(p.FP_Contrat_.DateDebutt));
-    date(49, {.apres = embauche});
-    date(136, {.apres = &p.FP_Armee_.DateDebut,
-               .condition = [&p] { return serviceNationalEffectue(p); }});
+    date(ChampFiche::FinContrat, finDe(p.FP_Contrat_.DateDebutt));
+    date(ChampFiche::FinEssai, {.apres = embauche});
+    date(ChampFiche::FinService, {.apres = &p.FP_Armee_.DateDebut,
+                                  .condition = [&p] { return serviceNationalEffectue(p); }});
 
     auto& das = p.FP_DAS_;
-    date(94, {.emporte = {&das.DateSortie_1, &das.DateEntree_2, &das.DateSortie_2}});
-    date(90, finDe(das.DateEntree_1, {&das.DateEntree_2, &das.DateSortie_2}));
-    date(93, finDe(das.DateSortie_1, {&das.DateSortie_2}));
-    date(91, finDe(das.DateEntree_2));
+    date(ChampFiche::EntreeDAS1,
+         {.emporte = {&das.DateSortie_1, &das.DateEntree_2, &das.DateSortie_2}});
+    date(ChampFiche::SortieDAS1, finDe(das.DateEntree_1, {&das.DateEntree_2, &das.DateSortie_2}));
+    date(ChampFiche::EntreeDAS2, finDe(das.DateSortie_1, {&das.DateSortie_2}));
+    date(ChampFiche::SortieDAS2, finDe(das.DateEntree_2));
 
-    // The two free periods: items 54 to 57.
-    onValidate(1000, [&libres = p.FP_Libres](FieldCall& call) {
+    constexpr int premiereBorneLibre = 54;
+    onValidate(ChampFiche::PeriodeLibre, [&libres = p.FP_Libres](FieldCall& call) {
         const std::array<DayNumber, 4> bornes{libres.FDate1Debut, libres.Fdate1Fin,
                                               libres.FDate2Debut, libres.Fdate2Fin};
-        const int rang = call.field.CodeChamp - 54;
+        const int rang = call.field.CodeChamp - premiereBorneLibre;
         const DayNumber autre = bornes.at(rang ^ 1);
-        return yesIf(!call.changed() || (rang % 2 ? inOrder(typedDate(call), autre)
-                                                  : inOrder(typedDate(call), 0, autre)));
+        return yesIf(!call.changed() || (rang % 2 ? dateInOrder(typedDate(call), autre)
+                                                  : dateInOrder(typedDate(call), 0, autre)));
     });
 
     // Seniorities are kept in months, and also shown in years.
@@ -189,7 +171,8 @@ void FicheSalarie::declareDates()
         const int rang = numero - premierChampAnnees;
         return ValueRef(annees_.at(rang) = mois.at(rang) / 12);
     });
-    for (const int fonction : {162, 163, 165})
+    for (const int fonction : {ChampFiche::AncienneteEtablissement, ChampFiche::AnciennetePoste,
+                               ChampFiche::AncienneteSociete})
         dependant(fonction, {});
 }
 
@@ -201,14 +184,14 @@ void FicheSalarie::declareDatesDeConges()
     const std::vector<Day*> suite{&conges.DateDebutConges1, &conges.DateFinConges1,
                                   &conges.DateDebutConges2, &conges.DateFinConges2,
                                   &conges.DateDebutConges3, &conges.DateFinConges3};
-    constexpr std::array fonctions{76, 71, 74, 72, 75, 73};
+    constexpr std::array fonctions{76, 71, 74, 72, 75, 73}; // in the same order
     for (std::size_t rang = 0; rang < suite.size(); ++rang) {
         RegleDate regle{.apres = rang == 0 ? &embauche : suite[rang - 1], .suit = rang != 0};
         regle.emporte.assign(suite.begin() + rang + 1, suite.end());
         onField(fonctions[rang], dateHandler(lue_, std::move(regle)));
     }
 
-    onField(35, [this, &embauche](FieldCall& call) {
+    onField(ChampFiche::DebutArret, [this, &embauche](FieldCall& call) {
         TPeriodeArret& arret = arretDuChamp(personnel_, call.field);
         const auto effaceMotif = [&arret](DayNumber debut) {
             if (debut == 0)
@@ -217,7 +200,7 @@ void FicheSalarie::declareDatesDeConges()
         return dateHandler(
             lue_, {.apres = &embauche, .emporte = {&arret.Fin}, .change = effaceMotif})(call);
     });
-    onField(36, [this](FieldCall& call) {
+    onField(ChampFiche::FinArret, [this](FieldCall& call) {
         return dateHandler(lue_, finDe(arretDuChamp(personnel_, call.field).Debut))(call);
     });
 }

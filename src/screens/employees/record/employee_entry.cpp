@@ -3,8 +3,8 @@
 
 #include "datamodel/company/company.h"
 #include "forms/lists/file_position.h"
+#include "payroll/employees/history_rows.h"
 #include "platform/switches.h"
-#include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "screens/employees/record/employee_record.h"
 #include "session/reservations.h"
@@ -33,6 +33,11 @@ std::optional<int> historyOfPage(int page)
     if ((page >= PremierHistorique && page <= DernierHistorique) || page == Commentaires)
         return page - PremierHistorique;
     return std::nullopt;
+}
+
+bool isPersonnelHistory(int page)
+{
+    return historyOfPage(page) && page != PageSalarie::ChangementsSituation;
 }
 
 // 0 when anybody may see it.
@@ -102,6 +107,11 @@ public:
         return liste ? liste->neighbour(file, from, forward) : std::nullopt;
     }
 
+    bool shows(RecordNumber record) const
+    {
+        return !enCreation() && salarie_.recordNumber() == record;
+    }
+
 private:
     TMyMDIChild& fenetre() const { return static_cast<TMyMDIChild&>(ecran()); }
     bool enCreation() const { return ouverture_.mode != ModeFiche::Modification; }
@@ -114,7 +124,8 @@ private:
         const bool needsCode = page == Prevoyance || page == Hierarchie || page == Competences;
         if (enCreation() && (!isRecordPage(page) || (needsCode && !modeReseau())))
             return false;
-        return PageAutorisee(commande);
+        return PageAutorisee(commande) &&
+               (!isPersonnelHistory(page) || droitSurHistoriques(*salarie_));
     }
 
     void marque(LienExplorateur& lien)
@@ -122,13 +133,8 @@ private:
         const std::optional<int> type = historyOfPage(pageDeCommande(lien.command));
         if (!type || enCreation())
             return;
-        if (!marques_.contains(*type)) {
-            const RecordFile historique =
-                HST_PrepareCle(historiques_, *type, salarie_->SA_Matricule, Jour31Decembre1979);
-            const File<TeteHistorique> tete = historique.as<TeteHistorique>();
-            marques_[*type] = historique && hasRecord(SCHERCHER(historique, 1)) &&
-                              tete->SA_Matricule == salarie_->SA_Matricule && tete->Entite == *type;
-        }
+        if (!marques_.contains(*type))
+            marques_[*type] = aUnHistorique(*type, salarie_->SA_Matricule);
         if (marques_[*type])
             lien.title += u" •";
     }
@@ -166,20 +172,9 @@ private:
     OuvertureSalarie ouverture_;
     const Reservation reservation_;
     const File<F_SAL> salarie_ = files().add<F_SAL>();
-    FileOwner historiques_;
     std::map<int, bool> marques_; // by kind of history: whether he has any
     TQNExplorerBar* barre_ = nullptr;
 };
-
-// The window that the running screen has already opened on that employee.
-TMDIChildDeBase* windowShowing(RecordNumber record)
-{
-    if (!EcranCourant())
-        return nullptr;
-    ContexteFiche* fiche =
-        openRecordScreen(EcranCourant()->Contexte(), TBaseF().add<F_SAL>(), record);
-    return fiche ? &fiche->ecran() : nullptr;
-}
 
 // Settles which record it is, and whether the user may open it.
 bool prepare(OuvertureSalarie& ouverture)
@@ -215,7 +210,7 @@ void ouvre(OuvertureSalarie ouverture, int ecran)
     if (!prepare(ouverture))
         return;
     if (ouverture.mode == ModeFiche::Modification && !ouverture.modal) {
-        if (TMDIChildDeBase* ouverte = windowShowing(ouverture.record))
+        if (TMDIChildDeBase* ouverte = fenetreOuverteSur(ouverture.record))
             return ouverte->bringForward();
     }
     if (Reservation reservation = ReserveTraitement(traitementFicheSalarie))
@@ -224,6 +219,24 @@ void ouvre(OuvertureSalarie ouverture, int ecran)
 }
 
 } // namespace
+
+bool droitSurHistoriques(const F_SAL& salarie)
+{
+    return UFILED_FonctionAutorisee(DroitSalarie::Historiques, salarie.SA_Confidentialite);
+}
+
+TMDIChildDeBase* fenetreOuverteSur(RecordNumber record)
+{
+    for (TMyMDIChild* ecran : TMyMDIChild::openScreens()) {
+        // Whichever module it shows, an explorer window knows its employee.
+        const auto* fenetre = dynamic_cast<const FenetreSalarie*>(ecran->Contexte().parent());
+        const auto* fiche = dynamic_cast<const FicheSalarie*>(&ecran->Contexte());
+        if (fiche ? !fiche->creating() && fiche->position() == record
+                  : fenetre && &fenetre->ecran() == ecran && fenetre->shows(record))
+            return ecran;
+    }
+    return nullptr;
+}
 
 bool PageAutorisee(int commande)
 {

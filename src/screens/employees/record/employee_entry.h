@@ -85,6 +85,11 @@ void ouvreFicheSalarie(const OuvertureSalarie& ouverture);
 void OuvreSalarieMulti(const OuvertureSalarie& ouverture);
 void SAL_G_SaisitSalarie(const OuvertureSalarie& ouverture, int ecran = EcranFicheClassique);
 
+// The window that is already open on that F_SAL record, if any.
+TMDIChildDeBase* fenetreOuverteSur(RecordNumber record);
+
+// At his level of confidentiality.
+bool droitSurHistoriques(const F_SAL& salarie);
 // Whether the user has the right of the page of this command.
 bool PageAutorisee(int commande);
 // Whether that page exists in this program and for this company.

@@ -9,6 +9,7 @@
 #include "platform/switches.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "screens/employees/record/field_numbers.h"
 #include "screens/employees/record/record_saving.h"
 #include "session/rights.h"
 #include "ui/windows/screen_window.h"
@@ -20,7 +21,6 @@ namespace ravo {
 namespace {
 
 constexpr int groupeLibelles = 200;
-constexpr int champMatricule = 3;
 constexpr int libelleDesignation = 1;
 constexpr int libelleEtat = 292;
 constexpr int messageMatriculeVide = 100;
@@ -88,12 +88,7 @@ FicheSalarie::FicheSalarie(const OuvertureSalarie& ouverture, Reservation reserv
         return texte == libelles_.end() ? ValueRef() : ValueRef(textes_[numero] = texte->second());
     });
     libelle(libelleDesignation, [this] { return designation(); });
-    libelle(libelleEtat, [this] {
-        const int etat =
-            DonneEtatPaieAffiche(lue_.FP_Salaire_.EtaPaie, lue_.FP_Etab_.MiseEnSommeil,
-                                 lue_.FP_Salaire_.Clot, lue_.FP_EtatPaieComplementaire);
-        return creating() ? QString() : libelleEtatPaie(etat);
-    });
+    libelle(libelleEtat, [this] { return etatAffiche(); });
 
     declareMatricule();
     declareEnregistrement();
@@ -114,6 +109,7 @@ FicheSalarie::FicheSalarie(const OuvertureSalarie& ouverture, Reservation reserv
     declareDatesDeConges();
     declareSalaire();
     declareBanques();
+    declareVersement();
     declareRubriques();
     for (const auto& [nom, fabrique] : recordExtensions())
         extensions_.push_back(fabrique(*this, personnel_));
@@ -139,6 +135,23 @@ QString FicheSalarie::designation() const
     const auto& identite = personnel_.FP_Identite_;
     const QString nom = (identite.Nom.text() + ' ' + identite.Prenom.text()).simplified();
     return nom.isEmpty() && creating() ? programText(u"SALNEW") : nom;
+}
+
+// His state in the payroll, unless he lacks something without which he cannot be paid.
+QString FicheSalarie::etatAffiche() const
+{
+    QStringList manques;
+    if (personnel_.FP_Societe_.DateDEmbauche == 0)
+        manques << programText(u"SALEMB");
+    if (personnel_.FP_Salaire_.BulletinModele == 0)
+        manques << programText(u"SALMOD");
+    if (!manques.isEmpty())
+        return programText(u"SALMAN").arg(manques.join(", "));
+    if (creating())
+        return {};
+    return libelleEtatPaie(DonneEtatPaieAffiche(lue_.FP_Salaire_.EtaPaie,
+                                                lue_.FP_Etab_.MiseEnSommeil, lue_.FP_Salaire_.Clot,
+                                                lue_.FP_EtatPaieComplementaire));
 }
 
 void FicheSalarie::afficheTitre()
@@ -222,7 +235,7 @@ void FicheSalarie::recordLoaded()
 
 void FicheSalarie::declareMatricule()
 {
-    onField(champMatricule, [this](FieldCall& call) {
+    onField(ChampFiche::Matricule, [this](FieldCall& call) {
         if (call.validating()) {
             const TourDeNumerotation tour;
             return saisitMatricule(call);

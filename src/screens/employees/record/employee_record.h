@@ -1,7 +1,8 @@
 // The context of the employee record, whichever frame shows its pages.
 //
 // employee_record.cpp loads it and gives it its code, record_saving.cpp saves it, record_pages.cpp
-// has its pages and its commands, and the *_fields.cpp files have the rules of its fields.
+// turns its pages, record_details.cpp and record_sub_files.cpp open what its buttons lead to, and
+// the *_fields.cpp files have the rules of its fields.
 #pragma once
 
 #include "payroll/employees/bank_details.h"
@@ -17,6 +18,19 @@ enum class NatureCode;
 
 // Page n of the explorer window is this screen plus n.
 constexpr int PremierEcranDePage = 4700;
+
+namespace CommandeFiche {
+enum : int {
+    LieuDeTravail = 190,
+    Enfants = 200,
+    Employeurs = 201,
+    Diplomes = 202,
+    Permis = 203,
+    Photo = 223,
+    Risques = 249,
+    Subordonnes = 251,
+};
+} // namespace CommandeFiche
 
 // A modal screen on a part of the personnel record, and the command of its button.
 struct DetailDeFiche {
@@ -60,6 +74,7 @@ private:
     void reprendModele();
     void afficheTitre();
     QString designation() const;
+    QString etatAffiche() const;
     bool exigeMatricule();
     bool edited() const { return FIN_STD_FicheModifiable() && personnel_ != lue_; }
 
@@ -75,7 +90,7 @@ private:
     ScreenAnswer ferme(ScreenCall& call);
     Check SAL_G_TestEnregistrement(CommandCall& call);
     bool controleFiche();
-    bool refuse(int page, int message);
+    bool refuse(int page, int message, ValueRef valeur = {});
     bool superieurEnBoucle();
     void fixeEtatDePaie();
     bool prepareBulletin();
@@ -84,7 +99,6 @@ private:
     bool ecritSalarie();
     void SAL_G_FinCommande(CommandCall& call);
     bool annuleAnnexes();
-    void SAL_G_CompleteLibelleCompte();
 
     // --- Pages and commands
     void declarePages();
@@ -105,10 +119,11 @@ private:
     // Checks or picks a code; `choisi` runs on a new one, whose record is then in its buffer.
     Answer saisitCode(FieldCall& call, NatureCode nature, int type = 0,
                       const std::function<void()>& choisi = {});
-    // The same for a file that may have no list to pick from.
-    Answer saisitCodeSansListe(FieldCall& call, NatureCode nature, int type,
-                               const std::function<bool()>& existe,
-                               const std::function<void()>& choisi = {});
+    // A code and its label, for a file that may have no list; `titre` answers none for an unknown
+    // one.
+    void codeSansListe(int numero, NatureCode nature, int type, const RecordFile& fichier,
+                       std::function<std::optional<QString>(const QString&)> titre, ValueRef code,
+                       std::function<void()> choisi = {});
     void codeDeTable(int numero, int type, ValueRef code, std::function<bool()> condition = {},
                      std::function<void()> choisi = {});
     QString libelleDeTable(int type, const QString& code);
@@ -127,7 +142,9 @@ private:
     void proposeAnciennete(Real4& mois, DayNumber date);
     void declareSalaire();
     Answer saisitValeur(FieldCall& call);
+    QString noteDeValeur(int cumul);
     void declareBanques();
+    void declareVersement();
     void declareRubriques();
 
     const OuvertureSalarie ouverture_;
@@ -167,9 +184,6 @@ int SAL_G_PageDEcran(int premierEcran, int ecran);
 // The stoppage that a field of the three belongs to.
 TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ);
 bool serviceNationalEffectue(const F_RENSSAL& fiche);
-
-// Refuses the code of a constant that does not exist; the zoom picks one.
-bool controleOperande(FieldCall& call);
 
 // Writes the picture of that file as his photograph, or says why not.
 bool enregistrePhoto(const QString& source, const F_SAL& salarie);

@@ -8,7 +8,10 @@
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "screens/employees/computed_texts.h"
+#include "screens/employees/field_rules.h"
 #include "screens/employees/record/employee_record.h"
+#include "screens/employees/record/field_numbers.h"
 #include "session/rights.h"
 
 namespace ravo {
@@ -25,15 +28,10 @@ constexpr Byte civiliteMonsieur = 0;
 constexpr Byte apte = 1;
 constexpr Byte collegeNonInscrit = 2;
 
-Answer changedAnswer(const FieldCall& call)
-{
-    return call.changed() ? Answer::YesRedisplay : Answer::Yes;
-}
-
 Answer atMost(FieldCall& call, int maximum)
 {
     if (call.value.number() <= maximum)
-        return changedAnswer(call);
+        return redisplayIfChanged(call);
     MAIN_AfficheMessage(Boite::Information, messageTropGrand, QString::number(maximum));
     return Answer::No;
 }
@@ -41,7 +39,7 @@ Answer atMost(FieldCall& call, int maximum)
 // Only the rates, among the fields that share a handler.
 Answer checkPercentage(FieldCall& call)
 {
-    return call.value.isReal() ? atMost(call, 100) : changedAnswer(call);
+    return call.value.isReal() ? atMost(call, 100) : redisplayIfChanged(call);
 }
 
 // A social security number tells the sex, and when and where its holder was born.
@@ -80,7 +78,7 @@ void FicheSalarie::dependant(int numero, std::function<bool()> condition,
 {
     onField(numero, [=, this](FieldCall& call) {
         if (call.validating())
-            return valide ? valide(call) : changedAnswer(call);
+            return valide ? valide(call) : redisplayIfChanged(call);
         if (!condition || condition())
             return Answer::Yes;
         if (efface && edited())
@@ -92,25 +90,24 @@ void FicheSalarie::dependant(int numero, std::function<bool()> condition,
 void FicheSalarie::declareIdentite()
 {
     F_RENSSAL& p = personnel_;
-    // Fields that others depend on, and that have no rule of their own.
-    dependant(21, {});
-    dependant(199, {});
+    dependant(ChampFiche::Garde, {});
+    dependant(ChampFiche::Redessine, {});
 
     dependant(
-        11, [&p] { return p.FP_Identite_.Civilite == civiliteMadame; },
+        ChampFiche::NomDeNaissance, [&p] { return p.FP_Identite_.Civilite == civiliteMadame; },
         [&p] { p.FP_Identite_.NomJeuneFille.clear(); });
-    onValidate(174, [this](FieldCall& call) {
+    onValidate(ChampFiche::Prenom, [this](FieldCall& call) {
         if (creating() && call.changed() && !call.value.text().isEmpty())
             personnel_.FP_InfosDADSU_.PrenomUsage = call.value.text();
-        return changedAnswer(call);
+        return redisplayIfChanged(call);
     });
-    onValidate(24, [this](FieldCall& call) {
+    onValidate(ChampFiche::PartDuNumeroSecu, [this](FieldCall& call) {
         if (creating() && call.changed())
             completeNIR(personnel_.FP_Secu_.Numero, call);
-        return changedAnswer(call);
+        return redisplayIfChanged(call);
     });
 
-    onValidate(16, [&p](FieldCall& call) {
+    onValidate(ChampFiche::CleSecu, [&p](FieldCall& call) {
         QString cle = call.value.text();
         const QString nir = p.FP_Secu_.Numero;
         if (!call.changed() && !cle.isEmpty() && PRG_X_VerifieCleNIR(nir, cle))
@@ -121,14 +118,14 @@ void FicheSalarie::declareIdentite()
             call.value.setText(cle);
         }
         if (cle.isEmpty())
-            return changedAnswer(call);
+            return redisplayIfChanged(call);
         if (p.FP_IdentifiantEpargne.isBlank())
             p.FP_IdentifiantEpargne = nir;
         if (p.FP_CleIdentifiantEpargne.isBlank())
             p.FP_CleIdentifiantEpargne = cle.rightJustified(2, u'0');
         return Answer::YesRedisplay;
     });
-    onValidate(400, [](FieldCall& call) {
+    onValidate(ChampFiche::CleEpargne, [](FieldCall& call) {
         if (!call.value.text().isEmpty())
             call.value.setText(call.value.text().rightJustified(2, u'0'));
         return Answer::Yes;
@@ -138,7 +135,7 @@ void FicheSalarie::declareIdentite()
         return UFILED_FonctionAutorisee(DroitSalarie::Confidentialite,
                                         creating() ? UnDroit : lue_.FP_Identite_.Confidentialite);
     };
-    dependant(13, peutChangerDeNiveau, {}, [this](FieldCall& call) {
+    dependant(ChampFiche::Confidentialite, peutChangerDeNiveau, {}, [this](FieldCall& call) {
         const int niveau = int(call.value.integer());
         if (!call.changed() || niveau > dernierNiveau)
             return call.changed() ? atMost(call, dernierNiveau) : Answer::Yes;
@@ -158,18 +155,18 @@ void FicheSalarie::declareAdresses()
         onValidate(fonction, [this, &adresse, toujours](FieldCall& call) {
             if ((toujours || creating()) && call.changed() && adresse.BureauDistributeur.isBlank())
                 adresse.BureauDistributeur = call.value.text();
-            return changedAnswer(call);
+            return redisplayIfChanged(call);
         });
     };
-    commune(12, personnel_.FP_Adr_, false);
-    commune(14, personnel_.FP_Adr2_, false);
-    commune(23, personnel_.FP_Secu_.Adr_, false);
-    commune(34, personnel_.FP_Etab_.AL_, true);
+    commune(ChampFiche::Commune, personnel_.FP_Adr_, false);
+    commune(ChampFiche::SecondeCommune, personnel_.FP_Adr2_, false);
+    commune(ChampFiche::CommuneSecu, personnel_.FP_Secu_.Adr_, false);
+    commune(ChampFiche::CommuneDuLieu, personnel_.FP_Etab_.AL_, true);
 
     // The first address has a box of its own, the opposite of the stored one.
     constexpr int champPremiereAdresse = 56;
     bind(groupeLibelles, champPremiereAdresse, premiereAdresse_);
-    onField(159, [this](FieldCall& call) {
+    onField(ChampFiche::ChoixAdresse, [this](FieldCall& call) {
         if (!call.validating())
             premiereAdresse_ = !personnel_.FP_ChoixAdresse;
         else if (call.changed() && call.field.CodeFile == groupeLibelles)
@@ -177,12 +174,12 @@ void FicheSalarie::declareAdresses()
         return Answer::Yes;
     });
 
-    onValidate(52, [this](FieldCall& call) {
+    onValidate(ChampFiche::AutreLieu, [this](FieldCall& call) {
         if (call.changed()) {
             personnel_.FP_Etab_.AL_ = {};
             personnel_.FP_InfosDADSU_.SiretLieuDeTrav.clear();
         }
-        return changedAnswer(call);
+        return redisplayIfChanged(call);
     });
 }
 
@@ -191,16 +188,16 @@ void FicheSalarie::declareDependances()
     F_RENSSAL& p = personnel_;
     const auto parti = [&p] { return p.FP_Societe_.DateDepart != 0; };
 
-    dependant(38, parti, {}, [](FieldCall& call) {
+    dependant(ChampFiche::ASupprimer, parti, {}, [](FieldCall& call) {
         if (call.changed() && call.value.integer() != 0)
             MAIN_AfficheMessage(Boite::Information, messageSalarieASupprimer);
         return Answer::Yes;
     });
-    enabledIf(212, [this, parti] {
+    enabledIf(ChampFiche::AttestationTransmise, [this, parti] {
         return parti() && etatComplementairePour(personnel_) != EtatComplementaire::EnCours;
     });
     // Portability (item 17) and the complementary payslip (item 18), which it implies.
-    onField(210, [this, parti](FieldCall& call) {
+    onField(ChampFiche::ApresDepart, [this, parti](FieldCall& call) {
         constexpr int champPortabilite = 17;
         const bool portabilite = call.field.CodeChamp == champPortabilite;
         if (call.validating()) {
@@ -209,7 +206,7 @@ void FicheSalarie::declareDependances()
                 call.value.setNumber(portabilite ? 1 : personnel_.FP_EtatPaieComplementaire);
                 return Answer::YesRedisplay;
             }
-            return changedAnswer(call);
+            return redisplayIfChanged(call);
         }
         if (!parti() && edited())
             call.value.clear();
@@ -218,16 +215,17 @@ void FicheSalarie::declareDependances()
     });
 
     dependant(
-        123, [&p] { return p.FP_Medecine_.Aptitude != apte; }, [&p] { p.FP_Medecine_.Date = 0; });
+        ChampFiche::DateInaptitude, [&p] { return p.FP_Medecine_.Aptitude != apte; },
+        [&p] { p.FP_Medecine_.Date = 0; });
     auto& accident = p.FP_AccidentT_;
     const auto accidente = [&accident] { return accident.ok != 0; };
-    dependant(122, accidente, {}, checkPercentage);
+    dependant(ChampFiche::TauxAccident, accidente, {}, checkPercentage);
     dependant(
-        124, [&accident] { return accident.ok && accident.Mortel; },
+        ChampFiche::AccidentMortel, [&accident] { return accident.ok && accident.Mortel; },
         [&accident] { accident.TypeMortel = 0; });
-    dependant(125, accidente, [&accident] { accident = {}; });
+    dependant(ChampFiche::DetailAccident, accidente, [&accident] { accident = {}; });
     dependant(
-        126, [&p] { return p.FP_Handicape_.Travailleur != 0; },
+        ChampFiche::DetailHandicap, [&p] { return p.FP_Handicape_.Travailleur != 0; },
         [&p] {
             p.FP_Handicape_ = {};
             p.FP_COTOREP_DateFin = 0;
@@ -235,15 +233,16 @@ void FicheSalarie::declareDependances()
         },
         checkPercentage);
 
-    dependant(134, [&p] { return p.FP_Identite_.Civilite == civiliteMonsieur; });
+    dependant(ChampFiche::SituationMilitaire,
+              [&p] { return p.FP_Identite_.Civilite == civiliteMonsieur; });
     dependant(
-        131, [&p] { return serviceNationalEffectue(p); },
+        ChampFiche::DebutService, [&p] { return serviceNationalEffectue(p); },
         [&p] { p.FP_Armee_.DateDebut = p.FP_Armee_.DateFin = 0; },
         [&p](FieldCall& call) {
             const auto debut = DayNumber(call.value.integer());
             if (debut != 0 && p.FP_Armee_.DateFin != 0 && isBefore(p.FP_Armee_.DateFin, debut))
                 p.FP_Armee_.DateFin = debut;
-            return changedAnswer(call);
+            return redisplayIfChanged(call);
         });
 
     // A box that, when it changes, clears the field that it guards.
@@ -253,14 +252,16 @@ void FicheSalarie::declareDependances()
         onValidate(fonction, [valeur](FieldCall& call) {
             if (call.changed())
                 valeur.clear();
-            return changedAnswer(call);
+            return redisplayIfChanged(call);
         });
     };
-    garde(178, 179, p.FP_PGNValidationQualigaz, p.FP_PGNDateObtention);
-    garde(1254, 1253, p.FP_CodeCaisseDeCongesPayes, p.FP_NoDeCaisseDeCongesPayes);
-    onField(256, [&p](FieldCall& call) {
+    garde(ChampFiche::QualificationGaz, ChampFiche::DateQualificationGaz,
+          p.FP_PGNValidationQualigaz, p.FP_PGNDateObtention);
+    garde(ChampFiche::CaisseConges, ChampFiche::NumeroCaisseConges, p.FP_CodeCaisseDeCongesPayes,
+          p.FP_NoDeCaisseDeCongesPayes);
+    onField(ChampFiche::EmploiAide, [&p](FieldCall& call) {
         if (call.validating())
-            return changedAnswer(call);
+            return redisplayIfChanged(call);
         const bool locked = call.value.isText() && p.FP_DateSignatureConvEmpAid == 0;
         return locked ? Answer::Disabled : Answer::Yes;
     });
@@ -269,22 +270,24 @@ void FicheSalarie::declareDependances()
 void FicheSalarie::declareDeclarations()
 {
     F_RENSSAL& p = personnel_;
-    dependant(183, {});
-    dependant(61, [&p] { return p.FP_Election_.College != collegeNonInscrit; });
-    dependant(92, [&p] { return p.FP_Fiscales_.DeductionSupp_.Taux != 0; });
+    dependant(ChampFiche::RegimeUnique, {});
+    dependant(ChampFiche::SectionElection,
+              [&p] { return p.FP_Election_.College != collegeNonInscrit; });
+    dependant(ChampFiche::OptionDeduction,
+              [&p] { return p.FP_Fiscales_.DeductionSupp_.Taux != 0; });
     dependant(
-        111, [&p] { return p.FP_Fiscales_.EnCharge_.FraisProf != 0; },
+        ChampFiche::ModaliteFrais, [&p] { return p.FP_Fiscales_.EnCharge_.FraisProf != 0; },
         [&p] { p.FP_Fiscales_.EnCharge_.Modalite = 0; });
 
     // Directors and executives, apprentices and the others, as the contribution returns count them.
-    onValidate(160, [&p](FieldCall& call) {
+    onValidate(ChampFiche::CategorieProfessionnelle, [&p](FieldCall& call) {
         constexpr std::array<Byte, 4> categoriesDUCS{3, 3, 0, 2};
         if (call.changed() && call.value.integer() < std::ssize(categoriesDUCS))
             p.FP_DUCS_CategorieEffectifs = categoriesDUCS[call.value.integer()];
-        return changedAnswer(call);
+        return redisplayIfChanged(call);
     });
 
-    onField(194, [this](FieldCall& call) {
+    onField(ChampFiche::DateChangement, [this](FieldCall& call) {
         const bool applies = !personnel_.FP_AutresDADSU_.MotifChangSit.isBlank() &&
                              personnel_.FP_InfosDADSUBTP_.Activite == 1;
         if (edited() && (!applies || call.value.integer() == 0))
@@ -292,9 +295,10 @@ void FicheSalarie::declareDeclarations()
         return applies || call.validating() ? Answer::Yes : Answer::Disabled;
     });
 
-    for (const int fonction : {600, 601, 602, 605})
+    for (const int fonction : {ChampFiche::DureeMaladie, ChampFiche::DureeTravail,
+                               ChampFiche::DureeChomage, ChampFiche::SalaireMoyen})
         onValidate(fonction, [](FieldCall& call) { return yesIf(controleOperande(call)); });
-    onValidate(603, [](FieldCall& call) {
+    onValidate(ChampFiche::UniteDeDuree, [](FieldCall& call) {
         constexpr int unitesDeDuree = 750;
         return yesIf(!call.changed() || LibelleCodeC(unitesDeDuree).contains(call.value.text()));
     });
@@ -303,12 +307,11 @@ void FicheSalarie::declareDeclarations()
     constexpr int groupeMois = 203;
     constexpr int tableMois = 193;
     constexpr int premierChampEffectif = 51;
-    constexpr int premierTexteMois = 501;
-    bindGroup(groupeMois, [this](int rang) {
+    bindTexts(*this, groupeMois, [](int rang) {
         const int mois = (parametresPaie().PP_DebutAnnee + rang - 2) % 12 + 1;
-        return ValueRef(textes_[premierTexteMois + rang] = LibelleCodeTable(tableMois, mois + 1));
+        return LibelleCodeTable(tableMois, mois + 1);
     });
-    onField(96, [](FieldCall& call) {
+    onField(ChampFiche::MoisEffectif, [](FieldCall& call) {
         const F_PAI& paie = parametresPaie();
         const int passes =
             (paie.PP_MoisEnCours - paie.PP_DebutAnnee + 12) % 12 + !paie.PP_Mois_Ouvert;
@@ -325,7 +328,7 @@ void FicheSalarie::declareDeclarations()
             periode.CFonction, periode.PlafondSecu, periode.Exercice};
         return colonnes.at(numero % 10 - 1);
     });
-    onValidate(198, [&p](FieldCall& call) {
+    onValidate(ChampFiche::DebutIrcantec, [&p](FieldCall& call) {
         Byte& periodes = p.FP_ZIRCANTEC_.NbPeriodes;
         const int periode = call.field.CodeChamp / 10;
         if (call.changed() && call.value.integer() != 0)

@@ -19,12 +19,6 @@ void addRecordExtension(const QString& nom, FabriqueExtension fabrique, std::opt
         extensionPages.insert(*page);
 }
 
-EcransDeLaFiche& ecransDeLaFiche()
-{
-    static EcransDeLaFiche ecrans;
-    return ecrans;
-}
-
 void registerEmployeeModule(const std::vector<int>& pages, const ModuleSalarie& module)
 {
     for (const int page : pages)

@@ -39,17 +39,6 @@ using FabriqueExtension =
 void addRecordExtension(const QString& nom, FabriqueExtension fabrique,
                         std::optional<int> page = {});
 
-// --- Screens that the record opens
-
-struct EcransDeLaFiche {
-    // The modal list of the sub-file of this kind (1 to 4); it keeps the count in `personnel`, and
-    // answers whether anything changed. The record screen commits or undoes the marked records.
-    std::function<bool(ContexteFiche& fiche, F_RENSSAL& personnel, int genre)> listeAnnexe;
-    // The modal hierarchy screen.
-    std::function<void(ContexteFiche& fiche, F_RENSSAL& personnel)> hierarchie;
-};
-EcransDeLaFiche& ecransDeLaFiche();
-
 // --- Pages of the explorer window that are screens of their own
 
 struct DemandeModule {

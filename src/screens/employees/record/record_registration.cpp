@@ -4,29 +4,22 @@
 #include "payroll/employees/situation_change.h"
 #include "screens/employees/record/employee_record.h"
 #include "screens/employees/record/situation_screen.h"
+#include "screens/employees/sample_employee.h"
 #include "session/commands.h"
 #include "ui/screens/screen_audit.h"
 
 namespace ravo {
 namespace {
 
-F_SAL firstEmployee()
-{
-    TBaseF set;
-    const File<F_SAL> salaries = set.add<F_SAL>();
-    SPREMIERE(salaries, 1);
-    return *salaries;
-}
-
 OuvertureSalarie sample()
 {
-    return {.record = firstEmployee().NoEnreg};
+    return {.record = sampleEmployee<F_SAL>().NoEnreg};
 }
 
 void showSituationSample(int ecran)
 {
     FileOwner owner;
-    LIRE_SAL(owner.files(), firstEmployee().SA_No_Salarie, LireSal::Fiche);
+    LIRE_SAL(owner.files(), sampleEmployee<F_SAL>().SA_No_Salarie, LireSal::Fiche);
     const F_RENSSAL ancienne = *owner.files().file<F_RENSSAL>();
     F_RENSSAL nouvelle = ancienne;
     nouvelle.FP_Adr_.Rue1 = "4 place du Ralliement";

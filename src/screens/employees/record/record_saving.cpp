@@ -13,12 +13,13 @@
 #include "payroll/calculation/model_application.h"
 #include "payroll/employees/pay_state.h"
 #include "payroll/employees/sub_files.h"
-#include "runtime/code_tables.h"
 #include "runtime/interaction.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
 #include "screens/employees/record/situation_screen.h"
 #include "session/reservations.h"
+#include "ui/windows/field_control.h"
+#include "ui/windows/screen_window.h"
 
 #include <QScopedValueRollback>
 
@@ -30,7 +31,7 @@ constexpr int messageRecalculer = 134;
 constexpr int messageBrutConges = 388;
 constexpr int messageSuperieurEnBoucle = 469;
 constexpr int messageSansEtablissement = 910;
-constexpr int tableCivilitesAbregees = 22;
+constexpr int messageSansNom = 919;
 constexpr int contactInterne = 0;
 
 bool changesContacts(const F_RENSSAL& avant, const F_RENSSAL& apres)
@@ -105,7 +106,8 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         personnel_.FP_AEDTransmise = 0;
     personnel_.FP_Etab_.LieuDifferent = personnel_.FP_Etab_.AL_ != TAdresseCourte();
     personnel_.FP_Secu_.Numero = trimmedRight(personnel_.FP_Secu_.Numero.text());
-    SAL_G_CompleteLibelleCompte();
+    if (creating())
+        SAL_G_CompleteLibelleCompte(personnel_);
     if (!prepareBulletin())
         return call.stay();
 
@@ -117,12 +119,17 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
     return Check::GoOn;
 }
 
-// Says what is wrong, on the page where it can be put right.
-bool FicheSalarie::refuse(int page, int message)
+// Says what is wrong, on the page and in the field where it can be put right.
+bool FicheSalarie::refuse(int page, int message, ValueRef valeur)
 {
     if (montrePage)
         montrePage(page);
     MAIN_AfficheMessage(Boite::Information, message);
+    auto& fenetre = static_cast<TMyMDIChild&>(ecran());
+    for (TEditChamps* champ : fenetre.fields()) {
+        if (valeur && champ->donnee() && champ->donnee().bytes().data() == valeur.bytes().data())
+            fenetre.moveFocusTo(*champ);
+    }
     return false;
 }
 
@@ -130,14 +137,19 @@ bool FicheSalarie::controleFiche()
 {
     if (!exigeMatricule())
         return false;
+    if (personnel_.FP_Identite_.Nom.isBlank())
+        return refuse(PageSalarie::EtatCivil, messageSansNom, personnel_.FP_Identite_.Nom);
     if (personnel_.FP_Etab_.Code.isBlank())
-        return refuse(PageSalarie::EntreeSortie, messageSansEtablissement);
+        return refuse(PageSalarie::EntreeSortie, messageSansEtablissement,
+                      personnel_.FP_Etab_.Code);
     if (superieurEnBoucle())
-        return refuse(PageSalarie::Hierarchie, messageSuperieurEnBoucle);
+        return refuse(PageSalarie::Hierarchie, messageSuperieurEnBoucle,
+                      personnel_.FP_MatriculeSuperieurHie);
     for (int compte = 0; compte < std::ssize(comptes_); ++compte) {
         comptes_[compte].DecomposeIBAN();
         if (!comptes_[compte].CleIBANCorrecte())
-            return refuse(PageSalarie::Banque, MessageCleIBAN::PremierCompte + compte);
+            return refuse(PageSalarie::Banque, MessageCleIBAN::PremierCompte + compte,
+                          comptes_[compte].DonneZone(ZoneBancaire::IbanFormate));
     }
     PRG_X_ControleSIRET(personnel_.FP_InfosDADSU_.SiretLieuDeTrav, programText(u"SALSIR"));
     return true;
@@ -188,20 +200,6 @@ bool FicheSalarie::prepareBulletin()
            (!nouveauBrut || creating() || regulariseAvantBrutConges(*this)) &&
            (!nouveauBrut || corrigeBrutConges(*this, valeurs_.brutConges)) &&
            (!creating() || initialiseCumulsDuSalarie(files(), modele));
-}
-
-void FicheSalarie::SAL_G_CompleteLibelleCompte()
-{
-    auto& banque = personnel_.FP_Banque;
-    const auto& identite = personnel_.FP_Identite_;
-    if (!creating() || identite.Nom.isBlank() || !banque._LibelleCompte_1.isEmpty() ||
-        !banque._LibelleCompte_2.isEmpty())
-        return;
-    const QString nom = designation();
-    const QString complet =
-        LibelleCodeTable(tableCivilitesAbregees, identite.Civilite + 1) + ' ' + nom;
-    const bool fits = std::size_t(complet.size()) <= banque._LibelleCompte_1.capacity;
-    banque._LibelleCompte_1 = fits ? complet : nom;
 }
 
 // --- In the transaction

@@ -10,9 +10,9 @@
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_TABGCC.h"
 #include "payroll/employees/sub_files.h"
-#include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "screens/employees/computed_texts.h"
+#include "screens/employees/field_rules.h"
 #include "screens/employees/sub-files/sub_file_screens.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/open_screen.h"
@@ -21,9 +21,7 @@ namespace ravo {
 namespace {
 
 constexpr int groupeEcran = 200;
-constexpr int messageCodeInconnu = 102;
 constexpr int messageSupprimerCompetence = 423;
-constexpr int messageFinAvantDebut = 913;
 
 enum GenreCompetence : Byte { Langue = 1, Permis = 2, Diplome = 3 };
 
@@ -33,15 +31,6 @@ struct Demande {
     OptionsFiche options;
     QString competence;
 };
-
-Answer notBefore(const FieldCall& call, DayNumber debut)
-{
-    const DayNumber date = DayNumber(call.value.integer());
-    if (date == 0 || debut == 0 || !isBefore(date, debut))
-        return Answer::Yes;
-    MAIN_AfficheMessage(Boite::Information, messageFinAvantDebut, FormateDate(debut));
-    return Answer::No;
-}
 
 template <DictionaryRecord R>
 class FicheAnnexe : public Fiche<R> {
@@ -130,19 +119,18 @@ protected:
             return litCompetence(code(), genre).value_or(F_TABGCC()).TCC_Intitule.text();
         });
         this->onField(fonction, [=, this](FieldCall& call) {
+            if (!call.validating() && !hasSkill() && !hasRecord(SPREMIERE(openFile<F_TABGCC>(), 1)))
+                return Answer::Disabled; // the company has no skills
             if (!call.validating())
                 return imposee() ? Answer::Disabled : Answer::Yes;
-            if (!call.changed() || call.value.text().trimmed().isEmpty())
-                return Answer::YesRedisplay;
-            const std::optional<F_TABGCC> competence = litCompetence(call.value.text(), genre);
-            if (!competence) {
-                MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
-                return Answer::No;
-            }
-            call.value.setText(competence->TCC_Code.text());
-            if (choisie)
-                choisie(*competence);
-            return Answer::YesRedisplay;
+            return checkCode(call, [&] {
+                const std::optional<F_TABGCC> competence = litCompetence(call.value.text(), genre);
+                if (competence)
+                    call.value.setText(competence->TCC_Code.text());
+                if (competence && choisie)
+                    choisie(*competence);
+                return competence.has_value();
+            });
         });
         this->whileSaving([=, this] { return decrit(genre, obtention); });
     }
@@ -223,13 +211,14 @@ struct FicheEmployeur : FicheAnnexe<F_MUL> {
                 fiche.MU_Adr.BureauDistributeur = call.value.text();
             return Answer::YesRedisplay;
         });
-        onValidate(
-            Fin, [this](FieldCall& call) { return notBefore(call, fiche.MU_DebutPeriodeEmploi); });
+        onValidate(Fin, [this](FieldCall& call) {
+            return yesIf(dateInOrder(typedDate(call), fiche.MU_DebutPeriodeEmploi));
+        });
         onValidate(Debut, [this](FieldCall& call) {
-            const DayNumber debut = DayNumber(call.value.integer());
-            Day& fin = fiche.MU_FinPeriodeEmploi;
-            if (call.changed() && (debut == 0 || fin == 0 || isBefore(fin, debut)))
-                fin = debut;
+            if (call.changed() && typedDate(call) == 0)
+                fiche.MU_FinPeriodeEmploi = 0;
+            else if (call.changed())
+                pushEnd(typedDate(call), fiche.MU_FinPeriodeEmploi);
             return Answer::YesRedisplay;
         });
     }
@@ -250,7 +239,7 @@ struct FichePermis : FicheCompetence<F_PER> {
         });
         onField(Expiration, [this](FieldCall& call) {
             if (call.validating())
-                return notBefore(call, fiche.PE_DateDObtention);
+                return yesIf(dateInOrder(typedDate(call), fiche.PE_DateDObtention));
             return fiche.PE_Permanent ? Answer::Disabled : Answer::Yes;
         });
     }

@@ -1,5 +1,4 @@
 // The list of one of an employee's sub-files.
-#include "database/company/bases.h"
 #include "datamodel/records/F_DIP.h"
 #include "datamodel/records/F_ENF.h"
 #include "datamodel/records/F_MUL.h"
@@ -8,7 +7,7 @@
 #include "payroll/employees/sub_files.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
-#include "screens/employees/record/record_extensions.h"
+#include "screens/employees/sample_employee.h"
 #include "screens/employees/sub-files/sub_file_screens.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
@@ -102,13 +101,6 @@ bool ouvre(int genre, Byte R::*marque, F_RENSSAL& personnel, bool modifiable)
     return liste->changed;
 }
 
-F_RENSSAL sampleEmployee()
-{
-    const auto personnel = openFile<F_RENSSAL>();
-    SPREMIERE(personnel, 1);
-    return *personnel;
-}
-
 } // namespace
 
 bool ouvreListeAnnexe(int genre, F_RENSSAL& personnel, bool modifiable)
@@ -129,19 +121,15 @@ bool ouvreListeAnnexe(int genre, F_RENSSAL& personnel, bool modifiable)
 
 void registerSubFiles()
 {
-    ecransDeLaFiche().listeAnnexe = [](ContexteFiche& fiche, F_RENSSAL& personnel, int genre) {
-        return ouvreListeAnnexe(genre, personnel, fiche.FIN_STD_FicheModifiable());
-    };
-
     for (int genre = Annexe::Employeurs; genre <= Annexe::Langues; ++genre) {
         declareScreenSample(ecranFicheAnnexe(genre), [genre] {
-            F_RENSSAL personnel = sampleEmployee();
+            F_RENSSAL personnel = sampleEmployee<F_RENSSAL>();
             saisitAnnexe(genre, personnel, {.mode = ModeFiche::Creation});
         });
     }
     for (int genre = Annexe::Employeurs; genre <= Annexe::Diplomes; ++genre) {
         declareScreenSample(ecransDeListe[genre - 1], [genre] {
-            F_RENSSAL personnel = sampleEmployee();
+            F_RENSSAL personnel = sampleEmployee<F_RENSSAL>();
             ouvreListeAnnexe(genre, personnel, true);
         });
     }

@@ -16,6 +16,7 @@ namespace {
 
 constexpr int iconSide = 32;
 constexpr int usualSide = 120;
+constexpr int inset = 12; // around the icon that stands for a missing picture
 
 QPixmap readPicture(const QString& path)
 {
@@ -93,7 +94,12 @@ void TPicture::paintEvent(QPaintEvent*)
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     if (colour_.isValid())
         painter.fillRect(area, colour_);
-    painter.drawPixmap(placeIn(area), picture_);
+    if (picture_.isNull() && item().has("Vide"))
+        icon(item().attribute("Vide"))
+            .paint(&painter, area.adjusted(inset, inset, -inset, -inset), Qt::AlignCenter,
+                   QIcon::Disabled);
+    else
+        painter.drawPixmap(placeIn(area), picture_);
 }
 
 } // namespace ravo

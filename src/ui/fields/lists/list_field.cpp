@@ -41,6 +41,7 @@ TList2::TList2(TMyMDIChild& ecran, const ScreenItem& item)
     frame->setFocusProxy(view_);
     setEditor(frame);
 
+    model_->setSearchedTogether(item.attribute("Ensemble").split(';', Qt::SkipEmptyParts));
     if (item.has("Lignes"))
         view_->setWantedRows(item.number("Lignes"));
     FixeSelectionMultiple(item.flag("Multiple") || item.champ.has(FieldFlag::StaticText));

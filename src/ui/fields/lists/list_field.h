@@ -131,7 +131,7 @@ private:
     bool reloadCurrent(DescripteurListe& liste);
     void publishSelection();
 
-    std::vector<ListCell> takeCells(bool rebind);
+    std::vector<ListCell> takeCells();
     void load(DescripteurListe& liste, const std::vector<ListRow*>& rows);
     void loadAll(DescripteurListe& liste);
     void loadByWalking(DescripteurListe& liste, const std::vector<ListRow*>& rows);

@@ -261,8 +261,10 @@ void TList2::updateSearchPane()
     view_->setEmptyText(model_->isFiltered() ? "Aucune ligne ne correspond à la recherche" : empty);
     if (!search_)
         return;
-    const QString title =
-        columnCount() > 0 ? model_->columns()[model_->searchColumn()].title : QString();
+    QStringList titles;
+    for (const int column : columnCount() > 0 ? model_->searchedColumns() : std::vector<int>())
+        titles << model_->columns()[column].title;
+    const QString title = titles.join(", ");
     search_->setPlaceholderText(title.isEmpty() ? "Rechercher"
                                                 : QString("Rechercher dans « %1 »").arg(title));
     count_->setText(countText(rowCount(), int(model_->allRows().size())));

@@ -73,7 +73,7 @@ void TList2::fill(DescripteurListe& liste)
     const bool withCells = !liste.fichier || model_->isArranged() || PiedVisible();
     std::deque<ListRow> rows;
     const auto take = [&](RowPosition position, ListWalk::Side side) {
-        ListRow row{position, withCells ? takeCells(!liste.fichier) : std::vector<ListCell>()};
+        ListRow row{position, withCells ? takeCells() : std::vector<ListCell>()};
         if (liste.cleDeTri)
             row.order = liste.cleDeTri();
         if (side == ListWalk::Side::After)
@@ -163,10 +163,9 @@ void TList2::show(DescripteurListe& liste, const Place& wanted)
 
 // --- Cells
 
-std::vector<ListCell> TList2::takeCells(bool rebind)
+std::vector<ListCell> TList2::takeCells()
 {
-    if (rebind)
-        Lie();
+    Lie(); // a binder may work out a text for the row, or choose between two of its fields
     rowLook_.reset();
     std::vector<ListCell> cells;
     cells.reserve(model_->columns().size());
@@ -202,7 +201,7 @@ void TList2::load(DescripteurListe& liste, const std::vector<ListRow*>& rows)
     ListWalk walk(liste);
     const RowPosition before = walk.position();
     for (ListRow* row : rows) {
-        row->cells = walk.reload(row->position) ? takeCells(!liste.fichier)
+        row->cells = walk.reload(row->position) ? takeCells()
                                                 : std::vector<ListCell>(model_->columns().size());
     }
     walk.reload(before);
@@ -235,7 +234,7 @@ void TList2::loadByWalking(DescripteurListe& liste, const std::vector<ListRow*>&
     const QScopedValueRollback count(liste.nbLignes);
     ListWalk(liste).fill([&](RowPosition position, ListWalk::Side) {
         if (const auto row = wanted.find(position); row != wanted.end())
-            row->second->cells = takeCells(false);
+            row->second->cells = takeCells();
     });
 }
 

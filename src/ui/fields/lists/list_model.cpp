@@ -77,7 +77,14 @@ int ListModel::rowOf(RowPosition position) const
 int ListModel::nearest(const QString& typed) const
 {
     const QString wanted = searchText(typed);
-    const int column = searchColumn();
+    const std::vector<int> searched = searchedColumns();
+    const int column = searched.front();
+    for (std::size_t rank = 0; searched.size() > 1 && rank < searched.size(); ++rank) {
+        for (int shown = 0; shown < rowCount(); ++shown) {
+            if (searchText(cell(row(shown), searched[rank]).text).startsWith(wanted))
+                return shown;
+        }
+    }
     int best = -1;
     QString bestText;
     for (int shown = 0; shown < rowCount(); ++shown) {
@@ -115,6 +122,18 @@ int ListModel::searchColumn() const
     return titled == columns_.end() ? 0 : int(titled - columns_.begin());
 }
 
+std::vector<int> ListModel::searchedColumns() const
+{
+    std::vector<int> searched{searchColumn()};
+    if (columns_.empty() || !together_.contains(columns_[searched.front()].title))
+        return searched;
+    for (int column = 0; column < std::ssize(columns_); ++column) {
+        if (column != searched.front() && together_.contains(columns_[column].title))
+            searched.push_back(column);
+    }
+    return searched;
+}
+
 void ListModel::setFilter(const QString& text)
 {
     filter_ = searchText(text);
@@ -123,10 +142,13 @@ void ListModel::setFilter(const QString& text)
 
 void ListModel::arrange()
 {
-    const int column = searchColumn();
+    const std::vector<int> searched = searchedColumns();
     order_.clear();
     for (int rank = 0; rank < std::ssize(rows_); ++rank) {
-        if (!isFiltered() || foldText(cell(rows_[rank], column).text).contains(filter_))
+        const auto matches = [&](int column) {
+            return foldText(cell(rows_[rank], column).text).contains(filter_);
+        };
+        if (!isFiltered() || std::ranges::any_of(searched, matches))
             order_.push_back(rank);
     }
     if (sortColumn_ >= 0)

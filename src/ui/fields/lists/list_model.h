@@ -46,7 +46,11 @@ public:
     // The column sorted or chosen last, or else the first one that has a title.
     void setSearchColumn(int column);
     int searchColumn() const;
-    // Shows only the rows whose search column contains this text.
+    // The titles of columns that are searched together, whenever one of them is the search column.
+    void setSearchedTogether(const QStringList& titles) { together_ = titles; }
+    // The search column, then those that go with it.
+    std::vector<int> searchedColumns() const;
+    // Shows only the rows that have this text in one of them.
     void setFilter(const QString& text);
     bool isFiltered() const { return !filter_.isEmpty(); }
     bool isArranged() const { return isFiltered() || sortColumn_ >= 0; }
@@ -74,6 +78,7 @@ private:
     int sortColumn_ = -1;
     int searchColumn_ = -1;
     Qt::SortOrder sortOrder_ = Qt::AscendingOrder;
+    QStringList together_;
     QString filter_;
 };
 

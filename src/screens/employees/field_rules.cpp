@@ -1,0 +1,80 @@
+#include "screens/employees/field_rules.h"
+
+#include "database/company/bases.h"
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/records/F_BMOD.h"
+#include "datamodel/records/F_POSTE.h"
+#include "payroll/employees/new_employee.h"
+#include "runtime/dates.h"
+#include "runtime/interaction.h"
+#include "screens/payroll-parameters/constants/constant_codes.h"
+
+namespace ravo {
+namespace {
+
+constexpr int messageCodeInconnu = 102;
+constexpr int messageTropTot = 913;
+constexpr int messageTropTard = 914;
+
+} // namespace
+
+bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest)
+{
+    const bool early = date != 0 && earliest != 0 && isBefore(date, earliest);
+    const bool late = date != 0 && latest != 0 && isBefore(latest, date);
+    if (early || late)
+        MAIN_AfficheMessage(Boite::Information, early ? messageTropTot : messageTropTard,
+                            FormateDate(early ? earliest : latest));
+    return !early && !late;
+}
+
+void pushEnd(DayNumber start, Day& end)
+{
+    if (start != 0 && (end == 0 || isBefore(end, start)))
+        end = start;
+}
+
+Answer checkCode(const FieldCall& call, const std::function<bool()>& exists)
+{
+    const bool empty =
+        call.value.isText() ? call.value.text().trimmed().isEmpty() : call.value.number() == 0;
+    if (!call.changed() || empty || exists())
+        return redisplayIfChanged(call);
+    MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
+    return Answer::No;
+}
+
+bool controleOperande(FieldCall& call)
+{
+    return (!call.zoom() && !call.changed()) || accepts(CST_ControleCodeConstante(call));
+}
+
+QString codeNationalite(const F_RENSSAL& fiche)
+{
+    return fiche.FP_.Nation != 0 ? QString::number(fiche.FP_.Nation).rightJustified(3) : QString();
+}
+
+std::optional<QString> titreDuPoste(GenrePoste genre, const QString& code)
+{
+    const auto postes = openFile<F_POSTE>();
+    PrepareClePoste(postes, int(genre), code);
+    return found(SCHERCHER(postes, 1)) ? std::optional(postes->PCC_Intitule.text()) : std::nullopt;
+}
+
+std::optional<QString> titreDuModele(int numero)
+{
+    const auto modeles = openFile<F_BMOD>();
+    PrepareCleBulletinModele(modeles, numero);
+    return found(SCHERCHER(modeles, 1)) ? std::optional(modeles->BM_Intitule.text()) : std::nullopt;
+}
+
+std::optional<QString> nomDuSalarie(const QString& matricule)
+{
+    const auto salaries = openFile<F_SAL>();
+    if (matricule.trimmed().isEmpty() || !found(ChercheSalarie(salaries, matricule)) ||
+        estCodeReserve(*salaries))
+        return std::nullopt;
+    return salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text();
+}
+
+} // namespace ravo

@@ -1,0 +1,186 @@
+// The page of the employee record that shows his payroll items and his base values.
+#include "datamodel/lines/cumuls.h"
+#include "datamodel/lines/payslip_lines.h"
+#include "forms/lists/list_descriptor.h"
+#include "payroll/calculation/payslip_line.h"
+#include "payroll/constants/payroll_data.h"
+#include "screens/employees/field_rules.h"
+#include "screens/employees/record/employee_record.h"
+
+namespace ravo {
+namespace {
+
+// The employee's active payslip lines and his base values, as two grids.
+class PageRubriques {
+public:
+    PageRubriques(FicheSalarie& fiche, const F_RENSSAL& personnel, bool& modifiee)
+        : fiche_(fiche), personnel_(personnel), modifiee_(modifiee)
+    {
+    }
+
+    // The lists count their rows when they are asked for the current one.
+    RowAnswer ligneRubrique(RowRequest request)
+    {
+        if (request == RowRequest::Current)
+            litRubriques();
+        if (request != RowRequest::Load || LigneCouranteMemoire > std::ssize(rubriques_))
+            return RowAnswer::Accept;
+        rubrique_ = *rubriques_[LigneCouranteMemoire - 1];
+        for (std::size_t element = 0; element < elements_.size(); ++element)
+            elements_[element] = valeurRetenue(Element(element));
+        return RowAnswer::Accept;
+    }
+
+    RowAnswer ligneCumul(RowRequest request)
+    {
+        if (request == RowRequest::Current)
+            litCumuls();
+        if (request != RowRequest::Load || LigneCouranteMemoire > std::ssize(constantes_))
+            return RowAnswer::Accept;
+        constante_ = *constantes_[LigneCouranteMemoire - 1];
+        code_ = constante_.CT_Code.text();
+        const F_CUMSAL* cumul =
+            CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(fiche_), constante_.CT_Operande1);
+        cumul_ = cumul ? *cumul : F_CUMSAL();
+        return RowAnswer::Accept;
+    }
+
+    Answer element(FieldCall& call, Element element)
+    {
+        const LigneBulletin ligne(Get_PBulletinSalarie(fiche_), rubrique_);
+        const bool used = ligne && ligne.has(element) && formulaUses(rubrique_.RU_Formule, element);
+        if (!call.validating()) {
+            if (!used)
+                return call.entering() ? Answer::No : Answer::Hidden;
+            const bool own = ligne.operande(element).isEntered();
+            const bool amount =
+                element == Element::MontantSalarial || element == Element::MontantPatronal;
+            if (call.entering())
+                return Answer::Yes;
+            if (amount && !own && rubrique_.RU_Formule != FormuleMontant)
+                return Answer::No; // it is calculated
+            return own ? Answer::Highlighted : Answer::Yes;
+        }
+        if (!used || !controleOperande(call))
+            return Answer::No;
+        if (!call.changed())
+            return Answer::Yes;
+        Operand& operande = ligne.operande(element);
+        const Byte flags = operande.flags | Operand::Entered;
+        operande = *call.value.operand();
+        operande.flags = flags;
+        modifiee_ = true;
+        return ligne.store() ? Answer::YesRedisplay : Answer::No;
+    }
+
+    Answer valeurDeBase(FieldCall& call)
+    {
+        if (!controleOperande(call))
+            return Answer::No;
+        if (!call.changed())
+            return Answer::Yes;
+        Class_CumulSalarie& cumuls = Get_PCumulSalarie(fiche_);
+        F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, constante_.CT_Operande1);
+        if (!cumul)
+            return Answer::No;
+        cumul->VB_.ElementCum = *call.value.operand();
+        modifiee_ = true;
+        return yesIf(CSAL_X_Ecr_Cum_Sal(cumuls, *cumul));
+    }
+
+    void bindColumns()
+    {
+        enum Groupe { Elements = 213, Rubrique = 214, ValeurDeBase = 217 };
+        fiche_.bindGroup(Elements, [this](int element) { return ValueRef(elements_.at(element)); });
+        fiche_.bind(Rubrique, 1, rubrique_.RU_Rubrique);
+        fiche_.bind(Rubrique, 2, rubrique_.RU_Intitule);
+        fiche_.bind(ValeurDeBase, 1, code_);
+        fiche_.bind(ValeurDeBase, 2, constante_.CT_Intitule);
+        fiche_.bind(ValeurDeBase, 3, cumul_.VB_.ElementCum);
+        fiche_.bind(ValeurDeBase, 4, cumul_.VB_.ValeurCum_.Mois);
+        fiche_.bind(ValeurDeBase, 5, cumul_.VB_.ValeurCum_.Annee);
+    }
+
+    static constexpr int listeRubriques = 21;
+    static constexpr int listeCumuls = 22;
+    static constexpr int nombreElements = 6;
+
+private:
+    void litRubriques()
+    {
+        rubriques_.clear();
+        for (const F_RUB* rubrique : donnees_.rubriquesActives()) {
+            if (LigneBulletin(Get_PBulletinSalarie(fiche_), *rubrique).estActive())
+                rubriques_.push_back(rubrique);
+        }
+        SAISVARS_FixeNbLignesListe(listeRubriques, int(rubriques_.size()));
+    }
+
+    // Those that have a default are meant to be entered; the pay and the hours have their own page.
+    void litCumuls()
+    {
+        constantes_.clear();
+        for (const auto& [numero, constante] : donnees_.constantesDesCumuls()) {
+            if (constante.CT_Constante1.isEntered() && !ValeursDuContrat().operande(numero) &&
+                &cumulTable(numero) == &F_CUMSAL::table())
+                constantes_.push_back(&constante);
+        }
+        SAISVARS_FixeNbLignesListe(listeCumuls, int(constantes_.size()));
+    }
+
+    // His own value, else his model's, else the item's.
+    Operand valeurRetenue(Element element)
+    {
+        const LigneBulletin ligne(Get_PBulletinSalarie(fiche_), rubrique_);
+        if (!ligne || !ligne.has(element))
+            return {};
+        if (ligne.operande(element).isEntered())
+            return ligne.operande(element);
+        const auto* modele = donnees_.modele(personnel_.FP_Salaire_.BulletinModele);
+        const Operand* duModele =
+            modele ? operandeDeModele(modele->lignes, rubrique_, element) : nullptr;
+        return duModele && duModele->isEntered() ? *duModele
+                                                 : operandeDeRubrique(rubrique_, element);
+    }
+
+    FicheSalarie& fiche_;
+    const F_RENSSAL& personnel_;
+    bool& modifiee_;
+    DonneesDePaie donnees_;
+    std::vector<const F_RUB*> rubriques_;
+    std::vector<const F_CST*> constantes_;
+
+    // The rows being shown.
+    F_RUB rubrique_;
+    std::array<Operand, nombreElements> elements_;
+    F_CST constante_;
+    QString code_;
+    F_CUMSAL cumul_;
+};
+
+} // namespace
+
+void FicheSalarie::declareRubriques()
+{
+    constexpr int fonctionPremierElement = 901;
+    constexpr int fonctionValeurDeBase = 950;
+    const auto page = std::make_shared<PageRubriques>(*this, personnel_, lignesModifiees_);
+    page->bindColumns();
+    for (int element = 0; element < PageRubriques::nombreElements; ++element) {
+        onField(fonctionPremierElement + element,
+                [page, element](FieldCall& call) { return page->element(call, Element(element)); });
+    }
+    onValidate(fonctionValeurDeBase, [page](FieldCall& call) { return page->valeurDeBase(call); });
+
+    const HandlerScope scope(handlers());
+    SAISVARS_DeclareListe(
+        {.numero = PageRubriques::listeRubriques,
+         .nbLignes = 0,
+         .procLigne = [page](RowRequest request) { return page->ligneRubrique(request); }});
+    SAISVARS_DeclareListe(
+        {.numero = PageRubriques::listeCumuls,
+         .nbLignes = 0,
+         .procLigne = [page](RowRequest request) { return page->ligneCumul(request); }});
+}
+
+} // namespace ravo

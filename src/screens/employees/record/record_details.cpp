@@ -1,0 +1,99 @@
+// What the buttons of the employee record open: a part of it, his team, his photograph.
+#include "datamodel/employee/employee_access.h"
+#include "runtime/files.h"
+#include "runtime/interaction.h"
+#include "runtime/texts.h"
+#include "screens/employees/hierarchy/hierarchy_screen.h"
+#include "screens/employees/record/employee_record.h"
+#include "ui/screens/standard/standard_screen.h"
+
+#include <QBuffer>
+#include <QDir>
+#include <QFileInfo>
+#include <QImageReader>
+
+namespace ravo {
+namespace {
+
+using namespace CommandeFiche;
+
+constexpr int messagePhotoRefusee = 915;
+constexpr QSize largestPhoto(480, 640);
+
+} // namespace
+
+bool enregistrePhoto(const QString& source, const F_SAL& salarie)
+{
+    QImageReader reader(source);
+    reader.setAutoTransform(true);
+    QImage photo = reader.read();
+    if (photo.size().boundedTo(largestPhoto) != photo.size())
+        photo = photo.scaled(largestPhoto, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+
+    const QString cible = DonneNomFichierPhoto(salarie);
+    QBuffer contenu;
+    const bool saved = !photo.isNull() && photo.save(&contenu, "BMP") &&
+                       QDir().mkpath(QFileInfo(cible).path()) && replaceFile(cible, contenu.data());
+    if (!saved)
+        MAIN_AfficheMessage(Boite::Information, messagePhotoRefusee);
+    return saved;
+}
+
+// What the user typed there is put back unless he validates.
+ScreenAnswer FicheSalarie::ouvreDetail(const DetailDeFiche& detail)
+{
+    if (!exigeMatricule())
+        return ScreenAnswer::Stay;
+    const F_RENSSAL avant = personnel_;
+    auto& risques = personnel_.FP_AutresDADSU_;
+    for (auto* code : {&risques.CodeRisqueMalad, &risques.CodeRisqueAT, &risques.CodeRisqueVPat,
+                       &risques.CodeRisqueVSal}) {
+        if (detail.commande == Risques && code->isBlank())
+            *code = codeRegimeGeneral;
+    }
+    const bool modifiable = FIN_STD_FicheModifiable();
+    const auto init = [modifiable] { EcranCourant()->FixeEnConsultation(!modifiable); };
+    if (WINSTD_OuvreEcranStandard(*this, detail.ecran, {.init = init}) != Commande::Valider ||
+        !modifiable)
+        personnel_ = avant;
+    return ScreenAnswer::Redisplay;
+}
+
+void FicheSalarie::declareDetails()
+{
+    for (const DetailDeFiche& detail : detailsDeLaFiche)
+        FIN_STD_DeclareCommande(detail.commande, [this, &detail] { return ouvreDetail(detail); });
+
+    FIN_STD_DeclareCommande(Subordonnes, [this] {
+        if (exigeMatricule())
+            ouvreHierarchieDeLaFiche(*this, personnel_);
+        return ScreenAnswer::Redisplay;
+    });
+
+    constexpr int libellePhoto = 158;
+    libelle(libellePhoto,
+            [this] { return creating() ? photoChoisie_ : DonneNomFichierPhoto(fiche); });
+    FIN_STD_DeclareCommande(Photo, [this] {
+        choisitPhoto();
+        return ScreenAnswer::Redisplay;
+    });
+}
+
+// The photograph is named after his number, which a new employee only gets when he is saved.
+void FicheSalarie::choisitPhoto()
+{
+    if (!FIN_STD_FicheModifiable())
+        return bip_erreur();
+    const std::optional<QString> source = interaction().chooseFile(
+        {.title = programText(u"SALPHO"), .filter = programText(u"SALIMG")});
+    if (!source)
+        return;
+    if (!creating())
+        enregistrePhoto(*source, fiche);
+    else if (QImageReader(*source).canRead())
+        photoChoisie_ = *source;
+    else
+        MAIN_AfficheMessage(Boite::Information, messagePhotoRefusee);
+}
+
+} // namespace ravo
