@@ -14,6 +14,7 @@
 #include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_RIB.h"
 #include "datamodel/records/F_RUB.h"
+#include "datamodel/tables/categories.h"
 #include "datamodel/tables/funds.h"
 #include "forms/input_masks.h"
 #include "maintenance/installation/sample_readers.h"
@@ -121,7 +122,10 @@ void writeUnit(PlanWriter& writer, const PlanEntry& entry)
     };
     read(entry, {{"departement", ofKind(NumeroMasque::Departement)},
                  {"service", ofKind(NumeroMasque::Service)},
-                 {"categorie", ofKind(NumeroMasque::Categorie)}});
+                 {"categorie", ofKind(NumeroMasque::Categorie)},
+                 {"type", into(unite.OR_CategorielConvention)}});
+    if (unite.OR_CategorielConvention != 0)
+        fixeTypeDeCategorie(unite, unite.OR_CategorielConvention);
     unite.OR_Intitule = entry.title;
     writer.create(entry, unite);
 }

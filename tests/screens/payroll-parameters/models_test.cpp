@@ -8,6 +8,7 @@
 #include "screens/payroll-parameters/items/items.h"
 #include "screens/payroll-parameters/models/model_groups.h"
 #include "screens/payroll-parameters/models/models.h"
+#include "session/rights.h"
 #include "support/database/write_faults.h"
 
 namespace ravo::test {
@@ -138,6 +139,21 @@ TEST_F(Models, ARemovedItemKeepsItsYearTotalAndAKillChangesNothing)
     const F_BNSSAL* kept = Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(300);
     ASSERT_TRUE(kept);
     EXPECT_EQ(kept->RB_Rub_.Val_Monsal_annee, 700);
+}
+
+TEST_F(Models, WhoOnlyConsultsIsOfferedNoChangeOfLines)
+{
+    const auto restore = qScopeGuard([] { currentRights() = {}; });
+    currentRights().set(13002, noRights);
+    currentRights().set(13007, allRights);
+    open("Non-cadre");
+    const QStringList lines = user.rows();
+    EXPECT_FALSE(user.shows("Retirer"));
+    user.selectRow("Prime mensuelle");
+    user.press(Qt::Key_Delete);
+    EXPECT_EQ(user.rows(), lines);
+    user.click("Modifier la ligne");
+    EXPECT_FALSE(user.enabled("Montant"));
 }
 
 TEST_F(Models, ACopyHasItsOwnLinesAndGroupsAndTakesThemAwayWithIt)

@@ -114,6 +114,13 @@ bool inUse(const F_TAB& entree)
     }
 }
 
+// The break codes of a fund are stored filled with underscores.
+QString codeAffiche(const F_TAB& entree)
+{
+    QString code = entree.TA_Code;
+    return entree.TA_TypeTable == RuptureDUCS ? code.replace('_', ' ') : code;
+}
+
 // Where a code is not enough to tell two rows apart, the list has more columns.
 Ecran ecranListe(int type)
 {
@@ -140,6 +147,7 @@ public:
         table_.prepareCle(code, courant);
         FSS_L_InitContexteListe({.fichier = code, .index = table_.index(), .mode = mode});
         FSS_L_DeclareRecherche(code->TA_Code, code->TA_Intitule);
+        bind(200, 1, affiche_);
         onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
         onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
         onListCommand(Commande::Imprimer, [this] { TAB_E_ImprimeTable(table_); });
@@ -163,6 +171,8 @@ private:
         return acceptIf(!isStub(code->ZR_TA_FlagInfosGenerales) && (!accepte_ || accepte_(code)));
     }
 
+    void chargeLigne() override { affiche_ = codeAffiche(code); }
+
     bool prepareCle(Bord bord) override
     {
         table_.prepareCle(code, bord == Bord::Debut ? depart_ : "__________");
@@ -176,6 +186,7 @@ private:
 
     TableDeCodes table_;
     QString depart_;
+    QString affiche_;
     std::function<bool(const F_TAB&)> accepte_;
 };
 

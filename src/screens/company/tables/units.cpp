@@ -9,6 +9,7 @@
 #include "datamodel/records/F_PARCAL.h"
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
+#include "datamodel/tables/categories.h"
 #include "datamodel/tables/code_lookups.h"
 #include "datamodel/tables/table_types.h"
 #include "forms/input_masks.h"
@@ -57,30 +58,6 @@ bool names(const Affectation& fiche, const F_ORG& unite)
     return codes[unite.OR_Type] == unite.OR_Code;
 }
 
-// What the declarations say of a category, by its conventional type.
-void fixeTypeDeCategorie(F_ORG& categorie, int type)
-{
-    struct Parametres {
-        Byte statut;
-        const char* statutProfessionnel;
-        Byte nature, ducs, formation, btp, btpRcp;
-    };
-    static constexpr Parametres parTypes[] = {
-        {3, "90", 3, 1, 0, 0, 0}, {3, "90", 3, 2, 2, 1, 1}, {0, "13", 1, 3, 4, 3, 2},
-        {0, "12", 0, 3, 4, 3, 2}, {3, "90", 3, 2, 2, 1, 1}, {3, "02", 3, 2, 2, 1, 1},
-        {3, "01", 3, 1, 0, 0, 0},
-    };
-    const Parametres& parametres = parTypes[std::clamp<int>(type, 0, std::size(parTypes) - 1)];
-    categorie.OR_CategorielConvention = Byte(type);
-    categorie.OR_StatutCategoriel = parametres.statut;
-    categorie.OR_StatutProf = parametres.statutProfessionnel;
-    categorie.OR_Nature = parametres.nature;
-    categorie.OR_DUCS = parametres.ducs;
-    categorie.OR_FormationProfessionnelle = parametres.formation;
-    categorie.OR_BTP = parametres.btp;
-    categorie.OR_BTP_RCP = parametres.btpRcp;
-}
-
 class Unite : public FicheCodee<F_ORG> {
 public:
     Unite(const OptionsFiche& options, int type, const QString& code = {})
@@ -114,14 +91,12 @@ public:
     static JeuModes modes(int type) { return {0, type == TypeUnite::Categorie ? 1 : 0}; }
 
 private:
-    static constexpr int typeEmploye = 5;
-
     void newRecord() override
     {
         FicheCodee::newRecord();
         fiche.OR_Type = Byte(type_);
         if (type_ == TypeUnite::Categorie)
-            fixeTypeDeCategorie(fiche, typeEmploye);
+            fixeTypeDeCategorie(fiche, TypeCategorie::Employe);
     }
 
     void recordLoaded() override

@@ -58,6 +58,12 @@ public:
         show();
     }
 
+    void init() override
+    {
+        ContexteStandard::init();
+        ecran().FixeEnConsultation(!stored_);
+    }
+
 private:
     static Element elementOf(const FieldCall& call) { return Element(call.field.CodeChamp - 1); }
 
@@ -79,9 +85,10 @@ private:
     {
         if (ligne_.estCalcule(element))
             return {};
-        const QString source = ligne_.donnee(element) ? "Ce modèle" : "Rubrique";
+        if (ligne_.donnee(element))
+            return "Propre à ce modèle";
         const QString constante = intituleConstante(ligne_.operande(element));
-        return constante.isEmpty() ? source : source + " : " + constante;
+        return constante.isEmpty() ? "Valeur de la rubrique" : constante;
     }
 
     // An amount that the formula calculates may still be given, and then prevails.

@@ -61,7 +61,7 @@ private:
 std::vector<LigneModele> lignesDuModele(const Class_BulletinModele& modele);
 
 // Edits the lines one after the other from `courante`, modally, and leaves it on the last shown.
-// `stored` follows each line that was changed.
+// `stored` follows each line that was changed; without it, they are only shown.
 void editeLignes(std::vector<LigneModele>& lignes, std::size_t& courante,
                  const std::function<void(const LigneModele&)>& stored);
 

@@ -71,7 +71,7 @@ public:
         });
         bind(groupeModele, 1, horaire_);
         bindLists();
-        enabledIf(Modifiable, [this] { return FIN_STD_FicheModifiable(); });
+        visibleIf(Modifiable, [this] { return FIN_STD_FicheModifiable(); });
         declare(ListeLignes, {AjouterRubriques, ModifierLigne, RetirerRubriques});
         declare(ListeGroupes, {AjouterGroupes, 0, RetirerGroupes});
         FIN_STD_DeclareCommande(AjouterRubriques, [this] { return addItems(); });
@@ -255,10 +255,11 @@ private:
         std::vector<std::size_t> rows = selected(Lignes);
         if (rows.empty())
             return ScreenAnswer::Stay;
-        editeLignes(lignes_, rows.back(), [this](const LigneModele& ligne) {
+        const std::function store = [this](const LigneModele& ligne) {
             ligne.storeIn(modele_);
             modified_ = true;
-        });
+        };
+        editeLignes(lignes_, rows.back(), FIN_STD_FicheModifiable() ? store : nullptr);
         control(Lignes)->selectPosition(RowPosition(rows.back() + 1));
         return ScreenAnswer::Redisplay;
     }
