@@ -43,9 +43,7 @@ void fixeIndicateurElement(Operand& operande, Byte flag, bool on)
 
 void initialiseElements(F_RUB& rubrique)
 {
-    for (const Element element :
-         {Nombre, Base, TauxSalarial, MontantSalarial, TauxPatronal, MontantPatronal, Plafond,
-          Plancher, RapportTB, RapportTC, BaseCotisation})
+    for (const Element element : elementsDUneRubrique)
         resetFlags(rubrique, element);
 }
 

@@ -4,9 +4,18 @@
 #include "payroll/calculation/formulas.h"
 #include "runtime/stored_types.h"
 
+#include <array>
+
 namespace ravo {
 
 struct F_RUB;
+
+// Those for which an item has an operand.
+constexpr std::array elementsDUneRubrique{
+    Element::Nombre,          Element::Base,          Element::TauxSalarial,
+    Element::MontantSalarial, Element::TauxPatronal,  Element::MontantPatronal,
+    Element::Plafond,         Element::Plancher,      Element::RapportTB,
+    Element::RapportTC,       Element::BaseCotisation};
 
 // Those that the formula uses, and the amounts, which a total shows without calculating them.
 bool elementShown(int formule, Element element);

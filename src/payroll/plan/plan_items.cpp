@@ -87,10 +87,7 @@ void flagElements(F_RUB& rubrique, bool permanent)
 {
     F_RUB blank = rubrique;
     initialiseElements(blank);
-    for (int index = 0; index <= int(Element::BaseCotisation); ++index) {
-        const auto element = Element(index);
-        if (element == Element::Assiette)
-            continue;
+    for (const Element element : elementsDUneRubrique) {
         Operand& operande = operandeDeRubrique(rubrique, element);
         operande.flags = operandeDeRubrique(blank, element).flags;
         fixeIndicateurElement(operande, IndicateurElement::Conserve,

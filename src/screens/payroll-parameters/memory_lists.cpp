@@ -8,13 +8,16 @@
 namespace ravo {
 
 void declareListeMemoire(ContexteEcran& contexte, int numero, std::function<std::size_t()> count,
-                         std::function<void(std::size_t)> load)
+                         std::function<void(std::size_t)> load, std::size_t first)
 {
     const auto liste = std::make_shared<DescripteurListe>();
     liste->numero = numero;
     liste->nbLignes = int(count());
-    liste->procLigne = [&rows = liste->nbLignes, count, load](RowRequest request) {
+    liste->procLigne = [&rows = liste->nbLignes, count, load, first,
+                        opening = true](RowRequest request) mutable {
         rows = int(count());
+        if (request == RowRequest::Current && std::exchange(opening, false))
+            LigneCouranteMemoire = int(first) + 1;
         if (request == RowRequest::Load && LigneCouranteMemoire >= 1 &&
             LigneCouranteMemoire <= rows)
             load(LigneCouranteMemoire - 1);

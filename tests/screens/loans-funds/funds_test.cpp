@@ -9,9 +9,12 @@
 #include "screens/loans-funds/funds/funds.h"
 #include "screens/loans-funds/registration.h"
 #include "session/commands.h"
+#include "session/rights.h"
 #include "support/payroll/payroll_fixture.h"
 #include "support/print/printed_pdf.h"
 #include "support/ui/scenario.h"
+#include "ui/screens/standard/standard_context.h"
+#include "ui/windows/command_states.h"
 
 namespace ravo::test {
 namespace {
@@ -137,6 +140,25 @@ TEST_F(Funds, ANewAddressReachesTheEstablishmentsExceptCopiesEditedByHand)
     EXPECT_THAT(pdf.text(), Not(Holds("Agence B")));
 }
 
+TEST_F(Funds, ASaveChangesOnlyWhatWasTyped)
+{
+    F_KES expected = *litCaisse(2);
+    onFund("AGIRC-ARRCO", "Modifier");
+    user.fill("Nom abrégé", "Retraite");
+    for (const char* page : {"Coordonnées", "Déclaration (DUCS)", "Paiement"}) {
+        user.click(page);
+        for (int field = 0; field < 20; ++field)
+            user.press(Qt::Key_Tab);
+    }
+    user.command("Enregistrer");
+
+    const F_KES saved = *litCaisse(2);
+    expected.KE_Intitule1 = "Retraite";
+    expected.KE_DateModification = saved.KE_DateModification;
+    expected.KE_ModiFiche_ = saved.KE_ModiFiche_;
+    EXPECT_EQ(std::memcmp(&saved, &expected, sizeof saved), 0);
+}
+
 TEST_F(Funds, SharesThatMissAHundredAreQuestionedEvenWhenClosing)
 {
     onFund("URSSAF", "Créer");
@@ -227,6 +249,23 @@ TEST_F(Funds, OnlyAnUnusedFundIsDeletedWithWhatHangsOnIt)
     EXPECT_FALSE(litCaisse(4) || caisseADesCodes(4));
     EXPECT_EQ(countOf<F_ETC>(), 1);
     EXPECT_EQ(countOf<F_RATTACHEMENTCAISSE>(), 1);
+}
+
+TEST_F(Funds, AUserWhoMayOnlyConsultChangesNothingThatHangsOnAFund)
+{
+    addAttachment(1, "R1");
+    const auto restore = qScopeGuard([] { currentRights() = {}; });
+    currentRights().set(11502, noRights);
+    currentRights().set(11507, allRights);
+    onFund("URSSAF", "Modifier");
+    EXPECT_FALSE(user.screen().commands().available(Commande::Valider));
+    user.click("Déclaration (DUCS)");
+    EXPECT_FALSE(user.enabled("Codes DUCS"));
+    user.click("Déclaration annuelle");
+    user.click("Autres numéros de rattachement");
+    EXPECT_EQ(user.rows().size(), 1);
+    for (const int commande : {Commande::Creer, Commande::Modifier, Commande::Supprimer})
+        EXPECT_FALSE(user.screen().commands().available(commande)) << commande;
 }
 
 TEST_F(Funds, AnAttachmentFillsOneSlotAtMost)

@@ -89,6 +89,16 @@ TEST_F(ConstantScreens, ThePrintGivesDefinitionsAndUses)
     EXPECT_THAT(pdf.text(), Holds("Sert à CET_BASE"));
 }
 
+TEST_F(ConstantScreens, DeletingOneThatIsInUseSaysWhatWillReadAZero)
+{
+    openList();
+    user.selectRow("TRANCHE_2");
+    user.command("Supprimer");
+    EXPECT_THAT(user.boxText(), Says("(rubrique 5110, rubrique 5210, CET_BASE)"));
+    user.click("Supprimer");
+    EXPECT_FALSE(litConstante("TRANCHE_2"));
+}
+
 TEST_F(ConstantScreens, EveryTabOfThePlanListsSomething)
 {
     openList();

@@ -131,7 +131,12 @@ TEST_F(ConstantScreens, DatesEventsQuestionsAndAnswers)
         event.EV_FlagsControl.set(EtatEvenement::Valorise);
     });
     create("Somme d'événements", "ABSENT");
-    user.fill("Nature", nature);
+    user.fill("Nature", "0300");
+    user.click("Nature");
+    user.press(Qt::Key_F5);
+    EXPECT_THAT(user.currentRow(), Says("0300"));
+    user.selectRow(nature);
+    user.click("Choisir");
     user.choose("Pris dans", "Les événements saisis");
     user.choose("Période", "De date à date");
     user.fill("Du", "05/01/2026");

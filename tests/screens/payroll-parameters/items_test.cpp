@@ -6,6 +6,7 @@
 #include "datamodel/records/F_CST_RUBRIQUE.h"
 #include "datamodel/records/F_VAN.h"
 #include "payroll/calculation/item_cumuls.h"
+#include "platform/switches.h"
 #include "screens/company/registration.h"
 #include "screens/loans-funds/registration.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
@@ -293,14 +294,23 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
     EXPECT_EQ(choisie->RU_Rubrique, 8500);
 }
 
+TEST_F(Items, ThePlansMaintainersSetItsFlagsInTheList)
+{
+    const auto restore = qScopeGuard([kept = arguments()] { setArguments(kept); });
+    setArguments({"/PPK"});
+    onItem(200, "Rubrique du plan standard");
+    EXPECT_TRUE(user.currentRow().endsWith("|N"));
+    user.command("Effacer l'indicateur du plan");
+    EXPECT_EQ(item(200)->ZR_RU_FlagInfosGenerales, 0);
+}
+
 TEST_F(Items, TheListAndTheSheetsPrint)
 {
     PrintedPdf pdf;
     onItem(100, "Imprimer");
     user.click("Imprimer");
-    EXPECT_THAT(
-        pdf.text(),
-        Holds("2200 Vieillesse plafonnée URSSAF Base × Taux TRANCHE_1 TS_VIEIL_P TP_VIEIL_P"));
+    EXPECT_THAT(pdf.text(), Holds("2200 Vieillesse plafonnée URSSAF Retenue Base × Taux TRANCHE_1 "
+                                  "TS_VIEIL_P TP_VIEIL_P"));
 
     user.run(RUB_E_EditeRubriques);
     user.fill("Du code", "600");

@@ -43,7 +43,8 @@ class ListeNumeros : public ContexteListe {
 public:
     File<Numero> numero = files().add<Numero>();
 
-    ListeNumeros(ModeListe mode, int caisse, const QString& depart) : caisse_(caisse)
+    ListeNumeros(ModeListe mode, int caisse, const QString& depart, bool modifiable = true)
+        : caisse_(caisse)
     {
         RattachementCaisse_PoseCle(*numero, caisse, depart);
         FSS_L_InitContexteListe({.fichier = numero, .mode = mode});
@@ -56,6 +57,13 @@ public:
                 nomChoisi_ = nomDeLaCaisse(caisse_);
             return KES_ControleCaisse(call);
         });
+        if (modifiable)
+            declareCommands();
+    }
+
+private:
+    void declareCommands()
+    {
         onListCommand(Commande::Creer, [this] {
             if (caisse_ == 0) {
                 MAIN_AfficheMessage(Boite::Information, messageSansCaisse);
@@ -74,7 +82,6 @@ public:
         });
     }
 
-private:
     RowAnswer accepteLigne() override
     {
         if (caisse_ != 0 && numero->KE_Caisse != caisse_)
@@ -110,9 +117,10 @@ std::optional<SuiteCase> askAboutSlot()
 
 } // namespace
 
-void RattachementCaisse_L_GereRattachements(int caisse)
+void RattachementCaisse_L_GereRattachements(int caisse, bool modifiable)
 {
-    OuvreEcran(Liste, std::make_shared<ListeNumeros>(ModeListe::Gestion, caisse, QString()));
+    OuvreEcran(Liste,
+               std::make_shared<ListeNumeros>(ModeListe::Gestion, caisse, QString(), modifiable));
 }
 
 std::optional<Numero> RattachementCaisse_L_ChoisitRattachement(int caisse, const QString& depart)

@@ -11,7 +11,7 @@
 namespace ravo {
 
 // Modal. Fund 0 lists those of every fund.
-void RattachementCaisse_L_GereRattachements(int caisse);
+void RattachementCaisse_L_GereRattachements(int caisse, bool modifiable = true);
 std::optional<F_RATTACHEMENTCAISSE> RattachementCaisse_L_ChoisitRattachement(int caisse,
                                                                              const QString& depart);
 

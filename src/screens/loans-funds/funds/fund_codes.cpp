@@ -8,12 +8,14 @@
 #include "screens/loans-funds/funds/fund_dependents.h"
 #include "screens/loans-funds/funds/fund_record.h"
 #include "screens/loans-funds/funds/funds.h"
+#include "ui/windows/screen_services.h"
 
 namespace ravo {
 namespace {
 
 enum Champ {
     Forme = 1,
+    BoutonsDesCodes = 2,
     SansCodes = 11,
     Chiffres = 91,
     Lettres = 92,
@@ -95,6 +97,12 @@ void FicheCaisse::declareCodes()
             return ScreenAnswer::Redisplay;
         });
     };
+    onField(BoutonsDesCodes, {.display = [this](FieldCall&) {
+                for (const int commande : {CodesDucs, CodesDeRupture})
+                    SUNT_ActiveBouton(modifiable(), commande);
+                return Answer::Yes;
+            }});
+    attachField(FieldKind::None, BoutonsDesCodes);
     declare(CodesDucs, [this] { gereCodes(TypeTable::CodeDUCS); });
     declare(CodesDeRupture, [this] { gereCodes(TypeTable::RuptureDUCS); });
     declare(Format, [this] { changeFormat(); });
@@ -142,9 +150,7 @@ void FicheCaisse::copieLesCodes()
 
 void FicheCaisse::gereCodes(int type)
 {
-    if (!FIN_STD_FicheModifiable())
-        return bip_erreur();
-    if (!requireCode())
+    if (!modifiable() || !requireCode())
         return;
     copieLesCodes();
     if (formatChange_ && !diagnosticMode()) {

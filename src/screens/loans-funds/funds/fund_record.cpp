@@ -68,13 +68,14 @@ constexpr Answer enabledWhen(bool enabled)
 } // namespace
 
 FicheCaisse::FicheCaisse(const OptionsFiche& options, bool parametrage, int codePropose)
-    : Fiche(options), codePropose_(codePropose), source_(copying() ? fiche.KE_Code.get() : 0)
+    : Fiche(options), parametrage_(parametrage), codePropose_(codePropose),
+      source_(copying() ? fiche.KE_Code.get() : 0)
 {
     declareGeneralFields();
     declareDucsFields();
     declareBankFields();
     declareCodes();
-    declareSaving(parametrage);
+    declareSaving();
 
     for (const auto& [commande, numero] :
          {std::pair{OuvreEcheances, Echeances}, {OuvreEdi, Edi}, {OuvreCompte, Compte}})
@@ -85,7 +86,7 @@ FicheCaisse::FicheCaisse(const OptionsFiche& options, bool parametrage, int code
     FIN_STD_DeclareCommande(Rattachements, [this] {
         if (requireCode()) {
             provisoire_ = creating() ? fiche.KE_Code.get() : 0;
-            RattachementCaisse_L_GereRattachements(fiche.KE_Code);
+            RattachementCaisse_L_GereRattachements(fiche.KE_Code, modifiable());
         }
         return ScreenAnswer::Redisplay;
     });
@@ -120,6 +121,12 @@ bool FicheCaisse::sousEcran(int numero)
     compte_.ChargeCodePays(*this);
     compte_.DecomposeIBAN();
     return false;
+}
+
+// Its codes and its attachment numbers are written at once, not with the fund.
+bool FicheCaisse::modifiable()
+{
+    return FIN_STD_FicheModifiable() && (parametrage_ || !planEnLectureSeule());
 }
 
 bool FicheCaisse::requireCode() const

@@ -42,6 +42,7 @@ private:
     void declareBankFields();
     void declareTableCode(int champ, int libelle);
     bool sousEcran(int numero);
+    bool modifiable();
     bool requireCode() const;
     bool versionDucs() const { return fiche.KE_DucsV2.Version != 0; }
     bool paiementParBanque() const;
@@ -50,7 +51,7 @@ private:
     Answer takeVersion(FieldCall& call);
     Answer takeBank(FieldCall& call);
 
-    void declareSaving(bool parametrage);
+    void declareSaving();
     bool confirmeEnregistrement();
     bool partsAcceptees() const;
     void demandeMiseAJour();
@@ -66,6 +67,7 @@ private:
     void changeFormat();
 
     TIBANClass compte_{fiche.KE_.RIB_, fiche.KE_CFONB_};
+    bool parametrage_;
     int codePropose_;
     int source_ = 0;     // the fund being copied
     int provisoire_ = 0; // the code of a creation that may already have records hanging on it

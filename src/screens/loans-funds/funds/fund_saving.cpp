@@ -23,10 +23,10 @@ enum CommandeMiseAJour { MettreAJour = 217, Laisser = 218, ChoisirEtablissements
 
 } // namespace
 
-void FicheCaisse::declareSaving(bool parametrage)
+void FicheCaisse::declareSaving()
 {
-    beforeSaving([=, this](CommandCall& call) {
-        if (planEnLectureSeule() && !parametrage)
+    beforeSaving([this](CommandCall& call) {
+        if (planEnLectureSeule() && !parametrage_)
             return refuseDansLePlan(call);
         return fiche.KE_Code == 0 ? Check::Confirm : Check::GoOn;
     });

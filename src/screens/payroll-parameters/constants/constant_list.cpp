@@ -3,6 +3,7 @@
 #include "database/transaction.h"
 #include "forms/lists/file_position.h"
 #include "forms/user_settings.h"
+#include "payroll/constants/constant_files.h"
 #include "platform/switches.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
@@ -16,6 +17,7 @@
 #include "screens/payroll-parameters/constants/groups/constant_groups.h"
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
+#include "screens/payroll-parameters/items/item_usage.h"
 #include "screens/payroll-parameters/memo_tabs.h"
 #include "screens/payroll-parameters/memory_lists.h"
 #include "session/choosers.h"
@@ -71,6 +73,22 @@ constexpr int ventilationDesCumuls = 8;
 int ecranDeLaListe()
 {
     return interfaceSettings().ArbreConstantes ? AvecArbre : SansArbre;
+}
+
+// A constant may be deleted while it is in use, so the question says what would then read a zero.
+QString designationPourSuppression(const F_CST& constante)
+{
+    constexpr int mostNamed = 8;
+    const QString code = constante.CT_Code.text();
+    QStringList users;
+    for (const int rubrique : rubriquesQuiCitent(code))
+        users << programText(u"CSTPAR").arg(rubrique);
+    for (const Dependance& user : BSEL_D_ListeDependances(constante.CT_Code))
+        users << user.code.text();
+    if (users.size() > mostNamed)
+        users = users.first(mostNamed) << "…";
+    const QString name = code + " - " + constante.CT_Intitule.text();
+    return users.isEmpty() ? name : name + "\n\n" + programText(u"CSTZER").arg(users.join(", "));
 }
 
 class ListeConstantes : public ContexteListe {
@@ -186,17 +204,16 @@ private:
         const Reservation reservation = ReserveTraitementListe(fonctionConstantes);
         if (!reservation || !requirePlanModifiable())
             return;
-        FSS_S_OuvreFiche(
-            *this, constante,
-            {.after =
-                 [&] {
-                     return supprimeDetail(deleted) &&
-                            supprimeVentilations(files(), ventilationDesCumuls,
-                                                 deleted.CT_Code.text());
-                 },
-             .end = [&] { SELECT_RetireMarque(choix_.marques, deleted.NoEnreg); },
-             .reserve = [] { return ReserveTraitementListe(fonctionSuppression); },
-             .designation = deleted.CT_Code.text() + " " + deleted.CT_Intitule.text()});
+        FSS_S_OuvreFiche(*this, constante,
+                         {.after =
+                              [&] {
+                                  return supprimeDetail(deleted) &&
+                                         supprimeVentilations(files(), ventilationDesCumuls,
+                                                              deleted.CT_Code.text());
+                              },
+                          .end = [&] { SELECT_RetireMarque(choix_.marques, deleted.NoEnreg); },
+                          .reserve = [] { return ReserveTraitementListe(fonctionSuppression); },
+                          .designation = designationPourSuppression(deleted)});
     }
 
     void declareViews()

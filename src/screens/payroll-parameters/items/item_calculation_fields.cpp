@@ -109,11 +109,9 @@ void FicheRubrique::fixeFormule(int formule)
 
 void FicheRubrique::litIndicateurs()
 {
-    for (int element = 0; element < nbElements; ++element) {
-        if (Element(element) != Element::Assiette)
-            importable_[element] =
-                !(operandeDeRubrique(fiche, Element(element)).flags & IndicateurElement::Inutilise);
-    }
+    for (const Element element : elementsDUneRubrique)
+        importable_[int(element)] =
+            !(operandeDeRubrique(fiche, element).flags & IndicateurElement::Inutilise);
 }
 
 } // namespace ravo

@@ -14,7 +14,9 @@
 #include "datamodel/records/F_VAN.h"
 #include "datamodel/tables/pay_items.h"
 #include "payroll/calculation/formulas.h"
+#include "payroll/calculation/item_elements.h"
 #include "payroll/calculation/model_application.h"
+#include "payroll/calculation/payslip_line.h"
 #include "runtime/interaction.h"
 #include "screens/company/record_use.h"
 
@@ -212,6 +214,19 @@ bool retireRubriquePartout(const F_RUB& rubrique)
     }
     return std::ranges::all_of(modelesDeLaRubrique(rubrique),
                                [&](int modele) { return changeModel(modele, rubrique, false); });
+}
+
+std::set<int> rubriquesQuiCitent(const QString& constante)
+{
+    std::set<int> codes;
+    for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
+        for (const Element element : elementsDUneRubrique) {
+            const Operand& operande = operandeDeRubrique(rubrique, element);
+            if (operande.isCode() && operande.code().text() == constante)
+                codes.insert(rubrique.RU_Rubrique);
+        }
+    }
+    return codes;
 }
 
 bool RUB_VerifieSuppression(const F_RUB& rubrique)

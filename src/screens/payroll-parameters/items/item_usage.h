@@ -2,6 +2,8 @@
 // the caller's transaction, and answers false at the first refusal.
 #pragma once
 
+#include <QString>
+
 #include <set>
 
 namespace ravo {
@@ -18,6 +20,9 @@ bool modeleAccepteRubrique(int modele, const F_RUB& rubrique);
                                             bool aRecalculer);
 // Takes it out of every model and payslip. Its past amounts stay.
 [[nodiscard]] bool retireRubriquePartout(const F_RUB& rubrique);
+
+// The codes of the items that have an element naming that constant.
+std::set<int> rubriquesQuiCitent(const QString& constante);
 
 // False, once the user is told which use forbids it, when the item may not be deleted.
 bool RUB_VerifieSuppression(const F_RUB& rubrique);

@@ -99,11 +99,13 @@ public:
         onListCommand(Commande::Imprimer, [] { ImprimeCumulsGroupes(); });
         onListCommand(Commande::Supprimer, [this] {
             const RecordNumber position = groupe.recordNumber();
-            FSS_S_OuvreFiche(*this, groupe,
-                             {.test = [this] { return mayDelete(); },
-                              .end = [=, this] { SELECT_RetireMarque(choix_.selection, position); },
-                              .reserve = [] { return ReserveTraitementListe(fonctionSuppression); },
-                              .testFirst = true});
+            FSS_S_OuvreFiche(
+                *this, groupe,
+                {.test = [this] { return mayDelete(); },
+                 .end = [=, this] { SELECT_RetireMarque(choix_.selection, position); },
+                 .reserve = [] { return ReserveTraitementListe(fonctionSuppression); },
+                 .designation = groupe->GRP_Code.text() + " - " + groupe->GRP_Intitule.text(),
+                 .testFirst = true});
         });
     }
 

@@ -246,7 +246,9 @@ Answer FicheConstante::CST_G_ChampCode(FieldCall& call)
 // Says what is missing.
 bool FicheConstante::complete()
 {
-    if (!isValidCode(fiche.CT_Code.text()) || fiche.CT_Code.isBlank())
+    if (fiche.CT_Code.isBlank())
+        return refuse(programText(u"CSTVID"));
+    if (!isValidCode(fiche.CT_Code.text()))
         return refuse(programText(u"CSTCOD"));
     if (creating() && litConstante(fiche.CT_Code.text()))
         return refuse(Message::CodeUtilise);

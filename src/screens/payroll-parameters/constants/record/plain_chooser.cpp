@@ -18,13 +18,15 @@ struct ChoixSimple : ContexteStandard {
     CodeEtIntitule shown;
     QString chosen;
 
-    explicit ChoixSimple(const std::vector<CodeEtIntitule>& codes)
+    ChoixSimple(const std::vector<CodeEtIntitule>& codes, const QString& current)
     {
+        const auto at = std::ranges::find(codes, current, &CodeEtIntitule::code);
         bind(200, 1, shown.code);
         bind(200, 2, shown.intitule);
         declareListeMemoire(
             *this, 1, [&codes] { return codes.size(); },
-            [this, &codes](std::size_t row) { shown = codes[row]; });
+            [this, &codes](std::size_t row) { shown = codes[row]; },
+            at == codes.end() ? 0 : at - codes.begin());
         FIN_STD_DeclareCommande(Commande::Choisir, [this, &codes] {
             if (const std::vector<std::size_t> rows = lignesChoisies(1); !rows.empty())
                 chosen = codes[rows.front()].code;
@@ -53,7 +55,7 @@ Answer controleCodeParmi(FieldCall& call, NatureCode nature,
             return Answer::YesRedisplay;
         MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
     }
-    const auto choix = std::make_shared<ChoixSimple>(codes);
+    const auto choix = std::make_shared<ChoixSimple>(codes, typed);
     OuvreEcran(ecranChoix, choix, {.alwaysModal = true});
     if (choix->chosen.isEmpty())
         return Answer::No;
