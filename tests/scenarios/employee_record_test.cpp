@@ -79,6 +79,7 @@ TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
     EXPECT_THAT(labels(), Says("À renseigner : date d'embauche, bulletin modèle"));
     typeIn("Nom", "Roux");
     typeIn("Prénom", "Paul");
+    EXPECT_THAT(user.screen().title(), Says("ROUX Paul"));
     typeIn("Né(e) le", "05/07/1962");
     EXPECT_EQ(user.text("N° de sécurité sociale"), "16207");
     nextPage(2);

@@ -142,6 +142,12 @@ TEST_F(EmployeeSubFiles, ALicenceAndAnEmployerKeepTheirDatesInOrder)
     EXPECT_EQ(user.text("Nombre"), "1");
 }
 
+TEST_F(EmployeeScenario, TheTrainingPageShowsHisLatestDiploma)
+{
+    open(PageSalarie::Formation);
+    EXPECT_THAT(labels(), Says("Diplôme d'ingénieur|30/06/1994|Institut du bois"));
+}
+
 TEST_F(EmployeeSubFiles, ADocumentIsAReferenceToAFile)
 {
     const QString chemin = QDir::current().absoluteFilePath("a b;$(x).pdf");

@@ -31,13 +31,25 @@ Reader tableCodeInto(int type, ValueRef field)
         [=](const PlanClause& clause) { field.setText(codeDeTableComplet(type, clause.word(0))); };
 }
 
-void describeExecutive(F_RENSSAL& fiche)
+// What the declarations say of those who are not office staff, which is the default.
+void describeStatus(F_RENSSAL& fiche)
 {
-    fiche.FP_InfosDADSU_.StatutProf = "13";
-    fiche.FP_InfosDADSU_.StatutCategoriel = 0;
-    fiche.FP_DAS_.CategProfessionnelle = categorieCadre;
-    fiche.FP_DUCS_CategorieEffectifs = 3;
-    fiche.FP_CategorielConvention = 2;
+    enum Conventionnel : Byte { AutreCadre = 3, Intermediaire = 4, Ouvrier = 6 };
+    enum Effectif : Byte { Ouvriers = 1, Cadres = 3 };
+    const QString qualification = fiche.FP_Affectation_.Qualification;
+    if (qualification == "Cadre") {
+        fiche.FP_InfosDADSU_.StatutProf = "13";
+        fiche.FP_InfosDADSU_.StatutCategoriel = 0;
+        fiche.FP_DAS_.CategProfessionnelle = categorieCadre;
+        fiche.FP_DUCS_CategorieEffectifs = Cadres;
+        fiche.FP_CategorielConvention = AutreCadre;
+    } else if (qualification == "Ouvrier") {
+        fiche.FP_InfosDADSU_.StatutProf = "01";
+        fiche.FP_DUCS_CategorieEffectifs = Ouvriers;
+        fiche.FP_CategorielConvention = Ouvrier;
+    } else if (qualification == u"Maîtrise") {
+        fiche.FP_CategorielConvention = Intermediaire;
+    }
 }
 
 // The keywords of a hire, which also tell what was different in the past.
@@ -92,8 +104,7 @@ void completeHire(PlanWriter& writer, const PlanEntry& entry, F_RENSSAL& fiche)
     poseValeursUsuelles(fiche);
     poseDatesDEmbauche(fiche, fiche.FP_Societe_.DateDEmbauche);
     SAL_G_CompleteLibelleCompte(fiche);
-    if (fiche.FP_Salaire_.BulletinModele == ModeleCadre)
-        describeExecutive(fiche);
+    describeStatus(fiche);
 }
 
 // The record takes his next order, and his personnel record counts it.

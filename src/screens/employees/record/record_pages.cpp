@@ -132,6 +132,7 @@ void FicheSalarie::declarePages()
 
     attachField(FieldKind::None, champCommandesDeLaFiche);
     onField(champCommandesDeLaFiche, {.display = [this](FieldCall&) {
+                afficheTitre();
                 const EcranAOnglets* courant = ecranAOnglets(ecran().NumeroEcran());
                 for (int commande = premiereCommandeDePage;
                      courant && SAL_G_EcranDePage(courant->premier, commande) != 0; ++commande)

@@ -133,7 +133,7 @@ Answer FicheSalarie::saisitNombreAnnexes(FieldCall& call, int genre, int questio
 // What the training page shows of the diplomas, the licences and the languages.
 void FicheSalarie::declareResumes()
 {
-    enum { Diplome = 16, DateDiplome = 17, Ecole = 18, PremierPermis = 133, Langues = 135 };
+    enum { Diplome = 16, Ecole = 18, DateDiplome = 19, PremierPermis = 133, Langues = 135 };
     constexpr std::size_t languesMontrees = 3;
 
     const auto dernierDiplome = [this] {
