@@ -253,15 +253,15 @@ TEST_F(Selection, ABoundHoldingAQuoteIsOnlyEverAValue)
 
     RequestRecorder server;
     server.defineRequest(195, "SELECT * FROM T_SAL %7 %8 WHERE M BETWEEN %1 %2 %3");
-    server.defineRequest(196, "SELECT * FROM T_SAL");
     server.defineRequest(2021, "AND S BETWEEN '%1' AND '%2'");
     server.defineRequest(2031, "JOIN SERVICES");
     server.watch(files().file<F_SAL>());
+    run.tri.FixeListeFichiers({files().file<F_SAL>()});
     run.tri.Initialise();
     ASSERT_EQ(server.requests.size(), 1U);
     EXPECT_EQ(server.requests[0].text,
               "SELECT * FROM T_SAL JOIN SERVICES WHERE M BETWEEN ? AND ? AND S BETWEEN ? AND ?");
-    EXPECT_EQ(server.requests[0].values, (QVariantList{" ", "9999", attack, "ZZZZ"}));
+    EXPECT_EQ(server.requests[0].values, (QVariantList{" ", "9999", attack.toUpper(), "ZZZZ"}));
 }
 
 class GeneratorSelection : public Selection {

@@ -1,5 +1,6 @@
 #include "database/sql/request.h"
 
+#include "database/sql/scripts.h"
 #include "platform/code_pages.h"
 #include "platform/paths.h"
 #include "runtime/files.h"
@@ -38,7 +39,7 @@ SqlRequest& SqlRequest::operator+=(const SqlRequest& more)
 
 QString TClassChargementRequete::NomFichierRequete(int number) const
 {
-    return productPath(QString("REQUETES/SQL%1.TXT").arg(number));
+    return requestPath(QString("SQL%1.TXT").arg(number));
 }
 
 QString TClassChargementRequete::ChargeTexte(const QString& fileName)
@@ -54,7 +55,8 @@ QString TClassChargementRequete::ChargeTexte(const QString& fileName)
 
 bool TClassChargementRequete::load(const QString& fileName, const QString& header)
 {
-    const QString content = ChargeTexte(fileName);
+    // A marker that a comment speaks of must not receive a value.
+    const QString content = withoutComments(ChargeTexte(fileName)).trimmed();
     setText(content.isEmpty() ? content : header + content);
     return !content.isEmpty();
 }
@@ -103,8 +105,17 @@ void TClassChargementRequete::RemplaceParametres(const SqlArguments& arguments)
 
 SqlRequest TClassChargementRequete::request() const
 {
+    // A batch builds some requests for every employee, so most of the text is passed over at once.
+    QString initials;
+    for (const Replacement& replacement : replacements_)
+        initials += replacement.marker.left(1).toUpper();
+
     SqlRequest result;
     for (qsizetype at = 0; at < text_.size();) {
+        if (!initials.contains(text_[at].toUpper())) {
+            result.text += text_[at++];
+            continue;
+        }
         const auto match = std::ranges::find_if(replacements_, [&](const Replacement& replacement) {
             return occursAt(text_, at, replacement.marker, replacement.mode);
         });

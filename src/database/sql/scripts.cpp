@@ -4,8 +4,10 @@
 #include "database/sql/sql_database.h"
 #include "database/sql/tables/schema_script.h"
 #include "platform/paths.h"
+#include "runtime/files.h"
 #include "runtime/interaction.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 
@@ -14,12 +16,7 @@ namespace ravo {
 namespace {
 
 constexpr int messageNoScripts = 415;
-
-QString scriptPath(const QString& name)
-{
-    const QFileInfo installed(productPath("REQUETES/" + name));
-    return installed.exists() ? installed.absoluteFilePath() : scriptFolder() + '/' + name;
-}
+const QString installedFolder = "REQUETES/";
 
 // None, and the user is told, when the script is missing or empty.
 QStringList statementsOf(const QString& name)
@@ -27,7 +24,7 @@ QStringList statementsOf(const QString& name)
     static const QRegularExpression separator(R"(^\s*GO\s*$)",
                                               QRegularExpression::MultilineOption |
                                                   QRegularExpression::CaseInsensitiveOption);
-    QStringList statements = TClassRequete::ChargeTexte(scriptPath(name)).split(separator);
+    QStringList statements = TClassRequete::ChargeTexte(requestPath(name)).split(separator);
     statements.removeIf([](const QString& statement) { return statement.trimmed().isEmpty(); });
     if (statements.isEmpty())
         MAIN_AfficheMessage(Boite::Information, messageNoScripts);
@@ -39,6 +36,29 @@ QStringList statementsOf(const QString& name)
 QString scriptFolder()
 {
     return dataFolder() + "/requests";
+}
+
+QString requestPath(const QString& name)
+{
+    const QFileInfo installed(productPath(installedFolder + name));
+    return installed.exists() ? installed.absoluteFilePath() : scriptFolder() + '/' + name;
+}
+
+bool installStoredRequests()
+{
+    const auto copy = [](const QFileInfo& shipped) {
+        QFile file(shipped.filePath());
+        return file.open(QIODevice::ReadOnly) &&
+               replaceFile(installedFolder + shipped.fileName(), file.readAll());
+    };
+    return QDir().mkpath(productPath(installedFolder)) &&
+           std::ranges::all_of(QDir(scriptFolder()).entryInfoList({"SQL*.TXT"}), copy);
+}
+
+QString withoutComments(QString sql)
+{
+    static const QRegularExpression comment(R"('[^']*'(*SKIP)(*FAIL)|--[^\n]*)");
+    return sql.remove(comment);
 }
 
 bool GSOC_ControleRepertoireServeur()
@@ -54,7 +74,7 @@ bool EXEC_ScriptSQL(const QString& name)
     const QStringList statements = statementsOf(name);
     const auto run = [&](const QString& text) { return base->execute({text, {}}).has_value(); };
     return !statements.isEmpty() && std::ranges::all_of(statements, run) &&
-           base->execute(MiseAJourServeurInfoBase(QFileInfo(scriptPath(name)).path()));
+           base->execute(MiseAJourServeurInfoBase(QFileInfo(requestPath(name)).path()));
 }
 
 } // namespace ravo

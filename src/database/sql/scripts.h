@@ -1,5 +1,5 @@
-// The scripts that the program runs on a company's server. They ship with it, and the installation
-// may put its own under the same name in "REQUETES".
+// The scripts and stored requests that the program runs on a company's server. They ship with it,
+// and a file of the same name in the "REQUETES" of the product folder wins.
 #pragma once
 
 #include <QString>
@@ -12,6 +12,11 @@ inline constexpr const char* scriptActiveFK = "ExecActiveFK.txt";
 
 // Where those that ship with the program are.
 QString scriptFolder();
+// The file that serves under this name.
+QString requestPath(const QString& name);
+// Puts the numbered requests in the product folder, or renews them there.
+[[nodiscard]] bool installStoredRequests();
+QString withoutComments(QString sql);
 // False, and the user is told, when a script that a company needs is missing or empty.
 [[nodiscard]] bool GSOC_ControleRepertoireServeur();
 

@@ -4,8 +4,8 @@
 #include "database/database.h"
 #include "database/sql/request.h"
 
+#include <map>
 #include <optional>
-#include <set>
 
 namespace ravo {
 
@@ -21,9 +21,9 @@ public:
     // The highest employee code that is a number of at most so many digits, plus one.
     virtual std::optional<qint64> GetMatriculeMaxPlusUn(int digits) = 0;
 
-    // The stored requests that the installation lacks. A batch asks for some with every employee,
-    // and must not search the disk each time.
-    std::set<int> missingRequests;
+    // The stored requests read so far; empty for a missing one. A batch asks for some with every
+    // employee, and must not go to the disk each time.
+    std::map<int, QString> requestTexts;
 };
 
 // The base that GSOC_ConnexionADO names; null for 0, that is outside SQL mode.

@@ -1,6 +1,7 @@
 #include "database/sql/sql_verbs.h"
 
 #include "database/company/bases.h"
+#include "database/keys.h"
 #include "database/record_backend.h"
 #include "database/sql/sql_database.h"
 
@@ -90,20 +91,29 @@ void SFIXESUIVI(const RecordFile& file, std::uint8_t kinds, int number)
         begin(file).setFollowUp(kinds, number);
 }
 
+SqlFragment keyRange(const TableDescription& table, int index, std::span<const std::uint8_t> first,
+                     std::span<const std::uint8_t> last)
+{
+    // Where keys may repeat, the column ends with the record number.
+    const std::string beyond = keyOf(table, index, last).append(sizeof(RecordPosition), '\xff');
+    return {
+        "? AND ?",
+        {QByteArray::fromStdString(keyOf(table, index, first)), QByteArray::fromStdString(beyond)}};
+}
+
 SqlRequest GSOC_ChargeRequeteStockee(const TDescripteurBase* set, int number,
                                      const SqlArguments& arguments)
 {
     if (!GSOC_ModeSQL(set))
         return {};
     const auto base = sqlDatabase(GSOC_ConnexionADO(set));
-    if (base && base->missingRequests.contains(number))
-        return {};
     TClassRequete request;
-    if (!request.ChargeRequete(number)) {
-        if (base)
-            base->missingRequests.insert(number);
-        return {};
-    }
+    if (base && base->requestTexts.contains(number))
+        request.setText(base->requestTexts.at(number));
+    else
+        request.ChargeRequete(number);
+    if (base)
+        base->requestTexts.try_emplace(number, request.text());
     request.RemplaceParametres(arguments);
     return request.request();
 }

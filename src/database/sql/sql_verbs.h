@@ -20,6 +20,7 @@ void SPROCEDURESTOCKEE(const RecordFile& file, const SqlRequest& request);
 SqlFragment SGETPRIMARYKEY(const RecordFile& file);
 SqlFragment SGETPRIMARYKEYONFILE(const RecordFile& file);
 bool SREQUETEEXECUTEE(const RecordFile& file);
+// With LoadMode::Whole, the rows of a request stay as they were first read.
 void SMODEACCES(const RecordFile& file, LoadMode mode);
 void SADDINDEX(const RecordFile& file, std::span<const int> fieldNumbers);
 void SDELETEINDEX(const RecordFile& file, int index);
@@ -33,6 +34,17 @@ inline constexpr std::uint8_t Modification = 8;
 inline constexpr std::uint8_t Everything = 128;
 } // namespace FollowUp
 void SFIXESUIVI(const RecordFile& file, std::uint8_t kinds, int number);
+
+// What follows "Cle_Index<n> BETWEEN" for the records whose keys go from that of `first` to that of
+// `last`. Only these columns have an index on the server.
+SqlFragment keyRange(const TableDescription& table, int index, std::span<const std::uint8_t> first,
+                     std::span<const std::uint8_t> last);
+template <DictionaryRecord R>
+SqlFragment keyRange(int index, const R& first, const R& last)
+{
+    return keyRange(R::table(), index, {reinterpret_cast<const std::uint8_t*>(&first), sizeof(R)},
+                    {reinterpret_cast<const std::uint8_t*>(&last), sizeof(R)});
+}
 
 // Stored request `number` with "%1", "%2"... given the arguments. Empty outside SQL mode and when
 // the installation has no such request; the other two then do nothing.

@@ -1,6 +1,7 @@
 #include "datamodel/company/parameter_record.h"
 
 #include "database/company/bases.h"
+#include "database/database.h"
 #include "database/sql/sql_verbs.h"
 #include "database/transaction.h"
 #include "runtime/program.h"
@@ -30,7 +31,8 @@ bool TParametre_MonoFiche::OuvreFichier(const RecordFile& file) const
 
 Status TParametre_MonoFiche::readOnServer(const RecordFile& file)
 {
-    if (!premiereLecture_) {
+    // No other workstation writes during a transaction, and the record is then read from memory.
+    if (!premiereLecture_ && !file.database()->inTransaction()) {
         const SqlRequest hasChanged = GSOC_ChargeRequeteStockee(
             base_, hasChangedRequest, {file.table().structure, currentUserCode()});
         if (!hasChanged.isEmpty() && !SPREPARERBOOLEAN(file, hasChanged))

@@ -1,6 +1,7 @@
 #include "maintenance/installation/installation.h"
 
 #include "database/own-format/own_files.h"
+#include "database/sql/scripts.h"
 #include "database/sql/server/connection.h"
 #include "database/sql/server/installation.h"
 #include "maintenance/company/company_creation.h"
@@ -118,6 +119,7 @@ void install(const Installation& installation)
 
     writeStructureLibraries();
     writeTexts();
+    require(installStoredRequests(), "REQUETES");
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
     createIfMissing(PrefixeProgramme() + ".CRT", FTGA::table(), 500);
     if (isNew)

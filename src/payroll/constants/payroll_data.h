@@ -16,6 +16,7 @@
 #include "datamodel/records/F_RUB.h"
 
 #include <map>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
@@ -33,11 +34,14 @@ CodeConstante codeDeSuite(const CodeConstante& code);
 // payslip, so that the trials of a reverse calculation do not ask again.
 class TCacheCalculsStockes {
 public:
+    // When `compute` answers nothing, which counts as 0, it will be asked again.
     template <typename Compute>
     double value(const QString& key, const Compute& compute)
     {
-        const auto known = values_.find(key);
-        return known != values_.end() ? known->second : values_[key] = compute();
+        if (const auto known = values_.find(key); known != values_.end())
+            return known->second;
+        const std::optional<double> computed = compute();
+        return computed ? values_[key] = *computed : 0;
     }
     void clear() { values_.clear(); }
 

@@ -3,6 +3,10 @@
 #include "database/sql/sql_verbs.h"
 #include "datamodel/company/company.h"
 #include "datamodel/records/F_EVTPOS.h"
+#include "datamodel/records/F_HAFF.h"
+#include "datamodel/records/F_HBNS.h"
+#include "datamodel/records/F_HCOT.h"
+#include "datamodel/records/F_HCUM.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/constants/constant_kinds.h"
 #include "payroll/constants/constant_rules.h"
@@ -89,26 +93,54 @@ double signedBy(int operation, double value)
     return operation == LigneAjoutee ? value : operation == LigneSoustraite ? -value : 0;
 }
 
-// A sum over stored records: by the stored request on a server that has it, else by `walk`.
-double storedSum(ContexteEvaluation& contexte, int requete, const SqlArguments& arguments,
-                 const std::function<double()>& walk)
+// A payslip that lacks a sum must not be stored.
+std::optional<double> sumOnServer(ContexteEvaluation& contexte, int requete,
+                                  const SqlArguments& arguments)
 {
-    const auto compute = [&] {
-        const SqlRequest request = GSOC_ChargeRequeteStockee(nullptr, requete, arguments);
-        if (request.isEmpty())
-            return walk();
+    const SqlRequest request = GSOC_ChargeRequeteStockee(nullptr, requete, arguments);
+    if (!request.isEmpty()) {
         const double value = SPREPARERDOUBLE(contexte.donnees->file<F_CST>(), request);
-        if (StatutFichier() == Status::Failed)
-            contexte.signale(programText(u"CAL02").arg(requete));
-        return value;
+        if (StatutFichier() != Status::Failed)
+            return value;
+    }
+    contexte.ecritureRefusee = true;
+    contexte.signale(programText(request.isEmpty() ? u"CAL20" : u"CAL02").arg(requete));
+    return std::nullopt;
+}
+
+// A sum over stored records: on the engine by `walk`, on a server by the stored request, which is
+// given the arguments and then the keys that they come to.
+double storedSum(ContexteEvaluation& contexte, int requete, SqlArguments arguments,
+                 const std::function<SqlArguments()>& keys, const std::function<double()>& walk)
+{
+    const auto compute = [&]() -> std::optional<double> {
+        if (!GSOC_ModeSQL())
+            return walk();
+        std::ranges::move(keys(), std::back_inserter(arguments));
+        return sumOnServer(contexte, requete, arguments);
     };
     if (!contexte.garderResultats() || ParametrePresent(u"/ALLPROCSTOCK"))
-        return compute();
+        return compute().value_or(0);
 
     QString key = QString::number(requete);
     for (const SqlArgument& argument : arguments)
         key += '|' + argument.fragment().values.value(0).toString();
     return contexte.donnees->cache.value(key, compute);
+}
+
+// On index 1 of a history file, whose keys end with a day and a type of payslip.
+template <typename R, typename... Start>
+SqlFragment keysOfPeriod(Periode periode, auto prepareKey, Start... start)
+{
+    R first, last;
+    prepareKey(first, start..., periode.debut, 0);
+    prepareKey(last, start..., periode.fin, std::numeric_limits<Byte>::max());
+    return keyRange(1, first, last);
+}
+
+SqlFragment payslipKeys(int salarie, Periode periode)
+{
+    return keysOfPeriod<F_HAFF>(periode, PrepareCleHistoAffectation, salarie);
 }
 
 DemandeCumul historyOnly(const ContexteEvaluation& contexte, Periode periode)
@@ -136,9 +168,13 @@ double cumulOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, Per
     }
     if (!readsHistory(constante))
         return value;
-    const SqlArguments arguments{contexte.salarie->SA_No_Salarie, numero, toQDate(periode.debut),
-                                 toQDate(periode.fin)};
-    return value + storedSum(contexte, RequeteCumul, arguments, [&] {
+    const int salarie = contexte.salarie->SA_No_Salarie;
+    const SqlArguments arguments{salarie, numero, toQDate(periode.debut), toQDate(periode.fin)};
+    const auto keys = [&]() -> SqlArguments {
+        return {payslipKeys(salarie, periode),
+                keysOfPeriod<F_HCUM>(periode, PrepareCleHistoConstante, salarie, numero)};
+    };
+    return value + storedSum(contexte, RequeteCumul, arguments, keys, [&] {
                return UTILGA_CumulCumulPeriode(contexte.donnees->owner(), *contexte.salarie, numero,
                                                historyOnly(contexte, periode));
            });
@@ -166,12 +202,19 @@ double itemOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, cons
     const double value = readsOpenPayslip(constante, periode)
                              ? openElement(contexte, constante, rubrique, somme)
                              : 0;
-    if (!readsHistory(constante))
+    if (!readsHistory(constante) || somme.CRB_Element > int(Element::BaseCotisation))
         return value;
-    const SqlArguments arguments{contexte.salarie->SA_No_Salarie, rubrique.RU_Rubrique,
-                                 int(somme.CRB_Element), toQDate(periode.debut),
+    const int salarie = contexte.salarie->SA_No_Salarie, code = rubrique.RU_Rubrique;
+    const SqlArguments arguments{salarie, code, int(somme.CRB_Element), toQDate(periode.debut),
                                  toQDate(periode.fin)};
-    return value + storedSum(contexte, RequeteRubrique, arguments, [&] {
+    const auto keys = [&]() -> SqlArguments {
+        const bool cotisation = rubrique.RU_type == RubriqueCotisation;
+        return {payslipKeys(salarie, periode),
+                cotisation ? keysOfPeriod<F_HCOT>(periode, PrepareCleHistoCotisation, salarie, code)
+                           : keysOfPeriod<F_HBNS>(periode, PrepareCleHistoRubrique, salarie, code),
+                int(cotisation)};
+    };
+    return value + storedSum(contexte, RequeteRubrique, arguments, keys, [&] {
                return UTILGA_CumulRubriquePeriode(contexte.donnees->owner(), *contexte.salarie,
                                                   rubrique, somme.CRB_Element,
                                                   historyOnly(contexte, periode));
@@ -196,24 +239,40 @@ struct EventSum {
     ShortString<4> nature;
     Periode periode;
     bool byValidity;
-    Periode provided; // days whose generated records are already counted
+    std::optional<Periode> provided; // days whose generated records are already counted
+
+    int index() const { return byValidity ? IndexEvenement::Validite : IndexEvenement::Periode; }
+
+    void setKey(F_GHRSAL& evenement, int salarie, DayNumber jour, DayNumber debut) const
+    {
+        if (byValidity)
+            PrepareCleEvenementValidite(evenement, salarie, jour, debut);
+        else
+            PrepareCleEvenementPeriode(evenement, salarie, jour, debut);
+    }
 };
+
+// Planned events have the same keys.
+SqlArguments eventKeys(int salarie, const EventSum& wanted)
+{
+    F_GHRSAL first, last;
+    wanted.setKey(first, salarie, wanted.periode.debut, 0);
+    wanted.setKey(last, salarie, wanted.periode.fin, DernierJour);
+    return {SqlFragment{"Cle_Index" + QString::number(wanted.index()), {}},
+            keyRange(wanted.index(), first, last)};
+}
 
 double sumOfStoredEvents(const File<F_GHRSAL>& evenements, int salarie, const EventSum& wanted)
 {
-    if (wanted.byValidity)
-        PrepareCleEvenementValidite(*evenements, salarie, wanted.periode.debut, 0);
-    else
-        PrepareCleEvenementPeriode(*evenements, salarie, wanted.periode.debut, 0);
-
+    wanted.setKey(*evenements, salarie, wanted.periode.debut, 0);
     double sum = 0;
-    const int index = wanted.byValidity ? IndexEvenement::Validite : IndexEvenement::Periode;
-    for (const F_GHRSAL& evenement : recordsFromKey(evenements, index)) {
+    for (const F_GHRSAL& evenement : recordsFromKey(evenements, wanted.index())) {
         const DayNumber date =
             wanted.byValidity ? evenement.EV_DateValidite : evenement.EV_PeriodeFin;
         if (evenement.SA_No_Salarie != salarie || date > wanted.periode.fin)
             break;
-        const bool provided = estGenere(evenement) && contient(wanted.provided, date);
+        const bool provided =
+            estGenere(evenement) && wanted.provided && contient(*wanted.provided, date);
         if (evenement.NE_CodeNature == wanted.nature && estValorise(evenement) && !provided)
             sum += evenement.EV_Valeur;
     }
@@ -279,7 +338,9 @@ double sommeDesEvenements(ContexteEvaluation& contexte, const F_CST& constante)
                                  toQDate(etat.jours.debut),
                                  toQDate(etat.jours.fin),
                                  int(ofTheDay.has_value())};
-    return ofTheDay.value_or(0) + storedSum(contexte, RequetePlanning + source, arguments, [&] {
+    const auto keys = [&] { return eventKeys(salarie, wanted); };
+    return ofTheDay.value_or(0) +
+           storedSum(contexte, RequetePlanning + source, arguments, keys, [&] {
                DonneesDePaie& donnees = *contexte.donnees;
                return sumOfStoredEvents(source == SourcePlanning
                                             ? donnees.file<F_EVTPOS>().as<F_GHRSAL>()

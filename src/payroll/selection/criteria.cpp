@@ -136,9 +136,9 @@ void PoseCleTypeDeuxNumeros(F_SEL& selection, TypeSelection type, int lien, int 
 
 bool chercheSelectionUtilisateur(const File<F_SEL>& selections, TypeSelection type)
 {
-    GSOC_ExecuteRequeteStockee(nullptr, selections, userSelectionRequest,
-                               {int(type), currentUserCode()});
     PoseCleSelection(selections, type);
+    GSOC_ExecuteRequeteStockee(nullptr, selections, userSelectionRequest,
+                               {int(type), selections->SE_Utilisateur});
     return found(SCHERCHER(selections, userIndex));
 }
 

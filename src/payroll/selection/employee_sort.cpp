@@ -40,19 +40,24 @@ public:
 
     RecordFile run()
     {
-        const File<F_SAL> salaries = ownerFile<F_SAL>(owner_);
-        if (!salaries)
+        const File<F_SAL> current = ownerFile<F_SAL>(owner_);
+        if (!current)
             return {};
-        const Critere range = dernierCritere(sortedByGenerator_ ? F_SEL() : selection_);
-        const bool byMatricule = !estCritereDAffectation(range.No);
-        const QString lastMatricule = foldText(range.BorneSup.text());
+        const File<F_SAL> salaries =
+            demande_.candidats.salaries ? demande_.candidats.salaries : current;
+        const std::optional<Critere> range = bornesDesMatricules(selection_, generator_);
+        const QString lastMatricule = range ? foldText(range->BorneSup.text()) : QString();
 
-        Progress progress("Tri des salariés", SFINFO(salaries).used);
-        PrepareCleSalarie(salaries, byMatricule ? range.BorneInf.text() : QString());
+        const FileCounts counts = SFINFO(salaries);
+        if (counts.failed)
+            return {};
+        Progress progress("Tri des salariés", counts.used);
+        PrepareCleSalarie(salaries, range ? range->BorneInf.text() : QString());
         for (const F_SAL& record : recordsFromKey(salaries, 1)) {
             const F_SAL salarie = record;
-            if (byMatricule && foldText(salarie.SA_Matricule.text()) > lastMatricule)
+            if (range && foldText(salarie.SA_Matricule.text()) > lastMatricule)
                 break;
+            *current = salarie;
             progress.step();
             if (mayTake(salarie) && take(salarie))
                 SELECT_AjouteMarque(demande_.marques, salarie.NoEnreg);
@@ -90,7 +95,9 @@ private:
 
     void storePastPlaces(F_SAL copy)
     {
-        const File<F_HAFF> affectations = history_.add<F_HAFF>();
+        const File<F_HAFF> affectations = demande_.candidats.affectations
+                                              ? demande_.candidats.affectations.as<F_HAFF>()
+                                              : history_.add<F_HAFF>();
         PrepareCleHistoAffectation(affectations, copy.SA_No_Salarie, demande_.periode.debut, 0);
         for (const F_HAFF& past : recordsFromKey(affectations, 1)) {
             if (past.SA_No_Salarie != copy.SA_No_Salarie || past.HA_Date > demande_.periode.fin)
@@ -138,6 +145,13 @@ private:
 };
 
 } // namespace
+
+std::optional<Critere> bornesDesMatricules(const F_SEL& selection, const SelectionGA* generator)
+{
+    const bool sortedByGenerator = generator && !generator->tris().empty();
+    const Critere last = dernierCritere(sortedByGenerator ? F_SEL() : selection);
+    return estCritereDAffectation(last.No) ? std::nullopt : std::optional(last);
+}
 
 F_SAL copieDeTri(FileOwner& owner, const F_SAL& salarie, const F_SEL& selection)
 {

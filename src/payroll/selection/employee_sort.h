@@ -6,6 +6,7 @@
 #include "payroll/selection/criteria.h"
 
 #include <functional>
+#include <optional>
 
 namespace ravo {
 
@@ -15,6 +16,12 @@ struct SelectionGA;
 
 // The owner's F_SAL stands on the employee. An empty filter accepts everybody.
 using FiltreSalarie = std::function<bool(const F_SAL&)>;
+
+// What a server's requests have found; a closed variable stands for the whole file.
+struct CandidatsTri {
+    File<F_SAL> salaries = {};
+    RecordFile affectations = {};
+};
 
 struct DemandeTri {
     // The user needs the right of this function that the employee's confidentiality names.
@@ -27,10 +34,14 @@ struct DemandeTri {
     EnsembleMarques* marques = nullptr;
     // Its conditions and sort fields take the place of the criteria.
     const SelectionGA* selectionGA = nullptr;
+    CandidatsTri candidats = {};
 };
 
-// Walks the owner's F_SAL. The answer is a work file (work_file.h), or a closed variable when the
-// employees could not be read.
+// The criterion whose bounds are those of the matricules; none when they have no bounds.
+std::optional<Critere> bornesDesMatricules(const F_SEL& selection, const SelectionGA* generator);
+
+// Walks the candidates, or the owner's F_SAL. The answer is a work file (work_file.h), or a closed
+// variable when the employees could not be read.
 RecordFile TRIS_TrieSalaries(FileOwner& owner, const F_SEL& selection,
                              const DemandeTri& demande = {});
 

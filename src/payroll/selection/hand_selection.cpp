@@ -32,7 +32,7 @@ SelectionManuelle::SelectionManuelle(TClasseEnvironnementTri& tri, Mode mode, Ac
 
 SelectionManuelle::~SelectionManuelle()
 {
-    if (!selectsOnServer() || nombre() == 0)
+    if (!GSOC_ModeSQL() || nombre() == 0)
         return;
     QStringList matricules;
     for (const F_SAL& copie : records(tri_.fichier(), IndexSelection::Numero))

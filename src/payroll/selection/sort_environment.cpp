@@ -24,17 +24,21 @@ TClasseEnvironnementTri::TClasseEnvironnementTri(FileOwner& owner,
 bool TClasseEnvironnementTri::Prepare()
 {
     marques_ = {};
-    DemandeTri demande{fonction, filtre, tri_->periode, &marques_, selectionGACourante()};
-    if (selectsOnServer()) {
-        InitialiseSiDemande();
-        // The stored procedures have then looked at the periods themselves.
-        if (tri_->parPeriode)
-            demande.periode = {};
-    }
-    work_ = TRIS_TrieSalaries(owner_, *ownerFile<F_SEL>(owner_), demande);
+    tri_->parPeriode = tri_->periode.debut != 0 && tri_->periode.fin != 0;
+    work_ = TRIS_TrieSalaries(
+        owner_, *ownerFile<F_SEL>(owner_),
+        {fonction, filtre, tri_->periode, &marques_, selectionGACourante(), candidats()});
     if (!work_)
         marques_ = {};
     return work_.isOpen();
+}
+
+CandidatsTri TClasseEnvironnementTri::candidats()
+{
+    tri_->codeDebut.clear();
+    tri_->codeFin.clear();
+    Initialise();
+    return std::exchange(tri_->candidats, {});
 }
 
 void TClasseEnvironnementTri::Libere()

@@ -45,6 +45,8 @@ public:
     bool aReconstruire = true; // the criteria have changed since the last request
 
     // The rest matters in SQL mode only.
+    // Whom the server finds for the present criteria.
+    CandidatsTri candidats();
     void Initialise() { tri_->Initialise(); }
     void InitialiseSiDemande();
     void Reinitialise() { tri_->Reinitialise(); }

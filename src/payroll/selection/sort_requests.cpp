@@ -1,12 +1,13 @@
 #include "payroll/selection/sort_requests.h"
 
+#include "database/company/bases.h"
 #include "database/sql/sql_verbs.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/pay_calendar.h"
+#include "datamodel/records/F_HAFF.h"
 #include "payroll/owner_files.h"
 #include "payroll/selection/generator_selection.h"
-#include "payroll/selection/user_selections.h"
-#include "payroll/selection/work_file.h"
+#include "runtime/text.h"
 
 namespace ravo {
 namespace {
@@ -21,28 +22,38 @@ constexpr int firstBoundsRequest = 2020;
 constexpr int firstJoinRequest = 2030;
 constexpr int levelCount = 5;
 
-struct Procedure {
+struct RequestByDialect {
     int standard;
     int oracle;
 };
-constexpr Procedure loadPeriodProcedure{199, 132};
-constexpr Procedure loadSelectionProcedure{197, 131};
+constexpr RequestByDialect historyRequest{199, 132};
+constexpr RequestByDialect placesRequest{197, 131};
 
-// A blank sorts before every code, and some servers take an empty text for NULL.
-QString lowerBound(const QString& bound)
+SqlRequest load(RequestByDialect request, const SqlArguments& arguments)
 {
-    return bound.isEmpty() ? QStringLiteral(" ") : bound;
+    return GSOC_ChargeRequeteStockee(
+        nullptr, usesOracleSyntax() ? request.oracle : request.standard, arguments);
 }
 
-SqlFragment between(const QString& from, const QString& to)
+// As the requests' Folded() gives a code: some servers take an empty text for NULL.
+QString bound(const QString& code)
 {
-    return {"? AND ?", {lowerBound(from), to}};
+    return code.isEmpty() ? QStringLiteral(" ") : foldText(code);
 }
 
-SqlFragment rangeOf(const F_SEL& selection)
+using Range = std::pair<QString, QString>;
+
+SqlFragment between(const Range& range)
 {
-    const Critere last = dernierCritere(selection);
-    return between(last.BorneInf, last.BorneSup);
+    return {"? AND ?", {bound(range.first), bound(range.second)}};
+}
+
+Range rangeOf(const F_SEL& selection, const SelectionGA* generator)
+{
+    const QString aboveEveryCode(QChar::ReplacementCharacter);
+    const std::optional<Critere> range = bornesDesMatricules(selection, generator);
+    return range ? Range(range->BorneInf.text(), range->BorneSup.text())
+                 : Range({}, aboveEveryCode);
 }
 
 // The conditions of the five levels; empty for a level that no criterion names.
@@ -53,7 +64,7 @@ SqlArguments levelBounds(const F_SEL& selection, int firstRequest)
         if (estCritereDAffectation(critere.No))
             bounds[critere.No - 1] =
                 GSOC_ChargeRequeteStockee(nullptr, firstRequest + critere.No - 1,
-                                          {lowerBound(critere.BorneInf), critere.BorneSup});
+                                          {bound(critere.BorneInf), bound(critere.BorneSup)});
     }
     return bounds;
 }
@@ -77,20 +88,17 @@ QVariant dateOrNull(DayNumber day)
     return day == 0 ? QVariant(QMetaType::fromType<QDate>()) : QVariant(toQDate(day));
 }
 
-void runProcedure(FileOwner& owner, Procedure procedure, const SqlArguments& arguments)
+// Were its rows to follow what other workstations write, each commit would load them all again.
+template <typename R>
+File<R> snapshotVariable()
 {
-    const SqlRequest call = GSOC_ChargeRequeteStockee(
-        nullptr, usesOracleSyntax() ? procedure.oracle : procedure.standard, arguments);
-    if (!call.isEmpty())
-        SPROCEDURESTOCKEE(ownerFile<F_SAL>(owner), call);
+    const File<R> file = openFile<R>();
+    if (file)
+        SMODEACCES(file, LoadMode::Whole);
+    return file;
 }
 
 } // namespace
-
-bool selectsOnServer()
-{
-    return !GSOC_ChargeRequeteStockee(nullptr, listRequest).isEmpty();
-}
 
 F_SEL TClasseTriStandard::selection() const
 {
@@ -99,12 +107,11 @@ F_SEL TClasseTriStandard::selection() const
 
 void TClasseTriStandard::AppliqueRequete(const SqlRequest& request)
 {
-    if (request.isEmpty())
+    candidats.salaries = request.isEmpty() ? File<F_SAL>() : snapshotVariable<F_SAL>();
+    if (!candidats.salaries)
         return;
-    if (fichiers.empty())
-        SPREPARER(ownerFile<F_SAL>(owner_), request);
-    else
-        SPREPARERBATCH(std::exchange(fichiers, {}), request);
+    fichiers.push_back(candidats.salaries);
+    SPREPARERBATCH(std::exchange(fichiers, {}), request);
 }
 
 TClasseTriPourTraitement::TClasseTriPourTraitement(FileOwner& owner)
@@ -114,6 +121,7 @@ TClasseTriPourTraitement::TClasseTriPourTraitement(FileOwner& owner)
 
 void TClasseTriPourTraitement::Initialise()
 {
+    candidats.affectations = {};
     if (parPeriode)
         ChargeSalariesPeriode();
     Reinitialise();
@@ -121,24 +129,23 @@ void TClasseTriPourTraitement::Initialise()
 
 void TClasseTriPourTraitement::Execute(bool bornesDonnees)
 {
-    if (parPeriode) {
+    if (parPeriode)
         ChargeSalariesPeriode();
-        ChargeSelection();
-    } else if (bornesDonnees) {
+    else if (bornesDonnees)
         AppliqueRequete(ConstruitRequete(true));
-    }
 }
 
 SqlRequest TClasseTriPourTraitement::ConstruitRequete(bool parCodes) const
 {
-    if (!selectsOnServer())
+    if (!GSOC_ModeSQL())
         return {};
     const F_SEL criteres = selection();
     const SelectionGA* generator = selectionGACourante();
 
     SqlArguments arguments = levelBounds(generator || parCodes ? F_SEL() : criteres,
                                          parPeriode ? firstPastBoundsRequest : firstBoundsRequest);
-    arguments.insert(arguments.begin(), parCodes ? between(codeDebut, codeFin) : rangeOf(criteres));
+    arguments.insert(arguments.begin(),
+                     between(parCodes ? Range(codeDebut, codeFin) : rangeOf(criteres, generator)));
 
     const std::vector<int> used = levelsInUse(criteres, generator);
     const bool joinsAll = completion || (parPeriode && !generator);
@@ -148,26 +155,34 @@ SqlRequest TClasseTriPourTraitement::ConstruitRequete(bool parCodes) const
         arguments.emplace_back(inUse || joinsAll ? GSOC_ChargeRequeteStockee(nullptr, request)
                                                  : SqlFragment());
     }
-    return GSOC_ChargeRequeteStockee(nullptr, numeroRequete, arguments);
+    arguments.emplace_back(parPeriode ? ChargeSelection() : SqlFragment());
+
+    // A run may name a narrower request of its own, which the installation need not have.
+    const SqlRequest own = GSOC_ChargeRequeteStockee(nullptr, numeroRequete, arguments);
+    return own.isEmpty() ? GSOC_ChargeRequeteStockee(nullptr, runRequest, arguments) : own;
 }
 
 void TClasseTriPourTraitement::ChargeSalariesPeriode()
 {
-    if (!selectsOnServer())
+    if (!GSOC_ModeSQL())
         return;
-    const Critere last = dernierCritere(selection());
     const bool byCodes = !codeDebut.isEmpty() || !codeFin.isEmpty();
-    const SqlFragment list{"?, ?, ?, ?, 0, ?, ?",
+    const Range range =
+        byCodes ? Range(codeDebut, codeFin) : rangeOf(selection(), selectionGACourante());
+    const SqlFragment list{"?, CAST(? AS date), CAST(? AS date), CAST(? AS date), 0, ?, ?",
                            {int(periode.debut != 0 && periode.fin != 0), dateOrNull(periode.debut),
                             dateOrNull(periode.fin), dateOrNull(DonneDateReference()),
-                            lowerBound(byCodes ? codeDebut : last.BorneInf.text()),
-                            byCodes ? codeFin : last.BorneSup.text()}};
-    runProcedure(owner_, loadPeriodProcedure, {list});
+                            bound(range.first), bound(range.second)}};
+    const SqlRequest request = load(historyRequest, {list});
+    candidats.affectations = request.isEmpty() ? File<F_HAFF>() : snapshotVariable<F_HAFF>();
+    if (candidats.affectations)
+        SPREPARER(candidats.affectations, request);
 }
 
-void TClasseTriPourTraitement::ChargeSelection()
+SqlFragment TClasseTriPourTraitement::ChargeSelection() const
 {
-    runProcedure(owner_, loadSelectionProcedure, {int(optionChargement), int(DonneModePeriode())});
+    return load(placesRequest, {int(optionChargement), int(DonneModePeriode()),
+                                toQDate(periode.debut), toQDate(periode.fin)});
 }
 
 bool TClasseTriPourTraitement::DonneModePeriode() const
@@ -184,26 +199,11 @@ DayNumber TClasseTriPourTraitement::DonneDateReference() const
 
 TClasseTriSurListe::TClasseTriSurListe(FileOwner& owner) : TClasseTriStandard(owner, listRequest) {}
 
-void TClasseTriSurListe::Initialise()
-{
-    if (!selectsOnServer())
-        return;
-    const RecordFile model = createWorkFile(selection());
-    std::vector<int> fieldNumbers;
-    for (const KeySegment& segment : model.table().indexes[IndexSelection::Tri - 1].segments)
-        fieldNumbers.push_back(segment.field + 1);
-
-    const RecordFile salaries = ownerFile<F_SAL>(owner_);
-    SDELETEINDEX(salaries, indexDeTriSQL);
-    Reinitialise();
-    SADDINDEX(salaries, fieldNumbers);
-}
-
 SqlRequest TClasseTriSurListe::ConstruitRequete(bool) const
 {
     const F_SEL criteres = selection();
     SqlArguments arguments = levelBounds(criteres, firstBoundsRequest);
-    arguments.insert(arguments.begin(), rangeOf(criteres));
+    arguments.insert(arguments.begin(), between(rangeOf(criteres, nullptr)));
     return GSOC_ChargeRequeteStockee(nullptr, numeroRequete, arguments);
 }
 

@@ -1,16 +1,15 @@
 // In SQL mode a selection first asks the server for the employees that it may hold. These objects
-// turn the owner's selection record (file 25) into that request; without it they do nothing.
+// turn the owner's selection record (file 25) into that request; on the engine they do nothing.
+//
+// The rows go to file variables of their own, which the employee sort reads. The owner's F_SAL
+// keeps showing everybody: a run writes through it, and its user may pick anyone by hand.
 #pragma once
 
 #include "datamodel/company/payroll_parameters.h"
 #include "datamodel/requests/query_manager.h"
-#include "payroll/selection/criteria.h"
+#include "payroll/selection/employee_sort.h"
 
 namespace ravo {
-
-// True for a company on a server whose installation has written the selection requests. Without
-// them a selection is made as on the engine.
-bool selectsOnServer();
 
 class TClasseTriStandard {
 public:
@@ -26,13 +25,14 @@ public:
     virtual void AppliqueRequete(const SqlRequest& request);
 
     int numeroRequete;
-    bool parPeriode = false; // through the stored procedures that look at the assignment history
+    bool parPeriode = false; // by the places where the employees were paid during `periode`
     bool completion = false; // also join the levels that no criterion names
     Periode periode;
     QString codeDebut;
     QString codeFin;
-    // When not empty, the next request fills these files instead of the owner's F_SAL.
+    // The next request also fills these files.
     std::vector<RecordFile> fichiers;
+    CandidatsTri candidats;
 
 protected:
     TClasseTriStandard(FileOwner& owner, int request) : numeroRequete(request), owner_(owner) {}
@@ -50,8 +50,10 @@ public:
     void Execute(bool bornesDonnees) override;
     SqlRequest ConstruitRequete(bool parCodes) const override;
 
+    // Asks for the assignment history of the periods.
     virtual void ChargeSalariesPeriode();
-    virtual void ChargeSelection();
+    // The part of the request that gives each employee the places where he was paid.
+    virtual SqlFragment ChargeSelection() const;
     // Whether the periods take in the current pay month.
     virtual bool DonneModePeriode() const;
     // The last day of the periods that lies in that month; 0 when none does.
@@ -60,12 +62,11 @@ public:
     bool optionChargement = false;
 };
 
-// For a list: the request also gives the employee file an index in the order of the criteria.
+// For a list, which knows no periods.
 class TClasseTriSurListe : public TClasseTriStandard {
 public:
     explicit TClasseTriSurListe(FileOwner& owner);
 
-    void Initialise() override;
     SqlRequest ConstruitRequete(bool parCodes) const override;
 };
 

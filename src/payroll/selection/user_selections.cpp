@@ -94,9 +94,11 @@ void employeeWritten(TBaseF& set, int numero, ChangementSalarie changement)
     });
 }
 
-File<F_SAL> build(KeptSelection& selection, FileOwner& owner, const DemandeTri& demande)
+File<F_SAL> build(KeptSelection& selection, FileOwner& owner, DemandeTri demande)
 {
     SFERMER(selection.file);
+    if (!demande.selectionGA)
+        demande.candidats = TClasseEnvironnementTriSurliste(owner).candidats();
     selection.criteria = *ownerFile<F_SEL>(owner);
     selection.generator =
         demande.selectionGA ? std::make_shared<SelectionGA>(*demande.selectionGA) : nullptr;
@@ -128,20 +130,11 @@ void fixeSelectionCourante(SelectionCourante selection)
     kept().current = selection;
 }
 
-int TRIS_TypeSelectionListe()
-{
-    return selectsOnServer() && !SelectionListeIssueGA() ? indexDeTriSQL : IndexSelection::Tri;
-}
-
 File<F_SAL> TRIS_PrepareSelectionUtilisateur(TClasseEnvironnementTri& tri, bool reconstruire)
 {
     FileOwner& owner = tri.owner();
     if (!chercheSelectionUtilisateur(ownerFile<F_SEL>(owner), TypeSelection::Criteres)) {
         TRIS_FermeSelection();
-        return ownerFile<F_SAL>(owner);
-    }
-    if (selectsOnServer()) {
-        tri.InitialiseSiDemande();
         return ownerFile<F_SAL>(owner);
     }
     if (!reconstruire && kept().byCriteria.file && PRCI_AutresUtilisateurs().isEmpty())
@@ -151,10 +144,6 @@ File<F_SAL> TRIS_PrepareSelectionUtilisateur(TClasseEnvironnementTri& tri, bool 
 
 File<F_SAL> TRIS_PrepareSelectionListe(TClasseEnvironnementTri& tri, const FiltreSalarie& filtre)
 {
-    if (selectsOnServer() && !SelectionListeIssueGA()) {
-        tri.InitialiseSiDemande();
-        return ownerFile<F_SAL>(tri.owner());
-    }
     const SelectionGA* generator = SelectionListeIssueGA() ? selectionGACourante() : nullptr;
     return build(kept().list, tri.owner(), {.filtre = filtre, .selectionGA = generator});
 }
@@ -186,8 +175,7 @@ void TRIS_ChargeSelectionSociete(FileOwner& owner)
     if (!chercheSelectionUtilisateur(ownerFile<F_SEL>(files), TypeSelection::Criteres))
         return;
     fixeSelectionCourante(SelectionCourante::Criteres);
-    if (!selectsOnServer())
-        build(kept().byCriteria, files, {});
+    build(kept().byCriteria, files, {});
 }
 
 void TRIS_LibereSelectionsSociete()

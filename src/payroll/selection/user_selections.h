@@ -28,13 +28,14 @@ inline void PoseCleSelectionUtilisateur(F_SEL& selection, bool liste)
     PoseCleSelection(selection, liste ? typeDeSelectionListe() : TypeSelection::Criteres);
 }
 
-// On a server the employee file itself is sorted, by an index of this number.
-constexpr int indexDeTriSQL = 4;
 // The index by which a list walks either selection.
-int TRIS_TypeSelectionListe();
+constexpr int TRIS_TypeSelectionListe()
+{
+    return IndexSelection::Tri;
+}
 
 // Each answers the file that the list must read: a work file, or the owner's own F_SAL when the
-// user has no criteria or the server does the sorting. Closed on failure.
+// user has no criteria. Closed on failure.
 
 // By the user's stored criteria. The kept work file serves again unless `reconstruire`.
 File<F_SAL> TRIS_PrepareSelectionUtilisateur(TClasseEnvironnementTri& tri, bool reconstruire);

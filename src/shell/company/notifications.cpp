@@ -80,10 +80,24 @@ void notifyScreens(const std::set<int>& files)
     }
 }
 
+// The files that this workstation has written on a server since the last poll.
+std::set<int>& writtenHere()
+{
+    static std::set<int> files;
+    return files;
+}
+
+// The records that other screens read are never stale, but the rows that their lists show are.
+void PRG_X_SynchroniseEcrans(int, Operation, const RecordFile& file)
+{
+    writtenHere().insert(file.table().number());
+}
+
 // A list is filled again once, however many of its records changed.
 void pollChanges()
 {
     std::set<int> files = takeMail();
+    files.merge(std::exchange(writtenHere(), {}));
     CrochetNotificationMoteur = [&](const RecordChange& change) { files.insert(change.file); };
     pollEngineChanges();
     CrochetNotificationMoteur = {};
@@ -95,12 +109,15 @@ void pollChanges()
 ScreenNotifications::ScreenNotifications()
 {
     CrochetModificationFiche = ProcInformeActionUser;
+    if (!ParametrePresent(u"/NOSYNCHRO"))
+        CrochetApresEcritureSQL = PRG_X_SynchroniseEcrans;
     setListPoll(pollChanges);
 }
 
 ScreenNotifications::~ScreenNotifications()
 {
     CrochetModificationFiche = {};
+    CrochetApresEcritureSQL = {};
     setListPoll(pollEngineChanges);
 }
 

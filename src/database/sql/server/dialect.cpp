@@ -2,6 +2,8 @@
 #include "database/sql/server/dialect.h"
 
 #include "database/sql/server/connection_string.h"
+#include "platform/code_pages.h"
+#include "runtime/text.h"
 
 #include <QRegularExpression>
 
@@ -22,6 +24,15 @@ SqlScript forEachRow(const QString& text, const SqlRows& rows, bool keyLast)
         script.push_back({text, values});
     }
     return script;
+}
+
+// The characters of the code page that folding changes.
+QString foldedLetters()
+{
+    QString letters;
+    for (int byte = ' '; byte < 256; ++byte)
+        letters += fromCp1252(char(byte));
+    return letters.removeIf([](QChar letter) { return foldCharacter(letter) == letter; });
 }
 
 } // namespace
@@ -57,6 +68,26 @@ QString SqlDialect::standardised(QString request, const QString& firstNotNull)
     if (!request.contains(noRows))
         return request;
     return "SELECT * FROM (" + request.replace(noRows, "SELECT ") + "\n) structure WHERE 1 = 0";
+}
+
+QString SqlDialect::expandFunctions(QString request) const
+{
+    static const QRegularExpression call(
+        R"('[^']*'(*SKIP)(*FAIL)|\b(Folded|BitOf|EmployeeKey)\(([^(),]*)(?:, *(\d+))?\))");
+    static const QString letters = foldedLetters();
+    static const QString from = quoted(letters, '\'', '\'');
+    static const QString to = quoted(foldText(letters), '\'', '\'');
+
+    for (auto match = call.match(request); match.hasMatch();) {
+        const QString function = match.captured(1), argument = match.captured(2);
+        const QString text = function == "Folded"  ? folded(argument, from, to)
+                             : function == "BitOf" ? bitOf(argument, match.captured(3).toInt())
+                                                   : employeeKey(argument);
+        const qsizetype start = match.capturedStart();
+        request.replace(start, match.capturedLength(), text);
+        match = call.match(request, start + text.size());
+    }
+    return request;
 }
 
 QString SqlDialect::databaseRemoval(const QString& catalog) const

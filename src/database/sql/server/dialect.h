@@ -89,6 +89,8 @@ public:
     // A stored request or a fragment, which may use SQL Server's "TOP 0" and "IsNull", and the
     // standard "SET CONSTRAINTS ALL".
     virtual QString translate(const QString& request) const { return request; }
+    // Writes out the functions that data/requests/README.md offers to stored requests.
+    QString expandFunctions(QString request) const;
 
     // What ends a statement in a script file.
     virtual QString separator() const { return ";"; }
@@ -102,6 +104,13 @@ protected:
                        const QString& copy,
                        const std::function<QString(const SqlColumn&)>& conversion) const;
     virtual QString emptyBinary() const = 0;
+    // The text with the letters `from` changed into `to`, compared by character code. An empty one
+    // is a blank.
+    virtual QString folded(const QString& text, const QString& from, const QString& to) const = 0;
+    // 0 or 1. A binary is stored without its final zeros.
+    virtual QString bitOf(const QString& binary, int bit) const = 0;
+    // The two bytes that a key which starts with this employee number starts with.
+    virtual QString employeeKey(const QString& number) const = 0;
     static QString quoted(QString text, QChar open = '"', QChar close = '"');
     static QString standardised(QString request, const QString& firstNotNull);
 };

@@ -141,6 +141,24 @@ public:
 
 private:
     QString emptyBinary() const override { return "0x"; }
+
+    QString folded(const QString& text, const QString& from, const QString& to) const override
+    {
+        return QString("TRANSLATE(COALESCE(NULLIF(%1, ''), ' ') COLLATE Latin1_General_BIN2, "
+                       "N%2, N%3)")
+            .arg(text, from, to);
+    }
+
+    QString bitOf(const QString& binary, int bit) const override
+    {
+        return QString("SIGN(CAST(SUBSTRING(%1, %2, 1) AS int) & %3)")
+            .arg(binary, QString::number(bit / 8 + 1), QString::number(1 << bit % 8));
+    }
+
+    QString employeeKey(const QString& number) const override
+    {
+        return "CAST(" + number + " AS binary(2))";
+    }
 };
 
 // A company is a schema that nobody logs in as.
@@ -249,6 +267,22 @@ public:
 
 private:
     QString emptyBinary() const override { return "NULL"; }
+
+    QString folded(const QString& text, const QString& from, const QString& to) const override
+    {
+        return QString("TRANSLATE(NVL(%1, ' '), %2, %3)").arg(text, from, to);
+    }
+
+    QString bitOf(const QString& binary, int bit) const override
+    {
+        return QString("SIGN(BITAND(TO_NUMBER(NVL(SUBSTR(RAWTOHEX(%1), %2, 2), '0'), 'XX'), %3))")
+            .arg(binary, QString::number(bit / 8 * 2 + 1), QString::number(1 << bit % 8));
+    }
+
+    QString employeeKey(const QString& number) const override
+    {
+        return "HEXTORAW(TO_CHAR(" + number + ", 'FM0XXX'))";
+    }
 
     // Oracle's locks are numbered for the whole server.
     const QString lockNumber =

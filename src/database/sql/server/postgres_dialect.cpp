@@ -153,7 +153,7 @@ public:
 
     QString translate(const QString& request) const override
     {
-        return standardised(request, "COALESCE");
+        return standardised(request, "COALESCE").replace("CROSS APPLY", "CROSS JOIN LATERAL");
     }
 
     // A script for psql.
@@ -174,6 +174,23 @@ public:
 
 private:
     QString emptyBinary() const override { return "''"; }
+
+    QString folded(const QString& text, const QString& from, const QString& to) const override
+    {
+        return QString(R"((translate(COALESCE(NULLIF(%1, ''), ' '), %2, %3) COLLATE "C"))")
+            .arg(text, from, to);
+    }
+
+    QString bitOf(const QString& binary, int bit) const override
+    {
+        return QString("get_bit(%1 || decode('%2', 'hex'), %3)")
+            .arg(binary, QString("00").repeated(bit / 8 + 1), QString::number(bit));
+    }
+
+    QString employeeKey(const QString& number) const override
+    {
+        return "substring(int4send(" + number + ") FROM 3)";
+    }
 
     // Without the size: a cast would cut a long text silently.
     QString arrayMark(const SqlColumn& column) const

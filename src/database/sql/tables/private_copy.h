@@ -33,6 +33,7 @@ public:
 
     // Loads the rows if they are missing or stale. On false the failure has been reported.
     bool refresh();
+    bool isLoaded() const { return loadedAt_.has_value(); }
     RowStore& rows() { return *rows_; }
     // A write of this variable, made after a refresh, does not make the copy stale.
     void noteWrite(RecordNumber number, const RecordImage& image);

@@ -2,6 +2,7 @@
 #include "database/sql/tables/server_database.h"
 
 #include "database/engine_errors.h"
+#include "database/sql/scripts.h"
 #include "database/sql/server/connection_string.h"
 #include "database/sql/tables/schema_script.h"
 #include "database/sql/tables/server_file.h"
@@ -183,6 +184,37 @@ bool ServerDatabase::sendWrites()
                             tables_, [](const auto& table) { return table.second->sendWrites(); });
 }
 
+// A batch sums each employee's history, and must not send the payslip of the one before for that.
+// The two files of a shared row write to other tables than their own, and a query that names no
+// table calls a function, which may read any.
+bool ServerDatabase::sendWritesReadBy(const SqlRequest& query)
+{
+    static const QRegularExpression tableName(R"(\bT_\w+)",
+                                              QRegularExpression::CaseInsensitiveOption);
+    QStringList names;
+    for (const QRegularExpressionMatch& name : tableName.globalMatch(query.text))
+        names << name.captured();
+    if (names.isEmpty())
+        return sendWrites();
+
+    const auto isNamed = [&](const QString& name) {
+        return names.contains(name, Qt::CaseInsensitive);
+    };
+    for (const auto& [structure, table] : tables_) {
+        const TableLayout& layout = table->layout();
+        if (!table->hasUnsentWrites() ||
+            !(isNamed(layout.sqlName()) || std::ranges::any_of(layout.tables(), isNamed) ||
+              std::ranges::any_of(layout.currentTables(), isNamed,
+                                  &TableLayout::CurrentTable::name)))
+            continue;
+        if (layout.asHost() || layout.asGuest())
+            return sendWrites();
+        if (aborted_ || !table->sendWrites())
+            return false;
+    }
+    return !aborted_;
+}
+
 bool ServerDatabase::begin(int depth)
 {
     if (depth > 0) {
@@ -263,8 +295,8 @@ bool ServerDatabase::takeSavepoints()
 // Qt would take the "n°:12" of a request's header for a parameter.
 SqlRequest ServerDatabase::translated(const SqlRequest& request) const
 {
-    static const QRegularExpression comment(R"('[^']*'(*SKIP)(*FAIL)|--[^\n]*)");
-    return {dialect().translate(QString(request.text).remove(comment)), request.values};
+    return {dialect().translate(dialect().expandFunctions(withoutComments(request.text))),
+            request.values};
 }
 
 std::optional<int> ServerDatabase::execute(const SqlRequest& statement)
@@ -284,7 +316,7 @@ std::optional<int> ServerDatabase::execute(const SqlRequest& statement)
 
 std::optional<QVariant> ServerDatabase::queryValue(const SqlRequest& query)
 {
-    if (!sendWrites())
+    if (!sendWritesReadBy(query))
         return std::nullopt;
     const std::optional<QVariant> value = connection_.value(translated(query));
     check(value.has_value());
@@ -300,7 +332,7 @@ std::optional<qint64> ServerDatabase::GetMatriculeMaxPlusUn(int digits)
 
 bool ServerDatabase::query(const SqlRequest& query, const SqlConnection::RowReader& reader)
 {
-    return sendWrites() && read(translated(query), reader);
+    return sendWritesReadBy(query) && read(translated(query), reader);
 }
 
 } // namespace ravo

@@ -91,6 +91,7 @@ private:
     bool abort(int code);
     bool readGeneration(const QString& query);
     bool sendWrites();
+    bool sendWritesReadBy(const SqlRequest& query);
     bool takeSavepoints();
     bool publishCommit();
     void endTransaction();

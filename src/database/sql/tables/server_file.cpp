@@ -43,6 +43,8 @@ PrivateCopy& ServerFile::copy()
 
 bool ServerFile::refresh(Freshness freshness)
 {
+    if (loadMode_ == LoadMode::Whole && copy_ && copy_->hasRequest() && copy_->isLoaded())
+        return !base_->transactionFailed();
     return base_->refresh(freshness) && (!copy_ || copy_->refresh());
 }
 

@@ -38,6 +38,7 @@ public:
 
     // For the base. Either image may be null.
     void replace(const RecordImage& current, const RecordImage& wanted);
+    bool hasUnsentWrites() const { return !unsent_.empty(); }
     bool sendWrites();
     // Empties the memory, unsent writes included.
     void forget();
