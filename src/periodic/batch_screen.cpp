@@ -7,26 +7,14 @@
 #include "runtime/interaction.h"
 #include "session/database_errors.h"
 
-#include <QDate>
-#include <QLocale>
-
 namespace ravo {
 
 namespace {
 
-constexpr int champMois = 20;
 constexpr int messageHorsPaie = 121;
 constexpr int messageEnSommeil = 122;
-constexpr int mostNamesInABox = 8;
 
 } // namespace
-
-QString nomDuMoisDePaie(int decalage)
-{
-    const F_PAI& pai = parametresPaie();
-    const QDate first = QDate(pai.PP_AnneeEnCours, pai.PP_MoisEnCours, 1).addMonths(decalage);
-    return QLocale(QLocale::French).toString(first, "MMMM yyyy");
-}
 
 QString libelle(int numero, const QString& argument)
 {
@@ -41,16 +29,14 @@ bool estDansLaPaie(const F_SAL& salarie, bool message)
     return estActif(salarie);
 }
 
-EcranDeLot::EcranDeLot(int groupe, int lettre) : mois_(nomDuMoisDePaie())
+EcranDeLot::EcranDeLot(int groupe, int lettre)
 {
     masque = LibelleCodeIValeur(groupe, lettre).text;
-    bind(groupeLot, champMois, mois_);
     FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall& call) {
         std::optional<PRG_X_DetourneErreursBase> detour;
         if (compteRendu)
             detour.emplace([this](const QString& text) { compteRendu.conclusion(text); });
         SocieteCourante->DonnePAI().Charge();
-        mois_ = nomDuMoisDePaie();
         signalements_.clear();
         execute(call);
     });
@@ -64,21 +50,33 @@ void EcranDeLot::signale(const QString& texte)
 
 void EcranDeLot::retiens(const QString& texte)
 {
-    signalements_ << identiteSalarie(*salarie) + " : " + texte;
+    signalements_.push_back({*salarie, texte});
 }
 
 void EcranDeLot::conclut(const QStringList& lignes, bool toujours)
 {
     for (const QString& ligne : lignes)
         compteRendu.conclusion(ligne);
-    if (EstModeTraitementLot() || (compteRendu && !toujours && signalements_.isEmpty()))
+    if (EstModeTraitementLot() || (compteRendu && !toujours && signalements_.empty()))
         return;
 
-    QStringList shown = signalements_.mid(0, mostNamesInABox);
-    if (signalements_.size() > shown.size())
-        shown << programText(u"LOTETC").arg(signalements_.size() - shown.size());
-    signalements_.clear();
-    MAIN_AfficheBoite(Boite::Information, lignes.join('\n'), shown.join('\n'));
+    QStringList details;
+    for (const auto& [concerne, texte] : signalements_)
+        details << identiteSalarie(concerne) + " — " + texte;
+    MAIN_AfficheBoite(Boite::Information, lignes.join('\n'), listeAbregee(details));
+}
+
+void EcranDeLot::editeLesSignalements(const QStringList& conclusion)
+{
+    if (signalements_.empty() || compteRendu.ouvre(masque) != ResultatEdition::Faite)
+        return;
+    for (const auto& [concerne, texte] : signalements_) {
+        *salarie = concerne;
+        compteRendu.resultat(texte);
+    }
+    for (const QString& ligne : conclusion)
+        compteRendu.conclusion(ligne);
+    compteRendu.termine();
 }
 
 bool EcranDeLot::parcourtSansQuestion(const std::function<bool()>& etape)

@@ -9,10 +9,9 @@ namespace ravo {
 // The values that a batch adds to the standard options.
 constexpr int groupeLot = 210;
 
+constexpr int libelleTenuAilleurs = 498;
 constexpr int libelleVerrouille = 499;
-
-// "janvier 2026", or so many months later.
-QString nomDuMoisDePaie(int decalage = 0);
+constexpr int libelleMoisNonOuvert = 517;
 
 // A label, with its "%1" filled.
 QString libelle(int numero, const QString& argument);
@@ -38,9 +37,15 @@ protected:
     // `etape` answers false.
     bool parcourtSansQuestion(const std::function<bool()>& etape);
 
+    // What was kept, as a report of its own; nothing is asked or printed when all went well.
+    void editeLesSignalements(const QStringList& conclusion);
+
 private:
-    QString mois_; // 210/20
-    QStringList signalements_;
+    struct Signalement {
+        F_SAL salarie;
+        QString texte;
+    };
+    std::vector<Signalement> signalements_;
 };
 
 } // namespace ravo

@@ -99,14 +99,45 @@ TEST_F(PayCycle, CalculateCloseAndOpen)
     EXPECT_THAT(states(), ElementsAre(EtatPaie::Calcule));
     ASSERT_TRUE(marqueTousLesBulletinsEdites());
 
-    startClosing();
+    const PrintedPdf pdf;
+    user.command("Clôturer le mois");
+    EXPECT_EQ(user.text("Bulletins"), "19 édités");
     EXPECT_THAT(run("Clôturer"), Says("février 2026 est clôturée"));
+    EXPECT_TRUE(pdf.path().isEmpty()) << "there is no anomaly to report";
     EXPECT_THAT(states(), ElementsAre(EtatPaie::Cloture));
 
     user.command("Ouvrir le mois");
     EXPECT_THAT(run("Ouvrir"), Says("mars 2026 est ouverte"));
     EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer));
     EXPECT_EQ(parametresPaie().PP_MoisEnCours, 3);
+}
+
+TEST_F(PayCycle, AnIndividualClosingMakesRoomForAnotherPayslip)
+{
+    calculate();
+    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    const int payslips = SFINFO(owner.files().add<F_HAFF>()).used;
+    user.command("Clôture individuelle");
+    user.click("Choisir");
+    user.click("Tout décocher");
+    user.selectRow("AUBRY");
+    user.press(Qt::Key_Plus);
+    user.click("Fermer");
+    EXPECT_THAT(run("Clôturer"), AllOf(Says("clôturés : 1."), Says("reste ouverte")));
+    EXPECT_EQ(SFINFO(owner.files().add<F_HAFF>()).used, payslips + 1);
+
+    // Her second payslip is given up; the first still counts for the month.
+    const PrintedPdf pdf;
+    user.command("Clôturer le mois");
+    EXPECT_EQ(user.text("Bulletins"), "1 à calculer, 18 édités");
+    user.click("Clôturer");
+    waitForScreen(388);
+    EXPECT_THAT(user.boxText(), AllOf(Says("AUBRY"), Not(Says("BENALI"))));
+    EXPECT_THAT(run("Effacer ces bulletins et clôturer"), Says("est clôturée"));
+    EXPECT_THAT(pdf.text(),
+                AllOf(Says("AUBRY"), Says("déjà clôturé ce mois"), Not(Says("BENALI"))));
+    EXPECT_EQ(CSAL_X_Lire_Cum_sal(readFirstEmployee(), Cumul::Brut)->VB_.ValeurCum_.Annee,
+              2 * 7800);
 }
 
 TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
@@ -187,6 +218,11 @@ TEST_F(PayCycle, AnEmployeeOpenOnAnotherWorkstationIsReportedAndLeftAlone)
     leave();
     EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer, EtatPaie::Calcule));
 
+    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    user.command("Clôture individuelle");
+    user.choose("Compte rendu", "Aucun");
+    EXPECT_THAT(run("Clôturer"), AllOf(Says("clôturés : 18."), Says("autre poste")));
+
     user.command("Augmentation des salaires");
     user.fill("Salaire mensuel/Montant à ajouter", "10");
     user.click("Simulation : rien n'est enregistré");
@@ -216,8 +252,8 @@ TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)
     const double before = firstSalary();
     user.command("Augmentation des salaires");
     user.fill("Salaire mensuel/Montant à ajouter", "12,5");
-    EXPECT_THAT(report("Lancer", 333),
-                AllOf(Says("Simulation"), Says("Total des salaires mensuels"), Says("2,500")));
+    EXPECT_THAT(report("Lancer", 333).simplified(),
+                AllOf(Says("Simulation"), Says("Total des salaires mensuels"), Says("7 812,50")));
     EXPECT_EQ(firstSalary(), before);
 
     user.click("Simulation : rien n'est enregistré");

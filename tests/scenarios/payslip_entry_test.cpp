@@ -15,8 +15,6 @@
 #include "support/program/program_fixture.h"
 #include "ui/fields/grids/list_grid.h"
 
-#include <QLabel>
-
 namespace ravo::test {
 
 namespace {
@@ -55,13 +53,6 @@ protected:
         user.click(*grid.view().viewport(), grid.view().visualRect(index).center());
     }
 
-    bool showsText(const QString& text) const
-    {
-        return std::ranges::any_of(user.screen().findChildren<QLabel*>(), [&](const QLabel* label) {
-            return label->isVisible() && label->text() == text;
-        });
-    }
-
     void enter(const QString& value)
     {
         user.type(value);
@@ -83,13 +74,12 @@ TEST_F(PayslipEntry, ABonusIsEnteredCalculatedAndGivenBack)
     goTo("Prime exceptionnelle", gain);
     enter("250,50");
     EXPECT_THAT(user.text("État"), Says("modifié"));
-    EXPECT_TRUE(showsText("Net à payer : à calculer (F9)"));
     user.command("Enregistrer");
     EXPECT_EQ(state(), EtatPaie::ACalculer);
     user.press(Qt::Key_F9);
     EXPECT_NEAR(cumul(Cumul::Brut), brut + 250.50, 0.001);
     EXPECT_EQ(user.text("Salaire brut"), formatAmount(brut + 250.50));
-    EXPECT_TRUE(showsText("Net à payer : " + formatAmount(cumul(Cumul::NetAPayer))));
+    EXPECT_EQ(user.text("Net à payer"), formatAmount(cumul(Cumul::NetAPayer)));
 
     // A typed zero stands; Delete gives the cell back to the calculation.
     goTo("Salaire de base", gain);
@@ -137,7 +127,7 @@ TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
 {
     openPayslip();
     user.click("Variables du mois");
-    goTo("Heures supplémentaires à 25 %", 4);
+    goTo("Heures supplémentaires à 25 %", 3);
     enter("4");
     user.click("Absences et heures");
     goTo({}, 1);
@@ -156,6 +146,61 @@ TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
     user.click("Supprimer la ligne");
     user.press(Qt::Key_F9);
     EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
+}
+
+TEST_F(PayslipEntry, TheFiguresFollowWhatIsTypedAndNothingIsStored)
+{
+    openPayslip();
+    EXPECT_EQ(user.text("Salaire brut"), formatAmount(7800));
+    goTo("Prime exceptionnelle", gain);
+    enter("200");
+    EXPECT_EQ(user.text("Salaire brut"), formatAmount(8000));
+    user.click("Absences et heures");
+    goTo({}, 1);
+    for (const char* typed : {"100", "09/02/2026", "09/02/2026", "7"})
+        enter(typed);
+    EXPECT_EQ(user.text("Salaire brut"), formatAmount(8000 - 7 * 51.43));
+    const QString provisional = user.text("Net à payer");
+    EXPECT_EQ(state(), EtatPaie::ACalculer);
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
+    EXPECT_EQ(stored()->absences.count(), 1); // the free row
+
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(formatAmount(cumul(Cumul::NetAPayer)), provisional);
+    EXPECT_EQ(stored()->absences.count(), 2);
+}
+
+TEST_F(PayslipEntry, APayslipIsPrintedFromItsWindowOrOnlyConsulted)
+{
+    const PrintedPdf pdf;
+    openPayslip();
+    user.command("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("AUBRY"));
+    EXPECT_EQ(state(), EtatPaie::ACloturer);
+    const QString net = user.text("Net à payer");
+    user.press(Qt::Key_Escape);
+
+    user.run([this] { BSAL_G_SaisitBulletin({.salarie = employee(), .consultation = true}); });
+    goTo("Prime exceptionnelle", gain);
+    enter("200"); // Return opens the line
+    EXPECT_FALSE(user.enabled("Ligne 1"));
+    user.press(Qt::Key_Escape);
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(user.text("Net à payer"), net);
+    EXPECT_EQ(state(), EtatPaie::ACloturer);
+}
+
+TEST_F(PayslipEntry, AnItemIsSetUpFromTheList)
+{
+    user.command("Saisie des bulletins");
+    user.command("Saisir une rubrique");
+    user.selectRow("Remboursement de frais");
+    user.press(Qt::Key_Return);
+    enter("80");
+    user.click("OK");
+    ASSERT_TRUE(stored()->calcule());
+    EXPECT_NEAR(cumul(Cumul::NetAPayer),
+                cumul(Cumul::Brut) - cumul(Cumul::CotisationsSalariales) + 80, 0.001);
 }
 
 TEST_F(PayslipEntry, TheReverseCalculationReachesTheNet)

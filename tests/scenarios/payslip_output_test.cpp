@@ -151,7 +151,23 @@ TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
     user.click("Fermer");
     user.run(SALIV_L_ReimprimeDuplicata);
     user.click("Lancer");
+    EXPECT_EQ(pdf.text().count("du 26/01/2026 au 31/01/2026"), 1); // a week of leave
     EXPECT_THAT(pdf.pages(), AllOf(Contains(Holds("BENALI")), ::testing::Each(Holds("DUPLICATA"))));
+}
+
+TEST_F(PayslipOutput, ADuplicateIsDeletedOnceConfirmed)
+{
+    const PrintedPdf pdf;
+    employee("0001");
+    user.run([&] { BCUM_E_ImprimeBulletinSelon(owner); });
+    user.run([&] { BULLETIN_GereBulletinsSalarie(employee("0001"), {.duplicatas = true}); });
+    user.click("Supprimer le duplicata");
+    user.click("Non");
+    EXPECT_THAT(user.rows(), ElementsAre(Holds("|Oui")));
+    user.click("Supprimer le duplicata");
+    user.click("Oui");
+    EXPECT_THAT(user.rows(), ElementsAre(Not(Holds("|Oui"))));
+    EXPECT_FALSE(user.enabled("Réimprimer"));
 }
 
 TEST_F(PayslipOutput, TheHistoryFollowsTheChosenPayslip)
@@ -223,7 +239,7 @@ TEST_F(PayslipOutput, AnAdvanceIsPrintedFromItsList)
     user.click("Oui");
     user.command("Imprimer");
     user.click("Lancer");
-    EXPECT_THAT(pdf.text(), Holds("312,50"));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Versé, à intégrer"), Holds("312,50")));
 }
 
 } // namespace

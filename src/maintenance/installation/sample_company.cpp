@@ -45,7 +45,7 @@ void writeIdentity(PlanWriter& writer, const PlanEntry& entry)
     read(entry, withAddress(societe->PS_Adr, {{"forme", into(societe->PS_FormeJuridique)},
                                               {"capital", into(societe->PS_Capital)},
                                               {"siret", into(societe->PS_Siret)},
-                                              {"ape", into(societe->PS_Ape)},
+                                              {"ape", into(societe->PS_CodeNAF2008)},
                                               {"prenom", into(societe->PS_Responsable)},
                                               {"nom", into(societe->PS_NomResponsable)},
                                               {"qualite", into(societe->PS_QualiteResponsable)}}));
@@ -72,7 +72,7 @@ void writeEstablishment(PlanWriter& writer, const PlanEntry& entry)
     eta->ET_Intitule = entry.title;
     read(entry, withAddress(eta->ET_Adr, {{"siren", into(eta->ET_SIREN)},
                                           {"nic", into(eta->ET_NIC)},
-                                          {"ape", into(eta->ET_APE)},
+                                          {"ape", into(eta->ET_CodeNAF2008)},
                                           {"activite", into(eta->ET_Activite)},
                                           {"convention", into(eta->CO_Convention)}}));
     require(written(isMain ? SMODIFIER(eta) : SCREER(eta)), entry);

@@ -84,11 +84,12 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Tout))
         return IssueCalcul::Echec;
 
-    const DatesDePaie own = datesDePaie(*set.add<F_RENSSAL>());
-    const ResultatCalcul resultat =
-        SUPERCAL_CalculeBulletinSalarie(fichiers_, {.lot = &lot_,
-                                                    .dates = options_.periodeCommune.value_or(own),
-                                                    .typeBulletin = options_.typeBulletin});
+    const F_RENSSAL& fiche = *set.add<F_RENSSAL>();
+    const DatesDePaie own = datesDePaie(fiche);
+    const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
+    const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(
+        fichiers_,
+        {.lot = &lot_, .dates = options_.periodeCommune.value_or(own), .typeBulletin = type});
     if (!savepoint)
         savepoint.emplace();
     const bool stored = !resultat.ecritureRefusee &&

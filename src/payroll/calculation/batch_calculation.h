@@ -21,9 +21,9 @@
 namespace ravo {
 
 struct OptionsCalcul {
-    // By default each employee has the dates of his own record.
+    // By default each employee has the dates and the type of his own record.
     std::optional<DatesDePaie> periodeCommune = {};
-    int typeBulletin = 0;
+    std::optional<int> typeBulletin = {};
     bool ignorerCalcules = false;
 };
 

@@ -89,7 +89,7 @@ void TTabABS::TABABS_ChargeAbsences()
     }
     loaded_ = rows_;
     deleted_.clear();
-    modified_ = false;
+    changes_ = 0;
     keepFreeRow();
 }
 
@@ -164,7 +164,7 @@ bool TTabABS::motifModifiable(int row) const
 
 F_GHRSAL& TTabABS::toRevalue(int row)
 {
-    modified_ = true;
+    ++changes_;
     rows_[row].EV_FlagsControl.set(EtatEvenement::Valorise, false);
     rows_[row].EV_Valeur = 0;
     return rows_[row];
@@ -227,7 +227,7 @@ void TTabABS::fixeNombre(int row, const Operand& nombre)
 void TTabABS::fixeMotif(int row, const QString& motif)
 {
     rows_[row].TA_Motif = motif;
-    modified_ = true;
+    ++changes_;
 }
 
 void TTabABS::fixeValidite(int row, DayNumber validite)
@@ -239,7 +239,7 @@ void TTabABS::fixeValidite(int row, DayNumber validite)
         validite =
             enregistre != 0 ? addDays(enregistre, 1) : validiteDe(ligne, ligne.EV_PeriodeFin);
     ligne.EV_DateValidite = validite;
-    modified_ = true;
+    ++changes_;
 }
 
 void TTabABS::TABABS_SupprimeLigne(int row)
@@ -249,7 +249,7 @@ void TTabABS::TABABS_SupprimeLigne(int row)
     if (isStored(rows_[row]))
         deleted_.push_back(rows_[row]);
     rows_.erase(rows_.begin() + row);
-    modified_ = true;
+    ++changes_;
     keepFreeRow();
 }
 
@@ -351,16 +351,16 @@ bool TTabABS::TABABS_EnregistreAbsences()
     return std::ranges::all_of(deleted_, cancel) && std::ranges::all_of(rows_, write);
 }
 
-bool TTabABS::valorise()
+bool TTabABS::valorise(FileOwner& salarie)
 {
-    if (!modified_)
+    if (!modifiee())
         return true;
     Periode periode{fiche().FP_Salaire_.DebutPeriodePaie, fiche().FP_Salaire_.FinPeriodePaie};
     for (const F_GHRSAL& ligne : rows_)
         periode.fin = std::max<DayNumber>(periode.fin, ligne.EV_DateValidite);
     const auto selection = option_ == OptionNature::SaisieAuPrevu ? SelectionEvenements::Marque252
                                                                   : SelectionEvenements::Marque255;
-    return CALCUL_LotGHRSalarie(fichiers_,
+    return CALCUL_LotGHRSalarie(salarie,
                                 {.periode = periode, .generation = true, .selection = selection});
 }
 

@@ -28,7 +28,8 @@ public:
     // A row is its event; one that has no nature is free. While there is room the last one is.
     int count() const { return int(rows_.size()); }
     const F_GHRSAL& ligne(int row) const { return rows_[row]; }
-    bool modifiee() const { return modified_; }
+    bool modifiee() const { return changes_ > 0; }
+    int changes() const { return changes_; }
     // Some row has a nature but lacks a date or its number, and would not be kept.
     bool aUneLigneIncomplete() const;
 
@@ -58,7 +59,8 @@ public:
     // Inside the caller's transaction. The table does not change, so a failed save can be tried
     // again; after a good one, value it and load it again.
     [[nodiscard]] bool TABABS_EnregistreAbsences();
-    [[nodiscard]] bool valorise();
+    // `salarie` holds the same employee as the table's owner, or is that owner.
+    [[nodiscard]] bool valorise(FileOwner& salarie);
     // How many changed rows the last save dropped because their event was deleted elsewhere.
     int lignesDisparues() const { return vanished_; }
 
@@ -81,7 +83,7 @@ private:
     std::vector<F_GHRSAL> rows_;
     std::vector<F_GHRSAL> loaded_;
     std::vector<F_GHRSAL> deleted_;
-    bool modified_ = false;
+    int changes_ = 0; // since it was loaded
     int vanished_ = 0;
 };
 

@@ -120,7 +120,8 @@ bool BulletinEnSaisie::charge(RecordNumber salarie)
     const bool read = LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Tout);
     plan_ = std::make_unique<DonneesDePaie>();
     entete = enteteLu_ = enteteDe(*fiche_);
-    changed_ = false;
+    changes_ = 0;
+    ++readings_;
 
     commentaires_.clear();
     commentairesModifies_.clear();
@@ -137,12 +138,26 @@ bool BulletinEnSaisie::charge(RecordNumber salarie)
 
 bool BulletinEnSaisie::modifie() const
 {
-    return changed_ || entete != enteteLu_ || absences.modifiee() || absencesPrevues.modifiee();
+    return changes_ > 0 || entete != enteteLu_ || absences.modifiee() || absencesPrevues.modifiee();
 }
 
 bool BulletinEnSaisie::aJour() const
 {
     return hasResults(salarie_->SA_Etat_Paie) && !modifie();
+}
+
+BulletinEnSaisie::Version BulletinEnSaisie::version() const
+{
+    return {readings_, changes_, absences.changes(), absencesPrevues.changes(), entete};
+}
+
+void BulletinEnSaisie::copieDans(FileOwner& autre)
+{
+    *autre.files().add<F_SAL>() = *salarie_;
+    F_RENSSAL& fiche = *autre.files().add<F_RENSSAL>() = *fiche_;
+    applique(entete, fiche);
+    Get_PBulletinSalarie(autre).restore(Get_PBulletinSalarie(*this).save());
+    Get_PCumulSalarie(autre).restore(Get_PCumulSalarie(*this).save());
 }
 
 // --- Lines
@@ -169,7 +184,7 @@ bool BulletinEnSaisie::ajouteRubrique(const F_RUB& rubrique)
     const bool added = rubrique.RU_type == RubriqueCotisation
                            ? activate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_)
                            : activate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
-    changed_ |= added;
+    changes_ += added;
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();
     return added;
@@ -185,7 +200,7 @@ void BulletinEnSaisie::retireRubrique(const F_RUB& rubrique)
     else
         deactivate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
     commente(rubrique.RU_Rubrique, {});
-    changed_ = true;
+    ++changes_;
     listeRubriques();
 }
 
@@ -201,7 +216,7 @@ void BulletinEnSaisie::saisit(const F_RUB& rubrique, Element element, const Oper
     if (!operande.isEntered())
         own.valeur(element) = 0; // or what was entered would still show
     own.store();
-    changed_ = true;
+    ++changes_;
 }
 
 Operand BulletinEnSaisie::operandeParDefaut(const F_RUB& rubrique, Element element)
@@ -223,7 +238,7 @@ void BulletinEnSaisie::commente(int rubrique, const CommentaireRubrique& texte)
         return;
     commentaires_[rubrique] = texte;
     commentairesModifies_.insert(rubrique);
-    changed_ = true;
+    ++changes_;
 }
 
 // --- Cumuls
@@ -259,7 +274,7 @@ bool BulletinEnSaisie::saisitCumul(int numero, Operand operande)
         return false;
     operande.flags = own->VB_.ElementCum.flags | Operand::Entered;
     own->VB_.ElementCum = operande;
-    changed_ = true;
+    ++changes_;
     return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
 }
 
@@ -317,7 +332,7 @@ void BulletinEnSaisie::apresEcriture()
 {
     if (absences.lignesDisparues() + absencesPrevues.lignesDisparues() > 0)
         say(u"BSDISP", *salarie_);
-    if (!absences.valorise() || !absencesPrevues.valorise())
+    if (!absences.valorise(*this) || !absencesPrevues.valorise(*this))
         say(u"BSVALO", *salarie_);
     recharge();
 }

@@ -15,6 +15,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <tuple>
 #include <vector>
 
 namespace ravo {
@@ -58,9 +59,15 @@ public:
     bool recharge() { return charge(position_); }
 
     const F_SAL& salarie() const { return *salarie_; }
+    const F_RENSSAL& fiche() const { return *fiche_; }
     bool modifie() const;
     // The values of the lines are those of a calculation of what is entered now.
     bool aJour() const;
+    // Differs after anything was entered or read again.
+    using Version = std::tuple<int, int, int, int, EnteteBulletin>;
+    Version version() const;
+    // Gives another owner this employee, with his lines and cumuls, as they are in memory.
+    void copieDans(FileOwner& autre);
 
     EnteteBulletin entete;
     TTabABS absences{*this, OptionNature::SaisieAuReel};
@@ -89,7 +96,7 @@ public:
     bool saisitCumul(int numero, Operand operande);
 
     // For a change made straight to the lines or cumuls of this owner.
-    void marqueModifie() { changed_ = true; }
+    void marqueModifie() { ++changes_; }
     DemandeCalcul demandeDeCalcul() const;
 
     // --- Storing. A payslip that was calculated goes back to be calculated.
@@ -117,7 +124,8 @@ private:
     std::vector<VariableDePaie> variables_;
     std::map<int, CommentaireRubrique> commentaires_;
     std::set<int> commentairesModifies_;
-    bool changed_ = false;
+    int readings_ = 0;
+    int changes_ = 0; // since the last reading
 };
 
 // A payslip that was calculated or printed has to be calculated again; other states stay.

@@ -15,6 +15,8 @@
 #include <QDate>
 #include <QLocale>
 
+#include <set>
+
 namespace ravo {
 
 namespace {
@@ -142,14 +144,9 @@ void describeEmployee(ContenuBulletin& contenu, const F_RENSSAL& fiche)
     const auto& salaire = fiche.FP_Salaire_;
     contenu.debut = salaire.DebutPeriodePaie;
     contenu.fin = salaire.FinPeriodePaie;
-    contenu.dateDePaie = salaire.DateDePaie;
     contenu.mois = QLocale(QLocale::French).toString(toQDate(contenu.fin), u"MMMM yyyy");
 
-    const F_PAI& pai = parametresPaie();
-    if (salaire.ModeDePayement < pai.PP_ModePAiement.size())
-        contenu.paiement =
-            labelled(u"BULPAR", pai.PP_ModePAiement[salaire.ModeDePayement].text().toLower());
-    const QString currency = pai.PP_MonnaieTenuePaie.Code;
+    const QString currency = parametresPaie().PP_MonnaieTenuePaie.Code;
     contenu.monnaie = currency == "EUR" ? "€" : currency;
 }
 
@@ -169,10 +166,10 @@ std::map<int, QStringList> computedComments(SalarieEnPaie& salarie)
     return comments;
 }
 
-void addComment(std::vector<LigneImprimee>& lignes, const QString& text)
+void addText(std::vector<LigneImprimee>& lignes, LigneImprimee::Genre genre, const QString& text)
 {
     if (!text.trimmed().isEmpty())
-        lignes.push_back({.genre = LigneImprimee::Commentaire, .libelle = text.trimmed()});
+        lignes.push_back({.genre = genre, .libelle = text.trimmed()});
 }
 
 LigneImprimee lineOf(const F_RUB& rubrique, const LigneBulletin& ligne)
@@ -222,7 +219,7 @@ void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRu
         lignes.push_back(line);
         if (const auto own = comments.find(line.code); own != comments.end()) {
             for (const QString& text : own->second)
-                addComment(lignes, text);
+                addText(lignes, LigneImprimee::Commentaire, text);
         }
         if (rubrique->RU_imprimable == Commentaire)
             continue;
@@ -244,29 +241,52 @@ void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRu
                       .montantPatronal = rounded(employer)});
 }
 
-// The dates of leave and absences, which the amounts alone do not give.
-void addEvents(ContenuBulletin& contenu, SalarieEnPaie& salarie)
+QString datesOf(DayNumber from, DayNumber to)
 {
-    const auto add = [&](const QString& title, DayNumber from, DayNumber to) {
-        const QString days = from == to
-                                 ? programText(u"BULLE").arg(FormateDate(from))
-                                 : programText(u"BULDU").arg(FormateDate(from), FormateDate(to));
-        addComment(contenu.lignes, title.trimmed() + ' ' + days);
-    };
+    return from == to ? programText(u"BULLE").arg(FormateDate(from))
+                      : programText(u"BULDU").arg(FormateDate(from), FormateDate(to));
+}
+
+// The dates of leave and absences, which the amounts alone do not give.
+QStringList eventsOf(SalarieEnPaie& salarie, Periode periode)
+{
+    QStringList events;
+    std::set<DayNumber> ends;
     for (const F_GHRSAL& event :
          evenementsValides(salarie.donnees.file<F_GHRSAL>(), salarie.salarie->SA_No_Salarie,
-                           contenu.debut, contenu.fin)) {
+                           periode.debut, periode.fin)) {
         const F_GHR* nature = salarie.donnees.nature(event.NE_CodeNature);
-        if (nature && agitSurLeBulletin(nature) && !estAnnule(event) && !estGenere(event))
-            add(nature->NE_Intitule, event.EV_PeriodeDebut, event.EV_PeriodeFin);
+        if (!nature || !agitSurLeBulletin(nature) || estAnnule(event) || estGenere(event))
+            continue;
+        events << joined({nature->NE_Intitule,
+                          event.EV_Valeur == 0 ? QString() : formatAmount(event.EV_Valeur)},
+                         " : ") +
+                      ", " + datesOf(event.EV_PeriodeDebut, event.EV_PeriodeFin);
+        if (nature->NE_ImprimableBulletin)
+            ends.insert(event.EV_PeriodeFin);
     }
+    // The calculation copies the dates of leave events to the record, where others may be typed.
     const auto& conges = salarie.fiche.FP_Conges_;
     for (const auto& [from, to] : {Periode{conges.DateDebutConges1, conges.DateFinConges1},
                                    Periode{conges.DateDebutConges2, conges.DateFinConges2},
                                    Periode{conges.DateDebutConges3, conges.DateFinConges3}}) {
-        if (from != 0 && from <= contenu.fin && to >= contenu.debut)
-            add(programText(u"BULCP"), from, to);
+        if (from != 0 && from <= periode.fin && to >= periode.debut && !ends.contains(to))
+            events << programText(u"BULCP") + ' ' + datesOf(from, to);
     }
+    return events;
+}
+
+void addNotes(ContenuBulletin& contenu, SalarieEnPaie& salarie)
+{
+    QStringList notes = eventsOf(salarie, {contenu.debut, contenu.fin});
+    for (const auto& comment : salarie.fiche.FP_Commentaire)
+        notes << comment.Texte;
+    notes << salarie.fiche.FP_Commentaire03;
+    if (joined(notes, {}).isEmpty())
+        return;
+    addText(contenu.lignes, LigneImprimee::TitreDesNotes, programText(u"BULINF"));
+    for (const QString& note : notes)
+        addText(contenu.lignes, LigneImprimee::Note, note);
 }
 
 // --- The foot
@@ -280,10 +300,24 @@ double totalOf(const TValeursPeriodes& cumul, int period)
     return earlier + cumul.Mois + cumul.Intermediaire;
 }
 
+QString paymentOf(const F_RENSSAL& fiche, double net)
+{
+    if (net <= 0)
+        return programText(u"BULRIE");
+    const auto& salaire = fiche.FP_Salaire_;
+    const auto& modes = parametresPaie().PP_ModePAiement;
+    const QString mode =
+        salaire.ModeDePayement < modes.size() ? modes[salaire.ModeDePayement].text() : QString();
+    return joined(
+        {labelled(u"BULPAY", FormateDate(salaire.DateDePaie)), labelled(u"BULPAR", mode.toLower())},
+        "  ·  ");
+}
+
 void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
 {
     const F_PAI& pai = parametresPaie();
     contenu.netAPayer = salarie.cumul(Cumul::NetAPayer).Intermediaire;
+    contenu.paiement = paymentOf(salarie.fiche, contenu.netAPayer);
     contenu.netEnLettres = SOMLET_MontantEnLettres(
         contenu.netAPayer, {.decimales = pai.PP_NbDecimales_Montant,
                             .monnaies = pai.PP_MonnaieTenuePaie.Intitule.text().toLower(),
@@ -331,10 +365,7 @@ ContenuBulletin composeBulletin(SalarieEnPaie& salarie)
     const auto comments = computedComments(salarie);
     for (const TypeRubrique type : {RubriqueBrut, RubriqueCotisation, RubriqueNet})
         addItems(contenu.lignes, salarie, type, comments);
-    addEvents(contenu, salarie);
-    for (const auto& comment : fiche.FP_Commentaire)
-        addComment(contenu.lignes, comment.Texte);
-    addComment(contenu.lignes, fiche.FP_Commentaire03);
+    addNotes(contenu, salarie);
 
     describeTotals(contenu, salarie);
     return contenu;

@@ -13,7 +13,8 @@ namespace ravo {
 class SalarieEnPaie;
 
 struct LigneImprimee {
-    enum Genre { Rubrique, Commentaire, SousTotal };
+    // A comment goes with the item above it; notes end the payslip, under their title.
+    enum Genre { Rubrique, Commentaire, SousTotal, TitreDesNotes, Note };
 
     Genre genre = Rubrique;
     int code = 0;
@@ -56,8 +57,7 @@ struct ContenuBulletin {
     QString mois;
     Day debut;
     Day fin;
-    Day dateDePaie;
-    QString paiement;
+    QString paiement; // when and how
     QString monnaie;
     std::array<Mention, 8> situation; // those that have a value come first
 

@@ -10,7 +10,8 @@ namespace {
 
 // The groups and blocks of data/masks/payslips/BULLETIN.mask.
 enum Group { Heading = 200, Line = 201, Situation = 202, Cumuls = 203, FreeZones = 204 };
-enum Block { ItemBlock = 1, CommentBlock = 2, SubtotalBlock = 3, FootBlock = 4 };
+constexpr int firstLineBlock = 1; // then one for each kind of line
+constexpr int footBlock = 10;
 
 ValueRef nth(int number, std::initializer_list<ValueRef> values)
 {
@@ -30,10 +31,10 @@ ValueRef valueOf(ContenuBulletin& c, LigneImprimee& line, int group, int number)
     const auto mention = [](Mention& m, int n) { return nth(n, {m.titre, m.valeur}); };
     switch (group) {
     case Heading:
-        return nth(number, {c.employeur, c.adresseEmployeur, c.immatriculation, c.salarie,
-                            c.adresseSalarie, c.mois, c.debut, c.fin, c.dateDePaie, c.paiement,
-                            c.monnaie, c.netAPayer, c.netEnLettres, c.congesAcquis, c.congesPris,
-                            c.congesRestants, c.congesEnCours});
+        return nth(number,
+                   {c.employeur, c.adresseEmployeur, c.immatriculation, c.salarie, c.adresseSalarie,
+                    c.mois, c.debut, c.fin, c.paiement, c.monnaie, c.netAPayer, c.netEnLettres,
+                    c.congesAcquis, c.congesPris, c.congesRestants, c.congesEnCours});
     case Line:
         return nth(number, {line.code, line.libelle, line.nombre, line.base, line.taux, line.gain,
                             line.retenue, line.tauxPatronal, line.montantPatronal});
@@ -64,10 +65,7 @@ bool ecritPagesDuBulletin(ContenuBulletin& contenu, const QString& spool)
         return ReponseFiche::preteSi(rank <= foot);
     };
     const auto choose = [&] {
-        return Blocs{rank == foot                             ? FootBlock
-                     : line.genre == LigneImprimee::Rubrique  ? ItemBlock
-                     : line.genre == LigneImprimee::SousTotal ? SubtotalBlock
-                                                              : CommentBlock};
+        return Blocs{rank == foot ? footBlock : firstLineBlock + line.genre};
     };
     // What is set for another job, and its callbacks, are as they were afterwards.
     const IMPRESS_SauveParametres saved;

@@ -100,6 +100,8 @@ void BOUV_G_NouvellePeriode(SalarieEnPaie& salarie, const Periode& month)
     salaire.DebutPeriodePaie = first;
     salaire.DateDePaie = salaire.FinPeriodePaie =
         std::max(first, leaves ? std::min(month.fin, left) : month.fin);
+    // Entry proposes the type of the last calculation, which may have been a special one.
+    fiche.FP_TypeDuBulletin = 0;
     fiche.FP_Commentaire = {};
     fiche.FP_Commentaire03.clear();
 }

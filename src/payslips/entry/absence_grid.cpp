@@ -14,7 +14,7 @@ namespace {
 constexpr int ecranNatures = 898;
 
 // To which a hundred for each rank is added.
-enum Champ { Validite = 21, Nature, Debut, Fin, Nombre, Motif, Valeur, DemiJournee };
+enum Champ { Validite = 21, Nature, Debut, Fin, Nombre, Motif, DemiJournee = 28 };
 constexpr int requeteLigne = 50;
 constexpr int commandeSupprimer = 51;
 
@@ -92,8 +92,6 @@ GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int r
            [this](FieldCall& call) { return validateNombre(call); });
     column(Motif, &TTabABS::motifModifiable,
            [this](FieldCall& call) { return validateMotif(call); });
-    contexte.onField(100 * rang + Valeur,
-                     {.display = [](FieldCall& call) { return yesIf(call.value.number() != 0); }});
 
     contexte.FIN_STD_DeclareCommande(100 * rang + requeteLigne, [this] {
         const bool grown = rows_.hasCurrent() && table_.TABABS_GenereSuites(rows_.current());

@@ -32,11 +32,4 @@ ContexteFiche* fenetreDuSalarie(RecordNumber salarie)
     return nullptr;
 }
 
-QString nomDuSalarie(const F_SAL& salarie)
-{
-    return QString("%1  %2 %3")
-        .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text(),
-             salarie.SA_Prenom.text());
-}
-
 } // namespace ravo

@@ -26,7 +26,4 @@ private:
 // the windows of one workstation apart.
 ContexteFiche* fenetreDuSalarie(RecordNumber salarie);
 
-// "0004  DUPONT Marie".
-QString nomDuSalarie(const F_SAL& salarie);
-
 } // namespace ravo

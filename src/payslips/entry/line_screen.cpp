@@ -119,6 +119,12 @@ bool modifieLigne(BulletinEnSaisie& bulletin, F_RUB rubrique)
     return true;
 }
 
+void consulteLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique)
+{
+    OuvreEcran(ecranLigne, std::make_shared<FicheLigne>(bulletin, rubrique),
+               {.alwaysModal = true, .suspendCaller = false});
+}
+
 std::optional<F_RUB> choisitRubrique(int code, const std::function<bool(const F_RUB&)>& filtre)
 {
     FileOwner cursor;

@@ -12,6 +12,8 @@ class BulletinEnSaisie;
 
 // Changes the payslip in memory. False when the user gave up.
 bool modifieLigne(BulletinEnSaisie& bulletin, F_RUB rubrique);
+// From a screen that is open for consultation.
+void consulteLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique);
 
 // Lets the user choose an item and set it up on the payslip of that record of F_SAL, then stores
 // it.

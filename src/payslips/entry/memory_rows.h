@@ -27,7 +27,7 @@ private:
     std::function<int()> count_;
     std::function<void(int)> load_;
     int current_ = 0;
-    std::optional<int> wanted_;
+    std::optional<int> wanted_ = 0; // or it would open on the row of the list shown before
 };
 
 } // namespace ravo

@@ -19,9 +19,6 @@ constexpr int listeLignes = 1;
 constexpr int groupeLignes = 210;
 constexpr int champCellule = 31;
 constexpr int champGrille = 30;
-constexpr int commandeAjouter = 210;
-constexpr int commandeRetirer = 211;
-constexpr int commandeDetail = 212;
 
 constexpr int listeVariables = 2;
 constexpr int groupeVariables = 211;
@@ -32,8 +29,9 @@ constexpr int champResultat = 42;
 
 // --- Lines
 
-GrilleLignes::GrilleLignes(ContexteStandard& contexte, BulletinEnSaisie& bulletin)
-    : bulletin_(bulletin),
+GrilleLignes::GrilleLignes(ContexteStandard& contexte, BulletinEnSaisie& bulletin,
+                           ChiffresDuBulletin& chiffres)
+    : contexte_(contexte), bulletin_(bulletin), chiffres_(chiffres),
       rows_(
           contexte, listeLignes, [this] { return int(bulletin_.rubriques().size()); },
           [this](int row) { load(bulletin_.rubriques()[row]); })
@@ -54,9 +52,9 @@ GrilleLignes::GrilleLignes(ContexteStandard& contexte, BulletinEnSaisie& bulleti
         const bool opened = call.command == Commande::Modifier && detaille() != ScreenAnswer::Stay;
         return opened ? Answer::YesRedisplay : Answer::Yes;
     });
-    contexte.FIN_STD_DeclareCommande(commandeAjouter, [this] { return ajoute(); });
-    contexte.FIN_STD_DeclareCommande(commandeRetirer, [this] { return retire(); });
-    contexte.FIN_STD_DeclareCommande(commandeDetail, [this] { return detaille(); });
+    contexte.FIN_STD_DeclareCommande(CommandeGrille::AjouterRubrique, [this] { return ajoute(); });
+    contexte.FIN_STD_DeclareCommande(CommandeGrille::RetirerRubrique, [this] { return retire(); });
+    contexte.FIN_STD_DeclareCommande(CommandeGrille::DetailRubrique, [this] { return detaille(); });
 }
 
 const F_RUB* GrilleLignes::rubriqueCourante() const
@@ -90,21 +88,15 @@ void GrilleLignes::load(const F_RUB& rubrique)
         intitule_ += " — " + texte.trimmed();
     }
 
-    const LigneBulletin ligne = bulletin_.ligne(rubrique);
     valeurs_ = {};
     for (int colonne = Nombre; colonne < Fin; ++colonne) {
-        const std::optional<Element> element = elementDe(colonne);
-        if (!element)
-            continue;
-        const Operand& saisi = ligne.operande(*element);
-        const bool pending = saisi.isEntered() && !saisi.isCode() && !bulletin_.aJour();
-        valeurs_[colonne - Nombre] = pending ? saisi.value() : ligne.valeur(*element).get();
+        if (const std::optional<Element> element = elementDe(colonne))
+            valeurs_[colonne - Nombre] = chiffres_.valeur(rubrique, *element);
     }
     if (rubrique.RU_Formule == FormuleTotal) {
         valeurs_[(rubrique.RU_gain ? Gain : Retenue) - Nombre] =
-            ligne.valeur(Element::MontantSalarial);
-        if (ligne.has(Element::MontantPatronal))
-            valeurs_[MontantPatronal - Nombre] = ligne.valeur(Element::MontantPatronal);
+            chiffres_.valeur(rubrique, Element::MontantSalarial);
+        valeurs_[MontantPatronal - Nombre] = chiffres_.valeur(rubrique, Element::MontantPatronal);
     }
 }
 
@@ -161,7 +153,10 @@ ScreenAnswer GrilleLignes::retire()
 ScreenAnswer GrilleLignes::detaille()
 {
     const int row = rows_.current();
-    if (!rubriqueCourante() || !modifieLigne(bulletin_, *rubriqueCourante()))
+    const F_RUB* rubrique = rubriqueCourante();
+    if (rubrique && contexte_.readOnly())
+        consulteLigne(bulletin_, *rubrique);
+    if (!rubrique || !contexte_.FIN_STD_FicheModifiable() || !modifieLigne(bulletin_, *rubrique))
         return ScreenAnswer::Stay;
     rows_.select(row);
     return ScreenAnswer::Redisplay;
@@ -169,14 +164,14 @@ ScreenAnswer GrilleLignes::detaille()
 
 // --- Cumuls
 
-GrilleVariables::GrilleVariables(ContexteStandard& contexte, BulletinEnSaisie& bulletin)
-    : bulletin_(bulletin),
+GrilleVariables::GrilleVariables(ContexteStandard& contexte, BulletinEnSaisie& bulletin,
+                                 ChiffresDuBulletin& chiffres)
+    : bulletin_(bulletin), chiffres_(chiffres),
       rows_(
           contexte, listeVariables, [this] { return int(bulletin_.variables().size()); },
           [this](int row) { load(row); })
 {
     contexte.bind(groupeVariables, 1, groupe_);
-    contexte.bind(groupeVariables, 2, constante_.CT_Code);
     contexte.bind(groupeVariables, 3, constante_.CT_Intitule);
     contexte.bind(groupeVariables, 4, cumul_.VB_.ElementCum);
     contexte.bind(groupeVariables, 5, cumul_.VB_.ValeurEvt);
@@ -200,7 +195,8 @@ void GrilleVariables::load(int row)
     const bool startsGroup = row == 0 || variables[row - 1].groupe != variables[row].groupe;
     groupe_ = startsGroup ? variables[row].groupe : QString();
     constante_ = variables[row].constante;
-    cumul_ = bulletin_.cumul(constante_.CT_Operande1);
+    cumul_ = chiffres_.cumul(constante_.CT_Operande1);
+    cumul_.VB_.ElementCum = bulletin_.cumul(constante_.CT_Operande1).VB_.ElementCum;
 }
 
 Answer GrilleVariables::validate(FieldCall& call)

@@ -4,7 +4,7 @@
 
 #include "datamodel/records/F_CUMSAL.h"
 #include "forms/handlers.h"
-#include "payroll/entry/open_payslip.h"
+#include "payroll/entry/payslip_figures.h"
 #include "payslips/entry/memory_rows.h"
 
 #include <array>
@@ -13,10 +13,20 @@ namespace ravo {
 
 class ContexteStandard;
 
+// Those that change the rows of a grid.
+namespace CommandeGrille {
+constexpr int AjouterRubrique = 210;
+constexpr int RetirerRubrique = 211;
+constexpr int DetailRubrique = 212;
+constexpr int SupprimerAbsence = 151;
+constexpr int SupprimerAbsencePrevue = 251;
+} // namespace CommandeGrille
+
 // The lines, laid out as on paper: list 1, group 210.
 class GrilleLignes {
 public:
-    GrilleLignes(ContexteStandard& contexte, BulletinEnSaisie& bulletin);
+    GrilleLignes(ContexteStandard& contexte, BulletinEnSaisie& bulletin,
+                 ChiffresDuBulletin& chiffres);
 
     // Null on an empty payslip.
     const F_RUB* rubriqueCourante() const;
@@ -33,7 +43,9 @@ private:
     ScreenAnswer retire();
     ScreenAnswer detaille();
 
+    const ContexteStandard& contexte_;
     BulletinEnSaisie& bulletin_;
+    ChiffresDuBulletin& chiffres_;
     MemoryRows rows_;
     int code_ = 0;
     QString intitule_;
@@ -43,13 +55,15 @@ private:
 // The cumuls that are entered each month: list 2, group 211.
 class GrilleVariables {
 public:
-    GrilleVariables(ContexteStandard& contexte, BulletinEnSaisie& bulletin);
+    GrilleVariables(ContexteStandard& contexte, BulletinEnSaisie& bulletin,
+                    ChiffresDuBulletin& chiffres);
 
 private:
     void load(int row);
     Answer validate(FieldCall& call);
 
     BulletinEnSaisie& bulletin_;
+    ChiffresDuBulletin& chiffres_;
     MemoryRows rows_;
     QString groupe_;
     F_CST constante_;

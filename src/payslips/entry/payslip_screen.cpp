@@ -10,6 +10,7 @@
 #include "payslips/entry/employee_lock.h"
 #include "payslips/entry/payslip_grids.h"
 #include "payslips/printing/payslip_printing.h"
+#include "reports/framework/run_report.h"
 #include "runtime/amounts.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
@@ -31,21 +32,17 @@ constexpr int commandeCalculEnvers = 201;
 constexpr int commandeAssistant = 202;
 constexpr int commandeApercu = 203;
 constexpr int commandeImprimer = 204;
-// With those of the grids, which add and remove rows.
 constexpr std::array commandesDeSaisie{commandeCalculer,
                                        commandeCalculEnvers,
                                        commandeAssistant,
                                        commandeApercu,
                                        commandeImprimer,
-                                       210,
-                                       211,
-                                       151,
-                                       251};
+                                       CommandeGrille::AjouterRubrique,
+                                       CommandeGrille::RetirerRubrique,
+                                       CommandeGrille::SupprimerAbsence,
+                                       CommandeGrille::SupprimerAbsencePrevue};
 
 constexpr int groupeBulletin = 200;
-constexpr int champSiAJour = 20;
-constexpr int champSiPerime = 21;
-constexpr int champTotal = 22;
 constexpr int champCommentaire = 23;
 constexpr int champEtat = 24;
 constexpr int ongletAbsencesPrevues = 3;
@@ -68,7 +65,8 @@ public:
     {
         bind(groupeBulletin, 1, nom_);
         bind(groupeBulletin, 2, etat_);
-        bind(groupeBulletin, 3, net_);
+        bind(groupeBulletin, 3, emploi_);
+        bind(groupeBulletin, 4, remarque_);
         for (int line = 0; line < int(bulletin_.entete.commentaires.size()); ++line)
             bind(groupeBulletin, 5 + line, bulletin_.entete.commentaires[line]);
         for (int total = 0; total < int(totaux.size()); ++total)
@@ -95,27 +93,30 @@ public:
 private:
     void declareFields()
     {
-        const auto shownIf = [this](bool aJour) {
-            return [=, this](FieldCall&) {
-                return bulletin_.aJour() == aJour ? Answer::Yes : Answer::Hidden;
-            };
-        };
-        onField(champSiAJour, {.display = shownIf(true)});
-        onField(champSiPerime, {.display = shownIf(false)});
-        onField(champTotal, {.display = [this](FieldCall&) {
-                    return bulletin_.aJour() ? Answer::Yes : Answer::Disabled;
-                }});
         onValidate(champCommentaire, [](FieldCall& call) {
             return call.changed() ? Answer::YesRedisplay : Answer::Yes;
         });
         onField(champEtat, {.display = [this](FieldCall&) {
-                    etat_ = bulletin_.modifie()
-                                ? programText(u"BSMODI")
-                                : libelleEtatPaie(DonneEtatPaieAffiche(bulletin_.salarie()));
+                    describeState();
                     for (const int commande : commandesDeSaisie)
                         SUNT_ActiveBouton(FIN_STD_FicheModifiable(), commande);
                     return Answer::Yes;
                 }});
+    }
+
+    void describeState()
+    {
+        using enum ChiffresDuBulletin::Etat;
+        etat_ = bulletin_.modifie() ? programText(u"BSMODI")
+                                    : libelleEtatPaie(DonneEtatPaieAffiche(bulletin_.salarie()));
+        const auto chiffres = chiffres_.etat();
+        remarque_ = chiffres == Calcules ? QString()
+                                         : programText(chiffres == Perimes ? u"BSPERI" : u"BSPROV");
+        std::ranges::transform(totaux, totaux_.begin(), [&](int numero) {
+            const double total = chiffres_.cumul(numero).VB_.ValeurCum_.Intermediaire;
+            return chiffres == Perimes ? QString("—")
+                                       : formatAmount(total, decimalesDePaie().montant);
+        });
     }
 
     void declareCommands()
@@ -172,7 +173,6 @@ private:
             bulletin_.recharge();
     }
 
-    // Left to itself, printing would calculate a payslip of the normal type.
     void imprime(SortieBulletin sortie)
     {
         if (bulletin_.aJour() || bulletin_.calcule())
@@ -190,12 +190,9 @@ private:
     void recordLoaded() override
     {
         bulletin_.charge(position());
-        nom_ = nomDuSalarie(fiche);
+        nom_ = identiteSalarie(fiche);
         setSubtitle(nom_);
-        for (std::size_t total = 0; total < totaux.size(); ++total)
-            totaux_[total] = bulletin_.cumul(totaux[total]).VB_.ValeurCum_.Intermediaire;
-        const double net = bulletin_.cumul(Cumul::NetAPayer).VB_.ValeurCum_.Intermediaire;
-        net_ = programText(u"BSNET").arg(formatAmount(net, decimalesDePaie().montant));
+        emploi_ = bulletin_.fiche().FP_Affectation_.EmploiOccupe;
     }
 
     bool otherChanges() override { return bulletin_.modifie(); }
@@ -211,14 +208,16 @@ private:
 
     const DemandeBulletin demande_;
     BulletinEnSaisie bulletin_;
-    GrilleLignes lignes_{*this, bulletin_};
-    GrilleVariables variables_{*this, bulletin_};
+    ChiffresDuBulletin chiffres_{bulletin_, [this] { return FIN_STD_FicheModifiable(); }};
+    GrilleLignes lignes_{*this, bulletin_, chiffres_};
+    GrilleVariables variables_{*this, bulletin_, chiffres_};
     GrilleAbsences absences_{*this, bulletin_.absences};
     GrilleAbsences absencesPrevues_{*this, bulletin_.absencesPrevues, 2};
     QString nom_;
     QString etat_;
-    QString net_;
-    std::array<double, totaux.size()> totaux_{};
+    QString emploi_;
+    QString remarque_;
+    std::array<QString, totaux.size()> totaux_;
 };
 
 } // namespace

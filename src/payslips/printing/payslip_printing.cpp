@@ -24,15 +24,6 @@ constexpr int droitEdition = commandeEditionBulletins * 100;
 constexpr int groupeEdition = 210;
 constexpr int champSortie = 40;
 constexpr int champDossier = 41;
-constexpr int mostNamesInABox = 8;
-
-QString shortList(const QStringList& lines, QChar separator)
-{
-    QStringList shown = lines.mid(0, mostNamesInABox);
-    if (lines.size() > shown.size())
-        shown << programText(u"BULAUT").arg(lines.size() - shown.size());
-    return shown.join(separator);
-}
 
 // Those whom a calculation could not store stay to be calculated, and are refused afterwards.
 bool acceptsAnomalies(const BilanCalcul& bilan)
@@ -44,7 +35,7 @@ bool acceptsAnomalies(const BilanCalcul& bilan)
         return false;
     }
     return MAIN_AfficheBoite(Boite::Question,
-                             programText(u"BULANO").arg(shortList(bilan.avecAnomalies, ' ')),
+                             programText(u"BULANO").arg(listeAbregee(bilan.avecAnomalies, ' ')),
                              programText(u"BULAN2")) == Reponse::Oui;
 }
 
@@ -89,7 +80,7 @@ void report(const BilanEdition& bilan, const QString& folder)
                                            : programText(bilan.edites ? u"BULFI1" : u"BULFI0");
     MAIN_AfficheBoite(Boite::Information, count,
                       bilan.pdf > 0 ? programText(u"BULFID").arg(folder) : QString(),
-                      shortList(bilan.refus, '\n'));
+                      listeAbregee(bilan.refus));
 }
 
 class EcranEditionBulletins : public ContexteEdition {

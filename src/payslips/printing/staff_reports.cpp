@@ -5,7 +5,7 @@
 #include "payroll/periods/advances.h"
 #include "payslips/history/history_screen.h"
 #include "reports/framework/launcher.h"
-#include "runtime/texts.h"
+#include "runtime/code_tables.h"
 
 namespace ravo {
 
@@ -13,6 +13,7 @@ namespace {
 
 constexpr int groupeLigne = 210;
 constexpr int droitAcomptes = 14400;
+constexpr int tableEtatsAcompte = 1743;
 
 class EditionCumuls : public ContexteEdition {
 public:
@@ -115,12 +116,10 @@ private:
         const auto& values = acompte.VC_Cumul_;
         if (values.EtatAcompte == EtatAcompte::Aucun || values.ValeurAVerser == 0)
             return;
-        const QStringView state = values.EtatAcompte == EtatAcompte::AVerser ? u"ACOAVE"
-                                  : values.EtatAcompte == EtatAcompte::Verse ? u"ACOVER"
-                                                                             : u"ACOINT";
         rows_.push_back({salarie->SA_Matricule,
                          salarie->SA_Nom.text() + ' ' + salarie->SA_Prenom.text(),
-                         acompte.VC_Numero - NumeroCumul::PremierAcompte + 1, programText(state),
+                         acompte.VC_Numero - NumeroCumul::PremierAcompte + 1,
+                         LibelleCodeTable(tableEtatsAcompte, values.EtatAcompte + 1),
                          values.DateDePaiement, values.ValeurAVerser});
         total_ += values.ValeurAVerser;
     }

@@ -264,10 +264,6 @@ bool SEL_G_ChoisitSelection(F_SEL& criteres, const OptionsCriteres& options)
 
 void registerCriteriaScreen()
 {
-    EcranCriteresSelection = [](ContexteTraitement& traitement) {
-        return SEL_G_ChoisitSelection(traitement.criteres(),
-                                      {.imposes = traitement.criteresImposes});
-    };
     for (const int ecran : {EcranCriteresEdition, EcranTri, EcranSelection}) {
         declareScreenSample(ecran, [ecran] {
             F_SEL criteres;

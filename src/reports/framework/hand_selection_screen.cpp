@@ -9,7 +9,6 @@
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_screen.h"
-#include "ui/windows/command_states.h"
 
 namespace ravo {
 
@@ -32,16 +31,11 @@ public:
             declareMarking();
     }
 
-    void init() override
-    {
-        ContexteListe::init();
-        for (const int commande : {Commande::Marquer, Commande::Demarquer})
-            MENU_RetireCommande(selection_.mode() != SelectionManuelle::Mode::Choix, commande);
-    }
-
 private:
     void declareMarking()
     {
+        FIN_STD_DeclareRaccourci(Qt::Key_Plus, {Command::Field, Commande::Marquer});
+        FIN_STD_DeclareRaccourci(Qt::Key_Minus, {Command::Field, Commande::Demarquer});
         onListCommand(Commande::Marquer, Needs::Rows, [this] { selection_.marquer(*salarie_); });
         onListCommand(Commande::Demarquer, Needs::Rows,
                       [this] { selection_.demarquer(*salarie_); });

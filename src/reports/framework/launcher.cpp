@@ -2,17 +2,22 @@
 
 #include "database/audit/audit_trail.h"
 #include "database/company/bases.h"
+#include "datamodel/company/company.h"
 #include "datamodel/company/run_mode.h"
+#include "datamodel/employee/payroll_state.h"
+#include "payroll/periods/period_totals.h"
 #include "reports/framework/company_runs.h"
+#include "reports/framework/criteria_screen.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "session/rights.h"
 #include "ui/screens/standard/standard_screen.h"
 #include "ui/windows/command_states.h"
 
-namespace ravo {
+#include <QDate>
+#include <QLocale>
 
-std::function<bool(ContexteTraitement&)> EcranCriteresSelection;
+namespace ravo {
 
 namespace {
 
@@ -20,6 +25,15 @@ constexpr int groupeOptions = 201;
 constexpr int groupeProgression = 208;
 constexpr int groupeSelection = 207;
 
+enum ValeurSelection { Salaries = 1, Mois, Bulletins };
+
+// The handlers of the standard options.
+constexpr int champAvecPeriodeHorsSql = 30;
+constexpr int champSiPeriode = 31;
+constexpr int champUneSociete = 32;
+constexpr int champPlusieursSocietes = 33;
+constexpr int champActifPourUneSociete = 34;
+constexpr int champAvecPeriode = 35;
 constexpr int champTravail = 50;
 
 constexpr int messageAucuneSociete = 79;
@@ -41,7 +55,28 @@ Critere& lastCriterion(F_SEL& criteres)
     return criteres.SE_Ventil[std::max<int>(criteres.SE_NbCriteres, 1) - 1];
 }
 
+// "2 à calculer, 17 édités"
+QString describePayslips()
+{
+    std::map<int, int> counts;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (estActif(salarie))
+            ++counts[salarie.SA_Etat_Paie];
+    }
+    QStringList parts;
+    for (const auto& [etat, count] : counts)
+        parts << programText(textKey(count > 1 ? u"SITPL" : u"SITUN", etat, 1)).arg(count);
+    return parts.isEmpty() ? programText(u"SITRIE") : parts.join(", ");
+}
+
 } // namespace
+
+QString nomDuMoisDePaie(int decalage)
+{
+    const F_PAI& pai = parametresPaie();
+    const QDate first = QDate(pai.PP_AnneeEnCours, pai.PP_MoisEnCours, 1).addMonths(decalage);
+    return QLocale(QLocale::French).toString(first, "MMMM yyyy");
+}
 
 ContexteEdition::ContexteEdition()
 {
@@ -59,7 +94,7 @@ ContexteEdition::ContexteEdition()
     FIN_STD_DeclareCommande(Commande::RevoirSalaries,
                             [this] { return AfficheEvenementsEdition(Revue); });
     FIN_STD_DeclareCommande(Commande::ChoisirCriteres, [this] {
-        if (EcranCriteresSelection && EcranCriteresSelection(traitement))
+        if (SEL_G_ChoisitSelection(traitement.criteres(), {.imposes = traitement.criteresImposes}))
             selectionModifiee();
         return ScreenAnswer::Redisplay;
     });
@@ -82,6 +117,7 @@ void ContexteEdition::declareOptions()
     });
     bind(groupeProgression, 1, progressName_);
     bind(groupeProgression, 2, progressCount_);
+    bind(groupeProgression, 3, progressPercent_);
 
     const FieldHandler switchPeriod = [this](FieldCall& call) {
         if (!call.changed())
@@ -90,30 +126,40 @@ void ContexteEdition::declareOptions()
         traitement.optionChargement &= call.value.integer() != 0;
         return Answer::YesRedisplay;
     };
-    onField(30,
+    onField(champAvecPeriodeHorsSql,
             {.display = [](FieldCall&) { return GSOC_ModeSQL() ? Answer::Disabled : Answer::Yes; },
              .validate = switchPeriod});
-    onField(31, {.display =
-                     [this](FieldCall&) {
-                         return traitement.avecPeriode ? Answer::Yes : Answer::Disabled;
-                     },
-                 .validate =
-                     [this](FieldCall& call) {
-                         traitement.aReconstruire |= call.changed();
-                         return Answer::Yes;
-                     }});
-    visibleIf(32, [] { return !EstModeTraitementLot(); });
-    visibleIf(33, [] { return EstModeTraitementLot(); });
-    enabledIf(34, [] { return !EstModeTraitementLot(); });
-    onValidate(35, switchPeriod);
+    onField(champSiPeriode, {.display =
+                                 [this](FieldCall&) {
+                                     return traitement.avecPeriode ? Answer::Yes : Answer::Disabled;
+                                 },
+                             .validate =
+                                 [this](FieldCall& call) {
+                                     traitement.aReconstruire |= call.changed();
+                                     return Answer::Yes;
+                                 }});
+    visibleIf(champUneSociete, [] { return !EstModeTraitementLot(); });
+    visibleIf(champPlusieursSocietes, [] { return EstModeTraitementLot(); });
+    enabledIf(champActifPourUneSociete, [] { return !EstModeTraitementLot(); });
+    onValidate(champAvecPeriode, switchPeriod);
 }
 
-// The fields of reports/selection.xml.
+// The fields of reports/selection.xml and reports/mois.xml.
 void ContexteEdition::declareSelectionFields()
 {
     bindGroup(groupeSelection, [this](int n) -> ValueRef {
-        describeSelection();
-        return n == 1 ? ValueRef(selectionText_) : ValueRef();
+        switch (n) {
+        case Salaries:
+            describeSelection();
+            return selectionText_;
+        case Mois:
+            return monthText_ = nomDuMoisDePaie();
+        case Bulletins:
+            if (situationText_.isEmpty())
+                situationText_ = describePayslips();
+            return situationText_;
+        }
+        return {};
     });
 }
 
@@ -141,7 +187,7 @@ void ContexteEdition::init()
 {
     ContexteStandard::init();
     const bool choosable = !traitement.unique && !EstModeTraitementLot();
-    MENU_RetireCommande(traitement.unique || !EcranCriteresSelection, Commande::ChoisirCriteres);
+    MENU_RetireCommande(traitement.unique, Commande::ChoisirCriteres);
     for (const int commande : {Commande::ChoisirSalaries, Commande::RevoirSalaries})
         MENU_RetireCommande(!choosable || !EcranSelectionManuelle, commande);
     if (lanceAussitot && !std::exchange(started_, true))
@@ -219,6 +265,7 @@ ScreenAnswer ContexteEdition::ExecuteEcranEdition()
                                                         })
                                     : runOnCompany();
     SUIVI_FixeMasque(0, toutesClassesSuivi);
+    situationText_.clear();
     // Unless the user made it by hand, the next run selects afresh: employees change meanwhile.
     if (answer == ScreenAnswer::Close || !pickedByHand_)
         LibereSelectionEdition();
@@ -303,7 +350,7 @@ void ContexteEdition::sousProgression(const std::function<void()>& travail, int 
 {
     progressName_.clear();
     progressCount_.clear();
-    progressDone_ = 0;
+    progressDone_ = progressPercent_ = 0;
     progressShown_.invalidate();
 
     const QString title = this->ecran().title();
@@ -328,6 +375,7 @@ bool ContexteEdition::avance(const F_SAL& courant, int total)
     progressShown_.start();
     progressName_ = identiteSalarie(courant);
     progressCount_ = programText(u"PROGRE").arg(progressDone_).arg(total);
+    progressPercent_ = 100 * progressDone_ / std::max(total, 1);
     if (TMDIChildDeBase* shown = EcranCourant())
         shown->Reaffiche();
     return interaction().showProgress(progressName_, progressDone_, total);

@@ -32,9 +32,8 @@ constexpr int RevoirSalaries = 231;
 
 constexpr int ecranProgression = 313;
 
-// Lets the user edit `criteres()`, modally, and answers whether he validated. criteria_screen.cpp
-// fills it; until then the button is not shown.
-extern std::function<bool(ContexteTraitement&)> EcranCriteresSelection;
+// "janvier 2026", or so many months later.
+QString nomDuMoisDePaie(int decalage = 0);
 
 class ContexteEdition : public ContexteStandard {
 public:
@@ -111,10 +110,13 @@ private:
     bool pickedByHand_ = false;
     bool started_ = false;
     QString selectionText_;
+    QString monthText_;
+    QString situationText_; // counted once
 
     QString progressName_;
     QString progressCount_;
     int progressDone_ = 0;
+    int progressPercent_ = 0;
     QElapsedTimer progressShown_;
 };
 

@@ -1,12 +1,14 @@
 #include "reports/framework/run_report.h"
 
 #include "forms/screen_context.h"
+#include "runtime/texts.h"
 
 namespace ravo {
 
 namespace {
 
 constexpr int groupeCompteRendu = 209;
+constexpr int mostNamesInABox = 8;
 
 } // namespace
 
@@ -15,6 +17,14 @@ QString identiteSalarie(const F_SAL& salarie)
     return QString("%1  %2 %3")
         .arg(QString(salarie.SA_Matricule).trimmed(), QString(salarie.SA_Nom).trimmed(),
              QString(salarie.SA_Prenom).trimmed());
+}
+
+QString listeAbregee(const QStringList& lignes, QChar separateur)
+{
+    QStringList shown = lignes.mid(0, mostNamesInABox);
+    if (lignes.size() > shown.size())
+        shown << programText(u"LOTETC").arg(lignes.size() - shown.size());
+    return shown.join(separateur);
 }
 
 CompteRendu::CompteRendu(ContexteEcran& contexte) : contexte_(contexte)

@@ -11,6 +11,9 @@ class ContexteEcran;
 // "0012  DUPONT Marie"
 QString identiteSalarie(const F_SAL& salarie);
 
+// The first few, for a box, then how many more there are.
+QString listeAbregee(const QStringList& lignes, QChar separateur = u'\n');
+
 // The blocks of data/masks/reports/run_report.inc.
 namespace BlocCompteRendu {
 constexpr int Salarie = 1;

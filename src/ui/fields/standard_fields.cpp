@@ -4,6 +4,7 @@
 #include "ui/fields/choices/button.h"
 #include "ui/fields/choices/check_fields.h"
 #include "ui/fields/choices/choice_fields.h"
+#include "ui/fields/displays/gauge.h"
 #include "ui/fields/displays/picture.h"
 #include "ui/fields/displays/rich_text.h"
 #include "ui/fields/displays/static_value.h"
@@ -29,6 +30,8 @@ constexpr int tagSize = 12;
 
 TEditChamps* createEdit(TMyMDIChild& ecran, const ScreenItem& item)
 {
+    if (item.attribute("Aspect") == "jauge")
+        return new Gauge(ecran, item);
     if (item.champ.has(FieldFlag::StaticText) && !item.champ.has(FieldFlag::Input))
         return new TEdit2Static(ecran, item);
     return new TEdit2(ecran, item);

@@ -1,7 +1,7 @@
 #include "payslips/entry/assistant/questionnaire.h"
 
 #include "database/transaction.h"
-#include "payslips/entry/employee_lock.h"
+#include "reports/framework/run_report.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 
@@ -35,7 +35,7 @@ bool Questionnaire::enregistre()
 
 QString Questionnaire::sujet() const
 {
-    return ofEmployee() ? nomDuSalarie(bulletin.salarie()) : QString();
+    return ofEmployee() ? identiteSalarie(bulletin.salarie()) : QString();
 }
 
 int droitDesReponses(NiveauReponses niveau)

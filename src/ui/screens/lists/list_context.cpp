@@ -297,7 +297,7 @@ void ContexteListe::composeMenu()
     // A processing screen turns a consultation into a modification that is read-only.
     show(Consulter, choix && offers(numeroTraitement != 0 ? Modifier : Consulter));
     for (const int commande : {Marquer, Demarquer, ToutMarquer, ToutDemarquer})
-        show(commande, parametres_.marques != nullptr);
+        show(commande, parametres_.marques != nullptr || offers(commande));
     for (const int commande :
          {Rechercher, RechercherSuivant, Filtrer, FiltrerANouveau, ToutAfficher})
         show(commande, ecranRecherche_ != 0);

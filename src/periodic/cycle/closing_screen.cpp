@@ -4,6 +4,7 @@
 #include "datamodel/company/company.h"
 #include "datamodel/company/run_mode.h"
 #include "datamodel/employee/payroll_state.h"
+#include "payroll/periods/employee_closing.h"
 #include "payroll/periods/period_closing.h"
 #include "periodic/batch_screen.h"
 #include "reports/framework/company_runs.h"
@@ -20,6 +21,13 @@ constexpr int boiteSecondePasse = 388;
 constexpr int droitIndividuel = 13800;
 constexpr int droitMensuel = 13900;
 
+constexpr int requeteTriMensuel = 193;
+constexpr int requeteTriIndividuel = 194;
+
+constexpr int champDetail = 100;
+constexpr int champDate = 101;
+constexpr int champMemeDate = 102;
+
 namespace Libelle {
 constexpr int MoisCloture = 500;
 constexpr int Restants = 501;
@@ -35,32 +43,37 @@ constexpr int HorsPaie = 513;
 constexpr int Acomptes = 514;
 constexpr int Erreur = 515;
 constexpr int Complete = 516;
-constexpr int MoisNonOuvert = 517;
 } // namespace Libelle
 
 enum class Detail : Byte { Aucun = 0, Complet = 1, Anomalies = 2 };
+
+// A report of the anomalies waits for the end, since there is usually none; but a run on several
+// companies cannot stop to ask where to print it.
+bool reportsAsItGoes(Detail detail)
+{
+    return detail == Detail::Complet || (detail == Detail::Anomalies && EstModeTraitementLot());
+}
 
 class EcranCloture : public EcranDeLot {
 public:
     explicit EcranCloture(ModeCloture mode)
         : EcranDeLot(15, mode == ModeCloture::Mensuelle ? 1 : 2), mode_(mode)
     {
-        traitement.tri.FixeTri(monthly() ? 193 : 194, false);
+        traitement.tri.FixeTri(monthly() ? requeteTriMensuel : requeteTriIndividuel, false);
         fixeFiltre(estDansLaPaie);
-        avecCompteRendu = true;
+        avecCompteRendu = reportsAsItGoes(detail_);
         lanceSansSalarie = monthly();
         dateDePaie = finPeriode;
         bind(209, 2, nouveauType_);
         bind(groupeLot, 3, detail_);
         bind(groupeLot, 5, memeDate_);
-        bind(groupeLot, 6, situation_);
 
-        onValidate(100, [this](FieldCall& call) {
-            avecCompteRendu = Detail(call.value.integer()) != Detail::Aucun;
+        onValidate(champDetail, [this](FieldCall& call) {
+            avecCompteRendu = reportsAsItGoes(Detail(call.value.integer()));
             return Answer::Yes;
         });
         onField(
-            101,
+            champDate,
             {.display = [this](FieldCall&) { return usesDate() ? Answer::Yes : Answer::Disabled; },
              .validate =
                  [this](FieldCall& call) {
@@ -68,25 +81,13 @@ public:
                      const auto day = call.value.integer();
                      return yesIf(monthly() ? day >= debutPeriode && day <= finPeriode : day != 0);
                  }});
-        onValidate(102, [](FieldCall&) { return Answer::YesRedisplay; });
-        describeSituation();
+        onValidate(champMemeDate, [](FieldCall&) { return Answer::YesRedisplay; });
     }
 
 private:
     bool monthly() const { return mode_ == ModeCloture::Mensuelle; }
     // Several companies need not be in the same month.
     bool usesDate() const { return monthly() ? !EstModeTraitementLot() : memeDate_; }
-
-    void describeSituation()
-    {
-        std::map<int, int> counts;
-        for (const F_SAL& candidat : records(salarie, 1))
-            counts[candidat.SA_Etat_Paie] += estActif(candidat);
-        situation_ = programText(u"CLOSIT")
-                         .arg(counts[EtatPaie::ACloturer])
-                         .arg(counts[EtatPaie::ACalculer] + counts[EtatPaie::Calcule])
-                         .arg(counts[EtatPaie::Cloture]);
-    }
 
     void report(IssueCloture issue)
     {
@@ -99,7 +100,11 @@ private:
         static const std::map<IssueCloture, int> usual = {{Cloture, Libelle::Cloture},
                                                           {DejaCloture, Libelle::DejaCloture},
                                                           {Inactif, Libelle::HorsPaie}};
-        if (problems.contains(issue))
+        if (issue == NonEdite)
+            nonEdites_ << identiteSalarie(*salarie);
+        if (issue == NonEdite && salarie->SA_Cloture & IndicateurCloture::MensuelleDue)
+            signale(programText(u"CLODEJ"));
+        else if (problems.contains(issue))
             signale(LibelleCodeC(problems.at(issue)));
         else if (detail_ == Detail::Complet)
             compteRendu.resultat(LibelleCodeC(usual.at(issue)));
@@ -109,11 +114,12 @@ private:
     {
         if (!parametresPaie().PP_Mois_Ouvert) {
             AjouteLigneJournalEdition(LigneJournal::MoisNonOuvert);
-            return conclut({LibelleCodeC(Libelle::MoisNonOuvert)});
+            return conclut({LibelleCodeC(libelleMoisNonOuvert)});
         }
         ClotureParLot cloture(*this,
                               {mode_, usesDate() ? dateDePaie.get() : DayNumber(0), nouveauType_});
         BilanCloture bilan;
+        nonEdites_.clear();
         sousProgression([&] {
             const auto step = [&] {
                 const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
@@ -133,15 +139,17 @@ private:
             lines << libelle(Libelle::ClotureSansHistorique,
                              QString::number(bilan.clotures - closed));
         }
-        conclut(lines + outcome(bilan), true);
+        lines += outcome(bilan);
+        conclut(lines, true);
+        if (detail_ == Detail::Anomalies && !avecCompteRendu)
+            editeLesSignalements(lines);
     }
 
     bool userForces(const BilanCloture& bilan) const
     {
         return bilan.secondePassePossible && !EstModeTraitementLot() &&
-               MAIN_AfficheBoite(boiteSecondePasse,
-                                 libelle(Libelle::Restants, QString::number(bilan.restants))) ==
-                   Reponse::Oui;
+               MAIN_AfficheBoite(boiteSecondePasse, programText(u"CLONON") + '\n' +
+                                                        listeAbregee(nonEdites_)) == Reponse::Oui;
     }
 
     QStringList outcome(const BilanCloture& bilan) const
@@ -163,7 +171,7 @@ private:
     Detail detail_ = Detail::Anomalies;
     bool memeDate_ = false;
     bool nouveauType_ = parametresPaie().PP_TypeDeCloture == 1;
-    QString situation_;
+    QStringList nonEdites_;
 };
 
 } // namespace

@@ -3,9 +3,12 @@
 
 #include "datamodel/company/company.h"
 #include "datamodel/company/run_mode.h"
+#include "datamodel/lines/cumuls.h"
 #include "payroll/calculation/batch_calculation.h"
+#include "payroll/constants/cumul_numbers.h"
 #include "periodic/batch_screen.h"
 #include "reports/framework/company_runs.h"
+#include "runtime/amounts.h"
 #include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
 #include "ui/screens/screen_audit.h"
@@ -19,14 +22,21 @@ constexpr int ecranCalcul = 312;
 constexpr int ecranJournal = 1495;
 constexpr int droitCalcul = 14000;
 constexpr int requeteTri = 195;
-constexpr int dernierTypeDeBulletin = 7;
+
+constexpr int champDate = 40;
+constexpr int champCompteRendu = 47;
+constexpr int champRubriqueSuivie = 48;
+constexpr int champJournal = 49;
+constexpr int champMemePeriode = 51;
+constexpr int champConstanteSuivie = 801;
+constexpr int champSurveillance = 803;
+constexpr int champIgnorerCalcules = 804;
 
 constexpr int messageAnomalies = 71;
 constexpr int libelleCalcule = 520;
 constexpr int libelleFin = 521;
 constexpr int libelleAvecAnomalies = 553;
 constexpr int libelleNonEnregistre = 554;
-constexpr int libelleMoisNonOuvert = 517;
 
 enum class Surveillance : Byte { Rubrique = 0, Constante = 1 };
 
@@ -42,15 +52,12 @@ public:
         bind(209, 2, memePeriode_);
         bind(209, 3, ignorerCalcules_);
         bind(groupeLot, 10, typeBulletin_);
-        onValidate(51, [](FieldCall&) { return Answer::YesRedisplay; });
-        onValidate(52, [](FieldCall& call) {
-            return yesIf(call.value.integer() <= dernierTypeDeBulletin);
-        });
-        onValidate(804, [this](FieldCall& call) {
+        onValidate(champMemePeriode, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(champIgnorerCalcules, [this](FieldCall& call) {
             traitement.aReconstruire |= call.changed();
             return Answer::YesRedisplay;
         });
-        onField(40,
+        onField(champDate,
                 {.display =
                      [this](FieldCall&) { return memePeriode_ ? Answer::Yes : Answer::Disabled; },
                  .validate = [this](FieldCall& call) { return checkDate(call); }});
@@ -83,27 +90,28 @@ private:
                 return surveillance_ == what ? Answer::Yes : Answer::Disabled;
             };
         };
-        onField(48, {.display = watching(Surveillance::Rubrique), .validate = [](FieldCall& call) {
-                         return controleCode(call, NatureCode::Rubrique);
-                     }});
-        onField(801,
+        onField(champRubriqueSuivie,
+                {.display = watching(Surveillance::Rubrique), .validate = [](FieldCall& call) {
+                     return controleCode(call, NatureCode::Rubrique);
+                 }});
+        onField(champConstanteSuivie,
                 {.display = watching(Surveillance::Constante), .validate = [](FieldCall& call) {
                      return controleCode(call, NatureCode::Constante);
                  }});
-        onValidate(803, [this](FieldCall& call) {
+        onValidate(champSurveillance, [this](FieldCall& call) {
             if (call.changed())
                 forgetWatch();
             return Answer::YesRedisplay;
         });
-        onValidate(47, [this](FieldCall& call) {
+        onValidate(champCompteRendu, [this](FieldCall& call) {
             journal_ &= call.value.integer() != 0;
             return Answer::YesRedisplay;
         });
-        onField(49, {.display =
-                         [](FieldCall&) {
-                             return EstModeTraitementLot() ? Answer::Disabled : Answer::Yes;
-                         },
-                     .validate = [this](FieldCall& call) { return switchJournal(call); }});
+        onField(
+            champJournal,
+            {.display =
+                 [](FieldCall&) { return EstModeTraitementLot() ? Answer::Disabled : Answer::Yes; },
+             .validate = [this](FieldCall& call) { return switchJournal(call); }});
     }
 
     Answer switchJournal(FieldCall& call)
@@ -137,10 +145,20 @@ private:
         return lot;
     }
 
+    // Of the employee who has just been calculated.
+    QString total(int numero)
+    {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(*this), numero);
+        return formatAmount(cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0,
+                            parametresPaie().PP_NbDecimales_Montant);
+    }
+
     void report(IssueCalcul issue)
     {
         if (issue == IssueCalcul::Calcule) {
-            compteRendu.resultat(LibelleCodeC(libelleCalcule));
+            if (compteRendu)
+                compteRendu.resultat(
+                    LibelleCodeC(libelleCalcule).arg(total(Cumul::Brut), total(Cumul::NetAPayer)));
         } else if (issue == IssueCalcul::AvecAnomalies) {
             signale(LibelleCodeC(libelleAvecAnomalies));
         } else if (issue == IssueCalcul::Echec) {

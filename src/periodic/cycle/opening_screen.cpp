@@ -17,6 +17,7 @@ namespace {
 constexpr int ecranOuverture = 291;
 constexpr int ecranPurgeSortants = 380;
 constexpr int droitOuverture = 14100;
+constexpr int champFinDAnnee = 51;
 
 constexpr int libelleAnnee = 112;
 constexpr int libelleTrimestre = 113;
@@ -36,7 +37,7 @@ public:
         bind(groupeLot, 3, reporterConges_);
         bind(groupeLot, 4, choisirLaPurge_);
         bind(groupeLot, 5, supprimerHonoraires_);
-        visibleIf(51, [] { return finDAnnee() && !EstModeTraitementLot(); });
+        visibleIf(champFinDAnnee, [] { return finDAnnee() && !EstModeTraitementLot(); });
     }
 
 private:

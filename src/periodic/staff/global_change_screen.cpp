@@ -1,5 +1,5 @@
 // The global modification of personnel records, and the one that only sends payslips back to their
-// calculation. The field of item n is 221/(100 + n).
+// calculation. The field of item n is 221/(100 + n), and the label of its code 224/n.
 #include "periodic/registration.h"
 
 #include "database/company/bases.h"
@@ -8,7 +8,7 @@
 #include "datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "datamodel/tables/table_types.h"
 #include "payroll/periods/global_change.h"
-#include "periodic/staff_change_screen.h"
+#include "periodic/staff/staff_change_screen.h"
 #include "runtime/interaction.h"
 #include "screens/company/code_fields.h"
 #include "ui/fields/choices/choice_fields.h"
@@ -25,9 +25,16 @@ constexpr int boiteConfirmation = 1300;
 constexpr int droitModification = 45600;
 constexpr int droitRemiseACalculer = 49500;
 constexpr int messageRemiseACalculer = 17;
-constexpr int libelleTenuAilleurs = 498;
+
+constexpr int champContrat = 28;
+constexpr int champValeur = 110;
+constexpr int champChoix = 131;
+constexpr int champAction = 136;
+constexpr int champSiBatiment = 139;
+constexpr int champClassification = 140;
 
 constexpr int groupeElements = 221;
+constexpr int groupeLibelles = 224;
 constexpr int premiereValeur = 100;
 constexpr int commandeReprendreContrat = 232;
 
@@ -40,19 +47,19 @@ struct CodeList {
     int type = 0;
 };
 const std::map<int, CodeList> codeLists = {
-    {2, {NatureCode::CodeTable, TypeTable::MotifDepart}},
+    {MotifDepart, {NatureCode::CodeTable, TypeTable::MotifDepart}},
     {Etablissement, {NatureCode::Etablissement}},
-    {5, {NatureCode::CodeTable, TypeTable::TypeEntree}},
-    {7, {NatureCode::UniteOrganisation, 0}},
-    {8, {NatureCode::UniteOrganisation, 1}},
-    {9, {NatureCode::UniteOrganisation, 2}},
-    {10, {NatureCode::UniteOrganisation, 3}},
-    {11, {NatureCode::CodeTable, TypeTable::NatureContrat}},
-    {16, {NatureCode::CodeTable, TypeTable::Pays}},
+    {TypeEntree, {NatureCode::CodeTable, TypeTable::TypeEntree}},
+    {Departement, {NatureCode::UniteOrganisation, 0}},
+    {Service, {NatureCode::UniteOrganisation, 1}},
+    {Unite, {NatureCode::UniteOrganisation, 2}},
+    {Categorie, {NatureCode::UniteOrganisation, 3}},
+    {NatureContrat, {NatureCode::CodeTable, TypeTable::NatureContrat}},
+    {PaysDeNaissance, {NatureCode::CodeTable, TypeTable::Pays}},
     {Nationalite, {NatureCode::CodeTable, TypeTable::Nationalite}},
-    {18, {NatureCode::CodeTable, TypeTable::StatutProfessionnel}},
+    {StatutProfessionnel, {NatureCode::CodeTable, TypeTable::StatutProfessionnel}},
     {Classification, {NatureCode::CodeTable, TypeTable::Classification}},
-    {32, {NatureCode::CodeTable, TypeTable::RegimeChomage}},
+    {RegimeChomage, {NatureCode::CodeTable, TypeTable::RegimeChomage}},
     {Emploi, {NatureCode::CodeTable, TypeTable::EmploiInsee}},
 };
 
@@ -85,22 +92,24 @@ public:
             demande_.valeurs.FP_Etab_.Code = etablissements->ET_Code;
 
         bindGroup(groupeElements, [this](int n) { return field(n); });
-        onValidate(131, [this](FieldCall& call) {
+        bindGroup(groupeLibelles, [this](int element) { return labelOf(element); });
+        onValidate(champChoix, [this](FieldCall& call) {
             if (call.field.Valeur == DebutContrat && call.changed())
                 call.value.setBit(FinContrat, call.value.testBit(DebutContrat));
             return Answer::YesRedisplay;
         });
-        visibleIf(139, [] { return parametresPaie().PP_DossierBTP != 0; });
-        onField(140, {.display =
-                          [this](FieldCall&) {
-                              if (!parametresPaie().PP_DossierBTP)
-                                  return Answer::Hidden;
-                              return demande_.choix.test(Classification) ? Answer::Yes
-                                                                         : Answer::Disabled;
-                          },
-                      .validate = [this](FieldCall& call) { return checkValue(call); }});
-        onField(110, {.display = [this](FieldCall& call) { return showValue(call); },
-                      .validate = [this](FieldCall& call) { return checkValue(call); }});
+        visibleIf(champSiBatiment, [] { return parametresPaie().PP_DossierBTP != 0; });
+        onField(champClassification,
+                {.display =
+                     [this](FieldCall&) {
+                         if (!parametresPaie().PP_DossierBTP)
+                             return Answer::Hidden;
+                         return demande_.choix.test(Classification) ? Answer::Yes
+                                                                    : Answer::Disabled;
+                     },
+                 .validate = [this](FieldCall& call) { return checkValue(call); }});
+        onField(champValeur, {.display = [this](FieldCall& call) { return showValue(call); },
+                              .validate = [this](FieldCall& call) { return checkValue(call); }});
         declareContract();
         FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall& call) {
             return confirmed() ? Check::GoOn : call.stay();
@@ -134,6 +143,16 @@ private:
                                                 {52, demande_.contrat.PS_Reference},
                                                 {53, demande_.contrat.PS_UniteDeGestion}};
         return fields.contains(number) ? fields.at(number) : ValueRef();
+    }
+
+    ValueRef labelOf(int element)
+    {
+        if (!codeLists.contains(element))
+            return {};
+        const auto [nature, type] = codeLists.at(element);
+        const bool chosen = demande_.choix.test(element);
+        return libelles_[element] =
+                   chosen ? libelleCode(nature, demande_.valeur(element).text(), type) : QString();
     }
 
     Answer showValue(FieldCall& call)
@@ -174,19 +193,19 @@ private:
 
     void declareContract()
     {
-        enabledIf(136, [this] { return demande_.choix.test(Prevoyance); });
-        onField(28, {.display =
-                         [this](FieldCall&) {
-                             const bool adds = demande_.choix.test(Prevoyance) &&
-                                               contratChoisi_ != 0 &&
-                                               demande_.action != ActionPrevoyance::Supprimer;
-                             return adds ? Answer::Yes : Answer::Disabled;
-                         },
-                     .validate =
-                         [this](FieldCall& call) {
-                             demande_.contrat.PS_ContratIndiv |= call.changed();
-                             return Answer::Yes;
-                         }});
+        enabledIf(champAction, [this] { return demande_.choix.test(Prevoyance); });
+        onField(champContrat, {.display =
+                                   [this](FieldCall&) {
+                                       const bool adds =
+                                           demande_.choix.test(Prevoyance) && contratChoisi_ != 0 &&
+                                           demande_.action != ActionPrevoyance::Supprimer;
+                                       return adds ? Answer::Yes : Answer::Disabled;
+                                   },
+                               .validate =
+                                   [this](FieldCall& call) {
+                                       demande_.contrat.PS_ContratIndiv |= call.changed();
+                                       return Answer::Yes;
+                                   }});
         FIN_STD_DeclareCommande(commandeReprendreContrat, [this] {
             copyContract(contratChoisi_);
             return ScreenAnswer::Redisplay;
@@ -268,6 +287,7 @@ private:
         [](const F_PREVOYANCE& c) { return c.CP_Code.text() + "  " + c.CP_Intitule; }};
     std::array<int, DernierRattachement - PremierRattachement + 1> rattachementsChoisis_{};
     int contratChoisi_ = 0;
+    std::map<int, QString> libelles_;
 
     SalarieModifie::Ligne ligne_{};
     QString marque_;

@@ -2,7 +2,7 @@
 #include "periodic/registration.h"
 
 #include "payroll/periods/salary_raise.h"
-#include "periodic/staff_change_screen.h"
+#include "periodic/staff/staff_change_screen.h"
 #include "screens/company/code_fields.h"
 
 namespace ravo {
@@ -12,13 +12,21 @@ namespace {
 constexpr int ecranAugmentation = 333;
 constexpr int droitAugmentation = 17000;
 
-constexpr int libelleTenuAilleurs = 498;
+constexpr int champMensuels = 100;
+constexpr int champHoraires = 101;
+constexpr int champPortee = 102;
+constexpr int champTaux = 103;
+constexpr int champArrondi = 104;
+
 constexpr int libelleConstante = 550;
 constexpr int libelleTropGrand = 551;
 constexpr int libelleHorsBornes = 552;
 
-constexpr int blocSalarie = 1;
-constexpr int blocTotal = 2;
+// An hourly rate is printed with more decimals. The block of the totals is the next one.
+int blocDesSalaries(GenreSalaire genre)
+{
+    return genre == GenreSalaire::Mensuel ? 1 : 3;
+}
 
 enum class Portee : Byte { Tous = 0, Mensuels = 1, Horaires = 2 };
 
@@ -38,12 +46,13 @@ public:
         bind(groupeChangement, 51, nouveau_);
         bind(groupeChangement, 52, totalAncien_);
         bind(groupeChangement, 53, totalNouveau_);
-        declareTranche(GenreSalaire::Mensuel, 5, 100);
-        declareTranche(GenreSalaire::Horaire, 8, 101);
+        bind(groupeChangement, 54, ecart_);
+        declareTranche(GenreSalaire::Mensuel, 5, champMensuels);
+        declareTranche(GenreSalaire::Horaire, 8, champHoraires);
 
-        onValidate(102, [](FieldCall&) { return Answer::YesRedisplay; });
-        onValidate(103, [this](FieldCall& call) { return changeRate(call); });
-        enabledIf(104, [this] { return isGiven(regle_.taux); });
+        onValidate(champPortee, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(champTaux, [this](FieldCall& call) { return changeRate(call); });
+        enabledIf(champArrondi, [this] { return isGiven(regle_.taux); });
     }
 
 private:
@@ -87,7 +96,7 @@ private:
         return Answer::YesRedisplay;
     }
 
-    void report(const Augmentation& result)
+    void report(const Augmentation& result, GenreSalaire genre)
     {
         static const std::map<int, int> remarks = {{Augmentation::Verrouille, libelleTenuAilleurs},
                                                    {Augmentation::Constante, libelleConstante},
@@ -95,9 +104,10 @@ private:
                                                    {Augmentation::HorsBornes, libelleHorsBornes}};
         totalAncien_ += ancien_ = result.ancien;
         totalNouveau_ += nouveau_ = result.nouveau;
+        ecart_ = nouveau_ - ancien_;
         const QString remark =
             remarks.contains(result.issue) ? LibelleCodeC(remarks.at(result.issue)) : QString();
-        if (!compteRendu.ligne({blocSalarie}, remark) && !remark.isEmpty())
+        if (!compteRendu.ligne({blocDesSalaries(genre)}, remark) && !remark.isEmpty())
             retiens(remark);
     }
 
@@ -109,13 +119,14 @@ private:
             const Augmentation result = lot.augmente(genre);
             if (result.issue == Augmentation::NonConcerne || result.issue == Augmentation::Echec)
                 return result.issue != Augmentation::Echec;
-            report(result);
+            report(result, genre);
             anybody = true;
             raised += result.nouveau != result.ancien;
             return true;
         });
+        ecart_ = totalNouveau_ - totalAncien_;
         if (completed && anybody)
-            compteRendu.ligne({blocTotal},
+            compteRendu.ligne({blocDesSalaries(genre) + 1},
                               programText(genre == GenreSalaire::Mensuel ? u"AUGMEN" : u"AUGHOR"));
         return completed;
     }
@@ -138,6 +149,7 @@ private:
     Portee portee_ = Portee::Tous;
     double ancien_ = 0;
     double nouveau_ = 0;
+    double ecart_ = 0;
     double totalAncien_ = 0;
     double totalNouveau_ = 0;
 };

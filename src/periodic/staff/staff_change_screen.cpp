@@ -1,6 +1,16 @@
-#include "periodic/staff_change_screen.h"
+#include "periodic/staff/staff_change_screen.h"
 
 namespace ravo {
+
+namespace {
+
+constexpr int champSimulation = 127;
+constexpr int champHistorique = 128;
+constexpr int champDateDonnee = 129;
+constexpr int champCompteRendu = 132;
+constexpr int champDateEffet = 203;
+
+} // namespace
 
 EcranDeChangement::EcranDeChangement(int lettre) : EcranDeLot(16, lettre)
 {
@@ -11,14 +21,14 @@ EcranDeChangement::EcranDeChangement(int lettre) : EcranDeLot(16, lettre)
     bind(groupeChangement, 56, dateEffet_);
 
     // A simulation has nothing to give but its report.
-    onValidate(127, [this](FieldCall& call) {
+    onValidate(champSimulation, [this](FieldCall& call) {
         avecCompteRendu |= call.value.integer() != 0;
         return Answer::YesRedisplay;
     });
-    enabledIf(132, [this] { return !simulation_; });
-    enabledIf(128, [this] { return !simulation_ && historiquePermis_; });
-    enabledIf(129, [this] { return !simulation_ && historiquePermis_ && historique_; });
-    enabledIf(203,
+    enabledIf(champCompteRendu, [this] { return !simulation_; });
+    enabledIf(champHistorique, [this] { return !simulation_ && historiquePermis_; });
+    enabledIf(champDateDonnee, [this] { return !simulation_ && historiquePermis_ && historique_; });
+    enabledIf(champDateEffet,
               [this] { return !simulation_ && historiquePermis_ && historique_ && dateDonnee_; });
 }
 
