@@ -24,7 +24,7 @@ using ::testing::Not;
 
 class Payslips : public MonthTest {
 protected:
-    BilanEdition issue() { return emetTousLesBulletins(folder, pdfFailure); }
+    BilanEdition issue() { return emetTousLesBulletins(folder, pdfOfSpool); }
 
     QStringList pdfFiles() const
     {
@@ -182,12 +182,11 @@ TEST_F(Payslips, TheProgramStaysAliveDuringConversionsAndMayStopThem)
     hirePaid("0002", 2000);
     calculateAll();
     QSemaphore started, mayEnd;
-    EditionDesBulletins edition(
-        owner(), [&](const QString& spool, const QString& pdf, const QString& title) {
-            started.release();
-            mayEnd.acquire();
-            return pdfFailure(spool, pdf, title);
-        });
+    EditionDesBulletins edition(owner(), [&](const QString& spool, const QString& title) {
+        started.release();
+        mayEnd.acquire();
+        return pdfOfSpool(spool, title);
+    });
     for ([[maybe_unused]] const F_SAL& salarie : records(files().add<F_SAL>(), 1))
         edition.prepare(folder);
     started.acquire();

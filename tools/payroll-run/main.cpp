@@ -118,7 +118,7 @@ void issuePayslips(const QString& kept)
     const QTemporaryDir dropped;
     check(dropped.isValid(), dropped.errorString());
     const BilanEdition bilan =
-        emetTousLesBulletins(kept.isEmpty() ? dropped.path() : kept, pdfFailure);
+        emetTousLesBulletins(kept.isEmpty() ? dropped.path() : kept, pdfOfSpool);
     check(bilan.refus.isEmpty(), "a payslip cannot be printed. " + bilan.refus.value(0));
 }
 

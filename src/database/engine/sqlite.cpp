@@ -72,6 +72,9 @@ void Connection::Close::operator()(sqlite3* connection) const
 
 int Connection::open(const QString& path, Mode mode)
 {
+    // SQLite would otherwise take a lock at each allocation, to keep figures that nobody reads.
+    [[maybe_unused]] static const int once = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+
     const int access = mode == ReadOnly    ? SQLITE_OPEN_READONLY
                        : mode == ReadWrite ? SQLITE_OPEN_READWRITE
                                            : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;

@@ -2,27 +2,57 @@
 
 #include "database/company/bases.h"
 #include "database/sql/sql_database.h"
+#include "datamodel/company/company_folders.h"
 #include "payroll/periods/duplicates.h"
-#include "runtime/files.h"
 
 #include <QFile>
 
 namespace ravo {
 
-bool ecritDuplicata(int salarie, int cloture, const QByteArray& pages)
-{
-    const auto base = sqlDatabase(GSOC_ConnexionADO());
-    if (!base)
-        return replaceFile(cheminDuplicata(salarie, cloture), pages);
+namespace {
 
+bool writeRow(SqlDatabase& base, const BlobRow& row, const QByteArray& pages)
+{
     const auto statement = [&](BlobStatement kind) {
-        return TexteSQLFileBlob(kind, ligneDuplicata(salarie, cloture), base->isOracle());
+        return TexteSQLFileBlob(kind, row, base.isOracle());
     };
     SqlRequest update = statement(BlobStatement::Update);
     update.values[0] = pages;
-    return base->execute(statement(BlobStatement::Delete)).has_value() &&
-           base->execute(statement(BlobStatement::Insert)).has_value() &&
-           base->execute(update).value_or(0) > 0;
+    return base.execute(statement(BlobStatement::Delete)).has_value() &&
+           base.execute(statement(BlobStatement::Insert)).has_value() &&
+           base.execute(update).value_or(0) > 0;
+}
+
+} // namespace
+
+void LotDeDuplicatas::prepare(int salarie, int cloture, const QByteArray& pages)
+{
+    if (pages.isEmpty())
+        return;
+    Duplicata& duplicata = prepared_[salarie];
+    duplicata.cloture = cloture;
+    if (GSOC_ConnexionADO())
+        duplicata.pages = pages;
+    else
+        duplicata.file.emplace(cheminDuplicata(salarie, cloture), pages);
+}
+
+bool LotDeDuplicatas::ecrit(int salarie)
+{
+    const auto prepared = prepared_.extract(salarie);
+    if (!prepared)
+        return false;
+    auto& [cloture, pages, file] = prepared.mapped();
+    if (const auto base = sqlDatabase(GSOC_ConnexionADO()))
+        return writeRow(*base, ligneDuplicata(salarie, cloture), pages);
+    const bool published = file && file->publish();
+    hasNewFiles_ |= published;
+    return published;
+}
+
+bool LotDeDuplicatas::termine()
+{
+    return !hasNewFiles_ || syncFolder(DonneRepertoireDuplicata());
 }
 
 bool duplicataExiste(int salarie, int cloture)

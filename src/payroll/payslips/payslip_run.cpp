@@ -86,12 +86,18 @@ bool EditionDesBulletins::prepare(const QString& dossierPdf)
 
     ContenuBulletin contenu = composeBulletin(salarie_);
     const QString spool = folder_.filePath(QString("%1.SPO").arg(bulletins_.size()));
-    if (!folder_.isValid() || !ecritPagesDuBulletin(contenu, spool)) {
+    // Were it missing, the print would look for it under another spelling among all the others.
+    if (!folder_.isValid() || !QFile(spool).open(QIODevice::WriteOnly) ||
+        !ecritPagesDuBulletin(contenu, spool)) {
         refuse(name, programText(u"BULPAG"));
         return false;
     }
-    Bulletin bulletin{salarie_.salarie.recordNumber(), name, fingerprintOf(salarie_), spool,
-                      nullptr};
+    Bulletin bulletin{.salarie = salarie_.salarie.recordNumber(),
+                      .numero = salarie_.salarie->SA_No_Salarie,
+                      .cloture = numeroDuplicataEnAttente(salarie_.fiche),
+                      .identite = name,
+                      .fingerprint = fingerprintOf(salarie_),
+                      .spool = spool};
     if (!dossierPdf.isEmpty())
         bulletin.pdf = &queue_.ajoute(
             {spool, QDir(dossierPdf).filePath(nomDuBulletinPdf(*salarie_.salarie, salarie_.fiche)),
@@ -119,19 +125,10 @@ void EditionDesBulletins::attendLesPdf(const Patience& patiente)
     queue_.attend(patiente);
 }
 
-bool EditionDesBulletins::storeDuplicate(const Bulletin& bulletin)
-{
-    const int numero = salarie_.salarie->SA_No_Salarie;
-    const int closing = numeroDuplicataEnAttente(salarie_.fiche);
-    if (!parametresPaie().PP_GestionDuplicatas)
-        return SupprimeDuplicataCloture(numero, closing);
-    const QByteArray pages = contentOf(bulletin.spool);
-    return !pages.isEmpty() && ecritDuplicata(numero, closing, pages);
-}
-
 // The duplicate's file is written before the commit, so that no payslip is ever ready to close
 // without one. Left alone by a failure it is seen by nobody, and the next print replaces it.
-std::optional<QString> EditionDesBulletins::issue(const Bulletin& bulletin)
+std::optional<QString> EditionDesBulletins::issue(const Bulletin& bulletin,
+                                                  LotDeDuplicatas& duplicates)
 {
     if (!found(readRecord(salarie_.salarie, bulletin.salarie)))
         return programText(u"BULILL");
@@ -142,11 +139,37 @@ std::optional<QString> EditionDesBulletins::issue(const Bulletin& bulletin)
         return programText(u"BULCHG");
 
     Transaction transaction;
-    if (!storeDuplicate(bulletin))
+    if (parametresPaie().PP_GestionDuplicatas
+            ? !duplicates.ecrit(bulletin.numero)
+            : !SupprimeDuplicataCloture(bulletin.numero, bulletin.cloture))
         return programText(u"BULDUP");
     if (!marqueBulletinEdite(salarie_.set) || !transaction.commit())
         return programText(u"BULECR");
     return std::nullopt;
+}
+
+void EditionDesBulletins::issueTogether(std::span<const Bulletin* const> bulletins)
+{
+    LotDeDuplicatas duplicates;
+    if (parametresPaie().PP_GestionDuplicatas) {
+        for (const Bulletin* bulletin : bulletins)
+            duplicates.prepare(bulletin->numero, bulletin->cloture, contentOf(bulletin->spool));
+    }
+
+    Transaction group;
+    QStringList issued;
+    for (const Bulletin* bulletin : bulletins) {
+        if (const auto refusal = issue(*bulletin, duplicates))
+            refuse(bulletin->identite, *refusal);
+        else
+            issued << bulletin->identite;
+    }
+    if (duplicates.termine() && group.commit()) {
+        bilan_.edites += int(issued.size());
+        return;
+    }
+    for (const QString& name : issued)
+        refuse(name, programText(u"BULECR"));
 }
 
 BilanEdition EditionDesBulletins::valide(bool documentProduit, const Patience& patiente)
@@ -163,21 +186,8 @@ BilanEdition EditionDesBulletins::valide(bool documentProduit, const Patience& p
     }
 
     for (std::size_t first = 0; first < produced.size(); first += groupSize) {
-        Transaction group;
-        QStringList issued;
-        for (const Bulletin* bulletin :
-             produced | std::views::drop(first) | std::views::take(groupSize)) {
-            if (const auto refusal = issue(*bulletin))
-                refuse(bulletin->identite, *refusal);
-            else
-                issued << bulletin->identite;
-        }
-        if (group.commit()) {
-            bilan_.edites += int(issued.size());
-        } else {
-            for (const QString& name : issued)
-                refuse(name, programText(u"BULECR"));
-        }
+        issueTogether(
+            std::span(produced).subspan(first, std::min(groupSize, produced.size() - first)));
         // What has come out is recorded even if the user asks to stop.
         if (patiente)
             patiente(bilan_.edites, int(produced.size()));

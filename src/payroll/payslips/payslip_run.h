@@ -15,7 +15,11 @@
 
 #include <QTemporaryDir>
 
+#include <span>
+
 namespace ravo {
+
+class LotDeDuplicatas;
 
 struct BilanEdition {
     int edites = 0; // ready to close
@@ -43,6 +47,8 @@ public:
 private:
     struct Bulletin {
         RecordNumber salarie;
+        int numero;
+        int cloture;
         QString identite;
         std::size_t fingerprint;
         QString spool;
@@ -51,8 +57,8 @@ private:
 
     // These answer why not.
     std::optional<QString> read(const RecordLock& lock);
-    std::optional<QString> issue(const Bulletin& bulletin);
-    bool storeDuplicate(const Bulletin& bulletin);
+    std::optional<QString> issue(const Bulletin& bulletin, LotDeDuplicatas& duplicates);
+    void issueTogether(std::span<const Bulletin* const> bulletins);
     void refuse(const QString& identite, const QString& reason);
 
     DonneesDePaie donnees_;

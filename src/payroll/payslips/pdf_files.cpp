@@ -7,6 +7,7 @@
 #include "payroll/periods/duplicates.h"
 #include "platform/paths.h"
 #include "runtime/dates.h"
+#include "runtime/staged_file.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
 
@@ -19,6 +20,7 @@ namespace ravo {
 namespace {
 
 constexpr int waitSliceInMs = 40;
+constexpr int mostUnwritten = 32;
 
 // Different codes stay different.
 QString escaped(const QString& code)
@@ -34,6 +36,26 @@ QString readable(const QString& name)
         .normalized(QString::NormalizationForm_D)
         .remove(accents)
         .replace(others, "-");
+}
+
+// Read beforehand: texts belong to the main thread.
+struct Refusals {
+    QString noFolder = programText(u"BULDOS");
+    QString notWritten = programText(u"BULPDF");
+};
+
+FileDeConversion::Resultat write(const QString& path, const std::optional<QByteArray>& content,
+                                 const Refusals& refusals)
+{
+    const QString folder = QFileInfo(path).path();
+    if (!QDir().mkpath(folder))
+        return {.raison = refusals.noFolder.arg(folder)};
+    if (!content)
+        return {.raison = refusals.notWritten.arg(QString())};
+    StagedFile file(path, *content);
+    if (!file.publish())
+        return {.raison = refusals.notWritten.arg(file.failure())};
+    return {.ecrit = true};
 }
 
 } // namespace
@@ -64,38 +86,38 @@ QString nomDuBulletinPdf(const F_SAL& salarie, const F_RENSSAL& fiche)
     return folder.isEmpty() ? file : folder + '/' + file;
 }
 
-FileDeConversion::FileDeConversion(ConversionPdf conversion) : conversion_(std::move(conversion))
+FileDeConversion::FileDeConversion(ConversionPdf conversion)
+    : conversion_(std::move(conversion)), room_(mostUnwritten)
 {
-    thread_.setMaxThreadCount(1);
+    converter_.setMaxThreadCount(1);
+    writer_.setMaxThreadCount(1);
 }
 
 FileDeConversion::~FileDeConversion()
 {
-    thread_.clear();
+    converter_.clear();
 }
 
 const FileDeConversion::Resultat& FileDeConversion::ajoute(BulletinAConvertir bulletin)
 {
     Resultat& result = results_.emplace_back();
-    thread_.start([this, &result, bulletin, noFolder = programText(u"BULDOS"),
-                   notWritten = programText(u"BULPDF")] {
-        const QString folder = QFileInfo(bulletin.pdf).path();
-        if (!QDir().mkpath(folder))
-            result.raison = noFolder.arg(folder);
-        else if (const auto failure = conversion_(bulletin.spool, bulletin.pdf, bulletin.titre))
-            result.raison = notWritten.arg(*failure);
-        else
-            result.ecrit = true;
-        ++done_;
+    converter_.start([this, &result, bulletin, refusals = Refusals()] {
+        room_.acquire();
+        writer_.start([this, &result, refusals, path = bulletin.pdf,
+                       content = conversion_(bulletin.spool, bulletin.titre)] {
+            result = write(path, content, refusals);
+            ++done_;
+            room_.release();
+        });
     });
     return result;
 }
 
 void FileDeConversion::attend(const Patience& patiente)
 {
-    while (!thread_.waitForDone(waitSliceInMs)) {
+    while (!converter_.waitForDone(waitSliceInMs) || !writer_.waitForDone(waitSliceInMs)) {
         if (patiente && !patiente(done_, int(results_.size())))
-            thread_.clear();
+            converter_.clear();
     }
 }
 

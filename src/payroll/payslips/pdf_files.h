@@ -2,6 +2,7 @@
 // program goes on with the next employees.
 #pragma once
 
+#include <QSemaphore>
 #include <QString>
 #include <QThreadPool>
 
@@ -31,13 +32,16 @@ struct BulletinAConvertir {
     QString titre;
 };
 
-// Answers why it failed; nothing on success. It runs on the queue's thread: no record, no window.
-using ConversionPdf = std::function<std::optional<QString>(const QString& spool, const QString& pdf,
-                                                           const QString& titre)>;
+// Answers the content of the PDF file; none when the spool cannot be read. It runs on the queue's
+// thread: no record, no window.
+using ConversionPdf =
+    std::function<std::optional<QByteArray>(const QString& spool, const QString& titre)>;
 
 // Shows how far a wait has got; false asks to stop.
 using Patience = std::function<bool(int faits, int total)>;
 
+// One thread converts, in order. Another writes the files, in the same order, so that the first
+// does not wait for the disk.
 class FileDeConversion {
 public:
     struct Resultat {
@@ -58,7 +62,9 @@ private:
     const ConversionPdf conversion_;
     std::deque<Resultat> results_;
     std::atomic<int> done_ = 0;
-    QThreadPool thread_;
+    QSemaphore room_; // for contents that wait to be written
+    QThreadPool writer_;
+    QThreadPool converter_; // ends first: it feeds the other
 };
 
 } // namespace ravo

@@ -52,6 +52,18 @@ std::vector<R> groupOf(const File<R>& file, int index, Belongs belongs)
     return group;
 }
 
+// `first` is the key of line 0 of a payslip.
+template <RecordLayout R, typename Date, typename Type>
+bool hasLinesOf(const File<R>& file, const R& first, Date R::*date, Type R::*type)
+{
+    constexpr int byPayslip = 2;
+    *file = first;
+    const Status status = SCHERCHER(file, byPayslip);
+    return (status == Status::Done || status == Status::Read) &&
+           file->SA_No_Salarie == first.SA_No_Salarie && (*file).*date == first.*date &&
+           (*file).*type == first.*type;
+}
+
 // Answers whether the column is then other than 0.
 bool accumulate(Real& column, double value)
 {
@@ -80,16 +92,29 @@ HistoriqueDeCloture::HistoriqueDeCloture(SalarieEnPaie& salarie, DayNumber date,
     });
     if (!sameDay.empty())
         type_ = sameDay.back().HA_TypeDuBulletin + (nouveauType ? 1 : 0);
+
+    F_HBNS item;
+    PrepareCleHistoRubrique(item, numero_, 0, date, type_);
+    hasItems_ =
+        hasLinesOf(donnees_.file<F_HBNS>(), item, &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin);
+    F_HCOT contribution;
+    PrepareCleHistoCotisation(contribution, numero_, 0, date, type_);
+    hasContributions_ = hasLinesOf(donnees_.file<F_HCOT>(), contribution, &F_HCOT::HC_Date,
+                                   &F_HCOT::HC_TypeDuBulletin);
+    F_HCUM cumul;
+    PrepareCleHistoConstante(cumul, numero_, 0, date, type_);
+    hasCumuls_ =
+        hasLinesOf(donnees_.file<F_HCUM>(), cumul, &F_HCUM::HU_Date, &F_HCUM::HU_TypeDuBulletin);
 }
 
 // `add` answers whether the record then holds anything; one that does not is not kept.
 template <typename R, typename Add>
-bool HistoriqueDeCloture::addTo(R key, const Add& add)
+bool HistoriqueDeCloture::addTo(R key, bool mayExist, const Add& add)
 {
     const auto file = donnees_.file<R>();
     key.SA_Matricule = matricule_;
     *file = key;
-    const bool exists = found(SCHERCHER(file, 1));
+    const bool exists = mayExist && found(SCHERCHER(file, 1));
     if (!exists)
         *file = key;
     if (add(*file))
@@ -114,7 +139,7 @@ bool HistoriqueDeCloture::writeLine(const F_RUB& rubrique)
     if (const F_COTSAL* cotisation = ligne.cotisation()) {
         F_HCOT key;
         PrepareCleHistoCotisation(key, numero_, rubrique.RU_Rubrique, date_, type_);
-        return addTo(key, [&](F_HCOT& historique) {
+        return addTo(key, hasContributions_, [&](F_HCOT& historique) {
             const bool hasBase =
                 accumulate(historique.HC_.ValeurBase, cotisation->CB_Rub_.ValeurBase);
             return addElements(historique) || hasBase;
@@ -122,7 +147,7 @@ bool HistoriqueDeCloture::writeLine(const F_RUB& rubrique)
     }
     F_HBNS key;
     PrepareCleHistoRubrique(key, numero_, rubrique.RU_Rubrique, date_, type_);
-    return addTo(key, addElements);
+    return addTo(key, hasItems_, addElements);
 }
 
 bool HistoriqueDeCloture::BCLO_G_HistoriseLignes()
@@ -137,8 +162,9 @@ bool HistoriqueDeCloture::BCLO_G_HistoriseCumuls()
         const double value = cumul->VB_.ValeurCum_.Intermediaire;
         F_HCUM key;
         PrepareCleHistoConstante(key, numero_, cumul->VB_Numero, date_, type_);
-        return value == 0 ||
-               addTo(key, [=](F_HCUM& stored) { return accumulate(stored.HU_ValeurCumul, value); });
+        return value == 0 || addTo(key, hasCumuls_, [=](F_HCUM& stored) {
+                   return accumulate(stored.HU_ValeurCumul, value);
+               });
     });
 }
 
@@ -269,7 +295,7 @@ bool HistoriqueDeCloture::BCLO_G_HistoriseAffectation()
     int previous = 0;
     F_HAFF key;
     PrepareCleHistoAffectation(key, numero_, date_, type_);
-    const bool stored = addTo(key, [&](F_HAFF& bulletin) {
+    const bool stored = addTo(key, true, [&](F_HAFF& bulletin) {
         completes_ = bulletin.NoEnreg != 0;
         previous = bulletin.HA_No_Cloture;
         bulletin.OR_Departement = salarie.OR_Departement;

@@ -29,7 +29,7 @@ public:
 
 private:
     template <typename R, typename Add>
-    bool addTo(R key, const Add& add);
+    bool addTo(R key, bool mayExist, const Add& add);
     bool writeLine(const F_RUB& rubrique);
     bool copyBreakdowns(int kind, const QString& key);
 
@@ -40,6 +40,11 @@ private:
     const DayNumber date_;
     int type_ = 0;
     bool completes_ = false;
+    // Whether each history has lines of this date and type already. It seldom has, and then none
+    // is searched for among those of earlier months.
+    bool hasItems_ = false;
+    bool hasContributions_ = false;
+    bool hasCumuls_ = false;
 };
 
 } // namespace ravo

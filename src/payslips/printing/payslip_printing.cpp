@@ -139,7 +139,7 @@ private:
     {
         if (calculatesFirst_ && !calculate())
             return false;
-        EditionDesBulletins edition(*this, pdfFailure);
+        EditionDesBulletins edition(*this, pdfOfSpool);
         bool whole = false;
         sousProgression([&] {
             whole = parcourt([&] { return edition.prepare(folderFor(*this, sortie_, folder())); });
@@ -184,7 +184,7 @@ bool BCUM_E_ImprimeBulletinSelon(FileOwner& fichiers, SortieBulletin sortie)
     }
 
     const QString folder = dossierDesBulletinsPdf();
-    EditionDesBulletins edition(fichiers, pdfFailure);
+    EditionDesBulletins edition(fichiers, pdfOfSpool);
     edition.prepare(folderFor(fichiers, sortie, folder));
     const BilanEdition bilan = deliver(edition, sortie);
     if (bilan.pdf > 0 || !bilan.refus.isEmpty())

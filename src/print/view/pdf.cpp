@@ -2,22 +2,17 @@
 
 #include "print/view/render/page_painter.h"
 
+#include <QBuffer>
 #include <QPainter>
 #include <QPdfWriter>
 #include <QSaveFile>
 
 namespace ravo {
 
-PdfResult convertSpoolToPdf(const QString& spoolPath, const QString& pdfPath,
-                            const PdfOptions& options)
-{
-    SpoolReader spool;
-    if (!spool.open(spoolPath, options.oemByDefault))
-        return {PdfResult::UnreadableSpool};
-    QSaveFile file(pdfPath);
-    if (!file.open(QIODevice::WriteOnly))
-        return {PdfResult::NotWritten, 0, file.errorString()};
+namespace {
 
+PdfResult drawPdf(SpoolReader& spool, QIODevice& file, const PdfOptions& options)
+{
     const Orientation orientation = orientationOf(spool, options.orientation);
     QPdfWriter writer(&file);
     writer.setResolution(TwipsPerInch);
@@ -38,18 +33,36 @@ PdfResult convertSpoolToPdf(const QString& spoolPath, const QString& pdfPath,
     const bool drawn = painter.end();
     if (spool.damaged())
         return {PdfResult::UnreadableSpool, count};
-    if (!drawn || !file.commit())
-        return {PdfResult::NotWritten, count, file.errorString()};
-    return {PdfResult::Done, count};
+    return {drawn ? PdfResult::Done : PdfResult::NotWritten, count};
 }
 
-std::optional<QString> pdfFailure(const QString& spoolPath, const QString& pdfPath,
-                                  const QString& title)
+} // namespace
+
+PdfResult convertSpoolToPdf(const QString& spoolPath, const QString& pdfPath,
+                            const PdfOptions& options)
 {
-    const PdfResult result =
-        convertSpoolToPdf(spoolPath, pdfPath,
-                          {.title = title, .variables = [](const QString&) { return QString(); }});
-    return result ? std::nullopt : std::optional(result.reason);
+    SpoolReader spool;
+    if (!spool.open(spoolPath, options.oemByDefault))
+        return {PdfResult::UnreadableSpool};
+    QSaveFile file(pdfPath);
+    if (!file.open(QIODevice::WriteOnly))
+        return {PdfResult::NotWritten, 0, file.errorString()};
+
+    const PdfResult result = drawPdf(spool, file, options);
+    if (result.status == PdfResult::NotWritten || (result && !file.commit()))
+        return {PdfResult::NotWritten, result.pages, file.errorString()};
+    return result;
+}
+
+std::optional<QByteArray> pdfOfSpool(const QString& spoolPath, const QString& title)
+{
+    const PdfOptions options{.title = title, .variables = [](const QString&) { return QString(); }};
+    SpoolReader spool;
+    QBuffer content;
+    if (!spool.open(spoolPath, options.oemByDefault) || !content.open(QIODevice::WriteOnly) ||
+        !drawPdf(spool, content, options))
+        return std::nullopt;
+    return content.data();
 }
 
 } // namespace ravo

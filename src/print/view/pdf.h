@@ -6,6 +6,7 @@
 
 #include "print/job/mask/page_geometry.h"
 
+#include <QByteArray>
 #include <QString>
 
 #include <functional>
@@ -37,9 +38,8 @@ struct PdfResult {
 PdfResult convertSpoolToPdf(const QString& spoolPath, const QString& pdfPath,
                             const PdfOptions& options = {});
 
-// The same for a queue of conversions, with every variable blank. Answers the reason of a failure,
-// which may be empty.
-std::optional<QString> pdfFailure(const QString& spoolPath, const QString& pdfPath,
-                                  const QString& title);
+// The same in memory, for a queue of conversions, with every variable blank. None when the spool
+// cannot be read.
+std::optional<QByteArray> pdfOfSpool(const QString& spoolPath, const QString& title);
 
 } // namespace ravo

@@ -63,6 +63,9 @@ public:
     QString tableCreation(const QString& table, const std::vector<SqlColumn>& columns,
                           bool keyed) const;
 
+    // For a table whose rows are all rewritten again and again.
+    virtual QStringList roomForRewrites(const QString&) const { return {}; }
+
     // Any number of rows may have NULL in the column.
     virtual QString uniqueIndex(const QString& table, const QString& column) const;
     // The rows of `table` are deleted with the row of `owner` that their column names.

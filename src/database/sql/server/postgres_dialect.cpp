@@ -94,6 +94,13 @@ public:
         return types[int(column.type)];
     }
 
+    // A new version of a row that fits in the page of the old one touches no index, and the page
+    // takes its room back without waiting for a vacuum.
+    QStringList roomForRewrites(const QString& table) const override
+    {
+        return {"ALTER TABLE " + name(table) + " SET (fillfactor = 45)"};
+    }
+
     QString numberingFunction(const QString& table, const QString& column) const override
     {
         return QString("CREATE FUNCTION GetMatriculeMaxPlusUn(neufs text) RETURNS bigint"

@@ -14,6 +14,8 @@ namespace {
 
 using enum ColumnType;
 
+const QStringList rewrittenByEachBatch{"T_SAL", "T_BNSSAL", "T_COTSAL", "T_CUMSAL"};
+
 std::vector<TableLayout> layoutsOf(const Dictionary& dictionary)
 {
     std::vector<TableLayout> layouts;
@@ -54,6 +56,8 @@ private:
             for (const SqlColumn& index : indexes)
                 rest_ << dialect_.uniqueIndex(table, index.name);
         }
+        if (rewrittenByEachBatch.contains(file.sqlName()))
+            rest_ << dialect_.roomForRewrites(file.sqlName());
         if (file.asGuest())
             addGuest(file, file.tables().front());
         if (file.isView())

@@ -12,6 +12,19 @@ namespace {
 
 constexpr std::size_t longestRunBytes = 256 * 1024;
 
+// Of unique indexes on the same fields one is enough to check. The histories have their last one by
+// date, where a new payslip lies after all the earlier ones, which then need not be loaded.
+bool decidesUniqueness(const TableDescription& table, int index)
+{
+    const IndexDescription& ours = table.indexes[index - 1];
+    return ours.unique &&
+           std::ranges::none_of(table.indexes.subspan(index), [&](const IndexDescription& later) {
+               return later.unique &&
+                      std::ranges::is_permutation(later.segments, ours.segments, {},
+                                                  &KeySegment::field, &KeySegment::field);
+           });
+}
+
 } // namespace
 
 ServerTable::ServerTable(ServerDatabase& base, const TableDescription& table)
@@ -113,7 +126,7 @@ std::optional<int> ServerTable::count()
 bool ServerTable::isAcceptable(RecordView record)
 {
     for (int index = 1; index <= int(description().indexes.size()); ++index) {
-        if (!description().indexes[index - 1].unique)
+        if (!decidesUniqueness(description(), index))
             continue;
         const Reading holder = find(index, placeOf(description(), index, record));
         if (!holder || (!holder->isNull() && numberOf(viewOf(*holder)) != numberOf(record)))
