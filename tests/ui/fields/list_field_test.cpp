@@ -10,6 +10,8 @@
 #include "ui/fields/lists/list_view.h"
 #include "ui/fields/lists/tree_field.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QDir>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -185,6 +187,14 @@ TEST_F(ListField, TypingJumpsAndTheSearchBoxNarrowsRowsAndTotals)
     EXPECT_TRUE(agents->commands.isEmpty());
     user.press(Qt::Key_Escape);
     EXPECT_EQ(codes(), "CEDBA");
+}
+
+TEST_F(ListField, CopyingFromAnEmptyListCopiesNothing)
+{
+    open("");
+    QApplication::clipboard()->setText("avant");
+    user.press(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QApplication::clipboard()->text(), "avant");
 }
 
 TEST_F(ListField, TheColumnLayoutSurvivesARestartUnlessItIsDamaged)

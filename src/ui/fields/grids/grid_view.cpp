@@ -70,6 +70,8 @@ public:
 
     QVariant data(const QModelIndex& index, int role) const override
     {
+        if (!index.isValid())
+            return {};
         const GridCell& cell = view_.cell({index.row() + 1, index.column() + 1});
         if (role == Qt::CheckStateRole && cell.checked)
             return *cell.checked ? Qt::Checked : Qt::Unchecked;

@@ -198,6 +198,8 @@ int ListModel::columnCount(const QModelIndex& parent) const
 QVariant ListModel::data(const QModelIndex& index, int role) const
 {
     static const CellLook plain;
+    if (!index.isValid()) // Ctrl+C asks for the current cell even when there is none
+        return {};
     const ListColumn& column = columns_[index.column()];
     const ListCell& shown = cell(row(index.row()), index.column());
     const CellLook& look = shown.look ? *shown.look : plain;
