@@ -161,7 +161,7 @@ public:
         bind(groupeOptions, 20, natures_[0]);
         bind(groupeOptions, 21, natures_[1]);
         bindContract(*this, groupeContrat, *contrats_);
-        InitEdition({.groupe = 4, .numeroMasque = 49, .fichier = contrats_});
+        InitEdition({.groupe = 4, .fichier = contrats_});
         onLevel(0, lectureDuFichier(contrats_, 1, [this] { return retenu(); }));
     }
 
@@ -175,6 +175,8 @@ private:
 
     bool prepare() override
     {
+        constexpr int masqueListe = 49, masqueExport = 50;
+        FixeNumeroMasqueEdition(export_ ? masqueExport : masqueListe);
         if (ChercheFicheFiltree(contrats_, 1, true, [this] { return retenu(); }))
             return true;
         MAIN_AfficheMessage(Boite::Information, messageRienAImprimer);

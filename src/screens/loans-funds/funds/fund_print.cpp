@@ -14,6 +14,7 @@ namespace ravo {
 namespace {
 
 constexpr int groupeMasques = 2;
+constexpr int masqueExport = 2;
 constexpr int masqueMiseAJour = 4;
 
 QString declaredHeadCounts(Byte effectifs)
@@ -66,7 +67,7 @@ public:
                        DemandeFiche demande) {
             const int answer = read(demande);
             const bool another = demande == DemandeFiche::Suivante && answer != ReponseFiche::Fin;
-            return detail_ && another ? ReponseFiche::SurNouvellePage : answer;
+            return detail_ && !export_ && another ? ReponseFiche::SurNouvellePage : answer;
         });
         onLevel(1, lectureDuFichier(numero_, 1,
                                     [this] { return numero_->KE_Caisse == caisse_->KE_Code; }));
@@ -75,7 +76,7 @@ public:
 private:
     bool prepare() override
     {
-        FixeNumeroMasqueEdition(detail_);
+        FixeNumeroMasqueEdition(export_ ? masqueExport : detail_);
         return true;
     }
 

@@ -21,6 +21,7 @@ using enum ModeEditionConstantes;
 enum Champ { Mode = 10, Memos = 70, Date = 89, CodesDeMiseAJour = 90 };
 
 constexpr int groupeDesMasques = 11;
+constexpr int masqueExport = 1;
 constexpr int messageBornesInversees = 890;
 constexpr int commandeTousLesTypes = 50;
 constexpr int commandeAucunType = 51;
@@ -116,6 +117,7 @@ private:
 
     bool prepare() override
     {
+        FixeNumeroMasqueEdition(export_ ? masqueExport : 0);
         return ChercheFicheFiltree(constantes_, 1, true, [this] { return loadIfWanted(); }) ||
                nothingToPrint();
     }

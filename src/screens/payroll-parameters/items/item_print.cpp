@@ -10,6 +10,7 @@
 namespace ravo {
 namespace {
 
+constexpr int masqueExport = 2;
 constexpr int groupeMasques = 43;
 
 class EditionRubriques : public EditionIntervalle {
@@ -46,7 +47,7 @@ public:
 private:
     bool prepare() override
     {
-        FixeNumeroMasqueEdition(detail_);
+        FixeNumeroMasqueEdition(export_ ? masqueExport : detail_);
         return ChercheFicheFiltree(rubrique_, 1, true, [this] { return takeItem(); }) ||
                nothingToPrint();
     }

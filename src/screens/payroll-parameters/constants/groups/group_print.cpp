@@ -11,6 +11,7 @@ namespace ravo {
 namespace {
 
 constexpr int groupeMasques = 95;
+constexpr int masqueExport = 1;
 
 class EditionGroupes : public EditionIntervalle {
 public:
@@ -41,6 +42,12 @@ public:
     }
 
 private:
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition(export_ ? masqueExport : 0);
+        return true;
+    }
+
     File<F_GROUPE> groupe_ = files().add<F_GROUPE>();
     File<F_CST> cumul_ = files().add<F_CST>();
 };

@@ -1,0 +1,39 @@
+// The pay rules of the sample company, exported to files of fixed widths.
+#include "screens/employees/provident/provident_screens.h"
+#include "screens/loans-funds/funds/funds.h"
+#include "screens/payroll-parameters/constants/constant_print.h"
+#include "screens/payroll-parameters/constants/groups/constant_groups.h"
+#include "screens/payroll-parameters/items/items.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using Exports = ProgramTest;
+
+TEST_F(Exports, HoldOneLineForEachRecordAndNoHeading)
+{
+    const std::pair<std::function<void()>, QString> cases[] = {
+        {KES_E_EditeCaisses, "    1 URSSAF               "},
+        {RUB_E_EditeRubriques, " Salaire de base "},
+        {[] { CST_E_ImprimeConstantes(); }, "CET_BASE   Si TRANCHE_12 > TRANCHE_1"},
+        {[] { ImprimeCumulsGroupes(); }, " BRUT "},
+        {PREVOYANCE_EditeContrats, "01/01/"},
+    };
+    for (const auto& [print, line] : cases) {
+        user.run(print);
+        user.click("Exporter dans un fichier");
+        user.file = "export.txt";
+        user.click("Imprimer");
+        QFile file("export.txt");
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const QString text = QString::fromLatin1(file.readAll());
+        EXPECT_THAT(text, Holds(line));
+        EXPECT_THAT(text, testing::Not(Holds("Intitulé")));
+        file.remove();
+    }
+}
+
+} // namespace
+} // namespace ravo::test
