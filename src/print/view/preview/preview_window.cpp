@@ -45,7 +45,10 @@ TMDIBrouillon::TMDIBrouillon(std::unique_ptr<TRealPrint> renderer, QWidget* pare
     layout->addLayout(buildToolBar());
     layout->addLayout(grid_, 1);
     const int width = renderer_->orientation() == Orientation::Paysage ? 1220 : 980;
-    resize(QSize(width, 1000).boundedTo(screen()->availableSize() * 0.95));
+    const QRect desktop = screen()->availableGeometry();
+    // Centred on its parent, a window this tall would have its title bar off the screen.
+    resize(QSize(width, 1000).boundedTo(desktop.size() * 0.9));
+    move(desktop.center().x() - this->width() / 2, desktop.top() + desktop.height() / 50);
     showView(view_);
     zones_.front()->setFocus();
 }

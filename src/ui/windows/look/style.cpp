@@ -182,6 +182,14 @@ public:
                 return QProxyStyle::drawControl(element, &inverted, painter, widget);
             }
             break;
+        case CE_MenuItem:
+            if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) {
+                QStyleOptionMenuItem pale = *item; // so that its icon still shows
+                pale.palette.setColor(QPalette::Highlight, Colour::accentWash);
+                pale.palette.setColor(QPalette::HighlightedText, Colour::heading);
+                return QProxyStyle::drawControl(element, &pale, painter, widget);
+            }
+            break;
         case CE_HeaderSection:
         case CE_HeaderEmptyArea:
             return drawHeader(option, painter);
@@ -231,6 +239,8 @@ public:
             return size.expandedTo({0, controlHeight});
         case CT_PushButton:
             return (size + QSize(14, 0)).expandedTo({0, controlHeight + 4});
+        case CT_MenuItem:
+            return size + QSize(0, 3);
         case CT_TabBarTab:
             return {size.width() + 4, controlHeight + 6};
         default:
