@@ -78,6 +78,21 @@ QString inTypedCase(const DescripteurChamp& field, const QString& text)
                                                                   : text;
 }
 
+QString whyNumberRefused(const DescripteurChamp& field, const QString& text)
+{
+    if (text.trimmed().startsWith(u'-') && !allowsNegative(field))
+        return "Ce nombre ne peut pas être négatif.";
+    const std::optional<double> number = parseNumber(text);
+    if (!number)
+        return "Cette zone attend un nombre.";
+    if (!fitsField(field, ArrondiDecimales(decimalsOf(field), *number)))
+        return "Ce nombre est trop grand pour cette zone.";
+    const int decimals = decimalsOf(field);
+    if (decimals == 0)
+        return "Cette zone attend un nombre entier.";
+    return QString("Ce nombre a au plus %1 décimale%2.").arg(decimals).arg(decimals > 1 ? "s" : "");
+}
+
 int wrapped(int value, int first, int count)
 {
     return first + ((value - first) % count + count) % count;
@@ -110,6 +125,26 @@ std::optional<QString> shapeTypedText(const DescripteurChamp& field, const Masqu
         return text;
     default:
         return inTypedCase(field, text);
+    }
+}
+
+QString whyRefused(const DescripteurChamp& field, const QString& text, int capacity)
+{
+    if (isIntegerType(field.TypeChamp) || isRealType(field.TypeChamp))
+        return whyNumberRefused(field, text);
+    switch (field.TypeChamp) {
+    case FieldKind::Date:
+        return QString("« %1 » n'est pas une date valide (jj/mm/aaaa, de 1920 à 2069).").arg(text);
+    case FieldKind::Time:
+        return QString("« %1 » n'est pas une heure valide (hh:mm).").arg(text);
+    case FieldKind::Constant:
+        return QString("« %1 » n'est ni un nombre ni le code d'une constante.").arg(text);
+    default:
+        if (capacity > 0 && text.size() > capacity)
+            return QString("Cette zone contient au plus %1 caractère%2.")
+                .arg(capacity)
+                .arg(capacity > 1 ? "s" : "");
+        return "Ce caractère n'est pas admis à cette place.";
     }
 }
 

@@ -13,6 +13,10 @@ namespace ravo {
 std::optional<QString> shapeTypedText(const DescripteurChamp& field, const MasqueSaisie& mask,
                                       const QString& text, bool atEnd);
 
+// Why the field does not take this text, in a sentence for the user. `capacity`: the characters
+// that a text field holds.
+QString whyRefused(const DescripteurChamp& field, const QString& text, int capacity);
+
 // What the up and down keys change in a date or a time. A part wraps without touching the others.
 enum class SteppedPart { Whole, First, Second, Third };
 

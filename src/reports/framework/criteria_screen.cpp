@@ -53,9 +53,12 @@ public:
             lignes.push_back(critereOuvert(GenreCritere::Matricule));
 
         bindGroup(groupeCritere, [this](int numero) { return champ(numero); });
-        grille_->procLigne = [this](RowRequest request) {
-            if (request == RowRequest::Current)
-                grille_->nbLignes = int(lignes.size());
+        grille_->procLigne = [this, opening = true](RowRequest request) mutable {
+            if (request != RowRequest::Current)
+                return RowAnswer::Accept;
+            grille_->nbLignes = int(lignes.size());
+            if (std::exchange(opening, false))
+                LigneCouranteMemoire = grille_->nbLignes;
             return RowAnswer::Accept;
         };
         handlers().addList(grille_->numero, grille_);
@@ -82,12 +85,6 @@ public:
                 return ScreenAnswer::Redisplay;
             });
         }
-    }
-
-    void init() override
-    {
-        ContexteStandard::init();
-        LigneCouranteMemoire = int(lignes.size());
     }
 
     std::vector<Critere> lignes;

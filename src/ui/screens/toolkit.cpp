@@ -1,9 +1,14 @@
 #include "ui/screens/toolkit.h"
 
 #include "database/notifications.h"
+#include "ui/fields/lists/column_chooser.h"
 #include "ui/fields/lists/list_field.h"
 #include "ui/fields/standard_fields.h"
 #include "ui/screens/bars/screen_bars.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/lists/search_screen.h"
+#include "ui/screens/lists/xml_zoom.h"
+#include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/screens/waiting_screen.h"
 #include "ui/windows/screen_window.h"
@@ -24,6 +29,17 @@ void tellOpenScreens(const RecordChange& change)
     }
 }
 
+void declareListSamples()
+{
+    declareScreenSample(ContexteListe::ecranRecherche, [] {
+        QString text;
+        askSearchCriteria({ContexteListe::ecranRecherche, {.libelle = "DUP*"}, text, text});
+    });
+    declareScreenSample(TExterne().NumeroEcran(),
+                        [] { ChoisitDansListeXML({"ZOOM/S40_G10_05_012_001.xml"}, {}); });
+    declareScreenSample(ecranChoixColonnes, [] { ListeChamps_Choisir({"T_RUB"}, {}); });
+}
+
 } // namespace
 
 void initialiseToolkit()
@@ -36,8 +52,8 @@ void initialiseToolkit()
     installScreenBars();
     FIN_STD_Initialise();
     CrochetNotificationMoteur = tellOpenScreens;
-    installScreenBars();
     installWaitingScreen();
+    declareListSamples();
 }
 
 } // namespace ravo

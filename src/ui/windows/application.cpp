@@ -6,8 +6,10 @@
 #include "ui/windows/personalisation.h"
 #include "ui/windows/screen_window.h"
 
+#include <QAbstractButton>
 #include <QLibraryInfo>
 #include <QMouseEvent>
+#include <QShortcutEvent>
 #include <QTranslator>
 
 namespace ravo {
@@ -51,6 +53,23 @@ bool changedByWheel(const QWidget& widget)
            widget.inherits("QTabBar");
 }
 
+// Qt gives an access key that a button shares with the menu bar to each in turn, and presses
+// nothing. The screen in front comes first.
+QAbstractButton* buttonForSharedKey(const QEvent& event)
+{
+    const TMyMDIChild* front = TMyMDIChild::active();
+    if (event.type() != QEvent::Shortcut || !front)
+        return nullptr;
+    const auto& shortcut = static_cast<const QShortcutEvent&>(event);
+    if (!shortcut.isAmbiguous() || QApplication::activePopupWidget() || !front->isActiveWindow())
+        return nullptr;
+    for (QAbstractButton* button : front->findChildren<QAbstractButton*>()) {
+        if (button->isVisible() && button->isEnabled() && button->shortcut() == shortcut.key())
+            return button;
+    }
+    return nullptr;
+}
+
 // With no window manager, Qt remarks on every window that it shows.
 void printUnlessAboutThePlatform(QtMsgType, const QMessageLogContext&, const QString& text)
 {
@@ -81,6 +100,11 @@ bool TQNApplication::notify(QObject* receiver, QEvent* event)
             return QApplication::notify(receiver, event);
         if (heldBackByBatch(*receiver)) {
             event->ignore();
+            return true;
+        }
+        if (const QPointer button = buttonForSharedKey(*event)) {
+            if (!TMyMDIChild::active()->interceptPress(*button) && button)
+                button->click();
             return true;
         }
         if (!receiver->isWidgetType())

@@ -104,11 +104,6 @@ bool CommandStates::available(int number) const
     return (known->second.enabled || known->second.fixed) && !known->second.removed;
 }
 
-bool CommandStates::checked(int number) const
-{
-    return states_.contains(number) && states_.at(number).checked;
-}
-
 bool CommandStates::removed(int number) const
 {
     return states_.contains(number) && states_.at(number).removed;

@@ -37,7 +37,6 @@ public:
 
     // Neither greyed nor removed.
     bool available(int number) const;
-    bool checked(int number) const;
     bool removed(int number) const;
 
 private:

@@ -1,7 +1,10 @@
 #include "ui/windows/field_control.h"
 
+#include "forms/field_input.h"
+#include "forms/typing.h"
 #include "runtime/exceptions.h"
 #include "runtime/interaction.h"
+#include "ui/windows/hint.h"
 #include "ui/windows/screen_window.h"
 
 #include <QHBoxLayout>
@@ -253,6 +256,9 @@ Answer TEditChamps::PeutQuitter(int command)
     ValueCopy candidate(donnee());
     if (!TransferOut(candidate.ref())) {
         bip_erreur();
+        if (const auto* edit = qobject_cast<const QLineEdit*>(editor_))
+            showHint(*edit, whyRefused(descripteur_, edit->text(),
+                                       maxTypedLength(descripteur_, donnee())));
         AfficheDonnee();
         return Answer::No;
     }

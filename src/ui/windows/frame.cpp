@@ -169,6 +169,11 @@ void TMDIWindow::onActiveScreenChanged(std::function<void(TMyMDIChild*)> listene
 
 void TMDIWindow::announce()
 {
+    // Qt adds " - [title]" for a maximised window, but keeps that of one which closed over it.
+    // Given the bare title, it adds the right one.
+    const auto retitle = [this] { setWindowTitle(windowTitle().section(" - [", 0, 0)); };
+    QMetaObject::invokeMethod(this, retitle, Qt::QueuedConnection);
+
     for (const auto& listener : listeners_)
         listener(active_);
 }
@@ -196,12 +201,6 @@ void TMDIWindow::open(TMyMDIChild* ecran)
 void TMDIWindow::setRootScreen(TMyMDIChild* ecran)
 {
     root_ = ecran;
-}
-
-void TMDIWindow::mainCommand(int number)
-{
-    if (root_)
-        root_->TraiteCommande({Command::Request, number});
 }
 
 void TMDIWindow::Mosaique()

@@ -27,9 +27,8 @@ public:
     // Called after each change of it, and after it shows another screen.
     void onActiveScreenChanged(std::function<void(TMyMDIChild*)> listener);
 
-    // The commands of the main menu are requests to the root screen.
+    // The screen that stays when the others are closed.
     void setRootScreen(TMyMDIChild* ecran);
-    void mainCommand(int number);
 
     void Mosaique();
     void Cascade();

@@ -1,5 +1,6 @@
 #include "ui/windows/open_screen.h"
 
+#include "forms/lists/list_descriptor.h"
 #include "forms/screen_reader.h"
 #include "runtime/interaction.h"
 #include "ui/windows/frame.h"
@@ -9,6 +10,7 @@
 #include <QCloseEvent>
 #include <QDialog>
 #include <QEventLoop>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QVBoxLayout>
 
@@ -98,6 +100,8 @@ int runModal(ScreenDescription description, std::shared_ptr<ContexteEcran> conte
         owner = TMDIWindow::instance();
     int result = resultatNonModal;
     {
+        // The handler that waits for the answer is still on its own row.
+        const QScopedValueRollback row(LigneCouranteMemoire);
         auto* ecran = new TMyMDIChild(std::move(description), std::move(contexte),
                                       std::move(options), caller, true);
         ecran->FixeEnConsultation(caller && !suspends && caller->EnConsultation());

@@ -7,6 +7,31 @@
 
 namespace ravo {
 
+namespace {
+
+constexpr int fonctionCommandes = 10; // the NoFonction of a list that has commands
+
+// The field that the commands of the menus and of the toolbar are for.
+TEditChamps* commandTarget(const TMyMDIChild& ecran, int command)
+{
+    TEditChamps* focused = ecran.focusedField();
+    if (!focused || focused->descripteur().TypeChamp == FieldKind::Button)
+        return ecran.body().firstList();
+    if (focused->descripteur().TypeChamp == FieldKind::List || command == commandeZoom)
+        return focused;
+
+    // A filter that stands over a list would take "Créer" for a mere validation.
+    for (TEditChamps* field : ecran.fields()) {
+        const DescripteurChamp& champ = field->descripteur();
+        if (champ.TypeChamp == FieldKind::List && champ.NoFonction == fonctionCommandes &&
+            field->shown())
+            return field;
+    }
+    return focused;
+}
+
+} // namespace
+
 void TMyMDIChild::DeclareTouche(const QKeySequence& key, Command command)
 {
     keys_[key] = command;
@@ -34,11 +59,8 @@ void TMyMDIChild::TraiteCommande(Command command)
     }
     run([&] {
         if (command.kind == Command::Field) {
-            // With the focus on a button or in a bar, a list command is still for the list.
-            TEditChamps* target = focused_;
-            if (!target || target->descripteur().TypeChamp == FieldKind::Button)
-                target = body_->firstList();
-            if (target)
+            TEditChamps* target = commandTarget(*this, command.number);
+            if (target && (target == focused_ || leaveField()))
                 fieldCommand(*target, command.number);
             return;
         }

@@ -7,11 +7,14 @@
 #include "ui/fields/displays/picture.h"
 #include "ui/fields/displays/rich_text.h"
 #include "ui/fields/field_screen.h"
+#include "ui/windows/frame.h"
+#include "ui/windows/hint.h"
 #include "ui/windows/screen_services.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QRadioButton>
 #include <QTextBlock>
 #include <QTextBrowser>
@@ -153,6 +156,69 @@ TEST_F(Fields, ADateKeepsItsCenturyOrIsRefused)
     user.press(Qt::Key_Return);
     user.press(Qt::Key_Tab);
     EXPECT_EQ(day, JourDepuisDate(28, 5, 1962));
+}
+
+TEST_F(Fields, ARefusedTextOrKeySaysWhy)
+{
+    Day day;
+    Real amount;
+    Byte count = 0;
+    ShortString<3> code;
+    bind({day, amount, count, code});
+    Scenario user;
+    open(user, "<Champ Label='Le' TypeChamp='date' n='1'/>"
+               "<Champ Label='Montant' TypeChamp='reel' Signe='0' n='2'/>"
+               "<Champ Label='Parts' TypeChamp='octet' n='3'/>"
+               "<Champ Label='Code' CarPermis='3' n='4'/>");
+
+    const std::array<const char*, 3> cases[] = {
+        {"Le", "31/02/26", "« 31/02/26 » n'est pas une date"},
+        {"Montant", "-", "négatif"},
+        {"Montant", "1,234", "2 décimales"},
+        {"Parts", "1,", "entier"},
+        {"Parts", "300", "trop grand"},
+        {"Code", "1234", "3 caractères"},
+        {"Code", "a", "pas admis"}};
+    for (const auto& [label, typed, reason] : cases) {
+        user.fill(label, typed);
+        EXPECT_THAT(shownHint(), Says(reason));
+    }
+}
+
+TEST_F(Fields, AClickSelectsAnAmountAndASecondOnePlacesTheCaret)
+{
+    Real amount = 7;
+    bind({amount});
+    Scenario user;
+    open(user, "<Champ Label='Nom'/><Champ Label='Montant' TypeChamp='reel' n='1'/>");
+    QWidget& editor = *user.field("Montant").editor();
+    const QPoint beforeTheDigits(8, editor.height() / 2);
+
+    user.click(editor, beforeTheDigits);
+    user.type("12");
+    user.press(Qt::Key_Tab);
+    EXPECT_EQ(amount, 12);
+
+    user.click(editor, beforeTheDigits);
+    user.click(editor, beforeTheDigits);
+    user.type("3");
+    user.press(Qt::Key_Tab);
+    EXPECT_EQ(amount, 312);
+}
+
+TEST_F(Fields, AButtonKeepsTheAccessKeyThatItSharesWithTheMenuBar)
+{
+    int pressed = 0;
+    context->onRequest(1, [&](ScreenCall&) { return ++pressed, ScreenAnswer::Stay; });
+    Scenario user;
+    user.frame().menuBar()->addMenu("&Aide")->addAction("Guide");
+    user.defineScreen(screenNumber, "<Ecran Title='Essai'><Champ Label='Nom'/>"
+                                    "<Bouton Label='&amp;Ajouter' Message='30'/></Ecran>");
+    user.open(screenNumber, context, {.workspace = true});
+
+    user.press(Qt::Key_A, Qt::AltModifier);
+    user.press(Qt::Key_A, Qt::AltModifier);
+    EXPECT_EQ(pressed, 2);
 }
 
 TEST_F(Fields, TextsAreKeptToWhatTheirValueHolds)

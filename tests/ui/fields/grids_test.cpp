@@ -46,7 +46,6 @@ protected:
             lines.at(LigneCouranteMemoire - 1) = edit;
             return ScreenAnswer::Nothing;
         });
-        LigneCouranteMemoire = 1;
     }
 
     Answer validateCode(FieldCall& call)
@@ -252,6 +251,33 @@ TEST_F(LineGrid, ACommandSeesTheSavedRowAndMayChooseAnother)
     EXPECT_EQ(lines[3].code.text(), "30");
     EXPECT_EQ(lines[3].count, 2) << "a redisplay loses nothing that was typed";
     EXPECT_EQ(lines[1].code.text(), "V");
+}
+
+TEST_F(LineGrid, OpensOnItsFirstRowAndLeavesTheCallerOnItsOwn)
+{
+    Scenario user;
+    LigneCouranteMemoire = 3;
+    EXPECT_EQ(openGrid(user).CelluleActive().ligne, 1);
+    user.press(Qt::Key_Down);
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(LigneCouranteMemoire, 3);
+}
+
+TEST_F(LineGrid, AGridOfKindSixShowsWhatACellChangedInOtherRows)
+{
+    context->onValidate(2, [this](FieldCall& call) {
+        lines[2].amount = call.value.number();
+        return Answer::YesRedisplay;
+    });
+    Scenario user;
+    TTableurL& grid = openGrid(user, "TypeDeListe='6'");
+
+    user.press(Qt::Key_Tab);
+    user.type("7");
+    user.press(Qt::Key_Tab);
+    EXPECT_EQ(grid.cellule({3, 5}).text, "7,00");
+    EXPECT_EQ(grid.cellule({1, 3}).text, "7,00");
+    EXPECT_EQ(grid.CelluleActive(), (Cellule{1, 4}));
 }
 
 TEST_F(LineGrid, InRowModeReturnEditsTheRowOrElseActivatesIt)

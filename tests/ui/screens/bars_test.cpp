@@ -1,3 +1,4 @@
+#include "forms/screen_reader.h"
 #include "forms/user_settings.h"
 #include "runtime/text_sources.h"
 #include "support/ui/scenario.h"
@@ -11,8 +12,11 @@
 #include "ui/windows/frame.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QInputDialog>
+#include <QLineEdit>
 #include <QMenu>
+#include <QTest>
 
 namespace ravo::test {
 namespace {
@@ -70,6 +74,44 @@ TEST_F(Bars, GreyingACommandGreysItsRowItsButtonAndItsKey)
 
     statusBarOf(user.screen())->setText(2, "Prêt");
     EXPECT_EQ(statusBarOf(user.screen())->text(2), "Prêt");
+}
+
+TEST_F(Bars, TheMenusOfAScreenAndOfTheMainWindowHaveDifferentAccessKeys)
+{
+    for (const int screen : screenFiles().uniqueKeys()) {
+        std::vector<int> menus = barDefinition(readScreen(screen).entete.ToolbarName).menus;
+        std::ranges::copy(menusOfScreen(0).value().menus, std::back_inserter(menus));
+        std::set<QKeySequence> keys;
+        for (const int menu : menus) {
+            const QString title = menuDefinition(menu).title;
+            EXPECT_TRUE(keys.insert(QKeySequence::mnemonic(title)).second)
+                << qPrintable(title) << " in screen " << screen;
+        }
+    }
+}
+
+TEST_F(Bars, TheCombosAndTheEditOfAToolbarSendTheirCommands)
+{
+    addTexts("D9001 = ^Vue;\n  - ^Tous;M30;S;\n  - ^Présents;M31;S;\n  - ^Chercher;M32;\n"
+             "S9001 = Période;M40;\n  - Mois\n  - Année\n");
+    std::vector<int> sent;
+    QAction actions[3];
+    TToolbar toolbar(
+        {.menus = {9001},
+         .tools = {{EntreeOutil::MenuCombo, 9001},
+                   {EntreeOutil::CodeCombo, 9001},
+                   {EntreeOutil::Edit, 32}}},
+        [&](const LigneMenu& row) { return &actions[row.command.number - 30]; },
+        [&](Command command) { sent.push_back(command.number); });
+    QObject::connect(&actions[1], &QAction::triggered, [&] { sent.push_back(31); });
+
+    actions[0].setVisible(false);
+    const QList<QComboBox*> combos = toolbar.findChildren<QComboBox*>();
+    emit combos.at(0)->activated(0);
+    emit combos.at(1)->activated(1);
+    QTest::keyClick(toolbar.findChild<QLineEdit*>(), 'a');
+    EXPECT_THAT(sent, testing::ElementsAre(31, 40 + 256, 32));
+    EXPECT_EQ(toolbar.TexteSaisi(32), "a");
 }
 
 TEST_F(Bars, AMenuIsReadFromItsRecordsAndASubMenuThatLeadsBackEnds)

@@ -390,5 +390,78 @@ TEST_F(StandardScreens, ASubScreenEditsTheSameRecordWithoutSavingIt)
     EXPECT_EQ(nameOf("A1"), "Arnaud");
 }
 
+TEST_F(StandardScreens, LinkedScreensShareOneRecordAndOneSave)
+{
+    user.defineScreen(9920, R"(<Ecran Title="Un" ToolbarName="fiche" EcranFils="9921">
+        <Champ Label="Nom" CodeFile="55" CodeChamp="2"/></Ecran>)");
+    user.defineScreen(9921, R"(<Ecran Title="Deux" ToolbarName="fiche" EcranPere="9920">
+        <Champ Label="Salaire" TypeChamp="montant" CodeFile="55" CodeChamp="4"/></Ecran>)");
+    read(stored, "B2");
+    user.open(9920, std::make_shared<FicheSalarie>(OptionsFiche{.record = stored.recordNumber()}),
+              {.workspace = true});
+
+    EXPECT_FALSE(user.screen().commands().available(Commande::EcranPere));
+    user.type("Brun");
+    user.command("Écran suivant");
+    EXPECT_EQ(user.screen().title(), "Deux - Blanc");
+    EXPECT_FALSE(user.screen().commands().available(Commande::EcranFils));
+    user.fill("Salaire", "2000");
+    user.command("Écran précédent");
+    EXPECT_EQ(user.text("Nom"), "Brun");
+    EXPECT_EQ(nameOf("B2"), "Blanc");
+
+    save();
+    EXPECT_EQ(nameOf("B2"), "Brun");
+    EXPECT_EQ(stored->Salaire, 2000);
+}
+
+TEST_F(StandardScreens, AScreenThatWritesByItselfOnlyHasItsProceduresRun)
+{
+    read(stored, "B2");
+    const auto fiche = std::make_shared<FicheSalarie>(
+        OptionsFiche{.mode = ModeFiche::WithoutWrite, .record = stored.recordNumber()});
+    std::optional<Outcome> outcome;
+    fiche->FIN_STD_DeclareFinCommande(Commande::Valider,
+                                      [&](CommandCall& call) { outcome = call.outcome; });
+    user.open(ecranFiche, fiche);
+
+    user.fill("Nom", "Brun");
+    user.fill("Enfant à charge", "Léa");
+    save();
+    EXPECT_EQ(outcome, Outcome::Done);
+    EXPECT_EQ(children(), 1);
+    EXPECT_EQ(nameOf("B2"), "Blanc");
+}
+
+TEST_F(StandardScreens, OutsideTheNetworkACodeIsCheckedButNotReserved)
+{
+    fixeModeReseau(false);
+    const auto restore = qScopeGuard([] { fixeModeReseau(true); });
+    openList();
+    user.press(Qt::Key_Insert);
+
+    user.fill("Matricule", "B2");
+    EXPECT_THAT(user.messages(), ElementsAre(1));
+    user.press(Qt::Key_Return);
+    user.fill("Matricule", "C3");
+    EXPECT_EQ(nameOf("C3"), "(none)");
+    user.fill("Nom", "Caron");
+    save();
+    EXPECT_EQ(nameOf("C3"), "Caron");
+}
+
+TEST_F(StandardScreens, AListGetsItsCommandsWhileItsFilterHasTheFocus)
+{
+    user.defineScreen(9920, R"(<Ecran Title="Salariés" ToolbarName="liste">
+        <Champ Label="Présents" TypeChamp="case"/>
+        <Liste><Colonne Label="Nom" CodeFile="5" CodeChamp="2"/></Liste></Ecran>)");
+    user.defineScreen(ecranFiche, R"(<Ecran Title="Salarié"><Champ Label="Note"/></Ecran>)");
+    user.run([] { EXECUTE2_OuvreListe<ListeSalaries>(traitementSalaries, 9920); });
+    ASSERT_EQ(user.focusedLabel(), "Présents");
+
+    user.command("Modifier");
+    EXPECT_EQ(user.screen().title(), "Salarié - Arnaud");
+}
+
 } // namespace
 } // namespace ravo::test

@@ -11,6 +11,7 @@
 
 #include <QListWidget>
 #include <QMdiSubWindow>
+#include <QMenuBar>
 #include <QTest>
 
 namespace ravo::test {
@@ -483,6 +484,25 @@ TEST_F(ScreenWindow, WhatTheUserArrangedSurvivesARestartAndDamageIsIgnored)
     screenSettingsFile().setValue("ECRAN9900/SPLITTER9", "-5;zut;");
     restart();
     EXPECT_NEAR(splitter()->sizes().first(), splitter()->sizes().last(), 2);
+}
+
+TEST_F(ScreenWindow, TheFrameIsTitledAfterTheMaximisedWindowInFrontOnly)
+{
+    user.defineScreen(9001, "<Ecran Title='Un' Agrandi='1'><Champ Label='Nom'/></Ecran>");
+    user.defineScreen(9002, "<Ecran Title='Deux' Agrandi='1'><Champ Label='Nom'/></Ecran>");
+    const auto open = [&](int numero) {
+        user.open(numero, std::make_shared<ContexteEcran>(), {.workspace = true});
+    };
+    user.frame().menuBar()->addMenu("Aide");
+    open(9001);
+    open(9002);
+    user.press(Qt::Key_Escape);
+    open(9002);
+    EXPECT_EQ(user.frame().windowTitle(), "Ravo - [Deux]");
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.frame().windowTitle(), "Ravo - [Un]");
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.frame().windowTitle(), "Ravo");
 }
 
 } // namespace

@@ -80,9 +80,6 @@ public:
         bind(groupeEcran, 4, nom_);
         onValidate(fonctionFiltre, [this](FieldCall& call) {
             filtre_ = Byte(call.value.integer());
-            if (call.command != 0)
-                controleListe()->commit(call.command);
-            call.value.setNumber(filtre_);
             return Answer::YesRedisplay;
         });
 

@@ -8,6 +8,7 @@
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "ui/fields/edits/calendar_popup.h"
+#include "ui/windows/hint.h"
 
 #include <QKeyEvent>
 #include <QTime>
@@ -122,17 +123,23 @@ bool ValueEdit::typeText(const QString& characters)
         selectDigitToOverwrite();
     const int start = hasSelectedText() ? selectionStart() : cursorPosition();
     const QString after = text().mid(start + selectionLength());
-    const std::optional<QString> shaped =
-        shapeTypedText(format_, mask_, text().left(start) + characters + after, after.isEmpty());
+    const QString wanted = text().left(start) + characters + after;
+    const std::optional<QString> shaped = shapeTypedText(format_, mask_, wanted, after.isEmpty());
 
     const int limit = capacity_ > 0 ? capacity_ : longestNumber;
     if (!shaped || shaped->size() > limit || !allows(characters)) {
-        bip_erreur();
+        refuse(wanted);
         return false;
     }
     setTypedText(*shaped);
     setCursorPosition(int(shaped->size() - after.size()));
     return true;
+}
+
+void ValueEdit::refuse(const QString& text) const
+{
+    bip_erreur();
+    showHint(*this, whyRefused(format_, text, capacity_));
 }
 
 // A digit typed inside a complete date or time replaces the one after the caret.
@@ -168,6 +175,7 @@ void ValueEdit::keyPressEvent(QKeyEvent* event)
 void ValueEdit::focusOutEvent(QFocusEvent* event)
 {
     QLineEdit::focusOutEvent(event);
+    clicked_ = false;
     if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::MouseFocusReason)
         setCursorPosition(0);
 }
@@ -183,8 +191,10 @@ void ValueEdit::contextMenuEvent(QContextMenuEvent* event)
 void ValueEdit::mouseReleaseEvent(QMouseEvent* event)
 {
     QLineEdit::mouseReleaseEvent(event);
-    // A code is retyped rather than corrected.
-    if (isMasked(format_.TypeChamp) && !typed() && !hasSelectedText())
+    // A code, an amount or a date is retyped rather than corrected: "12" must not go in front of
+    // "0,00". A second click places the caret.
+    const bool retyped = isMasked(format_.TypeChamp) || !isTextKind(format_.TypeChamp);
+    if (!std::exchange(clicked_, true) && retyped && !typed() && !hasSelectedText())
         selectAll();
 }
 

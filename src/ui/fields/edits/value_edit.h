@@ -29,6 +29,9 @@ public:
     // One keystroke, at the caret. False, with a beep, when it is refused.
     bool typeText(const QString& characters);
 
+    // Beeps, and says why this text is no value.
+    void refuse(const QString& text) const;
+
     void openCalendar();
 
     QSize sizeHint() const override;
@@ -52,6 +55,7 @@ private:
     MasqueSaisie mask_;
     int capacity_ = 0; // of the text shown last
     bool recordText_ = false;
+    bool clicked_ = false; // since it got the focus
 };
 
 } // namespace ravo

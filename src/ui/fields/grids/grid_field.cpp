@@ -235,7 +235,7 @@ bool TTableur0::leaveCell(Unedited unedited)
     }
     ValueCopy value(champDe(cursor_).donnee);
     if (typed && !cellEditor_->read(value.ref())) {
-        bip_erreur();
+        cellEditor_->refuse(cellEditor_->text());
         cellEditor_->selectAll();
         return false;
     }

@@ -281,8 +281,8 @@ void TTableurL::fill()
         if (std::exchange(filled_, true))
             walk.refresh();
         // All memory lists share their row number; a file keeps its own place.
-        if (start && !list->fichier)
-            LigneCouranteMemoire = int(*start);
+        if (!list->fichier)
+            LigneCouranteMemoire = int(start.value_or(1));
 
         // Positions first: a row's number, which overrides go by, is only known after the walk.
         std::deque<RowPosition> positions;

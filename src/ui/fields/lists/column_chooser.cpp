@@ -10,7 +10,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int ecranChoixColonnes = 1601;
 constexpr int groupeContexte = 202;
 
 enum Commande {

@@ -7,6 +7,8 @@
 
 namespace ravo {
 
+constexpr int ecranChoixColonnes = 1601;
+
 // Starts from the columns named by `precedent`, or from the default ones when it is empty. Nothing
 // when the user cancels, or when no definition of those names exists.
 std::optional<TListProperty> ListeChamps_Choisir(const QStringList& noms,

@@ -111,12 +111,6 @@ void TList2::MontreMarques()
         setColumns(model_->columns());
 }
 
-void TList2::Actualise()
-{
-    if (item().has("Parametrage"))
-        FixeParametrages(item().attribute("Parametrage").split(';'));
-}
-
 void TList2::Lie()
 {
     TEditChamps::Lie();

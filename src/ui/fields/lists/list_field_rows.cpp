@@ -54,6 +54,13 @@ void TList2::walking(const std::function<void(DescripteurListe&)>& code)
 
 // --- Filling
 
+void TList2::Actualise()
+{
+    lastMemoryRow = {}; // the row is the one that another window or page has left
+    if (item().has("Parametrage"))
+        FixeParametrages(item().attribute("Parametrage").split(';'));
+}
+
 void TList2::FixeEtat(Answer state)
 {
     if (hides(state))
@@ -97,13 +104,14 @@ void TList2::fill(DescripteurListe& liste)
     show(liste, wanted);
 }
 
-// A list opens on the file's current record, or on LigneCouranteMemoire.
+// A list opens on the file's current record, or on its first row. Later, a command may choose
+// another in LigneCouranteMemoire.
 void TList2::chooseStart(DescripteurListe& liste)
 {
     const int row = currentRow();
     if (!liste.fichier) {
         const bool setByScreen =
-            LigneCouranteMemoire != lastMemoryRow.row && (!filled_ || lastMemoryRow.list == this);
+            filled_ && lastMemoryRow.list == this && LigneCouranteMemoire != lastMemoryRow.row;
         if (!setByScreen)
             LigneCouranteMemoire = row < 0 ? 1 : int(model_->row(row).position);
         return;

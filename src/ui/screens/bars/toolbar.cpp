@@ -146,11 +146,12 @@ void TToolbar::addMenuButton(QMenu& menu)
     button->setPopupMode(QToolButton::InstantPopup);
 }
 
-QLineEdit* TToolbar::saisie(int command) const
+QString TToolbar::TexteSaisi(int command) const
 {
     const auto found = controls_.find({EntreeOutil::Edit, command});
-    return found == controls_.end() ? nullptr
-                                    : qobject_cast<QLineEdit*>(widgetForAction(found->second));
+    if (found == controls_.end())
+        return {};
+    return static_cast<QLineEdit*>(widgetForAction(found->second))->text();
 }
 
 void TToolbar::MontreCombo(bool shown, EntreeOutil::Kind kind, int table)

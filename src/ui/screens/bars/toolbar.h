@@ -7,8 +7,6 @@
 
 #include <QToolBar>
 
-class QLineEdit;
-
 namespace ravo {
 
 class TToolbar : public QToolBar {
@@ -23,8 +21,8 @@ public:
     // A menu at the end of the bar, for a screen that has no menu bar.
     void addMenuButton(QMenu& menu);
 
-    // The edit that sends this command; null when there is none.
-    QLineEdit* saisie(int command) const;
+    // What is typed in the edit that sends this command.
+    QString TexteSaisi(int command) const;
     void MontreCombo(bool shown, EntreeOutil::Kind kind, int table);
 
 protected:

@@ -11,6 +11,7 @@
 #include "ui/windows/command_states.h"
 #include "ui/windows/screen_window.h"
 
+#include <QAction>
 #include <QTimer>
 
 namespace ravo {
@@ -28,6 +29,13 @@ std::function<void()> listPoll = pollEngineChanges;
 bool addsRecord(int commande)
 {
     return commande == Creer || commande == Importer || commande == Dupliquer;
+}
+
+// In a chooser, Return is no longer the key that the menus give for this command.
+void forgetKey(QAction& action)
+{
+    action.setText(action.text().section('\t', 0, 0));
+    action.setToolTip(action.iconText());
 }
 
 bool holdsStoredRecord(const RecordFile& file)
@@ -139,10 +147,12 @@ void ContexteListe::prepareControle(TList2& controle)
         if (declared.needs == Needs::Rows)
             controle.AjouteCommandes({commande});
     }
-    if (modeListe() != ModeListe::Gestion)
-        controle.FixeActivation({Command::Screen, Choisir});
-
     TMyMDIChild& window = controle.ecran();
+    if (modeListe() != ModeListe::Gestion) {
+        controle.FixeActivation({Command::Screen, Choisir});
+        forgetKey(*window.commands().action({Command::Field, Modifier}));
+    }
+
     if (ecranRecherche_ != 0) {
         controle.CreeVoletRecherche();
         window.DeclareTouche(Qt::CTRL | Qt::Key_F, {Command::Screen, Rechercher});

@@ -5,7 +5,8 @@
 #include "runtime/interaction.h"
 #include "ui/fields/lists/list_field.h"
 #include "ui/screens/lists/list_context.h"
-#include "ui/windows/open_screen.h"
+#include "ui/screens/lists/search_screen.h"
+#include "ui/windows/hint.h"
 #include "ui/windows/screen_services.h"
 
 namespace ravo {
@@ -14,37 +15,8 @@ using namespace Commande;
 
 namespace {
 
-constexpr int groupeRecherche = 230;
-enum ChampRecherche { Code = 1, Numero = 2, Libelle = 3, NbMarques = 12, NbCochees = 13 };
+enum Compteur { NbMarques = 12, NbCochees = 13 };
 constexpr int familleCompteurs = 1;
-// In the search screen.
-constexpr int familleCode = 1;
-constexpr int familleNumero = 2;
-
-constexpr int procCritere = 201;
-constexpr int lancerRecherche = 150;
-
-// One criterion at a time: each field is closed while the other holds something.
-struct EcranRecherche : ContexteEcran {
-    EcranRecherche(const CriteresRecherche& precedents, bool avecLibelle) : criteres(precedents)
-    {
-        bind(groupeRecherche, Code, criteres.code);
-        bind(groupeRecherche, Numero, criteres.numero);
-        bind(groupeRecherche, Libelle, criteres.libelle);
-        onField(procCritere, [this, avecLibelle](FieldCall& call) {
-            if (call.field.CodeChamp == Libelle && !avecLibelle)
-                return Answer::Hidden;
-            if (call.validating())
-                return call.changed() ? Answer::YesRedisplay : Answer::Yes;
-            const bool otherGiven =
-                call.field.CodeChamp == Libelle ? criteres.hasCode() : criteres.hasLibelle();
-            return otherGiven ? Answer::Disabled : Answer::Yes;
-        });
-        onRequest(1, [](ScreenCall&) { return ScreenAnswer::Close; });
-    }
-
-    CriteresRecherche criteres;
-};
 
 } // namespace
 
@@ -161,25 +133,18 @@ ScreenAnswer ContexteListe::FSS_L_CommandeRecherche(int commande)
         !FSS_L_RechercheDepuisDebut()) {
         genre_ = GenreRecherche::Aucune;
         bip_erreur();
+        if (const TList2* controle = controleListe())
+            showHint(*controle, "Aucune ligne ne correspond à cette recherche.");
     }
     return ScreenAnswer::Redisplay;
 }
 
 bool ContexteListe::demandeCriteres(GenreRecherche genre)
 {
-    JeuModes modes{0};
-    if (code_)
-        modes.add(code_.isInteger() ? familleNumero : familleCode);
-    const auto recherche = std::make_shared<EcranRecherche>(criteres_, bool(libelle_));
-    const auto entitle = [&] {
-        if (genre == GenreRecherche::Filtre)
-            recherche->ecran().setTitle("Filtrer");
-    };
-    if (OuvreEcran(ecranRecherche_, recherche,
-                   {.modes = modes, .init = entitle, .alwaysModal = true}) != lancerRecherche)
-        return false;
-    criteres_ = recherche->criteres;
-    return true;
+    const auto criteres = askSearchCriteria(
+        {ecranRecherche_, criteres_, code_, libelle_, genre == GenreRecherche::Filtre});
+    criteres_ = criteres.value_or(criteres_);
+    return criteres.has_value();
 }
 
 // These two leave the file on the row found, or else where it was.

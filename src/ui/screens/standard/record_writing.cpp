@@ -4,6 +4,7 @@
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "ui/screens/standard/record_context.h"
+#include "ui/windows/command_states.h"
 
 #include <QScopedValueRollback>
 
@@ -159,6 +160,8 @@ ScreenAnswer ContexteFiche::FSS_G_ValideFiche(ScreenCall& request)
         recordLoaded();
     } else if (created && result != ScreenAnswer::Close) {
         mode_ = ModeFiche::Modification;
+        MENU_ActiveCommande(true, Commande::Precedente);
+        MENU_ActiveCommande(true, Commande::Suivante);
         if (!lock_)
             loadRecord(position_);
     }
