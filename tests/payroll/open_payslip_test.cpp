@@ -115,6 +115,22 @@ TEST_F(SaisieDuBulletin, ARowDeletedElsewhereIsDroppedAndNoOtherEventIsRewritten
     EXPECT_TRUE(user.messages[0].text().contains("supprimée par un autre poste"));
 }
 
+TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceLosesItsDates)
+{
+    const auto notedEnds = [&] {
+        EXPECT_TRUE(bulletin.calcule());
+        const auto conges = all<F_RENSSAL>().at(0).FP_Conges_;
+        return std::pair<DayNumber, DayNumber>(conges.DateFinConges1, conges.DateFinConges2);
+    };
+    addEvent("0200", {janvier(5), janvier(6)}, 2);
+    addEvent("0200", {janvier(19), janvier(21)}, 3);
+    EXPECT_EQ(notedEnds(), std::pair(janvier(6), janvier(21)));
+
+    bulletin.absences.fixeNature(1, *bulletin.absences.nature("0100"));
+    bulletin.absences.TABABS_SupprimeLigne(0);
+    EXPECT_EQ(notedEnds(), (std::pair<DayNumber, DayNumber>()));
+}
+
 TEST_F(SaisieDuBulletin, APlannedAbsenceGoesOnWeekByWeek)
 {
     changeNature("0100", [](F_GHR& n) { n.NE_BaseDeCalcul.set(OptionNature::SaisieAuPrevu); });

@@ -46,10 +46,21 @@ TEST(ConstantRules, DivideTowardsZeroAndNeverByLessThanTheStep)
 TEST(ConstantRules, CutABaseIntoBrackets)
 {
     const double expected[] = {100, 300, 400, 200, 400, 700, 800, 600, 900};
-    for (int tranche = 1; tranche <= 9; ++tranche)
+    for (int tranche = 1; tranche <= 9; ++tranche) {
         EXPECT_EQ(montantTranche(tranche, {1000, 100, 400, 800}), expected[tranche - 1]);
+        EXPECT_EQ(montantTrancheCumulee(tranche, {1000, 100, 400, 800}), expected[tranche - 1]);
+    }
     EXPECT_EQ(montantTranche(1, {-50, 100, 400, 800}), -50);
     EXPECT_EQ(montantTranche(6, {-50, 100, 400, 800}), 0);
+    EXPECT_EQ(montantTrancheCumulee(6, {99, 100, 400, 800}), 0);
+}
+
+TEST(ConstantRules, AUnionOfBracketsKeepsThoseThatAreNotEmpty)
+{
+    const Assiette withoutC{1000, 100, 400, 0};
+    EXPECT_EQ(montantTranche(6, withoutC), 300);
+    EXPECT_EQ(montantTranche(7, withoutC), 400);
+    EXPECT_EQ(montantTranche(5, {1000, 100, 4, 8}), 100);
 }
 
 TEST(CumulNumbers, BelongToASetOnlyWithinTheThreeRanges)

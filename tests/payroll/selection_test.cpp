@@ -6,6 +6,7 @@
 #include "datamodel/records/F_ENF.h"
 #include "datamodel/records/F_HAFF.h"
 #include "datamodel/records/F_POSTE.h"
+#include "datamodel/tables/code_tables.h"
 #include "payroll/selection/generator_evaluation.h"
 #include "payroll/selection/hand_selection.h"
 #include "payroll/selection/processing_context.h"
@@ -330,6 +331,18 @@ TEST_F(GeneratorSelection, ReachesSubRecordsAndConstants)
     selection = {};
     require({5, 12, 254, TypeValeurGA::Double, 8}, 2500.0, 3500.0).designation =
         std::bit_cast<std::array<Byte, 14>>(ShortString<13>("BRUT"));
+    EXPECT_EQ(selected(), "ABEL");
+}
+
+TEST_F(GeneratorSelection, FindsTheTableEntryOfAShortNationalityCode)
+{
+    create<F_TAB>([](F_TAB& entree) {
+        TABLE_PrepareCle(entree, TypeTable::Nationalite, " 99");
+        entree.TA_Intitule = "Apatride";
+    });
+    change("   5", [](F_RENSSAL& fiche) { fiche.FP_.Nation = 99; });
+    require<Text>({6, 7, 3, TypeValeurGA::Chaine, 30}, "APATRIDE", "APATRIDE").designation[0] =
+        TypeTable::Nationalite;
     EXPECT_EQ(selected(), "ABEL");
 }
 

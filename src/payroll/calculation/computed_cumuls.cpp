@@ -10,16 +10,18 @@ namespace ravo {
 
 namespace {
 
-// When a free cumul is evaluated: bits of its constant's CT_Operande2.
+// When a free cumul is evaluated.
 enum class Moment { Debut, AvantRubriques, ApresRubriques };
-constexpr int BeforeItems = 0x20;
-constexpr int AfterItems = 0x40;
 
 // FP_Salaire_.Type.
 constexpr int HourlyPay = 1;
 constexpr int LastTypeWithSalary = 3;
 
 constexpr int LastJournalledCumul = 48;
+
+// These two have a place in the order but no meaning of their own: a plan may give them one.
+constexpr int SpareAfterHours = 120;
+constexpr int SpareAfterSalary = 58;
 
 struct Range {
     int first;
@@ -87,9 +89,10 @@ void evaluateIfDefined(ContexteCalcul& contexte, Range range)
 
 Moment momentOf(const F_CST& constante)
 {
-    if (constante.CT_Operande2 & AfterItems)
+    if (constante.CT_Operande2 & OptionCumul::ApresRubriques)
         return Moment::ApresRubriques;
-    return constante.CT_Operande2 & BeforeItems ? Moment::AvantRubriques : Moment::Debut;
+    return constante.CT_Operande2 & OptionCumul::AvantRubriques ? Moment::AvantRubriques
+                                                                : Moment::Debut;
 }
 
 void CALCUL_CalculeCumulsDeClasse(ContexteCalcul& contexte, Moment moment)
@@ -144,7 +147,7 @@ void computeHours(ContexteCalcul& contexte)
     const F_PAI& pai = parametresPaie();
     evaluateRange(contexte, {Absences.first, OtherAbsences.last});
     evaluateRange(contexte, ExtraHours);
-    evaluate(contexte, {120, 121});
+    evaluate(contexte, {SpareAfterHours, Cumul::HoraireDeReference});
     writeAndJournal(contexte, Cumul::AbsencesSaisies, sumOfRange(contexte, Absences));
     writeAndJournal(contexte, Cumul::AutresAbsences, sumOfRange(contexte, OtherAbsences));
     writeAndJournal(contexte, Cumul::HeuresSupplementaires,
@@ -203,7 +206,7 @@ void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte)
                         Cumul::CongesSupplementaires});
     evaluateIfDefined(contexte, CountersEarned);
     computeSalary(contexte);
-    evaluate(contexte, {Cumul::JoursOuvres, Cumul::PlafondSalarie, 58});
+    evaluate(contexte, {Cumul::JoursOuvres, Cumul::PlafondSalarie, SpareAfterSalary});
     CALCUL_CalculeCumulsDeClasse(contexte, Moment::AvantRubriques);
 }
 

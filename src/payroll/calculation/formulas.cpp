@@ -33,11 +33,6 @@ bool isKnown(int formule)
     return formule >= 1 && formule <= FormuleTotal;
 }
 
-bool isAmount(Element element)
-{
-    return element == Element::MontantSalarial || element == Element::MontantPatronal;
-}
-
 } // namespace
 
 Role roleInFormula(int formule, Element element)

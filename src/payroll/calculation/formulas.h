@@ -25,6 +25,11 @@ enum class Element {
     BaseCotisation = 11,
 };
 
+constexpr bool isAmount(Element element)
+{
+    return element == Element::MontantSalarial || element == Element::MontantPatronal;
+}
+
 // RU_Formule: those that are not a product or a quotient of number, base and rate.
 constexpr int FormuleBaseParTaux = 4;
 constexpr int FormuleMontant = 15;

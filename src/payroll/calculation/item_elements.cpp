@@ -8,11 +8,6 @@ namespace {
 
 using enum Element;
 
-bool isAmount(Element element)
-{
-    return element == MontantSalarial || element == MontantPatronal;
-}
-
 void resetFlags(F_RUB& rubrique, Element element)
 {
     const int formule = rubrique.RU_Formule;

@@ -18,6 +18,20 @@ double quotient(double dividend, double divisor, int decimals)
     return std::abs(divisor) >= roundingStep(decimals) ? dividend / divisor : 0;
 }
 
+// The first and last bracket that each number covers.
+constexpr std::array<std::pair<int, int>, 9> Spans{
+    {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {1, 2}, {2, 3}, {1, 3}, {3, 4}, {2, 4}}};
+
+// What the base has between the bottom of one bracket and the top of another.
+double partBetween(int first, int last, const Assiette& assiette)
+{
+    const std::array<double, 5> limits{0, assiette.plafond, assiette.plafondB, assiette.plafondC,
+                                       std::numeric_limits<double>::infinity()};
+    const double bottom = limits[first - 1];
+    return first == 1 || assiette.base > bottom ? std::min(assiette.base, limits[last]) - bottom
+                                                : 0;
+}
+
 } // namespace
 
 int wholePart(double value, int limit)
@@ -85,16 +99,20 @@ bool holds(Comparaison comparaison, double left, double right)
 
 double montantTranche(int tranche, const Assiette& assiette)
 {
-    // The first and last bracket that each number covers.
-    static constexpr std::array<std::pair<int, int>, 9> spans{
-        {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {1, 2}, {2, 3}, {1, 3}, {3, 4}, {2, 4}}};
-    const std::array<double, 5> limits{0, assiette.plafond, assiette.plafondB, assiette.plafondC,
-                                       std::numeric_limits<double>::infinity()};
+    const auto [first, last] = Spans.at(tranche - 1);
+    double sum = 0;
+    for (int bracket = first; bracket <= last; ++bracket) {
+        const double part = partBetween(bracket, bracket, assiette);
+        // A negative base, as in a month that takes pay back, belongs to the first bracket.
+        sum += bracket == 1 ? part : std::max(part, 0.0);
+    }
+    return sum;
+}
 
-    const auto [first, last] = spans.at(tranche - 1);
-    const double capped = std::min(assiette.base, limits[last]);
-    // A negative base, as in a month that takes pay back, belongs to the first bracket.
-    return first == 1 ? capped : std::max(capped - limits[first - 1], 0.0);
+double montantTrancheCumulee(int tranche, const Assiette& assiette)
+{
+    const auto [first, last] = Spans.at(tranche - 1);
+    return partBetween(first, last, assiette);
 }
 
 } // namespace ravo

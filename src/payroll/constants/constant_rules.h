@@ -123,7 +123,10 @@ struct Assiette {
 };
 
 // The part of the base in bracket 1 to 4, or in the unions 5 (1 + 2), 6 (2 + 3), 7 (1 + 2 + 3),
-// 8 (3 + 4) and 9 (2 + 3 + 4).
+// 8 (3 + 4) and 9 (2 + 3 + 4). A bracket whose top is below its bottom is empty, and the others of
+// a union still count.
 double montantTranche(int tranche, const Assiette& assiette);
+// The same for the year so far, where a union is one span from its bottom to its top.
+double montantTrancheCumulee(int tranche, const Assiette& assiette);
 
 } // namespace ravo

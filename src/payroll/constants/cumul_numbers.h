@@ -47,6 +47,7 @@ constexpr int HeuresTravaillees = 86;
 constexpr int AutresAbsences = 87;
 constexpr int AbsencesSaisies = 88;
 constexpr int HoraireHebdomadaire = 89;
+constexpr int HoraireDeReference = 121;
 constexpr int DernierStandard = 256;
 constexpr int PremierBis = 1000;
 constexpr int PremierUtilisateur = 10000;
@@ -55,6 +56,8 @@ constexpr int PremierUtilisateur = 10000;
 // Bits of CT_Operande2 in the definition of a cumul.
 namespace OptionCumul {
 constexpr int Conserve = 0x01;
+constexpr int AvantRubriques = 0x20; // these two say when a free cumul is evaluated
+constexpr int ApresRubriques = 0x40;
 constexpr int RemisALaCloture = 0x80;
 } // namespace OptionCumul
 

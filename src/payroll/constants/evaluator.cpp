@@ -165,7 +165,7 @@ double answer(ContexteEvaluation& contexte, const F_CST& constante)
     if (code.isEmpty())
         return 0;
     const int scope = lowByte(constante.CT_Operande3);
-    const bool ofEmployee = scope == 11 || scope == 12;
+    const bool ofEmployee = scope == NatureQuestion::Salarie || scope == NatureQuestion::Bulletin;
 
     const auto reponses = contexte.donnees->file<F_REPONSE>();
     PrepareCleReponse(*reponses, ofEmployee ? contexte.salarie->SA_Matricule.text() : QString(),
@@ -312,7 +312,7 @@ Decimales decimalesDePaie()
 double CALCCST_CalculUneConstante(ContexteEvaluation& contexte, const Operand& element, int ligne)
 {
     const Journal::Saved saved(contexte.journal);
-    if (contexte.lot)
+    if (contexte.lot && !contexte.essai)
         followWatchedConstant(*contexte.lot, element);
 
     const bool literal = element.kind == Operand::Literal;

@@ -5,6 +5,7 @@
 #include "datamodel/records/F_MUL.h"
 #include "datamodel/records/F_PER.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/tables/table_types.h"
 #include "payroll/constants/predefined_codes.h"
 #include "payroll/constants/predefined_value.h"
 #include "runtime/dates.h"
@@ -14,8 +15,6 @@ namespace ravo {
 namespace {
 
 using namespace Predefinie;
-
-enum Table { TableArrets = 0, TableDeparts, TableContrats, TableEntrees, TableNationalites };
 
 constexpr int ComplementaryPayslip = 16; // added to the pay state
 constexpr int OtherEmployers = 5;
@@ -82,7 +81,7 @@ DayNumber latestStoppage(const F_RENSSAL& fiche)
     return latest;
 }
 
-double socialReportCode(const DemandePredefinie& demande, Table table, const QString& code)
+double socialReportCode(const DemandePredefinie& demande, int table, const QString& code)
 {
     const F_TAB* entree = demande.entreeDeTable(table, code);
     return entree ? demande.text(entree->TA_CodeBilanSocial) : 0;
@@ -91,7 +90,7 @@ double socialReportCode(const DemandePredefinie& demande, Table table, const QSt
 bool isLocalNationality(const DemandePredefinie& demande)
 {
     const F_TAB* entree = demande.entreeDeTable(
-        TableNationalites, QString::number(demande.fiche.FP_.Nation).rightJustified(3));
+        TypeTable::Nationalite, QString::number(demande.fiche.FP_.Nation).rightJustified(3));
     return entree && entree->TA_CodeBilanSocial.bytes().starts_with('L');
 }
 
@@ -201,7 +200,7 @@ std::optional<double> numberOf(const DemandePredefinie& demande)
     if (const auto rank = demande.rankIn(FirstBrutEmployeur, OtherEmployers))
         return otherEmployer(demande, *rank).MU_MontantBrut;
     if (const auto rank = demande.rankIn(FirstBilanArret, 3))
-        return socialReportCode(demande, TableArrets, f.FP_Arret[*rank].Type);
+        return socialReportCode(demande, TypeTable::MotifAbsence, f.FP_Arret[*rank].Type);
 
     switch (demande.code) {
     case Anciennete:
@@ -212,11 +211,11 @@ std::optional<double> numberOf(const DemandePredefinie& demande)
                (f.FP_EtatPaieComplementaire == EtatComplementaire::EnCours ? ComplementaryPayslip
                                                                            : 0);
     case BilanMotifDepart:
-        return socialReportCode(demande, TableDeparts, f.FP_Societe_.MotifDepart);
+        return socialReportCode(demande, TypeTable::MotifDepart, f.FP_Societe_.MotifDepart);
     case BilanNatureContrat:
-        return socialReportCode(demande, TableContrats, f.FP_Contrat_.Nature);
+        return socialReportCode(demande, TypeTable::NatureContrat, f.FP_Contrat_.Nature);
     case BilanTypeEntree:
-        return socialReportCode(demande, TableEntrees, f.FP_Etab_.TypeDEntree);
+        return socialReportCode(demande, TypeTable::TypeEntree, f.FP_Etab_.TypeDEntree);
     case BilanNationalite:         return isLocalNationality(demande);
     case AncienneteEtablissement:  return seniority(conges.AncienneteEtab);
     case AnciennetePoste:          return seniority(conges.AnciennetePoste);

@@ -40,8 +40,8 @@ double tranche(ContexteEvaluation& contexte, int numero)
                                        l.RapportTB_.Intermediaire, l.RapportTC_.Intermediaire});
 
     const auto soFar = [](const TValeursPeriodes& v) { return v.Intermediaire + v.Mois + v.Annee; };
-    return montantTranche(numero, {l.Assiette + l.ValeurBase, soFar(l.Plafond_),
-                                   soFar(l.RapportTB_), soFar(l.RapportTC_)}) -
+    return montantTrancheCumulee(numero, {l.Assiette + l.ValeurBase, soFar(l.Plafond_),
+                                          soFar(l.RapportTB_), soFar(l.RapportTC_)}) -
            contexte.dejaCotise;
 }
 

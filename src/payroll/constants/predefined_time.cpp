@@ -4,6 +4,7 @@
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/F_VALEURSGHRSAL.h"
 #include "datamodel/sheets/sheets.h"
+#include "datamodel/tables/table_types.h"
 #include "payroll/constants/predefined_codes.h"
 #include "payroll/constants/predefined_value.h"
 #include "payroll/events/day_table.h"
@@ -15,8 +16,6 @@ namespace {
 
 using namespace Predefinie;
 
-constexpr int TableContrats = 2;
-constexpr int TableFonctions = 13;
 constexpr int PlannedBreak = 5; // sub-selector of ValeurDuJour
 
 enum SubEvenement {
@@ -117,7 +116,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     const F_RENSSAL& f = demande.fiche;
     const Class_PAI& pai = SocieteCourante->DonnePAI();
     const auto contractType = [&] {
-        const F_TAB* entree = demande.entreeDeTable(TableContrats, f.FP_Contrat_.Nature);
+        const F_TAB* entree = demande.entreeDeTable(TypeTable::NatureContrat, f.FP_Contrat_.Nature);
         return entree ? entree->TA_NatureDeContrat : 0;
     };
     switch (demande.sub) {
@@ -137,7 +136,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
     case CoefficientFonction: {
-        const F_TAB* entree = demande.entreeDeTable(TableFonctions, f.FP_CodeFctEntreprise);
+        const F_TAB* entree =
+            demande.entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
         return entree ? entree->TA_Variable.Coefficient.get() : 0;
     }
     default:

@@ -286,10 +286,19 @@ bool TTabABS::readEvent(const F_GHRSAL& ligne)
     return found(SCHERCHER(evenements_, IndexIdentifiant)) && !estAnnule(*evenements_);
 }
 
+// With the stored event in the buffer. If it is still a leave, the next calculation notes it again.
+void TTabABS::forgetLeaveDates()
+{
+    const std::optional<F_GHR> own = nature(evenements_->NE_CodeNature);
+    if (own && own->NE_ImprimableBulletin)
+        oublieDatesDuConge(*ownerFile<F_RENSSAL>(fichiers_), *evenements_);
+}
+
 bool TTabABS::cancelEvent(const F_GHRSAL& ligne)
 {
     if (!readEvent(ligne))
         return true;
+    forgetLeaveDates();
     evenements_->EV_FlagsControl.set(EtatEvenement::Annule);
     return written(SMODIFIER(evenements_));
 }
@@ -323,8 +332,10 @@ bool TTabABS::writeRow(F_GHRSAL ligne, Horodatage& stamp)
     } else if (!readEvent(ligne)) {
         ++vanished_;
         return true;
-    } else if (!updateValuations(ligne)) {
-        return false;
+    } else {
+        forgetLeaveDates();
+        if (!updateValuations(ligne))
+            return false;
     }
 
     ligne.EV_FlagsControl.set(option_);

@@ -71,6 +71,7 @@ private:
     F_GHRSAL& toRevalue(int row);
     void keepFreeRow();
     bool writeRow(F_GHRSAL ligne, Horodatage& stamp);
+    void forgetLeaveDates();
     bool cancelEvent(const F_GHRSAL& ligne);
     bool readEvent(const F_GHRSAL& ligne);
     bool updateValuations(const F_GHRSAL& ligne);

@@ -20,6 +20,7 @@ namespace {
 
 constexpr int LabelItem = 614;
 constexpr int LabelNotEntered = 743;
+constexpr int LeavePeriods = 3; // in an employee's record
 
 void CALCUL_ValoriseTempsSalarie(ContexteEvaluation& temps, const DemandeTemps& demande)
 {
@@ -45,18 +46,30 @@ double signedValue(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& ligne, i
     return cible && cible->ACG_Operation == adding ? ligne.VG_Valeur.get() : -ligne.VG_Valeur;
 }
 
+// One element of a payslip line, which events feed.
+struct FedElement {
+    const F_RUB& rubrique;
+    LigneBulletin ligne;
+    Element element;
+};
+
+// Nothing when the item has no use for that element. The line may be missing or inactive.
+std::optional<FedElement> fedElement(ContexteEvaluation& contexte, int code, int element)
+{
+    const F_RUB* rubrique = rubriqueAlimentee(*contexte.donnees, code, element);
+    if (!rubrique)
+        return std::nullopt;
+    return FedElement{*rubrique, {*contexte.bulletin, *rubrique}, Element(element)};
+}
+
 void CALCUL_AjouteTempsALigne(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation)
 {
-    const auto element = Element(valorisation.VG_Element.get());
-    const F_RUB* rubrique =
-        rubriqueAlimentee(*contexte.donnees, valorisation.VG_Rubrique, valorisation.VG_Element);
-    if (!rubrique)
+    const auto fed = fedElement(contexte, valorisation.VG_Rubrique, valorisation.VG_Element);
+    if (!fed || !fed->ligne.estActive() || !fed->rubrique.RU_activite)
         return;
-    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    if (!ligne.estActive() || !rubrique->RU_activite)
-        return;
-    ligne.valeurEvenement(element) += signedValue(contexte, valorisation, AjouteALaRubrique);
-    ligne.store();
+    fed->ligne.valeurEvenement(fed->element) +=
+        signedValue(contexte, valorisation, AjouteALaRubrique);
+    fed->ligne.store();
 }
 
 void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode periode)
@@ -87,7 +100,7 @@ Periode printedLeave(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNum
 
 void CALCUL_NoteDatesConges(F_RENSSAL& fiche, std::vector<Periode> conges)
 {
-    conges.resize(3);
+    conges.resize(LeavePeriods);
     auto& c = fiche.FP_Conges_;
     c.DateDebutConges1 = conges[0].debut;
     c.DateFinConges1 = conges[0].fin;
@@ -97,12 +110,20 @@ void CALCUL_NoteDatesConges(F_RENSSAL& fiche, std::vector<Periode> conges)
     c.DateFinConges3 = conges[2].fin;
 }
 
-void EVT_AjouteValeurEvt(const LigneBulletin& ligne, Element element, double valeur)
+// An event is valued once it is over, and a later payslip looks only at those that are valid in its
+// own period: nobody would ever pay this one.
+bool isLeftBehind(const F_GHRSAL& evenement, Periode periode)
 {
-    Operand& operande = ligne.operande(element);
+    return !estValorise(evenement) && evenement.EV_PeriodeDebut != 0 &&
+           evenement.EV_DateValidite <= periode.fin && evenement.EV_PeriodeFin > periode.fin;
+}
+
+void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
+{
+    Operand& operande = fed.ligne.operande(fed.element);
     if (valeur != 0)
         operande = Operand::ofValue(operande.value() + valeur, operande.flags | Operand::Entered);
-    ligne.store();
+    fed.ligne.store();
 }
 
 } // namespace
@@ -141,9 +162,14 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
     std::vector<Periode> conges;
     for (const F_GHRSAL& evenement : evenementsValides(
              donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, periode.debut)) {
-        if (!estValorise(evenement) || estAnnule(evenement))
+        if (estAnnule(evenement))
             continue;
         const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+        if (agitSurLeBulletin(nature) && isLeftBehind(evenement, periode))
+            contexte.signale(programText(u"CAL09").arg(FormateDate(evenement.EV_PeriodeDebut),
+                                                       FormateDate(evenement.EV_PeriodeFin)));
+        if (!estValorise(evenement))
+            continue;
         if (agitSurLeBulletin(nature))
             integrate(contexte, evenement, periode);
         if (nature && nature->NE_ImprimableBulletin)
@@ -153,6 +179,18 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
         return;
     CALCUL_NoteDatesConges(*contexte.fiche, conges);
     CALCUL_NoteDatesConges(*ownerFile<F_RENSSAL>(contexte.fichiers), conges);
+}
+
+void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge)
+{
+    const auto& c = fiche.FP_Conges_;
+    std::vector<Periode> conges{{c.DateDebutConges1, c.DateFinConges1},
+                                {c.DateDebutConges2, c.DateFinConges2},
+                                {c.DateDebutConges3, c.DateFinConges3}};
+    std::erase_if(conges, [&](Periode note) {
+        return note.fin == conge.EV_PeriodeFin && note.debut >= conge.EV_PeriodeDebut;
+    });
+    CALCUL_NoteDatesConges(fiche, conges);
 }
 
 bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut, DayNumber fin)
@@ -172,34 +210,26 @@ bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut, DayNu
 
 void EVT_ReporteSurBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible)
 {
-    const auto element = Element(cible.ACG_Element.get());
-    const F_RUB* rubrique =
-        rubriqueAlimentee(*contexte.donnees, cible.ACG_Rubrique, cible.ACG_Element);
-    if (!rubrique)
+    const auto fed = fedElement(contexte, cible.ACG_Rubrique, cible.ACG_Element);
+    if (!fed)
         return;
-    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    if (!ligne.estActive()) {
+    if (!fed->ligne.estActive()) {
         contexte.journal.print(QString("%1 %2 %3")
                                    .arg(LibelleCodeC(LabelItem))
                                    .arg(cible.ACG_Rubrique.get(), 4)
                                    .arg(LibelleCodeC(LabelNotEntered)));
         return;
     }
-    if (Operand& operande = ligne.operande(element); operande.kind != Operand::Literal)
+    if (Operand& operande = fed->ligne.operande(fed->element); operande.kind != Operand::Literal)
         operande = Operand::ofValue(0, operande.flags);
-    EVT_AjouteValeurEvt(ligne, element, historiqueOuvert(contexte, *rubrique, element));
+    EVT_AjouteValeurEvt(*fed, historiqueOuvert(contexte, fed->rubrique, fed->element));
 }
 
 void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible, double valeur)
 {
-    const auto element = Element(cible.ACG_Element.get());
-    const F_RUB* rubrique =
-        rubriqueAlimentee(*contexte.donnees, cible.ACG_Rubrique, cible.ACG_Element);
-    if (!rubrique)
-        return;
-    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    if (ligne.estActive() && ligne.operande(element).kind == Operand::Literal)
-        EVT_AjouteValeurEvt(ligne, element, -sensDeLAccumulation(cible) * valeur);
+    const auto fed = fedElement(contexte, cible.ACG_Rubrique, cible.ACG_Element);
+    if (fed && fed->ligne.estActive() && fed->ligne.operande(fed->element).kind == Operand::Literal)
+        EVT_AjouteValeurEvt(*fed, -sensDeLAccumulation(cible) * valeur);
 }
 
 } // namespace ravo

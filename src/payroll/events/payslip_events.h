@@ -8,6 +8,7 @@
 namespace ravo {
 
 struct F_ACUMULERGHR;
+struct F_RENSSAL;
 
 struct DemandeTemps {
     Periode periode;
@@ -26,6 +27,10 @@ bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande);
 // The two steps of the payslip calculation.
 void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte);
 void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte);
+
+// For whoever cancels or changes a leave. The calculation gives the record the dates of the leaves
+// that it meets, but leaves it alone when it meets none, since dates may be typed there too.
+void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge);
 
 // Follows a calculation that is going to be stored. It closes nothing: it rebuilds the provisional
 // analytic lines of the owner's current employee. False when a write failed.

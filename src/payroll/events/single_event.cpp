@@ -1,5 +1,6 @@
 // The treatment of one event: its value, the control of what was entered, and what it gives the
 // open history.
+#include "datamodel/links/stoppages.h"
 #include "datamodel/records/F_EVTPOS.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/events/event_records.h"
@@ -72,11 +73,14 @@ public:
     }
 
 private:
-    // Events that come from a training course or a work stoppage say themselves how they count.
+    // Events that come from a paid work stoppage, or from its correction, say themselves how they
+    // count.
     bool countsAsItsNature() const
     {
         const int origin = evenement_.EV_TypeDeLaFicheDOrigine;
-        return treatment_.value == Treatment::Computed || (origin != 2 && origin != 3);
+        return treatment_.value == Treatment::Computed ||
+               (origin != OrigineEvenement::Regularisation &&
+                origin != OrigineEvenement::ArretIndemnise);
     }
 
     void ValoriseEvenement()

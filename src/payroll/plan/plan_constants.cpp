@@ -11,8 +11,7 @@ namespace ravo {
 
 namespace {
 
-constexpr int ResetAtClosing = 0x80; // in a cumul's CT_Operande2
-constexpr int LeaveYear = 1;         // its closing mode, CT_Operande3
+constexpr int LeaveYear = 1; // its closing mode, CT_Operande3
 constexpr int LastPredefinedValue = 201;
 
 F_CST named(const PlanEntry& entry)
@@ -153,7 +152,7 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
             constante.CT_Constante1 = writer.value(clause, 0);
             constante.CT_Constante1.flags = Operand::Entered;
         } else if (clause.keyword == "remise") {
-            constante.CT_Operande2 |= ResetAtClosing;
+            constante.CT_Operande2 |= OptionCumul::RemisALaCloture;
         } else if (clause.keyword == "annee-conges") {
             constante.CT_Operande3 = LeaveYear;
         } else if (clause.keyword == "groupe") {

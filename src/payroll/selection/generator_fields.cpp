@@ -15,12 +15,12 @@
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/records/F_VAN.h"
 #include "datamodel/tables/code_tables.h"
+#include "payroll/constants/constant_rules.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/constants/history_sums.h"
 #include "payroll/employees/bank_details.h"
 #include "payroll/selection/criteria.h"
 #include "runtime/dates.h"
-#include "runtime/text.h"
 
 namespace ravo {
 namespace {
@@ -46,7 +46,6 @@ enum Groupe {
 constexpr int champValeurConstante = 254;
 constexpr int champPresenceRubrique = 200;
 constexpr int premierChampColonne = 240;
-constexpr int genreConstanteCumul = 6;
 constexpr int ventilationDuSalarie = 6;
 
 ValeurGA valueOf(ValueRef field)
@@ -92,7 +91,7 @@ QString codeInTable(const F_RENSSAL& fiche, int type)
     case TypeTable::TypeEntree:
         return fiche.FP_Etab_.TypeDEntree;
     case TypeTable::Nationalite:
-        return zeroPadded(fiche.FP_.Nation, 3);
+        return QString::number(fiche.FP_.Nation).rightJustified(3);
     case TypeTable::FonctionEntreprise:
         return fiche.FP_CodeFctEntreprise;
     case TypeTable::Pays:
@@ -181,7 +180,7 @@ double GeneratorFields::constantValue(const OptionsGA& options)
 {
     read(LireSal::Tout);
     const F_CST constante = *files_.files().add<F_CST>();
-    if (constante.CT_TypeCst == genreConstanteCumul)
+    if (constante.CT_TypeCst == ConstanteCumul)
         return UTILGA_CumulCumulPeriode(files_, salarie_, constante.CT_Operande1,
                                         periodOf(files_, options, ReferencePeriode::Constante));
 

@@ -99,8 +99,8 @@ std::vector<int> affectationKinds(std::span<const Entry> entries)
     return kinds;
 }
 
-// False, with a beep, for a name that is a path and for a file that is missing or damaged: such a
-// selection must never pass for one that selects everybody.
+// The two ways of SELGA_LitEcrit. False, with a beep, for a name that is a path and for a file that
+// is missing or damaged: such a selection must never pass for one that selects everybody.
 [[nodiscard]] bool SELGA_Lit(const QString& nom, SelectionGA& selection);
 [[nodiscard]] bool SELGA_Ecrit(const QString& nom, const SelectionGA& selection);
 // Writes the current selection, or an empty one, as the user's working copy "GA/<program>.<user>".

@@ -1,7 +1,6 @@
 #include "payroll/selection/hand_selection.h"
 
 #include "database/company/bases.h"
-#include "datamodel/employee/payroll_state.h"
 #include "payroll/owner_files.h"
 #include "runtime/text.h"
 #include "session/rights.h"
@@ -56,13 +55,6 @@ bool SelectionManuelle::estAffiche(const F_SAL& salarie) const
 QString SelectionManuelle::marque(const F_SAL& salarie) const
 {
     return estMarque(salarie) ? QStringLiteral("*") : QString();
-}
-
-QString SelectionManuelle::lettreEtat(const F_SAL& salarie)
-{
-    return libelleEtatPaie(DonneEtatPaieAffiche(salarie.SA_Etat_Paie, salarie.SA_MiseEnSommeil,
-                                                salarie.SA_Cloture, EtatComplementaire::Aucun),
-                           tableLettresEtatPaie);
 }
 
 bool SelectionManuelle::change(const F_SAL& row, bool marked, bool alone)

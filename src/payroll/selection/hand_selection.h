@@ -23,9 +23,8 @@ public:
     int nombre() const { return tri_.marques().count(); }
     bool estMarque(const F_SAL& salarie) const;
     bool estAffiche(const F_SAL& salarie) const;
-    // The two narrow columns of a row.
+    // What the first column of a row shows.
     QString marque(const F_SAL& salarie) const;
-    static QString lettreEtat(const F_SAL& salarie);
 
     // Each answers whether something changed.
     bool marquer(const F_SAL& salarie);

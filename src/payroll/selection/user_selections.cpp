@@ -20,6 +20,7 @@ struct KeptSelection {
     RecordFile file;
     F_SEL criteria;
     std::shared_ptr<const SelectionGA> generator;
+    bool due = false; // to be built when it is first read
 };
 
 struct UserSelections {
@@ -97,6 +98,7 @@ void employeeWritten(TBaseF& set, int numero, ChangementSalarie changement)
 File<F_SAL> build(KeptSelection& selection, FileOwner& owner, DemandeTri demande)
 {
     SFERMER(selection.file);
+    selection.due = false;
     if (!demande.selectionGA)
         demande.candidats = TClasseEnvironnementTriSurliste(owner).candidats();
     selection.criteria = *ownerFile<F_SEL>(owner);
@@ -111,11 +113,6 @@ void close(KeptSelection& selection)
 {
     SFERMER(selection.file);
     selection = {};
-}
-
-File<F_SAL> variableOf(const KeptSelection& selection)
-{
-    return selection.file ? selection.file.as<F_SAL>() : File<F_SAL>();
 }
 
 } // namespace
@@ -150,12 +147,12 @@ File<F_SAL> TRIS_PrepareSelectionListe(TClasseEnvironnementTri& tri, const Filtr
 
 File<F_SAL> selectionDeCriteres()
 {
-    return variableOf(kept().byCriteria);
-}
-
-File<F_SAL> selectionDeListe()
-{
-    return variableOf(kept().list);
+    KeptSelection& selection = kept().byCriteria;
+    FileOwner files;
+    if (selection.due &&
+        chercheSelectionUtilisateur(ownerFile<F_SEL>(files), TypeSelection::Criteres))
+        build(selection, files, {});
+    return selection.file ? selection.file.as<F_SAL>() : File<F_SAL>();
 }
 
 void TRIS_FermeSelection()
@@ -175,7 +172,8 @@ void TRIS_ChargeSelectionSociete(FileOwner& owner)
     if (!chercheSelectionUtilisateur(ownerFile<F_SEL>(files), TypeSelection::Criteres))
         return;
     fixeSelectionCourante(SelectionCourante::Criteres);
-    build(kept().byCriteria, files, {});
+    // Sorting every employee now would delay the opening, and following them every batch.
+    kept().byCriteria.due = true;
 }
 
 void TRIS_LibereSelectionsSociete()

@@ -43,9 +43,8 @@ File<F_SAL> TRIS_PrepareSelectionUtilisateur(TClasseEnvironnementTri& tri, bool 
 File<F_SAL> TRIS_PrepareSelectionListe(TClasseEnvironnementTri& tri,
                                        const FiltreSalarie& filtre = {});
 
-// The kept work files; closed when there is none.
+// The work file of the user's criteria; closed when he has none.
 File<F_SAL> selectionDeCriteres();
-File<F_SAL> selectionDeListe();
 void TRIS_FermeSelection();
 void TRIS_FermeSelectionListe();
 

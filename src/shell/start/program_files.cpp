@@ -1,6 +1,7 @@
 #include "shell/start/program_files.h"
 
 #include "database/own-format/own_files.h"
+#include "payroll/selection/generator_selection.h"
 #include "platform/paths.h"
 #include "runtime/calendar.h"
 #include "runtime/exceptions.h"
@@ -27,6 +28,7 @@ enum FatalCode {
     Version = 1011,
     Processings = 1012,
     Functions = 2001,
+    ReportSelections = 2004,
     Reports = 1,
     ReportFields = 30001,
 };
@@ -80,6 +82,7 @@ ProgramFiles::ProgramFiles()
     requireRecordFile(PrefixeProgramme() + ".CRT", ReportFields);
     openUsers();
     require(PRCI_Ouvre(), PrefixeProgramme() + ".RES", Processings);
+    require(SELGA_OuvreListe(), PrefixeProgramme() + ".SGA", ReportSelections);
 
     const QFileInfo dataFolder(record.repertoireDonnees.text());
     if (!dataFolder.isDir() || !dataFolder.isWritable())
@@ -97,6 +100,7 @@ QString programDescription()
 ProgramFiles::~ProgramFiles()
 {
     PRCI_Ferme();
+    SELGA_FermeListe();
     EcritEnregistrementSysteme(enregistrementSysteme());
 }
 

@@ -17,11 +17,6 @@ enum Groupe { Valeurs = 100, Indicateurs = 102, Importables = 105, Intitules = 1
 
 constexpr int formuleNombreBaseTaux = 3;
 
-bool isAmount(Element element)
-{
-    return element == MontantSalarial || element == MontantPatronal;
-}
-
 // The title of the constant that an element names, with its number when it is a plain one.
 QString describe(const Operand& operand)
 {

@@ -23,11 +23,6 @@ constexpr int groupeOperandes = 102;
 constexpr int groupeOrigines = 104;
 enum Champ { Operande = 7, Origine = 17 };
 
-bool isAmount(Element element)
-{
-    return element == Element::MontantSalarial || element == Element::MontantPatronal;
-}
-
 int screenOf(const LigneModele& ligne)
 {
     return ligne.estCotisation() ? LigneCotisation : LigneBrut;

@@ -1,9 +1,14 @@
 // The kinds of constants, the predefined values and the sums over the history.
+#include "datamodel/records/F_ABSENCE_PARTIC.h"
 #include "datamodel/records/F_ENF.h"
+#include "datamodel/records/F_FORMATION.h"
 #include "datamodel/records/F_GHRCAL.h"
 #include "datamodel/records/F_HAFF.h"
 #include "datamodel/records/F_HBNS.h"
 #include "datamodel/records/F_HCUM.h"
+#include "datamodel/records/F_PARTICCONVENTIONS.h"
+#include "datamodel/records/F_PARTICDATESSESSIONS.h"
+#include "datamodel/records/F_PARTICIPANT.h"
 #include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_REPONSE.h"
 #include "datamodel/records/F_SEL.h"
@@ -261,6 +266,41 @@ TEST_F(Constants, GivePredefinedValuesOfTheEmployee)
         for (const int sub : {-1, 19, 255})
             EXPECT_TRUE(std::isfinite(predefined(code, sub))) << code;
     }
+}
+
+TEST_F(Constants, GiveTheTrainingValuesOfTheCallersSession)
+{
+    for (const auto& absence : {std::pair(7, 2), {7, 3}, {8, 50}})
+        create<F_PARTICCONVENTIONS>([&](F_PARTICCONVENTIONS& convention) {
+            convention.PA_IdPartic = absence.first;
+            convention.PTC_NbHeuresAbsenceSociete = absence.second;
+        });
+    const auto dates = create<F_PARTICDATESSESSIONS>([](F_PARTICDATESSESSIONS& d) {
+        d.PA_IdPartic = 7;
+        d.PDS_NbHeures = 11;
+        d.PDS_NbHeuresHorsTravail = 12;
+        d.PDS_NbJours = 13;
+        d.PDS_NbJoursHorsTravail = 14;
+        d.PDS_CadreFonctionnement = "15";
+        d.PDS_NbHeuresAbsenceSociete = 17;
+    });
+    const auto values = [&] {
+        std::vector<double> bySelector;
+        for (int sub = 7; sub <= 17; ++sub)
+            bySelector.push_back(predefined(Predefinie::Paiement, sub));
+        return bySelector;
+    };
+    EXPECT_THAT(values(), testing::Each(0)) << "a payslip has no session";
+
+    F_FORMATION& session = *files().add<F_FORMATION>();
+    session.FO_[0].Heures = 20;
+    session.FO_[4].Heures = 1;
+    session.FO_[2].Jours = 3;
+    session.FO_CadreFonctionnement = "10";
+    files().add<F_PARTICIPANT>()->IdPartic = 7;
+    files().add<F_PARTICIPANT>()->PA_ClassificationAF = "16";
+    files().add<F_ABSENCE_PARTIC>()->PDS_IdDateSession = dates.IdParticDatesSessions;
+    EXPECT_THAT(values(), testing::ElementsAre(21, 5, 3, 10, 11, 12, 13, 14, 15, 16, 17));
 }
 
 TEST_F(Constants, DeductProfessionalExpensesUpToTheYearlyCeiling)

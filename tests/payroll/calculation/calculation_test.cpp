@@ -276,6 +276,12 @@ TEST_F(Calculation, JournalsAWatchedConstantWhereverItIsUsed)
     ASSERT_TRUE(calculate());
     EXPECT_EQ(journal, QStringList({"    TS_CET", "        = 0,14000",
                                     "    = 0,14000 (Résultat de : TS_CET )"}));
+
+    // With the net guaranteed there are two passes, and the trials between them say nothing.
+    journal.clear();
+    enter(430, Element::MontantSalarial, 400);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(journal.count("    TS_CET"), 2);
 }
 
 TEST_F(Calculation, ReverseCalculationHitsEveryNetOfASweep)
