@@ -91,11 +91,9 @@ enum class FatalRecordError {
     NoCache = 101,
 };
 
-// Says which file and which error, runs the routine below once, and exits with code 1.
+// Writes the program's own files back, says which file and which error, and exits with code 1.
 [[noreturn]] void fatalRecordError(FatalRecordError error, int argument = 0,
                                    const QString& fileName = {});
-// The own format sets this to write its pages back and close its files.
-void setEmergencyClose(void (*close)());
 
 // Lets tests fail or kill the program at each write in turn. The probe is asked before every
 // SCREER, SMODIFIER and SDETRUIRE; when it answers false the write fails as on a broken disk.

@@ -3,6 +3,7 @@
 
 #include "database/database.h"
 #include "database/engine_errors.h"
+#include "database/own-format/storage.h"
 #include "database/record_backend.h"
 #include "database/timing.h"
 #include "runtime/exceptions.h"
@@ -15,7 +16,6 @@ namespace ravo {
 namespace {
 
 thread_local Status lastStatus = Status::None;
-void (*emergencyClose)() = nullptr;
 bool (*writeProbe)() = nullptr;
 
 Status finish(const RecordFile& file, Status status)
@@ -287,19 +287,13 @@ void RecordLock::release()
 
 void fatalRecordError(FatalRecordError error, int argument, const QString& fileName)
 {
-    if (const auto close = std::exchange(emergencyClose, nullptr))
-        close();
+    own::Storage::writeBackAll();
     QString text = QString("erreur %1 de fichier").arg(int(error));
     if (!fileName.isEmpty())
         text += " sur " + fileName;
     if (error == FatalRecordError::FileNotOpen)
         text += " : le fichier n'est pas ouvert ou n'a pas la structure attendue";
     ASMDIVER_ErreurFatale(text, int(error), argument);
-}
-
-void setEmergencyClose(void (*close)())
-{
-    emergencyClose = close;
 }
 
 void setWriteProbe(bool (*probe)())

@@ -2,25 +2,10 @@
 
 #include "runtime/stored_types.h"
 #include "support/core/sandbox.h"
-
-#include <sqlite3.h>
+#include "support/database/audit_rows.h"
 
 namespace ravo {
 namespace {
-
-std::vector<QStringList> auditRows()
-{
-    std::vector<QStringList> rows;
-    sqlite3* base = nullptr;
-    sqlite3_open(nomFichierSuivi().toUtf8(), &base);
-    const auto collect = [](void* target, int count, char** values, char**) {
-        static_cast<std::vector<QStringList>*>(target)->emplace_back(values, values + count);
-        return 0;
-    };
-    sqlite3_exec(base, "SELECT * FROM vrdsm", collect, &rows, nullptr);
-    sqlite3_close(base);
-    return rows;
-}
 
 TEST(Audit, EachChangedFieldGivesOneRowOfTenFields)
 {
@@ -45,12 +30,10 @@ TEST(Audit, EachChangedFieldGivesOneRowOfTenFields)
                         bytes({{}, "O'Neil", 0, 1.5}), bytes({{}, "O'Neill", 16833, 1.5}));
     SUIVI_FermeSuivi();
 
-    const std::vector<QStringList> rows = auditRows();
-    ASSERT_EQ(rows.size(), 2u);
-    EXPECT_EQ(rows[0].mid(0, 2), (QStringList{"001", "   "}));
-    EXPECT_EQ(rows[0].mid(4),
-              (QStringList{"Salarié", "0042", "F11C0001", "Nom de famille", "O'Neil", "O'Neill"}));
-    EXPECT_EQ(rows[1].mid(7), (QStringList{"Date", "", "31/01/2026"}));
+    EXPECT_EQ(test::auditRows({"societe", "utilisateur", "length(date)", "length(heure)", "nature",
+                               "cle", "element", "libelle", "ancienne", "nouvelle"}),
+              QStringList({"001||10|8|Salarié|0042|F11C0001|Nom de famille|O'Neil|O'Neill",
+                           "001||10|8|Salarié|0042|F11C0002|Date||31/01/2026"}));
 }
 
 } // namespace

@@ -119,6 +119,27 @@ TEST_F(Engine, AKillAtAnyWriteLeavesTheOldState)
     EXPECT_TRUE(user.errors.isEmpty());
 }
 
+TEST_F(Engine, AKillJustAfterTheCommitLeavesTheNewStateAndTheOthersLearnOfIt)
+{
+    addEmployee(file, "A");
+    const RecordNumber last = addEmployee(file, "C");
+    SFIXENUMERONOTIF(file, 1);
+    poll();
+
+    ASSERT_TRUE(killAtMoment(Moment::AfterCommit, TestCompany::path, [&] {
+        // A base of its own, or the changes would be taken for ours.
+        company.reopen();
+        file = openFile<TestEmployee>();
+        Transaction transaction;
+        return found(readRecord(file, last)) && written(SDETRUIRE(file)) && hire() &&
+               transaction.commit();
+    }));
+
+    EXPECT_EQ(poll(), decltype(poll())({{Operation::Delete, last}}));
+    EXPECT_EQ(matricules(file), QStringList({"A", "B"}));
+    EXPECT_EQ(counts(), std::pair(2, 3));
+}
+
 TEST_F(Engine, AFailureAtAnyWriteIsReportedAndLeavesTheOldState)
 {
     for (const Writes kind : {Writes::Records, Writes::Disk}) {

@@ -178,6 +178,20 @@ TEST_F(OwnFormat, AFileLeftByAKilledProgramIsMended)
     }
 }
 
+TEST_F(OwnFormat, AFatalErrorWritesTheIndexesBackBeforeItEndsTheProgram)
+{
+    create(4);
+    SFERMER(file);
+    const test::ChildProcess failing([&](auto) {
+        SOUVRIR(file, "ITEMS", true);
+        if (written(add("b")) && written(add("a")))
+            SPREMIERE(File<Item>(), 1); // a closed file
+    });
+
+    ASSERT_TRUE(opened(SOUVRIR(file, "ITEMS")));
+    EXPECT_EQ(names(file), (QStringList{"a", "b"}));
+}
+
 TEST_F(OwnFormat, WorkstationsSeeEachOthersWritesAndLocks)
 {
     create(4);

@@ -1,13 +1,12 @@
+// Creating and opening a company, and its parameter records.
 #include "datamodel/company/company_folders.h"
 #include "datamodel/company/company_opening.h"
-#include "datamodel/company/pay_calendar.h"
-#include "datamodel/company/rounding.h"
-#include "datamodel/helpers/quarters.h"
+#include "datamodel/helpers/roundings.h"
 #include "datamodel/records/F_CPG.h"
 #include "datamodel/records/F_ETA.h"
-#include "datamodel/records/F_RUB.h"
 #include "forms/decimals.h"
 #include "platform/switches.h"
+#include "runtime/calendar.h"
 #include "support/company/company_fixture.h"
 #include "support/core/child_process.h"
 #include "support/core/sandbox.h"
@@ -25,15 +24,11 @@ protected:
     static Class_PSC& psc() { return SocieteCourante->DonnePSC(); }
 };
 
-QString textOf(const Periode& periode)
-{
-    return FormateDate(periode.debut) + ' ' + FormateDate(periode.fin);
-}
-
 TEST_F(Company, StartsWithItsDefaultsAndItsMainEstablishment)
 {
     reopen();
-    EXPECT_EQ(textOf(pai().DonneMoisDePaie()), "01/01/2026 31/01/2026");
+    EXPECT_EQ(pai().DonneMoisDePaie(),
+              (Periode{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)}));
     EXPECT_TRUE(pai().DonneMoisOuvert());
     EXPECT_EQ(pai().DonneMonnaieTenuePaie().Code, "EUR");
     EXPECT_EQ(pai().DonneTabAcomptes()[9], "Acompte 10");
@@ -207,105 +202,6 @@ TEST_F(Company, UserSettingsStayInTheCompanyFolder)
     setArguments({"/SUP=/../../x"});
     EXPECT_ANY_THROW(LitParametresUtilisateurSociete());
     setArguments({});
-}
-
-TEST_F(Company, PeriodsHoldTheirDateInAnyYear)
-{
-    using enum TypePeriode;
-    const struct {
-        int firstMonth;
-        TypePeriode type;
-        bool civil;
-        CalendarDate date;
-        const char* bounds;
-    } cases[] = {
-        {1, Mois, false, {15, 2, 2020}, "01/02/2020 29/02/2020"},
-        {1, Trimestre, false, {31, 12, 2019}, "01/10/2019 31/12/2019"},
-        {4, Annee, false, {10, 2, 2026}, "01/04/2025 31/03/2026"},
-        {4, Annee, true, {10, 2, 2026}, "01/01/2026 31/12/2026"},
-        {7, Semestre, false, {3, 3, 2020}, "01/01/2020 30/06/2020"},
-        {12, Trimestre, false, {5, 1, 2020}, "01/12/2019 29/02/2020"},
-        {2, Trimestre, true, {5, 1, 2026}, "01/01/2026 31/03/2026"},
-        {5, Semestre, true, {5, 8, 2026}, "01/07/2026 31/12/2026"},
-    };
-    for (const auto& c : cases) {
-        pai().FixeDebutAnnee(c.firstMonth);
-        const DayNumber date = JourDepuisDate(c.date.jour, c.date.mois, c.date.annee);
-        EXPECT_EQ(textOf(TObjetDates::DonneBornesPeriode(c.type, date, c.civil)), c.bounds);
-    }
-}
-
-TEST_F(Company, ARangeCountsAsCurrentWhenItTouchesThePayrollMonth)
-{
-    pai().FixeMoisEnCours(2);
-    const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
-    EXPECT_TRUE(PRG_X_PeriodeDansExercice(day(1, 1), day(1, 2)));
-    EXPECT_TRUE(PRG_X_PeriodeDansExercice(day(28, 2), day(30, 6)));
-    EXPECT_FALSE(PRG_X_PeriodeDansExercice(day(1, 1), day(31, 1)));
-    EXPECT_FALSE(PRG_X_PeriodeDansExercice(day(1, 3), day(31, 3)));
-}
-
-TEST_F(Company, ThePayrollYearMayStartInAnyMonth)
-{
-    pai().FixeDebutAnnee(4);
-    pai().FixeMoisEnCours(2);
-    EXPECT_EQ(textOf(pai().DonneDatesPeriode()), "01/04/2025 31/03/2026");
-    EXPECT_EQ(textOf(pai().DonneDatesPeriode(1)), "01/04/2026 31/03/2027");
-    EXPECT_EQ(FormateDate(pai().DonneDateDebutTrimestre(12, 2)), "01/12/2025");
-    EXPECT_EQ(TObjetDates::DonneNumeroTrimestre(2, false), 4);
-    EXPECT_EQ(FormateDate(TObjetDates::DonneDebutTrimestre(3, 2, 2026)), "01/10/2025");
-
-    const auto position = [](int jour, int mois, int annee) {
-        return pai().DonnePositionPeriode(JourDepuisDate(jour, mois, annee), 4);
-    };
-    EXPECT_EQ(position(28, 2, 2026), PositionPeriode::Mois);
-    EXPECT_EQ(position(31, 3, 2026), PositionPeriode::Trimestre);
-    EXPECT_EQ(position(1, 4, 2025), PositionPeriode::Annee);
-    EXPECT_EQ(position(1, 4, 2026), PositionPeriode::HorsAnnee);
-    EXPECT_TRUE(EstDansMoisDePaie(JourDepuisDate(1, 1, 1965), JourDepuisDate(1, 2, 2026)));
-    EXPECT_FALSE(EstDansMoisDePaie(JourDepuisDate(1, 3, 2026), DateSansFin));
-}
-
-TEST_F(Company, DatesKeepTheirCenturyAsTextsAndAsNumbers)
-{
-    for (const int year : {1965, 2019, 2020, 2026}) {
-        const DayNumber date = JourDepuisDate(5, 3, year);
-        const QString y = QString::number(year);
-        EXPECT_EQ(TFSSDates::FormateDateAAAAMMJJ(date, u'-'), y + "-03-05");
-        EXPECT_EQ(TFSSDates::FormateDateJJMMAAAA(date, u'.'), "05.03." + y);
-        EXPECT_EQ(TFSSDates::FormateDateEnLettres(date), "05 mars " + y);
-        EXPECT_EQ(DonneDateEnNombre(date), year * 10000 + 305);
-        EXPECT_EQ(ConvertitNombreEnDate(DonneDateEnNombre(date)), date);
-        EXPECT_EQ(FormateDate(DonneFinMoisPrecedent(DonneDebutDeMois(date), 33)), "31/03/" + y);
-    }
-    pai().FixeFormatAAAAMMJJ(0);
-    EXPECT_EQ(DonneDateEnNombre(JourDepuisDate(5, 3, 1965)), 650305);
-
-    // December 1979 has five Mondays, the last on the day that has a number of its own.
-    const Periode december = periodOfMonths(12, 1979, 1);
-    EXPECT_EQ(TFSSDates::NombreJoursDeLaSemaine(Lundi, december.debut, december.fin), 5);
-    EXPECT_EQ(TFSSDates::NombreJoursDeLaSemaine(Mardi, december.debut, december.fin), 4);
-    EXPECT_EQ(TFSSDates::NombreJoursDeLaSemaine(Lundi, 1, 6), 0);
-}
-
-TEST_F(Company, TheLeaveYearIsTheEmployeesThenHisEstablishmentsThenTheCompanys)
-{
-    files().add<F_RUB>()->RU_Cloture = 1;
-    hire("0001", "PROPRE", [](F_RENSSAL& fiche) { fiche.FP_Conges_.MoisCloture = 12; });
-    EXPECT_EQ(pai().DonneMoisDeReference(owner(), true), 1);
-    hire("0002");
-    EXPECT_EQ(pai().DonneMoisDeReference(owner(), true), 6);
-
-    const File<F_ETA> etablissement = files().file<F_ETA>();
-    etablissement->ET_ClotureConges[0] = 3;
-    ASSERT_TRUE(written(SMODIFIER(etablissement)));
-    EXPECT_EQ(pai().DonneMoisDeReference(owner(), true), 4);
-
-    ChercheSalarie(files().file<F_SAL>(), "0001");
-    EXPECT_EQ(pai().DonneMoisDeReference(owner(), true), 1);
-
-    for (const auto& [mode, month] : {std::pair{0, 1}, {2, 0}, {4, 2}, {14, 12}, {15, 1}, {16, 0}})
-        EXPECT_EQ(pai().DonneMoisDeReference(mode, 5), month) << mode;
 }
 
 } // namespace

@@ -1,7 +1,6 @@
-// Creating and valuing events, yearly plannings, and what hangs on stoppages and interviews.
+// Creating and valuing events, yearly plannings, and what hangs on stoppages.
 #include "datamodel/events/control_file.h"
 #include "datamodel/events/week_calendar.h"
-#include "datamodel/links/marked_records.h"
 #include "datamodel/links/stoppages.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "runtime/dates.h"
@@ -230,42 +229,6 @@ TEST_F(EventRecords, AStoppageOwnsItsEventsAndThoseOfItsRegularisations)
     EXPECT_TRUE(all<F_ArretRegul>().empty());
     EXPECT_THAT((std::array{DonneEtatArret(0), DonneEtatArret(6), DonneEtatArret(0x21)}),
                 ElementsAre(5, 2, 0));
-}
-
-TEST_F(EventRecords, MarkedDocumentsOfOneOwnerAreDeletedOrConfirmed)
-{
-    const auto pieces = openFile<F_PIECESJOINTES>();
-    for (const auto& [numero, flags] : {std::pair{1, 1}, {1, 2}, {1, 2}, {1, 0}, {2, 3}})
-        create<F_PIECESJOINTES>([&](F_PIECESJOINTES& piece) {
-            PrepareClePieceJointe(piece, 102, numero);
-            piece.ZR_PJ_InfosGenerales = flags;
-        });
-
-    ASSERT_TRUE(SupprimePiecesJointesMarquees(pieces, 102, 1, 1));
-    ASSERT_TRUE(DemarquePiecesJointes(pieces, 102, 1, 0));
-
-    std::vector<int> flags;
-    for (const F_PIECESJOINTES& piece : all<F_PIECESJOINTES>())
-        flags.push_back(piece.ZR_PJ_InfosGenerales);
-    EXPECT_THAT(flags, ElementsAre(0, 0, 3));
-}
-
-TEST_F(EventRecords, ARequestedSkillTakesItsWishWithItAndLeavesItsParticipation)
-{
-    const int demande = create<F_COMPETENCESDEMANDEES>([](F_COMPETENCESDEMANDEES& record) {
-                            record.ECC_CompteurEntretien = 4;
-                        }).CD_CompteurCompDemandee;
-    create<F_SOUHAIT>([&](F_SOUHAIT& souhait) { souhait.SO_CompDemandeeLiee = demande; });
-    create<F_PARTICIPANT>([&](F_PARTICIPANT& record) { record.PA_CompDemandeeLiee = demande; });
-
-    const auto remove = [] {
-        return SupprimeCompetencesDemandees(openFile<F_COMPETENCESDEMANDEES>(),
-                                            openFile<F_PARTICIPANT>(), openFile<F_SOUHAIT>(), 4);
-    };
-    test::failEachWrite(remove, [&] { EXPECT_EQ(all<F_SOUHAIT>().size(), 1u); });
-
-    EXPECT_TRUE(all<F_COMPETENCESDEMANDEES>().empty() && all<F_SOUHAIT>().empty());
-    EXPECT_EQ(all<F_PARTICIPANT>().at(0).PA_CompDemandeeLiee, 0);
 }
 
 } // namespace

@@ -1,45 +1,17 @@
-// Codes, their masks and lookups; bank accounts; roundings and quarters.
-#include "datamodel/helpers/quarters.h"
-#include "datamodel/helpers/roundings.h"
-#include "datamodel/records/F_DUCS1.h"
+// The company's tables: codes, their masks and lookups, funds and payroll items.
 #include "datamodel/records/F_ETC.h"
 #include "datamodel/records/F_KES.h"
-#include "datamodel/tables/bank_accounts.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
 #include "datamodel/tables/fund_copies.h"
 #include "datamodel/tables/pay_items.h"
 #include "forms/input_masks.h"
-#include "runtime/dates.h"
 #include "support/company/company_fixture.h"
-
-#include <cmath>
 
 namespace ravo {
 namespace {
 
 class Tables : public test::CompanyTest {};
-
-TEST(Roundings, APowerOfTenIgnoresBinaryNoise)
-{
-    struct {
-        int pas, methode;
-        double valeur, expected;
-    } const cases[] = {
-        {3, 1, 2.679, 2.67}, {3, 2, 2.671, 2.68}, {3, 1, -12.341, -12.35}, {3, 1, 1.15, 1.15},
-        {3, 2, 1.1, 1.1},    {1, 0, 2.5, 3},      {1, 0, -2.5, -3},        {3, 3, 2.675, 2.68},
-        {0, 1, 2.5, 2.5},    {6, 1, 2.5, 2.5},    {5, 1, 1e300, 1e300},
-    };
-    for (const auto& [pas, methode, valeur, expected] : cases)
-        EXPECT_EQ(ArrondiPuissanceDix(pas, methode, valeur), expected) << valeur;
-    EXPECT_FALSE(std::signbit(ArrondiPuissanceDix(1, MethodeArrondi::Superieur, -0.4)));
-}
-
-TEST(Roundings, TheNextWholeNumber)
-{
-    for (const auto& [valeur, expected] : {std::pair{2.1, 3}, {-2.5, -1}, {4, 4}, {1.1 * 100, 110}})
-        EXPECT_EQ(ArrondiSelonType(valeur, TypeArrondi::EntierSuivant, 0), expected);
-}
 
 TEST(CodeMasks, TheNextCode)
 {
@@ -96,34 +68,6 @@ TEST_F(Tables, ACodeIsUniqueWithinItsFundAndAnEmptyOneIsSearchedOnlyOnRequest)
     EXPECT_TRUE(TABLE_ChercheCode(tables, TypeTable::CodeDUCS, "", true));
 }
 
-TEST_F(Tables, TheKeyOfABankAccount)
-{
-    TRibCFONB rib{"20041", "01005", "0500013M026", "06"};
-    EXPECT_TRUE(CleRibValide(rib));
-
-    rib.Cle = "07";
-    EXPECT_FALSE(ControleRib(rib, false, true));
-    EXPECT_EQ(rib.Cle, "07");
-    user.answers = {Reponse::Oui};
-    EXPECT_TRUE(ControleRib(rib, false, true));
-    EXPECT_EQ(rib.Cle, "06");
-
-    TRibCFONB multiple{"00000", "00000", "00000000097", "00"};
-    EXPECT_TRUE(ControleRib(multiple, false, false));
-    EXPECT_EQ(multiple.Cle, "97");
-}
-
-TEST_F(Tables, OnlyOneEstablishmentsAccountsAreDeleted)
-{
-    for (const auto& [code, numero] : {std::pair{"1", 2}, {"1", 5}, {"2", 1}})
-        create<F_RIB>([&](F_RIB& rib) { PrepareCleRib(rib, ribEtablissement, code, numero); });
-
-    EXPECT_TRUE(SupprimeRibs(openFile<F_RIB>(), ribEtablissement, "1"));
-
-    ASSERT_EQ(all<F_RIB>().size(), 1u);
-    EXPECT_EQ(all<F_RIB>()[0].ET_Code, "2");
-}
-
 TEST(FundCopies, AnEstablishmentsOwnFieldsAreNoPartOfTheCopy)
 {
     F_KES caisse;
@@ -151,25 +95,6 @@ TEST_F(Tables, CountingItemsLeavesTheFileOnItsRecord)
 
     SAVANCER(rubriques, 1);
     EXPECT_EQ(rubriques->RU_Rubrique, 2100);
-}
-
-TEST_F(Tables, QuartersAndReturnsFollowTheCompanysYear)
-{
-    const auto periode = [](Byte trimestre, Byte mois) {
-        const Periode p = PeriodeDUCS({.D1_Annee = 26, .D1_Trimestre = trimestre, .D1_Mois = mois});
-        return FormateDate(p.debut) + " " + FormateDate(p.fin);
-    };
-    EXPECT_EQ(periode(1, 2), "01/02/2026 28/02/2026");
-    EXPECT_EQ(periode(4, 0), "01/10/2026 31/12/2026");
-    EXPECT_EQ(periode(0, 0), "01/01/2026 31/12/2026");
-
-    setParameters([](F_PAI& parametres) { parametres.PP_DebutAnnee = 5; });
-    EXPECT_EQ(periode(3, 0), "01/11/2026 31/01/2027");
-    EXPECT_EQ(periode(4, 0), "01/02/2026 30/04/2026");
-    EXPECT_EQ(periode(0, 0), "01/05/2025 30/04/2026");
-    EXPECT_EQ(NumeroTrimestre(3, false), 4);
-    EXPECT_EQ(MoisDansTrimestre(3, false), 2);
-    EXPECT_EQ(NumeroTrimestre(3, true), 1);
 }
 
 } // namespace

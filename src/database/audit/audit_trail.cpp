@@ -1,7 +1,8 @@
 #include "database/audit/audit_trail.h"
 
-#include "database/generated.h"
-#include "database/transaction.h"
+#include "database/company/bases.h"
+#include "database/database.h"
+#include "database/engine/sqlite.h"
 #include "platform/paths.h"
 #include "platform/switches.h"
 #include "runtime/dates.h"
@@ -12,8 +13,6 @@
 
 #include <QDateTime>
 
-#include <sqlite3.h>
-
 #include <algorithm>
 #include <memory>
 
@@ -21,8 +20,7 @@ namespace ravo {
 namespace {
 
 constexpr int natureLabel = 741;
-constexpr int laterNatureLabel = 742;
-constexpr int busyTimeoutMs = 5000;
+constexpr int subFileLabel = 742;
 
 struct KnownEvent {
     int code;
@@ -32,37 +30,63 @@ struct KnownEvent {
 };
 
 constexpr KnownEvent knownEvents[] = {
-    {1, natureLabel, 1, 710},       {2, natureLabel, 1, 0},         {3, natureLabel, 1, 711},
-    {4, natureLabel, 2, 712},       {7, natureLabel, 2, 713},       {9, natureLabel, 2, 714},
-    {31, natureLabel, 4, 715},      {33, natureLabel, 4, 716},      {34, natureLabel, 4, 717},
-    {35, natureLabel, 4, 718},      {36, natureLabel, 4, 719},      {37, natureLabel, 5, 0},
-    {38, laterNatureLabel, 1, 720}, {39, laterNatureLabel, 1, 721}, {40, laterNatureLabel, 1, 722},
-    {41, laterNatureLabel, 2, 723}, {42, laterNatureLabel, 2, 724}, {43, laterNatureLabel, 2, 725},
-    {44, laterNatureLabel, 3, 726}, {45, laterNatureLabel, 3, 727}, {46, laterNatureLabel, 3, 728},
-    {47, laterNatureLabel, 4, 729}, {48, laterNatureLabel, 4, 730}, {49, laterNatureLabel, 4, 731},
+    {1, natureLabel, 1, 710},   {2, natureLabel, 1, 0},     {3, natureLabel, 1, 711},
+    {4, natureLabel, 2, 712},   {7, natureLabel, 2, 713},   {9, natureLabel, 2, 714},
+    {31, natureLabel, 4, 715},  {33, natureLabel, 4, 716},  {34, natureLabel, 4, 717},
+    {35, natureLabel, 4, 718},  {36, natureLabel, 4, 719},  {37, natureLabel, 5, 0},
+    {38, subFileLabel, 1, 720}, {39, subFileLabel, 1, 721}, {40, subFileLabel, 1, 722},
+    {41, subFileLabel, 2, 723}, {42, subFileLabel, 2, 724}, {43, subFileLabel, 2, 725},
+    {44, subFileLabel, 3, 726}, {45, subFileLabel, 3, 727}, {46, subFileLabel, 3, 728},
+    {47, subFileLabel, 4, 729}, {48, subFileLabel, 4, 730}, {49, subFileLabel, 4, 731},
 };
 
+// Calculation, closing, opening and the like.
+constexpr int batchEvents[] = {31, 33, 34, 35, 36};
+
+using Row = std::array<QString, 10>;
+
 struct Trail {
-    std::unique_ptr<sqlite3, int (*)(sqlite3*)> base{nullptr, sqlite3_close_v2};
-    std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> insert{nullptr, sqlite3_finalize};
+    sqlite::Connection base;
+    sqlite::Statement insert;
+    std::vector<Row> committed; // and not yet written
     int classes = 0;
 };
 
 std::unique_ptr<Trail> trail;
 QString company;
 
-using Row = std::array<QString, 10>;
-
-// The trail never stands in the way of the work: a row that cannot be written is lost.
-void append(const Row& row)
+// All the rows of a transaction take one trip to the disk. The trail never stands in the way of the
+// work: a row that cannot be written is lost.
+void writeCommittedRows()
 {
-    if (!trail)
+    if (!trail || trail->committed.empty())
         return;
-    int column = 0;
-    for (const QString& text : row)
-        sqlite3_bind_text(trail->insert.get(), ++column, text.toUtf8(), -1, SQLITE_TRANSIENT);
-    sqlite3_step(trail->insert.get());
-    sqlite3_reset(trail->insert.get());
+    const std::vector<Row> rows = std::exchange(trail->committed, {});
+    if (trail->base.execute("BEGIN IMMEDIATE") != 0)
+        return;
+    for (const Row& row : rows) {
+        std::array<std::string, std::tuple_size_v<Row>> texts;
+        for (std::size_t column = 0; column < row.size(); ++column)
+            trail->insert.bind(int(column) + 1, texts[column] = row[column].toStdString());
+        trail->insert.run();
+    }
+    if (trail->base.execute("COMMIT") != 0)
+        trail->base.execute("ROLLBACK");
+}
+
+void appendOnceCommitted(const Row& row)
+{
+    const auto keep = [row] {
+        if (trail)
+            trail->committed.push_back(row);
+    };
+    if (Database* base = databaseOf()) {
+        base->afterCommit(keep);
+        base->afterTransaction(writeCommittedRows);
+    } else {
+        keep();
+        writeCommittedRows();
+    }
 }
 
 QString textOf(const FieldDescription& field, std::span<const std::uint8_t> record)
@@ -98,18 +122,16 @@ bool SUIVI_OuvreSuivi()
 {
     SUIVI_FermeSuivi();
     auto opening = std::make_unique<Trail>();
-    sqlite3* base = nullptr;
-    sqlite3_open(nomFichierSuivi().toUtf8(), &base);
-    opening->base.reset(base);
-    sqlite3_busy_timeout(base, busyTimeoutMs);
-    sqlite3_exec(base,
-                 "CREATE TABLE IF NOT EXISTS vrdsm(societe, utilisateur, date, heure, nature, cle, "
-                 "element, libelle, ancienne, nouvelle)",
-                 nullptr, nullptr, nullptr);
-    sqlite3_stmt* insert = nullptr;
-    sqlite3_prepare_v2(base, "INSERT INTO vrdsm VALUES(?,?,?,?,?,?,?,?,?,?)", -1, &insert, nullptr);
-    opening->insert.reset(insert);
-    if (insert)
+    if (opening->base.open(nomFichierSuivi(), sqlite::Connection::Create) != 0 ||
+        opening->base.execute("PRAGMA busy_timeout = 5000;"
+                              "CREATE TABLE IF NOT EXISTS vrdsm(societe, utilisateur, date, heure,"
+                              " nature, cle, element, libelle, ancienne, nouvelle)") != 0)
+        return false;
+    // Values are bound as bytes.
+    const QStringList values(std::tuple_size_v<Row>, "CAST(? AS TEXT)");
+    opening->insert =
+        opening->base.prepare("INSERT INTO vrdsm VALUES(" + values.join(',').toStdString() + ')');
+    if (opening->insert.isPrepared())
         trail = std::move(opening);
     return SUIVI_Actif();
 }
@@ -139,7 +161,7 @@ void SUIVI_FixeMasque(int evenement, int masque)
     if (!trail)
         return;
     trail->classes = masque;
-    if (evenement == 31 || (evenement >= 33 && evenement <= 36))
+    if (std::ranges::count(batchEvents, evenement) != 0)
         SUIVI_Evenement({.code = evenement});
 }
 
@@ -163,14 +185,12 @@ void SUIVI_Evenement(const EvenementSuivi& evenement)
                      wording.left(50),
                      evenement.ancienne.left(30),
                      evenement.nouvelle.left(30)};
-    Transaction transaction;
-    transaction.afterCommit([row] { append(row); });
-    static_cast<void>(transaction.commit()); // an enclosing transaction reports its own failure
+    appendOnceCommitted(row);
 }
 
 void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
                          std::span<const std::uint8_t> ancienne,
-                         std::span<const std::uint8_t> nouvelle)
+                         std::span<const std::uint8_t> nouvelle, ChampAChoix choix)
 {
     const TableDescription& table = notes.table;
     int rank = 0;
@@ -180,12 +200,18 @@ void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
                                nouvelle.subspan(field.offset, field.size)))
             continue;
         const QString title = notes.titleOf(field);
+        const auto shown = [&](std::span<const std::uint8_t> record) {
+            const QString wording = field.offset == choix.offset
+                                        ? SUIVI_Libelle(choix.label, record[field.offset] + 1)
+                                        : QString();
+            return wording.isEmpty() ? textOf(field, record) : wording;
+        };
         SUIVI_Evenement({.code = EvenementSuivi::ChampModifie,
                          .cle = cle,
                          .element = 'F' + zeroPadded(table.number(), 2) + 'C' + zeroPadded(rank, 4),
                          .libelle = title.isEmpty() ? QString::fromUtf8(field.name) : title,
-                         .ancienne = textOf(field, ancienne),
-                         .nouvelle = textOf(field, nouvelle)});
+                         .ancienne = shown(ancienne),
+                         .nouvelle = shown(nouvelle)});
     }
 }
 

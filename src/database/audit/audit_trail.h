@@ -22,6 +22,7 @@ void SUIVI_FixeSociete(const QString& code);
 
 // The changes to follow in detail; none at first.
 enum ClasseSuivi { SuiviFichePersonnel = 1, SuiviCumuls = 2, SuiviBulletin = 4 };
+constexpr int toutesClassesSuivi = SuiviFichePersonnel | SuiviCumuls | SuiviBulletin;
 bool SUIVI_Suit(ClasseSuivi classe);
 // Also records events 31 and 33 to 36.
 void SUIVI_FixeMasque(int evenement, int masque);
@@ -48,11 +49,17 @@ struct EvenementSuivi {
 };
 void SUIVI_Evenement(const EvenementSuivi& evenement);
 
+// A byte of the record whose values, from 0, are the entries of a label.
+struct ChampAChoix {
+    std::size_t offset = 0; // in the buffer; 0 for none
+    int label = 0;
+};
+
 // Records one event for each field that differs between two record buffers, under its title or
 // else its name.
 void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
                          std::span<const std::uint8_t> ancienne,
-                         std::span<const std::uint8_t> nouvelle);
+                         std::span<const std::uint8_t> nouvelle, ChampAChoix choix = {});
 
 // Entry `rank`, from 1, of a label that lists several between ";".
 QString SUIVI_Libelle(int label, int rank);

@@ -1,7 +1,7 @@
 #include "database/company/company_list.h"
 
 #include "database/company/catalogue.h"
-#include "database/company/services.h"
+#include "database/company/disk_space.h"
 #include "platform/paths.h"
 #include "runtime/files.h"
 

@@ -1,7 +1,9 @@
 // Opening, creating, checking and closing a set of bases.
+#include "database/company/announcements.h"
 #include "database/company/catalogue.h"
 #include "database/company/company_list.h"
-#include "database/company/services.h"
+#include "database/company/disk_space.h"
+#include "database/company/progress_run.h"
 #include "database/company/set_record.h"
 #include "database/engine/engine_database.h"
 #include "database/engine_errors.h"

@@ -1,16 +1,14 @@
 // Upgrading a base. A new one is filled beside it and then takes its name in one step, so that
 // whatever happens the company is whole: old or new.
+#include "database/company/progress_run.h"
 #include "database/company/record_converter.h"
-#include "database/company/services.h"
 #include "database/company/set_record.h"
 #include "database/engine/engine_database.h"
 #include "database/engine/engine_table.h"
 #include "database/engine_errors.h"
 #include "database/transaction.h"
 #include "platform/switches.h"
-#include "runtime/file_names.h"
 #include "runtime/files.h"
-#include "runtime/program.h"
 #include "runtime/texts.h"
 
 #include <QFile>
@@ -66,7 +64,8 @@ bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary)
     if (TIREX_ControleRetour(old.claimExclusiveUse()) != 0)
         return false;
     const QString path = old.path();
-    const QString aside = DOS_DecoupeChemin(path).folder + userFileTag() + fileNameOf(path);
+    // A name that no company can have: whatever bears it is replaced, then deleted.
+    const QString aside = path + ".upgrade";
     bool replaced = fillNewBase(old, aside, dictionary);
     if (replaced) {
         QFile::setPermissions(aside, QFile::permissions(path));

@@ -79,6 +79,8 @@ bool EngineDatabase::commit(int depth)
         if (!table->saveSequences())
             return false;
     }
+    // Counted before as well as after: a kill may fall between the commit and its count.
+    side_.countCommit();
     if (!check(log_.writePending(connection_)) || !run("COMMIT"))
         return false;
     side_.countCommit();

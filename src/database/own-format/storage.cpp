@@ -30,13 +30,19 @@ bool writeZeros(SystemFile& file, long long from, long long to)
     return true;
 }
 
+// One object a file: a second descriptor would wait for ever for the first one's locks. A forked
+// child must not use its parent's, whose locks it would share.
+auto& openStorages()
+{
+    static std::map<std::pair<pid_t, QString>, std::weak_ptr<Storage>> byProcessAndPath;
+    return byProcessAndPath;
+}
+
 } // namespace
 
 std::shared_ptr<Storage> Storage::open(const QString& name, Status& status)
 {
-    // One object a file: a second descriptor would wait for ever for the first one's locks. A
-    // forked child must not use its parent's, whose locks it would share.
-    static std::map<std::pair<pid_t, QString>, std::weak_ptr<Storage>> opened;
+    auto& opened = openStorages();
     std::erase_if(opened, [](const auto& entry) { return entry.second.expired(); });
 
     const QString path = QFileInfo(productPath(name)).canonicalFilePath();
@@ -53,6 +59,19 @@ std::shared_ptr<Storage> Storage::open(const QString& name, Status& status)
         return nullptr;
     known = storage;
     return storage;
+}
+
+void Storage::writeBackAll()
+{
+    for (const auto& [key, known] : openStorages()) {
+        const std::shared_ptr<Storage> storage = known.lock();
+        try {
+            if (storage && key.first == getpid())
+                storage->flush(true);
+        } catch (const StorageError&) {
+            // Its marker stays set, which asks for a repair.
+        }
+    }
 }
 
 Status Storage::create(const QString& name, const Structure& structure, int capacity)

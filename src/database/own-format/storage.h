@@ -28,6 +28,9 @@ public:
     // Writes a new, empty file.
     static Status create(const QString& name, const Structure& structure, int capacity);
 
+    // Before an exit that runs no destructor: held files still have index pages in memory.
+    static void writeBackAll();
+
     const QString& name() const { return name_; }
     const Structure& structure() const { return *structure_; }
     const Preamble& preamble() const { return preamble_; }

@@ -3,6 +3,7 @@
 #include "database/transaction.h"
 #include "datamodel/company/payroll_parameters.h"
 #include "datamodel/company/run_mode.h"
+#include "datamodel/helpers/record_creation.h"
 #include "datamodel/records/F_CPG.h"
 #include "forms/input_masks.h"
 #include "runtime/calendar.h"
@@ -148,12 +149,7 @@ bool Class_PAI::createDefaultAccount() const
     compte.CG_IntituleAbrege = parts.value(1);
     compte.CG_Sens = std::max(QStringView(u"DCM").indexOf(parts.value(2).left(1)), qsizetype(0));
     compte.ZR_CG_Caracteristique = defaultAccountFlag;
-
-    *comptes = compte;
-    if (found(SCHERCHER(comptes, 1)))
-        return true;
-    *comptes = compte;
-    return written(SCREER(comptes));
+    return createIfMissing(comptes, compte);
 }
 
 bool Class_PAI::ValeursParDefaut(ModeDefauts mode, const F_PAI* precedent)

@@ -165,13 +165,17 @@ bool deleteLines(Table& table, int numero)
 bool LIRE_SAL(TBaseF& set, int numero, int mode)
 {
     const bool present = !(mode & LireSal::Fiche) || readPersonnelRecord(set, numero);
+    const bool unreadable = !present && set.file<F_RENSSAL>().status() == Status::Failed;
     bool linesRead = true;
     if (mode & LireSal::Bulletin)
         linesRead &= Get_PBulletinSalarie(set).LireFichier(numero);
     if (const int parts = cumulParts(mode))
         linesRead &= Get_PCumulSalarie(set).LireFichier(numero, parts);
 
-    FixeStatutFichier(!linesRead ? Status::Failed : present ? Status::Done : Status::None);
+    if (unreadable || !linesRead)
+        FixeStatutFichier(Status::Failed);
+    else
+        FixeStatutFichier(present ? Status::Done : Status::None);
     return present && linesRead;
 }
 

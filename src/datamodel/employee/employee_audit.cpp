@@ -23,6 +23,7 @@ enum Liste {
     Divers = 740,
 };
 constexpr int labelNonSaisi = 743;
+constexpr ChampAChoix etatDePaie{offsetof(F_RENSSAL, FP_Salaire_.EtaPaie), 744};
 
 enum Mode { ModeBulletin = 1, ModeCumuls = 2 };
 
@@ -223,7 +224,7 @@ void SUIVI_Salarie(const TBaseF& set, ChangementSalarie changement)
     const File<F_RENSSAL> stored = openFile<F_RENSSAL>(set.bases());
     if (stored && found(readRecord(stored, fiche.recordNumber())))
         SUIVI_CompareFiches(F_RENSSAL::notes(), fiche->SA_Matricule, stored.buffer(),
-                            fiche.buffer());
+                            fiche.buffer(), etatDePaie);
 }
 
 void SUIVI_Salarie(const TBaseF& set, const Class_BulletinSalarie& bulletin, int numero)

@@ -3,6 +3,7 @@
 
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
+#include "datamodel/helpers/record_creation.h"
 #include "datamodel/helpers/record_groups.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/sheets/general_sheets.h"
@@ -68,16 +69,6 @@ F_VALEURSGHRSAL lineOfDay(const F_GHRSAL& evenement, const F_ACUMULERGHR& cible,
     return ligne;
 }
 
-// Index 1 is the event, the day and the target, so an exact match is this very line.
-bool createUnlessStored(const File<F_VALEURSGHRSAL>& valeurs, const F_VALEURSGHRSAL& ligne)
-{
-    *valeurs = ligne;
-    if (found(SCHERCHER(valeurs, 1)))
-        return true;
-    *valeurs = ligne;
-    return written(SCREER(valeurs));
-}
-
 struct DailyValues {
     double sum = 0;
     double last = 0;
@@ -98,7 +89,8 @@ std::optional<DailyValues> writeDays(const Valorisation& valorisation, const F_A
             continue;
         ligne.VG_Valeur = values.last;
         values.sum += values.last;
-        if (!createUnlessStored(valorisation.valeurs, ligne))
+        // Index 1 is the event, the day and the target, so an exact match is this very line.
+        if (!createIfMissing(valorisation.valeurs, ligne))
             return std::nullopt;
     }
     return values;

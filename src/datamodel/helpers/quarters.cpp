@@ -2,17 +2,12 @@
 #include "datamodel/helpers/quarters.h"
 
 #include "datamodel/company/company.h"
+#include "datamodel/company/pay_calendar.h"
 #include "datamodel/records/F_DUCS1.h"
 #include "runtime/calendar.h"
 
 namespace ravo {
 namespace {
-
-int monthsSinceYearStart(int mois, bool civil)
-{
-    const int premierMois = civil ? 1 : parametresPaie().PP_DebutAnnee.get();
-    return (mois - premierMois + 12) % 12;
-}
 
 // `dernierMois` may be counted past December: the year stays.
 Periode monthsEndingWith(int count, int dernierMois, int annee)
@@ -25,12 +20,13 @@ Periode monthsEndingWith(int count, int dernierMois, int annee)
 
 int NumeroTrimestre(int mois, bool civil)
 {
-    return monthsSinceYearStart(mois, civil) / 3 + 1;
+    return TObjetDates::DonneNumeroTrimestre(mois, civil);
 }
 
 int MoisDansTrimestre(int mois, bool civil)
 {
-    return monthsSinceYearStart(mois, civil) % 3 + 1;
+    const int premierMois = civil ? 1 : parametresPaie().PP_DebutAnnee.get();
+    return (mois - premierMois + 12) % 3 + 1;
 }
 
 Periode PeriodeDUCS(const F_DUCS1& declaration)
@@ -46,12 +42,6 @@ Periode PeriodeDUCS(const F_DUCS1& declaration)
     // A quarter that spans the new year bears the year in which it starts.
     const bool spansNewYear = finTrimestre == 13 || finTrimestre == 14;
     return monthsEndingWith(3, finTrimestre, annee + spansNewYear);
-}
-
-bool PRG_X_PeriodeDansExercice(DayNumber debut, DayNumber fin)
-{
-    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
-    return !isBefore(fin, mois.debut) && !isBefore(mois.fin, debut);
 }
 
 int NombreDeJoursDuMois(DayNumber jour)

@@ -14,9 +14,6 @@ int MoisDansTrimestre(int mois, bool civil);
 // The month, quarter or year of a return.
 Periode PeriodeDUCS(const F_DUCS1& declaration);
 
-// Despite its name: whether the range overlaps the payroll month in progress.
-bool PRG_X_PeriodeDansExercice(DayNumber debut, DayNumber fin);
-
 int NombreDeJoursDuMois(DayNumber jour);
 
 } // namespace ravo

@@ -1,7 +1,16 @@
-// The roundings that constants and declarations choose by number.
+// Rounding to the company's decimals, and the roundings that constants and declarations choose by
+// number.
 #pragma once
 
 namespace ravo {
+
+// `kind` is a decimal kind (forms/decimals.h). One unit of its last decimal: 0.01 for two.
+double DonneVurArrondi(int kind);
+// The payroll rounding, to the decimals of a kind.
+double ArrondiSelonDecimales(int kind, double value);
+
+// 0 when the company has no conversion rate.
+double ConvertitEnMonnaieEquivalence(double montant);
 
 // The payroll rounding, by the name that the declarations give it.
 double ArrondiDUCS(int decimales, double valeur);

@@ -1,8 +1,7 @@
 #include "datamodel/lines/model_lines.h"
 
-#include "database/transaction.h"
 #include "datamodel/company/company.h"
-#include "datamodel/helpers/record_groups.h"
+#include "datamodel/helpers/record_marks.h"
 #include "datamodel/records/F_BMOD.h"
 #include "runtime/interaction.h"
 
@@ -25,17 +24,9 @@ bool storeLine(Class_BulletinModele& modele, const Line& ligne, bool active)
 template <typename Change>
 bool changeGroupsOf(const File<F_GROUPEBMOD>& groupes, int modele, Change change)
 {
-    if (!groupes)
-        return true;
-    Transaction transaction(groupes);
     PrepareCleGroupeBulletinModele(groupes, modele, "");
     const auto ofModel = [&](const F_GROUPEBMOD& lien) { return lien.BM_BulletinModele == modele; };
-    return changeGroup(groupes, 1, ofModel, change) && transaction.commit();
-}
-
-bool isMarked(const F_GROUPEBMOD& lien, int bit)
-{
-    return lien.ZR_GBM_FlagInfosGenerales >> bit & 1;
+    return changeTogether(groupes, 1, ofModel, change);
 }
 
 } // namespace
@@ -111,17 +102,14 @@ bool DetruitGroupesBulletinModele(const File<F_GROUPEBMOD>& groupes, int modele)
 bool DetruitGroupesMarquesBulletinModele(const File<F_GROUPEBMOD>& groupes, int modele, int bit)
 {
     return changeGroupsOf(groupes, modele, [&](F_GROUPEBMOD& lien) {
-        return !isMarked(lien, bit) || written(SDETRUIRE(groupes));
+        return deleteIfMarked(groupes, lien.ZR_GBM_FlagInfosGenerales, bit);
     });
 }
 
 bool EffaceMarqueGroupesBulletinModele(const File<F_GROUPEBMOD>& groupes, int modele, int bit)
 {
     return changeGroupsOf(groupes, modele, [&](F_GROUPEBMOD& lien) {
-        if (!isMarked(lien, bit))
-            return true;
-        lien.ZR_GBM_FlagInfosGenerales &= ~(1 << bit);
-        return written(SMODIFIER(groupes));
+        return unmark(groupes, lien.ZR_GBM_FlagInfosGenerales, bit);
     });
 }
 

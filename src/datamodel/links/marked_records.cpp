@@ -1,40 +1,10 @@
 // Deletes or unmarks the documents, skill descriptions and requested skills of one owner.
 #include "datamodel/links/marked_records.h"
 
-#include "database/transaction.h"
-#include "datamodel/helpers/record_groups.h"
+#include "datamodel/helpers/record_marks.h"
 
 namespace ravo {
 namespace {
-
-bool isMarked(Byte flags, int bit)
-{
-    return bit >= 0 && bit < 8 && (flags >> bit & 1);
-}
-
-// `flags` is in the file's buffer.
-bool deleteIfMarked(const RecordFile& file, Byte flags, int bit)
-{
-    return !isMarked(flags, bit) || written(SDETRUIRE(file));
-}
-
-bool unmark(const RecordFile& file, Byte& flags, int bit)
-{
-    if (!isMarked(flags, bit))
-        return true;
-    flags &= ~(1 << bit);
-    return written(SMODIFIER(file));
-}
-
-// From the key in the buffer.
-template <typename R, typename Belongs, typename Change>
-bool changeTogether(const File<R>& file, Belongs belongs, Change change)
-{
-    if (!file)
-        return true;
-    Transaction transaction(file);
-    return changeGroup(file, 1, belongs, change) && transaction.commit();
-}
 
 template <typename Change>
 bool changeDocuments(const File<F_PIECESJOINTES>& pieces, int type, int numero, Change change)
@@ -43,7 +13,7 @@ bool changeDocuments(const File<F_PIECESJOINTES>& pieces, int type, int numero, 
         return piece.PJ_Type == type && piece.PJ_Numero == numero;
     };
     PrepareClePieceJointe(pieces, type, numero);
-    return changeTogether(pieces, belongs, change);
+    return changeTogether(pieces, 1, belongs, change);
 }
 
 template <typename Change>
@@ -55,7 +25,7 @@ bool changeDescriptions(const File<F_DESCOMP>& descriptions, int typeFiche, int 
                ligne.CCC_CodeEntite == entite;
     };
     PrepareCleDescriptionCompetence(descriptions, typeFiche, typeEntite, entite, {});
-    return changeTogether(descriptions, belongs, change);
+    return changeTogether(descriptions, 1, belongs, change);
 }
 
 template <typename Change>
@@ -65,7 +35,7 @@ bool changeRequests(const File<F_COMPETENCESDEMANDEES>& demandes, int entretien,
         return demande.ECC_CompteurEntretien == entretien;
     };
     PrepareCleCompetenceDemandee(demandes, entretien, {});
-    return changeTogether(demandes, belongs, change);
+    return changeTogether(demandes, 1, belongs, change);
 }
 
 bool deleteRequest(const File<F_COMPETENCESDEMANDEES>& demandes,

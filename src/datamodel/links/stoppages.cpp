@@ -2,7 +2,7 @@
 #include "datamodel/links/stoppages.h"
 
 #include "database/transaction.h"
-#include "datamodel/helpers/record_groups.h"
+#include "datamodel/helpers/record_marks.h"
 #include "runtime/dates.h"
 
 #include <algorithm>
@@ -67,14 +67,11 @@ int DonneEtatArret(int flags)
 
 bool SupprimeRemboursementsArret(const File<F_ArretRembo>& remboursements, int arret)
 {
-    if (!remboursements)
-        return true;
     const auto ofStoppage = [&](const F_ArretRembo& rembo) {
         return rembo.ARE_IdArretDeTravail == arret;
     };
-    Transaction transaction(remboursements);
     PrepareCleRemboursementArret(remboursements, arret, 0);
-    return deleteGroup(remboursements, 1, ofStoppage) && transaction.commit();
+    return deleteTogether(remboursements, 1, ofStoppage);
 }
 
 bool SupprimeEvenementsArret(const F_ArretDeTravail& arret, const File<F_GHRSAL>& evenements,
@@ -111,9 +108,8 @@ bool SupprimeRegularisationsArret(const F_ArretDeTravail& arret,
                                           valeurs) &&
                written(SDETRUIRE(regularisations));
     };
-    Transaction transaction(regularisations);
     PrepareCleRegularisationArret(regularisations, arret.IdArretDeTravail, 0);
-    return changeGroup(regularisations, 1, ofStoppage, deleteWithEvents) && transaction.commit();
+    return changeTogether(regularisations, 1, ofStoppage, deleteWithEvents);
 }
 
 bool ArretAEvenementValideAvant(const F_ArretDeTravail& arret, const File<F_GHRSAL>& evenements,

@@ -1,4 +1,3 @@
-// The totals of a trainee over the years of his training agreement.
 #include "datamodel/links/training_totals.h"
 
 namespace ravo {
@@ -19,6 +18,14 @@ double total(int participant, const File<F_PARTICCONVENTIONS>& conventions,
     return sum;
 }
 
+double conventionTotal(const F_FORMATION& formation, Real F_FORMATION::T_FO_::*column)
+{
+    double total = 0;
+    for (const auto& line : formation.FO_)
+        total += line.*column;
+    return total;
+}
+
 } // namespace
 
 double SommeJoursConventions(int participant, const File<F_PARTICCONVENTIONS>& conventions)
@@ -34,6 +41,21 @@ double SommeHeuresConventions(int participant, const File<F_PARTICCONVENTIONS>& 
 double SommeHeuresAbsenceConventions(int participant, const File<F_PARTICCONVENTIONS>& conventions)
 {
     return total(participant, conventions, &F_PARTICCONVENTIONS::PTC_NbHeuresAbsenceSociete);
+}
+
+double TotalHeuresConvention(const F_FORMATION& formation)
+{
+    return conventionTotal(formation, &F_FORMATION::T_FO_::Heures);
+}
+
+double TotalJoursConvention(const F_FORMATION& formation)
+{
+    return conventionTotal(formation, &F_FORMATION::T_FO_::Jours);
+}
+
+double TotalHeuresAbsenceConvention(const F_FORMATION& formation)
+{
+    return conventionTotal(formation, &F_FORMATION::T_FO_::HeuresAbsenceSociete);
 }
 
 } // namespace ravo

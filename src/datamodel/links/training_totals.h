@@ -1,7 +1,8 @@
-// The totals of a trainee over the years of his training agreement.
+// The totals of a training agreement over its years: those of a trainee, and those of a session.
 #pragma once
 
 #include "database/record_file.h"
+#include "datamodel/records/F_FORMATION.h"
 #include "datamodel/records/F_PARTICCONVENTIONS.h"
 
 namespace ravo {
@@ -9,5 +10,9 @@ namespace ravo {
 double SommeJoursConventions(int participant, const File<F_PARTICCONVENTIONS>& conventions);
 double SommeHeuresConventions(int participant, const File<F_PARTICCONVENTIONS>& conventions);
 double SommeHeuresAbsenceConventions(int participant, const File<F_PARTICCONVENTIONS>& conventions);
+
+double TotalHeuresConvention(const F_FORMATION& formation);
+double TotalJoursConvention(const F_FORMATION& formation);
+double TotalHeuresAbsenceConvention(const F_FORMATION& formation);
 
 } // namespace ravo

@@ -5,6 +5,7 @@
 #include "database/sql/sql_verbs.h"
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
+#include "datamodel/helpers/record_creation.h"
 #include "datamodel/records/F_AXE.h"
 #include "datamodel/records/F_GHRTAB.h"
 #include "datamodel/records/F_PARFOR_ETA.h"
@@ -29,18 +30,6 @@ constexpr int libelleAxePrincipal = 24;
 constexpr int libelleTypeAbsences = 73;
 constexpr int libelleHeuresSupplementaires = 640;
 constexpr int libellePlanAnalytique = 852;
-
-template <typename R>
-bool createIfMissing(const File<R>& file, const R& record)
-{
-    if (!file)
-        return false;
-    *file = record;
-    if (found(SCHERCHER(file, 1)))
-        return true;
-    *file = record;
-    return written(SCREER(file));
-}
 
 template <typename R>
 bool createIfMissing(const R& record)

@@ -1,8 +1,7 @@
 // The check key of a French bank account, and the deletion of an establishment's accounts.
 #include "datamodel/tables/bank_accounts.h"
 
-#include "database/transaction.h"
-#include "datamodel/helpers/record_groups.h"
+#include "datamodel/helpers/record_marks.h"
 #include "runtime/interaction.h"
 
 namespace ravo {
@@ -81,9 +80,8 @@ bool SupprimeRibs(const File<F_RIB>& ribs, int type, ShortString<13> proprietair
         return rib.RI_Type_Rib == type && rib.ET_Code == proprietaire;
     };
     const Sablier sablier;
-    Transaction transaction(ribs);
     PrepareCleRib(ribs, type, proprietaire, 0);
-    return deleteGroup(ribs, 1, isTheirs) && transaction.commit();
+    return deleteTogether(ribs, 1, isTheirs);
 }
 
 } // namespace ravo

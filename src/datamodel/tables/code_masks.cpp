@@ -91,9 +91,11 @@ void InitialiseMasqueParDefaut(TMasqueCode& masque)
     masque = plainCodeMask(longestCode);
 }
 
-void InitialiseMasqueCodeGCC(TMasqueCode& masque)
+void DefinitMasqueCode(const TMasqueCode& masque)
 {
-    InitialiseMasqueParDefaut(masque);
+    MASQUE_Definit(masqueDesCodes, masque.Forme.text().left(longestCode),
+                   QLatin1Char(masque._Alphanum), QLatin1Char(masque._Numerique),
+                   QLatin1Char(masque._Alphabetique), masque.Justification);
 }
 
 void DefinitMasqueCodeNature()
@@ -104,8 +106,8 @@ void DefinitMasqueCodeNature()
 void DefinitMasqueCodeFormation(const QString& forme, int justification, char numerique,
                                 char alphabetique, char alphanumerique)
 {
-    MASQUE_Definit(masqueDesCodes, forme.left(longestCode), QLatin1Char(alphanumerique),
-                   QLatin1Char(numerique), QLatin1Char(alphabetique), justification);
+    DefinitMasqueCode(
+        {Byte(forme.size()), forme, numerique, alphanumerique, alphabetique, Byte(justification)});
 }
 
 void TABLE_DefinitMasqueCode(int type)

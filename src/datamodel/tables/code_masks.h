@@ -10,8 +10,11 @@ namespace ravo {
 TMasqueCode plainCodeMask(int longueur);
 // Ten of them.
 void InitialiseMasqueParDefaut(TMasqueCode& masque);
-void InitialiseMasqueCodeGCC(TMasqueCode& masque);
+inline constexpr auto InitialiseMasqueCodeDefaut = InitialiseMasqueParDefaut;
+inline constexpr auto InitialiseMasqueCodeGCC = InitialiseMasqueParDefaut;
 
+// Its form is cut to ten characters.
+void DefinitMasqueCode(const TMasqueCode& masque);
 // Four digits, filled with zeros on the left.
 void DefinitMasqueCodeNature();
 // The code of a course or of a session, from the training parameters.

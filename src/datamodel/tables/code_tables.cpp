@@ -74,6 +74,13 @@ QString TABGRH_DonneTableSQL(int type)
     return F_TABGRH::notes().sqlTableOf({reinterpret_cast<const Byte*>(&record), sizeof record});
 }
 
+bool TypeTableAvecFiltre(int type)
+{
+    using namespace TypeTable;
+    return type == MotifAbsence || type == MotifDepart || type == Nationalite || type == CodeDUCS ||
+           type == FonctionEntreprise;
+}
+
 bool TABLE_EstTypeNorme(int type)
 {
     return type >= TypeTable::RegimeBase && type <= TypeTable::BaseContratSocial &&

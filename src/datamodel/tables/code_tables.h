@@ -39,6 +39,8 @@ QString titreTableGRH(int type);
 // Empty for a type that has no table on a server.
 QString TABGRH_DonneTableSQL(int type);
 
+// Whether the lists of a type can be narrowed by a second code.
+bool TypeTableAvecFiltre(int type);
 // Whether the codes of a type are set by the norm of the annual declaration.
 bool TABLE_EstTypeNorme(int type);
 

@@ -37,6 +37,14 @@ bool ChercheStage(const File<F_STAGE>& stages, ShortString<10> code, bool force)
     return found(SCHERCHER(stages, 1));
 }
 
+bool FormationExiste(const File<F_FORMATION>& formations, ShortString<10> code, bool force)
+{
+    if (code.isEmpty() && !force)
+        return false;
+    PrepareCleFormation(formations, code);
+    return found(SCHERCHER(formations, 2));
+}
+
 bool CherchePlan(const File<F_PLAN>& plans, int code, bool cherche)
 {
     if (!cherche)
@@ -48,6 +56,11 @@ bool CherchePlan(const File<F_PLAN>& plans, int code, bool cherche)
 bool PlaceLibreQuestions(const FileOwner& owner)
 {
     return hasFreePlace(OFIC_DonneFichier<F_QUESTION>(owner));
+}
+
+bool FichierFormationPlaceLibre(const FileOwner& owner)
+{
+    return hasFreePlace(OFIC_DonneFichier<F_FORMATION>(owner));
 }
 
 bool FichierBilletNonVide(const FileOwner& owner)

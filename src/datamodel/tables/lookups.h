@@ -4,6 +4,7 @@
 
 #include "database/record_file.h"
 #include "datamodel/records/F_ETA.h"
+#include "datamodel/records/F_FORMATION.h"
 #include "datamodel/records/F_ORGFOR.h"
 #include "datamodel/records/F_PLAN.h"
 #include "datamodel/records/F_STAGE.h"
@@ -17,10 +18,12 @@ bool ChercheEtablissement(const File<F_ETA>& etablissements, ShortString<5> code
 bool ChercheOrganismeFormation(const File<F_ORGFOR>& organismes, ShortString<10> code,
                                bool force = false);
 bool ChercheStage(const File<F_STAGE>& stages, ShortString<10> code, bool force = false);
+bool FormationExiste(const File<F_FORMATION>& formations, ShortString<10> code, bool force = false);
 bool CherchePlan(const File<F_PLAN>& plans, int code, bool cherche = true);
 
 // Whether the owner's file can take one more record.
 bool PlaceLibreQuestions(const FileOwner& owner);
+bool FichierFormationPlaceLibre(const FileOwner& owner);
 bool FichierBilletNonVide(const FileOwner& owner);
 bool FichierOrganismesFormationNonVide(const FileOwner& owner);
 

@@ -1,7 +1,7 @@
 #include "maintenance/company/company_creation.h"
 
 #include "database/company/bases.h"
-#include "database/company/services.h"
+#include "database/company/disk_space.h"
 #include "database/engine/engine_database.h"
 #include "database/sql/scripts.h"
 #include "database/sql/server/installation.h"

@@ -40,7 +40,6 @@ constexpr int messageAucuneSociete = 79;
 constexpr int messageAucunSalarie = 111;
 
 constexpr int progressIntervalInMs = 100;
-constexpr int toutesClassesSuivi = SuiviFichePersonnel | SuiviCumuls | SuiviBulletin;
 
 // A batch leaves one event in the audit trail, and not each of the changes that it makes.
 void FixeSuiviEdition(int ecran)

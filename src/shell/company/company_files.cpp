@@ -2,7 +2,8 @@
 
 #include "database/company/bases.h"
 #include "database/company/catalogue.h"
-#include "database/company/services.h"
+#include "database/company/disk_space.h"
+#include "database/company/progress_run.h"
 #include "database/engine/engine_database.h"
 #include "forms/lists/list_descriptor.h"
 #include "runtime/files.h"

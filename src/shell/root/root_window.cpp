@@ -1,7 +1,7 @@
 #include "shell/root/root_window.h"
 
+#include "database/company/announcements.h"
 #include "database/company/catalogue.h"
-#include "database/company/services.h"
 #include "datamodel/company/company.h"
 #include "maintenance/company/company_lists.h"
 #include "platform/paths.h"

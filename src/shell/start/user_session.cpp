@@ -54,6 +54,7 @@ std::unique_ptr<UserSession> UserSession::open(const F_USER& user)
         MERREUR(errorNoAuditTrail, nomFichierSuivi());
         return nullptr;
     }
+    SUIVI_FixeMasque(0, toutesClassesSuivi);
     setCurrentUserCode(code);
     setFatalCleanup([code] { PRCI_RetireUtilisateur(code); });
     LitConfiguration(nomFichierPreferences(code), nomFichierPreferences(code, "RSC"));

@@ -7,6 +7,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -41,6 +42,46 @@ ssize_t guardedWriteAt(int file, const void* bytes, size_t size, off_t offset)
 int guardedUnlink(const char* name)
 {
     return allowWrite() ? ::unlink(name) : -1;
+}
+
+QByteArray watchedBase;
+ino_t watchedInode = 0;
+
+ino_t inodeOfWatchedBase()
+{
+    struct stat status = {};
+    ::stat(watchedBase.constData(), &status);
+    return status.st_ino;
+}
+
+int unlinkAndDie(const char* name)
+{
+    const int result = ::unlink(name);
+    if (result == 0 && QByteArray(name).endsWith(watchedBase + "-journal"))
+        std::raise(SIGKILL);
+    return result;
+}
+
+// Closing the old base is the first thing that the engine does once it has been replaced.
+int closeUnlessReplaced(int file)
+{
+    if (inodeOfWatchedBase() != watchedInode)
+        std::raise(SIGKILL);
+    return ::close(file);
+}
+
+// Whether the copy of this process that ran `action` was killed.
+bool diesIn(const std::function<bool()>& action)
+{
+    const pid_t child = ::fork();
+    if (child == 0)
+        ::_exit(action() ? 0 : 1);
+    int status = 0;
+    EXPECT_EQ(::waitpid(child, &status, 0), child);
+    if (WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL)
+        return true;
+    EXPECT_EQ(status, 0) << "the action failed by itself";
+    return false;
 }
 
 void guardDisk(bool guarded)
@@ -98,20 +139,29 @@ int killAtEachWrite(const std::function<bool()>& action, const std::function<voi
 {
     for (int rank = 1;; ++rank) {
         SCOPED_TRACE("killed at write " + std::to_string(rank));
-        const pid_t child = ::fork();
-        if (child == 0) {
+        const bool killed = diesIn([&] {
             killing = true;
             const FailingWrite fault(rank, kind);
-            ::_exit(action() ? 0 : 1);
-        }
-        int status = 0;
-        EXPECT_EQ(::waitpid(child, &status, 0), child);
-        if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGKILL) {
-            EXPECT_EQ(status, 0) << "the action failed by itself";
+            return action();
+        });
+        if (!killed)
             return rank - 1;
-        }
         check();
     }
+}
+
+bool killAtMoment(Moment moment, const QString& base, const std::function<bool()>& action)
+{
+    return diesIn([&] {
+        watchedBase = base.toLocal8Bit();
+        watchedInode = inodeOfWatchedBase();
+        sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
+        if (moment == Moment::AfterCommit)
+            system->xSetSystemCall(system, "unlink", sqlite3_syscall_ptr(unlinkAndDie));
+        else
+            system->xSetSystemCall(system, "close", sqlite3_syscall_ptr(closeUnlessReplaced));
+        return action();
+    });
 }
 
 } // namespace ravo::test

@@ -4,6 +4,8 @@
 //                                      [&] { EXPECT_EQ(stored(), before); });
 #pragma once
 
+#include <QString>
+
 #include <functional>
 
 namespace ravo::test {
@@ -35,5 +37,13 @@ int failEachWrite(const std::function<bool()>& action, const std::function<void(
 // with no transaction in progress.
 int killAtEachWrite(const std::function<bool()>& action, const std::function<void()>& check,
                     Writes kind = Writes::Records);
+
+enum class Moment {
+    AfterCommit,      // the base's journal has just been deleted
+    AfterReplacement, // another file has just taken the base's name
+};
+
+// Runs `action` in a copy of this process that is killed at that moment. False when it never came.
+bool killAtMoment(Moment moment, const QString& base, const std::function<bool()>& action);
 
 } // namespace ravo::test

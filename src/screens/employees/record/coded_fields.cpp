@@ -1,7 +1,6 @@
 // The fields of the employee record that hold the code of another record, and their labels.
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
-#include "datamodel/helpers/record_helpers.h"
 #include "datamodel/records/F_GHRTAB.h"
 #include "datamodel/records/F_POSTE.h"
 #include "datamodel/sheets/general_sheets.h"
@@ -31,9 +30,7 @@ void defineTableMask(FieldCall& call, int type)
 
 void definePostMask(FieldCall& call)
 {
-    const TMasqueCode masque = SocieteCourante->DonneParforGCC().DonneMasquePoste();
-    DefinitMasqueCode(masque.Forme, QLatin1Char(masque._Alphanum), QLatin1Char(masque._Numerique),
-                      QLatin1Char(masque._Alphabetique), masque.Justification);
+    DefinitMasqueCode(SocieteCourante->DonneParforGCC().DonneMasquePoste());
     ReformateChamp(call.field);
 }
 

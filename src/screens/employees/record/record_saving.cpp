@@ -1,6 +1,7 @@
 // Saving an employee: checks and questions first, then one transaction for all that is his.
 #include "screens/employees/record/record_saving.h"
 
+#include "database/audit/audit_trail.h"
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/change_notices.h"
@@ -243,7 +244,11 @@ bool FicheSalarie::ecritSalarie()
         fichier->SA_No_Salarie = personnel_.SA_No_Salarie = numero;
     }
     *stockee_ = personnel_;
-    if (!enregistreSalarie(files()))
+    // The lines that come with his model, and the cumuls of a hire, are not the user's changes.
+    SUIVI_FixeMasque(0, creating() ? SuiviFichePersonnel : SuiviFichePersonnel | SuiviCumuls);
+    const ResultatEcriture saved = enregistreSalarie(files());
+    SUIVI_FixeMasque(0, toutesClassesSuivi);
+    if (!saved)
         return false;
     fiche = *fichier;
     return true;
