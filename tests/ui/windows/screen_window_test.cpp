@@ -495,7 +495,9 @@ TEST_F(ScreenWindow, TheFrameIsTitledAfterTheMaximisedWindowInFrontOnly)
     };
     user.frame().menuBar()->addMenu("Aide");
     open(9001);
-    open(9002);
+    for (const int numero : {9002, 9001})
+        open(numero);
+    user.press(Qt::Key_Escape);
     user.press(Qt::Key_Escape);
     open(9002);
     EXPECT_EQ(user.frame().windowTitle(), "Ravo - [Deux]");

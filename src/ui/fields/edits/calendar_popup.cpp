@@ -1,6 +1,7 @@
 #include "ui/fields/edits/calendar_popup.h"
 
 #include "runtime/calendar.h"
+#include "ui/windows/look/colours.h"
 
 #include <QCalendarWidget>
 #include <QFrame>
@@ -54,6 +55,11 @@ void popUpCalendar(QWidget& field, DayNumber day, std::function<void(DayNumber)>
     calendar->setLocale(QLocale(QLocale::French, QLocale::France));
     calendar->setFirstDayOfWeek(Qt::Monday);
     calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    // The theme's dark arrows would be lost on the usual bar, which has the selection's colour.
+    calendar->setStyleSheet(QString("#qt_calendar_navigationbar { background: %1; }"
+                                    "QToolButton { color: %2; }"
+                                    "QToolButton::menu-indicator { image: none; }")
+                                .arg(Colour::accentWash.name(), Colour::heading.name()));
     calendar->setDateRange(toQDate(PremierJour), toQDate(DernierJour));
     calendar->setSelectedDate(toQDate(day != 0 ? day : DonneDateDuJour()));
 

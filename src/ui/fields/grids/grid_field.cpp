@@ -5,6 +5,7 @@
 #include "ui/fields/choices/choices.h"
 #include "ui/fields/edits/edit_fields.h"
 #include "ui/fields/edits/value_edit.h"
+#include "ui/fields/lists/list_field.h"
 #include "ui/windows/screen_window.h"
 
 #include <QActionGroup>
@@ -19,8 +20,6 @@
 
 namespace ravo {
 namespace {
-
-constexpr int firstFieldCommand = 256;
 
 bool isCheck(const DescripteurChamp& champ)
 {
@@ -446,10 +445,8 @@ void TTableur0::placeEditor()
 // Posted: the command may open a screen or fill the grid, which no move should be waiting for.
 void TTableur0::activate()
 {
-    if (commande_ >= firstFieldCommand)
-        ecran().postCommand({Command::Field, commande_ - firstFieldCommand});
-    else if (commande_ > 0)
-        ecran().postCommand({Command::Screen, commande_});
+    if (commande_ > 0)
+        ecran().postCommand(commandOfOption(commande_));
 }
 
 void TTableur0::notify(Cellule title)

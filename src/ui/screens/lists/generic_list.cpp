@@ -2,12 +2,11 @@
 
 #include "forms/lists/file_position.h"
 #include "runtime/interaction.h"
+#include "ui/screens/standard/standard_messages.h"
 
 namespace ravo {
 
 namespace {
-
-constexpr int messageFicheUtilisee = 3;
 
 bool needsMarks(int commande)
 {
@@ -55,7 +54,7 @@ private:
         const ActionListe action = actionOf(commande);
         const auto run = [this, action, commande] {
             if (action == ActionListe::Suppression && !mayDelete())
-                MAIN_AfficheMessage(Boite::Information, messageFicheUtilisee);
+                MAIN_AfficheMessage(Boite::Information, MessageStandard::FicheUtilisee);
             else
                 description_.action(*this, action, commande);
         };

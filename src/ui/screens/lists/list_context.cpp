@@ -8,6 +8,7 @@
 #include "runtime/exceptions.h"
 #include "runtime/interaction.h"
 #include "ui/fields/lists/list_field.h"
+#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/screen_window.h"
 
@@ -21,7 +22,6 @@ using namespace Commande;
 namespace {
 
 constexpr int procMenu = 200;
-constexpr int messageFichierPlein = 4;
 constexpr std::uint8_t suiviListe = 4;
 
 std::function<void()> listPoll = pollEngineChanges;
@@ -362,7 +362,7 @@ Answer ContexteListe::FSS_L_ExecuteCommandeListe(int commande)
         return Answer::Yes;
     }
     if (addsRecord(commande) && SFINFO(fichierListe()).freePlaces == 0) {
-        MAIN_AfficheMessage(Boite::Information, messageFichierPlein);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
         return Answer::Yes;
     }
 

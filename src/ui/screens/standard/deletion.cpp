@@ -4,6 +4,7 @@
 #include "forms/marks/shared_selection.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
 
@@ -12,7 +13,6 @@ namespace ravo {
 namespace {
 
 constexpr int champVerrouSuppression = 301;
-constexpr int messageFicheUtilisee = 3;
 constexpr int groupeSuppression = 200;
 
 QString firstTextsOf(const RecordFile& file)
@@ -75,7 +75,8 @@ public:
             return GBITMAP_VideSelection(owner_);
 
         if (readAt(file_, position_) && suppression_.test && !suppression_.test()) {
-            MAIN_AfficheMessage(Boite::Information, messageFicheUtilisee, suppression_.designation);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::FicheUtilisee,
+                                suppression_.designation);
             return;
         }
         deleted_ = writeAtomically(
@@ -143,7 +144,8 @@ void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file, Suppre
     const int ecran = suppression.ecran;
     if (suppression.testFirst && !suppression.test()) {
         readAt(file, position);
-        MAIN_AfficheMessage(Boite::Information, messageFicheUtilisee, suppression.designation);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::FicheUtilisee,
+                            suppression.designation);
         return;
     }
     const auto contexte =

@@ -5,6 +5,7 @@
 #include "runtime/interaction.h"
 #include "session/rights.h"
 #include "ui/screens/standard/record_context.h"
+#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/layout/screen_body.h"
 #include "ui/windows/screen_window.h"
 
@@ -15,7 +16,6 @@ namespace ravo {
 namespace {
 
 constexpr int functionsPerProcessing = 100;
-constexpr int messageSelectionMultiple = 52;
 
 int pendingProcessing = 0;
 
@@ -66,7 +66,7 @@ void forEachSelectedRow(const ContexteEcran& contexte, int command, bool reportR
         while (GBITMAP_TraiteSuivant(contexte) && once()) {
         }
     } else if (reportRefusal) {
-        MAIN_AfficheMessage(Boite::Information, messageSelectionMultiple);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SelectionMultiple);
     }
 }
 

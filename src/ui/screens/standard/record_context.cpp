@@ -4,6 +4,7 @@
 #include "forms/lists/file_position.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/screen_services.h"
 
@@ -12,9 +13,6 @@ namespace ravo {
 namespace {
 
 constexpr int champVerrouFiche = 300;
-constexpr int messageCodeUtilise = 1;
-constexpr int messageAbandon = 2;
-constexpr int messageFichierPlein = 4;
 constexpr std::uint8_t suiviFiche = 128;
 
 bool nextIsConsultation = false;
@@ -58,7 +56,7 @@ void ContexteFiche::FSS_G_InitContexteFiche(const RecordFile& file, RecordBytes 
     options_ = options;
     mode_ = copying() ? ModeFiche::Creation : options.mode;
     readOnly_ = FSS_G_PrendConsultationSuivante();
-    FIN_STD_FixeMessageConfirmation(messageAbandon);
+    FIN_STD_FixeMessageConfirmation(MessageStandard::Abandon);
     FIN_STD_FixeBoiteConfirmation(Boite::Avertissement);
 
     const RecordNumber record = options.record != 0 ? options.record : file_.recordNumber();
@@ -237,8 +235,8 @@ Answer ContexteFiche::FSS_G_SaisieDuCodeEnReseau(FieldCall& call)
         before.storeInto(call.field.donnee);
         FSS_G_RelitFiche();
         MAIN_AfficheMessage(Boite::Information, reservation == CodeReservation::InUse
-                                                    ? messageCodeUtilise
-                                                    : messageFichierPlein);
+                                                    ? MessageStandard::CodeUtilise
+                                                    : MessageStandard::FichierPlein);
         return Answer::No;
     }
     // The code alone is no change worth a question; what was typed before it is.

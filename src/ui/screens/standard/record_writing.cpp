@@ -4,6 +4,7 @@
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "ui/screens/standard/record_context.h"
+#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/command_states.h"
 
 #include <QScopedValueRollback>
@@ -12,8 +13,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int messageFichierPlein = 4;
-constexpr int messageConsultation = 14;
 constexpr int reponseOui = 0; // of the confirmation box
 
 } // namespace
@@ -55,7 +54,7 @@ bool ContexteFiche::mayWrite(CommandCall& call, const EntreeCommande& entry)
     FSS_G_RelitFiche();
     if (readOnly_) {
         if (modified())
-            MAIN_AfficheMessage(Boite::Fiche, messageConsultation);
+            MAIN_AfficheMessage(Boite::Fiche, MessageStandard::Consultation);
         call.outcome = Outcome::NotWritten;
         return false;
     }
@@ -151,7 +150,7 @@ ScreenAnswer ContexteFiche::FSS_G_ValideFiche(ScreenCall& request)
     if (created && options_.serie && roomForAnother())
         call.result = ScreenAnswer::RedisplayFirstField;
     else if (created && options_.serie)
-        MAIN_AfficheMessage(Boite::Information, messageFichierPlein);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
 
     // The end procedure still sees the record that was written.
     const ScreenAnswer result = conclude(call, entry);
