@@ -122,6 +122,29 @@ TEST_F(PayslipOutput, APaperlessPayslipIsLeftOutOfThePrint)
     EXPECT_EQ(employee("0002").SA_Etat_Paie, EtatPaie::ACloturer);
 }
 
+TEST_F(PayslipOutput, TheDestinationDialogAsksForTheFileOfOneDocument)
+{
+    printHooks().openDocument = nullptr;
+    const auto printTo = [&](const QString& destination, std::optional<QString> file) {
+        user.run([&] { BCUM_E_ImprimeBulletinSelon(owner); });
+        user.click(destination);
+        user.file = std::move(file);
+        user.click("OK");
+    };
+    employee("0001");
+    printTo("Fichier PDF", std::nullopt);
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
+
+    printTo("Fichier d'impression, à rouvrir plus tard", "bulletin");
+    user.press(Qt::Key_Escape); // its preview
+    EXPECT_TRUE(QFile::exists("bulletin.SPO"));
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
+
+    printTo("Fichier PDF", "bulletin");
+    EXPECT_THAT(pdfPages("bulletin.pdf").value(0), Holds("Hélène AUBRY"));
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::ACloturer);
+}
+
 TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
 {
     employee("0001");

@@ -1,5 +1,6 @@
 #include "payslips/printing/document_output.h"
 
+#include "print/job/output/output_files.h"
 #include "print/job/print_hooks.h"
 #include "print/view/preview/preview_window.h"
 #include "runtime/files.h"
@@ -25,7 +26,7 @@ bool produitLeDocument(SpoolFile spool, bool apercu, bool duplicata)
     choice.settings = {.optionSortie = true,
                        .interdits = {.autresSorties = true, .tableur = true, .texte = true},
                        .masque = "BULLETIN"};
-    if (!apercu && !printHooks().CrochetChoixImprimante(choice))
+    if (!apercu && !(printHooks().CrochetChoixImprimante(choice) && namePagesFile(choice)))
         return false;
     choice.settings.modeCaractere = false;
     if (choice.settings.optionSortie && choice.settings.mode == ModeSortie::Spool &&

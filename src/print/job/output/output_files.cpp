@@ -147,16 +147,13 @@ std::optional<OutputFile> openPort(const Destination& destination)
 
 std::optional<OutputFile> openSpool(OutputChoice& choice)
 {
-    const ModeSortie mode = choice.settings.mode;
-    const bool pdf = mode == ModeSortie::Pdf;
-    if (choice.fileName.isEmpty() && (pdf || mode == ModeSortie::Spool) &&
-        !askFileName(choice, pdf ? FileKind{".pdf", u"IMPFPD"} : FileKind{".SPO", u"IMPFSP"}))
+    if (!namePagesFile(choice))
         return std::nullopt;
     if (choice.fileName.isEmpty())
         return openTemporary();
 
     choice.fileName = productPath(choice.fileName);
-    if (!pdf)
+    if (choice.settings.mode != ModeSortie::Pdf)
         return createOrReplace(choice.fileName);
     if (!choice.fileName.endsWith(".SPO", Qt::CaseInsensitive))
         return openTemporary();
@@ -180,6 +177,15 @@ std::optional<OutputFile> openOutput(const Destination& destination, OutputChoic
         return openPort(destination);
     }
     return openExport(type, choice, exportDevice);
+}
+
+bool namePagesFile(OutputChoice& choice)
+{
+    const ModeSortie mode = choice.settings.mode;
+    if (!choice.fileName.isEmpty() || (mode != ModeSortie::Pdf && mode != ModeSortie::Spool))
+        return true;
+    return askFileName(choice, mode == ModeSortie::Pdf ? FileKind{".pdf", u"IMPFPD"}
+                                                       : FileKind{".SPO", u"IMPFSP"});
 }
 
 SpoolFile createTemporarySpool()

@@ -30,6 +30,10 @@ struct OutputFile {
 std::optional<OutputFile> openOutput(const Destination& destination, OutputChoice& choice,
                                      QIODevice* exportDevice);
 
+// Asks for the name of the PDF or spool file, if the choice needs one and has none. False when the
+// user cancels.
+bool namePagesFile(OutputChoice& choice);
+
 // A new file of the spool folder, under a name that no other workstation can have taken.
 SpoolFile createTemporarySpool();
 
