@@ -79,6 +79,25 @@ TEST_F(OnServer, AnotherProcessHoldsItsLockAndLosesItWhenKilled)
     EXPECT_EQ(file->Nom.text(), "Validé");
 }
 
+TEST_F(OnServer, LocksTakenAheadRespectOthersAndEndWithTheTransaction)
+{
+    constexpr RecordNumber employees = 30, heldElsewhere = 12, last = 20;
+    for (RecordNumber number = 1; number <= employees; ++number)
+        addEmployee(file, QString::number(number));
+    const File<TestEmployee> theirs = openElsewhere();
+    ASSERT_TRUE(found(readRecord(theirs, heldElsewhere)));
+    ASSERT_EQ(SLOCK(theirs), Status::Done);
+
+    Transaction batch(file);
+    for (RecordNumber number = 1; number <= last; ++number) {
+        ASSERT_TRUE(found(readRecord(file, number)));
+        EXPECT_EQ(RecordLock(file).status(),
+                  number == heldElsewhere ? Status::Locked : Status::Done);
+    }
+    ASSERT_TRUE(batch.commit());
+    EXPECT_EQ(sql("SELECT count(*) FROM pg_locks WHERE locktype = 'advisory'"), 1);
+}
+
 TEST_F(OnServer, SimultaneousCreationsGetDifferentNumbers)
 {
     constexpr int each = 60;

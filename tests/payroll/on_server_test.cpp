@@ -14,7 +14,7 @@
 #include "payroll/selection/user_selections.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/month_fixture.h"
 
 #include <bit>
 #include <random>
@@ -127,6 +127,37 @@ TEST_F(CompanyOnServer, OneEmployeesHistoryFetchesHisRowsOnly)
         ++seen;
     EXPECT_EQ(seen, lines);
     EXPECT_EQ(traffic().rowsRead - before, lines + 1) << "and the record that ends the walk";
+}
+
+TEST_F(CompanyOnServer, TheSameMonthOfOneEmployeeAfterAnotherIsWhole)
+{
+    constexpr int employees = 60;
+    constexpr int byDate = 2;
+    constexpr DayNumber month = 200;
+    // Some have no line in the month, or none at all, and one has more than a run may hold.
+    const auto linesOf = [](int employee) { return employee == 30 ? 5300 : employee % 4; };
+    Transaction filling;
+    for (int employee = 1; employee <= employees; ++employee) {
+        for (int line = employee % 3 ? 0 : 1; line <= linesOf(employee); ++line) {
+            create<F_HBNS>([&](F_HBNS& h) {
+                PrepareCleHistoRubrique(h, employee, line, line == 0 ? month - 1 : month, 0);
+            });
+        }
+    }
+    ASSERT_TRUE(filling.commit());
+    reopen();
+
+    const File<F_HBNS> history = openFile<F_HBNS>();
+    for (int employee = 1; employee <= employees; employee += employee % 7 ? 1 : 3) {
+        PrepareCleHistoRubrique(history, employee, 0, month, 0);
+        int lines = 0;
+        for (const F_HBNS& line : recordsFromKey(history, byDate)) {
+            if (line.SA_No_Salarie != employee)
+                break;
+            ASSERT_EQ(line.HB_Rubrique, ++lines);
+        }
+        EXPECT_EQ(lines, linesOf(employee)) << employee;
+    }
 }
 
 // Everything that a short story of the company shows, as lines of text.
@@ -256,20 +287,40 @@ TEST_F(CompanyOnServer, DuplicatesAreRowsThatFollowTheTransaction)
     EXPECT_EQ(stored(), pages);
 }
 
-class PayrollOnServer : public SqlServer, public PayrollTest {};
+class PayrollOnServer : public SqlServer, public MonthTest {};
 
-TEST_F(PayrollOnServer, ABatchMakesFewRoundTripsForEachEmployee)
+TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory)
 {
-    constexpr int employees = 100;
+    constexpr int employees = 120;
     Transaction hiring;
     for (int i = 0; i < employees; ++i)
         hirePaid(QString::number(1000 + i), 2000 + i);
     ASSERT_TRUE(hiring.commit());
-    reopen();
+    runMonths(1);
 
-    const qint64 before = traffic().statements;
-    EXPECT_EQ(calculateAll().calcules, employees);
-    EXPECT_LT(traffic().statements - before, 5 * employees);
+    const auto number = [&](const QString& query) { return runSql("ESSAI", query).toInt(); };
+    const auto expectLightTraffic = [&](const char* name, int statementsToStart,
+                                        const std::function<void()>& batch) {
+        // A slow machine commits more often.
+        constexpr int statementsOfACommit = 30;
+        // Besides his payslip: his records, the end of each walk, and his share of the plan.
+        constexpr int otherRowsOfAnEmployee = 20;
+        int rows = otherRowsOfAnEmployee * employees;
+        for (const QString table : {"T_BNSSAL", "T_COTSAL", "T_CUMSAL"})
+            rows += number("SELECT COUNT(*) FROM " + table);
+        reopen();
+        const int generation = number("SELECT Generation FROM T_BASE");
+        const SqlConnection::Traffic before = traffic();
+        batch();
+        const int commits = number("SELECT Generation FROM T_BASE") - generation;
+        EXPECT_LT(traffic().statements - before.statements,
+                  statementsToStart + commits * statementsOfACommit + employees / 2)
+            << name;
+        EXPECT_LT(traffic().rowsRead - before.rowsRead, rows) << name;
+    };
+    expectLightTraffic("calculation", 70, [&] { EXPECT_EQ(calculateAll().calcules, employees); });
+    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    expectLightTraffic("closing", 110, [] { EXPECT_TRUE(clotureLeMois().moisCloture); });
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "payroll/periods/period_closing.h"
 
 #include "database/audit/audit_trail.h"
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
@@ -10,6 +11,8 @@
 #include "payroll/events/period_rules.h"
 #include "payroll/periods/advances.h"
 #include "payroll/periods/employee_closing.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -27,6 +30,17 @@ void noteTimeRecorded(F_RENSSAL& fiche, DayNumber hoursUntil, DayNumber date)
     Get_PARFOR(0, repos);
     fiche.FP_GHR_DateDerEnreg = hoursUntil;
     fiche.FP_GHR_DateDerEnregRC = EVT_PeriodeHeuresSup(periodiciteDe(repos), date).fin;
+}
+
+// Reading each employee's advances would read all his cumuls again.
+std::set<int> employeesWithOpenAdvance()
+{
+    std::set<int> numbers;
+    for (const F_CUM2SAL& acompte : records(openFile<F_CUM2SAL>(), 1)) {
+        if (estOuvert(acompte.VC_Cumul_.EtatAcompte))
+            numbers.insert(acompte.SA_NumeroSal);
+    }
+    return numbers;
 }
 
 } // namespace
@@ -136,13 +150,13 @@ BilanCloture ClotureParLot::BCLO_G_TermineCloture()
     pai.Charge();
     int counter = pai.DonneCompteurCloture();
     bool mayForce = true;
+    const std::set<int> withAdvance = employeesWithOpenAdvance();
     for (const F_SAL& salarie : records(salarie_.salarie, 1)) {
-        bilan.erreur |=
-            !LIRE_SAL(salarie_.set, salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Acomptes);
+        bilan.erreur |= !LIRE_SAL(salarie_.set, salarie.SA_No_Salarie, LireSal::Fiche);
         counter = std::max<int>(counter, salarie_.fiche.FP_Salaire_.CompteurCloture);
         if (!estActif(salarie))
             continue;
-        bilan.avecAcompte += aUnAcompteOuvert(salarie_.cumuls);
+        bilan.avecAcompte += withAdvance.contains(salarie.SA_No_Salarie);
         bilan.restants += salarie.SA_Etat_Paie != EtatPaie::Cloture;
         mayForce &=
             visited_.contains(salarie.SA_No_Salarie) && salarie.SA_Etat_Paie != EtatPaie::ACloturer;

@@ -18,7 +18,7 @@ SqlScript forEachRow(const QString& text, const SqlRows& rows, bool keyLast)
     for (qsizetype row = 0; row < rows.count(); ++row) {
         QVariantList values;
         for (const QVariantList& column : rows.values)
-            values << column[row];
+            values << column[std::min(row, column.size() - 1)];
         if (keyLast)
             values << values.takeFirst();
         script.push_back({text, values});

@@ -24,6 +24,7 @@ struct SqlColumn {
 };
 
 // Rows to write, held column by column. An update or a deletion finds them by the first column.
+// Any other column may hold a single value, which is then that of every row.
 struct SqlRows {
     QString table;
     std::vector<SqlColumn> columns;
@@ -80,6 +81,20 @@ public:
     virtual SqlScript insertion(const SqlRows& rows) const;
     virtual SqlScript update(const SqlRows& rows) const;
     virtual SqlScript deletion(const SqlRows& rows) const;
+
+    // A server that takes arrays spares a batch a round trip for each employee. Where it does not,
+    // the two queries that follow are empty.
+    virtual bool takesArrays() const { return false; }
+    // For each range of an index column, the first `limit` rows of `selection` from its low bound
+    // to just below its high one, and the first row from there on. Their order is not defined.
+    virtual SqlRequest rowsOfRanges(const QString& /*selection*/, const QString& /*column*/,
+                                    const QVariantList& /*lows*/, const QVariantList& /*highs*/,
+                                    int /*limit*/) const
+    {
+        return {};
+    }
+    // Does what lock() does for each of them, and answers the ids of the locks that it took.
+    virtual SqlRequest locks(const std::vector<qint64>&) const { return {}; }
 
     // Reads the rows and keeps them from others until the transaction ends.
     virtual QString readForUpdate(const QString& column, const QString& table) const = 0;

@@ -122,15 +122,19 @@ public:
         return {statement += selectionOf(rows)};
     }
 
+    // Joined by "=", a table that the planner takes for empty would be read whole for each given
+    // row, and it takes "T_SAL" for empty until it is analysed. ANY can only use the index.
     SqlScript update(const SqlRows& rows) const override
     {
         QStringList terms;
         for (const SqlColumn& column : rows.columns)
             terms << name(column.name) + " = given." + name(column.name);
-        const QString key = terms.takeFirst();
+        terms.removeFirst();
+        const QString condition =
+            QString("stored.%1 = ANY(ARRAY[given.%1])").arg(name(rows.columns.front().name));
         const SqlRequest given = selectionOf(rows);
         return {{"UPDATE " + name(rows.table) + " stored SET " + terms.join(", ") + " FROM (" +
-                     given.text + ") given (" + names(rows.columns) + ") WHERE stored." + key,
+                     given.text + ") given (" + names(rows.columns) + ") WHERE " + condition,
                  given.values}};
     }
 
@@ -140,6 +144,26 @@ public:
         return {{"DELETE FROM " + name(rows.table) + " WHERE " + name(key.name) + " = ANY(" +
                      arrayMark(key) + ')',
                  {arrayOf(rows.values.front(), key.type)}}};
+    }
+
+    bool takesArrays() const override { return true; }
+
+    SqlRequest rowsOfRanges(const QString& selection, const QString& column,
+                            const QVariantList& lows, const QVariantList& highs,
+                            int limit) const override
+    {
+        return {QString("SELECT stored.* FROM unnest(CAST(? AS bytea[]), CAST(? AS bytea[]))"
+                        " given (low, high), LATERAL ("
+                        "(%1 WHERE %2 >= given.low AND %2 < given.high ORDER BY %2 LIMIT ?)"
+                        " UNION ALL (%1 WHERE %2 >= given.high ORDER BY %2 LIMIT 1)) stored")
+                    .arg(selection, column),
+                {arrayOf(lows, ColumnType::Binary), arrayOf(highs, ColumnType::Binary), limit}};
+    }
+
+    SqlRequest locks(const std::vector<qint64>& ids) const override
+    {
+        return {"SELECT id FROM unnest(CAST(? AS bigint[])) id WHERE pg_try_advisory_lock(id)",
+                {arrayOf({ids.begin(), ids.end()}, ColumnType::BigInteger)}};
     }
 
     QString readForUpdate(const QString& column, const QString& table) const override
@@ -210,7 +234,9 @@ private:
         QStringList marks;
         QVariantList arrays;
         for (std::size_t i = 0; i < rows.columns.size(); ++i) {
-            marks << "unnest(" + arrayMark(rows.columns[i]) + ')';
+            const QString elements = "unnest(" + arrayMark(rows.columns[i]) + ')';
+            marks << (rows.values[i].size() == rows.count() ? elements
+                                                            : "(SELECT " + elements + ')');
             arrays << arrayOf(rows.values[i], rows.columns[i].type);
         }
         return {"SELECT " + marks.join(", "), arrays};

@@ -2,6 +2,8 @@
 
 #include "database/keys.h"
 
+#include <cstring>
+
 namespace ravo {
 
 namespace {
@@ -63,11 +65,41 @@ RecordImage RowStore::find(RecordNumber number) const
     return row == images_.end() ? RecordImage() : row->second;
 }
 
+RowStore::Index& RowStore::built(int index) const
+{
+    if (!indexes_[index]) {
+        indexes_[index] = std::make_unique<Index>();
+        for (const auto& [number, image] : images_)
+            indexes_[index]->entries.emplace(placeOf(table_, index, viewOf(image)), &image);
+    }
+    return *indexes_[index];
+}
+
+RowStore::Entries::const_iterator RowStore::Index::lowerBound(const Place& bound)
+{
+    if (entries.empty() || entries.rbegin()->first < bound)
+        return entries.end();
+    if (latest != entries.end() && latest->first < bound && (++latest)->first >= bound)
+        return latest;
+    return latest = entries.lower_bound(bound);
+}
+
+RecordImage RowStore::find(int index, const Place& place) const
+{
+    if (index == 0) {
+        RecordPosition position;
+        std::memcpy(position.bytes.data(), place.data(), sizeof position);
+        return find(RecordNumber(position));
+    }
+    const Hit hit = seek(index, Direction::Forward, place);
+    return hit.place && *hit.place == place ? hit.image : RecordImage();
+}
+
 RowStore::Hit RowStore::seek(int index, Direction direction, const Place& bound) const
 {
-    const auto& entries = indexes_[index];
-    auto entry = entries.lower_bound(bound);
-    if (entry == (direction == Direction::Forward ? entries.end() : entries.begin()))
+    Index& order = built(index);
+    auto entry = order.lowerBound(bound);
+    if (entry == (direction == Direction::Forward ? order.entries.end() : order.entries.begin()))
         return {};
     if (direction == Direction::Backward)
         --entry;
@@ -81,14 +113,19 @@ void RowStore::put(RecordNumber number, const RecordImage& image)
         return record.isNull() ? Place() : placeOf(table_, index, viewOf(record));
     };
     for (int index = 0; index < int(indexes_.size()); ++index) {
+        if (!indexes_[index])
+            continue;
+        auto& [entries, latest] = *indexes_[index];
         const Place from = placeIn(index, held);
         Place to = placeIn(index, image);
         if (from == to)
             continue;
-        if (!from.empty())
-            indexes_[index].erase(from);
+        if (!from.empty()) {
+            entries.erase(from);
+            latest = entries.end();
+        }
         if (!to.empty())
-            indexes_[index].emplace_hint(indexes_[index].end(), std::move(to), &held);
+            entries.emplace_hint(entries.end(), std::move(to), &held);
     }
     held = image;
     if (image.isNull())
@@ -97,8 +134,8 @@ void RowStore::put(RecordNumber number, const RecordImage& image)
 
 void RowStore::clear()
 {
-    for (auto& entries : indexes_)
-        entries.clear();
+    for (std::unique_ptr<Index>& index : indexes_)
+        index.reset();
     images_.clear();
 }
 

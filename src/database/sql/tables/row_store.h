@@ -6,6 +6,7 @@
 #include <QByteArray>
 
 #include <map>
+#include <memory>
 #include <string>
 #include <unordered_map>
 
@@ -54,6 +55,7 @@ public:
 
     int size() const { return int(images_.size()); }
     RecordImage find(RecordNumber number) const;
+    RecordImage find(int index, const Place& place) const;
     // The first record at the bound or above it; backward, the last one below it.
     Hit seek(int index, Direction direction, const Place& bound) const;
 
@@ -62,9 +64,20 @@ public:
     void clear();
 
 private:
+    using Entries = std::map<Place, const RecordImage*>;
+    struct Index {
+        Entries entries;
+        Entries::const_iterator latest = entries.end(); // walks go on from here
+
+        Entries::const_iterator lowerBound(const Place& bound);
+    };
+
+    Index& built(int index) const;
+
     const TableDescription& table_;
     std::unordered_map<RecordNumber, RecordImage> images_;
-    std::vector<std::map<Place, const RecordImage*>> indexes_;
+    // Null until a read needs it: a batch uses one index of most files.
+    mutable std::vector<std::unique_ptr<Index>> indexes_;
 };
 
 } // namespace ravo

@@ -97,6 +97,7 @@ private:
     void endTransaction();
     void forgetRecords();
     void distrustRecords();
+    Status takeLock(qint64 id);
     bool release(const std::vector<qint64>& locks);
     SqlRequest translated(const SqlRequest& request) const;
 
@@ -126,7 +127,8 @@ private:
     std::set<int> registered_;
 
     std::set<qint64> locks_;
-    std::set<qint64> deferredUnlocks_;
+    std::set<qint64> deferredUnlocks_; // held on the server until the transaction ends
+    qint64 latestLock_ = 0;
 };
 
 } // namespace ravo

@@ -9,6 +9,8 @@ namespace {
 constexpr qint64 keptCommits = 256;
 // Past this many changes of one file in one transaction, screens had better reload it.
 constexpr std::size_t namedChanges = 32;
+constexpr qint64 locksOfABatch = 4;
+constexpr qint64 mostLocksAhead = 32;
 
 qint64 lockId(int structure, RecordNumber number)
 {
@@ -21,14 +23,37 @@ qint64 lockId(int structure, RecordNumber number)
 Status ServerDatabase::lock(int structure, RecordNumber number)
 {
     const qint64 id = lockId(structure, number);
-    bool taken = locks_.contains(id) || deferredUnlocks_.erase(id) != 0;
-    if (!taken &&
-        !read(dialect().lock(id), [&](const QSqlQuery& row) { taken = row.value(0).toBool(); }))
-        return Status::Failed;
-    if (!taken)
-        return Status::Locked;
-    locks_.insert(id);
-    return Status::Done;
+    const bool held = locks_.contains(id) || deferredUnlocks_.erase(id) != 0;
+    const Status status = held ? Status::Done : takeLock(id);
+    if (status == Status::Done)
+        locks_.insert(id);
+    latestLock_ = id;
+    return status;
+}
+
+// A transaction that has gone through several records, upward, takes the next few locks in the same
+// round trip. It keeps those that it does not use until it ends, as it does the others.
+Status ServerDatabase::takeLock(qint64 id)
+{
+    const qint64 ahead = std::min<qint64>(std::ssize(deferredUnlocks_), mostLocksAhead);
+    const bool goesUpward = id > latestLock_ && id - latestLock_ <= ahead;
+    bool taken = false;
+    bool answered = false;
+    if (inTransaction() && ahead >= locksOfABatch && goesUpward && dialect().takesArrays()) {
+        std::vector<qint64> ids;
+        for (qint64 next = id; next <= id + ahead; ++next) {
+            if (!locks_.contains(next) && !deferredUnlocks_.contains(next))
+                ids.push_back(next);
+        }
+        answered = read(dialect().locks(ids), [&](const QSqlQuery& row) {
+            deferredUnlocks_.insert(row.value(0).toLongLong());
+        });
+        taken = deferredUnlocks_.erase(id) != 0;
+    } else {
+        answered =
+            read(dialect().lock(id), [&](const QSqlQuery& row) { taken = row.value(0).toBool(); });
+    }
+    return !answered ? Status::Failed : taken ? Status::Done : Status::Locked;
 }
 
 // Released before the commit, the record could be locked and read elsewhere in its old state.

@@ -35,7 +35,8 @@ ServerTable::ServerTable(ServerDatabase& base, const TableDescription& table)
 {
     for (int index = 0; index <= int(table.indexes.size()); ++index)
         readAhead_.emplace_back(endPlace(table, index), layout_.selectionLength(index),
-                                int(longestRunBytes / table.bufferSize + 1));
+                                int(longestRunBytes / table.bufferSize + 1),
+                                index != 0 && base.dialect().takesArrays());
 }
 
 ServerTable::Reading ServerTable::seek(int index, Direction direction, const Place& bound)
@@ -57,9 +58,8 @@ ServerTable::Reading ServerTable::seek(int index, Direction direction, const Pla
 ServerTable::Reading ServerTable::find(int index, const Place& place)
 {
     while (true) {
-        const RowStore::Hit hit = rows_.seek(index, Direction::Forward, place);
-        if (hit.place && *hit.place == place)
-            return hit.image;
+        if (RecordImage image = rows_.find(index, place); !image.isNull())
+            return image;
         if (readAhead_[index].reach(Direction::Forward, place) != place)
             return RecordImage();
         if (!load(index, Direction::Forward, place))
@@ -67,34 +67,52 @@ ServerTable::Reading ServerTable::find(int index, const Place& place)
     }
 }
 
+SqlRequest ServerTable::queryOf(int index, Direction direction, const ReadAhead::Run& run) const
+{
+    const QString column = base_.dialect().name(layout_.indexColumn(index).name);
+    QVariantList lows, highs;
+    for (const auto& [low, high] : run.ranges) {
+        lows << TableLayout::valueOfPlace(index, low);
+        highs << TableLayout::valueOfPlace(index, high);
+    }
+    if (run.withFollowers)
+        return base_.dialect().rowsOfRanges(selection_, column, lows, highs, run.limit);
+    return {selection_ + " WHERE " + column + " >= ? AND " + column + " < ? ORDER BY " + column +
+                (direction == Direction::Forward ? "" : " DESC") +
+                " OFFSET 0 ROWS FETCH NEXT ? ROWS ONLY",
+            {lows.front(), highs.front(), run.limit}};
+}
+
 bool ServerTable::load(int index, Direction direction, const Place& from)
 {
-    const bool forward = direction == Direction::Forward;
-    ReadAhead::Run run = readAhead_[index].plan(direction, from);
-    const QString column = base_.dialect().name(layout_.indexColumn(index).name);
-    const SqlRequest query{selection_ + " WHERE " + column + " >= ? AND " + column +
-                               " < ? ORDER BY " + column + (forward ? "" : " DESC") +
-                               " OFFSET 0 ROWS FETCH NEXT ? ROWS ONLY",
-                           {TableLayout::valueOfPlace(index, run.low),
-                            TableLayout::valueOfPlace(index, run.high), run.limit}};
+    const ReadAhead::Run run = readAhead_[index].plan(direction, from);
     std::vector<RecordImage> images;
-    if (!base_.read(query, [&](const QSqlQuery& row) { images.push_back(layout_.read(row)); }))
+    if (!base_.read(queryOf(index, direction, run),
+                    [&](const QSqlQuery& row) { images.push_back(layout_.read(row)); }))
         return false;
 
-    // A row whose fields were changed by hand no longer lies where its index column says.
-    Place last;
+    std::vector<Place> places;
     for (const RecordImage& image : images) {
-        if (!image.isNull())
-            last = placeOf(description(), index, viewOf(image));
-        if (image.isNull() || last < run.low || last >= run.high) {
-            base_.fail(image.isNull() ? EngineError::ValueOutOfRange : EngineError::Damaged);
+        if (image.isNull()) {
+            base_.fail(EngineError::ValueOutOfRange);
             return false;
         }
-        keep(image);
+        places.push_back(placeOf(description(), index, viewOf(image)));
     }
-    if (std::ssize(images) == run.limit)
-        (forward ? run.high : run.low) = forward ? placeAfter(last) : last;
-    readAhead_[index].noteLoaded(direction, std::move(run.low), std::move(run.high));
+    if (!std::ranges::is_sorted(places))
+        std::ranges::sort(places);
+    places.erase(std::ranges::unique(places).begin(), places.end());
+
+    // A row whose fields were changed by hand no longer lies where its index column says.
+    const auto above = places.end() - std::ranges::lower_bound(places, run.ranges.back().high);
+    if (above > int(run.withFollowers) ||
+        (!places.empty() && places.front() < run.ranges.front().low)) {
+        base_.fail(EngineError::Damaged);
+        return false;
+    }
+    for (const RecordImage& image : images)
+        keep(image);
+    readAhead_[index].noteLoaded(direction, run, places);
     return true;
 }
 
@@ -123,12 +141,15 @@ std::optional<int> ServerTable::count()
 }
 
 // No other workstation writes during a transaction, so what memory says of a key is the truth.
-bool ServerTable::isAcceptable(RecordView record)
+bool ServerTable::isAcceptable(RecordView record, const RecordImage& before)
 {
     for (int index = 1; index <= int(description().indexes.size()); ++index) {
         if (!decidesUniqueness(description(), index))
             continue;
-        const Reading holder = find(index, placeOf(description(), index, record));
+        const Place place = placeOf(description(), index, record);
+        if (!before.isNull() && place == placeOf(description(), index, viewOf(before)))
+            continue;
+        const Reading holder = find(index, place);
         if (!holder || (!holder->isNull() && numberOf(viewOf(*holder)) != numberOf(record)))
             return false;
     }
@@ -195,7 +216,7 @@ bool ServerTable::modify(RecordBytes record)
         return false;
     if (std::ranges::equal(record, viewOf(*current)))
         return true;
-    if (!keepsLink(viewOf(*current), record) || !isAcceptable(record) ||
+    if (!keepsLink(viewOf(*current), record) || !isAcceptable(record, *current) ||
         (sequences_.hasCounters() && !loadSequences()))
         return false;
     if (sequences_.hasCounters())

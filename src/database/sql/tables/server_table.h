@@ -44,9 +44,10 @@ public:
     void forget();
 
 private:
+    SqlRequest queryOf(int index, Direction direction, const ReadAhead::Run& run) const;
     bool load(int index, Direction direction, const Place& from);
     void keep(const RecordImage& image);
-    bool isAcceptable(RecordView record);
+    bool isAcceptable(RecordView record, const RecordImage& before = {});
     Reading findLinked(const SharedRow::Side& ours, const SharedRow::Side& theirs,
                        RecordView record);
     bool hasHost(RecordView record);

@@ -50,13 +50,26 @@ private:
 };
 
 template <typename ValueOf>
-void addColumn(SqlRows& rows, const SqlColumn& column, const Changes& changes, ValueOf valueOf)
+void addColumn(SqlRows& rows, const SqlColumn& column, std::span<const RowChange> changes,
+               ValueOf valueOf)
 {
     rows.columns.push_back(column);
     QVariantList& values = rows.values.emplace_back();
     values.reserve(std::ssize(changes));
     for (const RowChange& change : changes)
         values << valueOf(viewOf(change.wanted));
+}
+
+// A batch gives many fields one value in all its records, a date or zero, which is sent once.
+bool isSameInMany(const FieldDescription& field, const Changes& changes)
+{
+    constexpr std::size_t many = 32;
+    const auto valueIn = [&](const RowChange& change) {
+        return std::string_view(change.wanted.constData() + field.offset, field.size);
+    };
+    return changes.size() >= many && std::ranges::all_of(changes, [&](const RowChange& change) {
+               return valueIn(change) == valueIn(changes.front());
+           });
 }
 
 class TableWriter {
@@ -123,8 +136,10 @@ private:
     void addField(SqlRows& rows, const SqlColumn& column, std::size_t field,
                   const Changes& changes) const
     {
-        addColumn(rows, column, changes, [&](RecordView record) {
-            return ConvertFieldKQAtoSQL(description().fields[field], column.type, record);
+        const FieldDescription& source = description().fields[field];
+        const std::size_t count = isSameInMany(source, changes) ? 1 : changes.size();
+        addColumn(rows, column, std::span(changes).first(count), [&](RecordView record) {
+            return ConvertFieldKQAtoSQL(source, column.type, record);
         });
     }
 
