@@ -223,9 +223,20 @@ TEST_F(StandardScreens, AnIncompleteRecordIsOnlyLeftOnConfirmationAndASeriesGoes
     EXPECT_EQ(user.focusedLabel(), "Matricule");
     EXPECT_EQ(user.text("Nom"), "");
 
-    user.fill("Nom", "Sans code");
+    save();
+    EXPECT_EQ(user.screenNumber(), ecranFiche) << "nothing to write does not end the series";
+
+    // A record that is given up frees its code and makes way for the next.
+    user.fill("Matricule", "E5");
+    user.fill("Nom", "Even");
+    record().FIN_STD_DeclareTestCommande(Commande::Valider,
+                                         [](CommandCall&) { return Check::Confirm; });
     save();
     user.click("Oui");
+    EXPECT_EQ(nameOf("E5"), "(none)");
+    EXPECT_EQ(user.focusedLabel(), "Matricule");
+    EXPECT_EQ(user.text("Nom"), "");
+    user.press(Qt::Key_Escape);
     EXPECT_EQ(user.rows().size(), 4);
 }
 
@@ -275,10 +286,52 @@ TEST_F(StandardScreens, AMarkedDeletionAsksOnceAndKeepsWhatIsHeldOrUsed)
     user.press(Qt::Key_Delete);
     user.click("Supprimer");
     EXPECT_THAT(user.boxText(), Says("B2 - Blanc"));
-    user.click("OK");
-    EXPECT_EQ(user.messages().back(), 3);
+    EXPECT_THAT(user.boxText(), Says("encore utilisé.\n  • E5 - Even"));
     user.click("OK");
     EXPECT_THAT(user.rows(), ElementsAre("B2|Blanc", "E5|Even"));
+}
+
+TEST_F(StandardScreens, ManyRefusedDeletionsMakeOneShortBox)
+{
+    for (int rank = 10; rank < 40; ++rank) {
+        addEmployee(stored, QString("U%1").arg(rank), "Utile");
+        stored->Superieur = 1;
+        ASSERT_TRUE(written(SMODIFIER(stored)));
+    }
+    openList();
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    user.press(Qt::Key_Delete);
+    user.click("Supprimer");
+    EXPECT_EQ(user.boxText().count("encore utilisé"), 1);
+    EXPECT_THAT(user.boxText(), Says("U19 - Utile\n... et 20 de plus"));
+    user.click("OK");
+    EXPECT_EQ(user.rows().size(), 30);
+}
+
+TEST_F(StandardScreens, ADeletionOfManyRowsEndsAtAFailedWrite)
+{
+    openList();
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    user.press(Qt::Key_Delete);
+    const FailingWrite failure(2);
+    user.click("Supprimer");
+    EXPECT_EQ(user.takeErrors().size(), 1);
+    EXPECT_THAT(user.boxText(), Says("n'a pas été supprimée"));
+    user.click("OK");
+    EXPECT_THAT(user.rows(), ElementsAre("B2|Blanc", "D4|Durand"));
+}
+
+TEST_F(StandardScreens, ADeletionOfManyRowsCanBeStopped)
+{
+    struct Impatient : UserInteraction {
+        bool showProgress(const QString&, int done, int) override { return done < 2; }
+    } impatient;
+    openList();
+    const InteractionScope scope(impatient);
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    user.press(Qt::Key_Delete);
+    user.click("Supprimer");
+    EXPECT_THAT(user.rows(), ElementsAre("D4|Durand"));
 }
 
 TEST_F(StandardScreens, ADeletionWaitsForTheRecordAndGivesUpIfItChangedMeanwhile)

@@ -1,4 +1,5 @@
 // The list of the funds, to manage them, choose one or tick several.
+#include "forms/marks/shared_selection.h"
 #include "platform/switches.h"
 #include "screens/company/code_fields.h"
 #include "screens/company/plan_flags_column.h"
@@ -101,10 +102,10 @@ private:
     {
         const Reservation rubriques = ReserveTraitement(reservationRubriques);
         if (!rubriques)
-            return;
+            return GBITMAP_VideSelection(*this);
         const Reservation declarations = ReserveTraitement(reservationDeclarations);
         if (!declarations)
-            return;
+            return GBITMAP_VideSelection(*this);
         const int code = caisse->KE_Code;
         const RecordNumber position = caisse.recordNumber();
         FSS_S_OuvreFiche(

@@ -2,6 +2,7 @@
 
 #include "database/transaction.h"
 #include "forms/lists/file_position.h"
+#include "forms/marks/shared_selection.h"
 #include "forms/user_settings.h"
 #include "payroll/constants/constant_files.h"
 #include "platform/switches.h"
@@ -203,7 +204,7 @@ private:
         const F_CST deleted = *constante;
         const Reservation reservation = ReserveTraitementListe(fonctionConstantes);
         if (!reservation || !requirePlanModifiable())
-            return;
+            return GBITMAP_VideSelection(*this);
         FSS_S_OuvreFiche(*this, constante,
                          {.after =
                               [&] {

@@ -1,6 +1,7 @@
 // The list of the payroll items, flat or beside a tree of their types and funds; and their chooser.
 #include "database/company/bases.h"
 #include "datamodel/records/F_KES.h"
+#include "forms/marks/shared_selection.h"
 #include "forms/user_settings.h"
 #include "runtime/texts.h"
 #include "screens/company/plan_flags_column.h"
@@ -180,9 +181,11 @@ private:
     void supprime()
     {
         const Reservation reservation = ReserveTraitement(reservationSuppression);
+        if (!reservation)
+            return GBITMAP_VideSelection(*this);
         const F_RUB supprimee = *rubrique;
         const RecordNumber position = rubrique.recordNumber();
-        if (!reservation || !RUB_VerifieSuppression(supprimee))
+        if (!RUB_VerifieSuppression(supprimee))
             return;
         FSS_S_OuvreFiche(
             *this, rubrique,

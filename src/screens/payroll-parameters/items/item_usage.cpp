@@ -237,7 +237,9 @@ bool RUB_VerifieSuppression(const F_RUB& rubrique)
     }
     const QStringList constantes = constantsReading(rubrique.RU_Rubrique);
     if (!constantes.isEmpty())
-        MAIN_AfficheMessage(boiteConstantes, Constante, constantes.join(", "));
+        MAIN_AfficheMessage(
+            boiteConstantes, Constante,
+            QString("%1 : %2").arg(rubrique.RU_Rubrique).arg(constantes.join(", ")));
     return constantes.isEmpty();
 }
 

@@ -1,6 +1,7 @@
 // The columns of a list field, its sort and its two searches.
 #include "forms/lists/list_properties.h"
 #include "forms/lists/list_walk.h"
+#include "runtime/texts.h"
 #include "ui/fields/lists/column_chooser.h"
 #include "ui/fields/lists/list_field.h"
 #include "ui/fields/lists/list_model.h"
@@ -20,6 +21,7 @@ namespace ravo {
 namespace {
 
 constexpr int searchBoxWidth = 340;
+constexpr int libelleListeVide = 16;
 
 QStringList propertiesByPlace(ListLayout layout)
 {
@@ -251,7 +253,8 @@ void TList2::CreeVoletRecherche()
 
 void TList2::updateSearchPane()
 {
-    const QString empty = item().has("Vide") ? item().attribute("Vide") : "Aucun élément";
+    const QString empty =
+        item().has("Vide") ? item().attribute("Vide") : LibelleCodeC(libelleListeVide);
     view_->setEmptyText(model_->isFiltered() ? "Aucune ligne ne correspond à la recherche" : empty);
     if (!search_)
         return;

@@ -37,8 +37,6 @@ public:
     {
         lock();
         seen_.assign(file_.buffer().begin(), file_.buffer().end());
-        if (suppression_.designation.isEmpty())
-            suppression_.designation = firstTextsOf(file_);
         question_ = programText(u"FSSPLU").arg(rows_);
         bind(groupeSuppression, 1, suppression_.designation);
         bind(groupeSuppression, 2, question_);
@@ -65,8 +63,8 @@ public:
     {
         if (lockState_ != LockState::Free) {
             const bool held = lockState_ == LockState::HeldElsewhere;
-            MAIN_AfficheBoite(Boite::Fiche, suppression_.designation,
-                              programText(held ? u"FSSOCC" : u"FSSDIS"));
+            MAIN_AfficheBoite(Boite::Fiche, programText(held ? u"FSSOCC" : u"FSSDIS"),
+                              suppression_.designation);
             return;
         }
         const Reservation reservation =
@@ -142,6 +140,8 @@ void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file, Suppre
 {
     const RecordNumber position = file.recordNumber();
     const int ecran = suppression.ecran;
+    if (suppression.designation.isEmpty())
+        suppression.designation = firstTextsOf(file);
     if (suppression.testFirst && !suppression.test()) {
         readAt(file, position);
         MAIN_AfficheMessage(Boite::Information, MessageStandard::FicheUtilisee,

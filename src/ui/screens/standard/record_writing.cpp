@@ -142,19 +142,24 @@ ScreenAnswer ContexteFiche::conclude(CommandCall& call, const EntreeCommande& en
 ScreenAnswer ContexteFiche::FSS_G_ValideFiche(ScreenCall& request)
 {
     const EntreeCommande entry = entryOf(request.request);
-    CommandCall call{request.request};
+    // Only the close command or a full file ends a series.
+    const bool serie = creating() && options_.serie && FIN_STD_FicheModifiable();
+    CommandCall call{request.request,
+                     serie ? ScreenAnswer::RedisplayFirstField : ScreenAnswer::Close};
     if (mayWrite(call, entry))
         save(call, entry);
 
     const bool created = creating() && call.outcome == Outcome::Done;
-    if (created && options_.serie && roomForAnother())
-        call.result = ScreenAnswer::RedisplayFirstField;
-    else if (created && options_.serie)
+    const bool givenUp = call.outcome == Outcome::NotWritten;
+    if (created && serie && !roomForAnother()) {
+        call.result = ScreenAnswer::Close;
         MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
+    }
 
     // The end procedure still sees the record that was written.
     const ScreenAnswer result = conclude(call, entry);
-    if (created && result != ScreenAnswer::Close && options_.serie) {
+    if (serie && (created || givenUp) && result != ScreenAnswer::Close) {
+        abandonReservation();
         startCreation();
         recordLoaded();
     } else if (created && result != ScreenAnswer::Close) {
