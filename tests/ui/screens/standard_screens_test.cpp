@@ -298,7 +298,7 @@ TEST_F(StandardScreens, ManyRefusedDeletionsMakeOneShortBox)
         stored->Superieur = 1;
         ASSERT_TRUE(written(SMODIFIER(stored)));
     }
-    openList();
+    user.open(ecranListe, std::make_shared<ListeSalaries>()); // not a processing screen
     user.press(Qt::Key_A, Qt::ControlModifier);
     user.press(Qt::Key_Delete);
     user.click("Supprimer");

@@ -8,6 +8,7 @@
 #include "runtime/exceptions.h"
 #include "runtime/interaction.h"
 #include "ui/fields/lists/list_field.h"
+#include "ui/screens/standard/deletion.h"
 #include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/screen_window.h"
@@ -385,6 +386,12 @@ void ContexteListe::forEachSelected(int commande, const std::function<void()>& a
     const bool whole = selected > 1 && SELECT_Compte(GBITMAP_SelectionCourante()) == selected;
     if (!whole || !GBITMAP_AccepteCommande(commande, *this))
         return action();
+    if (commande == Supprimer) {
+        return deleteSelectedRows(*this, [&] {
+            action();
+            return true;
+        });
+    }
     while (GBITMAP_TraiteSuivant(*this))
         action();
 }

@@ -4,6 +4,7 @@
 #include "forms/marks/shared_selection.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "ui/screens/standard/gathered_notices.h"
 #include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
@@ -163,6 +164,20 @@ void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file, Suppre
         FixeStatutFichier(Status::None);
     else
         readAt(file, position);
+}
+
+void deleteSelectedRows(const ContexteEcran& owner, const std::function<bool()>& once)
+{
+    GatheredNotices refusals;
+    std::optional<Progress> progress;
+    while (GBITMAP_TraiteSuivant(owner) && once() && !refusals.sawError()) {
+        if (!progress && GBITMAP_Marqueur(owner))
+            progress.emplace(programText(u"FSSENC"), SELECT_Compte(GBITMAP_SelectionCourante()));
+        if (progress && !progress->step())
+            break;
+    }
+    progress.reset();
+    refusals.show();
 }
 
 } // namespace ravo

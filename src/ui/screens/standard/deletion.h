@@ -31,4 +31,8 @@ struct Suppression {
 void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file,
                       Suppression suppression = {});
 
+// Runs a list's deletion command on each selected row, for as long as `once` answers true. The
+// refusals are told together at the end; after he has confirmed, the user can still stop.
+void deleteSelectedRows(const ContexteEcran& owner, const std::function<bool()>& once);
+
 } // namespace ravo

@@ -3,9 +3,8 @@
 #include "forms/lists/list_descriptor.h"
 #include "forms/marks/shared_selection.h"
 #include "runtime/interaction.h"
-#include "runtime/texts.h"
 #include "session/rights.h"
-#include "ui/screens/standard/gathered_notices.h"
+#include "ui/screens/standard/deletion.h"
 #include "ui/screens/standard/record_context.h"
 #include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/layout/screen_body.h"
@@ -56,21 +55,6 @@ bool bringOpenRecordForward(const ContexteStandard& contexte, const FieldCall& c
     if (open)
         open->ecran().bringForward();
     return open;
-}
-
-// The refusals are told together at the end. Once he has confirmed, the user can still stop.
-void deleteSelectedRows(const ContexteEcran& contexte, const std::function<bool()>& once)
-{
-    GatheredNotices refusals;
-    std::optional<Progress> progress;
-    while (GBITMAP_TraiteSuivant(contexte) && once() && !refusals.sawError()) {
-        if (!progress && GBITMAP_Marqueur(contexte))
-            progress.emplace(programText(u"FSSENC"), SELECT_Compte(GBITMAP_SelectionCourante()));
-        if (progress && !progress->step())
-            break;
-    }
-    progress.reset();
-    refusals.show();
 }
 
 // `once` answers whether the run goes on.
