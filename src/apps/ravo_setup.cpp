@@ -71,7 +71,8 @@ int main(int argc, char** argv)
     }
     try {
         ravo::install({arguments[0], sample ? +[] { return QString(); } : askAdministratorPassword,
-                       sample, serverOf(connection)});
+                       sample, serverOf(connection),
+                       [](const QString& text) { std::cerr << text.toStdString() << '\n'; }});
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
         return 1;

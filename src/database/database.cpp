@@ -181,7 +181,9 @@ void pollEngineChanges()
 {
     for (const auto& base : livingBases()) {
         for (const RecordChange& change : base->pollChanges()) {
-            if (CrochetNotificationMoteur && change.operation != Operation::Create)
+            // A server logs a record that is created then rewritten, as a hire is, as created only.
+            const bool told = change.operation != Operation::Create || base->isSql();
+            if (CrochetNotificationMoteur && told)
                 CrochetNotificationMoteur(change);
         }
     }

@@ -21,7 +21,7 @@ struct RecordChange {
 };
 
 // Another workstation committed a rewrite or a deletion in an engine base. Any stands for a large
-// batch of changes; single creations are not passed on.
+// batch of changes; the single creations of the engine are not passed on.
 extern std::function<void(const RecordChange&)> CrochetNotificationMoteur;
 // This program wrote to one of its own files whose notification number is neither 0 nor 65535.
 extern std::function<void(int number, Operation, RecordNumber)> CrochetModificationFiche;

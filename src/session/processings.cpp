@@ -1,4 +1,5 @@
 #include "session/processings.h"
+#include "session/company_processings.h"
 
 #include "database/own-format/own_files.h"
 #include "platform/paths.h"
@@ -40,11 +41,17 @@ Registry& registry()
 
 class HoldFile {
 public:
-    explicit HoldFile(const RecordFile& file) : file_(file) { SBLOQUER(file_, true); }
-    ~HoldFile() { SBLOQUER(file_, false); }
+    explicit HoldFile(const RecordFile& file) : file_(file) { hold(true); }
+    ~HoldFile() { hold(false); }
     HoldFile(const HoldFile&) = delete;
 
 private:
+    void hold(bool held) const
+    {
+        if (file_)
+            SBLOQUER(file_, held);
+    }
+
     RecordFile file_;
 };
 
@@ -78,7 +85,7 @@ Verdict judge(const DemandeTraitement& demande, const F_INSTANCE& candidate, con
                : Verdict::Compatible;
 }
 
-// The user in the way, if any.
+// The user in the way, if any; an empty code when the entries could not be read.
 std::optional<QString> findConflict(const DemandeTraitement& demande, const F_INSTANCE& candidate)
 {
     for (const File<F_INSTANCE>& file : {registry().shared, registry().company}) {
@@ -91,6 +98,8 @@ std::optional<QString> findConflict(const DemandeTraitement& demande, const F_IN
             if (verdict == Verdict::Accepte)
                 break;
         }
+        if (file.status() == Status::Failed)
+            return QString();
     }
     return std::nullopt;
 }
@@ -99,7 +108,7 @@ std::optional<QString> findConflict(const DemandeTraitement& demande, const F_IN
 bool holderHasStopped(const QString& code)
 {
     const auto stoppedIn = [&](const RecordFile& file, const QString& folder) {
-        return !usersWithEntries(file).contains(code) || programHasStopped(folder, code);
+        return !usersWithEntries(file).contains(code) || entriesAreAbandoned(file, folder, code);
     };
     return stoppedIn(registry().shared, {}) &&
            stoppedIn(registry().company, registry().companyFolder);
@@ -175,7 +184,7 @@ void Reservation::release()
         return found(readRecord(entry->file, entry->record.NoEnreg)) &&
                *entry->file == entry->record && written(SDETRUIRE(entry->file));
     };
-    if (!remove())
+    if (!remove() && entry->file.status() != Status::Failed)
         MessageAvecTrace("PI 3");
 }
 
@@ -192,6 +201,7 @@ Reservation PRCI_DebutTraitement(const DemandeTraitement& demande)
     try {
         const F_INSTANCE candidate = entryFor(demande);
         const HoldFile hold(state.shared);
+        const HoldFile holdCompany(state.company);
         if (const std::optional<QString> holder = findConflict(demande, candidate)) {
             reservation.holder_ = *holder;
             return reservation;
@@ -228,7 +238,7 @@ Reservation MAIN_Reserve(const DemandeTraitement& demande, int ecran)
 void freeStoppedHolder(const Attente& attente)
 {
     const QString& code = attente.codeDetenteur;
-    if (programHasStopped(registry().companyFolder, code))
+    if (entriesAreAbandoned(registry().company, registry().companyFolder, code))
         removeEntries(registry().company, code);
     if (programHasStopped({}, code))
         removeEntries(registry().shared, code);

@@ -10,6 +10,7 @@
 #include "support/company/company_fixture.h"
 #include "support/core/child_process.h"
 #include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
 
 #include <fstream>
@@ -96,8 +97,9 @@ TEST_F(Company, FieldNumbersDifferFromThoseOfACopy)
 
 TEST_F(Company, PieceNumbersWrapAndAreNotGivenWhenTheyCannotBeSaved)
 {
-    setParameters([](F_PAI& p) { p.PP_DerNoPiece = 65534; });
-    EXPECT_EQ(DonneNumeroPieceSuivantCourant(), 65535);
+    const int highest = GSOC_ModeSQL() ? 32767 : 65535;
+    setParameters([&](F_PAI& p) { p.PP_DerNoPiece = highest - 1; });
+    EXPECT_EQ(DonneNumeroPieceSuivantCourant(), highest);
     EXPECT_EQ(DonneNumeroPieceSuivantCourant(), 1);
     {
         const FailingWrite failure(1);
@@ -151,11 +153,14 @@ TEST_F(Company, TheParameterLockLastsUntilItIsReleased)
     reopen();
     EXPECT_EQ(pai().Verrouille(), Status::Locked);
     other.kill();
+    waitForKilledSessions();
     EXPECT_EQ(pai().Verrouille(), Status::Done);
     EXPECT_EQ(pai().Deverrouille(), Status::Done);
 }
 
-TEST_F(Company, ThePasswordIsNowhereInTheFile)
+class CompanyFile : public OnTheEngine, public Company {};
+
+TEST_F(CompanyFile, HoldsThePasswordNowhere)
 {
     ASSERT_TRUE(createCompany("SECRET.RVB", {.raison = "Secret", .motPasse = "Xq7!zK"}));
     psc()->PS_MotPasse = "Xq7!zK";

@@ -13,11 +13,13 @@
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/dictionary.h"
 #include "support/company/company_fixture.h"
+#include "support/database/sql_server.h"
 
 namespace ravo {
 namespace {
 
-class CompanyDictionary : public test::CompanyTest {};
+// A server refuses a record of a type that has no table, or a personnel record of nobody.
+class CompanyDictionary : public test::OnTheEngine, public test::CompanyTest {};
 
 template <typename R>
 std::span<const Byte> bytesOf(const R& record)

@@ -15,6 +15,7 @@
 #include "session/rights.h"
 #include "support/company/company_fixture.h"
 #include "support/company/request_recorder.h"
+#include "support/database/sql_server.h"
 
 namespace ravo::test {
 namespace {
@@ -245,7 +246,10 @@ TEST_F(Selection, EmployeesPickedByHandAreThoseOfTheRun)
     EXPECT_EQ(walk(), "MARTIN Émery D'ARC ABEL BLANC");
 }
 
-TEST_F(Selection, ABoundHoldingAQuoteIsOnlyEverAValue)
+// The recorder stands in for the server.
+class RecordedSelection : public OnTheEngine, public Selection {};
+
+TEST_F(RecordedSelection, ABoundHoldingAQuoteIsOnlyEverAValue)
 {
     const QString attack = "' OR 1=1--";
     Critere& service = *TRIS_InsereCritere(run.criteres(), Service, 1);

@@ -8,6 +8,7 @@
 #include "print/view/pdf.h"
 #include "runtime/amounts.h"
 #include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
 #include "support/payroll/month_fixture.h"
 #include "support/print/printed_pdf.h"
 
@@ -167,7 +168,9 @@ TEST_F(Payslips, OneThatChangedWhileItWasPrintedIsNotReadyToClose)
     EXPECT_EQ(stateOf("0002"), EtatPaie::ACloturer);
 }
 
-TEST_F(Payslips, NoneIsReadyToCloseWithoutItsDuplicate)
+class PayslipsWithDuplicateFiles : public OnTheEngine, public Payslips {};
+
+TEST_F(PayslipsWithDuplicateFiles, NoneIsReadyToCloseWithoutItsDuplicate)
 {
     const int numero = hirePaid("0001", 2000);
     calculateAll();

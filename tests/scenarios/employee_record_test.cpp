@@ -13,6 +13,8 @@
 #include "maintenance/installation/sample_company.h"
 #include "runtime/interaction.h"
 #include "screens/employees/record/employee_record.h"
+#include "session/company_processings.h"
+#include "session/processings.h"
 #include "session/rights.h"
 #include "support/core/child_process.h"
 #include "support/database/write_faults.h"
@@ -451,7 +453,20 @@ TEST_F(EmployeeRecord, HiresAndCopiesAreInTheListAtOnceAndItsRecordLeadsToDuplic
     EXPECT_THAT(user.rows(), ElementsAre(Says("31/01/2026")));
 }
 
-TEST_F(EmployeeRecord, ASaveThatFailsOrIsKilledLeavesHimWhollyOld)
+class InterruptedSave : public EmployeeRecord {
+protected:
+    bool trySaving()
+    {
+        save();
+        user.click("Valider");
+        while (user.screenNumber() == Boite::Fiche)
+            user.press(Qt::Key_Escape);
+        user.takeErrors();
+        return !recordIsOpen();
+    }
+};
+
+TEST_F(InterruptedSave, ThatFailsLeavesHimWhollyOld)
 {
     const F_RENSSAL before = *OnFile("0003").fiche;
     const std::vector<F_SAL> staff = all<F_SAL>();
@@ -462,14 +477,6 @@ TEST_F(EmployeeRecord, ASaveThatFailsOrIsKilledLeavesHimWhollyOld)
     user.fill("Bulletin modèle", "2");
     user.fill("Salaire mensuel", "3100");
 
-    const auto trySaving = [&] {
-        save();
-        user.click("Valider");
-        while (user.screenNumber() == Boite::Fiche)
-            user.press(Qt::Key_Escape);
-        user.takeErrors();
-        return !recordIsOpen();
-    };
     const auto expectOld = [&] {
         OnFile now("0003");
         EXPECT_EQ(*now.fiche, before);
@@ -494,13 +501,18 @@ TEST_F(EmployeeRecord, ASaveThatFailsOrIsKilledLeavesHimWhollyOld)
     EXPECT_EQ(after.salaire(), 3100);
     EXPECT_TRUE(Get_PBulletinSalarie(after).contains(5400));
     EXPECT_EQ(all<F_HST_SALAIRE>().size(), 1u);
+}
 
+class InterruptedSaveOnTheEngine : public OnTheEngine, public InterruptedSave {};
+
+TEST_F(InterruptedSaveOnTheEngine, KilledAtAnyWriteToTheDiskLeavesHimWhollyOld)
+{
     open("0004", {.commande = commandeDePage(PageSalarie::Salaire)});
     user.fill("Salaire mensuel", "4000");
     const auto stillOld = [] {
-        EXPECT_EQ(OnFile("0004").salaire() + all<F_HST_SALAIRE>().size(), 3901);
+        EXPECT_EQ(OnFile("0004").salaire() + all<F_HST_SALAIRE>().size(), 3900);
     };
-    EXPECT_GT(killAtEachWrite(trySaving, stillOld, Writes::Disk), 3);
+    EXPECT_GT(killAtEachWrite([&] { return trySaving(); }, stillOld, Writes::Disk), 3);
     // The last copy of this process gave back the reservation that both held.
     abandon();
     user.takeErrors();
@@ -509,8 +521,10 @@ TEST_F(EmployeeRecord, ASaveThatFailsOrIsKilledLeavesHimWhollyOld)
 TEST_F(EmployeeRecord, TwoWorkstationsShareNeitherACodeNorARecordAndACrashLeavesNothing)
 {
     ChildProcess other([&](const auto& ready) {
+        takeOwnSession();
         closeCompany(); // for locks of its own
         ASSERT_TRUE(openCompany(sampleCompanyPath()));
+        PRCI_FixeSociete(PRCI_CodeSociete(), PRG_X_OuvreFichierReseau(sampleCompanyPath()));
         open("0002");
         countChildren("1");
         hire();
@@ -528,6 +542,7 @@ TEST_F(EmployeeRecord, TwoWorkstationsShareNeitherACodeNorARecordAndACrashLeaves
     EXPECT_EQ(all<F_ENF>().size(), 3u);
 
     other.kill();
+    waitForKilledSessions();
     hire();
     EXPECT_EQ(user.text("Matricule"), next);
     user.command("Fermer");

@@ -1,4 +1,5 @@
 // Sends every command of the main menu on the sample company, and leaves what opens by Esc.
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "session/commands.h"
 #include "session/run_mode.h"
@@ -17,6 +18,8 @@ const std::set<int> leaving = {0, 1, 26};
 
 class EveryCommand : public ProgramTest {
 protected:
+    void sendEach();
+
     bool somethingIsOpen() const
     {
         return user.screenNumber() != 0 || QApplication::activeModalWidget();
@@ -41,7 +44,7 @@ protected:
     std::size_t messagesSeen = 0;
 };
 
-TEST_F(EveryCommand, OpensSomethingSoundThatEscCloses)
+void EveryCommand::sendEach()
 {
     int sent = 0;
     for (const int commande : registeredCommands()) {
@@ -57,6 +60,19 @@ TEST_F(EveryCommand, OpensSomethingSoundThatEscCloses)
         ++sent;
     }
     EXPECT_GT(sent, 60);
+}
+
+TEST_F(EveryCommand, OpensSomethingSoundThatEscCloses)
+{
+    sendEach();
+}
+
+class EveryCommandOnAServer : public SqlServer, public EveryCommand {};
+
+TEST_F(EveryCommandOnAServer, DoesTheSame)
+{
+    sendEach();
+    EXPECT_TRUE(GSOC_ModeSQL());
 }
 
 } // namespace

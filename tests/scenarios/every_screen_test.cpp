@@ -1,9 +1,11 @@
 // Opens every screen of data/screens/: on the sample company with its real context when it has
 // declared a sample, and empty otherwise.
+#include "database/company/bases.h"
 #include "forms/screen_reader.h"
 #include "shell/sample_session.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/screen_window.h"
 
@@ -12,10 +14,9 @@
 namespace ravo::test {
 namespace {
 
-TEST(EveryScreen, HasANumberOfItsOwnOpensAndLooksRight)
+void visitEveryScreen()
 {
     RecordedInteraction user;
-    const SampleSession session(QDir::currentPath());
     ASSERT_FALSE(screenFiles().isEmpty());
     for (const int numero : screenFiles().uniqueKeys()) {
         SCOPED_TRACE(screenFiles().values(numero).join(", ").toStdString());
@@ -28,6 +29,20 @@ TEST(EveryScreen, HasANumberOfItsOwnOpensAndLooksRight)
         }));
         EXPECT_EQ(std::exchange(user.errors, {}).join("; "), "");
     }
+}
+
+TEST(EveryScreen, HasANumberOfItsOwnOpensAndLooksRight)
+{
+    const SampleSession session(QDir::currentPath());
+    visitEveryScreen();
+}
+
+TEST(EveryScreen, DoesTheSameOnAServer)
+{
+    const SqlServer server;
+    const SampleSession session(QDir::currentPath());
+    ASSERT_TRUE(GSOC_ModeSQL());
+    visitEveryScreen();
 }
 
 } // namespace

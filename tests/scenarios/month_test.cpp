@@ -199,6 +199,7 @@ TEST_F(PayCycle, AnEmployeeOpenOnAnotherWorkstationIsReportedAndLeftAlone)
 {
     const double before = firstSalary();
     const ChildProcess other([&](const auto& ready) {
+        takeOwnSession();
         closeCompany(); // for locks of its own
         ASSERT_TRUE(openCompany(sampleCompanyPath()));
         const auto salarie = openFile<F_SAL>();

@@ -75,7 +75,10 @@ TEST_F(ProvidentContracts, AContractChangeReachesItsCopiesWhollyOrNotAtAll)
     EXPECT_EQ(historiques[0].ACP_DateDebut, all<F_RENSSAL>()[0].FP_Societe_.DateDEmbauche);
 }
 
-TEST_F(ProvidentContracts, AKilledPropagationChangesNeitherTheContractNorAnyCopy)
+// Killed at each write to the disk, in a copy that shares our reservations.
+class ProvidentContractsOnTheEngine : public OnTheEngine, public ProvidentContracts {};
+
+TEST_F(ProvidentContractsOnTheEngine, AKilledPropagationChangesNeitherTheContractNorAnyCopy)
 {
     const F_PREVOYANCE contrat = storeContract("SANTE");
     for (const char* matricule : {"0001", "0002", "0003"})

@@ -10,6 +10,7 @@
 #include "runtime/file_names.h"
 #include "runtime/program.h"
 #include "session/commands.h"
+#include "session/company_processings.h"
 #include "session/presence.h"
 #include "session/records/F_INSTANCE.h"
 #include "session/rights_files.h"
@@ -76,7 +77,7 @@ protected:
     // An entry of the company's processing file, as another program leaves it.
     static void enter(const QString& company, const QString& code, int numero)
     {
-        const auto file = openProcessingFile(companyFolderOf(company)).as<F_INSTANCE>();
+        const auto file = PRG_X_OuvreFichierReseau(company).as<F_INSTANCE>();
         file->IN_Proprietaire = "SOC";
         file->IN_Utilisateur = code;
         file->IN_Numero = numero;
@@ -161,7 +162,8 @@ TEST_F(Companies, AFileThatIsRefusedLeavesTheUserInThePreviousCompany)
         };
     };
     writeFile(productPath("FOREIGN.RVB"), QByteArray(5000, 'x'));
-    writeFile(productPath("CUT.RVB"), contentOf(sampleCompanyPath()).left(20000));
+    const QByteArray whole = contentOf(sampleCompanyPath());
+    writeFile(productPath("CUT.RVB"), whole.left(std::min<qsizetype>(20000, whole.size() / 2)));
     makeCompany("NEWER.RVB", stamped("2.10  ", 0));
     makeCompany("OLDER.RVB", stamped("2.08  ", 0));
     makeCompany("HALF.RVB", stamped("2.09  ", 1));
@@ -236,7 +238,11 @@ TEST_F(Companies, RightsDecideWhichLevelsAndWhetherPlansOpen)
     }
 }
 
-TEST_F(Companies, OtherUsersAreWaitedForAndOnlyAKilledOneCanBeFreed)
+// A server frees the entries of a killed program by itself, and its companies are neither filled
+// from another nor reindexed.
+class CompaniesOnTheEngine : public OnTheEngine, public Companies {};
+
+TEST_F(CompaniesOnTheEngine, OtherUsersAreWaitedForAndOnlyAKilledOneCanBeFreed)
 {
     const Presence running(companyFolderOf(sampleCompanyPath()), "MDU");
     enter(sampleCompanyPath(), "MDU", NumeroSession);
@@ -255,11 +261,11 @@ TEST_F(Companies, OtherUsersAreWaitedForAndOnlyAKilledOneCanBeFreed)
     user.click("Libérer");
     EXPECT_EQ(user.screenNumber(), 0);
     EXPECT_EQ(GSOC_CheminBase(), other);
-    EXPECT_THAT(usersWithEntries(openProcessingFile(companyFolderOf(sampleCompanyPath()))),
+    EXPECT_THAT(usersWithEntries(PRG_X_OuvreFichierReseau(sampleCompanyPath())),
                 ElementsAre("MDU"));
 }
 
-TEST_F(Companies, OneIsFilledFromAnotherAsLongAsItHasNoModel)
+TEST_F(CompaniesOnTheEngine, OneIsFilledFromAnotherAsLongAsItHasNoModel)
 {
     const int models = countOf<F_BMOD>();
     run(CommandeRacine::Remplir);
@@ -328,7 +334,7 @@ TEST_F(Companies, ARecentCompanyThatMovedIsLookedFor)
     EXPECT_THAT(window().root.recent().paths(), Not(Contains(before)));
 }
 
-TEST_F(Companies, FilesAreCountedAndReindexed)
+TEST_F(CompaniesOnTheEngine, FilesAreCountedAndReindexed)
 {
     const int employees = countOf<F_SAL>();
     run(CommandeRacine::Reorganiser);
@@ -346,14 +352,13 @@ TEST_F(Companies, TheFirstArgumentNamesTheCompanyToStartIn)
 
     QProcess program;
     program.start(builtProgram("Ravo32"), {other, "/U=Marie"});
-    EXPECT_TRUE(user.waitFor([&] {
-        return usersWithEntries(openProcessingFile(companyFolderOf(other))).contains("MDU");
-    }));
+    EXPECT_TRUE(user.waitFor(
+        [&] { return usersWithEntries(PRG_X_OuvreFichierReseau(other)).contains("MDU"); }));
     program.kill();
     program.waitForFinished();
 }
 
-TEST_F(Companies, OneOnAServerOpensAndGivesTheDesignerItsConnectionInAPrivateFile)
+TEST_F(CompaniesOnTheEngine, OneOnAServerOpensAndGivesTheDesignerItsConnectionInAPrivateFile)
 {
     constexpr int designer = 427;
     const SqlServer server;

@@ -213,6 +213,7 @@ TEST_F(MainCommands, AListShowsWhatAnotherWorkstationChanged)
     user.run([] { OuvreEcran(9999, std::make_shared<Liste>(), {.workspace = true}); });
 
     const ChildProcess other([](const auto& ready) {
+        takeOwnSession();
         ScopedBases own;
         ASSERT_TRUE(openBases(&own, sampleCompanyPath()));
         const File<F_SAL> salarie = openFile<F_SAL>(&own);

@@ -7,6 +7,7 @@
 #include "database/company/set_record.h"
 #include "database/engine/engine_database.h"
 #include "database/engine_errors.h"
+#include "database/sql/server/installation.h"
 #include "platform/paths.h"
 #include "platform/switches.h"
 #include "runtime/file_names.h"
@@ -20,7 +21,6 @@ namespace ravo {
 
 namespace {
 
-constexpr qint64 connectionFileLimit = 1024;
 constexpr int titleLength = 50;
 
 enum class Refusal { NoConnection = 4, NotABase = 5 };

@@ -17,6 +17,14 @@ namespace {
 
 constexpr int messageNoScripts = 415;
 const QString installedFolder = "REQUETES/";
+// The requests as they last shipped: what tells a copy that was changed from one that is only old.
+const QString pristineFolder = "REQUETES/ORIGINE/";
+
+std::optional<QByteArray> contentOf(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
+}
 
 // None, and the user is told, when the script is missing or empty.
 QStringList statementsOf(const QString& name)
@@ -44,15 +52,25 @@ QString requestPath(const QString& name)
     return installed.exists() ? installed.absoluteFilePath() : scriptFolder() + '/' + name;
 }
 
-bool installStoredRequests()
+std::optional<QStringList> installStoredRequests()
 {
-    const auto copy = [](const QFileInfo& shipped) {
-        QFile file(shipped.filePath());
-        return file.open(QIODevice::ReadOnly) &&
-               replaceFile(installedFolder + shipped.fileName(), file.readAll());
-    };
-    return QDir().mkpath(productPath(installedFolder)) &&
-           std::ranges::all_of(QDir(scriptFolder()).entryInfoList({"SQL*.TXT"}), copy);
+    if (!QDir().mkpath(productPath(pristineFolder)))
+        return std::nullopt;
+    QStringList kept;
+    for (const QFileInfo& file : QDir(scriptFolder()).entryInfoList({"SQL*.TXT"})) {
+        const QString installedName = installedFolder + file.fileName();
+        const QString pristineName = pristineFolder + file.fileName();
+        const std::optional<QByteArray> shipped = contentOf(file.filePath());
+        const std::optional<QByteArray> installed = contentOf(productPath(installedName));
+        const bool changed = QFile::exists(productPath(installedName)) && installed != shipped &&
+                             (!installed || installed != contentOf(productPath(pristineName)));
+        if (changed)
+            kept << file.fileName();
+        if (!shipped || !(changed || replaceFile(installedName, *shipped)) ||
+            !replaceFile(pristineName, *shipped))
+            return std::nullopt;
+    }
+    return kept;
 }
 
 QString withoutComments(QString sql)

@@ -2,7 +2,9 @@
 // and a file of the same name in the "REQUETES" of the product folder wins.
 #pragma once
 
-#include <QString>
+#include <QStringList>
+
+#include <optional>
 
 namespace ravo {
 
@@ -10,12 +12,16 @@ namespace ravo {
 inline constexpr const char* scriptDesactiveFK = "ExecDesactiveFK.txt";
 inline constexpr const char* scriptActiveFK = "ExecActiveFK.txt";
 
+// What the server says when it refuses a statement is noted here.
+inline constexpr const char* requestLog = "REQUETES/FILESQL.LOG";
+
 // Where those that ship with the program are.
 QString scriptFolder();
 // The file that serves under this name.
 QString requestPath(const QString& name);
-// Puts the numbered requests in the product folder, or renews them there.
-[[nodiscard]] bool installStoredRequests();
+// Puts the numbered requests in the product folder, or renews them there. Those that the
+// installation has changed are kept: answers their names, or nothing when a write failed.
+[[nodiscard]] std::optional<QStringList> installStoredRequests();
 QString withoutComments(QString sql);
 // False, and the user is told, when a script that a company needs is missing or empty.
 [[nodiscard]] bool GSOC_ControleRepertoireServeur();

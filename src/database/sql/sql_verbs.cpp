@@ -4,6 +4,7 @@
 #include "database/keys.h"
 #include "database/record_backend.h"
 #include "database/sql/sql_database.h"
+#include "database/sql/tables/table_layout.h"
 
 namespace ravo {
 
@@ -99,6 +100,12 @@ SqlFragment keyRange(const TableDescription& table, int index, std::span<const s
     return {
         "? AND ?",
         {QByteArray::fromStdString(keyOf(table, index, first)), QByteArray::fromStdString(beyond)}};
+}
+
+SqlFragment indexValue(const TableDescription& table, int index,
+                       std::span<const std::uint8_t> record)
+{
+    return {"?", {TableLayout::valueOfPlace(index, placeOf(table, index, record))}};
 }
 
 SqlRequest GSOC_ChargeRequeteStockee(const TDescripteurBase* set, int number,

@@ -46,6 +46,16 @@ SqlFragment keyRange(int index, const R& first, const R& last)
                     {reinterpret_cast<const std::uint8_t*>(&last), sizeof(R)});
 }
 
+// What "Cle_Index<n>" holds for a stored record. A statement that changes a key must set it.
+SqlFragment indexValue(const TableDescription& table, int index,
+                       std::span<const std::uint8_t> record);
+template <DictionaryRecord R>
+SqlFragment indexValue(int index, const R& record)
+{
+    return indexValue(R::table(), index,
+                      {reinterpret_cast<const std::uint8_t*>(&record), sizeof(R)});
+}
+
 // Stored request `number` with "%1", "%2"... given the arguments. Empty outside SQL mode and when
 // the installation has no such request; the other two then do nothing.
 SqlRequest GSOC_ChargeRequeteStockee(const TDescripteurBase* set, int number,

@@ -26,7 +26,6 @@ namespace ravo {
 namespace {
 
 constexpr int messageCopieEchouee = 35;
-constexpr qint64 connectionFileLimit = 1024;
 
 bool reportIfFailed(bool done)
 {
@@ -38,7 +37,7 @@ bool reportIfFailed(bool done)
 // A company on a server is a database there, and a connection file here.
 bool removeBase(const QString& path)
 {
-    if (GSOC_ModeSQLAutorise() && GSOC_TailleFichier(path) < connectionFileLimit)
+    if (serverOfCompany(path))
         return dropSqlCompany(path);
     EngineDatabase::remove(path);
     return !QFile::exists(path);

@@ -90,6 +90,16 @@ void createAdministrator(const QString& password)
     require(false, nomFichierUtilisateurs());
 }
 
+void installRequests(const Installation& installation)
+{
+    const std::optional<QStringList> kept = installStoredRequests();
+    require(kept.has_value(), "REQUETES");
+    for (const QString& name : *kept)
+        installation.notice(QString("REQUETES/%1 a été modifiée ici : elle est conservée. "
+                                    "La version livrée est REQUETES/ORIGINE/%1.")
+                                .arg(name));
+}
+
 void writeServerFile(const TStringConnection& server)
 {
     if (SqlConnection session; !session.open(server))
@@ -119,7 +129,7 @@ void install(const Installation& installation)
 
     writeStructureLibraries();
     writeTexts();
-    require(installStoredRequests(), "REQUETES");
+    installRequests(installation);
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
     createIfMissing(PrefixeProgramme() + ".CRT", FTGA::table(), 500);
     if (isNew)

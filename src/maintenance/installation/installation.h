@@ -1,5 +1,5 @@
-// Makes a product folder, or renews the program's files in one. Users, rights, printers and
-// companies that are already there are left alone.
+// Makes a product folder, or renews the program's files in one. Users, rights, printers,
+// companies and changed requests that are already there are left alone.
 #pragma once
 
 #include "database/sql/server/connection_string.h"
@@ -17,6 +17,8 @@ struct Installation {
     bool withSampleCompany = false;
     // Makes an SQL installation: new companies are created on this server.
     std::optional<TStringConnection> server = {};
+    // Told what the administrator should know of a renewal.
+    std::function<void(const QString&)> notice = [](const QString&) {};
 };
 
 // The folder becomes the product folder of this process. Throws Error, saying what failed.

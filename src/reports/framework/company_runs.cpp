@@ -6,6 +6,7 @@
 #include "runtime/file_names.h"
 #include "runtime/program.h"
 #include "runtime/texts.h"
+#include "session/company_processings.h"
 #include "session/processings.h"
 #include "ui/screens/standard/standard_screen.h"
 
@@ -27,7 +28,7 @@ QStringList* journal = nullptr;
 // The run closes and opens months, so it wants the company for itself.
 bool heldElsewhere(const QString& path)
 {
-    const RecordFile processings = openProcessingFile(companyFolderOf(path));
+    const RecordFile processings = PRG_X_OuvreFichierReseau(path);
     if (!processings)
         return false;
     QStringList users = usersWithEntries(processings);

@@ -13,6 +13,7 @@
 #include "runtime/interaction.h"
 #include "runtime/program.h"
 #include "runtime/trace.h"
+#include "session/company_processings.h"
 #include "session/records/F_INSTANCE.h"
 #include "session/reservations.h"
 #include "session/rights.h"
@@ -139,13 +140,14 @@ bool CompanySession::registerSession()
     if (freeBytes >= 0 && freeBytes <= lowDiskBytes)
         MAIN_AfficheMessage(Boite::Information, DisquePresquePlein);
 
-    const RecordFile file = openProcessingFile(DonneRepertoireSociete());
+    const QString folder = DonneRepertoireSociete();
+    const RecordFile file = PRG_X_OuvreFichierReseau(GSOC_CheminBase());
     if (!file)
         return refuse(Refusee);
-    PRCI_FixeSociete("SOC", file, DonneRepertoireSociete());
+    PRCI_FixeSociete("SOC", file, folder);
     // What his own killed program left here would have him wait for himself.
-    presence_ = Presence(DonneRepertoireSociete(), currentUserCode());
-    if (presence_)
+    presence_ = Presence(folder, currentUserCode());
+    if (presence_ && !GSOC_ModeSQL())
         removeEntries(file, currentUserCode());
     entry_ = MAIN_Reserve({.numero = NumeroSession,
                            .compatibilite = PRGROOT_CompatibiliteSession,

@@ -5,7 +5,7 @@
 #include "runtime/file_names.h"
 #include "runtime/interaction.h"
 #include "runtime/program.h"
-#include "session/presence.h"
+#include "session/company_processings.h"
 #include "session/processings.h"
 #include "session/users.h"
 #include "shell/root/opening_options.h"
@@ -54,14 +54,11 @@ public:
 private:
     QString folder() const { return onlyUser_ ? QString() : companyFolderOf(companyPath_); }
 
-    RecordFile file() const
-    {
-        return onlyUser_ ? fichierTraitements() : openProcessingFile(folder());
-    }
-
     Answer readUsers()
     {
-        users_ = usersWithEntries(file());
+        if (!file_)
+            file_ = onlyUser_ ? fichierTraitements() : PRG_X_OuvreFichierReseau(companyPath_);
+        users_ = usersWithEntries(file_);
         if (onlyUser_)
             users_.removeIf([this](const QString& code) { return code != *onlyUser_; });
         SAISVARS_FixeNbLignesListe(liste, int(users_.size()));
@@ -74,18 +71,19 @@ private:
     {
         code_ = code;
         name_ = nameOf(code);
-        state_ = connectionState(file(), folder(), code);
+        state_ = connectionState(file_, folder(), code);
     }
 
     // The administrator's own session stays in the shared file.
     void free(const QStringList& codes)
     {
-        if (!std::ranges::all_of(
-                codes, [this](const QString& code) { return confirmFreeing(folder(), code); }))
+        if (!std::ranges::all_of(codes, [this](const QString& code) {
+                return confirmFreeing(file_, folder(), code);
+            }))
             return;
         bool freed = true;
         for (const QString& code : codes) {
-            freed &= removeEntries(file(), code);
+            freed &= removeEntries(file_, code);
             if (!onlyUser_ && code != currentUserCode())
                 freed &= removeEntries(fichierTraitements(), code);
         }
@@ -100,6 +98,7 @@ private:
         if (path.isEmpty())
             return;
         companyPath_ = path;
+        file_ = {};
         SUNT_ChangeEcranActif(EcranConnexionsSociete);
     }
 
@@ -126,6 +125,7 @@ private:
 
     QString companyPath_;
     std::optional<QString> onlyUser_;
+    RecordFile file_;
     QStringList users_;
     QString code_;
     QString name_;
@@ -138,15 +138,15 @@ QString connectionState(const RecordFile& file, const QString& folder, const QSt
 {
     if (!usersWithEntries(file).contains(code))
         return {};
-    if (programHasStopped(folder, code))
+    if (entriesAreAbandoned(file, folder, code))
         return "Programme arrêté, à libérer";
     const QString activity = activityOf(file, code);
     return activity.isEmpty() ? "Connecté" : "Connecté : " + activity;
 }
 
-bool confirmFreeing(const QString& folder, const QString& code)
+bool confirmFreeing(const RecordFile& file, const QString& folder, const QString& code)
 {
-    return programHasStopped(folder, code) ||
+    return entriesAreAbandoned(file, folder, code) ||
            MAIN_AfficheMessage(boiteDanger, questionStillRunning, nameOf(code)) == Reponse::Oui;
 }
 

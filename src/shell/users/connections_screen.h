@@ -17,7 +17,7 @@ enum {
 QString connectionState(const RecordFile& file, const QString& folder, const QString& code);
 
 // Freeing a program that still runs lifts what protects its work, so that is asked about first.
-bool confirmFreeing(const QString& folder, const QString& code);
+bool confirmFreeing(const RecordFile& file, const QString& folder, const QString& code);
 
 // For the administrator: the users of a company, which he first chooses unless it is given.
 void OuvreEcranUtilisateursConnectes(const QString& companyPath = {});

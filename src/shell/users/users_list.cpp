@@ -91,7 +91,8 @@ private:
 
     void libere()
     {
-        if (!users_->US_Code.isBlank() && isConnected() && confirmFreeing({}, users_->US_Code) &&
+        if (!users_->US_Code.isBlank() && isConnected() &&
+            confirmFreeing(fichierTraitements(), {}, users_->US_Code) &&
             PRCI_RetireUtilisateur(users_->US_Code))
             MAIN_AfficheMessage(Boite::Information, Libere);
     }

@@ -3,6 +3,7 @@
 #include "datamodel/company/company_opening.h"
 #include "datamodel/employee/payroll_state.h"
 #include "payroll/calculation/model_application.h"
+#include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 
@@ -77,6 +78,7 @@ TEST_F(Batch, SkipsWhoIsHeldAsleepOrAlreadyCalculated)
         EXPECT_EQ(bilan.calcules, 1);
         EXPECT_EQ(bilan.verrouilles, QStringList{"1"});
     }
+    waitForKilledSessions();
     EXPECT_EQ(netOf("1"), 0);
     EXPECT_EQ(calculateAll({.ignorerCalcules = true}).calcules, 1);
     reopen();

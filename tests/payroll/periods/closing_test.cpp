@@ -9,17 +9,24 @@
 #include "datamodel/records/F_PRET.h"
 #include "datamodel/records/F_VAN.h"
 #include "payroll/calculation/loans.h"
+#include "payroll/payslips/duplicate_store.h"
 #include "payroll/periods/advances.h"
 #include "payroll/periods/duplicates.h"
 #include "payroll/periods/history_purge.h"
 #include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/month_fixture.h"
 
-#include <QFile>
-
 namespace ravo::test {
 namespace {
+
+void storeDuplicate(int salarie, int cloture)
+{
+    LotDeDuplicatas lot;
+    lot.prepare(salarie, cloture, "x");
+    ASSERT_TRUE(lot.ecrit(salarie) && lot.termine());
+}
 
 constexpr int prime = 310;
 constexpr int acompte = 8500;
@@ -226,15 +233,15 @@ TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
                           DatesDePaie{endOfJanuary, JourDepuisDate(1, 1, 2026), endOfJanuary}});
         select("0001");
         ASSERT_TRUE(marqueBulletinEdite(files()));
-        writeFile(cheminDuplicata(numero, numeroDuplicataEnAttente(fiche())), "x");
+        storeDuplicate(numero, numeroDuplicataEnAttente(fiche()));
         close({"0001"}, {ModeCloture::Individuelle, endOfJanuary, nouveauType});
     };
     payAndClose(false);
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
     payAndClose(false);
     EXPECT_EQ(issue, IssueCloture::Complete);
-    EXPECT_FALSE(QFile::exists(cheminDuplicata(numero, 1)));
-    EXPECT_TRUE(QFile::exists(cheminDuplicata(numero, 2)));
+    EXPECT_FALSE(duplicataExiste(numero, 1));
+    EXPECT_TRUE(duplicataExiste(numero, 2));
     payAndClose(true);
     EXPECT_EQ(history("0001", Cumul::Brut), (std::vector{6000.0, 3000.0}));
     EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 0);
@@ -320,6 +327,7 @@ TEST_F(Months, AnEmployeeHeldElsewhereIsLeftAsHeIs)
         EXPECT_EQ(close({"0002", "0001"}, {ModeCloture::Individuelle}).clotures, 1);
         EXPECT_EQ(issue, IssueCloture::Verrouille);
     }
+    waitForKilledSessions();
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
     EXPECT_EQ(stateOf("0002"), EtatPaie::ACalculer);
     ASSERT_TRUE(close({"0001", "0002"}, {}, true).moisCloture);
@@ -361,11 +369,11 @@ TEST_F(Months, APurgeStopsAtItsLimit)
     runMonths(2);
     const int numero = select("0001");
     for (const int cloture : {1, 2})
-        writeFile(cheminDuplicata(numero, cloture), "x");
+        storeDuplicate(numero, cloture);
 
     ASSERT_TRUE(purgeHistoriques({.limite = endOfJanuary, .duplicatasSeuls = true}).terminee);
-    EXPECT_FALSE(QFile::exists(cheminDuplicata(numero, 1)));
-    EXPECT_TRUE(QFile::exists(cheminDuplicata(numero, 2)));
+    EXPECT_FALSE(duplicataExiste(numero, 1));
+    EXPECT_TRUE(duplicataExiste(numero, 2));
     EXPECT_EQ(all<F_HAFF>().size(), 4u);
 
     const std::size_t lines = all<F_HCOT>().size();

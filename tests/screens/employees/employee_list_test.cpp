@@ -3,6 +3,7 @@
 #include "payroll/selection/criteria.h"
 #include "reports/framework/criteria_screen.h"
 #include "screens/employees/list/optional_columns.h"
+#include "support/database/sql_server.h"
 
 #include <QLineEdit>
 
@@ -175,17 +176,33 @@ TEST_F(EmployeeList, ARecordOpensOnlyForThoseWhoMaySeeIt)
     EXPECT_NE(user.text("Nom"), "FABRE");
 }
 
-TEST_F(EmployeeList, ItFollowsAnotherWorkstation)
+class SharedEmployeeList : public EmployeeList {
+protected:
+    void followAHire()
+    {
+        interfaceSettings().DelayReaffichageListe = 20;
+        menu(117);
+        const ChildProcess other([&](const auto& ready) {
+            takeOwnSession();
+            reopen();
+            hirePaid("0007", 1800);
+            ready();
+        });
+        ASSERT_TRUE(other.isReady());
+        EXPECT_TRUE(user.waitFor([&] { return user.screen().find<TList2>()->rowCount() == 6; }));
+    }
+};
+
+TEST_F(SharedEmployeeList, FollowsAnotherWorkstation)
 {
-    interfaceSettings().DelayReaffichageListe = 20;
-    menu(117);
-    const ChildProcess other([&](const auto& ready) {
-        reopen();
-        hirePaid("0007", 1800);
-        ready();
-    });
-    ASSERT_TRUE(other.isReady());
-    EXPECT_TRUE(user.waitFor([&] { return user.screen().find<TList2>()->rowCount() == 6; }));
+    followAHire();
+}
+
+class EmployeeListOnAServer : public SqlServer, public SharedEmployeeList {};
+
+TEST_F(EmployeeListOnAServer, FollowsAnotherWorkstation)
+{
+    followAHire();
 }
 
 TEST_F(EmployeeList, ThePayslipOpensAccordingToTheState)

@@ -1,7 +1,9 @@
 #include "support/database/sql_server.h"
 
+#include "database/company/bases.h"
 #include "database/sql/server/connection.h"
 #include "database/sql/server/installation.h"
+#include "database/sql/tables/server_database.h"
 #include "platform/paths.h"
 #include "support/core/sandbox.h"
 
@@ -10,9 +12,13 @@
 #include <QLockFile>
 
 #include <csignal>
+#include <cstring>
+#include <fcntl.h>
 #include <grp.h>
 #include <pwd.h>
 #include <sys/prctl.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 namespace ravo::test {
@@ -21,6 +27,8 @@ namespace {
 
 constexpr int patienceMs = 120'000;
 const QString programs = "/usr/lib/postgresql/15/bin/";
+
+int engineRequests = 0;
 
 // PostgreSQL refuses to run as root.
 struct Account {
@@ -97,6 +105,19 @@ void makeCluster(const QString& folder)
     QDir().rename(model + ".new", model);
 }
 
+std::vector<int> serverSockets()
+{
+    std::vector<int> sockets;
+    for (int file = 0; file < FD_SETSIZE; ++file) {
+        sockaddr_un peer{};
+        socklen_t size = sizeof peer - 1;
+        if (getpeername(file, reinterpret_cast<sockaddr*>(&peer), &size) == 0 &&
+            std::strstr(peer.sun_path, ".s.PGSQL."))
+            sockets.push_back(file);
+    }
+    return sockets;
+}
+
 } // namespace
 
 SqlServer::SqlServer() : folder_(QDir::tempPath() + "/ravo-pg-XXXXXX")
@@ -123,6 +144,11 @@ SqlServer::~SqlServer()
 {
     ADO_LibereBase();
     stopServer();
+}
+
+void SqlServer::installServer() const
+{
+    EXPECT_TRUE(connectionItems().GSOC_CreeFichierConnexion(serverFileName));
 }
 
 void SqlServer::stopServer()
@@ -158,9 +184,44 @@ QString SqlServer::runScript(const QString& database, const QString& path) const
                {"-X", "-v", "ON_ERROR_STOP=1", "-f", path, connectionText(database)});
 }
 
+OnTheEngine::OnTheEngine()
+{
+    ++engineRequests;
+}
+
+OnTheEngine::~OnTheEngine()
+{
+    --engineRequests;
+}
+
+void takeOwnSession()
+{
+    // Closing them would say goodbye to the server in the parent's name.
+    const int nowhere = open("/dev/null", O_RDWR);
+    for (const int socket : serverSockets())
+        dup2(nowhere, socket);
+    close(nowhere);
+    if (auto* base = dynamic_cast<ServerDatabase*>(databaseOf())) {
+        base->close();
+        if (base->connect(TStringConnection(base->items())) != 0)
+            _exit(1);
+    }
+}
+
+void waitForKilledSessions()
+{
+    const auto base = sqlDatabase(GSOC_ConnexionADO());
+    const SqlRequest sessions{
+        "SELECT COUNT(*) FROM pg_stat_activity WHERE backend_type = 'client backend'", {}};
+    const QDeadlineTimer deadline(patienceMs);
+    while (base && base->queryValue(sessions).value_or(0).toULongLong() > serverSockets().size())
+        ASSERT_FALSE(deadline.hasExpired());
+}
+
 std::unique_ptr<SqlServer> serverIfAsked()
 {
-    const bool asked = qEnvironmentVariableIsSet("RAVO_TEST_SQL") && ADO_TypeBase() < 0;
+    const bool asked =
+        qEnvironmentVariableIsSet("RAVO_TEST_SQL") && ADO_TypeBase() < 0 && engineRequests == 0;
     return asked ? std::make_unique<SqlServer>() : nullptr;
 }
 

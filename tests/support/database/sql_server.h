@@ -31,6 +31,9 @@ public:
     // The output of psql on this script, in which nothing may fail.
     QString runScript(const QString& database, const QString& path) const;
 
+    // Makes the product folder an SQL installation, for the programs that the test starts.
+    void installServer() const;
+
     void stopServer();
 
 private:
@@ -38,7 +41,23 @@ private:
     QProcess process_;
 };
 
-// Null unless RAVO_TEST_SQL is set and no server is running yet.
+// For a test that is about the engine itself. As a base class or a variable ahead of the company,
+// it keeps that company on the engine whatever RAVO_TEST_SQL says.
+class OnTheEngine {
+public:
+    OnTheEngine();
+    ~OnTheEngine();
+    OnTheEngine(const OnTheEngine&) = delete;
+};
+
+// Both do nothing on the engine.
+// For a forked copy of the test, first of all: leaves the sessions to its parent, and connects the
+// open company again.
+void takeOwnSession();
+// A server frees the locks of a killed program a moment after its death. The company is open.
+void waitForKilledSessions();
+
+// Null unless RAVO_TEST_SQL is set, no server is running yet and nothing asks for the engine.
 std::unique_ptr<SqlServer> serverIfAsked();
 
 } // namespace ravo::test

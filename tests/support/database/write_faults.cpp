@@ -1,6 +1,8 @@
 #include "support/database/write_faults.h"
 
+#include "database/company/bases.h"
 #include "database/record_backend.h"
+#include "support/database/sql_server.h"
 
 #include <gtest/gtest.h>
 #include <sqlite3.h>
@@ -140,10 +142,13 @@ int killAtEachWrite(const std::function<bool()>& action, const std::function<voi
     for (int rank = 1;; ++rank) {
         SCOPED_TRACE("killed at write " + std::to_string(rank));
         const bool killed = diesIn([&] {
+            takeOwnSession();
             killing = true;
-            const FailingWrite fault(rank, kind);
+            // A server's disk is out of reach: the writes that lead to it stand in.
+            const FailingWrite fault(rank, GSOC_ModeSQL() ? Writes::Records : kind);
             return action();
         });
+        waitForKilledSessions();
         if (!killed)
             return rank - 1;
         check();

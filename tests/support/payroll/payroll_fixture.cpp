@@ -1,4 +1,5 @@
 #include "support/payroll/payroll_fixture.h"
+#include "support/database/sql_server.h"
 
 #include "datamodel/tables/pay_items.h"
 #include "payroll/calculation/item_cumuls.h"
@@ -155,6 +156,7 @@ void PayrollCompany::changeNature(const QString& code, const std::function<void(
 ChildProcess PayrollCompany::holdElsewhere(const QString& matricule)
 {
     return ChildProcess([&](const auto& ready) {
+        takeOwnSession();
         reopen();
         select(matricule);
         if (SLOCK(files().add<F_SAL>()) == Status::Done)

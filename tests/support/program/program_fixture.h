@@ -32,6 +32,8 @@ class ProgramTest : public ::testing::Test {
 protected:
     ProgramTest()
     {
+        if (askedServer)
+            askedServer->installServer();
         closeCompany();
         user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
     }

@@ -1,6 +1,7 @@
 #include "database/sql/server/installation.h"
 
 #include "database/company/bases.h"
+#include "database/company/disk_space.h"
 #include "database/engine_errors.h"
 #include "database/sql/scripts.h"
 #include "database/sql/tables/schema_script.h"
@@ -152,7 +153,18 @@ void setSqlPasswordPrompt(SqlPasswordPrompt prompt)
 QString GSOC_CatalogueBase(const TDescripteurBase* set)
 {
     const auto* base = dynamic_cast<const ServerDatabase*>(databaseOf(set));
-    return base ? base->catalog() : QString();
+    return base ? base->items().value(ConnectionKey::Catalog) : QString();
+}
+
+std::optional<TStringConnection> serverOfCompany(const QString& path)
+{
+    const auto* open = dynamic_cast<const ServerDatabase*>(databaseOf());
+    if (open && QFileInfo(open->path()) == QFileInfo(path))
+        return open->items();
+    TStringConnection items;
+    if (installedServer && GSOC_TailleFichier(path) < connectionFileLimit && items.LitSection(path))
+        return items;
+    return std::nullopt;
 }
 
 bool dropSqlCompany(const QString& path)

@@ -13,6 +13,9 @@ struct TDescripteurBase;
 // The connection file of the server itself, in the product folder. It makes an SQL installation.
 inline constexpr const char* serverFileName = "SERVEUR.INI";
 
+// A company file of this size or more is a base of the engine.
+inline constexpr qint64 connectionFileLimit = 1024;
+
 // From now on a new company is a database of this server, and connection files can be opened.
 void ADO_InitialiseBase(const TStringConnection& server);
 // The same with the server of the product folder, if it names one.
@@ -27,6 +30,10 @@ void setSqlPasswordPrompt(SqlPasswordPrompt prompt);
 
 // The name of the open company's database; empty outside SQL mode.
 QString GSOC_CatalogueBase(const TDescripteurBase* set = nullptr);
+
+// How to reach a company, with the account that opened it if it is the open one. Nothing for a
+// company that is on the engine.
+std::optional<TStringConnection> serverOfCompany(const QString& path);
 
 // Drops the database of a company that nobody has open, then deletes its connection file.
 [[nodiscard]] bool dropSqlCompany(const QString& path);

@@ -123,6 +123,7 @@ std::vector<SqlRows> ownTables(const Dictionary& dictionary)
     return {base,
             counters,
             changeLogRows(),
+            reservationRows(),
             {"T_INFOBASE", {nameColumn("CodeUser"), nameColumn("Information"), {"Detail", Text}}},
             {"T_DUPLICATA", {{"NumSalarie"}, {"NumCloture"}, {"Duplicata", Binary}}}};
 }
@@ -155,6 +156,7 @@ QString layoutDigest(const Dictionary& dictionary)
     QCryptographicHash hash(QCryptographicHash::Sha256);
     hash.addData(std::string(dictionary.tag) + describeTables(dictionary));
     hash.addData(TableCatalogue(layoutsOf(dictionary)).summary());
+    hash.addData(reservationRows().table.toLatin1());
     return hash.result().toHex();
 }
 
@@ -167,6 +169,13 @@ SqlRequest InsertionInfoBase(const QString& user, const QString& information, co
 SqlRequest MiseAJourServeurInfoBase(const QString& detail)
 {
     return {"UPDATE T_INFOBASE SET Detail = ? WHERE Information = 'ServeurPath'", {detail}};
+}
+
+SqlRows reservationRows()
+{
+    constexpr int longestEntry = 255;
+    return {"T_RESERVATIONS",
+            {{"NoEnreg", Integer}, {"Poste", BigInteger}, {"Entree", Binary, longestEntry}}};
 }
 
 SqlRows changeLogRows()

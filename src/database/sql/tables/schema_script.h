@@ -20,5 +20,7 @@ SqlRequest MiseAJourServeurInfoBase(const QString& detail);
 
 // An empty batch of rows for "T_CHANGEMENTS", where commits are noted for other workstations.
 SqlRows changeLogRows();
+// The same for "T_RESERVATIONS": see reservation_file.h.
+SqlRows reservationRows();
 
 } // namespace ravo

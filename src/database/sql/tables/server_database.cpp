@@ -45,8 +45,8 @@ ServerDatabase::~ServerDatabase() = default;
 
 int ServerDatabase::connect(const TStringConnection& items)
 {
-    catalog_ = items.value(ConnectionKey::Catalog);
-    connection_.ADO_SetFileLog("REQUETES/FILESQL.LOG");
+    items_ = items;
+    connection_.ADO_SetFileLog(requestLog);
     QString digest;
     if (!connection_.open(items) ||
         !connection_.query({"SELECT Empreinte, Generation FROM T_BASE", {}},

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "database/sql/server/connection.h"
+#include "database/sql/server/connection_string.h"
 #include "database/sql/sql_database.h"
 #include "database/sql/tables/loading_requests.h"
 #include "database/sql/tables/row_store.h"
@@ -27,7 +28,7 @@ public:
 
     // Answers 0 or a code of engine_errors.h, and reports nothing.
     int connect(const TStringConnection& items);
-    const QString& catalog() const { return catalog_; }
+    const TStringConnection& items() const { return items_; }
     const SqlDialect& dialect() const { return connection_.dialect(); }
     const SqlConnection::Traffic& traffic() const { return connection_.traffic(); }
 
@@ -103,7 +104,7 @@ private:
 
     const QString path_;
     const Dictionary& dictionary_;
-    QString catalog_;
+    TStringConnection items_;
     SqlConnection connection_;
     std::map<int, std::unique_ptr<ServerTable>> tables_; // by structure
     const LoadingRequests loadingRequests_;
