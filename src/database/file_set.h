@@ -113,8 +113,6 @@ public:
     {
         return File<R>(add(R::table().number(), position, &R::table()));
     }
-    // Holds a file that the caller opened and keeps open, such as one of the program's own.
-    void adopt(int number, const RecordFile& file);
     // Forgets a file or an object. A file stays open for as long as someone has its variable.
     bool RetireItem(int number);
 
@@ -126,7 +124,6 @@ public:
         return File<R>(DonneFichier(R::table().number()));
     }
     int NumeroFichier(const RecordFile& file) const; // 0 when it is not of this set
-    std::vector<int> fileNumbers() const;
 
     // When the number is taken, the object that is there stays and the new one is destroyed.
     // Objects are found by the type that they were attached as.

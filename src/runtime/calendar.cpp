@@ -44,11 +44,6 @@ DayNumber DonneDimancheDeLaSemaine(DayNumber day)
     return addDays(day, 6 - daysSinceMonday(day));
 }
 
-DayNumber DonneLundiPremiereSemaine(int year)
-{
-    return DonneLundiDeLaSemaine(JourDepuisDate(1, 1, year));
-}
-
 int DonneNumeroSemaine(DayNumber day)
 {
     // A week belongs to the year of its Sunday.

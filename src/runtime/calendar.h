@@ -17,7 +17,6 @@ JourSemaine JourDeLaSemaine(DayNumber day);
 // Weeks run from Monday to Sunday. Week 1 is the one that holds 1 January: not the ISO rule.
 DayNumber DonneLundiDeLaSemaine(DayNumber day);
 DayNumber DonneDimancheDeLaSemaine(DayNumber day);
-DayNumber DonneLundiPremiereSemaine(int year);
 int DonneNumeroSemaine(DayNumber day);
 
 // "No date" stays so.

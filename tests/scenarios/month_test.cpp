@@ -37,6 +37,16 @@ protected:
         return seen;
     }
 
+    void markAllPrinted()
+    {
+        TBaseF set;
+        for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
+            if (salarie.SA_Etat_Paie == EtatPaie::Calcule) {
+                ASSERT_TRUE(marqueBulletinEdite(set));
+            }
+        }
+    }
+
     Class_CumulSalarie& readFirstEmployee()
     {
         const auto salarie = owner.files().add<F_SAL>();
@@ -97,7 +107,7 @@ TEST_F(PayCycle, CalculateCloseAndOpen)
     EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer));
     calculate();
     EXPECT_THAT(states(), ElementsAre(EtatPaie::Calcule));
-    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    markAllPrinted();
 
     const PrintedPdf pdf;
     user.command("Clôturer le mois");
@@ -115,7 +125,7 @@ TEST_F(PayCycle, CalculateCloseAndOpen)
 TEST_F(PayCycle, AnIndividualClosingMakesRoomForAnotherPayslip)
 {
     calculate();
-    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    markAllPrinted();
     const int payslips = SFINFO(owner.files().add<F_HAFF>()).used;
     user.command("Clôture individuelle");
     user.click("Choisir");
@@ -145,7 +155,7 @@ TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
     SocieteCourante->DonnePAI().FixeDebutAnnee(3);
     ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
     calculate();
-    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    markAllPrinted();
     startClosing();
     run("Clôturer");
 
@@ -169,7 +179,7 @@ TEST_F(PayCycle, TheMonthStaysOpenAndSaysWhy)
     waitForScreen(388);
     EXPECT_THAT(run("Laisser le mois ouvert"), AllOf(Says("pas été édité"), Says("reste ouverte")));
 
-    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    markAllPrinted();
     startClosing();
     user.click("Choisir");
     user.press(Qt::Key_Return);
@@ -219,7 +229,7 @@ TEST_F(PayCycle, AnEmployeeOpenOnAnotherWorkstationIsReportedAndLeftAlone)
     leave();
     EXPECT_THAT(states(), ElementsAre(EtatPaie::ACalculer, EtatPaie::Calcule));
 
-    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    markAllPrinted();
     user.command("Clôture individuelle");
     user.choose("Compte rendu", "Aucun");
     EXPECT_THAT(run("Clôturer"), AllOf(Says("clôturés : 18."), Says("autre poste")));

@@ -43,10 +43,8 @@ TBaseF::~TBaseF()
     refreshParent();
     while (!objects_.empty())
         RetireItem(objects_.back().number);
-    for (const auto& item : items_) {
-        if (!item->adopted)
-            SFERMER(item->file);
-    }
+    for (const auto& item : items_)
+        SFERMER(item->file);
     leaveOwner();
 }
 
@@ -89,13 +87,6 @@ RecordFile TBaseF::add(int number, Position position, const TableDescription* ta
     return held->file;
 }
 
-void TBaseF::adopt(int number, const RecordFile& file)
-{
-    if (!item(number))
-        items_.push_back(
-            std::make_unique<Item>(Item{.number = number, .file = file, .adopted = true}));
-}
-
 bool TBaseF::RetireItem(int number)
 {
     const auto object = std::ranges::find(objects_, number, &Attached::number);
@@ -122,14 +113,6 @@ int TBaseF::NumeroFichier(const RecordFile& file) const
 {
     const auto held = std::ranges::find(items_, file, &Item::file);
     return held == items_.end() ? 0 : (*held)->number;
-}
-
-std::vector<int> TBaseF::fileNumbers() const
-{
-    std::vector<int> numbers;
-    for (const auto& item : items_)
-        numbers.push_back(item->number);
-    return numbers;
 }
 
 void TBaseF::attach(int number, std::any object, TObjectOFIC* follower)
@@ -215,7 +198,7 @@ void TBaseF::FermeItems()
             object.follower->Fermeture();
     }
     for (const auto& item : items_) {
-        if (item->adopted || !item->file)
+        if (!item->file)
             continue;
         AvantFermeture(item->file);
         SFERMER(item->file);
@@ -224,10 +207,8 @@ void TBaseF::FermeItems()
 
 void TBaseF::RouvreItems()
 {
-    for (const auto& item : items_) {
-        if (!item->adopted)
-            open(*item, LoadMode::Complete);
-    }
+    for (const auto& item : items_)
+        open(*item, LoadMode::Complete);
     for (const Attached& object : objects_) {
         if (object.follower)
             object.follower->Ouverture();

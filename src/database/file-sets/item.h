@@ -9,7 +9,6 @@ struct TBaseF::Item {
     int number = 0;
     RecordFile file;
     const TableDescription* table = nullptr; // when it was declared by its record type
-    bool adopted = false;                    // opened and closed by somebody else
 
     bool startsOnParent = false;
     bool marked = false; // refreshed when a child screen closes

@@ -63,7 +63,7 @@ void TBaseF::ChargeParRequete(const RecordFile& trigger, int defaultRequest, int
     using Group = std::pair<int, std::vector<RecordFile>>;
     std::vector<Group> groups;
     for (const auto& item : items_) {
-        if (!item->joinsLoad || !item->file || item->adopted)
+        if (!item->joinsLoad || !item->file)
             continue;
         auto group = std::ranges::find(groups, item->request, &Group::first);
         if (group == groups.end())

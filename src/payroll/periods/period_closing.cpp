@@ -212,15 +212,4 @@ bool marqueBulletinEdite(TBaseF& set)
     return bool(enregistreSalarie(set, LireSal::Fiche));
 }
 
-bool marqueTousLesBulletinsEdites()
-{
-    TBaseF set;
-    Transaction transaction;
-    for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
-        if (salarie.SA_Etat_Paie == EtatPaie::Calcule && !marqueBulletinEdite(set))
-            return false;
-    }
-    return transaction.commit();
-}
-
 } // namespace ravo

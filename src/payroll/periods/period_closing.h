@@ -88,7 +88,5 @@ BilanCloture clotureLeMois();
 // Makes the calculated payslip of the set's employee ready to close. It is for the printing of
 // payslips to call, in the transaction that stores the duplicate.
 [[nodiscard]] bool marqueBulletinEdite(TBaseF& set);
-// The same for every calculated payslip, in one transaction, where nothing is to be printed.
-[[nodiscard]] bool marqueTousLesBulletinsEdites();
 
 } // namespace ravo

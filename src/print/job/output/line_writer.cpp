@@ -180,9 +180,7 @@ void LineWriter::endPage(bool formFeed)
         put(destination_.sequence(sequence::PageEnd));
     if (SpoolCopy* copy = SpoolCopy::following(*this))
         copy->endPage();
-    const int pages = 1 + (isSpool() ? std::exchange(extraPages_, 0) : 0);
-    page_ += pages;
-    finishedPages_ += pages;
+    finishedPages_ += 1 + (isSpool() ? std::exchange(extraPages_, 0) : 0);
 }
 
 bool LineWriter::close()

@@ -48,8 +48,7 @@ public:
     int modelNumber() const { return modelNumber_; }
     int linesPerPage() const { return linesPerPage_; }
     int line() const { return line_; }
-    int page() const { return page_; }
-    void setPage(int page) { page_ = page; }
+    int page() const { return finishedPages_ + 1; }
     int finishedPages() const { return finishedPages_; }
     qint64 startOffset() const { return output_.startOffset; }
     SpoolFile takeSpool() { return std::move(output_.pending); }
@@ -76,7 +75,6 @@ private:
     bool goesOn_ = true;
     bool closed_ = false;
     int line_ = 0;
-    int page_ = 1; // as printed; a caller may renumber it
     int extraPages_ = 0;
     int finishedPages_ = 0;
 };

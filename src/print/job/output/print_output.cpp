@@ -54,17 +54,6 @@ void PRINT2_FinPage(bool sansSautDePage)
         current->endPage(!sansSautDePage);
 }
 
-int PRINT2_NumeroPage()
-{
-    return current ? current->page() : 1;
-}
-
-void PRINT2_FixeNumeroPage(int numero)
-{
-    if (current)
-        current->setPage(numero);
-}
-
 void PRINT2_MasqueLigneEtat(bool masque)
 {
     silent = masque;

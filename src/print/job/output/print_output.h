@@ -19,10 +19,6 @@ void PRINT2_EcritDate(DayNumber jour, int largeur);
 void PRINT2_FinLigne();
 void PRINT2_FinPage(bool sansSautDePage = false);
 
-// The number that {page} prints.
-int PRINT2_NumeroPage();
-void PRINT2_FixeNumeroPage(int numero);
-
 // Silent mode: masks run, handlers included, and nothing is written.
 void PRINT2_MasqueLigneEtat(bool masque);
 bool PRINT2_EstMasque();
