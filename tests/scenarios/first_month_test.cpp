@@ -53,6 +53,7 @@ protected:
         EXPECT_EQ(payState(), EtatPaie::ACloturer);
         EXPECT_THAT(payslip, Holds("Ateliers Martin"));
         EXPECT_THAT(payslip, Holds("Prime exceptionnelle 150,00"));
+        EXPECT_THAT(payslip, ::testing::Not(Holds("Sécurité sociale"))); // none was entered
         EXPECT_NEAR(netOf(payslip), referenceNet, roundingOfTheLines) << payslip.toStdString();
 
         user.command("Clôturer le mois");

@@ -148,6 +148,34 @@ TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
     EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
 }
 
+TEST_F(PayslipEntry, AKeyActsOnThePageShownOnly)
+{
+    openPayslip();
+    user.click("Absences et heures");
+    goTo({}, 1);
+    for (const char* typed : {"100", "09/02/2026", "09/02/2026", "7"})
+        enter(typed);
+    goTo("Absence non rémunérée (heures)", 1);
+    user.press(Qt::Key_Insert);
+    ASSERT_EQ(user.screenNumber(), EcranBulletin::Saisie);
+
+    user.click("Variables du mois");
+    user.press(Qt::Key_Delete, Qt::ControlModifier);
+    user.click("Rubriques");
+    goTo("Prime exceptionnelle", gain);
+    user.press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_THAT(user.boxText(), Says("Prime exceptionnelle"));
+    user.click("Non");
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 7);
+
+    user.click("Absences et heures");
+    goTo("Absence non rémunérée (heures)", 1);
+    user.press(Qt::Key_Delete, Qt::ControlModifier);
+    user.press(Qt::Key_F9);
+    EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
+}
+
 TEST_F(PayslipEntry, TheFiguresFollowWhatIsTypedAndNothingIsStored)
 {
     openPayslip();

@@ -95,6 +95,16 @@ QString agreementOf(SalarieEnPaie& salarie, const F_ETA* site)
     return found(SCHERCHER(conventions, 1)) ? conventions->CO_Intitule.text() : code.text();
 }
 
+// Until the number is entered, the record holds the digits that it guessed from the civil status.
+QString socialSecurityNumber(const F_RENSSAL& fiche)
+{
+    constexpr int fullLength = 13;
+    const QString number = fiche.FP_Secu_.Numero.text().remove(' ');
+    if (number.size() < fullLength)
+        return {};
+    return inGroups(number + fiche.FP_Secu_.Cle.text(), {1, 2, 2, 2, 3, 3});
+}
+
 void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F_ETA* site)
 {
     const F_RENSSAL& fiche = salarie.fiche;
@@ -110,8 +120,7 @@ void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F
 
     const std::pair<QStringView, QString> mentions[] = {
         {u"BULMAT", salarie.salarie->SA_Matricule},
-        {u"BULNIR",
-         inGroups(fiche.FP_Secu_.Numero.text() + fiche.FP_Secu_.Cle.text(), {1, 2, 2, 2, 3, 3})},
+        {u"BULNIR", socialSecurityNumber(fiche)},
         {u"BULEMP", poste.EmploiOccupe},
         {u"BULCLA",
          joined({poste.Qualification, labelled(u"BULNIV", poste.Niveau),

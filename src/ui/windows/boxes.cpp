@@ -89,16 +89,21 @@ void WindowInteraction::beep()
 
 std::optional<QString> WindowInteraction::chooseFile(const FileRequest& request)
 {
-    QString name;
-    if (request.kind == FileRequest::Folder)
-        name = QFileDialog::getExistingDirectory(frontWindow(), request.title, request.start);
-    else if (request.kind == FileRequest::Save)
-        name = QFileDialog::getSaveFileName(frontWindow(), request.title, request.start,
-                                            request.filter);
-    else
-        name = QFileDialog::getOpenFileName(frontWindow(), request.title, request.start,
-                                            request.filter);
-    return name.isEmpty() ? std::nullopt : std::optional(name);
+    QFileDialog dialog(frontWindow(), request.title, request.start, request.filter);
+    if (request.kind == FileRequest::Folder) {
+        dialog.setFileMode(QFileDialog::Directory);
+        dialog.setOption(QFileDialog::ShowDirsOnly);
+    } else if (request.kind == FileRequest::Save) {
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+    } else {
+        dialog.setFileMode(QFileDialog::ExistingFile);
+    }
+    dialog.setSupportedSchemes({"file"});
+    // Where the desktop has no dialog of its own, Qt's gives its details in English, and clipped.
+    dialog.setViewMode(QFileDialog::List);
+    if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty())
+        return std::nullopt;
+    return dialog.selectedFiles().constFirst();
 }
 
 std::optional<QString> WindowInteraction::askPassword(const QString& prompt)

@@ -24,6 +24,25 @@ bool takesText(const QWidget& widget)
            widget.inherits("QComboBox");
 }
 
+// Whether a key pressed with neither Ctrl nor Alt is the widget's rather than the screen's.
+bool keepsPlainKey(const QWidget& widget, int key)
+{
+    const bool functionKey = key >= Qt::Key_F1 && key <= Qt::Key_F35;
+    return takesText(widget) && !functionKey &&
+           !(key == Qt::Key_Insert && widget.inherits("QComboBox"));
+}
+
+// The key that a button names serves on the button's page only: two pages may give it to two
+// commands, and neither must act on rows that the user cannot see.
+TEditChamps* buttonNaming(const QKeySequence& key, const std::vector<TEditChamps*>& onPage)
+{
+    const auto found = std::ranges::find_if(onPage, [&](const TEditChamps* field) {
+        return isButton(*field) && field->shown() && field->item().has("Touche") &&
+               QKeySequence(field->item().attribute("Touche")) == key;
+    });
+    return found == onPage.end() ? nullptr : *found;
+}
+
 } // namespace
 
 bool TMyMDIChild::focusable(const TEditChamps& field) const
@@ -203,11 +222,16 @@ bool TMyMDIChild::runKey(const QWidget& receiver, const QKeyEvent& event)
 {
     const Qt::KeyboardModifiers modifiers = event.modifiers() & ~Qt::KeypadModifier;
     const bool plain = !(modifiers & (Qt::ControlModifier | Qt::AltModifier));
-    const bool functionKey = event.key() >= Qt::Key_F1 && event.key() <= Qt::Key_F35;
-    if (plain && !functionKey && takesText(receiver))
+    if (plain && keepsPlainKey(receiver, event.key()))
         return false;
 
-    auto declared = keys_.find(QKeySequence(QKeyCombination(modifiers, Qt::Key(event.key()))));
+    const QKeySequence key(QKeyCombination(modifiers, Qt::Key(event.key())));
+    if (TEditChamps* button = buttonNaming(key, fields())) {
+        if (button->isEnabled())
+            button->Clic();
+        return true;
+    }
+    auto declared = keys_.find(key);
     // "+" and the digits need Shift on some keyboards.
     if (declared == keys_.end() && plain && event.key() < Qt::Key_A)
         declared = keys_.find(QKeySequence(event.key()));

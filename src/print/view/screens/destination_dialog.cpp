@@ -120,7 +120,8 @@ private:
     {
         for (int output = 0; output < SortieCount; ++output)
             ActiveChoixGroupe(field, output, offered(Sortie(output)));
-        SUNT_ActiveBouton(onPaper(), Configurer);
+        SUNT_ActiveBouton(onPaper() && !QPrinterInfo::availablePrinterNames().isEmpty(),
+                          Configurer);
         SUNT_ActiveBouton(output_ == Sortie::Texte, ChoisirModele);
         SUNT_ActiveBouton(!choice.settings.interdits.autresSorties, AutreSortie);
         return Answer::Yes;

@@ -61,7 +61,8 @@ TButton2::TButton2(TMyMDIChild& ecran, const ScreenItem& item)
 
 void TButton2::Actualise()
 {
-    if (!key().isEmpty())
+    // The screen looks for a key named by Touche among the buttons of the page shown.
+    if (!key().isEmpty() && !item().has("Touche"))
         ecran().DeclareTouche(
             key(), {isFieldButton() ? Command::Field : Command::Screen, descripteur().Message});
 }
