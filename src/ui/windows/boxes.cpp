@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QInputDialog>
 #include <QMessageBox>
 #include <QProgressDialog>
@@ -95,6 +96,9 @@ std::optional<QString> WindowInteraction::chooseFile(const FileRequest& request)
         dialog.setOption(QFileDialog::ShowDirsOnly);
     } else if (request.kind == FileRequest::Save) {
         dialog.setAcceptMode(QFileDialog::AcceptSave);
+        // The dialog completes a bare name itself, so it asks before the right file is replaced.
+        if (const QFileInfo proposed(request.start); !proposed.isDir())
+            dialog.setDefaultSuffix(proposed.suffix());
     } else {
         dialog.setFileMode(QFileDialog::ExistingFile);
     }
