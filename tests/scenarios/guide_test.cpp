@@ -14,7 +14,7 @@ class Guide : public ProgramTest {
 protected:
     Guide()
     {
-        user.run([this] { window().resize(1280, 720); });
+        user.run([this] { window().resize(1366, 728); });
     }
 
     void picture(const QString& name)
