@@ -6,6 +6,7 @@
 #include "database/transaction.h"
 #include "datamodel/records/F_SAL.h"
 #include "forms/user_settings.h"
+#include "list_of_names.h"
 #include "maintenance/installation/installation.h"
 #include "platform/switches.h"
 #include "runtime/exceptions.h"
@@ -149,18 +150,7 @@ TEST_F(SharedCompany, AReservationIsNoPartOfATransactionAndNeedsItsRequest)
 
 void SharedCompany::renameBehindAList()
 {
-    struct Liste : ContexteListe {
-        File<F_SAL> salarie = files().add<F_SAL>();
-        Liste()
-        {
-            bind(200, 1, salarie->SA_Nom);
-            FSS_L_InitContexteListe({.fichier = salarie});
-        }
-    };
-    interfaceSettings().DelayReaffichageListe = 20;
-    user.defineScreen(9999, R"(<Ecran Title="Salariés" W="400" H="400"><Liste>
-        <Colonne Label="Nom" CodeFile="200" CodeChamp="1"/></Liste></Ecran>)");
-    user.run([] { OuvreEcran(9999, std::make_shared<Liste>(), {.workspace = true}); });
+    openListOfNames(user);
 
     const File<F_SAL> salarie = openFile<F_SAL>();
     SFIXESUIVI(salarie, FollowUp::Everything, F_SAL::table().fileNumber);

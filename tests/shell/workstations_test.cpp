@@ -4,6 +4,7 @@
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/records/F_SAL.h"
 #include "forms/user_settings.h"
+#include "list_of_names.h"
 #include "platform/paths.h"
 #include "runtime/program.h"
 #include "session/commands.h"
@@ -199,18 +200,7 @@ TEST_F(MainCommands, ACompanyWideOneWaitsForAnotherWorkstationAndNamesItsUser)
 
 TEST_F(MainCommands, AListShowsWhatAnotherWorkstationChanged)
 {
-    struct Liste : ContexteListe {
-        File<F_SAL> salarie = files().add<F_SAL>();
-        Liste()
-        {
-            bind(200, 1, salarie->SA_Nom);
-            FSS_L_InitContexteListe({.fichier = salarie});
-        }
-    };
-    interfaceSettings().DelayReaffichageListe = 20;
-    user.defineScreen(9999, R"(<Ecran Title="Salariés" W="400" H="400"><Liste>
-        <Colonne Label="Nom" CodeFile="200" CodeChamp="1"/></Liste></Ecran>)");
-    user.run([] { OuvreEcran(9999, std::make_shared<Liste>(), {.workspace = true}); });
+    openListOfNames(user);
 
     const ChildProcess other([](const auto& ready) {
         takeOwnSession();

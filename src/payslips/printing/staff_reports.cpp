@@ -15,26 +15,41 @@ constexpr int groupeLigne = 210;
 constexpr int droitAcomptes = 14400;
 constexpr int tableEtatsAcompte = 1743;
 
+// The rows of a level, gathered when it starts; the mask's fields are bound to `shown`.
+template <typename Row>
+struct GatheredRows : std::vector<Row> {
+    LectureFiche reader(std::function<void()> gather)
+    {
+        return [this, gather](DemandeFiche demande) {
+            if (demande == DemandeFiche::Premiere) {
+                this->clear();
+                gather();
+            }
+            const int answer = readFrom(*this, position, demande);
+            if (answer != ReponseFiche::Fin)
+                shown = *position;
+            return answer;
+        };
+    }
+
+    Row shown{};
+    typename std::vector<Row>::iterator position;
+};
+
 class EditionCumuls : public ContexteEdition {
 public:
     EditionCumuls()
     {
         masque = "CUMULS";
         imprime = true;
+        Row& shown = rows_.shown;
         int number = 0;
         for (const ValueRef value : std::initializer_list<ValueRef>{
-                 shown_.title, shown_.open, shown_.month, shown_.quarter, shown_.year})
+                 shown.title, shown.open, shown.month, shown.quarter, shown.year})
             bind(groupeLigne, ++number, value);
         onLevel(0, lectureDesSalaries());
         apresImpression = [this](ResultatEdition) { donnees_.emplace(); };
-        onLevel(1, [this](DemandeFiche demande) {
-            if (demande == DemandeFiche::Premiere)
-                readCumuls();
-            const int answer = readFrom(rows_, position_, demande);
-            if (answer != ReponseFiche::Fin)
-                shown_ = *position_;
-            return answer;
-        });
+        onLevel(1, rows_.reader([this] { readCumuls(); }));
     }
 
 private:
@@ -46,7 +61,6 @@ private:
     // Each total includes the shorter ones.
     void readCumuls()
     {
-        rows_.clear();
         SalarieEnPaie employee(*this, *donnees_);
         if (!employee.lit())
             return;
@@ -63,9 +77,7 @@ private:
     }
 
     std::optional<DonneesDePaie> donnees_{std::in_place}; // of one run
-    std::vector<Row> rows_;
-    std::vector<Row>::iterator position_;
-    Row shown_;
+    GatheredRows<Row> rows_;
 };
 
 class EditionAcomptes : public ContexteEdition {
@@ -74,19 +86,13 @@ public:
     {
         masque = "ACOMPTES";
         imprime = true;
+        Row& shown = rows_.shown;
         int number = 0;
         for (const ValueRef value :
-             std::initializer_list<ValueRef>{shown_.matricule, shown_.name, shown_.slot,
-                                             shown_.state, shown_.paidOn, shown_.amount, total_})
+             std::initializer_list<ValueRef>{shown.matricule, shown.name, shown.slot, shown.state,
+                                             shown.paidOn, shown.amount, total_})
             bind(groupeLigne, ++number, value);
-        onLevel(0, [this](DemandeFiche demande) {
-            if (demande == DemandeFiche::Premiere)
-                readAdvances();
-            const int answer = readFrom(rows_, position_, demande);
-            if (answer != ReponseFiche::Fin)
-                shown_ = *position_;
-            return answer;
-        });
+        onLevel(0, rows_.reader([this] { readAdvances(); }));
     }
 
 private:
@@ -100,7 +106,6 @@ private:
 
     void readAdvances()
     {
-        rows_.clear();
         total_ = 0;
         Class_CumulSalarie cumuls;
         for (bool more = PasseAuPremierSalarie(traitement); more;
@@ -124,9 +129,7 @@ private:
         total_ += values.ValeurAVerser;
     }
 
-    std::vector<Row> rows_;
-    std::vector<Row>::iterator position_;
-    Row shown_;
+    GatheredRows<Row> rows_;
     double total_ = 0;
 };
 
