@@ -14,6 +14,7 @@
 #include "payroll/selection/user_selections.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
+#include "support/payroll/mark_printed.h"
 #include "support/payroll/month_fixture.h"
 
 #include <bit>
@@ -319,7 +320,7 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
         EXPECT_LT(traffic().rowsRead - before.rowsRead, rows) << name;
     };
     expectLightTraffic("calculation", 70, [&] { EXPECT_EQ(calculateAll().calcules, employees); });
-    ASSERT_TRUE(marqueTousLesBulletinsEdites());
+    markAllPrinted();
     expectLightTraffic("closing", 110, [] { EXPECT_TRUE(clotureLeMois().moisCloture); });
 }
 

@@ -10,6 +10,7 @@
 #include "runtime/dates.h"
 #include "session/commands.h"
 #include "support/core/child_process.h"
+#include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
@@ -35,16 +36,6 @@ protected:
                 seen.insert(salarie.SA_Etat_Paie);
         }
         return seen;
-    }
-
-    void markAllPrinted()
-    {
-        TBaseF set;
-        for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
-            if (salarie.SA_Etat_Paie == EtatPaie::Calcule) {
-                ASSERT_TRUE(marqueBulletinEdite(set));
-            }
-        }
     }
 
     Class_CumulSalarie& readFirstEmployee()
