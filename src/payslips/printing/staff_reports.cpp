@@ -5,6 +5,7 @@
 #include "payroll/periods/advances.h"
 #include "payslips/history/history_screen.h"
 #include "reports/framework/launcher.h"
+#include "reports/framework/print_context.h"
 #include "runtime/code_tables.h"
 
 namespace ravo {
@@ -15,26 +16,19 @@ constexpr int groupeLigne = 210;
 constexpr int droitAcomptes = 14400;
 constexpr int tableEtatsAcompte = 1743;
 
-// The rows of a level, gathered when it starts; the mask's fields are bound to `shown`.
+// Reads rows that `gather` makes anew each time the level starts.
 template <typename Row>
-struct GatheredRows : std::vector<Row> {
-    LectureFiche reader(std::function<void()> gather)
-    {
-        return [this, gather](DemandeFiche demande) {
-            if (demande == DemandeFiche::Premiere) {
-                this->clear();
-                gather();
-            }
-            const int answer = readFrom(*this, position, demande);
-            if (answer != ReponseFiche::Fin)
-                shown = *position;
-            return answer;
-        };
-    }
-
-    Row shown{};
-    typename std::vector<Row>::iterator position;
-};
+LectureFiche gatheredRows(std::vector<Row>& rows, Row& shown, std::function<void()> gather)
+{
+    const LectureFiche read = lectureDuTableau(rows, [&shown](const Row& row) { shown = row; });
+    return [&rows, gather, read](DemandeFiche demande) {
+        if (demande == DemandeFiche::Premiere) {
+            rows.clear();
+            gather();
+        }
+        return read(demande);
+    };
+}
 
 class EditionCumuls : public ContexteEdition {
 public:
@@ -42,14 +36,13 @@ public:
     {
         masque = "CUMULS";
         imprime = true;
-        Row& shown = rows_.shown;
         int number = 0;
         for (const ValueRef value : std::initializer_list<ValueRef>{
-                 shown.title, shown.open, shown.month, shown.quarter, shown.year})
+                 shown_.title, shown_.open, shown_.month, shown_.quarter, shown_.year})
             bind(groupeLigne, ++number, value);
         onLevel(0, lectureDesSalaries());
         apresImpression = [this](ResultatEdition) { donnees_.emplace(); };
-        onLevel(1, rows_.reader([this] { readCumuls(); }));
+        onLevel(1, gatheredRows(rows_, shown_, [this] { readCumuls(); }));
     }
 
 private:
@@ -77,7 +70,8 @@ private:
     }
 
     std::optional<DonneesDePaie> donnees_{std::in_place}; // of one run
-    GatheredRows<Row> rows_;
+    std::vector<Row> rows_;
+    Row shown_;
 };
 
 class EditionAcomptes : public ContexteEdition {
@@ -86,13 +80,12 @@ public:
     {
         masque = "ACOMPTES";
         imprime = true;
-        Row& shown = rows_.shown;
         int number = 0;
         for (const ValueRef value :
-             std::initializer_list<ValueRef>{shown.matricule, shown.name, shown.slot, shown.state,
-                                             shown.paidOn, shown.amount, total_})
+             std::initializer_list<ValueRef>{shown_.matricule, shown_.name, shown_.slot,
+                                             shown_.state, shown_.paidOn, shown_.amount, total_})
             bind(groupeLigne, ++number, value);
-        onLevel(0, rows_.reader([this] { readAdvances(); }));
+        onLevel(0, gatheredRows(rows_, shown_, [this] { readAdvances(); }));
     }
 
 private:
@@ -129,7 +122,8 @@ private:
         total_ += values.ValeurAVerser;
     }
 
-    GatheredRows<Row> rows_;
+    std::vector<Row> rows_;
+    Row shown_;
     double total_ = 0;
 };
 
