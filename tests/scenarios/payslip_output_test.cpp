@@ -8,6 +8,7 @@
 #include "payslips/history/duplicate_printing.h"
 #include "payslips/history/history_screen.h"
 #include "payslips/printing/payslip_printing.h"
+#include "payslips/printing/staff_reports.h"
 #include "print/view/preview/preview_window.h"
 #include "session/rights.h"
 #include "support/print/printed_pdf.h"
@@ -247,6 +248,17 @@ TEST_F(PayslipOutput, TheTotalsAreVerifiedAndListed)
     user.command("Imprimer");
     user.click("Lancer");
     EXPECT_THAT(pdf.text().simplified(), Holds("Salaire brut 7 800,00 7 800,00"));
+}
+
+TEST_F(PayslipOutput, EachEmployeeIsPrintedWithHisOwnCumuls)
+{
+    const PrintedPdf pdf;
+    user.run(lanceEditionDesCumuls);
+    user.click("Lancer");
+    const QString text = pdf.text();
+    EXPECT_THAT(text.section("AUBRY", 1).section("BENALI", 0, 0), Holds("7 800,00"));
+    EXPECT_THAT(text.section("BENALI", 1).section("CHARPENTIER", 0, 0),
+                AllOf(Holds("Salaire brut"), Not(Holds("7 800,00"))));
 }
 
 TEST_F(PayslipOutput, AnAdvanceIsPrintedFromItsList)
