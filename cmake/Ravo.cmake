@@ -81,6 +81,23 @@ function(ravo_library)
     add_custom_target(${target}_layering ALL DEPENDS layering.stamp)
 endfunction()
 
+# ravo_feature([USES feature...] [MOC] [DEPENDS folder...] [LINK library...])
+# Declares the current folder as a feature, which the shell then links. It sees the core, the toolkit
+# and screens/common; of its siblings, only those that it USES, and not those that they use.
+function(ravo_feature)
+    cmake_parse_arguments(arg "" "" "USES;DEPENDS;LINK" ${ARGN})
+    ravo_library(${arg_UNPARSED_ARGUMENTS}
+        DEPENDS screens/common ${arg_USES} ${arg_DEPENDS} LINK ${arg_LINK})
+
+    file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
+    string(REGEX REPLACE "[/-]" "_" target ravo_${folder})
+    set_property(GLOBAL APPEND PROPERTY RAVO_FEATURES ${folder})
+    get_property(features GLOBAL PROPERTY RAVO_FEATURES)
+    get_target_property(visible ${target} RAVO_VISIBLE)
+    list(REMOVE_ITEM visible ${features})
+    set_target_properties(${target} PROPERTIES RAVO_VISIBLE "${visible}")
+endfunction()
+
 # ravo_program(name SOURCES file... DEPENDS folder... [LINK library...]): a program of build/bin.
 function(ravo_program name)
     cmake_parse_arguments(arg "" "" "SOURCES;DEPENDS;LINK" ${ARGN})

@@ -3,7 +3,7 @@
 #include "payslips/entry/payslip_grids.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
 #include "ui/screens/lists/list_context.h"
 

@@ -6,7 +6,7 @@
 #include "payslips/entry/line_screen.h"
 #include "payslips/entry/payslip_grids.h"
 #include "payslips/entry/payslip_screen.h"
-#include "screens/employees/list/employee_actions.h"
+#include "screens/common/employee_actions.h"
 #include "session/commands.h"
 #include "ui/screens/screen_audit.h"
 

@@ -10,7 +10,7 @@
 #include "runtime/calendar.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 
 namespace ravo {
 

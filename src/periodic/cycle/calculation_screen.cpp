@@ -10,7 +10,7 @@
 #include "reports/framework/company_runs.h"
 #include "runtime/amounts.h"
 #include "runtime/interaction.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_screen.h"
 

@@ -10,7 +10,7 @@
 #include "payroll/periods/global_change.h"
 #include "periodic/staff/staff_change_screen.h"
 #include "runtime/interaction.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 #include "ui/fields/choices/choice_fields.h"
 
 namespace ravo {

@@ -3,7 +3,7 @@
 
 #include "payroll/periods/salary_raise.h"
 #include "periodic/staff/staff_change_screen.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 
 namespace ravo {
 

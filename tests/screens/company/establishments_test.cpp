@@ -5,7 +5,7 @@
 #include "datamodel/records/F_RIB.h"
 #include "datamodel/tables/lookups.h"
 #include "forms/marks/marked_set.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 #include "screens/company/establishments/establishments.h"
 #include "session/rights.h"
 

@@ -5,9 +5,9 @@
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_KES.h"
 #include "datamodel/tables/funds.h"
-#include "screens/company/bounded_fields.h"
-#include "screens/company/code_fields.h"
-#include "screens/company/coded_record.h"
+#include "screens/common/bounded_fields.h"
+#include "screens/common/code_fields.h"
+#include "screens/common/coded_record.h"
 #include "screens/company/establishments/fund_attachments.h"
 
 namespace ravo {

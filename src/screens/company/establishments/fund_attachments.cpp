@@ -6,9 +6,9 @@
 #include "datamodel/tables/fund_copies.h"
 #include "datamodel/tables/funds.h"
 #include "runtime/interaction.h"
-#include "screens/company/bounded_fields.h"
-#include "screens/company/code_fields.h"
-#include "screens/company/coded_record.h"
+#include "screens/common/bounded_fields.h"
+#include "screens/common/code_fields.h"
+#include "screens/common/coded_record.h"
 #include "screens/company/establishments/banks.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
@@ -158,16 +158,6 @@ private:
 void ETA_L_RattachementsCaisses(const QString& etablissement)
 {
     choisitDansListe<ListeRattachements>(traitement, Liste, etablissement);
-}
-
-std::optional<F_KES> saisieCaisse(FieldCall& call)
-{
-    if (!call.zoom() && call.value.integer() == 0)
-        return F_KES();
-    const bool known = !call.zoom() && litCaisse(int(call.value.integer()));
-    if (!known && !accepts(controleCode(call, NatureCode::Caisse)))
-        return std::nullopt;
-    return litCaisse(int(call.value.integer()));
 }
 
 void declareAttachmentSamples()

@@ -7,8 +7,8 @@
 #include "datamodel/tables/code_tables.h"
 #include "runtime/amounts.h"
 #include "runtime/code_tables.h"
-#include "screens/company/range_print.h"
-#include "screens/company/record_use.h"
+#include "screens/common/range_print.h"
+#include "screens/common/record_use.h"
 #include "session/choosers.h"
 #include "ui/windows/open_screen.h"
 

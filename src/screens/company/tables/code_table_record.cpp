@@ -12,8 +12,8 @@
 #include "forms/lists/xml_list_document.h"
 #include "forms/lists/xml_resources.h"
 #include "runtime/interaction.h"
-#include "screens/company/code_fields.h"
-#include "screens/company/coded_record.h"
+#include "screens/common/code_fields.h"
+#include "screens/common/coded_record.h"
 #include "ui/screens/lists/xml_zoom.h"
 
 #include <map>

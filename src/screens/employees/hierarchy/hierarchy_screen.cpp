@@ -10,7 +10,7 @@
 #include "runtime/interaction.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 #include "screens/employees/list/employee_list.h"
 #include "screens/employees/record/employee_entry.h"
 #include "session/rights.h"

@@ -6,7 +6,7 @@
 #include "reports/framework/run_report.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
-#include "screens/employees/field_rules.h"
+#include "screens/common/field_rules.h"
 #include "screens/employees/provident/provident_screens.h"
 #include "screens/employees/record/employee_record.h"
 #include "ui/screens/standard/deletion.h"

@@ -3,9 +3,9 @@
 
 #include "reports/framework/run_report.h"
 #include "runtime/code_tables.h"
+#include "screens/common/record_extensions.h"
 #include "screens/employees/histories/history_context.h"
 #include "screens/employees/record/employee_entry.h"
-#include "screens/employees/record/record_extensions.h"
 #include "screens/employees/sample_employee.h"
 #include "ui/screens/screen_audit.h"
 

@@ -3,6 +3,7 @@
 #include "datamodel/employee/employee_access.h"
 #include "payroll/employees/new_employee.h"
 #include "runtime/interaction.h"
+#include "screens/common/employee_actions.h"
 #include "screens/employees/list/amount_lists.h"
 #include "screens/employees/list/item_values.h"
 #include "screens/employees/list/optional_columns.h"
@@ -115,6 +116,7 @@ void registerEmployeeList()
     for (const int ouverture :
          {0, CommandeListe::SaisirAcompte, CommandeListe::SaisirParticipation})
         offerListsOf(ouverture);
+    watchEmployeeActions(offerListsOf);
     registerChooser(NatureCode::Salarie,
                     {.cherche = cherche, .choisit = choisit, .cree = {}, .droitCreation = {}});
     declareListProperties("T_RENSSAL", colonnesDesSalaries);

@@ -2,6 +2,8 @@
 // employee chooser of every other screen.
 #pragma once
 
+#include "screens/common/employee_numbers.h"
+
 #include <QString>
 
 #include <functional>
@@ -10,30 +12,6 @@ namespace ravo {
 
 class EnsembleMarques;
 struct F_SAL;
-
-// What the list is for. It gives the screen, the rights, and what Enter does.
-enum class GenreListe {
-    Fiches = 0,
-    Acomptes = 2,
-    Bulletins = 3,
-    HistoriqueBulletins = 4, // on screen 378: the history of the cumuls
-    Registre = 5,
-    Participation = 6,
-    ValeursRubriques = 7,
-    Indicateurs = 8,
-    HistoriqueIndicateurs = 9,
-    Temps = 10,
-    Prets = 11,
-    Formation = 12,
-    DemandesFormation = 13,
-    Participants = 14,
-    GrilleHeures = 19,
-    Planning = 20,
-    Entretiens = 21,
-    Carriere = 22,
-    DeclarationEmbauche = 27,
-    ChoixMultiple = 28,
-};
 
 constexpr int EcranChoixSalarie = 188;
 constexpr int EcranChoixSalaries = 1376;

@@ -6,7 +6,7 @@
 #include "datamodel/records/F_ALRTDETAIL.h"
 #include "runtime/program.h"
 #include "runtime/text.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 
 namespace ravo {
 namespace {

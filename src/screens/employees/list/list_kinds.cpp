@@ -1,6 +1,6 @@
 #include "screens/employees/list/list_kinds.h"
 
-#include "screens/employees/list/employee_actions.h"
+#include "screens/common/employee_actions.h"
 #include "session/commands.h"
 
 #include <algorithm>

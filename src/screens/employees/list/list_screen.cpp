@@ -10,7 +10,7 @@
 #include "runtime/interaction.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
-#include "screens/employees/list/employee_actions.h"
+#include "screens/common/employee_actions.h"
 #include "screens/employees/record/employee_entry.h"
 #include "session/choosers.h"
 #include "session/rights.h"

@@ -3,10 +3,11 @@
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/table_types.h"
 #include "runtime/texts.h"
+#include "screens/common/field_rules.h"
 #include "screens/company/establishments/banks.h"
-#include "screens/employees/field_rules.h"
 #include "screens/employees/record/employee_record.h"
 #include "screens/employees/record/field_numbers.h"
+#include "screens/payroll-parameters/constants/constant_codes.h"
 #include "session/choosers.h"
 #include "ui/windows/screen_services.h"
 

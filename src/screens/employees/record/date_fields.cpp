@@ -2,7 +2,7 @@
 #include "payroll/employees/pay_state.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
-#include "screens/employees/field_rules.h"
+#include "screens/common/field_rules.h"
 #include "screens/employees/record/employee_record.h"
 #include "screens/employees/record/field_numbers.h"
 

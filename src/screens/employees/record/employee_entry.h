@@ -1,6 +1,7 @@
 // Opens an employee's record: in the window with an explorer bar, or in the older tabbed forms.
 #pragma once
 
+#include "screens/common/employee_numbers.h"
 #include "ui/screens/standard/record_context.h"
 
 namespace ravo {
@@ -10,59 +11,6 @@ struct F_SAL;
 constexpr int EcranSalarieMulti = 1278;
 constexpr int EcranFicheClassique = 175;
 constexpr int EcranFicheCompacte = 155;
-
-namespace DroitSalarie {
-constexpr int Liste = 11700;
-constexpr int Creer = 11701; // also the main command that hires
-constexpr int Modifier = 11702;
-constexpr int Consulter = 11707;
-constexpr int Historiques = 11750;
-constexpr int Confidentialite = 11799;
-} // namespace DroitSalarie
-
-// The pages of the explorer bar. Those below PremierHistorique are the record itself.
-namespace PageSalarie {
-enum : int {
-    EtatCivil,
-    Coordonnees,
-    EntreeSortie,
-    Contrat,
-    Poste,
-    Salaire,
-    Banque,
-    BTP,
-    Conges,
-    Prevoyance,
-    DADSU,
-    Sante,
-    Hierarchie,
-    Formation,
-    ZonesLibres,
-    Epargne,
-    Rubriques,
-    Questionnaire,
-    Competences,
-    Temps,
-    PremierHistorique = 30, // plus the kind of history
-    DernierHistorique = 49,
-    Calendrier = 50,
-    Commentaires = 54,
-    Duplicatas = 60,
-    Documents = 61,
-    ChangementsSituation = 62,
-};
-} // namespace PageSalarie
-
-// The command of a page, in the explorer bar and in the employee list.
-constexpr int commandeDePage(int page)
-{
-    return 300 + page;
-}
-
-constexpr int pageDeCommande(int commande)
-{
-    return commande >= 300 && commande <= 399 ? commande - 300 : commande - 1000;
-}
 
 struct OuvertureSalarie {
     ModeFiche mode = ModeFiche::Modification; // or Creation, or Copy

@@ -8,8 +8,8 @@
 #include "payroll/employees/bank_details.h"
 #include "payroll/employees/new_employee.h"
 #include "payroll/employees/salary_values.h"
+#include "screens/common/record_extensions.h"
 #include "screens/employees/record/employee_entry.h"
-#include "screens/employees/record/record_extensions.h"
 
 namespace ravo {
 

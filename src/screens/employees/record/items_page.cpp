@@ -4,8 +4,9 @@
 #include "forms/lists/list_descriptor.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/constants/payroll_data.h"
-#include "screens/employees/field_rules.h"
+#include "screens/common/field_rules.h"
 #include "screens/employees/record/employee_record.h"
+#include "screens/payroll-parameters/constants/constant_codes.h"
 
 namespace ravo {
 namespace {

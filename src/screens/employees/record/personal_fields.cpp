@@ -8,10 +8,11 @@
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
-#include "screens/employees/computed_texts.h"
-#include "screens/employees/field_rules.h"
+#include "screens/common/computed_texts.h"
+#include "screens/common/field_rules.h"
 #include "screens/employees/record/employee_record.h"
 #include "screens/employees/record/field_numbers.h"
+#include "screens/payroll-parameters/constants/constant_codes.h"
 #include "session/rights.h"
 
 namespace ravo {

@@ -6,9 +6,10 @@
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/evaluator.h"
 #include "runtime/interaction.h"
-#include "screens/employees/computed_texts.h"
-#include "screens/employees/field_rules.h"
+#include "screens/common/computed_texts.h"
+#include "screens/common/field_rules.h"
 #include "screens/employees/record/employee_record.h"
+#include "screens/payroll-parameters/constants/constant_codes.h"
 #include "session/choosers.h"
 
 #include <QLocale>

@@ -2,8 +2,8 @@
 
 #include "database/company/bases.h"
 #include "runtime/interaction.h"
-#include "screens/company/coded_record.h"
-#include "screens/company/standard_plan.h"
+#include "screens/common/coded_record.h"
+#include "screens/common/standard_plan.h"
 #include "screens/loans-funds/funds/funds.h"
 #include "session/reservations.h"
 #include "ui/screens/lists/list_context.h"

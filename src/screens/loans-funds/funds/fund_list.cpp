@@ -1,8 +1,8 @@
 // The list of the funds, to manage them, choose one or tick several.
 #include "forms/marks/shared_selection.h"
 #include "platform/switches.h"
-#include "screens/company/code_fields.h"
-#include "screens/company/plan_flags_column.h"
+#include "screens/common/code_fields.h"
+#include "screens/common/plan_flags_column.h"
 #include "screens/loans-funds/funds/fund_dependents.h"
 #include "screens/loans-funds/funds/fund_record.h"
 #include "screens/loans-funds/funds/funds.h"

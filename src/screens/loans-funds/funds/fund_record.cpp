@@ -6,7 +6,7 @@
 #include "datamodel/tables/table_types.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 #include "screens/company/establishments/banks.h"
 #include "screens/loans-funds/funds/attachments.h"
 #include "screens/loans-funds/funds/fund_dependents.h"

@@ -5,7 +5,7 @@
 #include "datamodel/records/F_KES.h"
 #include "forms/marks/marked_set.h"
 #include "payroll/employees/bank_details.h"
-#include "screens/company/standard_plan.h"
+#include "screens/common/standard_plan.h"
 #include "ui/screens/standard/record_context.h"
 
 namespace ravo {

@@ -3,7 +3,7 @@
 #include "payroll/constants/constant_definition.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
-#include "screens/company/standard_plan.h"
+#include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
 #include "session/rights.h"
@@ -116,6 +116,11 @@ Answer controleValeur(FieldCall& call, bool force, const FiltreConstante& filtre
 Answer CST_ControleCodeConstante(FieldCall& call, const FiltreConstante& filtre)
 {
     return controleValeur(call, true, filtre);
+}
+
+bool controleOperande(FieldCall& call)
+{
+    return (!call.zoom() && !call.changed()) || accepts(CST_ControleCodeConstante(call));
 }
 
 QString intituleConstante(const Operand& valeur)

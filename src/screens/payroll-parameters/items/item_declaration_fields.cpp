@@ -2,7 +2,7 @@
 #include "datamodel/tables/table_types.h"
 #include "payroll/calculation/item_cumuls.h"
 #include "payroll/constants/cumul_numbers.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 #include "screens/payroll-parameters/items/item_record.h"
 #include "screens/payroll-parameters/memory_lists.h"
 

@@ -4,7 +4,7 @@
 #include "forms/lists/file_position.h"
 #include "forms/marks/marked_set.h"
 #include "runtime/interaction.h"
-#include "screens/company/standard_plan.h"
+#include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/items/item_record.h"
 #include "screens/payroll-parameters/items/item_usage.h"
 #include "screens/payroll-parameters/models/models.h"

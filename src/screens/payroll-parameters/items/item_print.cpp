@@ -1,8 +1,8 @@
 // The print of the payroll items.
+#include "datamodel/tables/funds.h"
 #include "payroll/calculation/payslip_line.h"
-#include "screens/company/range_print.h"
-#include "screens/company/standard_plan.h"
-#include "screens/loans-funds/funds/funds.h"
+#include "screens/common/range_print.h"
+#include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/items/item_totals.h"
 #include "screens/payroll-parameters/items/items.h"
 #include "ui/windows/open_screen.h"

@@ -6,7 +6,7 @@
 #include "payroll/calculation/item_cumuls.h"
 #include "payroll/calculation/payslip_line.h"
 #include "runtime/interaction.h"
-#include "screens/company/standard_plan.h"
+#include "screens/common/standard_plan.h"
 #include "screens/company/tables/code_table_screens.h"
 #include "screens/loans-funds/funds/funds.h"
 #include "screens/payroll-parameters/items/item_usage.h"

@@ -18,7 +18,7 @@
 #include "payroll/calculation/model_application.h"
 #include "payroll/calculation/payslip_line.h"
 #include "runtime/interaction.h"
-#include "screens/company/record_use.h"
+#include "screens/common/record_use.h"
 
 namespace ravo {
 namespace {

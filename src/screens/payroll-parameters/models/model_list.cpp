@@ -6,7 +6,7 @@
 #include "datamodel/records/F_CSTBMOD.h"
 #include "datamodel/records/F_SAL.h"
 #include "forms/marks/marked_set.h"
-#include "screens/company/record_use.h"
+#include "screens/common/record_use.h"
 #include "screens/payroll-parameters/models/model_line.h"
 #include "session/choosers.h"
 #include "session/commands.h"

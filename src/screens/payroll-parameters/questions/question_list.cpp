@@ -14,7 +14,7 @@
 #include "platform/switches.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
-#include "screens/company/record_use.h"
+#include "screens/common/record_use.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 #include "session/run_mode.h"

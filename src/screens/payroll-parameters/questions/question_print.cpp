@@ -13,8 +13,8 @@
 #include "runtime/calendar.h"
 #include "runtime/code_tables.h"
 #include "runtime/dates.h"
-#include "screens/company/range_print.h"
-#include "screens/company/record_use.h"
+#include "screens/common/range_print.h"
+#include "screens/common/record_use.h"
 #include "ui/windows/open_screen.h"
 
 #include <QHash>

@@ -3,7 +3,7 @@
 #include "datamodel/records/F_GROUPE.h"
 #include "payroll/constants/constant_rules.h"
 #include "payroll/constants/cumul_numbers.h"
-#include "screens/company/range_print.h"
+#include "screens/common/range_print.h"
 #include "screens/payroll-parameters/constants/groups/constant_groups.h"
 #include "ui/windows/open_screen.h"
 

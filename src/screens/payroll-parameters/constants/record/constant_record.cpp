@@ -7,7 +7,7 @@
 #include "runtime/calendar.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
-#include "screens/company/standard_plan.h"
+#include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/constants/constant_texts.h"
 #include "session/reservations.h"
 #include "ui/screens/standard/standard_screen.h"

@@ -1,7 +1,7 @@
 #include "screens/payroll-parameters/constants/record/plain_chooser.h"
 
 #include "runtime/interaction.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 #include "screens/payroll-parameters/memory_lists.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"

@@ -2,7 +2,7 @@
 
 #include "payroll/calculation/formulas.h"
 #include "runtime/interaction.h"
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
 #include "screens/payroll-parameters/constants/constant_texts.h"
 #include "ui/screens/screen_audit.h"

@@ -1,6 +1,7 @@
 // How other features take part in the employee record. They register at start-up.
 #pragma once
 
+#include "screens/common/employee_numbers.h"
 #include "ui/screens/standard/record_context.h"
 
 #include <map>

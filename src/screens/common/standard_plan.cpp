@@ -1,4 +1,4 @@
-#include "screens/company/standard_plan.h"
+#include "screens/common/standard_plan.h"
 
 #include "platform/switches.h"
 #include "runtime/calendar.h"

@@ -1,8 +1,11 @@
 // Fields that hold the code of a record of another file, with that record's label beside them.
 #pragma once
 
+#include "datamodel/records/F_KES.h"
 #include "forms/handlers.h"
 #include "session/choosers.h"
+
+#include <optional>
 
 namespace ravo {
 
@@ -13,5 +16,9 @@ Answer controleCode(FieldCall& call, NatureCode nature, int type = 0);
 // Of an agreement, an organisation unit, an establishment, a table's code or a provident contract;
 // empty when unknown.
 QString libelleCode(NatureCode nature, const QString& code, int type = 0);
+
+// Validates a field that holds the number of a fund, and answers that fund: a blank one for 0,
+// nothing when the number is refused.
+std::optional<F_KES> saisieCaisse(FieldCall& call);
 
 } // namespace ravo

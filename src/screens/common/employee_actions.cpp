@@ -1,6 +1,4 @@
-#include "screens/employees/list/employee_actions.h"
-
-#include "screens/employees/list/list_kinds.h"
+#include "screens/common/employee_actions.h"
 
 #include <map>
 
@@ -13,12 +11,22 @@ std::map<int, EmployeeAction>& actions()
     return registered;
 }
 
+std::function<void(int)> watcher;
+
 } // namespace
 
 void registerEmployeeAction(int action, EmployeeAction run)
 {
     actions()[action] = std::move(run);
-    offerListsOf(action);
+    if (watcher)
+        watcher(action);
+}
+
+void watchEmployeeActions(std::function<void(int)> registered)
+{
+    watcher = std::move(registered);
+    for (const auto& [action, run] : actions())
+        watcher(action);
 }
 
 const EmployeeAction* findEmployeeAction(int action)

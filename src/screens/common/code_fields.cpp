@@ -1,4 +1,4 @@
-#include "screens/company/code_fields.h"
+#include "screens/common/code_fields.h"
 
 #include "database/file_set.h"
 #include "datamodel/records/F_COL.h"
@@ -6,6 +6,7 @@
 #include "datamodel/records/F_ORG.h"
 #include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/tables/funds.h"
 
 namespace ravo {
 
@@ -41,6 +42,16 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
     default:
         return {};
     }
+}
+
+std::optional<F_KES> saisieCaisse(FieldCall& call)
+{
+    if (!call.zoom() && call.value.integer() == 0)
+        return F_KES();
+    const bool known = !call.zoom() && litCaisse(int(call.value.integer()));
+    if (!known && !accepts(controleCode(call, NatureCode::Caisse)))
+        return std::nullopt;
+    return litCaisse(int(call.value.integer()));
 }
 
 } // namespace ravo

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "database/company/bases.h"
-#include "screens/company/standard_plan.h"
+#include "screens/common/standard_plan.h"
 #include "session/reservations.h"
 
 namespace ravo {

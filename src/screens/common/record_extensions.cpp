@@ -1,4 +1,4 @@
-#include "screens/employees/record/record_extensions.h"
+#include "screens/common/record_extensions.h"
 
 #include <map>
 #include <set>

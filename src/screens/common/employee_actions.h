@@ -9,7 +9,7 @@
 
 #include "database/record_file.h"
 #include "datamodel/records/F_SAL.h"
-#include "screens/employees/list/employee_list.h"
+#include "screens/common/employee_numbers.h"
 
 #include <functional>
 
@@ -67,6 +67,8 @@ struct DemandeSalarie {
 using EmployeeAction = std::function<void(const DemandeSalarie&)>;
 
 void registerEmployeeAction(int action, EmployeeAction run);
+// For the list: tells it of each action, whether registered already or later.
+void watchEmployeeActions(std::function<void(int action)> registered);
 // Null when no feature has registered it.
 const EmployeeAction* findEmployeeAction(int action);
 

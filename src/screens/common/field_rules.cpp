@@ -1,4 +1,4 @@
-#include "screens/employees/field_rules.h"
+#include "screens/common/field_rules.h"
 
 #include "database/company/bases.h"
 #include "datamodel/employee/employee_access.h"
@@ -7,7 +7,6 @@
 #include "payroll/employees/new_employee.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
-#include "screens/payroll-parameters/constants/constant_codes.h"
 
 namespace ravo {
 namespace {
@@ -42,11 +41,6 @@ Answer checkCode(const FieldCall& call, const std::function<bool()>& exists)
         return redisplayIfChanged(call);
     MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
     return Answer::No;
-}
-
-bool controleOperande(FieldCall& call)
-{
-    return (!call.zoom() && !call.changed()) || accepts(CST_ControleCodeConstante(call));
 }
 
 QString codeNationalite(const F_RENSSAL& fiche)

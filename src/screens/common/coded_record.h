@@ -1,4 +1,4 @@
-// What the small record screens of this folder share: a code that is typed once, in a creation, and
+// What the small record screens share: a code that is typed once, in a creation, and
 // a label that completes the title.
 #pragma once
 

@@ -1,10 +1,10 @@
-#include "screens/company/breakdowns.h"
+#include "screens/common/breakdowns.h"
 
 #include "datamodel/helpers/record_groups.h"
 #include "datamodel/records/F_CPA.h"
 #include "datamodel/records/F_HVAN.h"
 #include "datamodel/records/F_VAN.h"
-#include "screens/company/range_print.h"
+#include "screens/common/range_print.h"
 
 namespace ravo {
 namespace {

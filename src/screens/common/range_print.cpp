@@ -1,4 +1,4 @@
-#include "screens/company/range_print.h"
+#include "screens/common/range_print.h"
 
 #include "print/job/output/printers.h"
 #include "print/job/print_job.h"

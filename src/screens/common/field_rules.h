@@ -1,5 +1,5 @@
-// Checks and labels that the record, its sub-files and its histories have in common. A check that
-// refuses has told the user why.
+// Checks and labels that the screens about employees have in common. A check that refuses has told
+// the user why.
 #pragma once
 
 #include "forms/handlers.h"
@@ -27,8 +27,6 @@ void pushEnd(DayNumber start, Day& end);
 
 // For a code that has no list to pick from: accepted when it is empty, unchanged or `exists`.
 Answer checkCode(const FieldCall& call, const std::function<bool()>& exists);
-// Refuses the code of a constant that does not exist; the zoom picks one.
-bool controleOperande(FieldCall& call);
 
 // The record holds the nationality as a number, and the table as a code.
 QString codeNationalite(const F_RENSSAL& fiche);

@@ -1,0 +1,84 @@
+// The kinds of employee list, the rights on employees and the pages of their record: what a feature
+// names to take part in them (employee_actions.h, record_extensions.h).
+#pragma once
+
+namespace ravo {
+
+// What the list is for. It gives the screen, the rights, and what Enter does.
+enum class GenreListe {
+    Fiches = 0,
+    Acomptes = 2,
+    Bulletins = 3,
+    HistoriqueBulletins = 4, // on screen 378: the history of the cumuls
+    Registre = 5,
+    Participation = 6,
+    ValeursRubriques = 7,
+    Indicateurs = 8,
+    HistoriqueIndicateurs = 9,
+    Temps = 10,
+    Prets = 11,
+    Formation = 12,
+    DemandesFormation = 13,
+    Participants = 14,
+    GrilleHeures = 19,
+    Planning = 20,
+    Entretiens = 21,
+    Carriere = 22,
+    DeclarationEmbauche = 27,
+    ChoixMultiple = 28,
+};
+
+namespace DroitSalarie {
+constexpr int Liste = 11700;
+constexpr int Creer = 11701; // also the main command that hires
+constexpr int Modifier = 11702;
+constexpr int Consulter = 11707;
+constexpr int Historiques = 11750;
+constexpr int Confidentialite = 11799;
+} // namespace DroitSalarie
+
+// The pages of the explorer bar. Those below PremierHistorique are the record itself.
+namespace PageSalarie {
+enum : int {
+    EtatCivil,
+    Coordonnees,
+    EntreeSortie,
+    Contrat,
+    Poste,
+    Salaire,
+    Banque,
+    BTP,
+    Conges,
+    Prevoyance,
+    DADSU,
+    Sante,
+    Hierarchie,
+    Formation,
+    ZonesLibres,
+    Epargne,
+    Rubriques,
+    Questionnaire,
+    Competences,
+    Temps,
+    PremierHistorique = 30, // plus the kind of history
+    DernierHistorique = 49,
+    Calendrier = 50,
+    Commentaires = 54,
+    Duplicatas = 60,
+    Documents = 61,
+    ChangementsSituation = 62,
+};
+} // namespace PageSalarie
+
+// The command of a page, in the explorer bar and in the employee list.
+constexpr int commandeDePage(int page)
+{
+    return 300 + page;
+}
+
+constexpr int pageDeCommande(int commande)
+{
+    return commande >= 300 && commande <= 399 ? commande - 300 : commande - 1000;
+}
+
+} // namespace ravo
