@@ -1,6 +1,7 @@
 #include "database/database.h"
 
 #include "database/engine_errors.h"
+#include "database/read_guard.h"
 #include "database/record_backend.h"
 #include "runtime/trace.h"
 
@@ -88,18 +89,20 @@ void Database::afterTransaction(std::function<void()> action)
 
 void Database::fail(int code)
 {
-    if (!inTransaction()) {
-        TIREX_ControleRetour(code);
+    if (inTransaction())
+        levels_.back().failed = true;
+    if (ReadGuard::hasTold())
         return;
-    }
-    levels_.back().failed = true;
-    if (std::ranges::find(errors_, code) == errors_.end())
+    if (!inTransaction())
+        TIREX_ControleRetour(code);
+    else if (std::ranges::find(errors_, code) == errors_.end())
         errors_.push_back(code);
 }
 
 bool Database::transactionFailed() const
 {
-    return std::ranges::any_of(levels_, &Level::failed);
+    return (inTransaction() && ReadGuard::hasTold()) ||
+           std::ranges::any_of(levels_, &Level::failed);
 }
 
 void Database::failWholeTransaction()

@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/engine_errors.h"
 #include "database/own-format/storage.h"
+#include "database/read_guard.h"
 #include "database/record_backend.h"
 #include "database/timing.h"
 #include "runtime/exceptions.h"
@@ -16,6 +17,7 @@ namespace ravo {
 namespace {
 
 thread_local Status lastStatus = Status::None;
+bool (*readProbe)() = nullptr;
 bool (*writeProbe)() = nullptr;
 
 Status finish(const RecordFile& file, Status status)
@@ -54,11 +56,32 @@ Status run(const RecordFile& file, Operation operation, Call call)
     return finish(file, status);
 }
 
+bool probeFailsRead(RecordBackend& backend)
+{
+    if (!readProbe || readProbe()) [[likely]]
+        return false;
+    if (Database* base = backend.database())
+        base->fail(EngineError::InputOutput);
+    else if (!ReadGuard::hasTold())
+        TIREX_ControleRetour(EngineError::InputOutput);
+    return true;
+}
+
+template <typename Call>
+Status guardedRead(RecordBackend& backend, Call call)
+{
+    const Status status = probeFailsRead(backend) ? Status::Failed : call(backend);
+    if (status == Status::Failed)
+        ReadGuard::noteFailure();
+    return status;
+}
+
 template <typename Call>
 Status read(const RecordFile& file, Operation operation, int index, Call call)
 {
     file.setCurrentIndex(index);
-    const Status status = run(file, operation, call);
+    const Status status =
+        run(file, operation, [&](RecordBackend& backend) { return guardedRead(backend, call); });
     if (!hasRecord(status))
         clear(file.buffer());
     return status;
@@ -206,7 +229,9 @@ void SFERMER(const RecordFile& file)
 
 Status SLOCK(const RecordFile& file)
 {
-    return finish(file, file.backend().lock(file.buffer(), addressedRecord(file)));
+    return finish(file, guardedRead(file.backend(), [&](RecordBackend& backend) {
+                      return backend.lock(file.buffer(), addressedRecord(file));
+                  }));
 }
 
 Status SUNLOCK(const RecordFile& file)
@@ -216,7 +241,11 @@ Status SUNLOCK(const RecordFile& file)
 
 FileCounts SFINFO(const RecordFile& file, bool inDatabase)
 {
-    return file.backend().counts(inDatabase);
+    const FileCounts counts = probeFailsRead(file.backend()) ? FileCounts{.failed = true}
+                                                             : file.backend().counts(inDatabase);
+    if (counts.failed)
+        ReadGuard::noteFailure();
+    return counts;
 }
 
 void SBLOQUER(const RecordFile& file, bool hold)
@@ -294,6 +323,11 @@ void fatalRecordError(FatalRecordError error, int argument, const QString& fileN
     if (error == FatalRecordError::FileNotOpen)
         text += " : le fichier n'est pas ouvert ou n'a pas la structure attendue";
     ASMDIVER_ErreurFatale(text, int(error), argument);
+}
+
+void setReadProbe(bool (*probe)())
+{
+    readProbe = probe;
 }
 
 void setWriteProbe(bool (*probe)())

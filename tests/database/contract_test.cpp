@@ -1,9 +1,11 @@
 #include "contract.h"
 
 #include "database/own-format/own_files.h"
+#include "database/read_guard.h"
 #include "database/transaction.h"
 #include "runtime/text.h"
 #include "support/core/sandbox.h"
+#include "support/database/read_faults.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
 
@@ -362,6 +364,33 @@ TEST_P(CompanyContract, AFailedWriteSinksItsTransactionEvenIfIgnored)
     EXPECT_TRUE(batch.commit());
     EXPECT_EQ(user.errors.size(), 1);
     EXPECT_EQ(matricules(file), QStringList({"A", "C"}));
+}
+
+TEST_P(Contract, AGuardRemembersAnyFailedReadAndTheUserIsToldOnce)
+{
+    add({"A", "B"});
+    const auto readsAll = [&] {
+        const ReadGuard reads;
+        matricules(file);
+        SFINFO(file);
+        if (found(search("B")))
+            const RecordLock lock(file);
+        EXPECT_FALSE(ReadGuard().failed()) << "a later guard starts afresh";
+        return !reads.failed();
+    };
+    EXPECT_EQ(failEachRead(readsAll, [&] { EXPECT_EQ(std::exchange(user.errors, {}).size(), 1); }),
+              6);
+
+    const ReadGuard reads;
+    for (int twice = 0; twice < 2; ++twice) {
+        const FailingRead fault(1);
+        EXPECT_EQ(SPREMIERE(file, ByMatricule), Status::Failed);
+    }
+    if (file.database()) {
+        EXPECT_TRUE(found(search("A")));
+        EXPECT_FALSE(written(SDETRUIRE(file)));
+    }
+    EXPECT_EQ(std::exchange(user.errors, {}).size(), 1);
 }
 
 TEST_P(CompanyContract, ALockOutlivesItsVariableAndItsTransaction)

@@ -2,6 +2,7 @@
 #include "database/sql/tables/server_database.h"
 
 #include "database/engine_errors.h"
+#include "database/read_guard.h"
 #include "database/sql/scripts.h"
 #include "database/sql/server/connection_string.h"
 #include "database/sql/tables/schema_script.h"
@@ -316,10 +317,13 @@ std::optional<int> ServerDatabase::execute(const SqlRequest& statement)
 
 std::optional<QVariant> ServerDatabase::queryValue(const SqlRequest& query)
 {
-    if (!sendWritesReadBy(query))
-        return std::nullopt;
-    const std::optional<QVariant> value = connection_.value(translated(query));
-    check(value.has_value());
+    std::optional<QVariant> value;
+    if (sendWritesReadBy(query)) {
+        value = connection_.value(translated(query));
+        check(value.has_value());
+    }
+    if (!value)
+        ReadGuard::noteFailure();
     return value;
 }
 
@@ -332,7 +336,10 @@ std::optional<qint64> ServerDatabase::GetMatriculeMaxPlusUn(int digits)
 
 bool ServerDatabase::query(const SqlRequest& query, const SqlConnection::RowReader& reader)
 {
-    return sendWritesReadBy(query) && read(translated(query), reader);
+    const bool whole = sendWritesReadBy(query) && read(translated(query), reader);
+    if (!whole)
+        ReadGuard::noteFailure();
+    return whole;
 }
 
 } // namespace ravo
