@@ -124,6 +124,7 @@ QString describeField(ScreenItem& item, const QString& defaultType)
         champ.*member = word == "true";
     }
 
+    champ.NomDonnee = item.attribute("Donnee");
     champ.Code = item.attribute("Code").left(2);
     champ.EtatChamp = std::uint8_t(item.number("EtatChamp", champ.EtatChamp));
     if (item.flag("Lecture") || item.flag("Statique"))

@@ -121,16 +121,18 @@ struct DescripteurChamp {
 
     int CodeFile = 0;  // binding group
     int CodeChamp = 0; // number within the group
+    QString NomDonnee; // or the name of the value: see forms/named_values.h
     ValueRef donnee;   // the stored value, set by the binder
     int NoFonction = 0;
     TEditChamps* controle = nullptr; // none in print masks
 
+    bool asksForValue() const { return CodeFile != 0 || !NomDonnee.isEmpty(); }
     bool has(std::uint8_t flag) const { return (EtatChamp & flag) != 0; }
     void set(std::uint8_t flag, bool on) { EtatChamp = on ? EtatChamp | flag : EtatChamp & ~flag; }
 };
 
-// Finds the value that a field's (CodeFile, CodeChamp) names; an empty reference when it knows
-// none.
+// Finds the value of a field, by its (CodeFile, CodeChamp) or its name; an empty reference when it
+// knows none.
 using FieldBinder = std::function<ValueRef(const DescripteurChamp&)>;
 
 // The families of fields that a screen shows.

@@ -5,6 +5,7 @@ namespace ravo {
 namespace {
 
 StandardBinder standardBinder;
+StandardNumbers standardNumbers;
 
 FieldHandler conditional(std::function<bool()> condition, Answer otherwise)
 {
@@ -17,8 +18,9 @@ FieldHandler conditional(std::function<bool()> condition, Answer otherwise)
 
 } // namespace
 
-void setStandardBinder(StandardBinder binder)
+void setStandardBinder(StandardBinder binder, StandardNumbers numbers)
 {
+    standardNumbers = std::move(numbers);
     standardBinder = std::move(binder);
 }
 
@@ -41,8 +43,16 @@ void ContexteEcran::bindGroup(int group, std::function<ValueRef(int)> numbering)
     groups_[group] = std::move(numbering);
 }
 
+void ContexteEcran::giveNumbers(DescripteurChamp& champ) const
+{
+    if (standardNumbers && !champ.NomDonnee.isEmpty())
+        standardNumbers(*this, champ);
+}
+
 ValueRef ContexteEcran::resolve(const DescripteurChamp& champ)
 {
+    if (const ValueRef value = names_(champ))
+        return value;
     if (const auto value = values_.find({champ.CodeFile, champ.CodeChamp}); value != values_.end())
         return value->second;
     if (const auto group = groups_.find(champ.CodeFile); group != groups_.end()) {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "database/file_set.h"
+#include "forms/named_values.h"
 #include "forms/screen.h"
 
 #include <map>
@@ -22,6 +23,16 @@ public:
     // The screen that shows this context, from init() on.
     TMDIChildDeBase& ecran() const { return *ecran_; }
     bool isOpen() const { return ecran_ != nullptr; }
+
+    // Gives the fields that say Donnee="name", and {name} in a mask, this value.
+    void bind(const QString& name, ValueRef value) { names_.bind(name, value); }
+    // Gives the fields "F_X.field", or "name.field", those of this record. Not needed for a company
+    // file of the context, nor for the record that it edits.
+    template <DictionaryRecord R>
+    void bindRecord(R& record, const QString& name = {})
+    {
+        names_.bindRecord(record, name);
+    }
 
     // Gives the fields (group, number) this value.
     void bind(int group, int number, ValueRef value);
@@ -58,7 +69,9 @@ public:
     // True before a modal screen or a box opens over this one, false when it has closed.
     virtual void suspend(bool /*suspended*/) {}
     virtual bool tabShown(int /*control*/, int /*index*/) { return true; }
-    // What bind() and bindGroup() declared, else what the standard binder knows.
+    // A named field that the standard binder also knows by numbers gets them, for its handlers.
+    void giveNumbers(DescripteurChamp& champ) const;
+    // What bind() and its kin declared, else what the standard binder knows.
     virtual ValueRef resolve(const DescripteurChamp& champ);
 
     // Invisible fields that every screen showing this context gets without naming them.
@@ -71,6 +84,7 @@ protected:
 private:
     TMDIChildDeBase* ecran_ = nullptr;
     HandlerTable handlers_;
+    NamedValues names_;
     std::map<std::pair<int, int>, ValueRef> values_;
     std::map<int, std::function<ValueRef(int)>> groups_;
     std::vector<DescripteurChamp> attachedFields_;
@@ -79,6 +93,7 @@ private:
 
 // The binder of the payroll files' record groups, which lives above this folder.
 using StandardBinder = std::function<ValueRef(ContexteEcran&, const DescripteurChamp&)>;
-void setStandardBinder(StandardBinder binder);
+using StandardNumbers = std::function<void(const ContexteEcran&, DescripteurChamp&)>;
+void setStandardBinder(StandardBinder binder, StandardNumbers numbers = {});
 
 } // namespace ravo

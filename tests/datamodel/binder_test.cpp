@@ -7,10 +7,12 @@
 #include "datamodel/records/F_HAFF.h"
 #include "datamodel/records/F_JNL.h"
 #include "datamodel/records/F_KES.h"
+#include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/records/F_SEL.h"
+#include "forms/screen_context.h"
 #include "runtime/calendar.h"
 #include "support/company/company_fixture.h"
 
@@ -146,6 +148,45 @@ TEST_F(Binder, SomeNumbersBindNothing)
                                          {9, 112},
                                          {24, 33}})
         EXPECT_FALSE(bind(groupe, numero)) << groupe << '/' << numero;
+}
+
+TEST_F(Binder, ANameFindsItsValueAndGivesHandlersItsNumbers)
+{
+    installStandardBinder();
+    ContexteEcran contexte;
+    F_ETA& stored = contexte.files().add<F_ETA>();
+    F_QUESTION& question = contexte.files().add<F_QUESTION>();
+    contexte.files().add<F_RENSSAL>();
+    F_RENSSAL& edited = contexte.temporaries().add<F_RENSSAL>();
+    contexte.files().add<F_SAL>();
+    F_SAL row, other;
+    contexte.bindRecord(row);
+    contexte.bindRecord(other, "superieur");
+    contexte.bind("total", fallback);
+
+    const std::pair<QString, Binding> cases[] = {
+        {"F_ETA.ET_Adr.Telephone1", {4, 75, stored.ET_Adr.Telephone1}},
+        {"F_ETA.ET_.AT_[14].Taux", {4, 130, stored.ET_.AT_[14].Taux}},
+        {"F_RENSSAL.FP_Naissance_.Date", {82, 11, edited.FP_Naissance_.Date}},
+        {"F_PSC.PS_Societe", {1, 1, SocieteCourante->DonnePSC()->PS_Societe}},
+        {"F_QUESTION.QUEST_Code", {0, 0, question.QUEST_Code}},
+        {"F_SAL.SA_Nom", {5, 3, row.SA_Nom}},
+        {"superieur.SA_Nom", {0, 0, other.SA_Nom}},
+        {"total", {0, 0, fallback}},
+        {"totale", {}},
+        {"F_ETA.ET_Adr", {}},
+        {"F_ETA.ET_.AT_[99].Taux", {}},
+        {"F_RUB.RU_Intitule", {24, namedField("F_RUB.RU_Intitule").numero, {}}}, // not held
+    };
+    for (const auto& [name, expected] : cases) {
+        SCOPED_TRACE(name.toStdString());
+        DescripteurChamp champ;
+        champ.NomDonnee = name;
+        contexte.giveNumbers(champ);
+        EXPECT_TRUE(contexte.resolve(champ) == expected.field);
+        EXPECT_EQ(champ.CodeFile, expected.groupe);
+        EXPECT_EQ(champ.CodeChamp, expected.numero);
+    }
 }
 
 TEST_F(Binder, ProgramValues)

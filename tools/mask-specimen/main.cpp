@@ -42,7 +42,9 @@ int main(int argc, char** argv)
     const ResultatEdition result =
         IMPRESS_LanceEdition(arguments[1], [&](const DescripteurChamp& field) {
             const FieldKind kind = field.TypeChamp;
-            text = QString("Texte %1.%2").arg(field.CodeFile).arg(field.CodeChamp);
+            text = field.NomDonnee.isEmpty()
+                       ? QString("Texte %1.%2").arg(field.CodeFile).arg(field.CodeChamp)
+                       : field.NomDonnee.section(u'.', -1);
             number = kind == FieldKind::Date ? JourDepuisDate(31, 1, 2026)
                      : kind == FieldKind::Double || kind == FieldKind::Constant ? 12345.67
                                                                                 : 1;

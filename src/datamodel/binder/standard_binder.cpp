@@ -36,6 +36,7 @@
 #include "datamodel/records/F_SEL.h"
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/F_VAN.h"
+#include "datamodel/records/dictionary.h"
 #include "forms/screen_context.h"
 #include "runtime/calendar.h"
 #include "runtime/program.h"
@@ -170,7 +171,77 @@ std::optional<ValueRef> fileField(const FileOwner& owner, int groupe, int numero
     return numberedField(numberingOf(file), recordOf(owner, file, copy), numero);
 }
 
+// The lowest number of that field; 0 when it has none.
+int numberOf(const FieldNumbers* numbering, const FieldDescription& field)
+{
+    if (!numbering)
+        return 0;
+    const auto same = std::ranges::find_if(numbering->fields(), [&](const NumberedField& each) {
+        return each.offset == field.offset && each.size == field.size;
+    });
+    return same == numbering->fields().end() ? 0 : same->number;
+}
+
+NamedField lookUp(const QString& name)
+{
+    NamedField named;
+    named.table = companyDictionary().byName(recordOfName(name).toStdString());
+    named.field = named.table ? fieldOfName(*named.table, name) : std::nullopt;
+    if (!named.field)
+        return named;
+    const auto numberedIn = [&](int groupe, const FieldNumbers* numbering) {
+        named.numero = numberOf(numbering, *named.field);
+        named.groupe = named.numero != 0 ? groupe : 0;
+        return named.numero != 0;
+    };
+    if (named.table != &F_RENSSAL::table()) {
+        numberedIn(named.table->number(), numberingOf(named.table->number()));
+        return named;
+    }
+    int groupe = GroupeChamps::PremierDuPersonnel;
+    for (const FieldNumbers* numbering : personnelNumberings) {
+        if (numberedIn(groupe++, numbering))
+            break;
+    }
+    return named;
+}
+
+template <typename R>
+RecordBytes bytesOf(const R& record)
+{
+    return {reinterpret_cast<Byte*>(const_cast<R*>(&record)), sizeof record};
+}
+
+// The parameters are those that the company keeps, as in their standard groups.
+RecordBytes namedRecord(const FileOwner& owner, int file)
+{
+    if (const RecordBytes copy = recordOf(owner, file, true); !copy.empty())
+        return copy;
+    if (SocieteCourante && file == GroupeChamps::ParametresSociete)
+        return bytesOf(parametresSociete());
+    if (SocieteCourante && file == GroupeChamps::ParametresPaie)
+        return bytesOf(parametresPaie());
+    return recordOf(owner, file, false);
+}
+
+void giveNumbers(const FileOwner& owner, DescripteurChamp& champ)
+{
+    const NamedField& named = namedField(champ.NomDonnee);
+    if (named.groupe == 0)
+        return;
+    const bool copy = !recordOf(owner, named.table->number(), true).empty();
+    champ.CodeFile = named.groupe + (copy ? GroupeChamps::Copie : 0);
+    champ.CodeChamp = named.numero;
+}
+
 } // namespace
+
+const NamedField& namedField(const QString& name)
+{
+    static std::map<QString, NamedField> known;
+    const auto named = known.find(name);
+    return named != known.end() ? named->second : known[name] = lookUp(name);
+}
 
 std::optional<ValueRef> standardField(const FileOwner& owner, int groupe, int numero)
 {
@@ -195,6 +266,11 @@ std::optional<ValueRef> standardField(const FileOwner& owner, int groupe, int nu
 ValueRef ResoutAdresseChamp(const FileOwner& owner, const DescripteurChamp& champ,
                             const FieldBinder& repli)
 {
+    if (!champ.NomDonnee.isEmpty()) {
+        if (const NamedField& named = namedField(champ.NomDonnee); named.field)
+            return fieldValue(namedRecord(owner, named.table->number()), *named.field);
+        return repli ? repli(champ) : ValueRef();
+    }
     // A program value may be named by a letter instead: "A" is 1.
     const bool byLetter =
         champ.CodeFile == GroupeChamps::Programme && champ.CodeChamp == 0 && !champ.Code.isEmpty();
@@ -213,9 +289,11 @@ std::optional<ValueRef> ResoutChampFichePersonnel(F_RENSSAL& fiche, int groupe, 
 
 void installStandardBinder()
 {
-    setStandardBinder([](ContexteEcran& contexte, const DescripteurChamp& champ) {
-        return ResoutAdresseChamp(contexte, champ);
-    });
+    setStandardBinder(
+        [](ContexteEcran& contexte, const DescripteurChamp& champ) {
+            return ResoutAdresseChamp(contexte, champ);
+        },
+        giveNumbers);
 }
 
 } // namespace ravo

@@ -3,8 +3,12 @@
 //
 // A group below 50 is the owner's file of that number, and 50 more is the owner's temporary copy of
 // it, which is what a record screen edits. The groups below are the exceptions.
+//
+// It also knows any field of a company file by its name, "F_COL.CO_Intitule": that of the owner's
+// temporary copy when there is one, else that of its file.
 #pragma once
 
+#include "database/dictionary.h"
 #include "forms/field_descriptor.h"
 
 #include <optional>
@@ -35,7 +39,18 @@ enum : int { Utilisateur = 1, Prefixe, Version, DateDuJour, RaisonSociale, NomDe
 // when the owner does not hold the file.
 std::optional<ValueRef> standardField(const FileOwner& owner, int groupe, int numero);
 
-// The same for a field; what is unknown goes to `repli`.
+// What a name says of a company file.
+struct NamedField {
+    const TableDescription* table = nullptr; // null when the name is not about one
+    std::optional<FieldDescription> field;   // none when the file has no such field
+    int groupe = 0;                          // 0 when no standard group numbers the field
+    int numero = 0;
+
+    bool misspelt() const { return table && !field; }
+};
+const NamedField& namedField(const QString& name);
+
+// The value of a field, by its numbers or its name; what is unknown goes to `repli`.
 ValueRef ResoutAdresseChamp(const FileOwner& owner, const DescripteurChamp& champ,
                             const FieldBinder& repli = {});
 

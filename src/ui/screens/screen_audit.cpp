@@ -24,6 +24,8 @@ std::map<int, std::function<void()>> samples;
 
 QString nameOf(const ScreenItem& item)
 {
+    if (!item.champ.NomDonnee.isEmpty())
+        return QString("\"%1\" (%2)").arg(item.text, item.champ.NomDonnee);
     return QString("\"%1\" (%2, %3)")
         .arg(item.text)
         .arg(item.champ.CodeFile)
@@ -33,12 +35,25 @@ QString nameOf(const ScreenItem& item)
 void checkWiring(TMyMDIChild& ecran, const ScreenItem& item, QStringList& defects)
 {
     DescripteurChamp champ = item.champ;
-    if (champ.CodeFile != 0 && champ.TypeChamp != FieldKind::List && !ecran.bind(champ))
+    if (champ.asksForValue() && champ.TypeChamp != FieldKind::List && !ecran.bind(champ))
         defects << nameOf(item) + " is bound to nothing";
     if (champ.NoFonction != 0 && !ecran.handlers().hasField(champ.NoFonction))
         defects << nameOf(item) + QString(" has no handler %1").arg(champ.NoFonction);
     for (const ScreenItem& column : item.children)
         checkWiring(ecran, column, defects);
+}
+
+// Sentences and pages are no fields, but may follow a value too.
+void checkLayoutNames(TMyMDIChild& ecran, const ScreenItem& item, QStringList& defects)
+{
+    if (item.kind == ScreenItem::Champ)
+        return;
+    if (!item.champ.NomDonnee.isEmpty() && ecran.modes().contains(item.champ.Famille)) {
+        if (DescripteurChamp champ = item.champ; !ecran.bind(champ))
+            defects << nameOf(item) + " is bound to nothing";
+    }
+    for (const ScreenItem& child : item.children)
+        checkLayoutNames(ecran, child, defects);
 }
 
 void checkResources(const ScreenItem& item, QStringList& defects)
@@ -105,6 +120,7 @@ QStringList wiringDefects(TMyMDIChild& ecran)
         if (ecran.modes().contains(field->descripteur().Famille))
             checkWiring(ecran, field->item(), defects);
     }
+    checkLayoutNames(ecran, ecran.description().root, defects);
     return defects;
 }
 

@@ -75,11 +75,14 @@ TCustomOngletFP* TMyMDIChild::onglets(int numero) const
 bool TMyMDIChild::bind(DescripteurChamp& champ)
 {
     const RunningScreen running(this);
+    contexte_->giveNumbers(champ);
     ValueRef value = options_.binder ? options_.binder(champ) : ValueRef();
-    if (!value && (champ.CodeFile != 0 || champ.CodeChamp != 0))
+    if (!value && (champ.asksForValue() || champ.CodeChamp != 0))
         value = contexte_->resolve(champ);
-    if (!value && base_ && champ.CodeFile != 0)
+    if (!value && base_ && champ.asksForValue()) {
+        base_->giveNumbers(champ);
         value = base_->resolve(champ);
+    }
     if (value)
         champ.donnee = value;
     return bool(value);

@@ -1,4 +1,6 @@
+#include "datamodel/records/F_COL.h"
 #include "forms/handler_tables.h"
+#include "forms/named_values.h"
 #include "job_fixture.h"
 #include "print/job/output/print_output.h"
 #include "print/job/standard_report.h"
@@ -308,6 +310,31 @@ TEST_F(JobTest, SettersServeOneJob)
     EXPECT_EQ(IMPRESS_DonneParametresImpression().peripherique, "choisie");
 }
 
+TEST_F(JobTest, FieldsAreFoundByNameAndAnUnknownOneStopsThePrint)
+{
+    // A name of this length would make a line that reads as text.
+    const QString longName(39, u'x');
+    F_COL convention;
+    convention.CO_Code = "BTP";
+    NamedValues names;
+    names.bindRecord(convention);
+    names.bind(longName, row);
+    const auto print = [&](const QString& fields) {
+        useMask("forms text\nblock 0\nline \"" + fields + '"');
+        IMPRESS_FixeDestination(TextFile, "out.txt");
+        IMPRESS_FixeOptionsFichier(false, true);
+        return IMPRESS_LanceEdition("ESSAI", std::cref(names));
+    };
+
+    EXPECT_EQ(print("{total integer 2}"), ResultatEdition::Arretee);
+    ASSERT_EQ(user.errors.size(), 1);
+    EXPECT_TRUE(user.errors[0].contains("total"));
+    EXPECT_FALSE(QFile::exists("out.txt"));
+
+    EXPECT_EQ(print("{F_COL.CO_Code text 4}{" + longName + " integer 2}"), ResultatEdition::Faite);
+    EXPECT_EQ(contentOf("out.txt").trimmed(), "BTP  1");
+}
+
 TEST(MaskCompiler, NamesTheFaultyLine)
 {
     const std::pair<QString, QString> cases[] = {
@@ -316,6 +343,7 @@ TEST(MaskCompiler, NamesTheFaultyLine)
         {"columns 100 100", "x.mask:1: the columns do not fit"},
         {"columns 10 10\nblock 0\n\nrow | a | b | c", "x.mask:4: the row has more cells"},
         {"block 0\nrow | {1.2 money}", "x.mask:2: \"money\" is none of"},
+        {"block 0\nrow | {F_COL.CO_Titre text}", "x.mask:2: \"F_COL.CO_Titre\" is no field"},
         {"block 0\nrow | ≠", "x.mask:2: \"≠\" has a character outside"},
         {"block 0\nlevel 1\nblock 0", "x.mask:2: this level has no \"end\""},
         {"block 0 height=280", "x.mask:1: the block can never fit"},

@@ -7,6 +7,11 @@ using D = MaskDescriptor;
 QByteArray FormWriter::write()
 {
     writeLevel(mask_.root, measure(mask_.root.overflow));
+    for (const QString& name : mask_.fieldNames) {
+        const bool readsAsText = 1 + D::Size + name.size() == MaskTextOnlyLength;
+        writeDescriptor(D::system(mask_code::FieldName),
+                        name.toLatin1() + (readsAsText ? " " : ""));
+    }
     return finish(std::move(lines_));
 }
 

@@ -40,6 +40,7 @@ public:
             band_ = &mask_.footer;
             include("common/footer.inc", start);
         }
+        mask_.fieldNames = definitions_.fieldNames;
         return std::move(mask_);
     }
 

@@ -5,6 +5,8 @@
 #include "print/job/mask/form_object.h"
 #include "print/job/mask/mask_descriptor.h"
 
+#include <QStringList>
+
 #include <memory>
 #include <optional>
 #include <set>
@@ -101,6 +103,7 @@ struct Mask {
     int left = 680, top = 567, right = 680, bottom = 567;
     Level root;
     Band footer;
+    QStringList fieldNames;
 };
 
 bool isNumber(const MaskDescriptor& field);

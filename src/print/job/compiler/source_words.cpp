@@ -1,5 +1,6 @@
 #include "print/job/compiler/source_words.h"
 
+#include "datamodel/binder/standard_binder.h"
 #include "platform/code_pages.h"
 #include "print/job/mask/frame_codes.h"
 
@@ -176,13 +177,28 @@ const QHash<QString, SystemShape> SystemShapes{
     {"sequence3", {'V', 0}},
 };
 
-MaskDescriptor valueField(const QString& address, const QString& typeName, const Place& place)
+// A name keeps the numbers that the standard binder has for it, for the handlers.
+void setAddress(D& field, const QString& address, QStringList& names, const Place& place)
+{
+    if (address.front().isDigit()) {
+        field.set(D::File, readInteger(address.section(u'.', 0, 0), 0, 255, place));
+        field.set(D::Field, readInteger(address.section(u'.', 1), 0, 255, place));
+        return;
+    }
+    const NamedField& named = namedField(address);
+    if (named.misspelt())
+        place.refuse(QString("\"%1\" is no field of that file").arg(address));
+    if (!names.contains(address))
+        names << address;
+    field.set(D::File, named.groupe).set(D::Field, named.numero);
+    field.setWord(D::NameRank, int(names.indexOf(address)) + 1);
+}
+
+MaskDescriptor valueField(const QString& typeName, const Place& place)
 {
     const FieldShape shape = choose(FieldShapes, typeName, place);
     MaskDescriptor field;
     field.set(D::Kind, shape.type).set(D::Width, shape.width);
-    field.set(D::File, readInteger(address.section(u'.', 0, 0), 0, 255, place));
-    field.set(D::Field, readInteger(address.section(u'.', 1), 0, 255, place));
     constexpr int TwoDecimals = 2, FourDigitYear = 7;
     if (shape.type == PrintedType::Int32)
         field.set(D::Sign, true);
@@ -285,7 +301,7 @@ void Definitions::apply(const QStringList& options, Style& style, const Place& p
     }
 }
 
-Piece Definitions::readField(QStringList words, const Place& place) const
+Piece Definitions::readField(QStringList words, const Place& place)
 {
     if (!words.isEmpty() && fields.contains(words.front())) {
         const QString name = words.takeFirst();
@@ -300,10 +316,12 @@ Piece Definitions::readField(QStringList words, const Place& place) const
         const SystemShape shape = SystemShapes[first];
         piece.field = D::system(std::string{'U', shape.letter}, shape.width);
         piece.widthGiven = true;
-    } else if (first.contains(u'.') && !words.isEmpty()) {
-        piece.field = valueField(first, words.takeFirst(), place);
+    } else if (!first.isEmpty() && !words.isEmpty()) {
+        piece.field = valueField(words.takeFirst(), place);
+        setAddress(*piece.field, first, fieldNames, place);
     } else {
-        place.refuse(QString("\"%1\" is neither a named field nor FILE.FIELD TYPE").arg(first));
+        place.refuse(
+            QString("\"%1\" is neither a named field nor a value and its type").arg(first));
     }
 
     for (const QString& word : words) {
@@ -318,7 +336,7 @@ Piece Definitions::readField(QStringList words, const Place& place) const
     return piece;
 }
 
-std::vector<Piece> Definitions::readPieces(const QString& text, const Place& place) const
+std::vector<Piece> Definitions::readPieces(const QString& text, const Place& place)
 {
     std::vector<Piece> pieces;
     QString literal;
@@ -345,7 +363,7 @@ std::vector<Piece> Definitions::readPieces(const QString& text, const Place& pla
     return pieces;
 }
 
-Cell Definitions::readCell(QString text, const Style& rowStyle, const Place& place) const
+Cell Definitions::readCell(QString text, const Style& rowStyle, const Place& place)
 {
     Cell cell;
     cell.style = rowStyle;

@@ -24,12 +24,13 @@ int readLength(const QString& word, const Place& place);
 struct Definitions {
     QHash<QString, QStringList> styles;
     QHash<QString, QStringList> fields;
+    QStringList fieldNames; // the names of values that were read
 
     void apply(const QStringList& options, Style& style, const Place& place) const;
-    Piece readField(QStringList words, const Place& place) const;
-    std::vector<Piece> readPieces(const QString& text, const Place& place) const;
+    Piece readField(QStringList words, const Place& place);
+    std::vector<Piece> readPieces(const QString& text, const Place& place);
     // A cell may open with its own options in brackets.
-    Cell readCell(QString text, const Style& rowStyle, const Place& place) const;
+    Cell readCell(QString text, const Style& rowStyle, const Place& place);
 };
 
 } // namespace ravo::mask_source

@@ -7,8 +7,10 @@
 #include "print/job/mask/field_printing.h"
 #include "print/job/mask/form_object.h"
 #include "print/job/mask/interpreter.h"
+#include "print/job/output/output_files.h"
 #include "print/job/output/print_output.h"
 #include "print/job/print_hooks.h"
+#include "runtime/interaction.h"
 #include "runtime/trace.h"
 
 namespace ravo {
@@ -79,6 +81,7 @@ void Interpreter::printObject(const MaskLine& line, QByteArrayView text)
 DescripteurChamp Interpreter::bind(const MaskDescriptor& line) const
 {
     DescripteurChamp field = fieldOf(line);
+    field.NomDonnee = mask_->fieldNames.value(line.word(D::NameRank) - 1);
     if (*binder_)
         field.donnee = (*binder_)(field);
     return field;
@@ -94,6 +97,10 @@ void Interpreter::printField(const MaskLine& line)
 {
     ++next_;
     DescripteurChamp field = bind(line.descriptor);
+    if (!field.donnee && !field.NomDonnee.isEmpty() && field.NoFonction == 0) {
+        failed_ = true;
+        return MERREUR(print_error::UnreadableMask, field.NomDonnee);
+    }
     // A field that nobody binds can still be given its value by its handler.
     QString spareText;
     double spareNumber = 0;

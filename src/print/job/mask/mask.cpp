@@ -177,6 +177,11 @@ Mask Mask::read(const QByteArray& bytes, bool graphic)
     }
     MaskReader reader(bytes, graphic && mask.modelNumber == CompactModel);
     while (std::optional<MaskLine> line = reader.next()) {
+        if (line->descriptor.kind() == MaskKind::System &&
+            line->descriptor.code() == mask_code::FieldName) {
+            mask.fieldNames << QString::fromLatin1(line->text.trimmed());
+            continue;
+        }
         if (line->type == MaskLine::Descriptor)
             noteHeight(mask, line->descriptor);
         mask.lines.push_back(std::move(*line));

@@ -6,6 +6,8 @@
 #include "print/job/output/printers.h"
 #include "print/job/print_levels.h"
 
+#include <QStringList>
+
 #include <memory>
 
 namespace ravo {
@@ -26,6 +28,7 @@ struct MaskLine {
 
 struct Mask {
     std::vector<MaskLine> lines;
+    QStringList fieldNames;
     bool graphic = false; // a form: positions count in twips, not in lines
     Orientation orientation = Orientation::ParDefaut;
     int modelNumber = 0;

@@ -43,6 +43,8 @@ constexpr std::string_view CellBegin = "CB";
 constexpr std::string_view CellEnd = "CE";
 // The line's trailing text, for a text that would otherwise read as a command.
 constexpr std::string_view Literal = "CT";
+// After the last control: the names that fields have instead of numbers, one on each such line.
+constexpr std::string_view FieldName = "NF";
 } // namespace mask_code
 
 namespace mask_flag {
@@ -89,6 +91,7 @@ struct MaskDescriptor {
         Lines = 2,
         Code = 4,
         CodeLetter = 5,
+        NameRank = 6, // among the mask's field names, from 1
         Flags = 8,
         Kind = 9,
         Step = 10,

@@ -90,8 +90,11 @@ void TList2::AjouteColonne(DescripteurChamp champ, const QString& titre)
 {
     // A workspace screen runs its init again each time it comes to the front.
     const bool known = std::ranges::any_of(model_->columns(), [&](const ListColumn& column) {
-        return column.title == titre && column.champ.CodeFile == champ.CodeFile &&
-               column.champ.CodeChamp == champ.CodeChamp;
+        const DescripteurChamp& other = column.champ;
+        const bool sameNumbers =
+            other.CodeFile == champ.CodeFile && other.CodeChamp == champ.CodeChamp;
+        return column.title == titre &&
+               (champ.NomDonnee.isEmpty() ? sameNumbers : other.NomDonnee == champ.NomDonnee);
     });
     if (known || columnCount() >= maxListColumns)
         return;

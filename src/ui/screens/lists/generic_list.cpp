@@ -2,7 +2,7 @@
 
 #include "forms/lists/file_position.h"
 #include "runtime/interaction.h"
-#include "ui/screens/standard/standard_messages.h"
+#include "runtime/standard_messages.h"
 
 namespace ravo {
 

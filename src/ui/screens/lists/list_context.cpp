@@ -7,9 +7,9 @@
 #include "platform/switches.h"
 #include "runtime/exceptions.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "ui/fields/lists/list_field.h"
 #include "ui/screens/standard/deletion.h"
-#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/screen_window.h"
 

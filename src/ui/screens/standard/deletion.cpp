@@ -3,9 +3,9 @@
 #include "forms/lists/file_position.h"
 #include "forms/marks/shared_selection.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "ui/screens/standard/gathered_notices.h"
-#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
 

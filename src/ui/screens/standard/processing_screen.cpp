@@ -3,10 +3,10 @@
 #include "forms/lists/list_descriptor.h"
 #include "forms/marks/shared_selection.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "session/rights.h"
 #include "ui/screens/standard/deletion.h"
 #include "ui/screens/standard/record_context.h"
-#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/layout/screen_body.h"
 #include "ui/windows/screen_window.h"
 

@@ -3,8 +3,8 @@
 
 #include "forms/lists/file_position.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
-#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/screen_services.h"
 

@@ -2,9 +2,9 @@
 #include "database/own-format/own_files.h"
 #include "forms/lists/file_position.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "ui/screens/standard/record_context.h"
-#include "ui/screens/standard/standard_messages.h"
 #include "ui/windows/command_states.h"
 
 #include <QScopedValueRollback>

@@ -141,7 +141,7 @@ TStatic2::TStatic2(const ScreenItem& item) : QLabel(item.text), item_(item)
 void TStatic2::refresh(TMyMDIChild& ecran)
 {
     DescripteurChamp champ = item_.champ;
-    if (champ.CodeFile != 0 && ecran.bind(champ))
+    if (champ.asksForValue() && ecran.bind(champ))
         setText(champ.donnee.text());
     setHidden(!ecran.modes().contains(champ.Famille));
 }
