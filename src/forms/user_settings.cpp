@@ -1,8 +1,9 @@
 #include "forms/user_settings.h"
 
+#include "platform/staged_file.h"
+
 #include <QDir>
 #include <QFile>
-#include <QSaveFile>
 #include <QTemporaryFile>
 
 #include <memory>
@@ -44,9 +45,7 @@ constexpr std::pair<const char*, QString S::*> textKeys[] = {
 bool replaceWithCopy(const QString& source, const QString& target)
 {
     QFile from(source);
-    QSaveFile to(target);
-    return from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly) &&
-           to.write(from.readAll()) >= 0 && to.commit();
+    return from.open(QIODevice::ReadOnly) && StagedFile(target, from.readAll()).publish();
 }
 
 class SettingsFile {

@@ -1,9 +1,10 @@
 #include "platform/desktop.h"
 
+#include "platform/staged_file.h"
+
 #include <QDir>
 #include <QProcess>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 #include <pwd.h>
@@ -35,11 +36,8 @@ QString desktopFile(const DocumentType& type)
 void save(const QString& path, const QString& text)
 {
     QDir().mkpath(QFileInfo(path).path());
-    QSaveFile file(path);
-    if (file.open(QIODevice::WriteOnly)) {
-        file.write(text.toUtf8());
-        file.commit();
-    }
+    // The program works without its desktop entries.
+    std::ignore = StagedFile(path, text.toUtf8()).publish();
 }
 
 // A desktop entry unescapes its value once, then unquotes each argument.

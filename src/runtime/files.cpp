@@ -1,13 +1,13 @@
 #include "runtime/files.h"
 
 #include "platform/paths.h"
+#include "platform/staged_file.h"
 #include "runtime/file_names.h"
 #include "runtime/program.h"
 #include "runtime/text.h"
 #include "runtime/trace.h"
 
 #include <QFileInfo>
-#include <QSaveFile>
 
 #include <cerrno>
 #include <cstdio>
@@ -69,8 +69,11 @@ qint64 transfer(qint64 count, Move move)
 
 bool writeAside(const QString& name, const std::function<bool(QIODevice&)>& fill)
 {
-    QSaveFile file(productPath(name));
-    return report("PutF", file.open(QIODevice::WriteOnly) && fill(file) && file.commit());
+    StagedFile file(productPath(name));
+    const bool written = fill(file) && file.publish();
+    if (file.error() != 0)
+        errno = file.error();
+    return report("PutF", written);
 }
 
 } // namespace
@@ -87,24 +90,7 @@ void FixeResultatFichier(int code)
 
 QString fileErrorText()
 {
-    switch (lastResult) {
-    case ENOENT:
-    case ENOTDIR:
-        return "Fichier ou dossier introuvable.";
-    case EACCES:
-    case EPERM:
-    case EROFS:
-        return "Accès refusé.";
-    case ENOSPC:
-    case EDQUOT:
-        return "Le disque est plein.";
-    case EEXIST:
-        return "Le fichier existe déjà.";
-    case FinDeFichier:
-        return "Le fichier est incomplet.";
-    default:
-        return QString("Erreur système %1.").arg(lastResult);
-    }
+    return lastResult == FinDeFichier ? "Le fichier est incomplet." : systemErrorText(lastResult);
 }
 
 SystemFile::SystemFile(SystemFile&& other) noexcept

@@ -4,9 +4,12 @@
 #include "runtime/text_reader.h"
 
 #include "support/core/child_process.h"
+#include "support/core/little_room.h"
 #include "support/core/sandbox.h"
 
 #include <sys/resource.h>
+
+#include <QDir>
 
 namespace ravo {
 namespace {
@@ -26,19 +29,28 @@ TEST(Files, AShortWriteFailsAndACopyLeavesItsTargetWhole)
 {
     writeFile("source", QByteArray(100'000, 's'));
     writeFile("target", "old");
-    const auto withLittleRoom = [] {
-        std::signal(SIGXFSZ, SIG_IGN);
-        const rlimit limit{50'000, 50'000};
-        setrlimit(RLIMIT_FSIZE, &limit);
+    {
+        const test::LittleRoom room(50'000);
         SystemFile file;
-        const bool written = file.create("big") && file.PutF(contentOf("source"), 100'000);
-        _exit(written || VARINST_CopieFichier("source", "target"));
-    };
-    EXPECT_EXIT(withLittleRoom(), testing::ExitedWithCode(0), "");
+        EXPECT_FALSE(file.create("big") && file.PutF(contentOf("source"), 100'000));
+        EXPECT_FALSE(VARINST_CopieFichier("source", "target"));
+    }
     EXPECT_FALSE(VARINST_CopieFichier("missing", "target"));
     EXPECT_EQ(contentOf("target"), "old");
     EXPECT_TRUE(VARINST_CopieFichier("source", "target"));
     EXPECT_EQ(contentOf("target"), contentOf("source"));
+}
+
+TEST(Files, AFileWhoseLastBlockFindsNoRoomReplacesNothing)
+{
+    writeFile("target", "old");
+    const test::LittleRoom room(4096);
+    for (const int size : {4097, 12'000, 100'000}) {
+        EXPECT_FALSE(replaceFile("target", QByteArray(size, 'n'))) << size;
+        EXPECT_EQ(fileErrorText(), "Le disque est plein.");
+        EXPECT_EQ(contentOf("target"), "old");
+    }
+    EXPECT_EQ(QDir().entryList({"target*"}).size(), 1);
 }
 
 TEST(Files, ARenameReplacesOnlyWhenAskedAndWhenItWorks)

@@ -1,7 +1,7 @@
 // Writes and reads the duplicates of payslips; payroll/periods/duplicates.h says where they are.
 #pragma once
 
-#include "runtime/staged_file.h"
+#include "platform/staged_file.h"
 
 #include <QByteArray>
 

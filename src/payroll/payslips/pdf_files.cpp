@@ -6,8 +6,8 @@
 #include "datamodel/records/F_SAL.h"
 #include "payroll/periods/duplicates.h"
 #include "platform/paths.h"
+#include "platform/staged_file.h"
 #include "runtime/dates.h"
-#include "runtime/staged_file.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
 

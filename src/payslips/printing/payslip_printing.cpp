@@ -9,6 +9,7 @@
 #include "payroll/payslips/payslip_run.h"
 #include "payslips/printing/document_output.h"
 #include "payslips/printing/staff_reports.h"
+#include "platform/switches.h"
 #include "print/view/pdf.h"
 #include "reports/framework/company_runs.h"
 #include "reports/framework/launcher.h"
@@ -141,10 +142,13 @@ private:
             return false;
         EditionDesBulletins edition(*this, pdfOfSpool);
         bool whole = false;
-        sousProgression([&] {
-            whole = parcourt([&] { return edition.prepare(folderFor(*this, sortie_, folder())); });
-            edition.attendLesPdf(whole ? showing(u"BULCON") : [](int, int) { return false; });
-        });
+        sousProgression(
+            [&] {
+                whole =
+                    parcourt([&] { return edition.prepare(folderFor(*this, sortie_, folder())); });
+                edition.attendLesPdf(whole ? showing(u"BULCON") : [](int, int) { return false; });
+            },
+            ParametrePresent(u"/NODEFILEMENT") ? ecranImpressionSansDefilement : ecranImpression);
         // After a stop nothing is printed, but the files that were written count.
         const BilanEdition bilan = whole ? deliver(edition, sortie_) : edition.valide(false);
         report(bilan, folder());

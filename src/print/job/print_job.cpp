@@ -28,6 +28,7 @@ struct JobRequest {
     FabriqueImpression factory{};
     bool oemByDefault = false;
     DayNumber date = 0;
+    SuiviEdition follower{};
 };
 
 namespace {
@@ -113,11 +114,14 @@ public:
         std::optional<OutputFile> file = openOutput(*destination, choice_, request_.exportDevice);
         if (!file)
             return false;
+        file->oem = !graphic && file->device && !choice_.fileName.isEmpty() &&
+                    !request_.code.isEmpty() && !IOEDIT_EstAnsi(false, false, settings.masque);
         writer_ = std::make_unique<LineWriter>(*destination, std::move(*file), characterMode,
                                                settings.orientation, mask->modelNumber);
         if (graphic)
             listener_ = std::make_shared<PrintListener>(request_.factory);
         openXmlOutput();
+        followRecords();
         interpreter_ = std::make_unique<Interpreter>(
             std::move(mask), request_.levels, *writer_,
             Interpreter::Surroundings{listener_.get(), xml_.get(), request_.date,
@@ -128,10 +132,21 @@ public:
 
     Interpreter::Outcome run(const FieldBinder& binder)
     {
-        const Sablier hourglass;
-        const QScopedValueRollback running(runningJob, this);
-        const CurrentWriter current(*writer_);
-        return interpreter_->run(binder);
+        if (!request_.follower.autour)
+            return interpret(binder);
+        // An exception must not cross the event loop of the follower's screen.
+        Interpreter::Outcome outcome = Interpreter::Outcome::Stopped;
+        std::exception_ptr thrown;
+        request_.follower.autour([&] {
+            try {
+                outcome = interpret(binder);
+            } catch (...) {
+                thrown = std::current_exception();
+            }
+        });
+        if (thrown)
+            std::rethrow_exception(thrown);
+        return outcome;
     }
 
     bool finish()
@@ -150,6 +165,32 @@ public:
     Interpreter& interpreter() { return *interpreter_; }
 
 private:
+    Interpreter::Outcome interpret(const FieldBinder& binder)
+    {
+        const Sablier hourglass;
+        const QScopedValueRollback running(runningJob, this);
+        const CurrentWriter current(*writer_);
+        const Interpreter::Outcome outcome = interpreter_->run(binder);
+        return givenUp_ ? Interpreter::Outcome::Stopped : outcome;
+    }
+
+    // Once the user has asked to stop, every level is at its end.
+    void followRecords()
+    {
+        for (NiveauEdition& level : request_.levels) {
+            if (!request_.follower.avance || !level.lectureFiche)
+                continue;
+            level.lectureFiche = [this, read = level.lectureFiche](DemandeFiche demande) {
+                if (demande == DemandeFiche::NouvellePage)
+                    return read(demande);
+                const int answer = givenUp_ ? ReponseFiche::Fin : read(demande);
+                if (answer != ReponseFiche::Fin)
+                    givenUp_ = !request_.follower.avance(writer_->page());
+                return givenUp_ ? ReponseFiche::Fin : answer;
+            };
+        }
+    }
+
     std::optional<Destination> chooseDestination()
     {
         choice_.settings.modeCaractere |= QNPRINT_ModeCaractere() && !runningJob;
@@ -195,9 +236,6 @@ private:
         const QString& path = choice_.fileName;
         if (path.isEmpty())
             return Livraison::Fichier;
-        if (!request_.code.isEmpty() && !IOEDIT_EstAnsi(false, false, settings.masque) &&
-            !convertToOem(path, writer_->startOffset()))
-            return Livraison::Rien;
         if (writer_->destination().type == DestinationType::Csv &&
             settings.mode == ModeSortie::Tableur && settings.optionSortie &&
             settings.ouvreResultat && printHooks().openDocument)
@@ -211,6 +249,7 @@ private:
     std::shared_ptr<PrintListener> listener_; // graphic printer only
     std::unique_ptr<XmlOutput> xml_;
     std::unique_ptr<Interpreter> interpreter_;
+    bool givenUp_ = false;
 };
 
 TravailEdition::TravailEdition() = default;
@@ -361,6 +400,11 @@ void IMPRESS_FixeObjetPage(FabriqueImpression fabrique)
 void IMPRESS_FixeOEMParDefaut(bool oem)
 {
     pending.oemByDefault = oem;
+}
+
+void IMPRESS_FixeSuivi(SuiviEdition suivi)
+{
+    pending.follower = std::move(suivi);
 }
 
 void IMPRESS_FixeDateJob(DayNumber date)

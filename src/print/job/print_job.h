@@ -81,6 +81,13 @@ void IMPRESS_FixeOEMParDefaut(bool oem);
 // The date that the mask prints as {date}; 0 is today.
 void IMPRESS_FixeDateJob(DayNumber date);
 
+// Shows the user how the job goes. The choice of the destination comes before, the preview after.
+struct SuiviEdition {
+    std::function<void(const std::function<void()>& pages)> autour; // calls `pages` once
+    std::function<bool(int page)> avance; // after each record; false gives up the job
+};
+void IMPRESS_FixeSuivi(SuiviEdition suivi);
+
 // Puts back, when it ends, all that was set for the next job: for a job run in between.
 class IMPRESS_SauveParametres {
 public:

@@ -2,6 +2,7 @@
 
 #include "platform/paths.h"
 #include "platform/settings.h"
+#include "platform/staged_file.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "runtime/trace.h"
@@ -12,7 +13,6 @@
 #include <QNetworkReply>
 #include <QProcess>
 #include <QRegularExpression>
-#include <QSaveFile>
 
 namespace ravo {
 
@@ -76,8 +76,8 @@ void OuvreDocumentLocalise()
 bool TelechargeFichier(const QString& objet, const QString& cible)
 {
     const QString server = userSettings().value("Internet/Serveur").toString();
-    QSaveFile file(productPath(cible));
-    if (server.isEmpty() || !file.open(QIODevice::WriteOnly))
+    StagedFile file(productPath(cible));
+    if (server.isEmpty() || file.error() != 0)
         return false;
     QUrl address(server.contains("://") ? server : "http://" + server);
     address.setPath(objet.startsWith(u'/') ? objet : u'/' + objet);
@@ -97,7 +97,7 @@ bool TelechargeFichier(const QString& objet, const QString& cible)
     DEBUGW_EcritTraceEntiers(u" HttpSendRequest erreur ", reply->error());
     return reply->error() == QNetworkReply::NoError &&
            reply->attribute(QNetworkRequest::HttpStatusCodeAttribute) == HttpOk && file.pos() > 0 &&
-           file.commit();
+           file.publish();
 }
 
 } // namespace ravo

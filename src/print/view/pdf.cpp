@@ -1,11 +1,11 @@
 #include "print/view/pdf.h"
 
+#include "platform/staged_file.h"
 #include "print/view/render/page_painter.h"
 
 #include <QBuffer>
 #include <QPainter>
 #include <QPdfWriter>
-#include <QSaveFile>
 
 namespace ravo {
 
@@ -44,13 +44,13 @@ PdfResult convertSpoolToPdf(const QString& spoolPath, const QString& pdfPath,
     SpoolReader spool;
     if (!spool.open(spoolPath, options.oemByDefault))
         return {PdfResult::UnreadableSpool};
-    QSaveFile file(pdfPath);
-    if (!file.open(QIODevice::WriteOnly))
-        return {PdfResult::NotWritten, 0, file.errorString()};
+    StagedFile file(pdfPath);
+    if (file.error() != 0)
+        return {PdfResult::NotWritten, 0, file.failure()};
 
     const PdfResult result = drawPdf(spool, file, options);
-    if (result.status == PdfResult::NotWritten || (result && !file.commit()))
-        return {PdfResult::NotWritten, result.pages, file.errorString()};
+    if (result.status == PdfResult::NotWritten || (result && !file.publish()))
+        return {PdfResult::NotWritten, result.pages, file.failure()};
     return result;
 }
 

@@ -29,7 +29,7 @@ struct PdfResult {
 
     Status status = Done;
     int pages = 0;
-    QString reason{}; // the system's own words, for NotWritten
+    QString reason{}; // for NotWritten
 
     explicit operator bool() const { return status == Done; }
 };

@@ -82,11 +82,14 @@ void registerReportLauncher()
     };
     declareScreenSample(ecranChoixSalaries, [] { showSample(SelectionManuelle::Mode::Choix); });
     declareScreenSample(ecranRevueSalaries, [] { showSample(SelectionManuelle::Mode::Revue); });
-    declareScreenSample(ecranProgression, [] {
-        ContexteEdition contexte;
-        contexte.onField(50, [](FieldCall&) { return Answer::No; });
-        WINSTD_OuvreEcranStandard(contexte, ecranProgression);
-    });
+    for (const int ecran :
+         {ecranProgression, ecranImpression, ecranPreparation, ecranImpressionSansDefilement}) {
+        declareScreenSample(ecran, [ecran] {
+            ContexteEdition contexte;
+            contexte.onField(champTravail, [](FieldCall&) { return Answer::No; });
+            WINSTD_OuvreEcranStandard(contexte, ecran);
+        });
+    }
     declareScreenSample(ecranJournalEdition,
                         [] { AfficheJournalEdition({LibelleCodeC(int(LigneJournal::Fin))}); });
 }

@@ -22,7 +22,6 @@ namespace ravo {
 namespace {
 
 constexpr int groupeOptions = 201;
-constexpr int groupeProgression = 208;
 constexpr int groupeSelection = 207;
 
 enum ValeurSelection { Salaries = 1, Mois, Bulletins };
@@ -34,12 +33,9 @@ constexpr int champUneSociete = 32;
 constexpr int champPlusieursSocietes = 33;
 constexpr int champActifPourUneSociete = 34;
 constexpr int champAvecPeriode = 35;
-constexpr int champTravail = 50;
 
 constexpr int messageAucuneSociete = 79;
 constexpr int messageAucunSalarie = 111;
-
-constexpr int progressIntervalInMs = 100;
 
 // A batch leaves one event in the audit trail, and not each of the changes that it makes.
 void FixeSuiviEdition(int ecran)
@@ -114,9 +110,6 @@ void ContexteEdition::declareOptions()
                                                traitement.optionChargement};
         return n >= 1 && n <= std::ssize(options) ? options[n - 1] : ValueRef();
     });
-    bind(groupeProgression, 1, progressName_);
-    bind(groupeProgression, 2, progressCount_);
-    bind(groupeProgression, 3, progressPercent_);
 
     const FieldHandler switchPeriod = [this](FieldCall& call) {
         if (!call.changed())
@@ -336,6 +329,7 @@ ResultatEdition ContexteEdition::print()
         }
     };
     install(true);
+    progression.suitLaProchaineEdition(ecranDeSuivi, &*salarie, nbSalaries);
     const ResultatEdition result = IMPRESS_LanceEdition(
         masque, [this](const DescripteurChamp& champ) { return resolve(champ); });
     // Left in place, they would outlive this screen.
@@ -347,37 +341,12 @@ ResultatEdition ContexteEdition::print()
 
 void ContexteEdition::sousProgression(const std::function<void()>& travail, int ecran)
 {
-    progressName_.clear();
-    progressCount_.clear();
-    progressDone_ = progressPercent_ = 0;
-    progressShown_.invalidate();
-
-    const QString title = this->ecran().title();
-    const auto declareWork = [&] {
-        WINSTD_FixeTitreEcranActif(title);
-        SAISVARS_AjouteProcChamp(champTravail, [&](FieldCall& call) {
-            if (!call.entering())
-                return Answer::Yes;
-            travail();
-            return Answer::CloseScreen;
-        });
-    };
-    WINSTD_OuvreEcranStandard(*this, ecran, {.init = declareWork});
+    progression.pendant(travail, ecran);
 }
 
 bool ContexteEdition::avance(const F_SAL& courant, int total)
 {
-    progressDone_ = progressDone_ % std::max(total, 1) + 1;
-    // Showing each employee would cost more than processing him.
-    if (progressShown_.isValid() && !progressShown_.hasExpired(progressIntervalInMs))
-        return true;
-    progressShown_.start();
-    progressName_ = identiteSalarie(courant);
-    progressCount_ = programText(u"PROGRE").arg(progressDone_).arg(total);
-    progressPercent_ = 100 * progressDone_ / std::max(total, 1);
-    if (TMDIChildDeBase* shown = EcranCourant())
-        shown->Reaffiche();
-    return interaction().showProgress(progressName_, progressDone_, total);
+    return progression.avance(courant, total);
 }
 
 bool ContexteEdition::parcourt(const std::function<bool()>& etape,

@@ -16,10 +16,9 @@
 
 #include "payroll/selection/hand_selection.h"
 #include "payroll/selection/processing_context.h"
+#include "reports/framework/progress.h"
 #include "reports/framework/run_report.h"
 #include "ui/screens/standard/standard_context.h"
-
-#include <QElapsedTimer>
 
 namespace ravo {
 
@@ -29,8 +28,6 @@ constexpr int ChoisirCriteres = 229;
 constexpr int ChoisirSalaries = 230;
 constexpr int RevoirSalaries = 231;
 } // namespace Commande
-
-constexpr int ecranProgression = 313;
 
 // "janvier 2026", or so many months later.
 QString nomDuMoisDePaie(int decalage = 0);
@@ -61,6 +58,7 @@ public:
     bool lanceSansSalarie = false; // an empty selection does not stop the run
     bool lanceAussitot = false;    // command 1 runs as soon as the screen shows
     bool relance = false;          // set during a run: another one follows it
+    int ecranDeSuivi = ecranImpression; // under which `masque` is printed
     // Called for each employee before anything is printed; answering true gives up the run.
     std::function<bool()> pourChaqueSalarie;
     // After a print or a run report, even one that failed.
@@ -78,6 +76,7 @@ public:
     // --- For the end procedure of a batch
 
     CompteRendu compteRendu{*this};
+    Progression progression{*this};
 
     // Runs `travail` under a progress screen, which it keeps alive with avance().
     void sousProgression(const std::function<void()>& travail, int ecran = ecranProgression);
@@ -112,12 +111,6 @@ private:
     QString selectionText_;
     QString monthText_;
     QString situationText_; // counted once
-
-    QString progressName_;
-    QString progressCount_;
-    int progressDone_ = 0;
-    int progressPercent_ = 0;
-    QElapsedTimer progressShown_;
 };
 
 // Checks the right, then makes the context and opens its screen. Each employee also needs the right

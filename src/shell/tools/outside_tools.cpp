@@ -4,6 +4,7 @@
 #include "database/sql/server/connection_string.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
+#include "platform/staged_file.h"
 #include "print/view/documents.h"
 #include "runtime/interaction.h"
 #include "runtime/program.h"
@@ -14,7 +15,6 @@
 
 #include <QFileInfo>
 #include <QProcess>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 namespace ravo {
@@ -111,10 +111,10 @@ bool writeDesignerSettings()
             .arg(connectionString(), RepertoireDonnees(),
                  userSettings().value("Outils/CodeAccesConcepteur", "TORVILANDEX").toString(),
                  QString::number(designerRights()));
-    QSaveFile file(productPath("Ostrel.ini"));
-    return file.open(QIODevice::WriteOnly) &&
-           file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
-           file.write(text.toUtf8()) > 0 && file.commit();
+    StagedFile file(productPath("Ostrel.ini"));
+    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    file.write(text.toUtf8());
+    return file.publish();
 }
 
 void PRGROOT_LanceConcepteurEtats(const QString& path)

@@ -6,6 +6,7 @@
 #include "print/job/standard_report.h"
 #include "runtime/dates.h"
 #include "runtime/texts.h"
+#include "support/core/little_room.h"
 
 #include <QBuffer>
 #include <QRegularExpression>
@@ -270,6 +271,12 @@ TEST_F(JobTest, AFailedJobSaysSoLeavesNothingAndTheNextOneWorks)
     rows = 5000;
     EXPECT_EQ(printTo("WD", "/dev/full"), ResultatEdition::Arretee);
     EXPECT_EQ(user.errors.count(programText(u"IMPDSK")), 2);
+    rows = 1000;
+    for (const char* code : {"AA", "WD"}) {
+        const LittleRoom room(2000);
+        EXPECT_EQ(printTo(code, "out.txt"), ResultatEdition::Arretee);
+        EXPECT_EQ(contentOf("out.txt"), "precious");
+    }
 
     printHooks().CrochetChoixImprimante = [](OutputChoice&) { return false; };
     EXPECT_EQ(printTo("ZZ"), ResultatEdition::NonLancee);

@@ -5,6 +5,7 @@
 #include "print/view/documents.h"
 #include "print/view/pdf.h"
 #include "runtime/texts.h"
+#include "support/core/little_room.h"
 #include "support/core/recorded_interaction.h"
 
 #include <QPrinter>
@@ -229,6 +230,15 @@ TEST_F(Rendering, AFailedDeliveryIsReportedAndAnswersStopped)
     EXPECT_EQ(*notified, "nlonlo");
     EXPECT_EQ(IMPRESS_DerniereLivraison().genre, Livraison::Rien);
     EXPECT_THAT(temporaryFiles(), IsEmpty());
+}
+
+TEST_F(Rendering, APdfThatLacksItsLastBytesIsNotWritten)
+{
+    const QString spool = spoolList();
+    ASSERT_TRUE(convertSpoolToPdf(spool, "whole.pdf"));
+    const LittleRoom room(contentOf("whole.pdf").size() - 100);
+    EXPECT_EQ(convertSpoolToPdf(spool, "cut.pdf").status, PdfResult::NotWritten);
+    EXPECT_FALSE(QFile::exists("cut.pdf"));
 }
 
 TEST_F(Rendering, APrinterGetsTheChosenPages)

@@ -2,10 +2,13 @@
 
 #include "database/company/bases.h"
 #include "datamodel/company/run_mode.h"
+#include "platform/paths.h"
+#include "print/job/compiler/mask_compiler.h"
 #include "reports/framework/company_runs.h"
 #include "reports/framework/registration.h"
 #include "session/rights.h"
 #include "support/company/company_fixture.h"
+#include "support/core/sandbox.h"
 #include "support/ui/scenario.h"
 
 #include <QDir>
@@ -36,6 +39,32 @@ struct Batch : ContexteEdition {
             });
         });
     }
+};
+
+// Exports the names; its handler writes them in lower case, and `stop` is the user's button.
+struct Listing : ContexteEdition {
+    explicit Listing(const bool& stop)
+    {
+        masque = "NOMS";
+        imprime = true;
+        bind(1, 1, name);
+        onLevel(0, lectureDesSalaries());
+        onField(801, [this, &stop](FieldCall&) {
+            EXPECT_EQ(EcranCourant()->NumeroEcran(), ecranImpression);
+            name = salarie->SA_Nom.text().toLower();
+            if (stop) {
+                EcranCourant()->TraiteCommande({Command::Screen, Commande::Fermer});
+                QThread::msleep(120);
+            }
+            return Answer::Yes;
+        });
+        FIN_STD_DeclareTestCommande(Commande::Lancer, [](CommandCall&) {
+            IMPRESS_FixeDestination("AA", "noms.txt");
+            IMPRESS_FixeOptionsFichier(false, true);
+            return Check::GoOn;
+        });
+    }
+    QString name;
 };
 
 class Launcher : public ::testing::Test, public OpenCompany {
@@ -108,6 +137,21 @@ TEST_F(Launcher, StopsOnceTheUserHasConfirmed)
     user.click("Oui");
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 0; }));
     EXPECT_THAT(seen, ElementsAre("ARRET", "ALBERT"));
+}
+
+TEST_F(Launcher, PrintsUnderAProgressScreenFromWhichAStopDeliversNothing)
+{
+    installMask("NOMS",
+                compileMask("forms sheet\nblock 0\nline \"{1.1 text 8 handler=801}\"", "noms"),
+                RepertoireDonnees());
+    bool stop = true;
+    user.run([&] { LanceEcranEdition<Listing>(screen, function, stop); });
+    runToTheEnd(screen);
+    EXPECT_FALSE(QFile::exists("noms.txt"));
+
+    stop = false;
+    runToTheEnd();
+    EXPECT_EQ(contentOf("noms.txt").simplified(), "albert refuse claude");
 }
 
 TEST_F(Launcher, DoesNotOpenWithoutTheRight)

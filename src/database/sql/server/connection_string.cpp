@@ -1,11 +1,11 @@
 #include "database/sql/server/connection_string.h"
 
 #include "platform/paths.h"
+#include "platform/staged_file.h"
 
 #include <QFile>
 #include <QHash>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QStringList>
 
 #include <algorithm>
@@ -121,11 +121,11 @@ bool TStringConnection::GSOC_CreeFichierConnexion(const QString& fileName) const
     if (content.size() >= fileLimit || content.count('\n') != lines.size())
         return false;
 
-    QSaveFile file(productPath(fileName));
-    return file.open(QIODevice::WriteOnly) &&
-           file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup |
-                               QFile::WriteGroup) &&
-           file.write(content) == content.size() && file.commit();
+    StagedFile file(productPath(fileName));
+    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup |
+                        QFile::WriteGroup);
+    file.write(content);
+    return file.publish();
 }
 
 std::optional<TStringConnection> TStringConnection::parse(const QString& text)

@@ -2,12 +2,12 @@
 
 #include "database/sql/tables/column_values.h"
 #include "platform/paths.h"
+#include "platform/staged_file.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 
 #include <QDir>
 #include <QLocale>
-#include <QSaveFile>
 
 namespace ravo {
 
@@ -40,11 +40,11 @@ bool put(QIODevice& file, const QString& text)
 
 bool writeData(const QString& path, const RecordFile& file, const std::vector<SqlColumn>& columns)
 {
-    QSaveFile data(path);
+    StagedFile data(path);
     QString header;
     for (const SqlColumn& column : columns)
         header += column.name + '|';
-    if (!data.open(QIODevice::WriteOnly) || !put(data, header + lineEnd))
+    if (!put(data, header + lineEnd))
         return false;
 
     for (SPREMIERE(file, 0); hasRecord(file.status()); SAVANCER(file, 0)) {
@@ -57,14 +57,15 @@ bool writeData(const QString& path, const RecordFile& file, const std::vector<Sq
         if (!put(data, line + lineEnd))
             return false;
     }
-    return file.status() != Status::Failed && data.commit();
+    return file.status() != Status::Failed && data.publish();
 }
 
 bool writeText(const QString& path, const QString& text, bool replace)
 {
+    if (replace)
+        return StagedFile(path, text.toUtf8()).publish();
     QFile file(path);
-    return file.open(replace ? QIODevice::WriteOnly : QIODevice::Append) && put(file, text) &&
-           file.flush();
+    return file.open(QIODevice::Append) && put(file, text) && file.flush();
 }
 
 QString definitionOf(const QString& table, const std::vector<SqlColumn>& columns,

@@ -2,13 +2,13 @@
 
 #include "forms/format_files.h"
 #include "platform/paths.h"
+#include "platform/staged_file.h"
 #include "print/job/compiler/form_writer.h"
 #include "print/job/output/printers.h"
 
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
-#include <QSaveFile>
 
 namespace ravo {
 
@@ -76,9 +76,8 @@ void installMask(const QString& name, const CompiledMask& mask, const QString& p
             continue;
         }
         QDir().mkpath(QFileInfo(path).path());
-        QSaveFile file(path);
-        if (!file.open(QIODevice::WriteOnly) || file.write(mask.at(form)) < 0 || !file.commit())
-            Place{path, 1}.refuse(file.errorString());
+        if (StagedFile file(path, mask.at(form)); !file.publish())
+            Place{path, 1}.refuse(file.failure());
     }
 }
 

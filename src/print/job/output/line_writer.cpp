@@ -4,7 +4,6 @@
 #include "print/job/mask/form_object.h"
 #include "print/job/mask/frame_codes.h"
 #include "print/job/output/print_output.h"
-#include "runtime/files.h"
 
 namespace ravo {
 
@@ -188,7 +187,7 @@ bool LineWriter::close()
     put(destination_.sequence(sequence::JobEnd));
     QFile* file = output_.file.get();
     if (isSpool() && goesOn_) {
-        if (!file->seek(0))
+        if (!output_.device->seek(0))
             fail();
         put(EnteteSpool{finishedPages_ + 1, destination_.code, modelNumber_}.encode());
     }
@@ -196,18 +195,15 @@ bool LineWriter::close()
         fail();
     if (goesOn_ && !output_.port.isEmpty() && !copyToPort(file->fileName(), output_.port))
         fail();
-    const bool kept = output_.kept && (finishedPages_ > 0 || !isSpool());
-    const bool replaces = kept && !output_.replaces.isEmpty();
-    if (goesOn_ && replaces && !RenameF(file->fileName(), output_.replaces, true))
+    const bool worthKeeping = finishedPages_ > 0 || !isSpool();
+    if (goesOn_ && worthKeeping && output_.staged && !output_.staged->publish())
         fail();
     if (!goesOn_)
         return false;
     if (file)
         file->close();
-    if (kept)
-        output_.pending.keep();
-    if (replaces)
-        output_.pending = SpoolFile::kept(output_.replaces);
+    if (worthKeeping && output_.kept)
+        output_.spool.keep();
     closed_ = true;
     return true;
 }
@@ -249,8 +245,13 @@ bool LineWriter::discarding() const
 
 void LineWriter::put(QByteArrayView bytes)
 {
-    if (goesOn_ && output_.device && !bytes.isEmpty() &&
-        output_.device->write(bytes.data(), bytes.size()) != bytes.size())
+    if (!goesOn_ || !output_.device || bytes.isEmpty())
+        return;
+    const QByteArray converted =
+        output_.oem ? toCp850(fromCp1252(bytes.toByteArray())) : QByteArray();
+    if (output_.oem)
+        bytes = converted;
+    if (output_.device->write(bytes.data(), bytes.size()) != bytes.size())
         fail();
 }
 

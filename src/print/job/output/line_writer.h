@@ -50,8 +50,7 @@ public:
     int line() const { return line_; }
     int page() const { return finishedPages_ + 1; }
     int finishedPages() const { return finishedPages_; }
-    qint64 startOffset() const { return output_.startOffset; }
-    SpoolFile takeSpool() { return std::move(output_.pending); }
+    SpoolFile takeSpool() { return std::move(output_.spool); }
 
 private:
     void writeSheetCell(QByteArray text, Piece piece);

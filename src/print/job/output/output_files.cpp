@@ -1,14 +1,11 @@
 #include "print/job/output/output_files.h"
 
-#include "platform/code_pages.h"
 #include "platform/paths.h"
 #include "print/job/print_hooks.h"
-#include "runtime/files.h"
 #include "runtime/interaction.h"
 #include "runtime/program.h"
 #include "runtime/texts.h"
 
-#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryFile>
@@ -77,29 +74,31 @@ std::optional<OutputFile> openFile(const QString& path, QIODevice::OpenMode mode
     return output;
 }
 
-std::optional<OutputFile> createFile(const QString& path)
+std::optional<OutputFile> createOrReplace(const QString& path)
 {
-    std::optional<OutputFile> output =
-        openFile(path, QIODevice::WriteOnly, print_error::CannotCreate);
-    if (output) {
-        output->pending = SpoolFile::temporary(path);
-        output->kept = true;
+    if (const QFileInfo earlier(path); earlier.exists() && !earlier.isFile())
+        return openFile(path, QIODevice::WriteOnly, print_error::CannotCreate);
+    OutputFile output;
+    output.staged = std::make_unique<StagedFile>(path);
+    if (output.staged->error() != 0) {
+        MERREUR(print_error::CannotCreate, path);
+        return std::nullopt;
     }
+    output.device = output.staged.get();
+    output.spool = SpoolFile::kept(path);
     return output;
 }
 
-// Written aside when the file exists, so that a job that fails leaves the earlier one as it was.
-std::optional<OutputFile> createOrReplace(const QString& name)
+// An empty file is a work file that the caller has made: it need not wait for the disk.
+std::optional<OutputFile> createSpool(const QString& path)
 {
-    const QFileInfo earlier(name);
-    if (!earlier.isFile() || !earlier.isWritable())
-        return createFile(name);
-    const QString path = earlier.canonicalFilePath();
+    if (const QFileInfo earlier(path); !earlier.isFile() || earlier.size() > 0)
+        return createOrReplace(path);
     std::optional<OutputFile> output =
-        createFile(path + '.' + QString::number(QCoreApplication::applicationPid()));
+        openFile(path, QIODevice::WriteOnly, print_error::CannotCreate);
     if (output) {
-        output->file->setPermissions(earlier.permissions());
-        output->replaces = path;
+        output->spool = SpoolFile::temporary(path);
+        output->kept = true;
     }
     return output;
 }
@@ -110,7 +109,7 @@ std::optional<OutputFile> openTemporary()
     std::optional<OutputFile> output =
         openFile(spool.path(), QIODevice::WriteOnly, print_error::CannotCreate);
     if (output)
-        output->pending = std::move(spool);
+        output->spool = std::move(spool);
     return output;
 }
 
@@ -124,7 +123,7 @@ std::optional<OutputFile> openExport(DestinationType type, OutputChoice& choice,
         return output;
     }
     choice.fileName = productPath(choice.fileName);
-    if (!choice.append || !QFile::exists(choice.fileName))
+    if (!choice.append || QFileInfo(choice.fileName).size() == 0)
         return createOrReplace(choice.fileName);
     std::optional<OutputFile> output =
         openFile(choice.fileName, QIODevice::Append, print_error::NoOutput);
@@ -154,12 +153,12 @@ std::optional<OutputFile> openSpool(OutputChoice& choice)
 
     choice.fileName = productPath(choice.fileName);
     if (choice.settings.mode != ModeSortie::Pdf)
-        return createOrReplace(choice.fileName);
+        return createSpool(choice.fileName);
     if (!choice.fileName.endsWith(".SPO", Qt::CaseInsensitive))
         return openTemporary();
     // The caller named the spool: it is kept, with the PDF beside it.
     const QString spool = std::exchange(choice.fileName, choice.fileName.chopped(3) + "PDF");
-    return createOrReplace(spool);
+    return createSpool(spool);
 }
 
 } // namespace
@@ -214,18 +213,6 @@ bool copyToPort(const QString& spool, const QString& port)
             return false;
     }
     return target.flush();
-}
-
-bool convertToOem(const QString& path, qint64 offset)
-{
-    QFile file(path);
-    if (file.open(QIODevice::ReadOnly)) {
-        const QByteArray earlier = file.read(offset);
-        if (replaceFile(path, earlier + toCp850(fromCp1252(file.readAll()))))
-            return true;
-    }
-    reportWriteFailure();
-    return false;
 }
 
 void reportWriteFailure()

@@ -1,6 +1,7 @@
 // Names and opens the file, port or spool that a destination writes to.
 #pragma once
 
+#include "platform/staged_file.h"
 #include "print/job/output/printers.h"
 #include "print/job/output/spool_file.h"
 
@@ -17,12 +18,13 @@ constexpr int PageTooShort = 3, CannotCreate = 5, NoOutput = 6, NoMask = 8, Unre
 
 struct OutputFile {
     std::unique_ptr<QFile> file;
-    QIODevice* device = nullptr; // the file or the caller's own device; none when nothing is kept
-    SpoolFile pending;           // what to delete if the job fails
-    bool kept = false;           // whether that file outlives a job that succeeds
-    qint64 startOffset = 0;      // where this job's bytes begin in a file that it appends to
-    QString replaces;            // the earlier file whose place this one takes at the end
-    QString port;                // where the file is copied at the end
+    std::unique_ptr<StagedFile> staged; // in place of `file`: it appears when the job has succeeded
+    QIODevice* device = nullptr; // one of these or the caller's own; none when nothing is kept
+    SpoolFile spool;             // deleted with the job unless it is `kept` and the job succeeds
+    bool kept = false;
+    bool oem = false;       // the bytes go out in code page 850
+    qint64 startOffset = 0; // where this job's bytes begin in a file that it appends to
+    QString port;           // where the file is copied at the end
 };
 
 // Asks the user for a name when one is needed, and leaves the name used in `choice`. Nothing when
@@ -38,9 +40,6 @@ bool namePagesFile(OutputChoice& choice);
 SpoolFile createTemporarySpool();
 
 bool copyToPort(const QString& spool, const QString& port);
-
-// Converts from code page 1252 to 850 what a file holds from `offset` on.
-bool convertToOem(const QString& path, qint64 offset);
 
 void reportWriteFailure();
 
