@@ -2,9 +2,10 @@
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
+# install_missing_packages LIST...
 install_missing_packages() {
     local missing=() package sudo=
-    for package in $(grep -v '^#' scripts/packages.txt); do
+    for package in $(grep -hv '^#' "$@"); do
         [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] ||
             missing+=("$package")
     done

@@ -71,9 +71,10 @@ BoxMessage numberedMessage(int box, int number, const QString& parameter)
     BoxMessage message{box, number};
     if (number == 0)
         return message;
+    const QString key = number < 1000 ? textKey(u"AB", number, 3) : textKey(u"B", number, 4);
     char letter = 'A';
     for (QString& line : message.lines) {
-        line = programText(textKey(u"AB", number, 3) + letter++);
+        line = programText(key + letter++);
         if (line.startsWith(ruleCharacter))
             line.clear();
         line.replace("%1", parameter);

@@ -64,7 +64,8 @@ private:
     {
         if (key.isEmpty() || key.size() > textKeyLength)
             fail("a key has 1 to 6 characters: " + key);
-        if (text.size() > (key.startsWith("AB") ? maxBoxLineLength : maxTextLength))
+        static const QRegularExpression boxLine(R"(^(AB|B\d{4}))");
+        if (text.size() > (key.contains(boxLine) ? maxBoxLineLength : maxTextLength))
             fail("a text has at most 255 characters, a line of a box 80: " + key);
         if (toCp1252(text).count('?') != text.count('?'))
             fail("a character is not in code page 1252: " + key);

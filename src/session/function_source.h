@@ -1,4 +1,4 @@
-// Reader of data/rights/functions.txt, the text form of the function list.
+// Reader of data/rights/, the text form of the function list.
 #pragma once
 
 #include "runtime/texts.h"
@@ -6,6 +6,6 @@
 namespace ravo {
 
 // The records of the function list. Throws SourceError on a malformed line or a repeated number.
-KeyedTexts readFunctionSource(const QString& path);
+KeyedTexts readFunctionSource(const QString& folder);
 
 } // namespace ravo

@@ -83,5 +83,12 @@ TEST_F(MainWindowTest, NoTwoRowsOfAMenuShareAHotKey)
     expectDistinctHotKeys(window().menuBar()->actions());
 }
 
+TEST_F(MainWindowTest, TheBarFitsASmallScreenWithTheMenusOfTheEmployeeList)
+{
+    user.run([] { runCommand(117); });
+    EXPECT_LE(window().menuBar()->sizeHint().width(), 1366);
+    expectDistinctHotKeys(window().menuBar()->actions());
+}
+
 } // namespace
 } // namespace ravo::test

@@ -72,7 +72,7 @@ void writeTexts()
 {
     require(writeTextFile(nomFichierMessages(), readProgramTextSources()), nomFichierMessages());
 
-    const KeyedTexts functions = readFunctionSource(dataFolder() + "rights/functions.txt");
+    const KeyedTexts functions = readFunctionSource(dataFolder() + "rights");
     require(writeTextFile(nomListeFonctions(), functions), nomListeFonctions());
     installFunctionList(functions);
 

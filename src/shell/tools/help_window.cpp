@@ -49,18 +49,26 @@ public:
         setWindowTitle("Aide de Ravo");
         setFrameShape(NoFrame);
         resize(windowSize);
-        setSource(QUrl::fromLocalFile(guideFile()), QTextDocument::MarkdownResource);
-        document()->setDocumentMargin(margin);
-        styleParagraphs();
+        setSource(QUrl::fromLocalFile(guideFile()));
+        new QShortcut(QKeySequence::Back, this, this, &QTextBrowser::backward);
         new QShortcut(Qt::Key_Escape, this, this, &QWidget::close);
     }
 
 protected:
+    // Each chapter is a file of its own, reached by a link.
+    void doSetSource(const QUrl& name, QTextDocument::ResourceType) override
+    {
+        page_ = page_.resolved(name);
+        QTextBrowser::doSetSource(page_, QTextDocument::MarkdownResource);
+        document()->setDocumentMargin(margin);
+        styleParagraphs();
+    }
+
     QVariant loadResource(int type, const QUrl& name) override
     {
         if (type != QTextDocument::ImageResource)
             return QTextBrowser::loadResource(type, name);
-        const QImage picture(QUrl::fromLocalFile(guideFile()).resolved(name).toLocalFile());
+        const QImage picture(page_.resolved(name).toLocalFile());
         return picture.isNull() ? QVariant() : framed(picture);
     }
 
@@ -84,6 +92,8 @@ private:
                 cursor.mergeCharFormat(heading);
         }
     }
+
+    QUrl page_;
 };
 
 } // namespace
@@ -98,6 +108,7 @@ void showGuide()
     static QPointer<GuideWindow> window;
     if (!window)
         window = new GuideWindow(TMDIWindow::instance());
+    window->home();
     window->show();
     window->raise();
     window->activateWindow();
