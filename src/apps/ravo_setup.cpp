@@ -1,9 +1,11 @@
 // ravo-setup [--sample] [--sql CONNECTION] FOLDER
 // Makes a product folder, or renews the program's files in it.
 #include "maintenance/installation/installation.h"
+#include "maintenance/sample/sample_company.h"
 #include "runtime/exceptions.h"
 
 #include <QCoreApplication>
+#include <QFile>
 
 #include <iostream>
 #include <termios.h>
@@ -53,6 +55,14 @@ std::optional<ravo::TStringConnection> serverOf(const std::optional<QString>& co
                               : server->GSOC_ChaineAvecMotDePasse(server->value(User), password);
 }
 
+void addSampleCompanies()
+{
+    for (const auto company : {ravo::SampleCompany::Demo, ravo::SampleCompany::Annual}) {
+        if (!QFile::exists(ravo::sampleCompanyPath(company)))
+            ravo::createSampleCompany(company);
+    }
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -71,7 +81,7 @@ int main(int argc, char** argv)
     }
     try {
         ravo::install({arguments[0], sample ? +[] { return QString(); } : askAdministratorPassword,
-                       sample, serverOf(connection),
+                       sample ? addSampleCompanies : +[] {}, serverOf(connection),
                        [](const QString& text) { std::cerr << text.toStdString() << '\n'; }});
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';

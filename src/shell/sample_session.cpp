@@ -2,7 +2,6 @@
 
 #include "datamodel/company/company_opening.h"
 #include "maintenance/installation/installation.h"
-#include "maintenance/installation/sample_company.h"
 #include "runtime/exceptions.h"
 #include "session/users.h"
 #include "shell/features.h"
@@ -11,15 +10,15 @@
 
 namespace ravo {
 
-SampleSession::SampleSession(const QString& folder)
+SampleSession::SampleSession(const QString& folder, SampleCompany company, const std::function<void(SampleCompany)>& provide)
 {
     install({.folder = folder,
              .administratorPassword = [] { return QString(); },
-             .withSampleCompany = true});
+             .addCompanies = [&] { provide(company); }});
     files_ = std::make_unique<ProgramFiles>();
     registerFeatures();
     user_ = UserSession::open(findUser(codeAdministrateur).value());
-    if (!user_ || !openCompany(sampleCompanyPath()))
+    if (!user_ || !openCompany(sampleCompanyPath(company)))
         throw Error("La société d'exemple ne s'ouvre pas.");
 }
 

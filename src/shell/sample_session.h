@@ -2,8 +2,9 @@
 // and without its main window: for the screen gallery and the scenarios.
 #pragma once
 
-#include <QString>
+#include "maintenance/sample/sample_company.h"
 
+#include <functional>
 #include <memory>
 
 namespace ravo {
@@ -13,7 +14,8 @@ class UserSession;
 
 class SampleSession {
 public:
-    explicit SampleSession(const QString& folder);
+    explicit SampleSession(const QString& folder, SampleCompany company = SampleCompany::Demo,
+ const std::function<void(SampleCompany)>& provide = createSampleCompany);
     ~SampleSession();
 
 private:

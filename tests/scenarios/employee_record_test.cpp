@@ -10,7 +10,7 @@
 #include "datamodel/records/F_POSTE.h"
 #include "datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "employee_fixture.h"
-#include "maintenance/installation/sample_company.h"
+#include "maintenance/sample/sample_company.h"
 #include "runtime/interaction.h"
 #include "screens/employees/record/employee_record.h"
 #include "session/company_processings.h"

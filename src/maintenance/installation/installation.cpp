@@ -6,7 +6,6 @@
 #include "database/sql/server/installation.h"
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/company_lists.h"
-#include "maintenance/installation/sample_company.h"
 #include "platform/paths.h"
 #include "print/job/output/printers.h"
 #include "runtime/exceptions.h"
@@ -140,8 +139,7 @@ void install(const Installation& installation)
             printers);
     require(createCompanyLists(), nomListeSocietes());
     installStandardPlan();
-    if (installation.withSampleCompany && !QFile::exists(sampleCompanyPath()))
-        createSampleCompany();
+    installation.addCompanies();
     if (installation.server)
         writeServerFile(*installation.server);
 

@@ -14,7 +14,8 @@ struct Installation {
     QString folder;
     // Asked only when the folder has no users file yet.
     std::function<QString()> administratorPassword;
-    bool withSampleCompany = false;
+    // Called once the folder can hold companies, before it becomes an SQL installation.
+    std::function<void()> addCompanies = [] {};
     // Makes an SQL installation: new companies are created on this server.
     std::optional<TStringConnection> server = {};
     // Told what the administrator should know of a renewal.

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "datamodel/company/company_opening.h"
-#include "maintenance/installation/sample_company.h"
 #include "shell/main_window.h"
 #include "shell/root/root_window.h"
 #include "shell/sample_session.h"
 #include "support/database/sql_server.h"
+#include "support/sample/sample_fixture.h"
 #include "support/ui/scenario.h"
 
 #include <QDir>
@@ -30,18 +30,19 @@ inline std::unique_ptr<TMDIWindow> makeMainWindow()
 
 class ProgramTest : public ::testing::Test {
 protected:
-    ProgramTest()
+    explicit ProgramTest(SampleCompany company = SampleCompany::Demo)
+        : session(QDir::currentPath(), company, provideSample)
     {
         if (askedServer)
             askedServer->installServer();
         closeCompany();
-        user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
+        user.run([=, this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath(company)); });
     }
 
     ProgramWindow& window() { return static_cast<ProgramWindow&>(user.frame()); }
 
     const std::unique_ptr<SqlServer> askedServer = serverIfAsked();
-    SampleSession session{QDir::currentPath()};
+    SampleSession session;
     Scenario user{makeProgramWindow};
 };
 

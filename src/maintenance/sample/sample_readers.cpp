@@ -1,4 +1,4 @@
-#include "maintenance/installation/sample_readers.h"
+#include "maintenance/sample/sample_readers.h"
 
 #include "datamodel/records/TRibCFONB.h"
 #include "forms/field_input.h"

@@ -1,4 +1,4 @@
-#include "maintenance/installation/sample_staff.h"
+#include "maintenance/sample/sample_staff.h"
 
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
@@ -11,7 +11,7 @@
 #include "datamodel/tables/lookups.h"
 #include "datamodel/tables/table_types.h"
 #include "forms/input_masks.h"
-#include "maintenance/installation/sample_readers.h"
+#include "maintenance/sample/sample_readers.h"
 #include "payroll/employees/new_employee.h"
 #include "payroll/employees/provident.h"
 #include "payroll/employees/salary_values.h"

@@ -1,6 +1,5 @@
-#include "maintenance/installation/sample_company.h"
+#include "maintenance/sample/sample_company.h"
 
-#include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_opening.h"
 #include "datamodel/employee/employee_access.h"
@@ -17,8 +16,9 @@
 #include "datamodel/tables/categories.h"
 #include "datamodel/tables/funds.h"
 #include "forms/input_masks.h"
-#include "maintenance/installation/sample_readers.h"
-#include "maintenance/installation/sample_staff.h"
+#include "maintenance/sample/sample_readers.h"
+#include "maintenance/sample/sample_staff.h"
+#include "maintenance/sample/sample_steps.h"
 #include "payroll/calculation/batch_calculation.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/payslips/payslip_run.h"
@@ -37,6 +37,8 @@ namespace {
 using namespace sample;
 
 constexpr int sampleYear = 2026;
+constexpr int openDemoMonth = 2;
+constexpr int lastMonth = 12;
 
 void writeIdentity(PlanWriter& writer, const PlanEntry& entry)
 {
@@ -185,36 +187,18 @@ void addEvent(PlanWriter& writer, const PlanClause& clause)
         clause.refuse("ne peut être écrit");
 }
 
-void enterPay(PlanWriter& writer, const PlanEntry& entry)
-{
-    readEmployee(writer, entry, LireSal::Tout);
-    read(entry, {{"montant", std::bind_front(typeAmount, std::ref(writer))},
-                 {"evenement", std::bind_front(addEvent, std::ref(writer))}});
-    require(bool(enregistreSalarie(writer.files())), entry);
-}
-
-template <typename Write>
-void writeAll(PlanWriter& writer, const QString& fileName, Write write)
-{
-    Transaction transaction;
-    for (const PlanEntry& entry : writer.entries(fileName))
-        write(writer, entry);
-    if (!transaction.commit())
-        throw Error(fileName + " ne peut être écrit.");
-}
-
-void enterMonth(PlanWriter& writer, const QString& fileName, bool isFirst)
+void hireArrivals(const Build& build)
 {
     Class_PAI& parametres = SocieteCourante->DonnePAI();
     parametres.FixeNumAutoSal(1);
     if (!parametres.Sauve())
         throw Error("Les paramètres de la société d'exemple ne peuvent être écrits.");
     Periode arrivals = parametres.DonneMoisDePaie();
-    if (isFirst)
+    if (build.month == 1)
         arrivals.debut = 0;
-    writeAll(writer, "salaries.txt",
-             [&](PlanWriter&, const PlanEntry& entry) { hire(writer, entry, arrivals); });
-    writeAll(writer, fileName, enterPay);
+    build.writeAll("salaries.txt", [&](PlanWriter& writer, const PlanEntry& entry) {
+        hire(writer, entry, arrivals);
+    });
 }
 
 bool calculateMonth()
@@ -227,11 +211,18 @@ bool calculateMonth()
     return calcul.termine().echecs.isEmpty();
 }
 
-void payMonth()
+void payMonth(int month)
 {
     if (!calculateMonth() || !emetTousLesBulletins().refus.isEmpty() ||
-        !clotureLeMois().moisCloture || !ouvreLeMoisSuivant())
-        throw Error("La paie de la société d'exemple ne peut être faite.");
+        !clotureLeMois().moisCloture || (month < lastMonth && !ouvreLeMoisSuivant()))
+        throw Error(QString("La paie du mois %1 de l'exemple ne peut être faite.").arg(month));
+}
+
+void runSteps(Build& build, Moment moment)
+{
+    build.moment = moment;
+    for (const Step step : steps())
+        step(build);
 }
 
 void requireLoaded(const ResultatPlan& loaded)
@@ -252,36 +243,71 @@ PlanEntry companyEntry()
 
 } // namespace
 
-QString sampleCompanyPath()
+namespace sample {
+
+void enterPay(PlanWriter& writer, const PlanEntry& entry)
 {
-    return productPath(companyEntry().code + ".RVB");
+    readEmployee(writer, entry, LireSal::Tout);
+    read(entry, {{"montant", std::bind_front(typeAmount, std::ref(writer))},
+                 {"evenement", std::bind_front(addEvent, std::ref(writer))}});
+    require(bool(enregistreSalarie(writer.files())), entry);
 }
 
-void createSampleCompany()
+void addCompany(Build& build)
+{
+    if (build.moment != Moment::Parameters)
+        return;
+    build.writeAll("societe.txt", writeIdentity);
+    build.writeAll("conventions.txt", writeAgreement);
+    build.writeAll("etablissements.txt", writeEstablishment);
+    build.writeAll("banques.txt", writeBank);
+    build.writeAll("caisses.txt", completeFund);
+    build.writeAll("organisation.txt", writeUnit);
+    build.writeAll("questions.txt", writeQuestion);
+}
+
+void addStaff(Build& build)
+{
+    if (build.inMonth(1)) {
+        hireArrivals(build);
+        build.writeAll("janvier.txt", enterPay);
+    } else if (build.inMonth(2)) {
+        hireArrivals(build);
+        build.writeAll("fevrier.txt", enterPay);
+        build.writeAll("enfants.txt", addChild);
+        build.writeAll("diplomes.txt", addDiploma);
+        build.writeAll("permis.txt", addLicence);
+        build.writeAll("prevoyance.txt", writeProvidentContract);
+        build.writeAll("historiques.txt", addHistory);
+    }
+}
+
+} // namespace sample
+
+QString sampleCompanyPath(SampleCompany company)
+{
+    return productPath((company == SampleCompany::Annual ? "AN2026" : companyEntry().code) + ".RVB");
+}
+
+void createSampleCompany(SampleCompany company)
 {
     const PlanEntry societe = companyEntry();
-    require(createCompany(sampleCompanyPath(), {.raison = societe.title, .annee = sampleYear}),
+    require(createCompany(sampleCompanyPath(company), {.raison = societe.title, .annee = sampleYear}),
             societe);
     const auto closing = qScopeGuard(closeCompany);
     requireLoaded(ChargePlanStandard());
     requireLoaded(ChargeModelesStandard());
 
     PlanWriter writer(sampleFolder());
-    writeAll(writer, "societe.txt", writeIdentity);
-    writeAll(writer, "conventions.txt", writeAgreement);
-    writeAll(writer, "etablissements.txt", writeEstablishment);
-    writeAll(writer, "banques.txt", writeBank);
-    writeAll(writer, "caisses.txt", completeFund);
-    writeAll(writer, "organisation.txt", writeUnit);
-    writeAll(writer, "questions.txt", writeQuestion);
-    enterMonth(writer, "janvier.txt", true);
-    payMonth();
-    enterMonth(writer, "fevrier.txt", false);
-    writeAll(writer, "enfants.txt", addChild);
-    writeAll(writer, "diplomes.txt", addDiploma);
-    writeAll(writer, "permis.txt", addLicence);
-    writeAll(writer, "prevoyance.txt", writeProvidentContract);
-    writeAll(writer, "historiques.txt", addHistory);
+    Build build{company, writer};
+    runSteps(build, Moment::Parameters);
+    while (build.month < (build.annual() ? lastMonth : openDemoMonth)) {
+        ++build.month;
+        runSteps(build, Moment::Month);
+        if (build.annual() || build.month < openDemoMonth)
+            payMonth(build.month);
+    }
+    runSteps(build, Moment::End);
 }
 
 } // namespace ravo

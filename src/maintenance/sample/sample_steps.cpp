@@ -1,0 +1,32 @@
+#include "maintenance/sample/sample_steps.h"
+
+#include "database/transaction.h"
+#include "runtime/exceptions.h"
+
+namespace ravo::sample {
+
+void Build::writeAll(const QString& fileName,
+                     const std::function<void(PlanWriter&, const PlanEntry&)>& write) const
+{
+    Transaction transaction;
+    for (const PlanEntry& entry : writer.entries(fileName))
+        write(writer, entry);
+    if (!transaction.commit())
+        throw Error(fileName + " ne peut être écrit.");
+}
+
+// clang-format off
+void addCompany(Build& build);
+void addStaff(Build& build);
+
+std::span<const Step> steps()
+{
+    static constexpr Step all[] = {
+        addCompany,
+        addStaff,
+    };
+    return all;
+}
+// clang-format on
+
+} // namespace ravo::sample
