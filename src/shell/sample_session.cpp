@@ -10,7 +10,8 @@
 
 namespace ravo {
 
-SampleSession::SampleSession(const QString& folder, SampleCompany company, const std::function<void(SampleCompany)>& provide)
+SampleSession::SampleSession(const QString& folder, SampleCompany company,
+                             const std::function<void(SampleCompany)>& provide)
 {
     install({.folder = folder,
              .administratorPassword = [] { return QString(); },

@@ -15,7 +15,7 @@ class UserSession;
 class SampleSession {
 public:
     explicit SampleSession(const QString& folder, SampleCompany company = SampleCompany::Demo,
- const std::function<void(SampleCompany)>& provide = createSampleCompany);
+                           const std::function<void(SampleCompany)>& provide = createSampleCompany);
     ~SampleSession();
 
 private:

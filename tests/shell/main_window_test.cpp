@@ -1,6 +1,7 @@
 // The main window itself: its windows, its help, its preferences, quitting.
 #include "forms/user_settings.h"
 #include "platform/paths.h"
+#include "session/commands.h"
 #include "shell/commands/main_menu.h"
 #include "support/program/program_fixture.h"
 

@@ -46,7 +46,7 @@ TEST_F(Users, AUserWithAllRightsButOneIsRefusedThatOneAndTheUsersList)
     user.selectRow("Marie Dupont");
     user.command("Droits");
     user.click("Tout autoriser");
-    user.selectRow("Utilisateurs");
+    user.selectRow("Outils");
     user.click("Interdire");
     user.click("Enregistrer");
     user.command("Fermer");

@@ -286,14 +286,16 @@ void addStaff(Build& build)
 
 QString sampleCompanyPath(SampleCompany company)
 {
-    return productPath((company == SampleCompany::Annual ? "AN2026" : companyEntry().code) + ".RVB");
+    return productPath((company == SampleCompany::Annual ? "AN2026" : companyEntry().code) +
+                       ".RVB");
 }
 
 void createSampleCompany(SampleCompany company)
 {
     const PlanEntry societe = companyEntry();
-    require(createCompany(sampleCompanyPath(company), {.raison = societe.title, .annee = sampleYear}),
-            societe);
+    require(
+        createCompany(sampleCompanyPath(company), {.raison = societe.title, .annee = sampleYear}),
+        societe);
     const auto closing = qScopeGuard(closeCompany);
     requireLoaded(ChargePlanStandard());
     requireLoaded(ChargeModelesStandard());

@@ -18,7 +18,8 @@ namespace fs = std::filesystem;
 QDateTime lastChange()
 {
     QDateTime last = QFileInfo(QCoreApplication::applicationFilePath()).lastModified();
-    for (QDirIterator files(dataFolder(), QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+    for (QDirIterator files(dataFolder(), QDir::Files, QDirIterator::Subdirectories);
+         files.hasNext();)
         last = std::max(last, files.nextFileInfo().lastModified());
     return last;
 }
