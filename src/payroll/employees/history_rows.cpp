@@ -22,7 +22,7 @@ bool isOnEmployee(const RecordFile& historique, const QString& matricule)
 // For the kinds that keep nothing of the personnel record.
 template <class R>
 bool writeWhole(const RecordFile& historique, const R& record, int type,
-                const LigneHistorique& ligne, const F_RENSSAL& fiche)
+                const FicheHistorique& ligne, const F_RENSSAL& fiche)
 {
     *historique.as<R>() = record;
     TeteHistorique& tete = historique.as<TeteHistorique>();
@@ -31,7 +31,7 @@ bool writeWhole(const RecordFile& historique, const R& record, int type,
     return written(ligne.position == 0 ? SCREER(historique) : SMODIFIER(historique));
 }
 
-DescriptionChangement describe(int type, const LigneHistorique& ligne)
+DescriptionChangement describe(int type, const FicheHistorique& ligne)
 {
     const auto& [base, horaire, mensuel, hebdomadaire] = ligne.salaire;
     DescriptionChangement changement{.types = EnsembleHistoriques().set(type),
@@ -45,9 +45,9 @@ DescriptionChangement describe(int type, const LigneHistorique& ligne)
 
 } // namespace
 
-LigneHistorique litLigneHistorique(int type, const RecordFile& historique, F_RENSSAL& fiche)
+FicheHistorique litLigneHistorique(int type, const RecordFile& historique, F_RENSSAL& fiche)
 {
-    LigneHistorique ligne;
+    FicheHistorique ligne;
     ligne.position = historique.recordNumber();
     ligne.date = historique.as<TeteHistorique>()->Date;
     if (const Day* debut = HST_DonneDateDebut(historique))
@@ -89,7 +89,7 @@ DayNumber dateNouvelHistorique(int type, const F_RENSSAL& salarie)
     return libre ? travail : addDays(derniere, 1);
 }
 
-RecordNumber ecritLigneHistorique(int type, const LigneHistorique& ligne, const F_RENSSAL& fiche)
+RecordNumber ecritLigneHistorique(int type, const FicheHistorique& ligne, const F_RENSSAL& fiche)
 {
     FileOwner apart;
     const RecordFile historique = HST_OuvreHistoriqueSalarie(apart, type, fiche.SA_Matricule);

@@ -9,7 +9,7 @@
 namespace ravo {
 
 // What a row holds besides the fields of the personnel record; each kind uses its own part.
-struct LigneHistorique {
+struct FicheHistorique {
     RecordNumber position = 0; // 0 for a new row
     Day date;
     Day debut;
@@ -18,11 +18,11 @@ struct LigneHistorique {
     F_HST_PREVOYANCE prevoyance;
     F_HST_CHANGEMENT changement;
 
-    bool operator==(const LigneHistorique&) const = default;
+    bool operator==(const FicheHistorique&) const = default;
 };
 
 // The record in the buffer; the personnel fields that it keeps go to `fiche`.
-LigneHistorique litLigneHistorique(int type, const RecordFile& historique, F_RENSSAL& fiche);
+FicheHistorique litLigneHistorique(int type, const RecordFile& historique, F_RENSSAL& fiche);
 
 // Whether he has a row of that kind, at that very date if one is given.
 bool aUnHistorique(int type, const QString& matricule, std::optional<DayNumber> date = {});
@@ -32,7 +32,7 @@ DayNumber dateNouvelHistorique(int type, const F_RENSSAL& salarie);
 
 // Creates or rewrites the row; `fiche` also gives his code and his hiring date. Answers its record,
 // or 0 when nothing could be written.
-[[nodiscard]] RecordNumber ecritLigneHistorique(int type, const LigneHistorique& ligne,
+[[nodiscard]] RecordNumber ecritLigneHistorique(int type, const FicheHistorique& ligne,
                                                 const F_RENSSAL& fiche);
 
 } // namespace ravo

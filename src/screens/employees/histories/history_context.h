@@ -61,13 +61,13 @@ private:
 
     // The row being loaded by the list.
     F_RENSSAL& colonnes_ = *files().add<F_RENSSAL>();
-    LigneHistorique ligne_;
+    FicheHistorique ligne_;
 
     // The form, and what it held when the edit began.
     F_RENSSAL& fiche_ = temporaries().add<F_RENSSAL>();
-    LigneHistorique saisie_;
+    FicheHistorique saisie_;
     F_RENSSAL ficheAvant_;
-    LigneHistorique saisieAvant_;
+    FicheHistorique saisieAvant_;
     bool enSaisie_ = false;
     bool avecFormulaire_ = false; // a blank one would look like a row that says "unfit" or "single"
 

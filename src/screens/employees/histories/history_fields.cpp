@@ -145,7 +145,7 @@ constexpr Periode periodes[] = {
 // Seniority and the last day paid.
 constexpr std::pair<int, int> datesAvantLeDepart[] = {{Presence, 5}, {Affectation, 83}};
 
-ValueRef valeurDeLigne(LigneHistorique& ligne, int numero)
+ValueRef valeurDeLigne(FicheHistorique& ligne, int numero)
 {
     if (const int rang = numero - PremierCommentaire;
         rang >= 0 && rang < std::ssize(ligne.commentaires))
@@ -200,7 +200,7 @@ bool withTableMask(FieldCall& call)
 }
 
 // Of the code that has this number, in the form or in a row of the list.
-QString libelle(int numero, F_RENSSAL& fiche, LigneHistorique& ligne)
+QString libelle(int numero, F_RENSSAL& fiche, FicheHistorique& ligne)
 {
     const auto code = [&](int groupe, int champ) {
         if (groupe != Saisie)
