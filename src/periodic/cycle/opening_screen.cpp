@@ -92,7 +92,7 @@ void declareOpeningSamples()
 {
     declareScreenSample(ecranPurgeSortants, [] {
         EcranOuverture contexte;
-        contexte.onField(50, [](FieldCall&) { return Answer::No; });
+        contexte.onField(champTravail, [](FieldCall&) { return Answer::No; });
         WINSTD_OuvreEcranStandard(contexte, ecranPurgeSortants);
     });
 }
