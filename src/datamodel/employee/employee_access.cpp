@@ -151,6 +151,17 @@ private:
     Transaction transaction_;
 };
 
+bool takeShortRecord(const File<F_SAL>& salarie, const F_RENSSAL& fiche, RecordNumber reservation)
+{
+    *salarie = {};
+    if (reservation != 0 &&
+        (!found(readRecord(salarie, reservation)) || salarie->SA_No_Salarie != 0))
+        return false;
+    salarie->ZR_SA_FlagInfosGenerales = 0;
+    CopieFichePersonnelVersSalarie(salarie, fiche);
+    return reservation != 0 || written(SCREER(salarie));
+}
+
 template <typename Table>
 bool deleteLines(Table& table, int numero)
 {
@@ -190,7 +201,7 @@ ResultatEcriture ecrire_Sal_0(TBaseF& set, int numero, int mode)
     return EmployeeWriter(set).write(numero, mode);
 }
 
-ResultatEcriture creeSalarie(TBaseF& set, int mode)
+ResultatEcriture creeSalarie(TBaseF& set, int mode, RecordNumber reservation)
 {
     mode |= LireSal::Fiche;
     const File<F_SAL> salarie = employeeFile(set) ? employeeFile(set) : set.add<F_SAL>();
@@ -203,11 +214,9 @@ ResultatEcriture creeSalarie(TBaseF& set, int mode)
 
     fiche.setRecordNumber(0);
     fiche->SA_No_Salarie = 0;
-    *salarie = {};
-    CopieFichePersonnelVersSalarie(salarie, fiche);
 
     EmployeeWriter writer(set);
-    if (!written(SCREER(salarie)))
+    if (!takeShortRecord(salarie, fiche, reservation))
         return writer.fail(Echec::Salarie, ResultatEcriture::Fiche, 0);
     const int numero = DonneCompteurNumeroSalarie(salarie);
     if (numero == 0)

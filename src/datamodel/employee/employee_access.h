@@ -43,7 +43,9 @@ struct ResultatEcriture {
 [[nodiscard]] ResultatEcriture ecrire_Sal_0(TBaseF& set, int numero, int mode);
 // Hires the employee whom the set's personnel record describes: creates his F_SAL record, gives him
 // a number that nobody ever had, and writes that record and what else `mode` names.
-[[nodiscard]] ResultatEcriture creeSalarie(TBaseF& set, int mode = LireSal::Tout);
+// `reservation` is an F_SAL record that already holds his code, and then becomes his.
+[[nodiscard]] ResultatEcriture creeSalarie(TBaseF& set, int mode = LireSal::Tout,
+                                           RecordNumber reservation = 0);
 // Brings the set's current F_SAL record in step with the personnel record, and writes both and what
 // else `mode` names.
 [[nodiscard]] ResultatEcriture enregistreSalarie(TBaseF& set, int mode = LireSal::Tout);

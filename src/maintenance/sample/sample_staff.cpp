@@ -90,20 +90,17 @@ Readers personnelReaders(F_RENSSAL& fiche, Embauche& embauche)
          {"rib", accountInto(fiche.FP_Banque._CFONB_[0])}});
 }
 
-// What the record screen would have filled in by itself.
+// What follows from the establishment and the hiring date that the entry gives.
 void completeHire(PlanWriter& writer, const PlanEntry& entry, F_RENSSAL& fiche)
 {
     const auto etablissement = writer.file<F_ETA>();
     require(ChercheEtablissement(etablissement, fiche.FP_Etab_.Code), entry);
     fiche.FP_Affectation2_Convention.Convention = etablissement->CO_Convention;
     fiche.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*etablissement);
-    fiche.FP_Etab_.TypeDEntree = entreeParEmbauche;
     fiche.FP_Etab_.DateDeSortie = fiche.FP_Societe_.DateDepart;
     fiche.FP_.Nation = nationaliteFrancaise;
     fiche.FP_Adr_.Pays = fiche.FP_CodePays = "FRA";
-    poseValeursUsuelles(fiche);
     poseDatesDEmbauche(fiche, fiche.FP_Societe_.DateDEmbauche);
-    SAL_G_CompleteLibelleCompte(fiche);
     describeStatus(fiche);
 }
 

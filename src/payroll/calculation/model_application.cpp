@@ -10,7 +10,6 @@
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/history_sums.h"
 #include "payroll/constants/payroll_data.h"
-#include "runtime/interaction.h"
 #include "runtime/texts.h"
 
 namespace ravo {
@@ -138,11 +137,8 @@ bool changeDeModele(TBaseF& set, int modele)
     const Class_BulletinModele& lignes = stored ? stored->lignes : none;
 
     Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(set);
-    if (BMOD_AppliqueModeleAuBulletin(
-            bulletin, lignes, {rubriquesDuModele(lignes), rubriquesIssuesDuModele(bulletin)}))
-        return true;
-    MAIN_AfficheBoite(Boite::Information, about(PayslipFull, *set.add<F_RENSSAL>()));
-    return false;
+    return BMOD_AppliqueModeleAuBulletin(
+        bulletin, lignes, {rubriquesDuModele(lignes), rubriquesIssuesDuModele(bulletin)});
 }
 
 bool initialiseCumulsDuSalarie(TBaseF& set, int modele)

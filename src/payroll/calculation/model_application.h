@@ -36,7 +36,7 @@ std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
                                                  const ChangementModele& changement);
 
 // Gives the set's employee, in memory, the stored model of that code in place of the one he had; 0
-// is none. A full payslip is false, with a message that names him.
+// is none. False when his payslip is too full: nothing is shown.
 [[nodiscard]] bool changeDeModele(TBaseF& set, int modele);
 
 // For a new employee: gives each cumul the default of its constant, or the model's own default.

@@ -68,6 +68,21 @@ void SAL_G_DefautsDADSU(F_RENSSAL& fiche)
     infos.UniteTempsTrav = infos.UniteTempsArret = 2;
 }
 
+// The defaults that depend neither on the user nor on an establishment.
+void poseValeursUsuelles(F_RENSSAL& fiche)
+{
+    fiche.FP_Medecine_.Aptitude = 1;
+    fiche.FP_Salaire_.RegulSystematique = parametresPaie().PP_Regularisation == 1;
+    fiche.FP_ModaliteDeRemuneration = 3;
+    fiche.FP_PeriodiciteDHoraire = 2;
+    fiche.FP_PeriodiciteDePaiement = 5;
+    fiche.FP_ModaliteDeLActivite = 25;
+    fiche.FP_Banque._Etablissement_1 = fiche.FP_Banque._Choix_Etab_2 = 1;
+    for (TRib& compte : fiche.FP_Banque_.Sal_)
+        compte.CodePays = "FRA";
+    SAL_G_DefautsDADSU(fiche);
+}
+
 } // namespace
 
 bool libereCodeAbandonne(const File<F_SAL>& salaries)
@@ -144,20 +159,6 @@ QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement)
 QString siretDe(const F_ETA& etablissement)
 {
     return etablissement.ET_SIREN.text() + etablissement.ET_NIC.text();
-}
-
-void poseValeursUsuelles(F_RENSSAL& fiche)
-{
-    fiche.FP_Medecine_.Aptitude = 1;
-    fiche.FP_Salaire_.RegulSystematique = parametresPaie().PP_Regularisation == 1;
-    fiche.FP_ModaliteDeRemuneration = 3;
-    fiche.FP_PeriodiciteDHoraire = 2;
-    fiche.FP_PeriodiciteDePaiement = 5;
-    fiche.FP_ModaliteDeLActivite = 25;
-    fiche.FP_Banque._Etablissement_1 = fiche.FP_Banque._Choix_Etab_2 = 1;
-    for (TRib& compte : fiche.FP_Banque_.Sal_)
-        compte.CodePays = "FRA";
-    SAL_G_DefautsDADSU(fiche);
 }
 
 void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche)

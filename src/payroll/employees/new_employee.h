@@ -39,8 +39,6 @@ QString numeroSuivantSalarie();
 // would not come after the last.
 std::optional<QString> proposeMatricule();
 
-// The defaults that depend neither on the user nor on an establishment.
-void poseValeursUsuelles(F_RENSSAL& fiche);
 // The company's defaults, in a cleared record.
 void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche);
 // Starts all his periods and his seniorities on that day.

@@ -4,39 +4,14 @@
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "runtime/dates.h"
-#include "runtime/interaction.h"
 
 namespace ravo {
 namespace {
-
-constexpr int messageReporterDepart = 130;
-constexpr int messageVerifierDates = 144;
 
 DayNumber endOfMonth(DayNumber day)
 {
     const CalendarDate date = DateDepuisJour(day);
     return JourDepuisDate(0, date.mois + 1, date.annee);
-}
-
-void propagateDeparture(F_RENSSAL& fiche, DayNumber depart)
-{
-    bool allSet = true;
-    const auto end = [&](DayNumber entree, Day& sortie) {
-        if (entree != 0 && !isBefore(depart, entree))
-            sortie = depart;
-        else
-            allSet = false;
-    };
-    end(fiche.FP_Etab_.DateDEntree, fiche.FP_Etab_.DateDeSortie);
-    end(fiche.FP_Contrat_.DateDebutt, fiche.FP_Contrat_.DateFint);
-    end(fiche.FP_Affectation_.DateEntree, fiche.FP_Affectation_.DateSortie);
-    auto& das = fiche.FP_DAS_;
-    if (das.DateEntree_2 != 0)
-        end(das.DateEntree_2, das.DateSortie_2);
-    else if (das.DateEntree_1 != 0)
-        end(das.DateEntree_1, das.DateSortie_1);
-    if (!allSet)
-        MAIN_AfficheMessage(Boite::Information, messageVerifierDates);
 }
 
 } // namespace
@@ -96,23 +71,6 @@ void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche)
         paie.DebutPeriodePaie = mois.debut;
     if (wasCut(paie.FinPeriodePaie, avant.FP_Societe_.DateDepart, fiche.FP_Societe_.DateDepart))
         paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
-}
-
-bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart)
-{
-    auto& presence = fiche.FP_Societe_;
-    if (depart == 0) {
-        presence.SalarieASupprimer = 0;
-        return true;
-    }
-    if (presence.DateDEmbauche != 0 && isBefore(depart, presence.DateDEmbauche))
-        return false;
-    if (depart != presence.DateDepart) {
-        presence.SalarieASupprimer = parametresPaie().PP_SupressionSal;
-        if (MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui)
-            propagateDeparture(fiche, depart);
-    }
-    return true;
 }
 
 int ancienneteEnMois(DayNumber date)

@@ -18,10 +18,6 @@ void FixePeriodeDePaieSalarie(F_RENSSAL& fiche);
 // the bound of the month.
 void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche);
 
-// Whether he can leave on that date, which the caller then stores. The user is asked whether it
-// also ends his establishment, contract, post and declaration periods.
-bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart);
-
 // From the month of that date to the current pay month; 0 for no date or a later one.
 int ancienneteEnMois(DayNumber date);
 

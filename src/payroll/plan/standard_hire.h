@@ -20,8 +20,8 @@ struct Embauche {
     std::function<void(F_RENSSAL&)> complete = {};
 };
 
-// By default in the main establishment, from the first day of the current pay month. The set is
-// left on the new employee.
+// By default in the main establishment, from the first day of the current pay month. A set that
+// has an owner is left on the new employee.
 [[nodiscard]] bool embaucheSalarie(TBaseF& set, const Embauche& embauche);
 
 } // namespace ravo

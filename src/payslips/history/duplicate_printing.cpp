@@ -1,9 +1,9 @@
 #include "payslips/history/duplicate_printing.h"
 
 #include "datamodel/company/company.h"
+#include "payroll/payslips/closed_payslips.h"
 #include "payroll/payslips/duplicate_store.h"
 #include "payroll/payslips/payslip_pages.h"
-#include "payslips/history/closed_payslips.h"
 #include "payslips/history/history_screen.h"
 #include "payslips/printing/document_output.h"
 #include "reports/framework/launcher.h"

@@ -5,9 +5,9 @@
 #include "forms/lists/list_descriptor.h"
 #include "payroll/calculation/formulas.h"
 #include "payroll/constants/cumul_numbers.h"
+#include "payroll/payslips/closed_payslips.h"
 #include "payroll/payslips/duplicate_store.h"
 #include "payroll/periods/duplicates.h"
-#include "payslips/history/closed_payslips.h"
 #include "payslips/history/duplicate_printing.h"
 #include "reports/framework/run_report.h"
 #include "runtime/dates.h"
@@ -125,9 +125,8 @@ private:
         bindAll(Correction, {edited_.libelle, e[0], e[1], e[2], e[3], e[4], e[5]});
         onField(BlankWhenZero,
                 {.display = [](FieldCall& call) { return yesIf(call.value.number() != 0); }});
-        visibleIf(ItemsOnly, [this] { return edited_.genre != LigneHistorique::Cumul; });
-        visibleIf(ContributionsOnly,
-                  [this] { return edited_.genre == LigneHistorique::Cotisation; });
+        visibleIf(ItemsOnly, [this] { return edited_.genre != LigneCloturee::Cumul; });
+        visibleIf(ContributionsOnly, [this] { return edited_.genre == LigneCloturee::Cotisation; });
     }
 
     void declareLists()
@@ -139,12 +138,12 @@ private:
                 showCommands();
                 FIN_STD_EnvoieCommande(ecran(), {Command::Screen, refreshCommand});
             });
-        lines_.declare(Lines, [this](const LigneHistorique& row) {
+        lines_.declare(Lines, [this](const LigneCloturee& row) {
             line_ = row;
             gain_ = deduction_ = 0;
             (row.retenue ? deduction_ : gain_) = row.valeurs[int(Element::MontantSalarial)];
         });
-        cumuls_.declare(Cumuls, [this](const LigneHistorique& row) { cumul_ = row; });
+        cumuls_.declare(Cumuls, [this](const LigneCloturee& row) { cumul_ = row; });
     }
 
     void declareCommands()
@@ -286,7 +285,7 @@ private:
         readPayslips();
     }
 
-    void correct(const LigneHistorique* line)
+    void correct(const LigneCloturee* line)
     {
         if (!line || !mayChange())
             return bip_erreur();
@@ -312,12 +311,12 @@ private:
     bool locked_ = true;
 
     Rows<Payslip> payslips_;
-    Rows<LigneHistorique> lines_;
-    Rows<LigneHistorique> cumuls_;
+    Rows<LigneCloturee> lines_;
+    Rows<LigneCloturee> cumuls_;
 
     QString name_;
     Payslip payslip_;
-    LigneHistorique line_, cumul_, edited_;
+    LigneCloturee line_, cumul_, edited_;
     double gain_ = 0, deduction_ = 0;
 };
 

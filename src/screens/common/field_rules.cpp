@@ -12,19 +12,19 @@ namespace ravo {
 namespace {
 
 constexpr int messageCodeInconnu = 102;
-constexpr int messageTropTot = 913;
-constexpr int messageTropTard = 914;
 
 } // namespace
 
+bool dateInOrder(const std::optional<DateHorsOrdre>& faute)
+{
+    if (faute)
+        MAIN_AfficheMessage(Boite::Information, faute->sens, FormateDate(faute->borne));
+    return !faute;
+}
+
 bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest)
 {
-    const bool early = date != 0 && earliest != 0 && isBefore(date, earliest);
-    const bool late = date != 0 && latest != 0 && isBefore(latest, date);
-    if (early || late)
-        MAIN_AfficheMessage(Boite::Information, early ? messageTropTot : messageTropTard,
-                            FormateDate(early ? earliest : latest));
-    return !early && !late;
+    return dateInOrder(controleOrdreDate(date, earliest, latest));
 }
 
 void pushEnd(DayNumber start, Day& end)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "forms/handlers.h"
+#include "payroll/employees/employee_dates.h"
 
 #include <optional>
 
@@ -22,6 +23,7 @@ inline Answer redisplayIfChanged(const FieldCall& call)
 
 // An empty date is always in order, and so is any date against an empty bound.
 bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest = 0);
+bool dateInOrder(const std::optional<DateHorsOrdre>& faute);
 // The start of a period pushes an end that is empty or earlier.
 void pushEnd(DayNumber start, Day& end);
 

@@ -2,21 +2,11 @@
 #pragma once
 
 #include "database/company/bases.h"
+#include "datamodel/helpers/any_record.h"
 #include "screens/common/standard_plan.h"
 #include "session/reservations.h"
 
 namespace ravo {
-
-// Whether a record of that file passes the test. None of the caller's files moves.
-template <typename R, typename Test>
-bool anyRecord(Test test)
-{
-    for (const R& record : records(openFile<R>(), 1)) {
-        if (test(record))
-            return true;
-    }
-    return false;
-}
 
 // A record that only holds a code while its creation screen is open.
 inline bool isStub(Byte indicateurs)

@@ -2,10 +2,10 @@
 #include "datamodel/records/F_GROUPE.h"
 #include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_REPONSE.h"
+#include "payroll/constants/constant_texts.h"
 #include "payroll/events/event_records.h"
 #include "platform/switches.h"
 #include "screens/company/registration.h"
-#include "screens/payroll-parameters/constants/constant_texts.h"
 
 #include <QScopeGuard>
 

@@ -1,6 +1,5 @@
-// The dates of the employee record: their order, and what follows from each.
-#include "payroll/employees/pay_state.h"
-#include "runtime/dates.h"
+// The date fields of the employee record, and the questions that go with them.
+#include "payroll/employees/employee_dates.h"
 #include "runtime/interaction.h"
 #include "screens/common/field_rules.h"
 #include "screens/employees/record/employee_record.h"
@@ -9,52 +8,26 @@
 namespace ravo {
 namespace {
 
+constexpr int messageReporterDepart = 130;
 constexpr int messageVerifierDates = 144;
 constexpr int messageRecalculerAnciennete = 911;
 
-struct RegleDate {
-    const Day* apres = nullptr;     // it cannot precede this one
-    bool suit = false;              // nor be entered without it
-    const Day* avant = nullptr;     // it cannot follow this one
-    std::vector<Day*> emporte = {}; // these are cleared with it
-    std::function<void(DayNumber)> change = {};
-    std::function<bool()> condition = {};
-};
-
-Answer applyRule(FieldCall& call, const RegleDate& regle, bool frozen)
+RegleDate ruleOf(F_RENSSAL& fiche, const FieldCall& call)
 {
-    if (!call.validating()) {
-        const bool open = !frozen && !(regle.suit && *regle.apres == 0) &&
-                          (!regle.condition || regle.condition());
-        return open ? Answer::Yes : Answer::Disabled;
-    }
-    const DayNumber date = typedDate(call);
-    if (!call.changed())
-        return Answer::Yes;
-    if (!dateInOrder(date, regle.apres ? regle.apres->get() : 0,
-                     regle.avant ? regle.avant->get() : 0))
-        return Answer::No;
-    for (Day* suivante : regle.emporte) {
-        if (date == 0)
-            *suivante = 0;
-    }
-    if (regle.change)
-        regle.change(date);
-    return Answer::YesRedisplay;
+    return regleDeDate(fiche, *reinterpret_cast<Day*>(call.field.donnee.bytes().data()));
 }
 
-// While a complementary payslip is due, his dates are those that it will be calculated on.
-FieldHandler dateHandler(const F_RENSSAL& lue, RegleDate regle)
+// Whether he can leave on that date, which he then has.
+bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart)
 {
-    return [&lue, regle = std::move(regle)](FieldCall& call) {
-        return applyRule(call, regle, lue.FP_EtatPaieComplementaire != 0);
-    };
-}
-
-// An end, which needs its start.
-RegleDate finDe(const Day& debut, std::vector<Day*> emporte = {})
-{
-    return {.apres = &debut, .suit = true, .emporte = std::move(emporte)};
+    if (!dateInOrder(regleDeDate(fiche, fiche.FP_Societe_.DateDepart).controle(depart)))
+        return false;
+    const bool reporte =
+        depart != 0 && MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
+    poseDateDeDepart(fiche, depart);
+    if (reporte && !reporteDateDeDepart(fiche))
+        MAIN_AfficheMessage(Boite::Information, messageVerifierDates);
+    return true;
 }
 
 } // namespace
@@ -66,105 +39,73 @@ TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ)
     return fiche.FP_Arret.at((champ.CodeChamp - premierChamp) / champsParArret);
 }
 
-bool serviceNationalEffectue(const F_RENSSAL& fiche)
+Answer FicheSalarie::saisitDate(FieldCall& call)
 {
-    return fiche.FP_Armee_.Situation == 0 && fiche.FP_Identite_.Civilite == 0;
-}
+    if (!call.changed())
+        return Answer::Yes;
+    const RegleDate regle = ruleOf(personnel_, call);
+    if (!dateInOrder(regle.controle(typedDate(call))))
+        return Answer::No;
 
-void FicheSalarie::proposeAnciennete(Real4& mois, DayNumber date)
-{
-    if (creating() ||
-        MAIN_AfficheMessage(Boite::Question, messageRecalculerAnciennete) == Reponse::Oui)
-        mois = float(ancienneteEnMois(date));
+    const bool asks =
+        regle.anciennete && !creating() && regle.date != &personnel_.FP_InfosDADSU_.DateEntreeProf;
+    const bool recalcule =
+        !asks || MAIN_AfficheMessage(Boite::Question, messageRecalculerAnciennete) == Reponse::Oui;
+    regle.pose(typedDate(call));
+    if (recalcule)
+        regle.recalculeAnciennete();
+    return Answer::YesRedisplay;
 }
 
 Answer FicheSalarie::saisitEmbauche(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
-    F_RENSSAL& p = personnel_;
-    const DayNumber date = typedDate(call);
-    p.FP_InfosBTP_.DateEmbauche = p.FP_Etab_.DateDEntree = date;
-    p.FP_Societe_.DateDepart = 0;
-    p.FP_Societe_.MotifDepart.clear();
-    if (!creating()) {
+    if (!creating())
         MAIN_AfficheMessage(Boite::Information, messageVerifierDates);
-        return Answer::YesRedisplay;
-    }
-
-    if (p.FP_Societe_.DateDEmbauche == 0) {
-        const ShortString<10>& duModele = lue_.FP_Etab_.TypeDEntree;
-        p.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
-    }
-    poseDatesDEmbauche(p, date);
+    saisie_.changeEmbauche(typedDate(call));
     return Answer::YesRedisplay;
 }
 
 void FicheSalarie::declareDates()
 {
-    F_RENSSAL& p = personnel_;
-    auto& societe = p.FP_Societe_;
-    const Day* embauche = &societe.DateDEmbauche;
-    const auto date = [this](int fonction, RegleDate regle) {
-        onField(fonction, dateHandler(lue_, std::move(regle)));
-    };
-    const auto anciennete = [this](Real4& mois) {
-        return [this, &mois](DayNumber jour) { proposeAnciennete(mois, jour); };
-    };
-    const auto libre = [this] { return lue_.FP_EtatPaieComplementaire == 0; };
-
-    dependant(ChampFiche::Embauche, libre, {},
-              [this](FieldCall& call) { return saisitEmbauche(call); });
-    dependant(
-        ChampFiche::Depart, [=] { return libre() && *embauche != 0; }, {},
-        [&p, embauche](FieldCall& call) {
-            if (!call.changed())
-                return Answer::Yes;
-            const bool valid = dateInOrder(typedDate(call), *embauche) &&
-                               ControleDateDepartSalarie(p, typedDate(call));
-            return valid ? Answer::YesRedisplay : Answer::No;
+    const auto date = [this](int fonction, const FieldHandler& valide) {
+        onField(fonction, [this, valide](FieldCall& call) {
+            if (call.validating())
+                return valide(call);
+            // While a complementary payslip is due, his dates are those of its calculation.
+            const bool open =
+                lue_.FP_EtatPaieComplementaire == 0 && ruleOf(personnel_, call).ouverte();
+            return open ? Answer::Yes : Answer::Disabled;
         });
-    date(ChampFiche::DateAnciennete, {.change = anciennete(p.FP_Conges_.AncienneteSociete)});
-    date(ChampFiche::EntreeProfession, {.change = [&p](DayNumber jour) {
-             p.FP_InfosDADSU_.AncienneteProf = float(ancienneteEnMois(jour));
-         }});
+    };
+    const auto ordinaire = [this](FieldCall& call) { return saisitDate(call); };
 
-    date(ChampFiche::EntreeEtablissement, {.apres = embauche,
-                                           .emporte = {&p.FP_Etab_.DateDeSortie},
-                                           .change = anciennete(p.FP_Conges_.AncienneteEtab)});
-    date(ChampFiche::SortieEtablissement, finDe(p.FP_Etab_.DateDEntree));
-    date(ChampFiche::EntreePoste, {.apres = embauche,
-                                   .emporte = {&p.FP_Affectation_.DateSortie},
-                                   .change = anciennete(p.FP_Conges_.AnciennetePoste)});
-    date(ChampFiche::SortiePoste, finDe(p.FP_Affectation_.DateEntree));
-    date(ChampFiche::DebutContrat,
-         {.apres = embauche, .avant = &societe.DateDepart, .emporte = {&p.FP_Contrat_.DateFint}});
-    date(ChampFiche::FinContrat, finDe(p.FP_Contrat_.DateDebutt));
-    date(ChampFiche::FinEssai, {.apres = embauche});
-    date(ChampFiche::FinService, {.apres = &p.FP_Armee_.DateDebut,
-                                  .condition = [&p] { return serviceNationalEffectue(p); }});
+    using namespace ChampFiche;
+    for (const int fonction :
+         {DateAnciennete, EntreeProfession, EntreeEtablissement, SortieEtablissement, EntreePoste,
+          SortiePoste, DebutContrat, FinContrat, FinEssai, FinService, EntreeDAS1, SortieDAS1,
+          EntreeDAS2, SortieDAS2, DebutArret, FinArret})
+        date(fonction, ordinaire);
+    for (int fonction = PremiereDateDeConges; fonction <= DerniereDateDeConges; ++fonction)
+        date(fonction, ordinaire);
+    onValidate(PeriodeLibre, ordinaire);
 
-    auto& das = p.FP_DAS_;
-    date(ChampFiche::EntreeDAS1,
-         {.emporte = {&das.DateSortie_1, &das.DateEntree_2, &das.DateSortie_2}});
-    date(ChampFiche::SortieDAS1, finDe(das.DateEntree_1, {&das.DateEntree_2, &das.DateSortie_2}));
-    date(ChampFiche::EntreeDAS2, finDe(das.DateSortie_1, {&das.DateSortie_2}));
-    date(ChampFiche::SortieDAS2, finDe(das.DateEntree_2));
-
-    constexpr int premiereBorneLibre = 54;
-    onValidate(ChampFiche::PeriodeLibre, [&libres = p.FP_Libres](FieldCall& call) {
-        const std::array<DayNumber, 4> bornes{libres.FDate1Debut, libres.Fdate1Fin,
-                                              libres.FDate2Debut, libres.Fdate2Fin};
-        const int rang = call.field.CodeChamp - premiereBorneLibre;
-        const DayNumber autre = bornes.at(rang ^ 1);
-        return yesIf(!call.changed() || (rang % 2 ? dateInOrder(typedDate(call), autre)
-                                                  : dateInOrder(typedDate(call), 0, autre)));
+    date(Embauche, [this](FieldCall& call) { return saisitEmbauche(call); });
+    date(Depart, [this](FieldCall& call) {
+        if (!call.changed())
+            return Answer::Yes;
+        return ControleDateDepartSalarie(personnel_, typedDate(call)) ? Answer::YesRedisplay
+                                                                      : Answer::No;
     });
+}
 
-    // Seniorities are kept in months, and also shown in years.
+// They are kept in months, and also shown in years.
+void FicheSalarie::declareAnciennetes()
+{
     constexpr int groupeAnnees = 205;
     constexpr int premierChampAnnees = 20;
-    bindGroup(groupeAnnees, [this, &p](int numero) {
+    bindGroup(groupeAnnees, [this, &p = personnel_](int numero) {
         const std::array<float, 4> mois{p.FP_Conges_.AncienneteSociete, p.FP_Conges_.AncienneteEtab,
                                         p.FP_Conges_.AnciennetePoste,
                                         p.FP_InfosDADSU_.AncienneteProf};
@@ -174,35 +115,6 @@ void FicheSalarie::declareDates()
     for (const int fonction : {ChampFiche::AncienneteEtablissement, ChampFiche::AnciennetePoste,
                                ChampFiche::AncienneteSociete})
         dependant(fonction, {});
-}
-
-// The three periods of leave follow one another; the three stoppages are independent.
-void FicheSalarie::declareDatesDeConges()
-{
-    auto& conges = personnel_.FP_Conges_;
-    const Day& embauche = personnel_.FP_Societe_.DateDEmbauche;
-    const std::vector<Day*> suite{&conges.DateDebutConges1, &conges.DateFinConges1,
-                                  &conges.DateDebutConges2, &conges.DateFinConges2,
-                                  &conges.DateDebutConges3, &conges.DateFinConges3};
-    constexpr std::array fonctions{76, 71, 74, 72, 75, 73}; // in the same order
-    for (std::size_t rang = 0; rang < suite.size(); ++rang) {
-        RegleDate regle{.apres = rang == 0 ? &embauche : suite[rang - 1], .suit = rang != 0};
-        regle.emporte.assign(suite.begin() + rang + 1, suite.end());
-        onField(fonctions[rang], dateHandler(lue_, std::move(regle)));
-    }
-
-    onField(ChampFiche::DebutArret, [this, &embauche](FieldCall& call) {
-        TPeriodeArret& arret = arretDuChamp(personnel_, call.field);
-        const auto effaceMotif = [&arret](DayNumber debut) {
-            if (debut == 0)
-                arret.Type.clear();
-        };
-        return dateHandler(
-            lue_, {.apres = &embauche, .emporte = {&arret.Fin}, .change = effaceMotif})(call);
-    });
-    onField(ChampFiche::FinArret, [this](FieldCall& call) {
-        return dateHandler(lue_, finDe(arretDuChamp(personnel_, call.field).Debut))(call);
-    });
 }
 
 } // namespace ravo

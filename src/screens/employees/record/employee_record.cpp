@@ -4,13 +4,11 @@
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
-#include "datamodel/lines/cumuls.h"
 #include "forms/input_masks.h"
 #include "platform/switches.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/employees/record/field_numbers.h"
-#include "screens/employees/record/record_saving.h"
 #include "session/rights.h"
 #include "ui/windows/screen_window.h"
 
@@ -73,9 +71,10 @@ bool droitSurSalarie(const F_SAL& salarie, bool consultation)
 
 FicheSalarie::FicheSalarie(const OuvertureSalarie& ouverture, Reservation reservation)
     : Fiche(optionsOf(ouverture)), ouverture_(ouverture), reservation_(std::move(reservation)),
-      stockee_(files().add<F_RENSSAL>()), personnel_(temporaries().add<F_RENSSAL>()),
-      comptes_{TIBANClass(personnel_.FP_Banque_.Sal_[0], personnel_.FP_Banque._CFONB_[0]),
-               TIBANClass(personnel_.FP_Banque_.Sal_[1], personnel_.FP_Banque._CFONB_[1])}
+      saisie_(*this), comptes_{TIBANClass(personnel_.FP_Banque_.Sal_[0],
+                                          personnel_.FP_Banque._CFONB_[0]),
+                               TIBANClass(personnel_.FP_Banque_.Sal_[1],
+                                          personnel_.FP_Banque._CFONB_[1])}
 {
     SocieteCourante->DonnePAI().Charge();
     SocieteCourante->DonnePSC().Charge();
@@ -106,7 +105,7 @@ FicheSalarie::FicheSalarie(const OuvertureSalarie& ouverture, Reservation reserv
     declarePostes();
     declareHierarchie();
     declareDates();
-    declareDatesDeConges();
+    declareAnciennetes();
     declareSalaire();
     declareBanques();
     declareVersement();
@@ -176,48 +175,27 @@ Neighbour FicheSalarie::filter()
 void FicheSalarie::newRecord()
 {
     fiche = {};
-    valeurs_ = {};
-    SAL_G_DefautsSalarie(*this, personnel_);
-    if (numeroDuModele_ != 0)
-        reprendModele();
-    valeurs_.periodesPayees = Operand::ofValue(1);
-    LIRE_SAL(files(), 0, LireSal::Tout);
-    *stockee_ = personnel_;
-}
-
-void FicheSalarie::reprendModele()
-{
-    if (!LIRE_SAL(files(), numeroDuModele_, LireSal::Fiche | LireSal::Cumuls))
-        return;
-    SAL_G_CopieModele(*stockee_, personnel_);
-    valeurs_.salaire =
-        litValeursDuContrat(Get_PCumulSalarie(files()), personnel_.FP_Salaire_.Type).salaire;
-}
-
-void FicheSalarie::chargeSalarie()
-{
-    // What could not be read must not be written over.
-    if (!LIRE_SAL(files(), fiche.SA_No_Salarie, LireSal::Tout) || fiche.SA_No_Salarie == 0) {
-        readOnly_ = true;
-        bip_erreur();
-    }
-    personnel_ = *stockee_;
-    valeurs_ = litValeursDuContrat(Get_PCumulSalarie(files()), personnel_.FP_Salaire_.Type);
+    saisie_.commence(numeroDuModele_);
 }
 
 void FicheSalarie::recordLoaded()
 {
-    if (!creating())
-        chargeSalarie();
-    else if (numerotationAutomatique_)
+    if (creating() && numerotationAutomatique_)
         proposeUnMatricule();
+    if (!creating()) {
+        FSS_G_RelitFiche();
+        // What could not be read must not be written over.
+        if (!saisie_.charge()) {
+            readOnly_ = true;
+            bip_erreur();
+        }
+    }
 
     for (TIBANClass& compte : comptes_) {
         compte.ChargeCodePays(*this);
         compte.DecomposeIBAN();
     }
-    lue_ = personnel_;
-    valeursLues_ = valeurs_;
+    saisie_.prendPourLu();
     annexesModifiees_ = lignesModifiees_ = false;
     photoChoisie_.clear();
 
@@ -283,7 +261,7 @@ Answer FicheSalarie::saisitMatricule(FieldCall& call)
     fiche.ZR_SA_FlagInfosGenerales = marqueCodeReserve;
     const Answer answer = FSS_G_SaisieDuCodeEnReseau(reservation);
     if (accepts(answer)) {
-        fiche.SA_Matricule = personnel_.SA_Matricule = lue_.SA_Matricule = code;
+        fiche.SA_Matricule = personnel_.SA_Matricule = saisie_.lue.SA_Matricule = code;
         afficheTitre();
     } else {
         personnel_.SA_Matricule.clear();

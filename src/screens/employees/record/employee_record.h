@@ -1,4 +1,5 @@
-// The context of the employee record, whichever frame shows its pages.
+// The context of the employee record, whichever frame shows its pages. It asks and shows: the rules
+// of a save are those of SaisieSalarie.
 //
 // employee_record.cpp loads it and gives it its code, record_saving.cpp saves it, record_pages.cpp
 // turns its pages, record_details.cpp and record_sub_files.cpp open what its buttons lead to, and
@@ -6,14 +7,13 @@
 #pragma once
 
 #include "payroll/employees/bank_details.h"
+#include "payroll/employees/employee_edit.h"
 #include "payroll/employees/new_employee.h"
-#include "payroll/employees/salary_values.h"
 #include "screens/common/record_extensions.h"
 #include "screens/employees/record/employee_entry.h"
 
 namespace ravo {
 
-class SuiviSituation;
 enum class NatureCode;
 
 // Page n of the explorer window is this screen plus n.
@@ -64,14 +64,10 @@ public:
     std::function<void(int page)> montrePage;
 
 private:
-    struct Enregistrement; // what lasts from the checks of a save to its end
-
     // --- Loading
     void newRecord() override;
     void recordLoaded() override;
     Neighbour filter() override;
-    void chargeSalarie();
-    void reprendModele();
     void afficheTitre();
     QString designation() const;
     QString etatAffiche() const;
@@ -89,14 +85,8 @@ private:
     void beforeWrite() override;
     ScreenAnswer ferme(ScreenCall& call);
     Check SAL_G_TestEnregistrement(CommandCall& call);
-    bool controleFiche();
-    bool refuse(int page, int message, ValueRef valeur = {});
-    bool superieurEnBoucle();
-    void fixeEtatDePaie();
-    bool prepareBulletin();
+    void refuse(const RefusSalarie& refus);
     bool SAL_G_ApresEcriture();
-    bool ecritHistoriques();
-    bool ecritSalarie();
     void SAL_G_FinCommande(CommandCall& call);
     bool annuleAnnexes();
 
@@ -137,9 +127,9 @@ private:
     void declareDependances();
     void declareDeclarations();
     void declareDates();
-    void declareDatesDeConges();
+    void declareAnciennetes();
+    Answer saisitDate(FieldCall& call);
     Answer saisitEmbauche(FieldCall& call);
-    void proposeAnciennete(Real4& mois, DayNumber date);
     void declareSalaire();
     Answer saisitValeur(FieldCall& call);
     QString noteDeValeur(int cumul);
@@ -149,15 +139,13 @@ private:
 
     const OuvertureSalarie ouverture_;
     const Reservation reservation_;
-    const File<F_RENSSAL> stockee_;
-    F_RENSSAL& personnel_; // as edited
-    F_RENSSAL lue_;        // as it was before
-    ValeursDuContrat valeurs_;
-    ValeursDuContrat valeursLues_;
+    SaisieSalarie saisie_;
+    F_RENSSAL& personnel_ = saisie_.fiche;
+    const F_RENSSAL& lue_ = saisie_.lue;
+    ValeursDuContrat& valeurs_ = saisie_.valeurs;
     std::array<TIBANClass, 2> comptes_;
     FileOwner collegues_; // its employee file may move
     std::vector<std::unique_ptr<ExtensionFiche>> extensions_;
-    std::unique_ptr<Enregistrement> enregistrement_;
 
     std::map<int, std::function<QString()>> libelles_;
     std::map<int, QString> textes_;
@@ -183,7 +171,6 @@ int SAL_G_PageDEcran(int premierEcran, int ecran);
 
 // The stoppage that a field of the three belongs to.
 TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ);
-bool serviceNationalEffectue(const F_RENSSAL& fiche);
 
 // Writes the picture of that file as his photograph, or says why not.
 bool enregistrePhoto(const QString& source, const F_SAL& salarie);

@@ -74,6 +74,8 @@ enum : int {
     DebutArret = 35,
     FinArret = 36,
     MotifArret = 40,
+    PremiereDateDeConges = 71,
+    DerniereDateDeConges = 76,
     TauxAccident = 122,
     DateInaptitude = 123,
     AccidentMortel = 124,

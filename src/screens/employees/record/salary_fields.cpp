@@ -107,7 +107,7 @@ Answer FicheSalarie::saisitValeur(FieldCall& call)
 
     Operand& valeur = *call.value.operand();
     const Operand precedente = *valeurs_.operande(cumul);
-    const Operand& lue = *valeursLues_.operande(cumul);
+    const Operand& lue = *saisie_.valeursLues.operande(cumul);
     // Typing the same value again is no raise.
     if (sameValue(valeur, precedente) || sameValue(valeur, lue))
         valeur = sameValue(valeur, precedente) ? precedente : lue;

@@ -167,28 +167,6 @@ bool RattachementCaisse_ChoisitPourCase(int numero, CasesRattachement& cases)
     return true;
 }
 
-void ChargeRattachementsCaisses(CasesRattachement& cases,
-                                std::span<const Int32, nbCasesRattachement> identifiants)
-{
-    const auto numeros = openFile<Numero>();
-    for (int rang = 0; rang < nbCasesRattachement; ++rang) {
-        RattachementCaisse_PoseCleIdentifiant(*numeros, identifiants[rang]);
-        cases[rang] = identifiants[rang] != 0 && found(SCHERCHER(numeros, 2)) ? *numeros : Numero();
-    }
-}
-
-bool RattachementCaisse_RendIdentifiants(const CasesRattachement& cases,
-                                         std::span<Int32, nbCasesRattachement> identifiants)
-{
-    bool changed = false;
-    for (int rang = 0; rang < nbCasesRattachement; ++rang) {
-        const int identifiant = cases[rang].IdRattachementCaisse;
-        changed = changed || identifiants[rang] != identifiant;
-        identifiants[rang] = identifiant;
-    }
-    return changed;
-}
-
 void declareFundAttachmentSamples()
 {
     declareScreenSample(Liste, [] { RattachementCaisse_L_GereRattachements(1); });

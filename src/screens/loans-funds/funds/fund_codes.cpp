@@ -1,11 +1,11 @@
 // A fund's DUCS and break codes, and the form that they take. Once there are codes, the form may
 // only be widened.
 #include "datamodel/tables/table_types.h"
+#include "payroll/parameters/fund_dependents.h"
 #include "platform/switches.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/company/tables/code_table_screens.h"
-#include "screens/loans-funds/funds/fund_dependents.h"
 #include "screens/loans-funds/funds/fund_record.h"
 #include "screens/loans-funds/funds/funds.h"
 #include "ui/windows/screen_services.h"

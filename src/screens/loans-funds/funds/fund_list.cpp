@@ -1,9 +1,9 @@
 // The list of the funds, to manage them, choose one or tick several.
 #include "forms/marks/shared_selection.h"
+#include "payroll/parameters/fund_dependents.h"
 #include "platform/switches.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/plan_flags_column.h"
-#include "screens/loans-funds/funds/fund_dependents.h"
 #include "screens/loans-funds/funds/fund_record.h"
 #include "screens/loans-funds/funds/funds.h"
 #include "session/reservations.h"

@@ -2,11 +2,11 @@
 // the fund and everything that repeats it.
 #include "datamodel/helpers/identifiers.h"
 #include "datamodel/tables/bank_accounts.h"
+#include "payroll/parameters/fund_dependents.h"
 #include "runtime/amounts.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/company/establishments/establishments.h"
-#include "screens/loans-funds/funds/fund_dependents.h"
 #include "screens/loans-funds/funds/fund_record.h"
 #include "session/reservations.h"
 #include "ui/screens/standard/standard_screen.h"

@@ -2,13 +2,13 @@
 
 #include "datamodel/company/run_mode.h"
 #include "payroll/constants/constant_files.h"
+#include "payroll/constants/constant_texts.h"
 #include "runtime/calendar.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/common/range_print.h"
 #include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
-#include "screens/payroll-parameters/constants/constant_texts.h"
 #include "ui/fields/choices/choice_fields.h"
 #include "ui/windows/open_screen.h"
 

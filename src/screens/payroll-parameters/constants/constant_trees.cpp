@@ -1,11 +1,11 @@
 #include "screens/payroll-parameters/constants/constant_trees.h"
 
 #include "payroll/constants/constant_files.h"
+#include "payroll/constants/constant_texts.h"
 #include "runtime/amounts.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
-#include "screens/payroll-parameters/constants/constant_texts.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
 #include "screens/payroll-parameters/memory_lists.h"
 #include "session/rights.h"

@@ -2,8 +2,8 @@
 #include "payroll/calculation/item_cumuls.h"
 #include "payroll/calculation/item_elements.h"
 #include "payroll/calculation/payslip_line.h"
+#include "payroll/constants/constant_texts.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
-#include "screens/payroll-parameters/constants/constant_texts.h"
 #include "screens/payroll-parameters/items/item_record.h"
 
 namespace ravo {

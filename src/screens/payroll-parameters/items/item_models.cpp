@@ -3,10 +3,10 @@
 #include "datamodel/records/F_BMOD.h"
 #include "forms/lists/file_position.h"
 #include "forms/marks/marked_set.h"
+#include "payroll/parameters/item_usage.h"
 #include "runtime/interaction.h"
 #include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/items/item_record.h"
-#include "screens/payroll-parameters/items/item_usage.h"
 #include "screens/payroll-parameters/models/models.h"
 #include "ui/fields/lists/list_field.h"
 

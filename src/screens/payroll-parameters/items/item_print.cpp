@@ -1,9 +1,9 @@
 // The print of the payroll items.
 #include "datamodel/tables/funds.h"
 #include "payroll/calculation/payslip_line.h"
+#include "payroll/parameters/item_totals.h"
 #include "screens/common/range_print.h"
 #include "screens/common/standard_plan.h"
-#include "screens/payroll-parameters/items/item_totals.h"
 #include "screens/payroll-parameters/items/items.h"
 #include "ui/windows/open_screen.h"
 

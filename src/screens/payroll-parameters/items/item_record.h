@@ -5,7 +5,7 @@
 
 #include "datamodel/records/F_RUB.h"
 #include "payroll/calculation/formulas.h"
-#include "screens/payroll-parameters/items/item_totals.h"
+#include "payroll/parameters/item_totals.h"
 #include "ui/screens/standard/record_context.h"
 
 #include <set>

@@ -2,9 +2,9 @@
 
 #include "datamodel/lines/model_lines.h"
 #include "datamodel/records/F_BMOD.h"
+#include "payroll/parameters/model_groups.h"
 #include "runtime/code_tables.h"
 #include "screens/common/range_print.h"
-#include "screens/payroll-parameters/models/model_groups.h"
 #include "screens/payroll-parameters/models/model_line.h"
 #include "ui/windows/open_screen.h"
 

@@ -1,8 +1,8 @@
 // The fields of values, chains, tests, scales and dates.
 #include "datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "forms/lists/list_descriptor.h"
+#include "payroll/constants/constant_texts.h"
 #include "runtime/texts.h"
-#include "screens/payroll-parameters/constants/constant_texts.h"
 #include "screens/payroll-parameters/constants/record/constant_record.h"
 #include "screens/payroll-parameters/constants/record/plain_chooser.h"
 #include "screens/payroll-parameters/memory_lists.h"

@@ -1,10 +1,10 @@
 #include "screens/payroll-parameters/constants/record/sum_lines.h"
 
 #include "payroll/calculation/formulas.h"
+#include "payroll/constants/constant_texts.h"
 #include "runtime/interaction.h"
 #include "screens/common/code_fields.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
-#include "screens/payroll-parameters/constants/constant_texts.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"

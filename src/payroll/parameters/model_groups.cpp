@@ -1,4 +1,4 @@
-#include "screens/payroll-parameters/models/model_groups.h"
+#include "payroll/parameters/model_groups.h"
 
 #include "database/company/bases.h"
 #include "datamodel/lines/model_lines.h"

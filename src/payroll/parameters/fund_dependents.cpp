@@ -1,4 +1,4 @@
-#include "screens/loans-funds/funds/fund_dependents.h"
+#include "payroll/parameters/fund_dependents.h"
 
 #include "database/company/bases.h"
 #include "datamodel/helpers/record_groups.h"

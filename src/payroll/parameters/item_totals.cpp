@@ -1,4 +1,4 @@
-#include "screens/payroll-parameters/items/item_totals.h"
+#include "payroll/parameters/item_totals.h"
 
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"

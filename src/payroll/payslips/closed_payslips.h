@@ -11,7 +11,7 @@ namespace ravo {
 // In the order of their dates.
 std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie);
 
-struct LigneHistorique {
+struct LigneCloturee {
     enum Genre { BrutOuNet, Cotisation, Cumul };
 
     Genre genre = Cumul;
@@ -24,12 +24,12 @@ struct LigneHistorique {
 };
 
 // In the order of their calculation.
-std::vector<LigneHistorique> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin);
-std::vector<LigneHistorique> cumulsDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin);
+std::vector<LigneCloturee> lignesDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin);
+std::vector<LigneCloturee> cumulsDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin);
 double cumulDuBulletin(DonneesDePaie& donnees, const F_HAFF& bulletin, int cumul);
 
 // Stores the line's values and brings the totals of the employee in step with them, all or
 // nothing. Answers why not.
-std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneHistorique& ligne);
+std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie, const LigneCloturee& ligne);
 
 } // namespace ravo

@@ -1,8 +1,9 @@
-#include "screens/payroll-parameters/items/item_usage.h"
+#include "payroll/parameters/item_usage.h"
 
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
+#include "datamodel/helpers/any_record.h"
 #include "datamodel/helpers/failure_reports.h"
 #include "datamodel/lines/model_lines.h"
 #include "datamodel/lines/payslip_lines.h"
@@ -18,7 +19,6 @@
 #include "payroll/calculation/model_application.h"
 #include "payroll/calculation/payslip_line.h"
 #include "runtime/interaction.h"
-#include "screens/common/record_use.h"
 
 namespace ravo {
 namespace {

@@ -1,4 +1,4 @@
-#include "screens/payroll-parameters/constants/constant_texts.h"
+#include "payroll/constants/constant_texts.h"
 
 #include "datamodel/records/F_QUESTION.h"
 #include "payroll/events/event_records.h"

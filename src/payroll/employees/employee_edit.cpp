@@ -1,0 +1,253 @@
+// Reading, preparing and writing an employee. His checks are in employee_checks.cpp.
+#include "payroll/employees/employee_edit.h"
+
+#include "database/audit/audit_trail.h"
+#include "database/transaction.h"
+#include "datamodel/company/company.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/lines/cumuls.h"
+#include "datamodel/lines/payslip_lines.h"
+#include "datamodel/records/F_CONTACT.h"
+#include "payroll/calculation/model_application.h"
+#include "payroll/employees/employee_dates.h"
+#include "payroll/employees/new_employee.h"
+#include "payroll/employees/pay_state.h"
+#include "payroll/employees/sub_files.h"
+#include "payroll/owner_files.h"
+#include "runtime/text.h"
+
+#include <QScopeGuard>
+#include <QScopedValueRollback>
+
+namespace ravo {
+namespace {
+
+constexpr int contactInterne = 0;
+
+bool changesContacts(const F_RENSSAL& avant, const F_RENSSAL& apres)
+{
+    return avant.FP_Identite_.Civilite != apres.FP_Identite_.Civilite ||
+           avant.FP_Identite_.Nom != apres.FP_Identite_.Nom ||
+           avant.FP_Identite_.Prenom != apres.FP_Identite_.Prenom ||
+           avant.FP_Affectation_.EmploiOccupe != apres.FP_Affectation_.EmploiOccupe;
+}
+
+bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
+{
+    for (F_CONTACT& contact : records(contacts, 1)) {
+        if (contact.CNT_TypeContact != contactInterne || contact.SA_Matricule != fiche.SA_Matricule)
+            continue;
+        contact.CNT_Civilite = fiche.FP_Identite_.Civilite;
+        contact.CNT_Nom = fiche.FP_Identite_.Nom;
+        contact.CNT_Prenom = fiche.FP_Identite_.Prenom;
+        if (!written(SMODIFIER(contacts)))
+            return false;
+    }
+    return true;
+}
+
+// The audit trail takes only these classes of change, for the guard's lifetime.
+[[nodiscard]] auto auditOnly(int classes)
+{
+    SUIVI_FixeMasque(0, classes);
+    return qScopeGuard([] { SUIVI_FixeMasque(0, toutesClassesSuivi); });
+}
+
+} // namespace
+
+SaisieSalarie::SaisieSalarie(FileOwner& owner)
+    : fiche(owner.temporaries().add<F_RENSSAL>()), owner_(owner), set_(employeeSet(owner)),
+      salarie_(ownerFile<F_SAL>(owner)), stockee_(set_.add<F_RENSSAL>())
+{
+}
+
+// --- Reading
+
+void SaisieSalarie::commence(int copieDe)
+{
+    creation_ = true;
+    valeurs = {};
+    SAL_G_DefautsSalarie(owner_, fiche);
+    if (copieDe != 0 && LIRE_SAL(set_, copieDe, LireSal::Fiche | LireSal::Cumuls)) {
+        SAL_G_CopieModele(*stockee_, fiche);
+        valeurs.salaire =
+            litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type).salaire;
+    }
+    valeurs.periodesPayees = Operand::ofValue(1);
+    LIRE_SAL(set_, 0, LireSal::Tout);
+    *stockee_ = fiche;
+    prendPourLu();
+}
+
+bool SaisieSalarie::charge()
+{
+    const int numero = salarie_->SA_No_Salarie;
+    const bool read = LIRE_SAL(set_, numero, LireSal::Tout) && numero != 0;
+    termine();
+    return read;
+}
+
+void SaisieSalarie::prendPourLu()
+{
+    lue = fiche;
+    valeursLues = valeurs;
+    tentative_.reset();
+    situation_.reset();
+}
+
+bool SaisieSalarie::modifiee() const
+{
+    return fiche != lue || valeurs.saisies() || brutCongesModifie();
+}
+
+void SaisieSalarie::changeEmbauche(DayNumber date)
+{
+    if (creation_ && fiche.FP_Societe_.DateDEmbauche == 0) {
+        const ShortString<10>& duModele = lue.FP_Etab_.TypeDEntree;
+        fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
+    }
+    poseDateDEmbauche(fiche, date);
+    if (creation_)
+        poseDatesDEmbauche(fiche, date);
+}
+
+// --- Preparing
+
+bool SaisieSalarie::recalculFacultatif() const
+{
+    const auto& paie = fiche.FP_Salaire_;
+    return paie.EtaPaie == EtatPaie::ACloturer && etatDePaieAttendu(fiche) == EtatPaie::ACalculer &&
+           paie.BulletinModele == lue.FP_Salaire_.BulletinModele && !fiche.FP_Etab_.MiseEnSommeil;
+}
+
+bool SaisieSalarie::brutCongesFige() const
+{
+    return fiche.FP_Salaire_.EtaPaie != EtatPaie::Cloture && brutCongesModifie() &&
+           parametresPaie().PP_Mois_Ouvert && premierTrimestreDesConges(owner_);
+}
+
+std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
+{
+    annule();
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
+    tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
+    if (brutCongesFige())
+        valeurs.brutConges = valeursLues.brutConges;
+    fixeEtatDePaie(recalcule);
+    completeFiche();
+    if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
+        annule();
+        return refus;
+    }
+    if (!creation_)
+        situation_.emplace(owner_, lue, fiche, valeursLues.salaire, &cumuls, true);
+    return std::nullopt;
+}
+
+SuiviSituation* SaisieSalarie::situation()
+{
+    return situation_ ? &*situation_ : nullptr;
+}
+
+void SaisieSalarie::fixeEtatDePaie(bool recalcule)
+{
+    auto& paie = fiche.FP_Salaire_;
+    if (paie.EtaPaie == EtatPaie::Cloture)
+        return;
+
+    const Byte etat = etatDePaieAttendu(fiche);
+    if (etat == EtatPaie::Parti && creation_)
+        paie.EtaPaie = etat;
+    if (recalcule || !recalculFacultatif())
+        FixeEtatPaieSalarie(paie.EtaPaie, fiche.FP_EtatPaieComplementaire, etat,
+                            lue.FP_EtatPaieComplementaire);
+    rouvrePeriodeDePaie(lue, fiche);
+    FixePeriodeDePaieSalarie(fiche);
+}
+
+void SaisieSalarie::completeFiche()
+{
+    if (fiche.FP_Societe_.DateDepart == 0)
+        fiche.FP_AEDTransmise = 0;
+    fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
+    fiche.FP_Secu_.Numero = trimmedRight(fiche.FP_Secu_.Numero.text());
+    if (creation_)
+        SAL_G_CompleteLibelleCompte(fiche);
+}
+
+std::optional<RefusSalarie> SaisieSalarie::prepareBulletin()
+{
+    auto& modele = fiche.FP_Salaire_.BulletinModele;
+    if ((creation_ || modele != lue.FP_Salaire_.BulletinModele) && !changeDeModele(set_, modele))
+        return RefusSalarie{RefusSalarie::BulletinPlein, modele};
+    if (!prepareCumuls())
+        return RefusSalarie{RefusSalarie::CumulsRefuses};
+    return std::nullopt;
+}
+
+bool SaisieSalarie::prepareCumuls()
+{
+    const auto& paie = fiche.FP_Salaire_;
+    if (!ecritValeursDuContrat(Get_PCumulSalarie(set_), paie.Type, valeurs))
+        return false;
+    if (creation_ && !initialiseCumulsDuSalarie(set_, paie.BulletinModele))
+        return false;
+    return !brutCongesModifie() || ((creation_ || regulariseAvantBrutConges(owner_)) &&
+                                    corrigeBrutConges(owner_, valeurs.brutConges));
+}
+
+// --- Writing
+
+bool SaisieSalarie::ecrit(RecordNumber reservation)
+{
+    Transaction transaction;
+    return tentative_ && valideToutesLesAnnexes(owner_, fiche.SA_Matricule, true) &&
+           (creation_ ? ecritEmbauche(reservation) : ecritChangement()) && transaction.commit();
+}
+
+bool SaisieSalarie::ecritEmbauche(RecordNumber reservation)
+{
+    // The lines that come with his model and his first cumuls are not the user's changes.
+    const auto audit = auditOnly(SuiviFichePersonnel);
+    *stockee_ = fiche;
+    if (!creeSalarie(set_, LireSal::Tout, reservation))
+        return false;
+
+    // A hire has no past: with this mark, only his entry is a reason to declare.
+    const QScopedValueRollback<Byte> marque(salarie_->ZR_SA_FlagInfosGenerales, marqueCodeReserve);
+    const ChangementSituation embauche{lue, fiche, 0, &Get_PCumulSalarie(set_)};
+    return HST_DetermineCodesChangement(owner_, embauche, false).has_value();
+}
+
+bool SaisieSalarie::ecritChangement()
+{
+    if (changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche))
+        return false;
+    if (!situation_->enregistre(fiche))
+        return false;
+    const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
+    *stockee_ = fiche;
+    return bool(enregistreSalarie(set_));
+}
+
+void SaisieSalarie::termine()
+{
+    creation_ = false;
+    fiche = *stockee_;
+    valeurs = litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
+    prendPourLu();
+}
+
+void SaisieSalarie::annule()
+{
+    if (!tentative_)
+        return;
+    fiche = tentative_->saisie;
+    *stockee_ = tentative_->stockee;
+    Get_PBulletinSalarie(set_).restore(tentative_->bulletin);
+    Get_PCumulSalarie(set_).restore(tentative_->cumuls);
+    tentative_.reset();
+    situation_.reset();
+}
+
+} // namespace ravo
