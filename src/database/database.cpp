@@ -28,10 +28,12 @@ struct Handles {
     int last = 0;
 };
 
-// Never destroyed: a base held by a static object may end after it.
+// Never destroyed: a base held by a static object may end after it. It is not on the heap, where
+// each unloading of a module would leave one.
 Handles& handles()
 {
-    static auto* const instance = new Handles;
+    alignas(Handles) static std::byte room[sizeof(Handles)];
+    static auto* const instance = new (room) Handles;
     return *instance;
 }
 

@@ -13,6 +13,7 @@ namespace {
 
 constexpr int titleText = 1020;
 thread_local int lastCode = 0;
+thread_local bool lostServerTold = false;
 
 std::unique_ptr<TQNErreurTirex>& reporter()
 {
@@ -69,6 +70,8 @@ int TIREX_ControleRetour(int code)
     if (code >= 0)
         return code;
     lastCode = code;
+    if (code == EngineError::Disconnected && std::exchange(lostServerTold, true))
+        return code;
     TQNErreurTirex& errors = ErreurMoteur();
     const bool ordinary = code >= -2712 && code <= -2000;
     const bool aboutRights = code >= -2999 && code <= -2950;
@@ -82,6 +85,11 @@ int TIREX_ControleRetour(int code)
         errors.Signale(ErrorKind::Engine, code, QString::number(code));
     }
     return code;
+}
+
+void setLostServerTold(bool told)
+{
+    lostServerTold = told;
 }
 
 int TIREX_DernierRetour()

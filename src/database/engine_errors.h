@@ -20,9 +20,11 @@ inline constexpr int RewriteOfMissingRecord = -2410;
 inline constexpr int CounterExhausted = -2416;
 inline constexpr int UnknownFile = -2426;
 inline constexpr int BaseInUse = -2501;
+inline constexpr int OthersConnected = -2502;
 inline constexpr int TooManyLocks = -2503;
 inline constexpr int OutOfMemory = -2600;
 inline constexpr int DuplicateKey = -2608;
+inline constexpr int NoServerUpgrade = -2701;
 inline constexpr int Busy = -2702;
 inline constexpr int Disconnected = -2704;
 inline constexpr int AccessDenied = -2706;
@@ -61,5 +63,9 @@ std::unique_ptr<TQNErreurTirex> FixeErreurMoteur(std::unique_ptr<TQNErreurTirex>
 int TIREX_ControleRetour(int code);
 // The last negative code that went through TIREX_ControleRetour.
 int TIREX_DernierRetour();
+
+// Once a server is lost every verb fails, so Disconnected is reported only while the user has not
+// been told. Each new command of his, and each new session, starts afresh.
+void setLostServerTold(bool told);
 
 } // namespace ravo

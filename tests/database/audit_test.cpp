@@ -1,6 +1,7 @@
 #include "database/audit/audit_trail.h"
 
 #include "runtime/stored_types.h"
+#include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/database/audit_rows.h"
 
@@ -34,6 +35,31 @@ TEST(Audit, EachChangedFieldGivesOneRowOfTenFields)
                                "cle", "element", "libelle", "ancienne", "nouvelle"}),
               QStringList({"001||10|8|Salarié|0042|F11C0001|Nom de famille|O'Neil|O'Neill",
                            "001||10|8|Salarié|0042|F11C0002|Date||31/01/2026"}));
+}
+
+TEST(Audit, RowsThatCannotBeWrittenWaitForTheNextOnesAndTheUserIsTold)
+{
+    test::RecordedInteraction user;
+    ASSERT_TRUE(SUIVI_OuvreSuivi());
+    sqlite::Connection other;
+    ASSERT_EQ(other.open(nomFichierSuivi(), sqlite::Connection::ReadWrite), 0);
+    const char* const refuse = "CREATE TRIGGER refuse BEFORE INSERT ON vrdsm WHEN new.cle = 'B'"
+                               " BEGIN SELECT RAISE(ABORT, 'non'); END";
+    ASSERT_EQ(other.execute(refuse), 0);
+    for (const char* cle : {"A", "B", "C"})
+        SUIVI_Evenement({.cle = cle});
+    ASSERT_EQ(other.execute("DROP TRIGGER refuse; BEGIN IMMEDIATE"), 0);
+    SUIVI_Evenement({.cle = "D"});
+    EXPECT_EQ(user.errors.size(), 1);
+
+    ASSERT_EQ(other.execute("COMMIT"), 0);
+    SUIVI_Evenement({.cle = "E"});
+    EXPECT_EQ(test::auditRows({"cle"}), QStringList({"A", "B", "C", "D", "E"}));
+
+    ASSERT_EQ(other.execute(refuse), 0);
+    SUIVI_Evenement({.cle = "B"});
+    SUIVI_FermeSuivi();
+    EXPECT_TRUE(user.errors.value(2).contains("perdues"));
 }
 
 } // namespace

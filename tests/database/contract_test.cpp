@@ -3,6 +3,7 @@
 #include "database/own-format/own_files.h"
 #include "database/read_guard.h"
 #include "database/transaction.h"
+#include "database/write_turn.h"
 #include "runtime/text.h"
 #include "support/core/sandbox.h"
 #include "support/database/read_faults.h"
@@ -391,6 +392,34 @@ TEST_P(Contract, AGuardRemembersAnyFailedReadAndTheUserIsToldOnce)
         EXPECT_FALSE(written(SDETRUIRE(file)));
     }
     EXPECT_EQ(std::exchange(user.errors, {}).size(), 1);
+}
+
+TEST_P(CompanyContract, AWriterWhoWaitsIsToldAndATrialNeverWaits)
+{
+    struct Waiting : RecordedInteraction {
+        bool showProgress(const QString& label, int, int) override
+        {
+            shown = label;
+            return whenShown();
+        }
+        std::function<bool()> whenShown;
+        QString shown;
+    } waiting;
+    const File<TestEmployee> other = store->openElsewhere();
+    Transaction theirs(other);
+    {
+        const WithoutWaiting trial;
+        EXPECT_TRUE(Transaction(file).failed());
+    }
+    EXPECT_EQ(waiting.shown + waiting.errors.join(' '), "");
+
+    waiting.whenShown = [] { return false; };
+    EXPECT_FALSE(written(SCREER(file)));
+    EXPECT_EQ(waiting.errors.size(), 1);
+
+    waiting.whenShown = [&] { return theirs.commit(); };
+    EXPECT_TRUE(written(SCREER(file)));
+    EXPECT_TRUE(waiting.shown.contains("autre poste"));
 }
 
 TEST_P(CompanyContract, ALockOutlivesItsVariableAndItsTransaction)

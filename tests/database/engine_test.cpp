@@ -7,9 +7,11 @@
 #include "support/core/child_process.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
+#include "support/database/damage.h"
 #include "support/database/test_dictionary.h"
 #include "support/database/write_faults.h"
 
+#include <QThread>
 #include <gmock/gmock.h>
 
 namespace ravo::test {
@@ -173,6 +175,78 @@ TEST_F(Engine, AFailedReadIsNeverAnAbsence)
     EXPECT_FALSE(written(SCREER(file)));
     EXPECT_EQ(TIREX_DernierRetour(), EngineError::BaseNotOpen);
     EXPECT_EQ(user.errors.size(), 5);
+}
+
+TEST_F(Engine, ABatchLetsAWaitingWriterInAtItsNextCommit)
+{
+    constexpr int saves = 5;
+    const pid_t batch = fork();
+    if (batch == 0) {
+        company.reopen();
+        const auto lines = openFile<TestLine>();
+        // It counts its groups, until the other workstation has saved.
+        for (Transaction group; SFINFO(openFile<TestEmployee>()).used < saves;) {
+            lines->Rubrique = lines->Rubrique + 1;
+            QThread::msleep(100);
+            if (!written(SCREER(lines)) || !group.commitAndContinue())
+                _exit(1);
+        }
+        _exit(0);
+    }
+    for (int save = 0; save < saves; ++save) {
+        const int groups = counts().second;
+        while (counts().second == groups)
+            QThread::msleep(10);
+        addEmployee(file, QString::number(save));
+    }
+    int outcome = -1;
+    waitpid(batch, &outcome, 0);
+    EXPECT_EQ(outcome, 0);
+    EXPECT_LE(counts().second, 6 * saves);
+}
+
+TEST_F(Engine, ARecordThatLostItsKeyEndsTheWalkAsDamage)
+{
+    for (const char* code : {"A", "B", "C"})
+        addEmployee(file, code);
+    sqlite::Connection vandal;
+    ASSERT_EQ(vandal.open(TestCompany::path, sqlite::Connection::ReadWrite), 0);
+    for (const char* source : {"1", "3"}) {
+        ASSERT_EQ(
+            vandal.execute(std::string("UPDATE t10 SET data = (SELECT data FROM t10 WHERE id = ") +
+                           source + ") WHERE id = 2"),
+            0);
+        EXPECT_EQ(SPREMIERE(file, 1), Status::Read);
+        EXPECT_EQ(SAVANCER(file, 1), Status::Failed);
+        EXPECT_EQ(SDERNIERE(file, 1), Status::Read);
+        EXPECT_EQ(SRECULER(file, 1), Status::Failed);
+        EXPECT_EQ(TIREX_DernierRetour(), EngineError::Damaged);
+    }
+}
+
+TEST_F(Engine, ACutOrAlteredCompanyNeverHangsNorEndsTheProgram)
+{
+    constexpr int employees = 150;
+    Transaction filling;
+    for (int i = 0; i < employees; ++i)
+        addEmployee(file, QString::number(i), QString::number(i % 7));
+    ASSERT_TRUE(filling.commit());
+    GSOC_FermeBases();
+
+    int refused = 0;
+    forEachDamage(contentOf(TestCompany::path), 400, [&](const QByteArray& content) {
+        GSOC_FermeBases();
+        writeFile(TestCompany::path, content);
+        const auto told = [&] { return user.errors.size() + std::ssize(user.messages); };
+        const auto before = told();
+        const bool opens = openBases(nullptr, TestCompany::path);
+        file = opens ? openFile<TestEmployee>() : File<TestEmployee>();
+        if (!opens || (file && !walksEndWithin(employees + 1, file))) {
+            ++refused;
+            EXPECT_GT(told(), before);
+        }
+    });
+    EXPECT_GT(refused, 50);
 }
 
 TEST_F(Engine, TheTimeSwitchTracesEachOperation)

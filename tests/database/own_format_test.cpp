@@ -1,10 +1,12 @@
 // What is particular to the program's own files. contract_test.cpp has what all back ends share.
 #include "database/own-format/own_files.h"
 
+#include "platform/switches.h"
 #include "runtime/stored_types.h"
 #include "support/core/child_process.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
+#include "support/database/damage.h"
 
 #include <random>
 
@@ -239,6 +241,64 @@ TEST_F(OwnFormat, ADamagedFileIsRefusedUnchanged)
     ASSERT_TRUE(opened(SOUVRIR(file, "ITEMS")));
     EXPECT_EQ(SPREMIERE(file, 1), Status::Failed);
     EXPECT_EQ(user.errors.size(), 1);
+}
+
+TEST_F(OwnFormat, ARecordThatLostItsKeyIsDamageToAWalkAndToADeletion)
+{
+    create(3);
+    ASSERT_TRUE(written(add("b")) && written(add("c")) && written(add("d")));
+    const int second = SDIMENSIONS(file).dataOffset + SDIMENSIONS(file).recordLength;
+    SFERMER(file);
+    test::RecordedInteraction user;
+    for (const char* name : {"a", "e"}) {
+        writeFile("ITEMS", contentOf("ITEMS").replace(second, 1, name));
+        ASSERT_TRUE(opened(SOUVRIR(file, "ITEMS")));
+        EXPECT_EQ(SPREMIERE(file, 1), Status::Read);
+        EXPECT_EQ(SAVANCER(file, 1), Status::Failed);
+        file.setRecordNumber(2);
+        EXPECT_EQ(SDETRUIRE(file), Status::Failed);
+        EXPECT_EQ(std::exchange(user.errors, {}).size(), 2);
+        SFERMER(file);
+    }
+}
+
+TEST_F(OwnFormat, ACutOrAlteredFileNeverHangsNorEndsTheProgram)
+{
+    constexpr int capacity = 20;
+    create(capacity);
+    for (int i = 0; i < capacity - 2; ++i)
+        ASSERT_TRUE(written(add(QString::number(i * 7 % 11), DayNumber(i))));
+    ASSERT_TRUE(found(readRecord(file, 4)) && written(SDETRUIRE(file)));
+    SFERMER(file);
+
+    setArguments({"/FAST"});
+    test::RecordedInteraction user;
+    int reported = 0;
+    test::forEachDamage(contentOf("ITEMS"), 1500, [&](const QByteArray& content) {
+        SFERMER(file);
+        writeFile("ITEMS", content);
+        if (!opened(SOUVRIR(file, "ITEMS")))
+            return;
+        user.errors.clear();
+        if (!test::walksEndWithin(capacity, file)) {
+            ++reported;
+            EXPECT_FALSE(user.errors.isEmpty());
+        }
+        add("nouveau");
+        for (RecordNumber number = 1; number <= capacity; number += 2) {
+            file.setRecordNumber(number);
+            const Status status = SDETRUIRE(file);
+            EXPECT_TRUE(status != Status::Failed || !user.errors.isEmpty());
+        }
+    });
+    EXPECT_GT(reported, 50);
+
+    test::forEachDamage(contentOf("A.BBL"), 200, [&](const QByteArray& content) {
+        writeFile("A.BBL", content);
+        if (opened(SCREERFICHIER("A.BBL", "OTHER", "ITEM", capacity))) {
+            EXPECT_TRUE(opened(SOUVRIR(RecordFile(), "OTHER")));
+        }
+    });
 }
 
 TEST_F(OwnFormat, TheOlderHeaderIsConvertedOnOpening)

@@ -5,6 +5,7 @@
 #include "database/sql/tables/server_database.h"
 #include "database/sql/tables/table_export.h"
 #include "database/transaction.h"
+#include "database/write_turn.h"
 #include "platform/switches.h"
 #include "runtime/dates.h"
 #include "runtime/trace.h"
@@ -315,12 +316,37 @@ TEST_F(OnServer, ALostConnectionAndAStoppedServerAreNeverAnEmptyList)
     EXPECT_THAT(told(), HasSubstr("interrompue"));
     EXPECT_EQ(SCREER(file), Status::Failed);
     EXPECT_TRUE(SFINFO(file).failed);
+    EXPECT_EQ(SPREMIERE(openFile<TestChild>(), 1), Status::Failed) << "a file still opens";
+    EXPECT_EQ(told(), "") << "the user is told once";
 
     company.reopen();
     EXPECT_EQ(matricules(openFile<TestEmployee>()), QStringList("A"));
     stopServer();
     EXPECT_FALSE(openBases(nullptr, TestCompany::path));
     EXPECT_THAT(user.messageNumbers(), ElementsAre(messageNoConnection));
+}
+
+TEST_F(OnServer, ASilentServerEndsTheWaitButASlowOneDoesNot)
+{
+    Watchdog::setPatience(std::chrono::seconds(1));
+    company.reopen();
+    file = openFile<TestEmployee>();
+    EXPECT_TRUE(SPREPARERBOOLEAN(file, {"SELECT true FROM pg_sleep(2.5)", {}}));
+
+    freezeServer();
+    EXPECT_EQ(SPREMIERE(file, ByMatricule), Status::Failed);
+    EXPECT_THAT(told(), HasSubstr("rouvrez la société"));
+    Watchdog::setPatience(std::chrono::seconds(5));
+}
+
+TEST_F(OnServer, AnUnchangedRewriteDoesNotWaitForTheWriters)
+{
+    addEmployee(file, "A");
+    const Transaction writer(openElsewhere());
+    const WithoutWaiting hurry;
+    EXPECT_EQ(SMODIFIER(file), Status::Done);
+    file->Nom = "Changé";
+    EXPECT_EQ(SMODIFIER(file), Status::Failed);
 }
 
 TEST_F(OnServer, PasswordsAreCheckedAndNeverWrittenInTheClear)
@@ -369,7 +395,8 @@ TEST_F(OnServer, AFailedCreationDropsOnlyWhatItMade)
               "DEMO,postgres");
     EXPECT_EQ(matricules(file), QStringList("A"));
 
-    sql("UPDATE T_BASE SET Empreinte = 'autre version'");
+    sql("UPDATE T_BASE SET Empreinte = 'plus récente'; UPDATE T_DICTIONNAIRE SET Version = Version "
+        "+ 1");
     EXPECT_FALSE(openBases(&other, TestCompany::path));
     EXPECT_THAT(told(), HasSubstr("version"));
 }

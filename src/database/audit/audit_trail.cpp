@@ -6,6 +6,7 @@
 #include "platform/paths.h"
 #include "platform/switches.h"
 #include "runtime/dates.h"
+#include "runtime/interaction.h"
 #include "runtime/program.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
@@ -21,6 +22,10 @@ namespace {
 
 constexpr int natureLabel = 741;
 constexpr int subFileLabel = 742;
+constexpr int errorRowsKept = 5050;
+constexpr int errorRowsLost = 5051;
+constexpr int patienceMs = 5000;
+constexpr int patienceAfterFailureMs = 100;
 
 struct KnownEvent {
     int code;
@@ -49,43 +54,60 @@ struct Trail {
     sqlite::Connection base;
     sqlite::Statement insert;
     std::vector<Row> committed; // and not yet written
+    bool hasNewRows = false;
+    bool failing = false;
     int classes = 0;
 };
 
 std::unique_ptr<Trail> trail;
 QString company;
 
-// All the rows of a transaction take one trip to the disk. The trail never stands in the way of the
-// work: a row that cannot be written is lost.
-void writeCommittedRows()
+bool insert(const Row& row)
 {
-    if (!trail || trail->committed.empty())
-        return;
-    const std::vector<Row> rows = std::exchange(trail->committed, {});
-    if (trail->base.execute("BEGIN IMMEDIATE") != 0)
-        return;
-    for (const Row& row : rows) {
-        std::array<std::string, std::tuple_size_v<Row>> texts;
-        for (std::size_t column = 0; column < row.size(); ++column)
-            trail->insert.bind(int(column) + 1, texts[column] = row[column].toStdString());
-        trail->insert.run();
+    std::array<std::string, std::tuple_size_v<Row>> texts;
+    for (std::size_t column = 0; column < row.size(); ++column)
+        trail->insert.bind(int(column) + 1, texts[column] = row[column].toStdString());
+    return trail->insert.run() == 0;
+}
+
+// All the rows take one trip to the disk, or they all stay.
+bool writeRows(int patience)
+{
+    const std::string start = "PRAGMA busy_timeout = " + std::to_string(patience);
+    if (trail->base.execute(start + "; BEGIN IMMEDIATE") == 0 &&
+        std::ranges::all_of(trail->committed, insert) && trail->base.execute("COMMIT") == 0) {
+        trail->committed.clear();
+        return true;
     }
-    if (trail->base.execute("COMMIT") != 0)
-        trail->base.execute("ROLLBACK");
+    trail->base.execute("ROLLBACK");
+    return false;
+}
+
+// The trail never stands in the way of the work: rows that cannot be written wait for the next
+// ones, and the user is told once.
+void writeNewRows()
+{
+    if (!trail || !std::exchange(trail->hasNewRows, false))
+        return;
+    const bool failed = !writeRows(trail->failing ? patienceAfterFailureMs : patienceMs);
+    if (!std::exchange(trail->failing, failed) && failed)
+        MERREUR(errorRowsKept, nomFichierSuivi());
 }
 
 void appendOnceCommitted(const Row& row)
 {
     const auto keep = [row] {
-        if (trail)
+        if (trail) {
             trail->committed.push_back(row);
+            trail->hasNewRows = true;
+        }
     };
     if (Database* base = databaseOf()) {
         base->afterCommit(keep);
-        base->afterTransaction(writeCommittedRows);
+        base->afterTransaction(writeNewRows);
     } else {
         keep();
-        writeCommittedRows();
+        writeNewRows();
     }
 }
 
@@ -138,7 +160,10 @@ bool SUIVI_OuvreSuivi()
 
 void SUIVI_FermeSuivi()
 {
+    const bool lost = trail && !trail->committed.empty() && !writeRows(patienceMs);
     trail.reset();
+    if (lost)
+        MERREUR(errorRowsLost, nomFichierSuivi());
 }
 
 bool SUIVI_Actif()

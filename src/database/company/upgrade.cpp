@@ -1,11 +1,14 @@
-// Upgrading a base. A new one is filled beside it and then takes its name in one step, so that
-// whatever happens the company is whole: old or new.
+// Upgrading a base. Whatever happens the company is whole, old or new: on the engine a new base is
+// filled beside it and then takes its name in one step, and a server does it in one transaction.
 #include "database/company/progress_run.h"
 #include "database/company/record_converter.h"
 #include "database/company/set_record.h"
 #include "database/engine/engine_database.h"
 #include "database/engine/engine_table.h"
 #include "database/engine_errors.h"
+#include "database/sql/tables/server_database.h"
+#include "database/sql/tables/server_table.h"
+#include "database/sql/tables/server_upgrade.h"
 #include "database/transaction.h"
 #include "platform/switches.h"
 #include "runtime/files.h"
@@ -79,10 +82,23 @@ bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary)
     return replaced;
 }
 
+// Stores the record under its own number. A refusal is a failure here.
+bool carry(Database& to, const TableDescription& layout, RecordBytes record)
+{
+    auto* server = dynamic_cast<ServerDatabase*>(&to);
+    const bool stored = server
+                            ? server->refresh() && server->table(layout).create(record, true)
+                            : static_cast<EngineDatabase&>(to).table(layout).create(record, true) ==
+                                  EngineTable::Outcome::Done;
+    if (!stored && !to.transactionFailed())
+        to.fail(EngineError::DuplicateKey);
+    return stored;
+}
+
 bool isOutdated(const TDescripteurBase* set, int n)
 {
     const Database* base = databaseOf(set, n);
-    return base && !base->isSql() && &base->dictionary() != GSOC_Dictionnaire(set, n);
+    return base && &base->dictionary() != GSOC_Dictionnaire(set, n);
 }
 
 bool reopen(TDescripteurBase& set, FileTypeMask allowed, bool interactive)
@@ -118,6 +134,9 @@ bool GSOC_MetAJourBases(TDescripteurBase* set, FileTypeMask allowed, bool intera
     bool anyReplaced = false;
     bool succeeded = true;
     for (int n = 1; succeeded && n <= GSOC_NombreBases(set); ++n) {
+        if (auto* server = dynamic_cast<ServerDatabase*>(databaseOf(set, n)))
+            succeeded =
+                !(forced || isOutdated(set, n)) || upgradeServerBase(*server, upgradeStructure);
         auto* base = dynamic_cast<EngineDatabase*>(databaseOf(set, n));
         if (!base || !(forced || isOutdated(set, n)))
             continue;
@@ -136,24 +155,23 @@ bool GSOC_CopieStructure(Database& from, Database& to, int structure)
     auto* oldBase = dynamic_cast<EngineDatabase*>(&from);
     auto* newBase = dynamic_cast<EngineDatabase*>(&to);
     const RecordFile source, target;
-    if (!oldBase || !newBase || !opened(SOUVRIRSTRUCTURE(source, structure, from)) ||
+    if (!oldBase || !opened(SOUVRIRSTRUCTURE(source, structure, from)) ||
         !opened(SOUVRIRSTRUCTURE(target, structure, to)))
         return false;
 
-    Transaction transaction(to);
-    EngineTable& table = newBase->table(*newLayout);
-    if (!table.continueSequencesOf(oldBase->table(*oldLayout)))
+    // A server keeps its counters, and an inner level there would remember every record.
+    std::optional<Transaction> transaction;
+    if (newBase || !to.inTransaction())
+        transaction.emplace(to);
+    if (newBase && !newBase->table(*newLayout).continueSequencesOf(oldBase->table(*oldLayout)))
         return false;
     const RecordConverter converter(*oldLayout, *newLayout);
     for (SPREMIERE(source, 0); hasRecord(source.status()); SAVANCER(source, 0)) {
         converter.convert(source.buffer(), target.buffer());
-        const EngineTable::Outcome outcome = table.create(target.buffer(), true);
-        if (outcome == EngineTable::Outcome::Refused)
-            to.fail(EngineError::DuplicateKey);
-        if (outcome != EngineTable::Outcome::Done)
+        if (!carry(to, *newLayout, target.buffer()))
             return false;
     }
-    return source.status() != Status::Failed && transaction.commit();
+    return source.status() != Status::Failed && (!transaction || transaction->commit());
 }
 
 } // namespace ravo

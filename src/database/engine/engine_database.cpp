@@ -4,6 +4,7 @@
 #include "database/engine/engine_file.h"
 #include "database/engine/stored_dictionary.h"
 #include "database/engine_errors.h"
+#include "database/write_turn.h"
 #include "runtime/trace.h"
 
 #include <utility>
@@ -13,6 +14,8 @@ namespace ravo {
 namespace {
 
 // Byte 0 of the side file has another use.
+constexpr std::int64_t turnByte = 1;
+
 std::int64_t lockByte(int structure, RecordNumber number)
 {
     return std::int64_t(structure + 1) << 32 | number;
@@ -52,12 +55,40 @@ bool EngineDatabase::failWith(int result)
 }
 
 // `statement` is a literal: its address finds it again.
-bool EngineDatabase::run(const char* statement)
+sqlite::Statement& EngineDatabase::control(const char* statement)
 {
     sqlite::Statement& prepared = controlStatements_[statement];
     if (!prepared.isPrepared())
         prepared = connection_.prepare(statement);
-    return check(prepared.run());
+    return prepared;
+}
+
+bool EngineDatabase::run(const char* statement)
+{
+    return check(control(statement).run());
+}
+
+// Whoever is next holds the turn while he waits for the write lock. A batch that has just committed
+// needs the turn too, and so cannot take the lock again before he wakes.
+bool EngineDatabase::beginInTurn()
+{
+    bool next = false;
+    int result = 0;
+    const auto attempt = [&] {
+        next = next || !side_.isOpen() || side_.lock(turnByte) != SideFile::Outcome::HeldElsewhere;
+        if (!next)
+            return false;
+        connection_.setWaiting(false);
+        result = control("BEGIN IMMEDIATE").run();
+        connection_.setWaiting(true);
+        return !sqlite::isBusy(result);
+    };
+    const bool served = attempt() || (!WithoutWaiting::inForce() && waitForTurn(attempt));
+    if (next && side_.isOpen())
+        side_.unlock(turnByte);
+    if (!served && !WithoutWaiting::inForce())
+        fail(EngineError::Busy);
+    return served && check(result);
 }
 
 // The write lock is taken at once: two transactions that both read first could never both finish.
@@ -67,8 +98,9 @@ bool EngineDatabase::begin(int depth)
     changesAtDepth_.push_back(log_.pendingCount());
     if (depth > 0)
         return run("SAVEPOINT inner");
+    const bool begun = beginInTurn();
     ++epoch_;
-    return run("BEGIN IMMEDIATE");
+    return begun;
 }
 
 bool EngineDatabase::commit(int depth)

@@ -67,7 +67,9 @@ private:
     int connect(const QString& path, const Dictionary& program);
     int readIdentity(const Dictionary& program);
     bool failWith(int result);
+    sqlite::Statement& control(const char* statement);
     bool run(const char* statement);
+    bool beginInTurn();
     void forgetTransaction();
     void releaseDeferredLocks();
 

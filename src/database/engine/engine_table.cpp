@@ -131,26 +131,30 @@ sqlite::Statement& EngineTable::seek(int index, Direction direction)
     sqlite::Statement& query = (forward ? statements_.forward : statements_.backward)[index];
     if (!query.isPrepared()) {
         const std::string column = index == 0 ? "id" : "k" + std::to_string(index);
-        query = base_.connection().prepare("SELECT id, data FROM " + nameOf(table_) + " WHERE " +
-                                           column + (forward ? " >= ?1" : " < ?1") + " ORDER BY " +
-                                           column + (forward ? "" : " DESC"));
+        query = base_.connection().prepare(
+            "SELECT id, data, " + column + " FROM " + nameOf(table_) + " WHERE " + column +
+            (forward ? " >= ?1" : " < ?1") + " ORDER BY " + column + (forward ? "" : " DESC"));
     }
     return query;
 }
 
-bool EngineTable::readRows(sqlite::Statement& query, std::size_t limit, RecordRows& rows)
+bool EngineTable::readRows(sqlite::Statement& query, std::size_t limit, RecordRows& rows,
+                           auto isSound)
 {
     rows.clear();
     bool damaged = false;
     const int result = query.forEachRow([&] {
         const std::string_view data = query.bytes(1);
-        damaged = data.size() != table_.bufferSize - positionSize;
+        const std::int64_t number = query.integer(0);
+        damaged = data.size() != table_.bufferSize - positionSize || number < 1 ||
+                  !std::in_range<RecordNumber>(number);
         if (damaged)
             return false;
         const RecordBytes row = rows.append();
-        positionOf(row) = RecordNumber(query.integer(0));
+        positionOf(row) = RecordNumber(number);
         data.copy(reinterpret_cast<char*>(row.data()) + positionSize, data.size());
-        return rows.size() < limit;
+        damaged = !isSound(row);
+        return !damaged && rows.size() < limit;
     });
     if (result == 0 && !damaged)
         return true;
@@ -167,44 +171,69 @@ void EngineTable::buildStoredKey(int index, Record record, std::string& key) con
         key.append(reinterpret_cast<const char*>(record.data()), positionSize);
 }
 
+// A walk goes on from the record that it has, so a step that does not advance would never end.
+bool EngineTable::readByNumbers(Direction direction, std::int64_t bound, std::size_t limit,
+                                RecordRows& rows)
+{
+    const bool forward = direction == Direction::Forward;
+    return readRows(seek(0, direction).bind(1, bound), limit, rows, [&](Record row) {
+        const std::int64_t number = numberOf(row);
+        const std::int64_t previous = std::exchange(bound, number + forward);
+        return forward ? number >= previous : number < previous;
+    });
+}
+
+// From `bound_`. A record that does not have the key that it is filed under would send a walk back,
+// or make it skip others.
+bool EngineTable::readByKeys(int index, Direction direction, std::size_t limit, RecordRows& rows)
+{
+    const bool forward = direction == Direction::Forward;
+    sqlite::Statement& query = seek(index, direction).bind(1, bound_);
+    previousKey_ = bound_;
+    return readRows(query, limit, rows, [&](Record row) {
+        buildStoredKey(index, row, foundKey_);
+        const int order = foundKey_.compare(previousKey_);
+        const bool advances = forward ? order > 0 || (order == 0 && rows.size() == 1) : order < 0;
+        previousKey_.swap(foundKey_);
+        return advances && previousKey_ == query.bytes(2);
+    });
+}
+
 bool EngineTable::readFromEnd(int index, Direction direction, std::size_t limit, RecordRows& rows)
 {
     const bool forward = direction == Direction::Forward;
-    sqlite::Statement& query = seek(index, direction);
     if (index == 0)
-        return readRows(query.bind(1, forward ? 0 : std::numeric_limits<std::int64_t>::max()),
-                        limit, rows);
+        return readByNumbers(direction, forward ? 0 : std::numeric_limits<std::int64_t>::max(),
+                             limit, rows);
     bound_.assign(forward ? 0 : keyLength(table_, index) + positionSize + 1, '\xff');
-    return readRows(query.bind(1, bound_), limit, rows);
+    return readByKeys(index, direction, limit, rows);
 }
 
 bool EngineTable::readPast(int index, Direction direction, Record record, std::size_t limit,
                            RecordRows& rows)
 {
     const bool forward = direction == Direction::Forward;
-    sqlite::Statement& query = seek(index, direction);
     if (index == 0)
-        return readRows(query.bind(1, std::int64_t(numberOf(record)) + forward), limit, rows);
+        return readByNumbers(direction, std::int64_t(numberOf(record)) + forward, limit, rows);
     buildStoredKey(index, record, bound_);
     if (forward)
         bound_ += '\0'; // the least key above this one
-    return readRows(query.bind(1, bound_), limit, rows);
+    return readByKeys(index, direction, limit, rows);
 }
 
 bool EngineTable::readAtKey(int index, Record record, RecordRows& rows, bool& exact)
 {
     buildKey(table_, index, record, bound_);
-    if (!readRows(seek(index, Direction::Forward).bind(1, bound_), 1, rows))
+    if (!readByKeys(index, Direction::Forward, 1, rows))
         return false;
-    if (rows.size() != 0)
-        buildKey(table_, index, rows[0], foundKey_);
-    exact = rows.size() != 0 && foundKey_ == bound_;
+    exact = rows.size() != 0 && previousKey_.starts_with(bound_);
     return true;
 }
 
 bool EngineTable::readNumber(RecordNumber number, RecordRows& rows)
 {
-    return readRows(prepared(statements_.byNumber, byNumberText).bind(1, number), 1, rows);
+    return readRows(prepared(statements_.byNumber, byNumberText).bind(1, number), 1, rows,
+                    [&](Record row) { return numberOf(row) == number; });
 }
 
 std::optional<int> EngineTable::count()

@@ -88,7 +88,10 @@ private:
     sqlite::Statement& seek(int index, Direction direction);
     sqlite::Statement& prepared(sqlite::Statement& statement,
                                 std::string (*text)(const TableDescription&));
-    bool readRows(sqlite::Statement& query, std::size_t limit, RecordRows& rows);
+    bool readRows(sqlite::Statement& query, std::size_t limit, RecordRows& rows, auto isSound);
+    bool readByNumbers(Direction direction, std::int64_t bound, std::size_t limit,
+                       RecordRows& rows);
+    bool readByKeys(int index, Direction direction, std::size_t limit, RecordRows& rows);
     void buildStoredKey(int index, Record record, std::string& key) const;
     void buildStoredKeys(Record record);
     Outcome write(sqlite::Statement& statement, Record record);
@@ -104,6 +107,7 @@ private:
     std::vector<std::string> keys_; // work areas, kept to spare allocations
     std::string bound_;
     std::string foundKey_;
+    std::string previousKey_;
 };
 
 } // namespace ravo

@@ -89,8 +89,14 @@ int Connection::open(const QString& path, Mode mode)
         return result;
     }
     sqlite3_extended_result_codes(connection, 1);
-    sqlite3_busy_timeout(connection, busyTimeoutMs);
+    setWaiting(true);
     return SQLITE_OK;
+}
+
+void Connection::setWaiting(bool waiting)
+{
+    if (isOpen())
+        sqlite3_busy_timeout(handle_.get(), waiting ? busyTimeoutMs : 0);
 }
 
 int Connection::execute(const std::string& script)
@@ -139,6 +145,11 @@ bool Connection::inTransaction() const
 QString Connection::lastMessage() const
 {
     return isOpen() ? QString::fromUtf8(sqlite3_errmsg(handle_.get())) : QString();
+}
+
+bool isBusy(int result)
+{
+    return (result & 0xff) == SQLITE_BUSY;
 }
 
 bool isDuplicate(int result)

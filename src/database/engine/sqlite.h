@@ -60,6 +60,9 @@ public:
     void close() { handle_.reset(); }
     bool isOpen() const { return handle_ != nullptr; }
 
+    // Whether a statement waits for another workstation's transaction, as it does at first.
+    void setWaiting(bool waiting);
+
     int execute(const std::string& script);
     // A statement that could not be prepared answers that error when it is run.
     Statement prepare(const std::string& text);
@@ -77,6 +80,7 @@ private:
     std::unique_ptr<sqlite3, Close> handle_;
 };
 
+bool isBusy(int result);
 bool isDuplicate(int result);
 // The code of engine_errors.h that tells the user of this result.
 int engineError(int result);

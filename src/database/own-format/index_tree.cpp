@@ -2,7 +2,6 @@
 
 #include "database/own-format/big_endian.h"
 #include "database/own-format/storage.h"
-#include "database/record_backend.h"
 
 #include <algorithm>
 #include <ranges>
@@ -37,6 +36,14 @@ std::string IndexTree::pairAt(const Page& page, int position) const
 RecordNumber IndexTree::recordAt(const Page& page, int position) const
 {
     return numberAt(page.entries, position * entrySize(page.level) + keyLength_, numberWidth_);
+}
+
+IndexTree::Place IndexTree::placeAt(const Page& page, int position) const
+{
+    const RecordNumber number = recordAt(page, position);
+    if (number == 0)
+        storage_.failDamaged();
+    return {page.entries.substr(position * entrySize(page.level), keyLength_), number};
 }
 
 // The first entry that does not come before `place`, from 0.
@@ -94,7 +101,7 @@ int IndexTree::takePage()
         return page;
     }
     if (area.pagesUsed + 1 >= area.maxPages)
-        fatalRecordError(FatalRecordError::IndexFull, index_, storage_.name());
+        storage_.failDamaged(); // the area has room for a full file
     return ++area.pagesUsed;
 }
 
@@ -105,23 +112,23 @@ void IndexTree::freePage(int number)
     area.firstFreePage = number;
 }
 
-RecordNumber IndexTree::edge(bool last)
+IndexTree::Place IndexTree::edge(bool last)
 {
     Page page = root();
     while (page.level > 0)
         page = childBefore(page, last ? count(page) : 0);
-    return page.entries.empty() ? 0 : recordAt(page, last ? count(page) - 1 : 0);
+    return page.entries.empty() ? Place() : placeAt(page, last ? count(page) - 1 : 0);
 }
 
-std::pair<RecordNumber, RecordNumber> IndexTree::neighbours(const Place& place)
+std::pair<IndexTree::Place, IndexTree::Place> IndexTree::neighbours(const Place& place)
 {
-    std::pair<RecordNumber, RecordNumber> found;
+    std::pair<Place, Place> found;
     for (Page page = root();;) {
         const int position = positionOf(page, place);
         if (position > 0)
-            found.first = recordAt(page, position - 1);
+            found.first = placeAt(page, position - 1);
         if (position < count(page))
-            found.second = recordAt(page, position);
+            found.second = placeAt(page, position);
         if (page.level == 0)
             return found;
         page = childBefore(page, position);
@@ -195,7 +202,7 @@ void IndexTree::removeUnder(Page& page, const Place& place)
     const int offset = position * entrySize(page.level);
     if (page.level == 0) {
         if (!isHere)
-            fatalRecordError(FatalRecordError::IndexDamaged, index_, storage_.name());
+            storage_.failDamaged();
         page.entries.erase(offset, entrySize(0));
         return;
     }

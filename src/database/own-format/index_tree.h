@@ -17,15 +17,18 @@ public:
     struct Place {
         std::string key;
         RecordNumber number = 0;
+
+        auto operator<=>(const Place&) const = default;
     };
 
     IndexTree(Storage& storage, int index);
 
-    // Each answers 0 when there is no such entry.
-    RecordNumber first() { return edge(false); }
-    RecordNumber last() { return edge(true); }
-    RecordNumber atOrAfter(const Place& place) { return neighbours(place).second; }
-    RecordNumber before(const Place& place) { return neighbours(place).first; }
+    // Each answers an entry, with as much of its key as the pages keep; number 0 when there is
+    // none.
+    Place first() { return edge(false); }
+    Place last() { return edge(true); }
+    Place atOrAfter(const Place& place) { return neighbours(place).second; }
+    Place before(const Place& place) { return neighbours(place).first; }
 
     // The record must be stored with that key.
     void insert(const Place& place);
@@ -46,6 +49,7 @@ private:
     int count(const Page& page) const { return int(page.entries.size()) / entrySize(page.level); }
     std::string pairAt(const Page& page, int position) const;
     RecordNumber recordAt(const Page& page, int position) const;
+    Place placeAt(const Page& page, int position) const;
     int positionOf(const Page& page, const Place& place);
 
     Page load(int number, int level);
@@ -55,8 +59,8 @@ private:
     int takePage();
     void freePage(int number);
 
-    RecordNumber edge(bool last);
-    std::pair<RecordNumber, RecordNumber> neighbours(const Place& place);
+    Place edge(bool last);
+    std::pair<Place, Place> neighbours(const Place& place);
     std::optional<std::string> insertUnder(Page page, const Place& place);
     std::string share(Page& left, Page& right, int leftCount);
     void removeUnder(Page& page, const Place& place);

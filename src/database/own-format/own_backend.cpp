@@ -1,6 +1,7 @@
 #include "database/own-format/own_backend.h"
 
 #include "database/notifications.h"
+#include "database/read_guard.h"
 #include "platform/switches.h"
 #include "runtime/interaction.h"
 
@@ -50,7 +51,8 @@ Status OwnBackend::run(Work work, bool writeBack)
     } catch (const StorageError& error) {
         storage_->abandon();
         storage_->release();
-        MERREUR(errorFileUnusable, storage_->name() + " : " + error.reason());
+        if (!ReadGuard::hasTold())
+            MERREUR(errorFileUnusable, storage_->name() + " : " + error.reason());
         return Status::Failed;
     }
 }
@@ -91,7 +93,7 @@ void OwnBackend::flush()
 IndexTree OwnBackend::tree(int index)
 {
     if (index < 0 || index > structure().indexCount())
-        fatalRecordError(FatalRecordError::UnknownIndex, index, storage_->name());
+        throw StorageError(QString("Le fichier n'a pas d'index %1.").arg(index));
     return {*storage_, index};
 }
 
@@ -104,7 +106,7 @@ bool OwnBackend::exists(RecordNumber number)
 {
     return number >= 1 && number <= storage_->header().highest &&
            (!isZero(storage_->readRecord(number)) ||
-            tree(deletedIndex).atOrAfter({{}, number}) != number);
+            tree(deletedIndex).atOrAfter({{}, number}).number != number);
 }
 
 RecordNumber OwnBackend::existingFrom(RecordNumber number, int step)
@@ -127,16 +129,33 @@ Status OwnBackend::load(RecordBytes buffer, RecordNumber number)
     return Status::Read;
 }
 
+// A record that does not have the key that it is filed under would send a walk back, or make it
+// skip others.
+Status OwnBackend::load(RecordBytes buffer, int index, const IndexTree::Place& entry)
+{
+    const Status status = load(buffer, entry.number);
+    if (hasRecord(status)) {
+        std::string key = structure().fullKey(index, image_);
+        key.resize(entry.key.size());
+        if (key != entry.key)
+            storage_->failDamaged();
+    }
+    return status;
+}
+
 Status OwnBackend::first(RecordBytes buffer, int index)
 {
-    return run([&] { return load(buffer, index == 0 ? existingFrom(1, 1) : tree(index).first()); });
+    return run([&] {
+        return index == 0 ? load(buffer, existingFrom(1, 1))
+                          : load(buffer, index, tree(index).first());
+    });
 }
 
 Status OwnBackend::last(RecordBytes buffer, int index)
 {
     return run([&] {
-        return load(buffer,
-                    index == 0 ? existingFrom(storage_->header().highest, -1) : tree(index).last());
+        return index == 0 ? load(buffer, existingFrom(storage_->header().highest, -1))
+                          : load(buffer, index, tree(index).last());
     });
 }
 
@@ -145,9 +164,14 @@ Status OwnBackend::next(RecordBytes buffer, int index)
     if (current_ == 0)
         return first(buffer, index);
     return run([&] {
-        return load(buffer, index == 0
-                                ? existingFrom(current_ + 1, 1)
-                                : tree(index).atOrAfter(placeOf(index, image_, current_ + 1)));
+        if (index == 0)
+            return load(buffer, existingFrom(current_ + 1, 1));
+        IndexTree keys = tree(index);
+        const IndexTree::Place from = placeOf(index, image_, current_ + 1);
+        const Status status = load(buffer, index, keys.atOrAfter(from));
+        if (hasRecord(status) && placeOf(index, image_, current_) < from)
+            storage_->failDamaged();
+        return status;
     });
 }
 
@@ -156,9 +180,15 @@ Status OwnBackend::previous(RecordBytes buffer, int index)
     if (current_ == 0)
         return last(buffer, index);
     return run([&] {
-        const RecordNumber start = std::min(current_ - 1, storage_->header().highest);
-        return load(buffer, index == 0 ? existingFrom(start, -1)
-                                       : tree(index).before(placeOf(index, image_, current_)));
+        if (index == 0)
+            return load(buffer,
+                        existingFrom(std::min(current_ - 1, storage_->header().highest), -1));
+        IndexTree keys = tree(index);
+        const IndexTree::Place from = placeOf(index, image_, current_);
+        const Status status = load(buffer, index, keys.before(from));
+        if (hasRecord(status) && placeOf(index, image_, current_) >= from)
+            storage_->failDamaged();
+        return status;
     });
 }
 
@@ -172,7 +202,7 @@ Status OwnBackend::search(RecordBytes buffer, int index, bool)
         }
         IndexTree keys = tree(index);
         const IndexTree::Place wanted = placeOf(index, structure().toStored(buffer), 0);
-        const Status status = load(buffer, keys.atOrAfter(wanted));
+        const Status status = load(buffer, index, keys.atOrAfter(wanted));
         const bool exact = hasRecord(status) && structure().fullKey(index, image_) == wanted.key;
         return exact ? Status::Done : status;
     });
@@ -194,7 +224,9 @@ Status OwnBackend::create(RecordBytes buffer, WriteMode)
             return Status::Full;
         Header& header = storage_->changeHeader();
         if (header.freeCount > 0) {
-            current_ = tree(deletedIndex).first();
+            current_ = tree(deletedIndex).first().number;
+            if (!isZero(storage_->readRecord(current_)))
+                storage_->failDamaged();
             tree(deletedIndex).remove({{}, current_});
             --header.freeCount;
         } else {

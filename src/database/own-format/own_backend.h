@@ -53,6 +53,7 @@ private:
     bool exists(RecordNumber number);
     RecordNumber existingFrom(RecordNumber number, int step);
     Status load(RecordBytes buffer, RecordNumber number);
+    Status load(RecordBytes buffer, int index, const IndexTree::Place& entry);
     Status notify(Status status, Operation operation, RecordNumber number) const;
 
     std::vector<RecordNumber> existingRecords();

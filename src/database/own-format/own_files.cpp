@@ -50,7 +50,7 @@ std::unique_ptr<Structure> readMember(const QString& library, std::string_view m
             std::min<std::size_t>(numberAt(bytes, entry + 9, 3), bytes.size());
         return Structure::parse(bytes.substr(offset, numberAt(bytes, entry + 12, 2)));
     }
-    fatalRecordError(FatalRecordError::UnknownStructure, 0, library);
+    return nullptr;
 }
 
 Status createFile(const QString& name, const Structure& structure, int capacity)

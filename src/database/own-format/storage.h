@@ -62,6 +62,8 @@ public:
     bool lockRecord(RecordNumber number);
     bool unlockRecord(RecordNumber number);
 
+    [[noreturn]] void failDamaged() const;
+
 private:
     enum Marker : char { Clean = 0, ExclusiveChange = 1, SharedChange = 2 };
 
@@ -73,7 +75,6 @@ private:
     void write(long long offset, std::string_view bytes);
     long long blockOf(int index, int page) const;
     long long offsetOf(RecordNumber number) const;
-    [[noreturn]] void failDamaged() const;
 
     QString name_;
     SystemFile file_;

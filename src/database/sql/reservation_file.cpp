@@ -32,7 +32,7 @@ public:
         if (!stored.ChargeRequete(requestReservations))
             return fail(EngineError::FileNotFound);
         connection_.ADO_SetFileLog(requestLog);
-        if (!check(connection_.open(company)))
+        if (!check(connection_.open(company)) || !run(dialect().sideSessionSettings()))
             return false;
         request_.text = dialect().translate(withoutComments(stored.text()));
         return waitForLock(workstation_) && load();
@@ -123,10 +123,10 @@ public:
 private:
     const SqlDialect& dialect() const { return connection_.dialect(); }
 
-    // Once the session is lost every verb fails: the user is told the first time.
+    // A failure that repeats is told once. That of a lost server has its own rule.
     bool fail(int code)
     {
-        if (std::exchange(lastError_, code) != code)
+        if (std::exchange(lastError_, code) != code || code == EngineError::Disconnected)
             TIREX_ControleRetour(code);
         return false;
     }

@@ -13,6 +13,8 @@ class SqlDatabase : public Database {
 public:
     bool isSql() const final { return true; }
     virtual bool isOracle() const { return false; }
+    // Asks the server whether the session still stands, and reports nothing.
+    virtual bool answers() { return true; }
 
     // Each answers nothing when it failed, which the user has then been told.
     virtual std::optional<int> execute(const SqlRequest& statement) = 0; // the rows it changed

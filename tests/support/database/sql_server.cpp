@@ -123,6 +123,11 @@ std::vector<int> serverSockets()
 SqlServer::SqlServer() : folder_(QDir::tempPath() + "/ravo-pg-XXXXXX")
 {
     makeCluster(folder_.path());
+    startServer();
+}
+
+void SqlServer::startServer()
+{
     process_.setStandardErrorFile(folder_.filePath("log"));
     startUnprivileged(process_, "postgres",
                       {"-D", folder_.filePath("data"), "-k", folder_.path(), "--listen_addresses=",
@@ -153,10 +158,28 @@ void SqlServer::installServer() const
 
 void SqlServer::stopServer()
 {
+    thawServer();
     if (process_.state() == QProcess::NotRunning)
         return;
     kill(pid_t(process_.processId()), SIGQUIT);
     process_.waitForFinished(patienceMs);
+}
+
+void SqlServer::freezeServer()
+{
+    frozen_ = runSql("postgres", "SELECT string_agg(CAST(pid AS text), ' ') FROM pg_stat_activity"
+                                 " WHERE pid <> pg_backend_pid()")
+                  .toString()
+                  .split(' ', Qt::SkipEmptyParts);
+    frozen_ << QString::number(process_.processId());
+    for (const QString& process : frozen_)
+        kill(process.toInt(), SIGSTOP);
+}
+
+void SqlServer::thawServer()
+{
+    for (const QString& process : std::exchange(frozen_, {}))
+        kill(process.toInt(), SIGCONT);
 }
 
 QString SqlServer::connectionText(const QString& database) const

@@ -35,10 +35,15 @@ public:
     void installServer() const;
 
     void stopServer();
+    void startServer();
+    // A frozen server keeps its sessions, and answers nothing.
+    void freezeServer();
+    void thawServer();
 
 private:
     QTemporaryDir folder_;
     QProcess process_;
+    QStringList frozen_; // process numbers
 };
 
 // For a test that is about the engine itself. As a base class or a variable ahead of the company,

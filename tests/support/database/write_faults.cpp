@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "database/record_backend.h"
+#include "database/sql/server/connection.h"
 #include "support/database/sql_server.h"
 
 #include <gtest/gtest.h>
@@ -105,6 +106,8 @@ FailingWrite::FailingWrite(int rank, Writes kind)
     writesLeft = rank;
     if (kind == Writes::Records)
         setWriteProbe(allowWrite);
+    else if (kind == Writes::Statements)
+        setStatementProbe(allowWrite);
     else
         guardDisk(true);
 }
@@ -112,6 +115,7 @@ FailingWrite::FailingWrite(int rank, Writes kind)
 FailingWrite::~FailingWrite()
 {
     setWriteProbe(nullptr);
+    setStatementProbe(nullptr);
     guardDisk(false);
 }
 
@@ -145,7 +149,8 @@ int killAtEachWrite(const std::function<bool()>& action, const std::function<voi
             takeOwnSession();
             killing = true;
             // A server's disk is out of reach: the writes that lead to it stand in.
-            const FailingWrite fault(rank, GSOC_ModeSQL() ? Writes::Records : kind);
+            const FailingWrite fault(rank, GSOC_ModeSQL() && kind == Writes::Disk ? Writes::Records
+                                                                                  : kind);
             return action();
         });
         waitForKilledSessions();

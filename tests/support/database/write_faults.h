@@ -11,8 +11,9 @@
 namespace ravo::test {
 
 enum class Writes {
-    Records, // each SCREER, SMODIFIER and SDETRUIRE, on any back end
-    Disk,    // each write of the engine to its files, which mostly come at the commit
+    Records,    // each SCREER, SMODIFIER and SDETRUIRE, on any back end
+    Statements, // each statement and each commit that a server is sent
+    Disk,       // each write of the engine to its files, which mostly come at the commit
 };
 
 // While it lives, write number `rank` (from 1) fails as on a broken disk.

@@ -9,13 +9,13 @@
 #include <QDir>
 #include <QSqlError>
 
-#include <atomic>
-
 namespace ravo {
 
 namespace {
 
 constexpr std::size_t mostPrepared = 500;
+
+bool (*statementProbe)() = nullptr;
 
 // By the start of PostgreSQL's SQLSTATE; a broken connection has none. ODBC drivers give codes of
 // their own, which all pass for a refused statement.
@@ -62,14 +62,16 @@ bool SqlConnection::open(const TStringConnection& items)
         return fail(EngineError::Disconnected, "Provider inconnu");
     dialect_ = dialect;
 
-    static std::atomic<int> sessions;
-    database_ = QSqlDatabase::addDatabase(dialect->driver(), QString("ravo%1").arg(++sessions));
+    // Qt's names are shared with the loaded modules, each of which would count for itself.
+    database_ = QSqlDatabase::addDatabase(dialect->driver(), QString("ravo%1").arg(quintptr(this)));
     dialect->configure(database_, items);
     if (!database_.open(items.value(ConnectionKey::User), items.value(ConnectionKey::Password))) {
         const QSqlError error = database_.lastError();
         return fail(isRefusal(error) ? EngineError::AccessDenied : EngineError::Disconnected,
                     error.databaseText());
     }
+    watchdog_ = Watchdog::watch(database_);
+    setLostServerTold(false);
     return std::ranges::all_of(dialect->sessionSettings(items.value(ConnectionKey::Catalog)),
                                [this](const QString& setting) {
                                    return execute(SqlRequest{setting, {}}).has_value();
@@ -79,6 +81,7 @@ bool SqlConnection::open(const TStringConnection& items)
 // The session goes first: its statements end with it, and need not be freed one by one.
 void SqlConnection::close()
 {
+    watchdog_.reset();
     const QString name = std::exchange(database_, {}).connectionName();
     if (!name.isEmpty())
         QSqlDatabase::removeDatabase(name);
@@ -98,15 +101,32 @@ bool SqlConnection::fail(int code, const QString& text)
 
 bool SqlConnection::fail(const QSqlError& error)
 {
-    return fail(engineError(error), error.databaseText());
+    // A workstation that waits its turn meets this one several times a second.
+    if (engineError(error) == EngineError::Busy) {
+        error_ = EngineError::Busy;
+        errorText_ = error.databaseText().section('\n', 0, 0);
+        return false;
+    }
+    return fail(isLost() ? EngineError::Disconnected : engineError(error), error.databaseText());
+}
+
+// A session that was lost has its line in the log already.
+bool SqlConnection::isUsable()
+{
+    if (isLost()) {
+        error_ = EngineError::Disconnected;
+        return false;
+    }
+    if (!isOpen())
+        return fail(EngineError::BaseNotOpen, "connexion fermée");
+    return !statementProbe || statementProbe() || fail(EngineError::StatementRefused, {});
 }
 
 QSqlQuery* SqlConnection::run(const SqlRequest& request)
 {
-    if (!isOpen()) {
-        fail(EngineError::BaseNotOpen, "connexion fermée");
+    if (!isUsable())
         return nullptr;
-    }
+    const Watchdog::Exchange exchange(watchdog_);
     if (TraceActive() && ModeDeveloppeur())
         DEBUGW_EcritTrace(request.text);
     if (prepared_.size() > mostPrepared)
@@ -178,20 +198,26 @@ std::optional<QVariant> SqlConnection::value(const SqlRequest& request)
 
 bool SqlConnection::begin()
 {
-    if (!isOpen())
-        return fail(EngineError::BaseNotOpen, "connexion fermée");
-    return database_.transaction() || fail(database_.lastError());
+    const Watchdog::Exchange exchange(watchdog_);
+    return isUsable() && (database_.transaction() || fail(database_.lastError()));
 }
 
 bool SqlConnection::commit()
 {
-    return database_.commit() || fail(database_.lastError());
+    const Watchdog::Exchange exchange(watchdog_);
+    return isUsable() && (database_.commit() || fail(database_.lastError()));
 }
 
 void SqlConnection::rollback()
 {
+    const Watchdog::Exchange exchange(watchdog_);
     if (isOpen())
         database_.rollback();
+}
+
+void setStatementProbe(bool (*probe)())
+{
+    statementProbe = probe;
 }
 
 } // namespace ravo

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "database/sql/server/dialect.h"
+#include "database/sql/server/watchdog.h"
 
 #include <QSqlDatabase>
 #include <QSqlQuery>
@@ -32,6 +33,8 @@ public:
     bool open(const TStringConnection& items);
     void close();
     bool isOpen() const { return database_.isOpen(); }
+    // Not open any more, though it was never closed.
+    bool isLost() const { return database_.isValid() && !isOpen(); }
     const SqlDialect& dialect() const { return *dialect_; }
 
     // Each failure from now on adds a line to this file of the product folder.
@@ -54,17 +57,23 @@ public:
     const Traffic& traffic() const { return traffic_; }
 
 private:
+    bool isUsable();
     QSqlQuery* run(const SqlRequest& request);
     bool fail(int code, const QString& text);
     bool fail(const QSqlError& error);
 
     const SqlDialect* dialect_ = &SqlDialect::postgres();
     QSqlDatabase database_;
+    Watchdog::Pointer watchdog_;
     std::map<QString, QSqlQuery> prepared_; // by text; the empty one runs what has no values
     int error_ = 0;
     QString errorText_;
     QString log_;
     Traffic traffic_;
 };
+
+// Lets tests fail or kill the program at each statement and each commit in turn. When the probe
+// answers false, the server is taken to have refused.
+void setStatementProbe(bool (*probe)());
 
 } // namespace ravo

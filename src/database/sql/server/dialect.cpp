@@ -172,6 +172,11 @@ QString SqlDialect::stagedLoad(const QString& table, const std::vector<SqlColumn
            " FROM T_CHARGEMENT;\nDROP TABLE T_CHARGEMENT;\n";
 }
 
+QString SqlDialect::readIfFree(const QString& column, const QString& table) const
+{
+    return "SELECT " + column + " FROM " + table + " FOR UPDATE SKIP LOCKED";
+}
+
 QString SqlDialect::savepoint(int depth) const
 {
     return "SAVEPOINT niveau" + QString::number(depth);

@@ -98,6 +98,16 @@ public:
 
     // Reads the rows and keeps them from others until the transaction ends.
     virtual QString readForUpdate(const QString& column, const QString& table) const = 0;
+    // The same without waiting: rows that another session holds are left out.
+    virtual QString readIfFree(const QString& column, const QString& table) const;
+    // Makes the transaction in progress wait that long at most for a lock, and then fail as Busy.
+    // Empty where that failure cannot be told from others.
+    virtual QString lockPatience(int /*milliseconds*/) const { return {}; }
+    // Statements that keep newcomers from reading the table until the transaction ends. The last
+    // one counts the other workstations. None where a rollback would not undo a change of layout.
+    virtual QStringList exclusiveUse(const QString& /*table*/) const { return {}; }
+    // For a workstation's further sessions, which that count leaves out.
+    virtual SqlScript sideSessionSettings() const { return {}; }
     virtual QString savepoint(int depth) const;
     virtual QString rollbackTo(int depth) const;
     // A lock of the session. The query does not wait, and answers 1 when it took the lock.

@@ -1,6 +1,7 @@
 #include "database/sql/server/installation.h"
 
 #include "database/company/bases.h"
+#include "database/company/catalogue.h"
 #include "database/company/disk_space.h"
 #include "database/engine_errors.h"
 #include "database/sql/scripts.h"
@@ -58,6 +59,9 @@ std::shared_ptr<Database> GSOC_ConnecteAvecControle(const QString& path,
     int error = base->connect(items);
     if (error == EngineError::AccessDenied && interactive && passwordPrompt)
         error = connectAsAdministrator(*base, items);
+    if (const std::uint32_t version = base->dictionary().version;
+        version != dictionary.version && !GSOC_VersionAttendue(version))
+        error = EngineError::WrongVersion;
     if (error == EngineError::WrongVersion)
         TIREX_ControleRetour(error);
     return error == 0 ? base : nullptr;

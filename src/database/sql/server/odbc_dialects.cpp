@@ -98,6 +98,19 @@ public:
         return "SELECT " + column + " FROM " + table + " WITH (UPDLOCK)";
     }
 
+    QString readIfFree(const QString& column, const QString& table) const override
+    {
+        return "SELECT " + column + " FROM " + table + " WITH (UPDLOCK, READPAST)";
+    }
+
+    QStringList exclusiveUse(const QString& table) const override
+    {
+        return {"SELECT COUNT(*) FROM " + table + " WITH (TABLOCKX)",
+                "SELECT COUNT(*) FROM sys.dm_exec_sessions WHERE database_id = DB_ID()"
+                " AND is_user_process = 1"
+                " AND NOT (host_name = HOST_NAME() AND host_process_id = HOST_ID())"};
+    }
+
     QString savepoint(int depth) const override
     {
         return "SAVE TRANSACTION niveau" + QString::number(depth);

@@ -171,6 +171,23 @@ public:
         return "SELECT " + column + " FROM " + table + " FOR UPDATE";
     }
 
+    QString lockPatience(int milliseconds) const override
+    {
+        return QString("SET LOCAL lock_timeout = %1").arg(milliseconds);
+    }
+
+    QStringList exclusiveUse(const QString& table) const override
+    {
+        return {"LOCK TABLE " + table, "SELECT pg_stat_clear_snapshot()",
+                "SELECT count(*) FROM pg_stat_activity WHERE datname = current_database()"
+                " AND application_name = 'Ravo' AND pid <> pg_backend_pid()"};
+    }
+
+    SqlScript sideSessionSettings() const override
+    {
+        return {{"SET application_name = 'Ravo (reservations)'", {}}};
+    }
+
     SqlRequest lock(qint64 id) const override
     {
         return {"SELECT CAST(pg_try_advisory_lock(CAST(? AS bigint)) AS integer)", {id}};

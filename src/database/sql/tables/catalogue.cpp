@@ -93,6 +93,26 @@ QByteArray TableCatalogue::summary() const
     return text.toUtf8();
 }
 
+std::set<FieldPlacement> TableCatalogue::placements() const
+{
+    std::set<FieldPlacement> lines;
+    for (qsizetype row = 0; row < fields_.count(); ++row) {
+        const auto name = [&](int column) { return fields_.values[column][row].toString(); };
+        lines.insert({name(0), name(1), name(2), name(3)});
+    }
+    return lines;
+}
+
+std::strong_ordering FieldPlacement::operator<=>(const FieldPlacement& other) const
+{
+    for (const auto name : {&FieldPlacement::file, &FieldPlacement::field, &FieldPlacement::table,
+                            &FieldPlacement::column}) {
+        if (const int order = (this->*name).compare(other.*name))
+            return order <=> 0;
+    }
+    return std::strong_ordering::equal;
+}
+
 SqlColumn nameColumn(const QString& name)
 {
     constexpr int longestName = 255;

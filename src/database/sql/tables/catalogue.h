@@ -3,7 +3,17 @@
 
 #include "database/sql/tables/table_layout.h"
 
+#include <set>
+
 namespace ravo {
+
+// A line of "T_CORRESP".
+struct FieldPlacement {
+    QString file, field, table, column;
+
+    std::strong_ordering operator<=>(const FieldPlacement& other) const;
+    bool operator==(const FieldPlacement&) const = default;
+};
 
 class TableCatalogue {
 public:
@@ -12,6 +22,7 @@ public:
     std::vector<SqlRows> tables() const { return {fields_, from_, identities_, keys_, links_}; }
     // The lines of "T_CORRESP", as one text.
     QByteArray summary() const;
+    std::set<FieldPlacement> placements() const;
 
 private:
     void addTable(const TableLayout& layout, const QString& file, const QString& table);

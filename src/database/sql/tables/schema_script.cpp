@@ -16,14 +16,6 @@ using enum ColumnType;
 
 const QStringList rewrittenByEachBatch{"T_SAL", "T_BNSSAL", "T_COTSAL", "T_CUMSAL"};
 
-std::vector<TableLayout> layoutsOf(const Dictionary& dictionary)
-{
-    std::vector<TableLayout> layouts;
-    for (const TableDescription* table : dictionary.tables)
-        layouts.emplace_back(*table);
-    return layouts;
-}
-
 // The tables of the files, which several files may add columns to, then what rests on them.
 class FileTables {
 public:
@@ -39,12 +31,14 @@ public:
         }
     }
 
-    QStringList statements() const
+    SqlScript script() const
     {
-        QStringList creations;
+        SqlScript script;
         for (const QString& table : order_)
-            creations << dialect_.tableCreation(table, columns_.at(table), true);
-        return creations + rest_;
+            script.push_back({dialect_.tableCreation(table, columns_.at(table), true), {}});
+        for (const QString& statement : rest_)
+            script.push_back({statement, {}});
+        return script;
     }
 
 private:
@@ -111,16 +105,37 @@ private:
     QStringList rest_;
 };
 
+SqlRows counterRows()
+{
+    return {"T_COMPTEURS", {nameColumn("Compteur"), {"Dernier", BigInteger}}};
+}
+
+SqlRows dictionaryRows(const Dictionary& dictionary)
+{
+    SqlRows rows{"T_DICTIONNAIRE",
+                 {{"Identifiant", Integer}, {"Version", BigInteger}, {"Description", Text}}};
+    rows.add({dictionary.id, qint64(dictionary.version),
+              QString::fromStdString(describeTables(dictionary))});
+    return rows;
+}
+
+void addTable(SqlScript& script, const SqlRows& rows, const SqlDialect& dialect)
+{
+    script.push_back({dialect.tableCreation(rows.table, rows.columns, false), {}});
+    std::ranges::move(dialect.insertion(rows), std::back_inserter(script));
+}
+
 std::vector<SqlRows> ownTables(const Dictionary& dictionary)
 {
     SqlRows base{"T_BASE", {nameColumn("Empreinte"), {"Generation", BigInteger}}};
     base.add({layoutDigest(dictionary), 0});
-    SqlRows counters{"T_COMPTEURS", {nameColumn("Compteur"), {"Dernier", BigInteger}}};
+    SqlRows counters = counterRows();
     for (const TableDescription* table : dictionary.tables) {
         for (const Sequences::Sequence& sequence : Sequences(*table))
             counters.add({counterKey(*table, sequence.name()), 0});
     }
     return {base,
+            dictionaryRows(dictionary),
             counters,
             changeLogRows(),
             reservationRows(),
@@ -133,21 +148,44 @@ std::vector<SqlRows> ownTables(const Dictionary& dictionary)
 SqlScript creationScript(const Dictionary& dictionary, const SqlDialect& dialect)
 {
     const std::vector<TableLayout> files = layoutsOf(dictionary);
-    SqlScript script;
-    for (const QString& statement : FileTables(files, dialect).statements())
-        script.push_back({statement, {}});
-
+    SqlScript script = FileTables(files, dialect).script();
     for (const auto& tables : {ownTables(dictionary), TableCatalogue(files).tables()}) {
-        for (const SqlRows& rows : tables) {
-            script.push_back({dialect.tableCreation(rows.table, rows.columns, false), {}});
-            std::ranges::move(dialect.insertion(rows), std::back_inserter(script));
-        }
+        for (const SqlRows& rows : tables)
+            addTable(script, rows, dialect);
     }
     script.push_back(
         {"CREATE UNIQUE INDEX T_DUPLICATA_Cle ON T_DUPLICATA (NumSalarie, NumCloture)", {}});
     script.push_back(InsertionInfoBase(currentUserCode(), "Base créée",
                                        QDate::currentDate().toString(Qt::ISODate)));
     script.push_back(InsertionInfoBase(currentUserCode(), "ServeurPath", scriptFolder()));
+    return script;
+}
+
+std::vector<TableLayout> layoutsOf(const Dictionary& dictionary)
+{
+    std::vector<TableLayout> layouts;
+    for (const TableDescription* table : dictionary.tables)
+        layouts.emplace_back(*table);
+    return layouts;
+}
+
+SqlScript renewalScript(const Dictionary& dictionary, const std::vector<TableLayout>& rebuilt,
+                        const CounterValues& counters, const SqlDialect& dialect)
+{
+    SqlScript script = FileTables(rebuilt, dialect).script();
+    std::vector<SqlRows> tables = TableCatalogue(layoutsOf(dictionary)).tables();
+    tables.push_back(counterRows());
+    for (const auto& [counter, last] : counters)
+        tables.back().add({counter, last});
+    for (const SqlRows& rows : tables) {
+        script.push_back({"DELETE FROM " + rows.table, {}});
+        std::ranges::move(dialect.insertion(rows), std::back_inserter(script));
+    }
+    script.push_back({"DROP TABLE IF EXISTS T_DICTIONNAIRE", {}});
+    addTable(script, dictionaryRows(dictionary), dialect);
+    script.push_back({"UPDATE T_BASE SET Empreinte = ?", {layoutDigest(dictionary)}});
+    script.push_back(InsertionInfoBase(currentUserCode(), "Structure mise à jour",
+                                       QDate::currentDate().toString(Qt::ISODate)));
     return script;
 }
 

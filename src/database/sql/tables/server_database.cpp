@@ -1,6 +1,7 @@
 // An open company at work: what it keeps in memory, its transactions and its statements.
 #include "database/sql/tables/server_database.h"
 
+#include "database/engine/stored_dictionary.h"
 #include "database/engine_errors.h"
 #include "database/read_guard.h"
 #include "database/sql/scripts.h"
@@ -8,7 +9,10 @@
 #include "database/sql/tables/schema_script.h"
 #include "database/sql/tables/server_file.h"
 #include "database/transaction.h"
+#include "database/write_turn.h"
+#include "platform/paths.h"
 
+#include <QFile>
 #include <QRandomGenerator>
 #include <QRegularExpression>
 
@@ -21,6 +25,16 @@ namespace {
 constexpr std::size_t mostKeptBytes = 24 * 1024 * 1024;
 constexpr std::size_t overheadOfARecord = 250;
 constexpr std::chrono::milliseconds recently(20);
+constexpr int briefWaitMs = 250;
+constexpr int usualWaitMs = 30'000;
+
+// The first release did not store its dictionary on a server, so it ships with the program.
+namespace FirstRelease {
+constexpr QStringView digest = u"ac64c26f801017cbbee381e93f3fabff03a4580c4a8f903a8de70306ef71d9c5";
+constexpr const char* tables = "schema/first-server-layout.txt";
+constexpr int id = 1024;
+constexpr std::uint32_t version = fileVersion(3, 0);
+} // namespace FirstRelease
 
 // Two sets of this program may be open on one company: neither waits to see the other's commit.
 std::atomic<std::uint64_t> localCommits;
@@ -37,7 +51,7 @@ bool mayChangeRecords(const SqlRequest& statement)
 } // namespace
 
 ServerDatabase::ServerDatabase(const QString& path, const Dictionary& dictionary)
-    : path_(path), dictionary_(dictionary),
+    : path_(path), program_(dictionary),
       origin_(qint64(QRandomGenerator::system()->generate64() >> 1))
 {
 }
@@ -56,7 +70,49 @@ int ServerDatabase::connect(const TStringConnection& items)
                                generation_ = polledGeneration_ = row.value(1).toLongLong();
                            }))
         return connection_.error();
-    return digest == layoutDigest(dictionary_) ? 0 : EngineError::WrongVersion;
+    dictionary_ = &program_;
+    return digest == layoutDigest(program_) ? 0 : readOlderDictionary(digest);
+}
+
+int ServerDatabase::readOlderDictionary(const QString& digest)
+{
+    std::unique_ptr<StoredDictionary> older;
+    if (QFile shipped(dataFolder() + FirstRelease::tables); digest == FirstRelease::digest) {
+        if (shipped.open(QIODevice::ReadOnly))
+            older = StoredDictionary::parse(shipped.readAll().toStdString(), program_,
+                                            FirstRelease::id, FirstRelease::version);
+    } else {
+        connection_.query({"SELECT Description, Identifiant, Version FROM T_DICTIONNAIRE", {}},
+                          [&](const QSqlQuery& row) {
+                              older = StoredDictionary::parse(row.value(0).toString().toStdString(),
+                                                              program_, row.value(1).toInt(),
+                                                              row.value(2).toUInt());
+                          });
+    }
+    if (!older || older->dictionary().version > program_.version)
+        return EngineError::WrongVersion;
+    olderDictionary_ = std::move(older);
+    dictionary_ = &olderDictionary_->dictionary();
+    return 0;
+}
+
+bool ServerDatabase::takeProgramLayout()
+{
+    if (!sendWrites() || !takeSavepoints())
+        return false;
+    distrustRecords();
+    dictionary_ = &program_;
+    afterCommit([this] { olderDictionary_.reset(); });
+    afterTransaction([this] {
+        if (olderDictionary_)
+            dictionary_ = &olderDictionary_->dictionary();
+    });
+    return true;
+}
+
+bool ServerDatabase::answers()
+{
+    return connection_.value({"SELECT Generation FROM T_BASE", {}}).has_value();
 }
 
 ServerTable& ServerDatabase::table(const TableDescription& description)
@@ -67,12 +123,16 @@ ServerTable& ServerDatabase::table(const TableDescription& description)
     return *table;
 }
 
-std::unique_ptr<RecordBackend> ServerDatabase::openTable(const TableDescription& description)
+// Files still open once the server is lost: their verbs fail, where a closed file's are fatal. Only
+// the program's own descriptions have a mapping.
+std::unique_ptr<RecordBackend> ServerDatabase::openTable(const TableDescription& stored)
 {
-    if (!connection_.isOpen())
+    const TableDescription* description = program_.byStructure(stored.structure);
+    if (!(connection_.isOpen() || connection_.isLost()) || !description ||
+        !sameLayout(*description, stored))
         return nullptr;
     return std::make_unique<ServerFile>(
-        std::static_pointer_cast<ServerDatabase>(shared_from_this()), table(description));
+        std::static_pointer_cast<ServerDatabase>(shared_from_this()), table(*description));
 }
 
 // The tables stay, empty: open files still refer to them.
@@ -140,10 +200,14 @@ void ServerDatabase::noteKept(const RecordImage& image)
     keptBytes_ += std::size_t(image.size()) + overheadOfARecord;
 }
 
-bool ServerDatabase::readGeneration(const QString& query)
+std::optional<QVariant> ServerDatabase::askGeneration(const QString& query)
 {
     localCommitsAtCheck_ = localCommits;
-    const std::optional<QVariant> generation = connection_.value({query, {}});
+    return connection_.value({query, {}});
+}
+
+bool ServerDatabase::noteGeneration(const std::optional<QVariant>& generation)
+{
     if (!check(generation.has_value()))
         return false;
     if (std::exchange(generation_, generation->toLongLong()) != generation_)
@@ -165,7 +229,7 @@ bool ServerDatabase::refresh(Freshness freshness)
         return true;
     const bool known = freshness == Freshness::Recent && localCommitsAtCheck_ == localCommits &&
                        !recentlyChecked_.hasExpired();
-    return known || readGeneration("SELECT Generation FROM T_BASE");
+    return known || noteGeneration(askGeneration("SELECT Generation FROM T_BASE"));
 }
 
 void ServerDatabase::write(ServerTable& table, const RecordImage& current,
@@ -224,10 +288,35 @@ bool ServerDatabase::begin(int depth)
     }
     if (!check(connection_.begin()))
         return false;
-    exclusive_ = readGeneration(dialect().readForUpdate("Generation", "T_BASE"));
+    std::optional<QVariant> generation =
+        askGeneration(dialect().readIfFree("Generation", "T_BASE"));
+    const bool held = generation && !generation->isValid();
+    if (!held || !WithoutWaiting::inForce())
+        exclusive_ = noteGeneration(held ? waitForWriters() : generation);
     if (!exclusive_)
         connection_.rollback();
     return exclusive_;
+}
+
+// The server keeps the queue. Each wait in it is brief, so that the user can be told in between.
+std::optional<QVariant> ServerDatabase::waitForWriters()
+{
+    const QString query = dialect().readForUpdate("Generation", "T_BASE");
+    if (dialect().lockPatience(briefWaitMs).isEmpty())
+        return askGeneration(query);
+    const auto waitAtMost = [this](int milliseconds) {
+        return connection_.execute(SqlRequest{dialect().lockPatience(milliseconds), {}});
+    };
+    std::optional<QVariant> generation;
+    waitForTurn([&] {
+        if (waitAtMost(briefWaitMs))
+            generation = askGeneration(query);
+        const bool busy = !generation && connection_.error() == EngineError::Busy;
+        if (busy)
+            connection_.rollback();
+        return !busy || !connection_.begin();
+    });
+    return generation && waitAtMost(usualWaitMs) ? generation : std::nullopt;
 }
 
 bool ServerDatabase::commit(int depth)

@@ -20,13 +20,14 @@
 namespace ravo {
 
 class ServerTable;
+class StoredDictionary;
 
 class ServerDatabase : public SqlDatabase {
 public:
     ServerDatabase(const QString& path, const Dictionary& dictionary);
     ~ServerDatabase() override;
 
-    // Answers 0 or a code of engine_errors.h, and reports nothing.
+    // Answers 0 or a code of engine_errors.h, and reports nothing. An older base opens.
     int connect(const TStringConnection& items);
     const TStringConnection& items() const { return items_; }
     const SqlDialect& dialect() const { return connection_.dialect(); }
@@ -35,7 +36,8 @@ public:
     QString path() const override { return path_; }
     bool isOracle() const override { return &dialect() == &SqlDialect::oracle(); }
     bool hasOracleSyntax() const override { return isOracle(); }
-    const Dictionary& dictionary() const override { return dictionary_; }
+    const Dictionary& dictionary() const override { return *dictionary_; }
+    bool answers() override;
     std::unique_ptr<RecordBackend> openTable(const TableDescription& table) override;
     void close() override;
     std::vector<RecordChange> pollChanges() override;
@@ -45,6 +47,13 @@ public:
     std::optional<QVariant> queryValue(const SqlRequest& query) override;
     std::optional<qint64> GetMatriculeMaxPlusUn(int digits) override;
     bool query(const SqlRequest& query, const SqlConnection::RowReader& reader);
+
+    // For the upgrade, in its transaction. The base has the program's layout from then on, unless
+    // that work is rolled back.
+    const Dictionary& programDictionary() const { return program_; }
+    bool takeProgramLayout();
+    // No level can commit any more. Reports nothing, and answers false.
+    bool abandonTransaction() { return abort(0); }
 
     // The rest is for the tables and the files. On false the failure has been reported.
 
@@ -90,7 +99,10 @@ private:
 
     bool check(bool succeeded);
     bool abort(int code);
-    bool readGeneration(const QString& query);
+    int readOlderDictionary(const QString& digest);
+    std::optional<QVariant> askGeneration(const QString& query);
+    bool noteGeneration(const std::optional<QVariant>& generation);
+    std::optional<QVariant> waitForWriters();
     bool sendWrites();
     bool sendWritesReadBy(const SqlRequest& query);
     bool takeSavepoints();
@@ -103,7 +115,9 @@ private:
     SqlRequest translated(const SqlRequest& request) const;
 
     const QString path_;
-    const Dictionary& dictionary_;
+    const Dictionary& program_;
+    const Dictionary* dictionary_ = &program_;
+    std::unique_ptr<StoredDictionary> olderDictionary_;
     TStringConnection items_;
     SqlConnection connection_;
     std::map<int, std::unique_ptr<ServerTable>> tables_; // by structure

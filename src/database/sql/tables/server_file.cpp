@@ -221,9 +221,26 @@ bool ServerFile::rewriteChangedFields(RecordView wanted)
     return table_.modify(record);
 }
 
+// Nothing after a failure.
+std::optional<bool> ServerFile::isUnchanged(RecordView record)
+{
+    const Reading stored =
+        refresh() ? table_.find(0, placeOfNumber(numberOf(record))) : std::nullopt;
+    if (!stored)
+        return std::nullopt;
+    const RecordImage asRead = copy_ ? copy_->rows().find(numberOf(record)) : *stored;
+    return !stored->isNull() && !asRead.isNull() && std::ranges::equal(record, viewOf(asRead));
+}
+
 Status ServerFile::modify(RecordBytes buffer, WriteMode mode)
 {
     const RecordNumber number = numberOf(buffer);
+    // A rewrite that changes nothing must not wait for the writers, nor hold them up.
+    if (mode == WriteMode::Normal && !base_->inTransaction()) {
+        const std::optional<bool> unchanged = isUnchanged(buffer);
+        if (unchanged != false)
+            return unchanged ? deliver(imageOf(buffer), buffer, Status::Done) : Status::Failed;
+    }
     if (!write(mode,
                [&] { return copy_ ? rewriteChangedFields(buffer) : table_.modify(buffer); }) ||
         (mode == WriteMode::MemoryOnly && copy_->rows().find(number).isNull()))

@@ -65,6 +65,7 @@ private:
 
     template <typename Change>
     bool write(WriteMode mode, Change change);
+    std::optional<bool> isUnchanged(RecordView record);
     bool rewriteChangedFields(RecordView wanted);
     QVariant valueOf(const SqlRequest& request);
 

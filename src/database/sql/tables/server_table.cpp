@@ -192,11 +192,11 @@ bool ServerTable::removeGuest(RecordView record)
     return guest.has_value();
 }
 
-bool ServerTable::create(RecordBytes record)
+bool ServerTable::create(RecordBytes record, bool keepNumber)
 {
     if (!loadSequences())
         return false;
-    if (!sequences_.giveNextValues(record)) {
+    if (!sequences_.giveNextValues(record, keepNumber)) {
         base_.fail(EngineError::CounterExhausted);
         return false;
     }

@@ -30,8 +30,8 @@ public:
     std::optional<int> count();
 
     // These need a transaction. False for a duplicate key, a missing record or a failure. A
-    // creation gives the record its number and its counters.
-    bool create(RecordBytes record);
+    // creation gives the record its counters and, unless it is to keep the one it has, its number.
+    bool create(RecordBytes record, bool keepNumber = false);
     bool modify(RecordBytes record);
     // Answers what was deleted. The guest of a shared row goes with its host.
     RecordImage remove(RecordNumber number);

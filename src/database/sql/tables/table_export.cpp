@@ -1,5 +1,6 @@
 #include "database/sql/tables/table_export.h"
 
+#include "database/read_guard.h"
 #include "database/sql/tables/column_values.h"
 #include "platform/paths.h"
 #include "platform/staged_file.h"
@@ -89,6 +90,7 @@ bool SExporteTableSQL(const QString& table, const RecordFile& file, const SqlDia
         columns.push_back(
             columnFor(field, QString::fromLatin1(QByteArrayView(field.name)).toUpper()));
 
+    const ReadGuard reads;
     const QFileInfo data(productPath(dataPath));
     const QString path = data.absoluteFilePath();
     // A line end in the path would start a command of its own in the control file.
@@ -97,7 +99,7 @@ bool SExporteTableSQL(const QString& table, const RecordFile& file, const SqlDia
                                     dialect.GenereFichierCTL(table, columns, path), true) &&
                           writeText(data.dir().filePath("CREATEDATABASE.SQL"),
                                     definitionOf(table, columns, dialect), newScript);
-    if (!exported)
+    if (!exported && !reads.failed())
         MAIN_AfficheBoite(Boite::Information, programText(u"SQLEXP").arg(table), path);
     return exported;
 }
