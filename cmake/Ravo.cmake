@@ -81,6 +81,9 @@ function(ravo_library)
 
     get_target_property(visible ${target} RAVO_VISIBLE)
     get_target_property(kind ${target} RAVO_KIND)
+    if("screens/common" IN_LIST visible)
+        set(kind feature)
+    endif()
     set(check ${PROJECT_SOURCE_DIR}/tools/layering/check_includes.py)
     add_custom_command(OUTPUT layering.stamp
         COMMAND ${RAVO_PYTHON} ${check} ${PROJECT_SOURCE_DIR}/src ${kind} ${folder} ${visible}

@@ -5,16 +5,10 @@
 #include "payroll/periods/period_totals.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "session/database_errors.h"
 
 namespace ravo {
-
-namespace {
-
-constexpr int messageHorsPaie = 121;
-constexpr int messageEnSommeil = 122;
-
-} // namespace
 
 QString libelle(int numero, const QString& argument)
 {
@@ -24,8 +18,9 @@ QString libelle(int numero, const QString& argument)
 bool estDansLaPaie(const F_SAL& salarie, bool message)
 {
     if (!estActif(salarie) && message)
-        MAIN_AfficheMessage(Boite::Information,
-                            salarie.SA_MiseEnSommeil ? messageEnSommeil : messageHorsPaie);
+        MAIN_AfficheMessage(Boite::Information, salarie.SA_MiseEnSommeil
+                                                    ? MessageStandard::SalarieEnSommeil
+                                                    : MessageStandard::SalarieAbsent);
     return estActif(salarie);
 }
 

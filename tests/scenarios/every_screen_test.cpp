@@ -1,6 +1,7 @@
 // Opens every screen of data/screens/: on the sample company with its real context when it has
 // declared a sample, and empty otherwise.
 #include "database/company/bases.h"
+#include "datamodel/binder/standard_binder.h"
 #include "forms/screen_reader.h"
 #include "shell/sample_session.h"
 #include "support/core/recorded_interaction.h"
@@ -35,6 +36,20 @@ TEST(EveryScreen, HasANumberOfItsOwnOpensAndLooksRight)
 {
     const SampleSession session(QDir::currentPath());
     visitEveryScreen();
+}
+
+// Also in the families of fields that no sample shows.
+TEST(EveryScreen, NamesOnlyFieldsThatExist)
+{
+    const std::function<void(const ScreenItem&)> check = [&](const ScreenItem& item) {
+        EXPECT_FALSE(namedField(item.champ.NomDonnee).misspelt())
+            << item.champ.NomDonnee.toStdString();
+        std::ranges::for_each(item.children, check);
+    };
+    for (const int numero : screenFiles().uniqueKeys()) {
+        SCOPED_TRACE(numero);
+        check(readScreen(numero).root);
+    }
 }
 
 TEST(EveryScreen, DoesTheSameOnAServer)

@@ -1,6 +1,7 @@
-"""Fails when a folder of src/ includes from a folder that it does not depend on.
+"""Fails when a folder of src/ includes from a folder that it does not depend on, or when a feature
+walks a list in memory by hand.
 
-usage: check_includes.py SRC core|ui FOLDER [VISIBLE FOLDER...]
+usage: check_includes.py SRC core|ui|feature FOLDER [VISIBLE FOLDER...]
 """
 import pathlib
 import re
@@ -32,6 +33,9 @@ def main(src, kind, folder, *visible):
             reason = include and fault(include[1], src, kind, allowed)
             if reason:
                 print(f"{path}:{number}: error: {folder} may not include {include[1]}: {reason}")
+                status = 1
+            if kind == "feature" and "LigneCouranteMemoire" in line:
+                print(f"{path}:{number}: error: a feature uses MemoryRows or decritNoeuds instead")
                 status = 1
     return status
 

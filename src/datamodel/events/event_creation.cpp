@@ -7,6 +7,7 @@
 #include "runtime/calendar.h"
 #include "runtime/interaction.h"
 #include "runtime/program.h"
+#include "runtime/standard_messages.h"
 
 #include <algorithm>
 
@@ -15,7 +16,6 @@ namespace {
 
 constexpr int minutesPerDay = 24 * 60;
 constexpr int longestChain = 10; // natures may follow each other in a circle
-constexpr int messageFichierPlein = 4;
 
 void giveNature(F_GHRSAL& evenement, const F_GHR& nature)
 {
@@ -83,7 +83,7 @@ bool GHR_CreeEvenementsSuivants(const EvaluateurOperande& evalue, const File<F_G
 
     const Status status = createFollowers(evalue, natures, evenements, dernier);
     if (status == Status::Full)
-        MAIN_AfficheMessage(Boite::Information, messageFichierPlein);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
     return status == Status::Done;
 }
 

@@ -2,14 +2,11 @@
 
 #include "forms/lists/file_position.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "ui/screens/standard/record_context.h"
 #include "ui/windows/screen_window.h"
 
 namespace ravo {
-
-namespace {
-constexpr int messageSalarieUtilise = 204;
-} // namespace
 
 VerrouSalarie::VerrouSalarie(RecordNumber salarie)
 {
@@ -18,7 +15,7 @@ VerrouSalarie::VerrouSalarie(RecordNumber salarie)
     if (!(fenetre && fenetre->modified()) && readAt(fichier, salarie))
         lock_.emplace(fichier);
     if (!*this)
-        MAIN_AfficheMessage(Boite::Information, messageSalarieUtilise);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
 }
 
 ContexteFiche* fenetreDuSalarie(RecordNumber salarie)

@@ -5,7 +5,7 @@
 #include "datamodel/records/F_CUMSAL.h"
 #include "forms/handlers.h"
 #include "payroll/entry/payslip_figures.h"
-#include "payslips/entry/memory_rows.h"
+#include "ui/screens/lists/memory_rows.h"
 
 #include <array>
 

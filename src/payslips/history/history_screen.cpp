@@ -15,6 +15,7 @@
 #include "runtime/texts.h"
 #include "session/reservations.h"
 #include "session/rights.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/screens/standard/standard_screen.h"
 #include "ui/windows/command_states.h"
@@ -53,22 +54,16 @@ struct Rows {
 
     const Row* current() const { return selected < std::ssize(all) ? &all[selected] : nullptr; }
 
-    void declare(int list, std::function<void(const Row&)> load, std::function<void()> chosen = {})
+    void declare(ContexteEcran& contexte, int list, std::function<void(const Row&)> load,
+                 std::function<void()> chosen = {})
     {
-        SAISVARS_DeclareListe({.numero = list, .procLigne = [=, this](RowRequest request) {
-                                   const int row = LigneCouranteMemoire - 1;
-                                   const bool exists = row >= 0 && row < std::ssize(all);
-                                   if (request == RowRequest::Current) {
-                                       SAISVARS_FixeNbLignesListe(list, int(all.size()));
-                                       LigneCouranteMemoire = selected + 1;
-                                   } else if (request == RowRequest::Load && exists) {
-                                       load(all[row]);
-                                   } else if (request == RowRequest::Selected && exists &&
-                                              std::exchange(selected, row) != row && chosen) {
-                                       chosen();
-                                   }
-                                   return RowAnswer::Accept;
-                               }});
+        MemoryRows& rows = MemoryRows::declare(contexte, list, all, load);
+        rows.beforeFill = [this, &rows] { rows.select(selected); };
+        rows.onSelection = [this, &rows, chosen] {
+            if (rows.hasCurrent() && std::exchange(selected, rows.current()) != rows.current() &&
+                chosen)
+                chosen();
+        };
     }
 };
 
@@ -132,18 +127,18 @@ private:
     void declareLists()
     {
         payslips_.declare(
-            Payslips, [this](const Payslip& row) { payslip_ = row; },
+            *this, Payslips, [this](const Payslip& row) { payslip_ = row; },
             [this] {
                 readDetails();
                 showCommands();
                 FIN_STD_EnvoieCommande(ecran(), {Command::Screen, refreshCommand});
             });
-        lines_.declare(Lines, [this](const LigneCloturee& row) {
+        lines_.declare(*this, Lines, [this](const LigneCloturee& row) {
             line_ = row;
             gain_ = deduction_ = 0;
             (row.retenue ? deduction_ : gain_) = row.valeurs[int(Element::MontantSalarial)];
         });
-        cumuls_.declare(Cumuls, [this](const LigneCloturee& row) { cumul_ = row; });
+        cumuls_.declare(*this, Cumuls, [this](const LigneCloturee& row) { cumul_ = row; });
     }
 
     void declareCommands()

@@ -8,6 +8,7 @@
 #include "forms/marks/marked_set.h"
 #include "runtime/texts.h"
 #include "ui/screens/lists/list_commands.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/open_screen.h"
 
@@ -38,18 +39,12 @@ public:
         MENU_RetireCommande(!TraitementDesModeles, Commande::Valider);
         FIN_STD_DeclareRaccourci(Qt::Key_Plus, {Command::Field, Commande::Marquer});
         FIN_STD_DeclareRaccourci(Qt::Key_Minus, {Command::Field, Commande::Demarquer});
-        SAISVARS_DeclareListe(
-            {.nbLignes = int(memos_.size()), .procLigne = [this](RowRequest request) {
-                 if (request == RowRequest::Load)
-                     load();
-                 return RowAnswer::Accept;
-             }});
+        MemoryRows::declare(*this, 1, memos_, [this](const KeyedText& memo) { load(memo); });
     }
 
 private:
-    void load()
+    void load(const KeyedText& memo)
     {
-        const KeyedText& memo = memos_.at(LigneCouranteMemoire - 1);
         code_ = memo.key.mid(1).trimmed();
         texte_ = memo.text;
         marque_ = ticked_.contains(code_) ? "*" : "";

@@ -7,13 +7,9 @@
 #include "payroll/employees/new_employee.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 
 namespace ravo {
-namespace {
-
-constexpr int messageCodeInconnu = 102;
-
-} // namespace
 
 bool dateInOrder(const std::optional<DateHorsOrdre>& faute)
 {
@@ -39,7 +35,7 @@ Answer checkCode(const FieldCall& call, const std::function<bool()>& exists)
         call.value.isText() ? call.value.text().trimmed().isEmpty() : call.value.number() == 0;
     if (!call.changed() || empty || exists())
         return redisplayIfChanged(call);
-    MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
+    MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
     return Answer::No;
 }
 

@@ -3,18 +3,14 @@
 #include "print/job/output/printers.h"
 #include "print/job/print_job.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/text.h"
 
 namespace ravo {
-namespace {
-
-enum Message { CodeInconnu = 102, RienAImprimer = 138, IntervalleInverse = 890 };
-
-} // namespace
 
 bool nothingToPrint()
 {
-    MAIN_AfficheMessage(Boite::Information, RienAImprimer);
+    MAIN_AfficheMessage(Boite::Information, MessageStandard::RienAImprimer);
     return false;
 }
 
@@ -33,11 +29,11 @@ void EditionIntervalle::declareRange(std::vector<Borne> codes,
 {
     choisit_ = std::move(choisit);
     setCodes(std::move(codes));
-    bind(groupeOptions, 1, shown_[0]);
-    bind(groupeOptions, 2, shown_[1]);
-    bind(groupeOptions, 5, de_.libelle);
-    bind(groupeOptions, 6, a_.libelle);
-    bind(groupeOptions, 11, export_);
+    bind("premierCode", shown_[0]);
+    bind("dernierCode", shown_[1]);
+    bind("premierLibelle", de_.libelle);
+    bind("dernierLibelle", a_.libelle);
+    bind("export", export_);
     onValidate(1, [this](FieldCall& call) { return takeBound(call, true); });
     onValidate(2, [this](FieldCall& call) { return takeBound(call, false); });
     FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
@@ -96,7 +92,8 @@ Answer EditionIntervalle::takeBound(FieldCall& call, bool first)
         return yesIf(!call.zoom());
     const std::optional<Borne> borne = find(call.zoom() ? code : call.value.text());
     if (!borne || (!first && before(borne->code, de_.code))) {
-        MAIN_AfficheMessage(Boite::Information, borne ? IntervalleInverse : CodeInconnu);
+        MAIN_AfficheMessage(Boite::Information, borne ? MessageStandard::IntervalleInverse
+                                                      : MessageStandard::CodeInconnu);
         return Answer::No;
     }
     setRange(first ? *borne : de_, first && before(borne->code, a_.code) ? a_ : *borne);

@@ -1,5 +1,5 @@
-// The base of the prints over a range of codes. The screen includes company/intervalle.xml: fields
-// 201/1 and 201/2 are the bounds, 201/5 and 201/6 their labels, and 201/11 the export option.
+// The base of the prints over a range of codes. The screen includes company/intervalle.xml for the
+// bounds and their labels, and company/imprimer.xml for the export option.
 #pragma once
 
 #include "reports/framework/print_context.h"

@@ -2,6 +2,7 @@
 
 #include "forms/lists/list_descriptor.h"
 #include "shell/commands/navigation_defaults.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/windows/open_screen.h"
 
 namespace ravo {
@@ -32,12 +33,7 @@ public:
 
     void init() override
     {
-        SAISVARS_DeclareListe(
-            {.nbLignes = int(rows_.size()), .procLigne = [this](RowRequest request) {
-                 if (request == RowRequest::Load)
-                     load(rows_.at(LigneCouranteMemoire - 1));
-                 return RowAnswer::Accept;
-             }});
+        MemoryRows::declare(*this, 1, rows_, [this](const Row& row) { load(row); });
     }
 
 private:

@@ -9,6 +9,7 @@
 #include "runtime/files.h"
 #include "runtime/interaction.h"
 #include "shell/root/root_screens.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/windows/open_screen.h"
 
 #include <QLocale>
@@ -69,13 +70,7 @@ public:
 
     void init() override
     {
-        SAISVARS_DeclareListe({.numero = liste,
-                               .nbLignes = int(lignes_.size()),
-                               .procLigne = [this](RowRequest request) {
-                                   if (request == RowRequest::Load)
-                                       shown_ = lignes_.at(LigneCouranteMemoire - 1);
-                                   return RowAnswer::Accept;
-                               }});
+        MemoryRows::declare(*this, liste, lignes_, [this](const auto& ligne) { shown_ = ligne; });
     }
 
 private:

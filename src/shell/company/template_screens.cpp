@@ -8,6 +8,7 @@
 #include "platform/paths.h"
 #include "runtime/file_names.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
 #include "shell/company/company_content.h"
@@ -25,7 +26,6 @@ namespace {
 
 constexpr int groupeSociete = 200;
 constexpr int groupeModele = 201;
-constexpr int boiteConfirmation = 130;
 constexpr int labelCompteSalaries = 214;
 
 enum Message {
@@ -34,7 +34,6 @@ enum Message {
     Remplie = 40,
     NomObligatoire = 864,
     FichierExistant = 865,
-    DossierInterdit = 866,
     ModeleOuvert = 867,
 };
 
@@ -96,7 +95,7 @@ private:
             return refuse(NomObligatoire);
         const QFileInfo folder(productPath(dossier_));
         if (!folder.isDir() || !folder.isWritable())
-            return refuse(DossierInterdit, folder.filePath());
+            return refuse(MessageStandard::DossierInterdit, folder.filePath());
         creation.path = resolvePath(name + extension, withFinalSlash(folder.absoluteFilePath()));
         if (QFile::exists(creation.path))
             return refuse(FichierExistant, fileNameOf(creation.path));
@@ -260,7 +259,7 @@ void SOC_T_InitialiseDepuisSociete()
         refuse(ModelesPresents);
         return;
     }
-    if (MAIN_AfficheMessage(boiteConfirmation, QuestionRemplir) != Reponse::Oui)
+    if (MAIN_AfficheMessage(Boite::Confirmation, QuestionRemplir) != Reponse::Oui)
         return;
     const QString path =
         DialOpen(true, maskOf(FileType::Company), {}, dossierDesSocietes(), "RVB").fullName;

@@ -17,6 +17,7 @@
 #include "shell/root/recent_companies.h"
 #include "shell/root/root_screens.h"
 #include "shell/start/program_files.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
 #include "ui/windows/screen_window.h"
@@ -57,7 +58,6 @@ public:
         bind(groupe, 12, modification_);
         onField(liste, FieldEvents{.display = [this, mainButton](FieldCall&) {
                     paths_ = paths();
-                    SAISVARS_FixeNbLignesListe(liste, int(paths_.size()));
                     SUNT_ActiveBouton(!paths_.isEmpty(), mainButton);
                     return Answer::Refill;
                 }});
@@ -66,11 +66,8 @@ public:
 
     void init() override
     {
-        SAISVARS_DeclareListe({.numero = liste, .procLigne = [this](RowRequest request) {
-                                   if (request == RowRequest::Load)
-                                       load(LigneCouranteMemoire - 1);
-                                   return RowAnswer::Accept;
-                               }});
+        MemoryRows::declare(
+            *this, liste, [this] { return int(paths_.size()); }, [this](int row) { load(row); });
     }
 
 protected:

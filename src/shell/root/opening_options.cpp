@@ -3,6 +3,7 @@
 #include "database/company/catalogue.h"
 #include "platform/paths.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "shell/root/root_screens.h"
 #include "shell/start/program_files.h"
 #include "ui/windows/open_screen.h"
@@ -13,7 +14,7 @@ namespace ravo {
 namespace {
 
 constexpr int groupe = 100;
-enum Message { DossierInterdit = 866, FichierIntrouvable = 868 };
+enum Message { FichierIntrouvable = 868 };
 
 // Runs a screen that closes on its main button only once `accepts` agrees.
 bool confirm(char letter, const std::shared_ptr<ContexteEcran>& contexte,
@@ -49,7 +50,8 @@ void DIALOPEN_ParametresDialogue()
     contexte->bind(groupe, 2, edited.dateDeTravail);
     const auto isUsable = [&] {
         const QFileInfo folder(edited.repertoireDonnees.text());
-        return require(folder.isDir() && folder.isWritable(), DossierInterdit, folder.filePath());
+        return require(folder.isDir() && folder.isWritable(), MessageStandard::DossierInterdit,
+                       folder.filePath());
     };
     if (!confirm(LettreEcran::OptionsOuverture, contexte, isUsable))
         return;

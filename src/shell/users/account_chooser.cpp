@@ -2,6 +2,7 @@
 
 #include "forms/lists/list_descriptor.h"
 #include "platform/desktop.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/windows/open_screen.h"
 
 #include <pwd.h>
@@ -43,12 +44,8 @@ public:
 
     void init() override
     {
-        SAISVARS_DeclareListe(
-            {.nbLignes = int(accounts_.size()), .procLigne = [this](RowRequest request) {
-                 if (request == RowRequest::Load)
-                     current = accounts_.at(LigneCouranteMemoire - 1);
-                 return RowAnswer::Accept;
-             }});
+        MemoryRows::declare(*this, 1, accounts_,
+                            [this](const SystemAccount& row) { current = row; });
     }
 
 private:

@@ -5,10 +5,12 @@
 #include "runtime/file_names.h"
 #include "runtime/interaction.h"
 #include "runtime/program.h"
+#include "runtime/standard_messages.h"
 #include "session/company_processings.h"
 #include "session/processings.h"
 #include "session/users.h"
 #include "shell/root/opening_options.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
 
@@ -17,7 +19,6 @@ namespace {
 
 constexpr int groupe = 211;
 constexpr int liste = 3;
-constexpr int messageFreed = 213;
 constexpr int boiteDanger = 4951;
 constexpr int questionStillRunning = 858;
 enum Handler { Liste = 35 };
@@ -44,11 +45,9 @@ public:
 
     void init() override
     {
-        SAISVARS_DeclareListe({.numero = liste, .procLigne = [this](RowRequest request) {
-                                   if (request == RowRequest::Load)
-                                       load(users_.value(LigneCouranteMemoire - 1));
-                                   return RowAnswer::Accept;
-                               }});
+        MemoryRows::declare(
+            *this, liste, [this] { return int(users_.size()); },
+            [this](int row) { load(users_[row]); });
     }
 
 private:
@@ -61,7 +60,6 @@ private:
         users_ = usersWithEntries(file_);
         if (onlyUser_)
             users_.removeIf([this](const QString& code) { return code != *onlyUser_; });
-        SAISVARS_FixeNbLignesListe(liste, int(users_.size()));
         SUNT_ActiveBouton(!users_.isEmpty(), Liberer);
         SUNT_ActiveBouton(!users_.isEmpty(), LibererTous);
         return Answer::Refill;
@@ -88,7 +86,7 @@ private:
                 freed &= removeEntries(fichierTraitements(), code);
         }
         if (freed)
-            MAIN_AfficheMessage(Boite::Information, messageFreed);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::ConnexionsLiberees);
     }
 
     void chooseCompany()

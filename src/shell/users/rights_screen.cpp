@@ -7,6 +7,7 @@
 #include "shell/commands/command_checks.h"
 #include "shell/commands/dispatcher.h"
 #include "ui/fields/lists/tree_field.h"
+#include "ui/screens/lists/tree_levels.h"
 #include "ui/windows/screen_services.h"
 #include "ui/windows/screen_window.h"
 
@@ -105,14 +106,10 @@ public:
     {
         DescripteurListe tree;
         for (int depth = 0; depth < treeDepth; ++depth) {
-            tree.niveaux.push_back({.nbLignes = int(shownUnder({}).size()),
-                                    .procLigne =
-                                        [=, this](RowRequest request) {
-                                            if (request == RowRequest::Load)
-                                                describe(depth);
-                                            return RowAnswer::Accept;
-                                        },
-                                    .cle = depth});
+            tree.niveaux.push_back(
+                {.nbLignes = int(shownUnder({}).size()),
+                 .procLigne = decritNoeuds([=, this](int rank) { return describe(depth, rank); }),
+                 .cle = depth});
         }
         SAISVARS_DeclareListe(std::move(tree));
     }
@@ -138,18 +135,18 @@ private:
         return children;
     }
 
-    void describe(int depth) const
+    DescriptionNoeud describe(int depth, int rank) const
     {
         const DescriptionNoeud* parent = CTLTREEV_LitNoeudParent();
         const QString key = parent ? std::any_cast<const Fonction*>(parent->infos)->key : QString();
-        const Fonction* function = shownUnder(key).at(LigneCouranteMemoire - 1);
+        const Fonction* function = shownUnder(key).at(rank);
         const int children = int(shownUnder(function->key).size());
         DescriptionNoeud node{.libelle = function->label(),
                               .cleEnfants = children > 0 ? depth + 1 : 0,
                               .nbEnfants = children,
                               .infos = function};
         dress(node, *function);
-        CTLTREEV_DecritNoeud(std::move(node));
+        return node;
     }
 
     QString advice_;

@@ -2,6 +2,7 @@
 
 #include "database/audit/audit_trail.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/text.h"
 #include "session/rights_files.h"
 #include "session/users.h"
@@ -21,13 +22,7 @@ enum Handler {
     Connexion = 7,
     Administrateur = 10
 };
-enum Message {
-    CodeUtilise = 1,
-    CodeInvalide = 852,
-    ConnexionUtilisee,
-    ConfirmationFausse,
-    NomManquant
-};
+enum Message { CodeInvalide = 852, ConnexionUtilisee, ConfirmationFausse, NomManquant };
 
 QString firstFreeCode()
 {
@@ -147,7 +142,7 @@ private:
     {
         if (!isValidUserCode(code))
             return refuse(CodeInvalide);
-        return !findUser(code) || refuse(CodeUtilise);
+        return !findUser(code) || refuse(MessageStandard::CodeUtilise);
     }
 
     bool isComplete() const

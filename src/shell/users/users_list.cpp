@@ -1,6 +1,7 @@
 #include "shell/users/users_list.h"
 
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "session/rights_files.h"
 #include "session/users.h"
 #include "shell/users/connections_screen.h"
@@ -16,7 +17,7 @@ namespace {
 constexpr int groupe = 200;
 constexpr int errorNoRights = 52;
 enum CommandeUtilisateur { Droits = 201, Copier = 202, Liberer = 203 };
-enum Message { DisquePlein = 30, Connecte = 201, Libere = 213 };
+enum Message { Connecte = 201 };
 
 class ListeUtilisateurs : public ContexteListe {
 public:
@@ -86,7 +87,7 @@ private:
         else if (!rights)
             MERREUR(errorNoRights);
         else if (EcranConfidentialite(*rights, user.US_Nom) && !writeRights(user.US_Code, *rights))
-            MAIN_AfficheMessage(Boite::Information, DisquePlein);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 
     void libere()
@@ -94,7 +95,7 @@ private:
         if (!users_->US_Code.isBlank() && isConnected() &&
             confirmFreeing(fichierTraitements(), {}, users_->US_Code) &&
             PRCI_RetireUtilisateur(users_->US_Code))
-            MAIN_AfficheMessage(Boite::Information, Libere);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::ConnexionsLiberees);
     }
 
     File<F_USER> users_ = OPUT_OuvreFichierUtilisateurs();

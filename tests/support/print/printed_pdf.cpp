@@ -1,11 +1,16 @@
 #include "support/print/printed_pdf.h"
 
-#include "print/job/output/printers.h"
+#include "print/view/screens/destination_dialog.h"
 #include "print/view/spool_renderer.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/standard_context.h"
+#include "ui/windows/screen_window.h"
 
+#include <QAbstractButton>
 #include <QDir>
 #include <QProcess>
 #include <QRegularExpression>
+#include <QTimer>
 
 namespace ravo::test {
 
@@ -19,6 +24,25 @@ QByteArray outputOf(const QString& program, const QStringList& arguments)
         ADD_FAILURE() << program.toStdString() << ": "
                       << process.readAllStandardError().toStdString();
     return process.readAllStandardOutput();
+}
+
+// The user confirms what the dialog proposes.
+bool answerDestinationDialog(OutputChoice& choice)
+{
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        user.stop();
+        TMyMDIChild* dialog = TMyMDIChild::active();
+        EXPECT_EQ(wiringDefects(*dialog).join("; "), "");
+        for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>()) {
+            if (button->text() == "OK")
+                return button->click();
+        }
+        ADD_FAILURE() << "the destination dialog has no OK";
+        dialog->FermeEcran(Commande::Fermer);
+    });
+    user.start(0);
+    return SELIMP_ChoixImprimanteTravail(choice);
 }
 
 } // namespace
@@ -43,10 +67,7 @@ QImage pdfPicture(const QString& path, int page, int dotsPerInch)
 PrintedPdf::PrintedPdf() : former_(printHooks())
 {
     printHooks().openDocument = nullptr;
-    printHooks().CrochetChoixImprimante = [](OutputChoice& choice) {
-        choice.code = destination_code::Graphic;
-        return true;
-    };
+    printHooks().CrochetChoixImprimante = answerDestinationDialog;
     printHooks().deliver = [this](SpooledDocument document) {
         const bool named = document.settings.mode == ModeSortie::Pdf;
         path_ = named ? document.pdfPath : QDir::current().filePath("printed.pdf");

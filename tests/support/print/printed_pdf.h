@@ -18,8 +18,9 @@ QStringList pdfPages(const QString& path);
 // One page, from 1. Save it to look at it.
 QImage pdfPicture(const QString& path, int page = 1, int dotsPerInch = 80);
 
-// While it lives, no destination dialog opens, no viewer starts, and the pages of each job go to a
-// PDF instead of the printer or the preview. Exports still write their files.
+// While it lives, the destination dialog is confirmed as soon as it opens, no viewer starts, and
+// the pages of each job go to a PDF instead of the printer or the preview. Exports still write
+// their files.
 class PrintedPdf {
 public:
     PrintedPdf();

@@ -3,7 +3,7 @@
 
 #include "forms/handlers.h"
 #include "payroll/entry/answers.h"
-#include "payslips/entry/memory_rows.h"
+#include "ui/screens/lists/memory_rows.h"
 
 #include <array>
 

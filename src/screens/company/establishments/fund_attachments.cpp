@@ -6,6 +6,7 @@
 #include "datamodel/tables/fund_copies.h"
 #include "datamodel/tables/funds.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/bounded_fields.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/coded_record.h"
@@ -18,7 +19,6 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 116;
-enum Message { CodeExistant = 1, CodeInconnu = 102 };
 constexpr int highestFund = 32767;
 enum Ecran { Liste = 4105, FicheRattachement = 4106 };
 enum Champ { Caisse = 2, Banque = 97, Part = 103 };
@@ -75,7 +75,7 @@ private:
         const auto autres = openFile<F_ETC>();
         PrepareCleAdresseOrganisme(autres, fiche.ET_Code, caisse->KE_Code);
         if (found(SCHERCHER(autres, 1))) {
-            MAIN_AfficheMessage(Boite::Information, CodeExistant);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeUtilise);
             return Answer::No;
         }
         CopieCaisseVersAdresseOrganisme(*caisse, fiche);
@@ -96,7 +96,7 @@ private:
             return Answer::Yes;
         if (numero == 0 || litBanque(etablissement_, numero))
             return Answer::YesRedisplay;
-        MAIN_AfficheMessage(Boite::Information, CodeInconnu);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
         return Answer::No;
     }
 

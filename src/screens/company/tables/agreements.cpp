@@ -17,7 +17,10 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 122;
+constexpr int droitCreer = 12201;
+constexpr int requeteListe = 1;
 enum Ecran { Liste = 190, FicheConvention = 4107, Edition = 4108 };
+constexpr int tableDesMasques = 4;
 enum Masque { Imprime = 4, Exporte = 8 };
 
 class Convention : public FicheCodee<F_COL> {
@@ -43,7 +46,7 @@ struct EditionConventions : EditionIntervalle {
             codes.push_back({convention.CO_Code, convention.CO_Intitule});
         declareRange(
             codes, [](QString& code, const QString&) { return ChoisitConventionCollective(code); });
-        InitEdition({.groupe = 4, .fichier = conventions});
+        InitEdition({.groupe = tableDesMasques, .fichier = conventions});
         onLevel(0,
                 lectureDuFichier(conventions, 1, [this] { return inRange(conventions->CO_Code); }));
     }
@@ -66,7 +69,7 @@ struct ListeConventions : ContexteListe {
     explicit ListeConventions(ModeListe mode, const QString& code = {})
     {
         PrepareCleConvention(convention, code);
-        FSS_L_InitContexteListe({.fichier = convention, .mode = mode, .requete = 1});
+        FSS_L_InitContexteListe({.fichier = convention, .mode = mode, .requete = requeteListe});
         FSS_L_DeclareRecherche(convention->CO_Code, convention->CO_Intitule);
         onListCommand(Commande::Creer, [this] {
             ouvreFiche<Convention>(FicheConvention, OptionsFiche{.mode = ModeFiche::Creation,
@@ -129,7 +132,7 @@ void registerAgreements()
          .choisit =
              onTextCode([](QString& code, int) { return ChoisitConventionCollective(code); }),
          .cree = onTextCode([](QString& code, int) { GereConventionCollective(code); }),
-         .droitCreation = [](int) { return 12201; }});
+         .droitCreation = [](int) { return droitCreer; }});
 
     declareScreenSample(Liste, COL_L_GereConventions);
     declareScreenSample(FicheConvention, [] {

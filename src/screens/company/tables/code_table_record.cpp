@@ -1,4 +1,5 @@
 // The record screen of a code. Each type has its own screen, and all share this context.
+#include "runtime/standard_messages.h"
 #include "screens/company/tables/code_table_screens.h"
 
 #include "database/company/bases.h"
@@ -25,8 +26,6 @@ namespace {
 using namespace TypeTable;
 
 constexpr int groupe = 200;
-constexpr int messageCodeExistant = 1;
-constexpr int messageEcritureRefusee = 30;
 constexpr int questionReportFonction = 397;
 constexpr int highestNumberedCode = 255;
 constexpr int groupeLibelles = 201; // of the official codes, by the number of their field
@@ -196,7 +195,7 @@ private:
         *autres = fiche;
         if (!found(SCHERCHER(autres, 2)) || autres.recordNumber() == position())
             return true;
-        MAIN_AfficheMessage(Boite::Information, messageCodeExistant);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeUtilise);
         return false;
     }
 
@@ -215,7 +214,7 @@ private:
         if (std::exchange(renamed_, false) &&
             MAIN_AfficheMessage(Boite::Question, questionReportFonction) == Reponse::Oui &&
             !reporteFonction(files(), fiche))
-            MAIN_AfficheMessage(Boite::Information, messageEcritureRefusee);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 
     // A field that only some types have, with the list of official codes for each.

@@ -8,12 +8,14 @@
 #include "forms/marks/marked_set.h"
 #include "payroll/employees/subordinates.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/text.h"
 #include "runtime/texts.h"
 #include "screens/common/code_fields.h"
 #include "screens/employees/list/employee_list.h"
 #include "screens/employees/record/employee_entry.h"
 #include "session/rights.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/open_screen.h"
 
@@ -28,7 +30,6 @@ constexpr int champNiveau = 209;
 constexpr int champAvertissement = 210;
 constexpr int ajouter = 250;
 constexpr int retirer = 251;
-constexpr int messageSuperieur = 469;
 constexpr int messageSubordonnes = 470;
 
 struct Liens {
@@ -102,12 +103,7 @@ private:
                               .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
         visibleIf(champAvertissement, [this] { return !avertissement_.isEmpty(); });
         bindGroup(205, [this](int numero) { return SAL_ResoutChamp(ligne_, numero); });
-        equipe_->procLigne = [this](RowRequest request) {
-            if (request == RowRequest::Load)
-                ligne_ = lignes_[LigneCouranteMemoire - 1];
-            return RowAnswer::Accept;
-        };
-        handlers().addList(equipe_->numero, equipe_);
+        MemoryRows::declare(*this, 1, lignes_, [this](const F_SAL& ligne) { ligne_ = ligne; });
 
         FIN_STD_DeclareCommande(ajouter, [this] { return ajoute(); });
         FIN_STD_DeclareCommande(retirer, [this] { return retire(); });
@@ -169,7 +165,6 @@ private:
                 lignes_.push_back(autres_);
         }
         std::ranges::sort(lignes_, {}, [](const F_SAL& each) { return each.SA_Matricule.bytes(); });
-        equipe_->nbLignes = int(lignes_.size());
 
         const bool encadre = modifiable_ && embauche_ && liens_.niveau != 0;
         MENU_ActiveCommande(encadre, ajouter);
@@ -213,7 +208,7 @@ private:
             return ScreenAnswer::Stay;
         for (PositionMarque at = 0; SELECT_LitSuivant(at, autres_, &choisis);) {
             if (autres_->SA_Matricule == personnel_->FP_MatriculeSuperieurHie)
-                MAIN_AfficheMessage(Boite::Information, messageSuperieur);
+                MAIN_AfficheMessage(Boite::Information, MessageStandard::SuperieurEnBoucle);
             else
                 subordonnes_.insert(autres_.recordNumber());
         }
@@ -314,7 +309,6 @@ private:
     QString superieur_;
     QString avertissement_;
     std::array<QString, 3> noms_;
-    const std::shared_ptr<DescripteurListe> equipe_ = std::make_shared<DescripteurListe>();
     std::vector<F_SAL> lignes_;
     F_SAL ligne_;
 };

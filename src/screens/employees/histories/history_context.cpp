@@ -6,6 +6,7 @@
 #include "reports/framework/run_report.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/field_rules.h"
 #include "screens/employees/provident/provident_screens.h"
 #include "screens/employees/record/employee_record.h"
@@ -22,8 +23,6 @@ constexpr Byte motifChangement = 1;
 
 constexpr int messageEnregistrer = 49;
 constexpr int messageDateOccupee = 192;
-constexpr int messageMotifObligatoire = 439;
-constexpr int messageContratObligatoire = 932;
 constexpr int messageDateObligatoire = 936;
 
 bool refuse(int message)
@@ -191,11 +190,11 @@ bool EcranHistorique::controle()
     if (saisie_.date != saisieAvant_.date && !dateInOrder(saisie_.date, saisie_.debut))
         return false;
     if (type_ == TypeHistorique::Prevoyance && saisie_.prevoyance.ACP_Prevoyance.isBlank())
-        return refuse(messageContratObligatoire);
+        return refuse(MessageStandard::ContratObligatoire);
     if (type_ != TypeHistorique::Changement)
         return true;
     if (saisie_.changement.ACH_CodeMotifDADSU.isBlank())
-        return refuse(messageMotifObligatoire);
+        return refuse(MessageStandard::MotifObligatoire);
     const bool nouvelleDate = saisie_.position == 0 || saisie_.date != saisieAvant_.date;
     return !(nouvelleDate && aUnHistorique(type_, actuelle_.SA_Matricule, saisie_.date)) ||
            refuse(messageDateOccupee);

@@ -5,6 +5,7 @@
 #include "payroll/employees/salary_values.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/computed_texts.h"
 #include "screens/common/field_rules.h"
@@ -90,7 +91,6 @@ enum ChampCode {
 };
 
 constexpr int ecartDeLaSaisie = 50; // between the groups of a record and those of its edited copy
-constexpr int messageSousLeMinimum = 128;
 constexpr int messageAvantEmbauche = 466;
 
 const DemandeZoom zoomSituations{"ZOOM\\S41_G01_00_006.xml", "Liste des codes situations"};
@@ -396,7 +396,7 @@ void EcranHistorique::declareSalaire()
         const Operand& valeur = *call.value.operand();
         if (call.changed() && call.field.CodeChamp == SalaireMensuel && !valeur.isCode() &&
             valeur.value() < actuelle_.FP_Affectation_.SalaireMinima)
-            MAIN_AfficheMessage(Boite::Information, messageSousLeMinimum);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::SalaireSousLeMinimum);
         return Answer::Yes;
     };
     champ(ValeurSalaire, valide, [this](FieldCall& call) {

@@ -7,6 +7,7 @@
 #include "screens/employees/histories/history_context.h"
 #include "screens/employees/record/employee_entry.h"
 #include "screens/employees/sample_employee.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/screen_audit.h"
 
 namespace ravo {
@@ -47,10 +48,7 @@ public:
         setSubtitle(identiteSalarie(salarie));
         bind(groupeLigne, 50, renseigne_);
         bind(groupeLigne, 51, libelle_);
-        handlers().addList(
-            1, std::make_shared<DescripteurListe>(DescripteurListe{
-                   .nbLignes = int(types_.size()),
-                   .procLigne = [this](RowRequest requete) { return charge(requete); }}));
+        MemoryRows::declare(*this, 1, types_, [this](int type) { charge(type); });
         onValidate(champCommandes, [this, consultation](FieldCall& call) {
             if (call.command != Commande::Modifier)
                 return Answer::Yes;
@@ -60,14 +58,11 @@ public:
     }
 
 private:
-    RowAnswer charge(RowRequest requete)
+    void charge(int type)
     {
-        if (requete == RowRequest::Load) {
-            type_ = types_.at(LigneCouranteMemoire - 1);
-            renseigne_ = aUnHistorique(type_, salarie_.SA_Matricule);
-            libelle_ = LibelleCodeTable(tableDesTypes, type_ + 1);
-        }
-        return RowAnswer::Accept;
+        type_ = type;
+        renseigne_ = aUnHistorique(type_, salarie_.SA_Matricule);
+        libelle_ = LibelleCodeTable(tableDesTypes, type_ + 1);
     }
 
     const F_SAL salarie_;

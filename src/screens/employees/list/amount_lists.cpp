@@ -7,6 +7,7 @@
 #include "payroll/constants/evaluator.h"
 #include "reports/framework/run_report.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/employees/list/list_messages.h"
 #include "session/choosers.h"
@@ -100,7 +101,7 @@ void ListeMontants::saisit(int ecran, const std::function<void(TBaseF&)>& load,
 {
     SalarieVerrouille tenu(salarie.recordNumber());
     if (!tenu.read()) {
-        MAIN_AfficheMessage(Boite::Information, MessageListe::Verrouille);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
         return;
     }
     load(tenu.files());
@@ -124,7 +125,7 @@ void ListeMontants::modifie(const Change& change)
 {
     SalarieVerrouille tenu(salarie.recordNumber());
     if (!tenu.read())
-        MAIN_AfficheMessage(Boite::Information, MessageListe::Verrouille);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
     else if (!change(tenu.files()) || !tenu.write())
         bip_erreur();
 }

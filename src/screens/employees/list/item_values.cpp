@@ -9,6 +9,7 @@
 #include "datamodel/records/F_RUB.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/constants/constant_rules.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/windows/screen_services.h"
 
 namespace ravo {
@@ -68,22 +69,9 @@ ListeValeurs::ListeValeurs(const ProfilListe& profil) : ListeSalaries(profil)
     onField(champValeur, [this](FieldCall& call) {
         return ligne_.valeurs.at(call.field.CodeChamp - premierElement).etat;
     });
-    declareRows(listeRubriques, rubriques_);
-    declareRows(listeCumuls, cumuls_);
-}
-
-void ListeValeurs::declareRows(int numero, std::vector<Ligne>& lignes)
-{
-    const auto liste = std::make_shared<DescripteurListe>();
-    liste->numero = numero;
-    liste->procLigne = [this, &lignes, &count = liste->nbLignes](RowRequest request) {
-        if (request == RowRequest::Current)
-            count = int(lignes.size());
-        if (request == RowRequest::Load && LigneCouranteMemoire <= std::ssize(lignes))
-            ligne_ = lignes[LigneCouranteMemoire - 1];
-        return RowAnswer::Accept;
-    };
-    handlers().addList(numero, liste);
+    const auto show = [this](const Ligne& ligne) { ligne_ = ligne; };
+    MemoryRows::declare(*this, listeRubriques, rubriques_, show);
+    MemoryRows::declare(*this, listeCumuls, cumuls_, show);
 }
 
 void ListeValeurs::ligneChoisie()

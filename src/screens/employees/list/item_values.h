@@ -27,7 +27,6 @@ private:
     };
 
     void ligneChoisie() override;
-    void declareRows(int numero, std::vector<Ligne>& lignes);
     void chargeRubriques();
     void chargeCumuls();
     Ligne SAL_L_ChargeLigneRubrique(const F_RUB& rubrique, const Class_BulletinModele& modele);

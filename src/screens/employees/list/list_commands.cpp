@@ -9,6 +9,7 @@
 #include "reports/framework/run_report.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/employee_actions.h"
 #include "screens/employees/hierarchy/hierarchy_screen.h"
 #include "screens/employees/histories/history_screens.h"
@@ -161,7 +162,7 @@ void ListeSalaries::SAL_L_CommandeSupprimer()
     const QString designation = identiteSalarie(salarie);
     // Said before asking to confirm, and tested again under the lock.
     if (const RefusSuppression motif = refus(); motif != RefusSuppression::Aucun) {
-        MAIN_AfficheMessage(Boite::Information, MessageListe::SuppressionRefusee,
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::FicheUtilisee,
                             designation + " : " +
                                 LibelleCodeTable(tableRefusSuppression, int(motif)));
         return;
@@ -233,9 +234,9 @@ void ListeSalaries::lance(const Action& action)
     if (!exige(consultation ? action.droit + versConsultation : action.droit))
         return;
     if (action.exigence != Action::Rien && !estPresent(salarie))
-        refuse(MessageListe::Absent);
+        refuse(MessageStandard::SalarieAbsent);
     else if (action.exigence == Action::Actif && salarie->SA_MiseEnSommeil)
-        refuse(MessageListe::EnSommeil);
+        refuse(MessageStandard::SalarieEnSommeil);
     else
         appelle(action.numero, action.numero, action.droit, consultation);
 }
@@ -262,7 +263,7 @@ void ListeSalaries::SAL_L_SaisitBulletin()
     if (consultation && !exige(droitBulletin + versConsultation))
         return;
     if (!estPresent(salarie) || salarie->SA_Etat_Paie == EtatPaie::Cloture) {
-        refuse(estPresent(salarie) ? MessageListe::DejaCloture : MessageListe::Absent);
+        refuse(estPresent(salarie) ? MessageListe::DejaCloture : MessageStandard::SalarieAbsent);
         return;
     }
     if (salarie->SA_MiseEnSommeil && !consultation && !reveille())
@@ -273,7 +274,7 @@ void ListeSalaries::SAL_L_SaisitBulletin()
     if (findEmployeeAction(AssistantDuBulletin) && !consultation) {
         const RecordLock lock(salarie);
         if (!lock) {
-            refuse(MessageListe::Verrouille);
+            refuse(MessageStandard::SalarieVerrouille);
             return;
         }
         const RecordNumber position = salarie.recordNumber();
@@ -290,7 +291,7 @@ bool ListeSalaries::reveille()
         return false;
     const RecordLock lock(salarie);
     if (!lock || !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche))
-        return refuse(MessageListe::Verrouille);
+        return refuse(MessageStandard::SalarieVerrouille);
     personnel->FP_Etab_.MiseEnSommeil = 0;
     return bool(enregistreSalarie(files(), LireSal::Fiche));
 }

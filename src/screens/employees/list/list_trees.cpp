@@ -94,63 +94,54 @@ bool ArbresSalaries::accepte(const F_SAL& salarie) const
 // --- Showing
 
 // Nodes carry their path, not their address: the tree may be built again behind them.
-void ArbresSalaries::decritNoeud(const Noeud& noeud) const
+DescriptionNoeud ArbresSalaries::decritNoeud(const Noeud& noeud) const
 {
     const bool racine = noeud.chemin.empty();
     const bool auDessusDuChoix =
         noeud.chemin.size() < chemin_.size() &&
         std::equal(noeud.chemin.begin(), noeud.chemin.end(), chemin_.begin());
     const bool ouvert = noeud.chemin.size() <= 1 || auDessusDuChoix;
-    CTLTREEV_DecritNoeud({.libelle = noeud.libelle,
-                          .image = racine ? "system-users" : iconOf(noeud.chemin.back().genre),
-                          .cleEnfants = noeud.enfants.empty() ? 0 : niveauInferieur,
-                          .nbEnfants = int(noeud.enfants.size()),
-                          .developpe = ouvert,
-                          .ouvert = ouvert,
-                          .choisi = noeud.chemin == chemin_,
-                          .infos = noeud.chemin});
+    return {.libelle = noeud.libelle,
+            .image = racine ? "system-users" : iconOf(noeud.chemin.back().genre),
+            .cleEnfants = noeud.enfants.empty() ? 0 : niveauInferieur,
+            .nbEnfants = int(noeud.enfants.size()),
+            .developpe = ouvert,
+            .ouvert = ouvert,
+            .choisi = noeud.chemin == chemin_,
+            .infos = noeud.chemin};
 }
 
 void ArbresSalaries::declareOrganisation()
 {
-    const auto root = [this](RowRequest request) {
-        if (request == RowRequest::Load)
-            decritNoeud(racine_);
-        return RowAnswer::Accept;
-    };
-    const auto children = [this](RowRequest request) {
-        if (request != RowRequest::Load)
-            return RowAnswer::Accept;
+    const auto root = [this](int) { return decritNoeud(racine_); };
+    const auto child = [this](int rank) -> std::optional<DescriptionNoeud> {
         const Noeud* parent = cherche(std::any_cast<Chemin>(CTLTREEV_LitNoeudParent()->infos));
-        if (parent && LigneCouranteMemoire <= std::ssize(parent->enfants))
-            decritNoeud(parent->enfants[LigneCouranteMemoire - 1]);
-        return RowAnswer::Accept;
+        if (!parent || rank >= std::ssize(parent->enfants))
+            return std::nullopt;
+        return decritNoeud(parent->enfants[rank]);
     };
-    const int numero = listeDe(Volet::Organisation);
-    liste_.handlers().addList(numero,
-                              std::make_shared<DescripteurListe>(DescripteurListe{
-                                  .numero = numero,
-                                  .niveaux = {{.nbLignes = 1, .procLigne = root},
-                                              {.procLigne = children, .cle = niveauInferieur}}}));
+    declareArbre(liste_, listeDe(Volet::Organisation),
+                 {{.nbLignes = 1, .procLigne = decritNoeuds(root)},
+                  {.procLigne = decritNoeuds(child), .cle = niveauInferieur}});
 }
 
 void ArbresSalaries::declareFlatTree(int numero, Volet tree, std::vector<Choix>& rows)
 {
-    const auto describe = [this, tree, &rows](RowRequest request) {
-        if (request != RowRequest::Load || LigneCouranteMemoire > std::ssize(rows))
-            return RowAnswer::Accept;
-        const Choix& row = rows[LigneCouranteMemoire - 1];
+    const auto describe = [this, tree, &rows](int rank) -> std::optional<DescriptionNoeud> {
+        if (rank >= std::ssize(rows))
+            return std::nullopt;
+        const Choix& row = rows[rank];
         const bool byLevel = tree == Volet::Niveaux;
-        CTLTREEV_DecritNoeud(
-            {.libelle = row.libelle,
-             .image = byLevel ? "group" : "user-identity",
-             .choisi = byLevel ? row.niveau == niveau_ : row.superieur == superieur_,
-             .infos = row});
-        return RowAnswer::Accept;
+        return DescriptionNoeud{.libelle = row.libelle,
+                                .image = byLevel ? "group" : "user-identity",
+                                .choisi =
+                                    byLevel ? row.niveau == niveau_ : row.superieur == superieur_,
+                                .infos = row};
     };
     liste_.handlers().addList(
-        numero, std::make_shared<DescripteurListe>(DescripteurListe{
-                    .numero = numero, .nbLignes = int(rows.size()), .procLigne = describe}));
+        numero,
+        std::make_shared<DescripteurListe>(DescripteurListe{
+            .numero = numero, .nbLignes = int(rows.size()), .procLigne = decritNoeuds(describe)}));
 }
 
 void ArbresSalaries::choisit()

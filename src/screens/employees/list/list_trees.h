@@ -2,6 +2,7 @@
 #pragma once
 
 #include "screens/employees/list/list_filters.h"
+#include "ui/screens/lists/tree_levels.h"
 
 #include <functional>
 
@@ -41,7 +42,7 @@ private:
 
     void declareOrganisation();
     void declareFlatTree(int numero, Volet tree, std::vector<Choix>& rows);
-    void decritNoeud(const Noeud& noeud) const;
+    DescriptionNoeud decritNoeud(const Noeud& noeud) const;
     void choisit();
 
     void SAL_L_ConstruitArbre();

@@ -1,6 +1,7 @@
 // The profit sharing: for each employee, the bounds of his salary and the key of his share.
 #include "datamodel/employee/employee_access.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/employees/list/amount_lists.h"
 #include "screens/employees/list/list_messages.h"
@@ -14,7 +15,6 @@ namespace {
 
 constexpr int ecranValeursCommunes = 546;
 constexpr int ecranSaisie = 1059;
-constexpr int boiteConfirmation = 130;
 constexpr int groupeLigne = 209;
 constexpr int groupeSaisie = 214;
 
@@ -65,7 +65,7 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
         });
     });
     surLesMarques(EffacerRepartition, [this] {
-        if (MAIN_AfficheMessage(boiteConfirmation, MessageListe::EffacerRepartition) ==
+        if (MAIN_AfficheMessage(Boite::Confirmation, MessageListe::EffacerRepartition) ==
             Reponse::Oui)
             modifieLesMarques(effaceRepartition);
     });

@@ -3,6 +3,7 @@
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/tables/table_types.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/computed_texts.h"
 #include "screens/company/tables/code_table_screens.h"
@@ -14,7 +15,6 @@
 namespace ravo {
 namespace {
 
-constexpr int messageCodeInconnu = 102;
 constexpr int groupeRattachements = 224;
 constexpr int avantPremiereCase = 100; // the command of slot n is this plus n
 
@@ -51,7 +51,7 @@ std::optional<F_PREVOYANCE> saisieContratPrevoyance(FieldCall& call)
     if (contrat)
         call.value.setText(contrat->CP_Code.text());
     else
-        MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
     return contrat;
 }
 
@@ -70,7 +70,7 @@ Answer PREVOYANCE_ChampBase(FieldCall& call, int nature)
     if (base)
         call.value.setText(base->TA_Code.text());
     else if (!call.zoom())
-        MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
     return base ? Answer::YesRedisplay : Answer::No;
 }
 

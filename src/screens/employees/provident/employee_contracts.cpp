@@ -3,12 +3,14 @@
 #include "datamodel/records/F_RENSSAL.h"
 #include "forms/lists/list_descriptor.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/field_rules.h"
 #include "screens/common/record_extensions.h"
 #include "screens/employees/provident/provident_screens.h"
 #include "screens/employees/record/employee_entry.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
@@ -22,7 +24,6 @@ constexpr int ecranEffet = 1168;
 constexpr int ecranCopie = 1209;
 constexpr int groupeLibelles = 221;
 constexpr int groupeCopie = 222;
-constexpr int messageContratObligatoire = 932;
 constexpr int messageDejaAffilie = 933;
 constexpr int messageRetirerContrat = 934;
 
@@ -165,7 +166,7 @@ private:
     ScreenAnswer enregistre()
     {
         if (copie_.CP_Code.isBlank()) {
-            MAIN_AfficheMessage(Boite::Information, messageContratObligatoire);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::ContratObligatoire);
             return ScreenAnswer::FirstField;
         }
         if (readOnly_ || !modified())
@@ -196,9 +197,10 @@ public:
         : fiche_(fiche), personnel_(personnel), contrats_(personnel)
     {
         constexpr int fonctionListe = 25;
-        liste_->numero = numeroListe;
-        liste_->procLigne = [this](RowRequest requete) { return PREVOYANCE_LigneListe(requete); };
-        fiche.handlers().addList(numeroListe, liste_);
+        MemoryRows& liste = MemoryRows::declare(fiche, numeroListe, lignes_,
+                                                [this](const Copie& ligne) { ligne_ = ligne; });
+        liste.beforeFill = [this] { lignes_ = contrats_.contrats(); };
+        liste.onSelection = [this] { PREVOYANCE_LigneListe(); };
         fiche.onValidate(fonctionListe, [this](FieldCall& call) {
             return PREVOYANCE_CommandeListe(call.command);
         });
@@ -221,20 +223,12 @@ private:
 
     bool modifiable() const { return fiche_.FIN_STD_FicheModifiable(); }
 
-    RowAnswer PREVOYANCE_LigneListe(RowRequest requete)
+    void PREVOYANCE_LigneListe()
     {
-        if (requete == RowRequest::Current) {
-            lignes_ = contrats_.contrats();
-            liste_->nbLignes = int(lignes_.size());
-        } else if (requete == RowRequest::Load && LigneCouranteMemoire <= std::ssize(lignes_)) {
-            ligne_ = lignes_[LigneCouranteMemoire - 1];
-        } else if (requete == RowRequest::Selected) {
-            SUNT_ActiveBouton(modifiable(), Commande::Creer);
-            SUNT_ActiveBouton(!lignes_.empty(), Commande::Modifier);
-            SUNT_ActiveBouton(modifiable() && !lignes_.empty(), Commande::Supprimer);
-            activeCasesRattachement(modifiable());
-        }
-        return RowAnswer::Accept;
+        SUNT_ActiveBouton(modifiable(), Commande::Creer);
+        SUNT_ActiveBouton(!lignes_.empty(), Commande::Modifier);
+        SUNT_ActiveBouton(modifiable() && !lignes_.empty(), Commande::Supprimer);
+        activeCasesRattachement(modifiable());
     }
 
     Answer PREVOYANCE_CommandeListe(int commande)
@@ -266,7 +260,6 @@ private:
     ContexteFiche& fiche_;
     const F_RENSSAL& personnel_;
     ContratsDuSalarie contrats_;
-    const std::shared_ptr<DescripteurListe> liste_ = std::make_shared<DescripteurListe>();
     std::vector<Copie> lignes_;
     Copie ligne_;
 };

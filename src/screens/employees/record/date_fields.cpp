@@ -1,6 +1,7 @@
 // The date fields of the employee record, and the questions that go with them.
 #include "payroll/employees/employee_dates.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/field_rules.h"
 #include "screens/employees/record/employee_record.h"
 #include "screens/employees/record/field_numbers.h"
@@ -9,7 +10,6 @@ namespace ravo {
 namespace {
 
 constexpr int messageReporterDepart = 130;
-constexpr int messageVerifierDates = 144;
 constexpr int messageRecalculerAnciennete = 911;
 
 RegleDate ruleOf(F_RENSSAL& fiche, const FieldCall& call)
@@ -26,7 +26,7 @@ bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart)
         depart != 0 && MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
     poseDateDeDepart(fiche, depart);
     if (reporte && !reporteDateDeDepart(fiche))
-        MAIN_AfficheMessage(Boite::Information, messageVerifierDates);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
     return true;
 }
 
@@ -62,7 +62,7 @@ Answer FicheSalarie::saisitEmbauche(FieldCall& call)
     if (!call.changed())
         return Answer::Yes;
     if (!creating())
-        MAIN_AfficheMessage(Boite::Information, messageVerifierDates);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
     saisie_.changeEmbauche(typedDate(call));
     return Answer::YesRedisplay;
 }

@@ -1,12 +1,12 @@
 // The page of the employee record that shows his payroll items and his base values.
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
-#include "forms/lists/list_descriptor.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/constants/payroll_data.h"
 #include "screens/common/field_rules.h"
 #include "screens/employees/record/employee_record.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
+#include "ui/screens/lists/memory_rows.h"
 
 namespace ravo {
 namespace {
@@ -19,31 +19,30 @@ public:
     {
     }
 
-    // The lists count their rows when they are asked for the current one.
-    RowAnswer ligneRubrique(RowRequest request)
+    void declareLists()
     {
-        if (request == RowRequest::Current)
-            litRubriques();
-        if (request != RowRequest::Load || LigneCouranteMemoire > std::ssize(rubriques_))
-            return RowAnswer::Accept;
-        rubrique_ = *rubriques_[LigneCouranteMemoire - 1];
-        for (std::size_t element = 0; element < elements_.size(); ++element)
-            elements_[element] = valeurRetenue(Element(element));
-        return RowAnswer::Accept;
+        MemoryRows::declare(fiche_, listeRubriques, rubriques_, [this](const F_RUB* rubrique) {
+            montreRubrique(*rubrique);
+        }).beforeFill = [this] { litRubriques(); };
+        MemoryRows::declare(fiche_, listeCumuls, constantes_, [this](const F_CST* constante) {
+            montreCumul(*constante);
+        }).beforeFill = [this] { litCumuls(); };
     }
 
-    RowAnswer ligneCumul(RowRequest request)
+    void montreRubrique(const F_RUB& rubrique)
     {
-        if (request == RowRequest::Current)
-            litCumuls();
-        if (request != RowRequest::Load || LigneCouranteMemoire > std::ssize(constantes_))
-            return RowAnswer::Accept;
-        constante_ = *constantes_[LigneCouranteMemoire - 1];
+        rubrique_ = rubrique;
+        for (std::size_t element = 0; element < elements_.size(); ++element)
+            elements_[element] = valeurRetenue(Element(element));
+    }
+
+    void montreCumul(const F_CST& constante)
+    {
+        constante_ = constante;
         code_ = constante_.CT_Code.text();
         const F_CUMSAL* cumul =
             CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(fiche_), constante_.CT_Operande1);
         cumul_ = cumul ? *cumul : F_CUMSAL();
-        return RowAnswer::Accept;
     }
 
     Answer element(FieldCall& call, Element element)
@@ -114,7 +113,6 @@ private:
             if (LigneBulletin(Get_PBulletinSalarie(fiche_), *rubrique).estActive())
                 rubriques_.push_back(rubrique);
         }
-        SAISVARS_FixeNbLignesListe(listeRubriques, int(rubriques_.size()));
     }
 
     // Those that have a default are meant to be entered; the pay and the hours have their own page.
@@ -126,7 +124,6 @@ private:
                 &cumulTable(numero) == &F_CUMSAL::table())
                 constantes_.push_back(&constante);
         }
-        SAISVARS_FixeNbLignesListe(listeCumuls, int(constantes_.size()));
     }
 
     // His own value, else his model's, else the item's.
@@ -172,16 +169,7 @@ void FicheSalarie::declareRubriques()
                 [page, element](FieldCall& call) { return page->element(call, Element(element)); });
     }
     onValidate(fonctionValeurDeBase, [page](FieldCall& call) { return page->valeurDeBase(call); });
-
-    const HandlerScope scope(handlers());
-    SAISVARS_DeclareListe(
-        {.numero = PageRubriques::listeRubriques,
-         .nbLignes = 0,
-         .procLigne = [page](RowRequest request) { return page->ligneRubrique(request); }});
-    SAISVARS_DeclareListe(
-        {.numero = PageRubriques::listeCumuls,
-         .nbLignes = 0,
-         .procLigne = [page](RowRequest request) { return page->ligneCumul(request); }});
+    page->declareLists();
 }
 
 } // namespace ravo

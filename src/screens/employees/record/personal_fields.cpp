@@ -7,6 +7,7 @@
 #include "runtime/code_tables.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/common/computed_texts.h"
 #include "screens/common/field_rules.h"
@@ -23,8 +24,6 @@ constexpr int dernierNiveau = 15;
 constexpr int messageNiveauRefuse = 51;
 constexpr int messageCleNIR = 141;
 constexpr int messageSalarieASupprimer = 163;
-constexpr int messageTropGrand = 916;
-constexpr int boiteConfirmation = 130;
 constexpr Byte civiliteMonsieur = 0;
 constexpr Byte apte = 1;
 constexpr Byte collegeNonInscrit = 2;
@@ -33,7 +32,8 @@ Answer atMost(FieldCall& call, int maximum)
 {
     if (call.value.number() <= maximum)
         return redisplayIfChanged(call);
-    MAIN_AfficheMessage(Boite::Information, messageTropGrand, QString::number(maximum));
+    MAIN_AfficheMessage(Boite::Information, MessageStandard::NombreTropGrand,
+                        QString::number(maximum));
     return Answer::No;
 }
 
@@ -114,7 +114,7 @@ void FicheSalarie::declareIdentite()
         if (!call.changed() && !cle.isEmpty() && PRG_X_VerifieCleNIR(nir, cle))
             return Answer::Yes;
         if (!PRG_X_VerifieCleNIR(nir, cle) &&
-            MAIN_AfficheMessage(boiteConfirmation, messageCleNIR) == Reponse::Oui) {
+            MAIN_AfficheMessage(Boite::Confirmation, messageCleNIR) == Reponse::Oui) {
             PRG_X_CalculeCleNIR(nir, cle);
             call.value.setText(cle);
         }

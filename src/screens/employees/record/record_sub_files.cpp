@@ -6,6 +6,7 @@
 #include "payroll/employees/sub_files.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/employees/record/employee_record.h"
 #include "screens/employees/record/field_numbers.h"
@@ -16,9 +17,7 @@ namespace {
 
 using namespace CommandeFiche;
 
-constexpr int messageNombreTropGrand = 916;
 constexpr int messageNombreReduit = 917;
-constexpr int messageFichierPlein = 4;
 
 QString TextePratiqueLangue(Byte pratique)
 {
@@ -105,7 +104,7 @@ Answer FicheSalarie::saisitNombreAnnexes(FieldCall& call, int genre, int questio
     const int nombre = int(call.value.integer());
     Byte& compteur = *compteurAnnexes(personnel_, genre);
     if (nombre > maximumAnnexes(genre)) {
-        MAIN_AfficheMessage(Boite::Information, messageNombreTropGrand,
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::NombreTropGrand,
                             QString::number(maximumAnnexes(genre)));
         return Answer::No;
     }
@@ -123,7 +122,7 @@ Answer FicheSalarie::saisitNombreAnnexes(FieldCall& call, int genre, int questio
         ouvreAnnexe(genre);
         call.value.setNumber(compteur);
     } else {
-        MAIN_AfficheMessage(Boite::Information, messageFichierPlein);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
         return Answer::No;
     }
     annexesModifiees_ = true;

@@ -6,6 +6,7 @@
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/evaluator.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/computed_texts.h"
 #include "screens/common/field_rules.h"
 #include "screens/employees/record/employee_record.h"
@@ -17,7 +18,6 @@
 namespace ravo {
 namespace {
 
-constexpr int messageSousLeMinimum = 128;
 constexpr int messageReporterHoraire = 395;
 constexpr int messagePeriodesPayees = 912;
 
@@ -122,7 +122,7 @@ Answer FicheSalarie::saisitValeur(FieldCall& call)
         personnel_.FP_InfosDADSU_.SalaireMoyen = valeur;
         const double minimum = personnel_.FP_Affectation_.SalaireMinima;
         if (!valeur.isCode() && minimum > 0 && valeur.value() < minimum)
-            MAIN_AfficheMessage(Boite::Information, messageSousLeMinimum);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::SalaireSousLeMinimum);
     }
     if (cumul == Cumul::HoraireContrat &&
         (isZero(valeurs_.horaireReference) ||

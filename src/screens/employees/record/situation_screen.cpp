@@ -5,6 +5,7 @@
 #include "datamodel/tables/code_tables.h"
 #include "payroll/employees/situation_change.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "session/choosers.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/screens/standard/standard_screen.h"
@@ -14,7 +15,6 @@ namespace ravo {
 namespace {
 
 constexpr int groupe = 200;
-constexpr int messageMotifObligatoire = 439;
 
 enum Champ {
     Types = 1,
@@ -129,7 +129,7 @@ private:
         const IssueCode issue = ChoisitCodeParNature(
             {*this, NatureCode::CodeTable, call.value, call.zoom(), TypeTable::MotifPeriode});
         if (issue == IssueCode::Vide)
-            MAIN_AfficheMessage(Boite::Information, messageMotifObligatoire);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::MotifObligatoire);
         return hasCode(issue) ? Answer::YesRedisplay : Answer::No;
     }
 

@@ -6,6 +6,7 @@
 #include "datamodel/records/F_RENSSAL.h"
 #include "payroll/employees/sub_files.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/employees/sample_employee.h"
 #include "screens/employees/sub-files/sub_file_screens.h"
@@ -16,7 +17,6 @@
 namespace ravo {
 namespace {
 
-constexpr int messageFichierPlein = 4;
 constexpr Byte dernierOrdre = 255;
 
 // In the order of Annexe.
@@ -67,7 +67,7 @@ private:
     void ajoute()
     {
         if (nbLignes() >= maximumAnnexes(genre_)) {
-            MAIN_AfficheMessage(Boite::Information, messageFichierPlein);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
             return;
         }
         changed = true;

@@ -7,6 +7,7 @@
 #include "payroll/parameters/fund_dependents.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/code_fields.h"
 #include "screens/company/establishments/banks.h"
 #include "screens/loans-funds/funds/attachments.h"
@@ -22,7 +23,6 @@ constexpr int groupeBanques = 201;
 constexpr int groupeCompte = 228;
 constexpr int premierNumeroDeBanque = 107;
 constexpr int messageSansCode = 730;
-constexpr int messageContactInconnu = 102;
 constexpr int tableCivilites = 22;
 constexpr int zoneOptiqueVide = 2;
 constexpr int zoneOptiqueNormalisee = 3;
@@ -184,7 +184,7 @@ Answer FicheCaisse::takeContact(FieldCall& call)
     QString nom;
     if (!contact->CNT_CodeContact.isEmpty()) {
         if (!found(SCHERCHER(contact, 1))) {
-            MAIN_AfficheMessage(Boite::Information, messageContactInconnu);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
             return Answer::No;
         }
         nom = LibelleCodeTable(tableCivilites, contact->CNT_Civilite + 1) + ' ' +

@@ -2,6 +2,7 @@
 
 #include "payroll/constants/constant_definition.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
@@ -15,7 +16,6 @@ namespace {
 
 constexpr std::size_t deepestEditing = 4;
 constexpr int boiteCreerOuChoisir = 122;
-constexpr int messageInconnue = 105;
 constexpr int reponseListe = 12;
 
 std::vector<const QString*> codesEnEdition;
@@ -23,7 +23,8 @@ std::vector<const QString*> codesEnEdition;
 // None when the user gives up.
 std::optional<ToucheConstante> askAboutUnknown(const QString& code)
 {
-    const int answer = MAIN_AfficheMessage(boiteCreerOuChoisir, messageInconnue, code);
+    const int answer =
+        MAIN_AfficheMessage(boiteCreerOuChoisir, MessageStandard::ConstanteInconnue, code);
     if (planEnLectureSeule())
         return std::nullopt;
     if (answer == int(ToucheConstante::Creer))

@@ -10,6 +10,7 @@
 #include "platform/switches.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/common/breakdowns.h"
 #include "screens/common/range_print.h"
@@ -20,7 +21,6 @@
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
 #include "screens/payroll-parameters/memo_tabs.h"
-#include "screens/payroll-parameters/memory_lists.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 #include "session/reservations.h"
@@ -28,6 +28,7 @@
 #include "session/run_mode.h"
 #include "ui/fields/lists/tree_field.h"
 #include "ui/screens/lists/list_context.h"
+#include "ui/screens/lists/tree_levels.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
 #include "ui/windows/command_states.h"
@@ -66,7 +67,6 @@ constexpr int listeDesTypes = 3;
 constexpr int libelleTousLesTypes = 367;
 constexpr int messageCopieRefusee = 74;
 constexpr int messageProtegee = 118;
-constexpr int messageInconnue = 105;
 constexpr int fonctionConstantes = 2251;
 constexpr int fonctionSuppression = 2000;
 constexpr int ventilationDesCumuls = 8;
@@ -288,7 +288,7 @@ private:
             if (BSEL_D_TypeConstanteOffert(entry.code - 1))
                 types.push_back(entry.code - 1);
         }
-        const auto root = [count = int(types.size())] {
+        const auto root = [count = int(types.size())](int) {
             return DescriptionNoeud{.libelle = LibelleCodeC(libelleTousLesTypes),
                                     .cleEnfants = 1,
                                     .nbEnfants = count,
@@ -297,8 +297,8 @@ private:
                                     .choisi = true,
                                     .infos = 0};
         };
-        const auto kind = [types] {
-            const int type = types.at(LigneCouranteMemoire - 1);
+        const auto kind = [types](int rank) {
+            const int type = types.at(rank);
             return DescriptionNoeud{
                 .libelle = nomDuType(type), .image = iconeDuType(type), .infos = type};
         };
@@ -372,7 +372,7 @@ void registerConstantScreens()
                                  demande.code.setText(code);
                          },
                      .droitCreation = [](int) { return DroitConstante::Creer; },
-                     .messageInconnu = messageInconnue});
+                     .messageInconnu = MessageStandard::ConstanteInconnue});
     registerConstantGroups();
     registerCumulChooser();
 

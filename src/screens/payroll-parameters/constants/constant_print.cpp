@@ -5,6 +5,7 @@
 #include "payroll/constants/constant_texts.h"
 #include "runtime/calendar.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/common/range_print.h"
 #include "screens/common/standard_plan.h"
@@ -22,7 +23,6 @@ enum Champ { Mode = 10, Memos = 70, Date = 89, CodesDeMiseAJour = 90 };
 
 constexpr int groupeDesMasques = 11;
 constexpr int masqueExport = 1;
-constexpr int messageBornesInversees = 890;
 constexpr int commandeTousLesTypes = 50;
 constexpr int commandeAucunType = 51;
 
@@ -103,7 +103,7 @@ private:
         onValidate(handler + 1, [&bounds](FieldCall& call) {
             if (call.value.text().isEmpty() || !codeBefore(call.value.text(), bounds.de))
                 return Answer::Yes;
-            MAIN_AfficheMessage(Boite::Information, messageBornesInversees);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::IntervalleInverse);
             return Answer::No;
         });
     }

@@ -4,12 +4,14 @@
 #include "payroll/constants/constant_texts.h"
 #include "runtime/amounts.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
-#include "screens/payroll-parameters/memory_lists.h"
 #include "session/rights.h"
 #include "ui/fields/lists/tree_field.h"
+#include "ui/screens/lists/memory_rows.h"
+#include "ui/screens/lists/tree_levels.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/open_screen.h"
 
@@ -23,7 +25,6 @@ constexpr int listeUtilisations = 3;
 constexpr int champArbre = 10;
 constexpr int champDefinition = 3;
 constexpr int champRacine = 100;
-constexpr int messageCodeInconnu = 102;
 constexpr int messageCirculaire = 184;
 
 struct Noeud {
@@ -40,11 +41,10 @@ protected:
     explicit ArbreConstante(const QString& code) : racine_(code)
     {
         choisi_.code = code;
-        const auto root = [this] { return describe({{}, Operand::ofCode(racine_)}, {}); };
-        const auto child = [this] {
+        const auto root = [this](int) { return describe({{}, Operand::ofCode(racine_)}, {}); };
+        const auto child = [this](int rank) {
             const auto& parent = std::any_cast<const Noeud&>(CTLTREEV_LitNoeudParent()->infos);
-            return describe(parent.enfants.at(LigneCouranteMemoire - 1),
-                            parent.chemin + QStringList(parent.code));
+            return describe(parent.enfants.at(rank), parent.chemin + QStringList(parent.code));
         };
         declareArbre(*this, listeArbre,
                      {{.nbLignes = 1, .procLigne = decritNoeuds(root)},
@@ -121,10 +121,8 @@ public:
         onValidate(champRacine, [this](FieldCall& call) { return changeRacine(call); });
         for (int column = 0; column < int(shown_.size()); ++column)
             bind(201, column + 1, shown_[column]);
-        declareListeMemoire(
-            *this, listeUtilisations, [this] { return utilisations_.size(); },
-            [this](std::size_t row) {
-                const Dependance& user = utilisations_[row];
+        MemoryRows::declare(
+            *this, listeUtilisations, utilisations_, [this](const Dependance& user) {
                 shown_ = {user.code.text(), user.intitule, nomDuType(user.type), user.memo};
             });
     }
@@ -143,7 +141,7 @@ private:
         if (call.zoom() ? !CST_L_ChoisitConstante(code) : !call.changed())
             return yesIf(!call.zoom());
         if (!litConstante(code)) {
-            MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
             return Answer::No;
         }
         call.value.setText(code);

@@ -4,7 +4,7 @@
 #include "payroll/constants/cumul_numbers.h"
 #include "screens/common/code_fields.h"
 #include "screens/payroll-parameters/items/item_record.h"
-#include "screens/payroll-parameters/memory_lists.h"
+#include "ui/screens/lists/memory_rows.h"
 
 namespace ravo {
 namespace {
@@ -53,13 +53,11 @@ void FicheRubrique::litTotaux()
 
 void FicheRubrique::declareTotals(GrilleTotaux& grille, int liste, int groupe, int champ)
 {
-    declareListeMemoire(
-        *this, liste, [&grille] { return grille.lignes.size(); },
-        [this, &grille](std::size_t row) {
-            grille.ligne = grille.lignes[row];
-            grille.ajoute = grille.ligne.sens(fiche) > 0;
-            grille.retranche = grille.ligne.sens(fiche) < 0;
-        });
+    MemoryRows::declare(*this, liste, grille.lignes, [this, &grille](const auto& ligne) {
+        grille.ligne = ligne;
+        grille.ajoute = grille.ligne.sens(fiche) > 0;
+        grille.retranche = grille.ligne.sens(fiche) < 0;
+    });
     bind(groupe, CodeTotal, grille.ligne.code);
     bind(groupe, LibelleTotal, grille.ligne.libelle);
     bind(groupe, Ajoute, grille.ajoute);

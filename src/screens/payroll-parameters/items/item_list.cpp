@@ -10,7 +10,6 @@
 #include "screens/payroll-parameters/items/item_record.h"
 #include "screens/payroll-parameters/items/items.h"
 #include "screens/payroll-parameters/memo_tabs.h"
-#include "screens/payroll-parameters/memory_lists.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 #include "session/reservations.h"
@@ -18,6 +17,7 @@
 #include "ui/fields/lists/list_field.h"
 #include "ui/fields/lists/tree_field.h"
 #include "ui/screens/lists/list_context.h"
+#include "ui/screens/lists/tree_levels.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
 #include "ui/windows/command_states.h"
@@ -220,7 +220,7 @@ private:
     {
         enum Niveau { Types = 1, Caisses };
         const auto caisse = files().add<F_KES>();
-        const auto root = [] {
+        const auto root = [](int) {
             return DescriptionNoeud{.libelle = LibelleCodeC(libelleRacine),
                                     .cleEnfants = Types,
                                     .nbEnfants = RubriqueNet,
@@ -229,8 +229,8 @@ private:
                                     .choisi = true,
                                     .infos = Branche()};
         };
-        const auto type = [] {
-            const int numero = LigneCouranteMemoire;
+        const auto type = [](int rank) {
+            const int numero = rank + 1;
             const bool cotisations = numero == RubriqueCotisation;
             return DescriptionNoeud{.libelle = LibelleCodeC(libellePremierType + numero - 1),
                                     .image = "folder",
@@ -239,7 +239,7 @@ private:
                                     .ouvert = cotisations,
                                     .infos = Branche{numero}};
         };
-        const auto fund = [caisse] {
+        const auto fund = [caisse](int) {
             return DescriptionNoeud{
                 .libelle = QString("%1 %2").arg(caisse->KE_Code).arg(caisse->KE_Intitule1.text()),
                 .image = "view-financial-account-savings",

@@ -5,6 +5,7 @@
 #include "forms/marks/marked_set.h"
 #include "payroll/parameters/item_usage.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/items/item_record.h"
 #include "screens/payroll-parameters/models/models.h"
@@ -14,14 +15,7 @@ namespace ravo {
 namespace {
 
 constexpr int listeModeles = 2;
-constexpr int boiteRetrait = 130;
-enum Message {
-    ModelePlein = 137,
-    CotisationsPleines = 143,
-    RetirerUn = 733,
-    RetirerPlusieurs = 734,
-    SansCode = 735
-};
+enum Message { RetirerUn = 733, RetirerPlusieurs = 734, SansCode = 735 };
 
 } // namespace
 
@@ -62,7 +56,8 @@ void FicheRubrique::ajouteModeles()
             modeles_.insert(code);
         else
             MAIN_AfficheMessage(Boite::Information,
-                                estCotisation() ? CotisationsPleines : ModelePlein,
+                                estCotisation() ? MessageStandard::ModeleSansPlaceDeCotisation
+                                                : MessageStandard::ModeleSansPlace,
                                 QString::number(code));
     }
 }
@@ -72,8 +67,8 @@ void FicheRubrique::retireModeles()
     const std::vector<RowPosition> selected = TList2::find(listeModeles)->selectedPositions();
     if (selected.empty())
         return bip_erreur();
-    if (MAIN_AfficheMessage(boiteRetrait, selected.size() == 1 ? RetirerUn : RetirerPlusieurs) !=
-        Reponse::Oui)
+    if (MAIN_AfficheMessage(Boite::Confirmation,
+                            selected.size() == 1 ? RetirerUn : RetirerPlusieurs) != Reponse::Oui)
         return;
     const auto modele = openFile<F_BMOD>();
     for (const RowPosition position : selected) {

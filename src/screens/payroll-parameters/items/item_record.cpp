@@ -7,6 +7,7 @@
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/parameters/item_usage.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/standard_plan.h"
 #include "screens/company/tables/code_table_screens.h"
 #include "screens/loans-funds/funds/funds.h"
@@ -35,11 +36,10 @@ enum Champ {
     BulletinsAutorises = 100,
     Commune = 155,
 };
-enum Message { SansCode = 157, Recalculer = 467, OrdrePris = 731, Desactiver = 732 };
+enum Message { SansCode = 157, OrdrePris = 731, Desactiver = 732 };
 enum ReponseDesactivation { Accepter = 1, Renoncer = 2 };
 
 constexpr int commandePosition = 203;
-constexpr int boiteRecalcul = 129;
 constexpr int boiteDesactivation = 299;
 constexpr int reservationRubriques = 2201;
 constexpr int reservationReseau = 2250;
@@ -342,7 +342,8 @@ Check FicheRubrique::controle(CommandCall& call)
 bool FicheRubrique::confirmeEnregistrement()
 {
     aRecalculer_ = modelesChanges() && !desactivee_ &&
-                   MAIN_AfficheMessage(boiteRecalcul, Recalculer) == Reponse::Oui;
+                   MAIN_AfficheMessage(Boite::Recalcul, MessageStandard::RecalculerLesSalaries) ==
+                       Reponse::Oui;
     reservations_[2] =
         creating() ? Reservation::granted() : ReserveTraitementListe(reservationEcriture);
     return bool(reservations_[2]);

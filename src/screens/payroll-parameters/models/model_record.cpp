@@ -1,5 +1,6 @@
 // The record screen of a model. Its lines and groups are edited in memory, then written with the
 // record and carried over to its employees in one transaction.
+#include "runtime/standard_messages.h"
 #include "screens/payroll-parameters/models/models.h"
 
 #include "database/company/bases.h"
@@ -18,6 +19,7 @@
 #include "screens/payroll-parameters/models/model_line.h"
 #include "session/reservations.h"
 #include "ui/fields/lists/list_field.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/standard/record_context.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_window.h"
@@ -34,21 +36,12 @@ enum CommandeModele {
     ModifierLigne,
     RetirerRubriques
 };
-enum Message {
-    RetirerUnGroupe = 72,
-    PlusDeLigne = 137,
-    PlusDeCotisation = 143,
-    Recalculer = 467,
-    RetirerDesGroupes = 471,
-    DernierGroupe = 893
-};
+enum Message { DernierGroupe = 893 };
 constexpr int groupeLigne = 103;
 constexpr int groupeModele = 200;
 constexpr int groupeGroupe = 203;
 constexpr int bulletinParDefaut = 11;
 constexpr int traitementEcriture = 2001;
-constexpr int boiteRetrait = 130;
-constexpr int boiteRecalcul = 129;
 
 class FicheModele : public Fiche<F_BMOD> {
 public:
@@ -90,8 +83,10 @@ public:
     void init() override
     {
         Fiche::init();
-        declareList(Lignes, lignes_, [this](const LigneModele& ligne) { ligne_.show(ligne); });
-        declareList(Groupes, groupes_, [this](const F_GROUPE& groupe) { groupe_ = groupe; });
+        MemoryRows::declare(*this, Lignes, lignes_,
+                            [this](const LigneModele& ligne) { ligne_.show(ligne); });
+        MemoryRows::declare(*this, Groupes, groupes_,
+                            [this](const F_GROUPE& groupe) { groupe_ = groupe; });
     }
 
 private:
@@ -130,7 +125,8 @@ private:
     {
         if (creating())
             return true;
-        aRecalculer_ = MAIN_AfficheMessage(boiteRecalcul, Recalculer) == Reponse::Oui;
+        aRecalculer_ = MAIN_AfficheMessage(Boite::Recalcul,
+                                           MessageStandard::RecalculerLesSalaries) == Reponse::Oui;
         writing_ = ReserveTraitementListe(traitementEcriture);
         return bool(*writing_);
     }
@@ -161,21 +157,6 @@ private:
         ligne_.bindIn(*this, groupeLigne);
         bind(groupeGroupe, 1, groupe_.GRP_Code);
         bind(groupeGroupe, 2, groupe_.GRP_Intitule);
-    }
-
-    template <typename Row, typename Show>
-    void declareList(Liste liste, const std::vector<Row>& rows, Show show)
-    {
-        SAISVARS_DeclareListe({.numero = liste,
-                               .nbLignes = int(rows.size()),
-                               .procLigne = [=, &rows](RowRequest request) {
-                                   if (request == RowRequest::Current)
-                                       SAISVARS_FixeNbLignesListe(liste, int(rows.size()));
-                                   if (request == RowRequest::Load &&
-                                       LigneCouranteMemoire <= std::ssize(rows))
-                                       show(rows[LigneCouranteMemoire - 1]);
-                                   return RowAnswer::Accept;
-                               }});
     }
 
     // In a list, Insert, Return and Delete stand for its three buttons.
@@ -242,7 +223,8 @@ private:
             if (absente(*rubrique) &&
                 !(cotisation ? addLine(rubrique->RU_Rubrique, &F_COTMOD::CM_Rubrique_)
                              : addLine(rubrique->RU_Rubrique, &F_BNSMOD::RM_Rubrique_)))
-                refus = cotisation ? PlusDeCotisation : PlusDeLigne;
+                refus = cotisation ? MessageStandard::ModeleSansPlaceDeCotisation
+                                   : MessageStandard::ModeleSansPlace;
         }
         if (refus != 0)
             MAIN_AfficheMessage(Boite::Information, refus);
@@ -305,8 +287,10 @@ private:
                 MAIN_AfficheMessage(Boite::Information, DernierGroupe);
             return ScreenAnswer::Stay;
         }
-        if (MAIN_AfficheMessage(boiteRetrait, rows.size() == 1 ? RetirerUnGroupe
-                                                               : RetirerDesGroupes) != Reponse::Oui)
+        if (MAIN_AfficheMessage(Boite::Confirmation, rows.size() == 1
+                                                         ? MessageStandard::RetirerLaLigne
+                                                         : MessageStandard::RetirerLesLignes) !=
+            Reponse::Oui)
             return ScreenAnswer::Stay;
         for (const std::size_t row : rows)
             groupes_.erase(groupes_.begin() + row);

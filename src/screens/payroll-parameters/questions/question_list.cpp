@@ -1,4 +1,5 @@
 // The list of the questions, beside a tree that filters them by nature, type of answer or group.
+#include "runtime/standard_messages.h"
 #include "screens/payroll-parameters/questions/questions.h"
 
 #include "database/company/bases.h"
@@ -20,6 +21,7 @@
 #include "session/run_mode.h"
 #include "ui/fields/lists/tree_field.h"
 #include "ui/screens/lists/list_context.h"
+#include "ui/screens/lists/tree_levels.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
 #include "ui/screens/standard/record_context.h"
@@ -31,7 +33,6 @@ namespace {
 constexpr int traitement = 379;
 constexpr int listeArbre = 2;
 constexpr int champArbre = 14;
-constexpr int messageEcritureRefusee = 30;
 enum Ecran { Liste = 939, ListeMarquee = 942 };
 enum CommandeQuestion {
     MarquerNouvelles = 132,
@@ -167,14 +168,10 @@ public:
         ContexteListe::init();
         DescripteurListe arbre{.numero = listeArbre};
         for (int niveau = 0; niveau < 3; ++niveau) {
-            arbre.niveaux.push_back({.nbLignes = int(arbre_.size()),
-                                     .procLigne =
-                                         [=, this](RowRequest request) {
-                                             if (request == RowRequest::Load)
-                                                 describe(niveau);
-                                             return RowAnswer::Accept;
-                                         },
-                                     .cle = niveau});
+            arbre.niveaux.push_back(
+                {.nbLignes = int(arbre_.size()),
+                 .procLigne = decritNoeuds([=, this](int rank) { return describe(niveau, rank); }),
+                 .cle = niveau});
         }
         SAISVARS_DeclareListe(std::move(arbre));
         MENU_CocheCommande(voletAffiche, Volet);
@@ -211,17 +208,17 @@ private:
         MENU_ActiveCommande(modeExecution() == ModeExecution::PlanStandard, MarquerNouvelles);
     }
 
-    void describe(int niveau) const
+    DescriptionNoeud describe(int niveau, int rank) const
     {
         const DescriptionNoeud* parent = CTLTREEV_LitNoeudParent();
-        const Noeud& noeud = (parent ? std::any_cast<const Noeud*>(parent->infos)->enfants : arbre_)
-                                 .at(LigneCouranteMemoire - 1);
+        const Noeud& noeud =
+            (parent ? std::any_cast<const Noeud*>(parent->infos)->enfants : arbre_).at(rank);
         DescriptionNoeud description{.libelle = noeud.libelle,
                                      .cleEnfants = noeud.enfants.empty() ? 0 : niveau + 1,
                                      .nbEnfants = int(noeud.enfants.size()),
                                      .infos = &noeud};
         description.developpe = description.ouvert = &noeud == &arbre_.front();
-        CTLTREEV_DecritNoeud(std::move(description));
+        return description;
     }
 
     void declareTree()
@@ -281,7 +278,7 @@ private:
             return transaction.commit();
         };
         if (!change())
-            MAIN_AfficheMessage(Boite::Information, messageEcritureRefusee);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 
     void supprime()

@@ -16,6 +16,7 @@
 #include "screens/payroll-parameters/constants/groups/constant_groups.h"
 #include "session/reservations.h"
 #include "ui/fields/choices/choice_fields.h"
+#include "ui/screens/lists/memory_rows.h"
 
 namespace ravo {
 namespace {
@@ -301,21 +302,14 @@ private:
 
     void declareChoices()
     {
+        MemoryRows::declare(
+            *this, listeChoix, [] { return choiceCount; }, [this](int row) { numeroChoix_ = row; });
         bindGroup(groupeChoix, [this](int numero) {
-            numeroChoix_ = std::clamp(LigneCouranteMemoire - 1, 0, choiceCount - 1);
             return numero == 1 ? ValueRef(numeroChoix_) : ValueRef(choix_[numeroChoix_]);
         });
         onField(listeChoix, FieldEvents{.display = [this](FieldCall&) {
                     return is(TypeReponse::Choix) ? Answer::Yes : Answer::Hidden;
                 }});
-    }
-
-    void init() override
-    {
-        FicheCodee::init();
-        SAISVARS_DeclareListe({.numero = listeChoix,
-                               .nbLignes = choiceCount,
-                               .procLigne = [](RowRequest) { return RowAnswer::Accept; }});
     }
 
     // Choices numbered outside the table stay as they are.

@@ -8,10 +8,10 @@
 #include "screens/common/record_use.h"
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
 #include "screens/payroll-parameters/constants/groups/cumul_rows.h"
-#include "screens/payroll-parameters/memory_lists.h"
 #include "session/commands.h"
 #include "session/reservations.h"
 #include "ui/screens/lists/list_context.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
 
@@ -41,9 +41,7 @@ public:
         bind(200, 2, fiche.GRP_Intitule);
         bind(201, 1, shown_.code);
         bind(201, 2, shown_.intitule);
-        declareListeMemoire(
-            *this, 1, [this] { return membres_.size(); },
-            [this](std::size_t row) { shown_ = membres_[row]; });
+        MemoryRows::declare(*this, 1, membres_, [this](const LigneCumul& row) { shown_ = row; });
         FIN_STD_DeclareCommande(commandeChoisir, [this] {
             CUMCST_ModifieEnsembles(ensemble());
             return listMembers();

@@ -6,7 +6,7 @@
 #include "screens/company/parameters/parameter_screens.h"
 #include "screens/payroll-parameters/constants/groups/constant_groups.h"
 #include "screens/payroll-parameters/constants/groups/cumul_rows.h"
-#include "screens/payroll-parameters/memory_lists.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"
@@ -52,12 +52,10 @@ private:
         LigneCumul& shown = shown_[numero - 1];
         bind(group, 1, shown.code);
         bind(group, 12, shown.intitule);
-        declareListeMemoire(
-            *this, numero, [&rows] { return rows.size(); },
-            [this, &rows, &shown](std::size_t row) {
-                shown = rows[row];
-                signe_ = BSEL_D_CumulDansEnsemble(plus, shown.numero) ? "+" : "–";
-            });
+        MemoryRows::declare(*this, numero, rows, [this, &shown](const LigneCumul& row) {
+            shown = row;
+            signe_ = BSEL_D_CumulDansEnsemble(plus, shown.numero) ? "+" : "–";
+        });
     }
 
     void sort()

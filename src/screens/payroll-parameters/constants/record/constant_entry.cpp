@@ -4,6 +4,7 @@
 #include "payroll/constants/cumul_numbers.h"
 #include "platform/switches.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "runtime/texts.h"
 #include "screens/payroll-parameters/constants/record/constant_record.h"
 #include "screens/payroll-parameters/constants/record/sum_lines.h"
@@ -17,7 +18,6 @@ namespace {
 constexpr int ecranChoixDuType = 266;
 constexpr int champType = 20;
 constexpr int commandeContinuer = 200;
-constexpr int messagePlusDeCumulLibre = 464;
 constexpr std::uint32_t typesReserves = 1u << ConstantePredefinie | 1u << ConstanteCumul |
                                         1u << ConstanteCumulBis | 1u << ConstanteCumulControle |
                                         1u << ConstanteCumulUtilisateur;
@@ -41,7 +41,7 @@ struct ChoixDuType : ContexteStandard {
             if (type != ConstanteCumulUtilisateur ||
                 isSetMember(BSEL_D_NumeroCumulLibre(files().add<F_CST>())))
                 return ScreenAnswer::Close;
-            MAIN_AfficheMessage(Boite::Information, messagePlusDeCumulLibre);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::PlusDeCumulLibre);
             return ScreenAnswer::Stay;
         });
     }

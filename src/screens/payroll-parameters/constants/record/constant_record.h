@@ -6,6 +6,7 @@
 #include "payroll/constants/constant_definition.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
+#include "ui/screens/lists/memory_rows.h"
 
 namespace ravo {
 
@@ -91,6 +92,7 @@ private:
     int formeDate_ = 0;
     // The row of a list or a grid that is being shown.
     std::size_t row_ = 0;
+    MemoryRows* lignesBareme_ = nullptr;
     std::array<QString, 5> cells_;
     Operand noCell_; // for the columns of a grid that has no row
 };

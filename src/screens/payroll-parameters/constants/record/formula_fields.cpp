@@ -5,7 +5,7 @@
 #include "runtime/texts.h"
 #include "screens/payroll-parameters/constants/record/constant_record.h"
 #include "screens/payroll-parameters/constants/record/plain_chooser.h"
-#include "screens/payroll-parameters/memory_lists.h"
+#include "ui/screens/lists/memory_rows.h"
 
 #include <algorithm>
 
@@ -196,8 +196,8 @@ void FicheConstante::declareTest()
 void FicheConstante::declareScale()
 {
     std::vector<LigneBareme>& bareme = detail_.bareme;
-    declareListeMemoire(
-        *this, listeBareme, [&bareme] { return bareme.size(); },
+    lignesBareme_ = &MemoryRows::declare(
+        *this, listeBareme, [&bareme] { return int(bareme.size()); },
         [this, &bareme](std::size_t row) {
             row_ = row;
             cells_[0] = conditionDeLaLigne(fiche, bareme, row);
@@ -239,11 +239,11 @@ Answer FicheConstante::commandeBareme(FieldCall& call)
 {
     std::vector<LigneBareme>& bareme = detail_.bareme;
     const int count = int(bareme.size());
-    const int row = std::clamp(LigneCouranteMemoire - 1, 0, count - 1);
+    const int row = std::clamp(lignesBareme_->current(), 0, count - 1);
     if (call.command == Commande::Supprimer && count > DetailConstante::MinLignesBareme) {
         bareme.erase(bareme.begin() + row);
         bareme.back().seuil = {};
-        LigneCouranteMemoire = std::min(row + 1, count - 1);
+        lignesBareme_->select(row);
         return Answer::YesRedisplay;
     }
     const bool adds = call.command == Commande::Creer || call.command == commandeAjouterALaFin;
@@ -252,7 +252,7 @@ Answer FicheConstante::commandeBareme(FieldCall& call)
     const int at = call.command == Commande::Creer ? row : count;
     bareme.insert(bareme.begin() + at, LigneBareme());
     // After an append, the row that was the last one now wants its threshold.
-    LigneCouranteMemoire = std::min(at + 1, count);
+    lignesBareme_->select(std::min(at, count - 1));
     return Answer::YesRedisplay;
 }
 

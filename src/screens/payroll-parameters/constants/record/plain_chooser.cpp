@@ -1,8 +1,9 @@
 #include "screens/payroll-parameters/constants/record/plain_chooser.h"
 
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/code_fields.h"
-#include "screens/payroll-parameters/memory_lists.h"
+#include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"
 
@@ -12,7 +13,6 @@ namespace ravo {
 namespace {
 
 constexpr int ecranChoix = 4202;
-constexpr int messageCodeInconnu = 102;
 
 struct ChoixSimple : ContexteStandard {
     CodeEtIntitule shown;
@@ -23,10 +23,9 @@ struct ChoixSimple : ContexteStandard {
         const auto at = std::ranges::find(codes, current, &CodeEtIntitule::code);
         bind(200, 1, shown.code);
         bind(200, 2, shown.intitule);
-        declareListeMemoire(
-            *this, 1, [&codes] { return codes.size(); },
-            [this, &codes](std::size_t row) { shown = codes[row]; },
-            at == codes.end() ? 0 : at - codes.begin());
+        MemoryRows::declare(*this, 1, codes, [this](const CodeEtIntitule& row) {
+            shown = row;
+        }).select(at == codes.end() ? 0 : int(at - codes.begin()));
         FIN_STD_DeclareCommande(Commande::Choisir, [this, &codes] {
             if (const std::vector<std::size_t> rows = lignesChoisies(1); !rows.empty())
                 chosen = codes[rows.front()].code;
@@ -53,7 +52,7 @@ Answer controleCodeParmi(FieldCall& call, NatureCode nature,
         if (typed.isEmpty() || !call.changed() ||
             std::ranges::count(codes, typed, &CodeEtIntitule::code) > 0)
             return Answer::YesRedisplay;
-        MAIN_AfficheMessage(Boite::Information, messageCodeInconnu);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
     }
     const auto choix = std::make_shared<ChoixSimple>(codes, typed);
     OuvreEcran(ecranChoix, choix, {.alwaysModal = true});

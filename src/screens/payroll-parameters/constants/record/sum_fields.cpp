@@ -10,13 +10,14 @@
 #include "runtime/calendar.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
 #include "screens/payroll-parameters/constants/record/constant_record.h"
 #include "screens/payroll-parameters/constants/record/plain_chooser.h"
 #include "screens/payroll-parameters/constants/record/sum_lines.h"
 #include "screens/payroll-parameters/items/items.h"
-#include "screens/payroll-parameters/memory_lists.h"
 #include "screens/payroll-parameters/models/models.h"
+#include "ui/screens/lists/memory_rows.h"
 
 #include <algorithm>
 
@@ -45,7 +46,6 @@ enum Champ {
 enum Liste { Rubriques = 3, Cumuls = 4, Defauts = 5 };
 
 constexpr int groupeDefaut = 204;
-constexpr int boiteConfirmation = 130;
 constexpr int boiteSuppression = 38;
 constexpr Byte defautModifie = 0x10;
 
@@ -119,7 +119,7 @@ void retireLignes(std::vector<R>& lignes, int liste, bool keepOne)
         return;
     }
     const int question = rows.size() == 1 ? Message::SupprimerUne : Message::SupprimerPlusieurs;
-    if (MAIN_AfficheMessage(boiteConfirmation, question) != Reponse::Oui)
+    if (MAIN_AfficheMessage(Boite::Confirmation, question) != Reponse::Oui)
         return;
     for (const std::size_t row : rows)
         lignes.erase(lignes.begin() + row);
@@ -263,16 +263,13 @@ void FicheConstante::declareLines()
     const auto choice = [](int table, int value) { return LibelleCodeTable(table, value + 1); };
 
     std::vector<F_CST_RUBRIQUE>& rubriques = detail_.rubriques;
-    declareListeMemoire(
-        *this, Rubriques, [&rubriques] { return rubriques.size(); },
-        [=, this, &rubriques](std::size_t row) {
-            const F_CST_RUBRIQUE& ligne = rubriques[row];
-            const int code = ligne.CRB_CodeRubrique;
-            cells_ = {choice(TableConstante::Operations, ligne.CRB_Operation),
-                      code == 0 ? QString() : QString::number(code), intituleDeLaRubrique(code),
-                      nomsDesMontants(ligne.CRB_MontantsACumuler),
-                      choice(TableConstante::Elements, ligne.CRB_Element)};
-        });
+    MemoryRows::declare(*this, Rubriques, rubriques, [=, this](const F_CST_RUBRIQUE& ligne) {
+        const int code = ligne.CRB_CodeRubrique;
+        cells_ = {choice(TableConstante::Operations, ligne.CRB_Operation),
+                  code == 0 ? QString() : QString::number(code), intituleDeLaRubrique(code),
+                  nomsDesMontants(ligne.CRB_MontantsACumuler),
+                  choice(TableConstante::Elements, ligne.CRB_Element)};
+    });
     onValidate(ListeRubriques, commandesDeListe(
                                    Rubriques, [this] { ajouteRubriques(); },
                                    [&, this](std::size_t row) {
@@ -281,14 +278,12 @@ void FicheConstante::declareLines()
                                    [&] { retireLignes(rubriques, Rubriques, true); }));
 
     std::vector<F_CST_CUMUL>& cumuls = detail_.cumuls;
-    declareListeMemoire(
-        *this, Cumuls, [&cumuls] { return cumuls.size(); },
-        [=, this, &cumuls](std::size_t row) {
-            const QString code = cumuls[row].CC_CodeConstanteCumulIndi.text();
-            cells_ = {choice(TableConstante::Operations, cumuls[row].CC_Operation), code,
-                      intituleConstante(Operand::ofCode(code)),
-                      nomsDesMontants(cumuls[row].CC_MontantsACumuler)};
-        });
+    MemoryRows::declare(*this, Cumuls, cumuls, [=, this](const F_CST_CUMUL& ligne) {
+        const QString code = ligne.CC_CodeConstanteCumulIndi.text();
+        cells_ = {choice(TableConstante::Operations, ligne.CC_Operation), code,
+                  intituleConstante(Operand::ofCode(code)),
+                  nomsDesMontants(ligne.CC_MontantsACumuler)};
+    });
     onValidate(ListeCumuls,
                commandesDeListe(
                    Cumuls, [this] { ajouteCumuls(); },
@@ -333,8 +328,8 @@ void FicheConstante::declareCumul()
             .enabled = resettable});
 
     std::vector<F_CSTBMOD>& defauts = detail_.defauts;
-    declareListeMemoire(
-        *this, Defauts, [&defauts] { return defauts.size(); },
+    MemoryRows::declare(
+        *this, Defauts, [&defauts] { return int(defauts.size()); },
         [this, &defauts](std::size_t row) {
             row_ = row;
             const QString code = QString::number(defauts[row].CBM_CodeBMod);
@@ -350,7 +345,7 @@ void FicheConstante::declareCumul()
         return answer;
     });
     onValidate(GrilleDefauts, [this, &defauts](FieldCall& call) {
-        const std::size_t row = LigneCouranteMemoire - 1;
+        const std::size_t row = row_;
         if (call.command == Commande::Creer)
             ajouteModeles();
         else if (call.command != Commande::Supprimer)

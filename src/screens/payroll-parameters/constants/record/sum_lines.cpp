@@ -3,6 +3,7 @@
 #include "payroll/calculation/formulas.h"
 #include "payroll/constants/constant_texts.h"
 #include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/code_fields.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
 #include "ui/screens/screen_audit.h"
@@ -19,7 +20,6 @@ enum Champ { CodeRubrique = 1, Intitule = 3, ChoixElement = 4, DuBulletin = 10, 
 constexpr int ecranRubrique = 1170;
 constexpr int ecranCumul = 1171;
 constexpr int groupe = 200;
-constexpr int messageCodeUtilise = 1;
 
 // What either kind of line holds.
 struct Ligne {
@@ -90,7 +90,7 @@ private:
         const int code = int(call.value.integer());
         if (code == lignes_[rang_].rubrique || !std::ranges::count(lignes_, code, &Ligne::rubrique))
             return Answer::YesRedisplay;
-        MAIN_AfficheMessage(Boite::Information, messageCodeUtilise);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeUtilise);
         return Answer::No;
     }
 
