@@ -58,7 +58,8 @@ const Reader readers[] = {
      [](int n) { return n == 0 || !numberedMessage(0, n).text().isEmpty(); }},
     {R"(MERREUR\()", [](int n) { return hasProgramText(textKey(u"E", n, 5)); }},
     {R"(LibelleCodeC\()", [](int n) { return !LibelleCodeC(n).isEmpty(); }},
-    {R"(DonneTexte\()", [](int n) { return !DonneTexte(n).isEmpty(); }},
+    // Unless the caller has a text to fall back on.
+    {R"(DonneTexte\((?![\w:]+,))", [](int n) { return !DonneTexte(n).isEmpty(); }},
     {R"((?:LibelleCodeTable|codeTable)\()", [](int n) { return !codeTable(n).entries.empty(); }},
 };
 

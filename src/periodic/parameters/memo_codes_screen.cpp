@@ -54,7 +54,6 @@ private:
     {
         if (commande == 0 || memos_.empty())
             return Answer::Yes;
-        load();
         if (commande == Commande::Marquer || (commande == Commande::Modifier && marque_.isEmpty()))
             ticked_ << code_;
         else

@@ -37,7 +37,7 @@ enum Message {
     ModeleOuvert = 867,
 };
 
-ScreenAnswer refuse(Message message, const QString& parameter = {})
+ScreenAnswer refuse(int message, const QString& parameter = {})
 {
     bip_erreur();
     MAIN_AfficheMessage(Boite::Information, message, parameter);

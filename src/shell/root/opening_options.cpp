@@ -27,7 +27,7 @@ bool confirm(char letter, const std::shared_ptr<ContexteEcran>& contexte,
     return OuvreEcran(GSOC_Entete(letter), contexte) == commandeValider;
 }
 
-bool require(bool holds, Message message, const QString& path)
+bool require(bool holds, int message, const QString& path)
 {
     if (!holds)
         MAIN_AfficheMessage(Boite::Information, message, path);

@@ -35,7 +35,6 @@ enum Ecran {
 enum Genre : Byte { Tous = 0, Paie = 1, Carrieres = 4 };
 
 constexpr int commandeDecrire = 160;
-constexpr int groupeDocument = 200;
 constexpr int groupeEcran = 201;
 constexpr int messageSansProgramme = 416;
 constexpr int messageIntrouvable = 420;
@@ -73,8 +72,6 @@ public:
         prepareCle(Bord::Debut);
         FSS_L_InitContexteListe({.fichier = document_});
         setSubtitle(demande.designation);
-        bindGroup(groupeDocument,
-                  [this](int n) { return PIECESJOINTES_ResoutChamp(*document_, n); });
         bind(groupeEcran, 1, demande_.designation);
         bind(groupeEcran, 2, filtre_);
         bind(groupeEcran, 4, nom_);

@@ -102,7 +102,7 @@ private:
                                   },
                               .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
         visibleIf(champAvertissement, [this] { return !avertissement_.isEmpty(); });
-        bindGroup(205, [this](int numero) { return SAL_ResoutChamp(ligne_, numero); });
+        bindRecord(ligne_, "subordonne");
         MemoryRows::declare(*this, 1, lignes_, [this](const F_SAL& ligne) { ligne_ = ligne; });
 
         FIN_STD_DeclareCommande(ajouter, [this] { return ajoute(); });

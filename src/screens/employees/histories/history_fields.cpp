@@ -240,6 +240,7 @@ QString libelle(int numero, F_RENSSAL& fiche, FicheHistorique& ligne)
 
 void EcranHistorique::bindValues()
 {
+    bindRecord(colonnes_, "ligne");
     bind(Saisie, Designation, designation_);
     bind(Saisie, AvecFormulaire, avecFormulaire_);
     bindGroup(Saisie, [this](int numero) {

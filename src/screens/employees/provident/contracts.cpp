@@ -21,16 +21,14 @@ constexpr int traitement = 410;
 // No employee record may be open meanwhile.
 constexpr int traitementExclusif = 2220;
 constexpr Byte codeReserve = 0x01;
-constexpr int groupeContrat = 200;
 constexpr int groupeLibelles = 202;
 constexpr int messageRienAImprimer = 931;
 const QString baseParDefaut = "01        ";
 
 enum Ecran { Liste = 948, Propagation = 1207, FicheContrat = 1208, Edition = 1211 };
 
-void bindContract(ContexteEcran& contexte, int group, F_PREVOYANCE& contrat)
+void bindLabels(ContexteEcran& contexte, F_PREVOYANCE& contrat)
 {
-    contexte.bindGroup(group, [&contrat](int n) { return PREVOYANCE_ResoutChamp(contrat, n); });
     bindContractLabels(contexte, groupeLibelles, [&contrat]() -> TermesAffiches {
         return {contrat.CP_Code, contrat.CP_Caisse, contrat.CP_NatureDuContrat, contrat.CP_Base};
     });
@@ -43,9 +41,8 @@ public:
           reservation_(std::move(reservation))
     {
         enum Fonction { Debut = 4, Fin = 5, Base = 6, Nature = 7, Caisse = 8, SelonNature = 9 };
-        constexpr int groupeSaisie = 201;
         constexpr int groupePropagation = 203;
-        bindContract(*this, groupeSaisie, fiche);
+        bindLabels(*this, fiche);
         bind(groupePropagation, 1, dateEffet_);
 
         onValidate(Debut, [this](FieldCall& call) {
@@ -160,7 +157,7 @@ public:
             codes, [](QString& code, const QString&) { return ChoisitHistoriquePrevoyance(code); });
         bind(groupeOptions, 20, natures_[0]);
         bind(groupeOptions, 21, natures_[1]);
-        bindContract(*this, groupeContrat, *contrats_);
+        bindLabels(*this, *contrats_);
         InitEdition({.groupe = 4, .fichier = contrats_});
         onLevel(0, lectureDuFichier(contrats_, 1, [this] { return retenu(); }));
     }
@@ -195,7 +192,7 @@ struct ListeContrats : ContexteListe {
         PrepareClePrevoyance(contrat, code);
         FSS_L_InitContexteListe({.fichier = contrat, .mode = mode});
         FSS_L_DeclareRecherche(contrat->CP_Code, contrat->CP_Intitule);
-        bindContract(*this, groupeContrat, *contrat);
+        bindLabels(*this, *contrat);
         onListCommand(Commande::Creer, [this] {
             PREVOYANCE_GereContrat({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
         });

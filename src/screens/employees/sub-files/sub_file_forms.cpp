@@ -274,13 +274,11 @@ struct FicheDiplome : FicheCompetence<F_DIP> {
 
 struct FicheLangue : FicheCompetence<F_LANGUE_SALARIE> {
     enum Fonction { Pratique = 6, Competence = 11 };
-    static constexpr int groupeLangue = 201;
 
     explicit FicheLangue(const Demande& demande)
         : FicheCompetence(demande, &F_LANGUE_SALARIE::LA_Numero,
                           &F_LANGUE_SALARIE::ZR_LA_FlagInfosGenerales, 0)
     {
-        bindGroup(groupeLangue, [this](int n) { return LANGUE_ResoutChamp(fiche, n); });
         declareCompetence(Competence, Langue, nullptr);
         enabledIf(Pratique, [this] { return hasSkill(); });
     }

@@ -15,7 +15,6 @@ namespace {
 
 enum Ecran { Liste = 970, FicheNumero = 1348, Choix = 1349, CaseOccupee = 1351 };
 constexpr int champCaisse = 11;
-constexpr int groupeNumero = 138;
 constexpr int messageSansCaisse = 738;
 
 using Numero = F_RATTACHEMENTCAISSE;
@@ -27,7 +26,6 @@ public:
           caisse_(caisse)
     {
         markStubsIn(fiche.ZR_RC_FlagInfosGenerales);
-        bindGroup(200, [this](int n) { return ChampRattachementCaisse(fiche, n); });
         if (!creating())
             reserveForWriting([] { return ReserveTraitementListe(2001); });
     }
@@ -48,7 +46,6 @@ public:
     {
         RattachementCaisse_PoseCle(*numero, caisse, depart);
         FSS_L_InitContexteListe({.fichier = numero, .mode = mode});
-        bindGroup(groupeNumero, [this](int n) { return ChampRattachementCaisse(*numero, n); });
         bind(200, 1, caisse_);
         bind(200, 2, nomChoisi_);
         bind(200, 3, nomDeLaLigne_);

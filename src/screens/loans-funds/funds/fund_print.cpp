@@ -60,7 +60,6 @@ public:
         bind(200, 5, iban_);
         bind(200, 6, effectifs_);
         bind(200, 7, paiements_);
-        bindGroup(202, [this](int n) { return ChampRattachementCaisse(*numero_, n); });
         InitEdition({.groupe = groupeMasques, .fichier = caisse_});
         // The detailed print gives each fund its own page.
         onLevel(0, [this, read = lectureDuFichier(caisse_, 1, [this] { return takeFund(); })](

@@ -108,7 +108,6 @@ public:
                                  .inverse = choix_.inverse,
                                  .choixCoche = true});
         FSS_L_DeclareRecherche(constante->CT_Code, constante->CT_Intitule);
-        bindGroup(12, [this](int number) { return CST_ResoutChamp(*constante, number); });
         bind(212, 1, type_);
         bind(212, 2, definition_);
         bind(212, 3, indicateurs_);

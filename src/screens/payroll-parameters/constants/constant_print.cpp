@@ -58,7 +58,6 @@ public:
         declareOptions();
 
         InitEdition({.groupe = groupeDesMasques, .fichier = constantes_});
-        bindGroup(12, [this](int number) { return CST_ResoutChamp(*constantes_, number); });
         bind(200, 1, type_);
         bind(200, 2, valeur_);
         bind(200, 3, ligne_);

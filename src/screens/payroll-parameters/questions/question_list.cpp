@@ -150,7 +150,6 @@ public:
         FSS_L_InitContexteListe(
             {.fichier = question, .mode = mode, .marques = marques, .requete = 804});
         FSS_L_DeclareRecherche(question->QUEST_Code, question->QUEST_Intitule);
-        bindGroup(201, [this](int numero) { return QUESTION_ResoutChamp(*question, numero); });
         bind(211, 1, indicateurs_);
         onListCommand(Commande::Creer, [this] {
             QUEST_G_GereQuestion({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});

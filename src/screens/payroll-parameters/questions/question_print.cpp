@@ -29,7 +29,6 @@ enum Masque {
     DesReponses = 15
 };
 constexpr int groupe = 200;
-constexpr int groupeQuestion = 202;
 constexpr int champNatures = 11;
 constexpr int tableElements = 868;
 
@@ -59,8 +58,6 @@ protected:
             return QUEST_L_ChoisitQuestion(code, single ? natures.begin()->first
                                                         : int(NatureQuestion::Toutes));
         });
-        bindGroup(groupeQuestion,
-                  [this](int numero) { return QUESTION_ResoutChamp(*question, numero); });
         InitEdition({.groupe = 4, .fichier = question});
         onLevel(0, lectureDuFichier(question, 1, [this] { return takeQuestion(); }));
     }

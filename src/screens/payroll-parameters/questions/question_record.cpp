@@ -21,7 +21,6 @@
 namespace ravo {
 namespace {
 
-constexpr int groupeQuestion = 201;
 constexpr int groupeChoix = 202;
 constexpr int groupe = 203;
 constexpr int listeChoix = 5;
@@ -78,8 +77,6 @@ public:
         : FicheCodee(
               byCode(options), [](F_QUESTION& fiche) { return ValueRef(fiche.QUEST_Code); }, code)
     {
-        bindGroup(groupeQuestion,
-                  [this](int numero) { return QUESTION_ResoutChamp(fiche, numero); });
         markStubsIn(fiche.ZR_QUEST_FlagInfosGenerales);
         declareKinds();
         declareLinks();

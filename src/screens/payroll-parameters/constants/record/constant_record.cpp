@@ -80,7 +80,6 @@ FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
              .serie = ouverture.serie}),
       ouverture_(ouverture), type_(type), codePropose_(ouverture.code)
 {
-    bindGroup(groupeFiche, [this](int number) { return CST_ResoutChamp(fiche, number); });
     onField(Code, [this](FieldCall& call) { return CST_G_ChampCode(call); });
     enabledIf(DuPlan, maintenanceDuPlan);
     enabledIf(MethodeArrondi, [this] { return fiche.CT_Arrondi != 0; });

@@ -25,7 +25,6 @@ public:
     QString codeEcrit;
 
 private:
-    static constexpr int groupeFiche = 62;
     static constexpr int groupeEcran = 200;
     static constexpr int groupeLigne = 202;
 
