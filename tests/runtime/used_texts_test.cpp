@@ -1,5 +1,6 @@
-// A missing text is empty, and so goes unnoticed: this reads the sources for the texts that they ask
-// for by a literal key, or by a number that is written out or named in the file or in its headers.
+// A missing text is empty, and so goes unnoticed: this reads the sources for the texts that they
+// ask for by a literal key, or by a number that is written out or named in the file or in its
+// headers.
 #include "platform/paths.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
@@ -27,7 +28,8 @@ QString codeOf(const QString& path)
 
 Numbers numbersNamedIn(const QString& code)
 {
-    static const QRegularExpression definition(R"((?:constexpr int|[{,])\s*(\w+) = (\d+)\s*(?=[;,}]))");
+    static const QRegularExpression definition(
+        R"((?:constexpr int|[{,])\s*(\w+) = (\d+)\s*(?=[;,}]))");
     Numbers numbers;
     for (const QRegularExpressionMatch& match : definition.globalMatch(code))
         numbers.insert(match.captured(1), match.captured(2).toInt());
@@ -66,7 +68,8 @@ const Reader readers[] = {
 // The argument itself, or both sides of a choice.
 QStringList numberArguments(const QString& code, const char* call)
 {
-    const QRegularExpression use(QString(R"(\b%1\s*(?:[^;?,]*\?\s*([\w:]+)\s+:\s*)?([\w:]+)\s*[,)])").arg(call));
+    const QRegularExpression use(
+        QString(R"(\b%1\s*(?:[^;?,]*\?\s*([\w:]+)\s+:\s*)?([\w:]+)\s*[,)])").arg(call));
     QStringList arguments;
     for (const QRegularExpressionMatch& match : use.globalMatch(code))
         arguments << match.captured(1) << match.captured(2);
@@ -86,8 +89,9 @@ QStringList missingTexts(const QString& code)
     for (const Reader& reader : readers) {
         for (const QString& argument : numberArguments(code, reader.call)) {
             // Scopes are not followed: of several numbers of one name, one must do.
-            const QList<int> meant = argument.front().isDigit() ? QList{argument.toInt()}
-                                                                : numbers.values(argument.section("::", -1));
+            const QList<int> meant = argument.front().isDigit()
+                                         ? QList{argument.toInt()}
+                                         : numbers.values(argument.section("::", -1));
             if (!meant.isEmpty() && std::ranges::none_of(meant, reader.exists))
                 missing << argument;
         }
@@ -113,7 +117,8 @@ TEST(UsedTexts, AMissingOneIsFoundInEachForm)
 // Reading the program's texts also refuses a key that is defined twice.
 TEST(UsedTexts, AllThoseOfTheSourcesAndMasksExist)
 {
-    QDirIterator sources(sourceFolder(), {"*.cpp", "*.h"}, QDir::Files, QDirIterator::Subdirectories);
+    QDirIterator sources(sourceFolder(), {"*.cpp", "*.h"}, QDir::Files,
+                         QDirIterator::Subdirectories);
     ASSERT_TRUE(sources.hasNext());
     while (sources.hasNext()) {
         const QString path = sources.next();
@@ -121,11 +126,13 @@ TEST(UsedTexts, AllThoseOfTheSourcesAndMasksExist)
     }
 
     const QRegularExpression table(R"(\btable=(\d+))");
-    QDirIterator masks(dataFolder() + "masks", {"*.mask", "*.inc"}, QDir::Files, QDirIterator::Subdirectories);
+    QDirIterator masks(dataFolder() + "masks", {"*.mask", "*.inc"}, QDir::Files,
+                       QDirIterator::Subdirectories);
     while (masks.hasNext()) {
         const QString path = masks.next();
         for (const QRegularExpressionMatch& match : table.globalMatch(codeOf(path)))
-            EXPECT_FALSE(codeTable(match.captured(1).toInt()).entries.empty()) << (path + ' ' + match.captured()).toStdString();
+            EXPECT_FALSE(codeTable(match.captured(1).toInt()).entries.empty())
+                << (path + ' ' + match.captured()).toStdString();
     }
 }
 

@@ -15,6 +15,7 @@
 #include "datamodel/lines/line_table.h"
 #include "payroll/employees/salary_values.h"
 #include "payroll/employees/situation_change.h"
+#include "runtime/standard_messages.h"
 #include "runtime/value_ref.h"
 
 namespace ravo {
@@ -22,11 +23,11 @@ namespace ravo {
 struct RefusSalarie {
     // Also the numbers of their messages.
     enum Motif {
-        MatriculePris = 1,
+        MatriculePris = MessageStandard::CodeUtilise,
         SansMatricule = 100,
         ClePremierIBAN = 460,
         CleSecondIBAN = 461,
-        SuperieurEnBoucle = 469,
+        SuperieurEnBoucle = MessageStandard::SuperieurEnBoucle,
         SansEtablissement = 910,
         SansNom = 919,
         BulletinPlein = 5200,
