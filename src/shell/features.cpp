@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
+#include "hr/working-time-parameters/registration.h"
 #include "maintenance/company/company_lists.h"
 #include "payslips/entry/assistant/assistant.h"
 #include "payslips/entry/registration.h"
@@ -59,6 +60,7 @@ void registerFeatures()
     registerUsers();
     registerConstantScreens();
     registerEmployees();
+    registerWorkingTimeParameters();
     registerReportLauncher();
     registerPeriodic();
     addCreationStep(offerMemoCodes);

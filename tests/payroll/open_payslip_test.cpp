@@ -133,7 +133,7 @@ TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceLosesItsDates)
 
 TEST_F(SaisieDuBulletin, APlannedAbsenceGoesOnWeekByWeek)
 {
-    changeNature("0100", [](F_GHR& n) { n.NE_BaseDeCalcul.set(OptionNature::SaisieAuPrevu); });
+    changeNature("0100", [](F_GHR& n) { n.NE_BaseDeCalcul.set(OptionNature::AbsencePrevue); });
     TTabABS& table = bulletin.absencesPrevues;
     ASSERT_TRUE(table.TABABS_GenereSuites(addAbsence(table, 5, 7, 21)));
     ASSERT_EQ(table.count(), 5);

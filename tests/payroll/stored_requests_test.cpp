@@ -195,7 +195,7 @@ private:
             events->NE_CodeNature = variant == 4 ? "0101" : "0100";
             events->EV_DateValidite = addDays(date, -1);
             events->EV_FlagsControl.set(EtatEvenement::Valorise, variant != 0 && variant != 2);
-            events->EV_FlagsControl.set(EtatEvenement::Genere, variant == 2 || variant == 3);
+            events->EV_FlagsControl.set(EtatEvenement::DeLaGrille, variant == 2 || variant == 3);
             events->EV_Valeur = nextAmount();
             ASSERT_TRUE(written(SCREER(events)));
         }

@@ -14,7 +14,6 @@ namespace ravo {
 namespace {
 
 constexpr int daysPerWeek = 7;
-constexpr Byte givesModel = 1; // in CL_TypeParametre
 
 int planningNumber(const QString& code)
 {
@@ -23,16 +22,6 @@ int planningNumber(const QString& code)
     if (!valid && !code.trimmed().isEmpty())
         bip_erreur();
     return number;
-}
-
-double weeklyHours(int modele)
-{
-    F_PARFOR_GHR_PSEM fiche;
-    Get_PARFOR(modele, fiche);
-    double heures = 0;
-    for (const THeuresJour& jour : fiche.GS_.P_.Jours_)
-        heures += jour.HTrav;
-    return heures;
 }
 
 DayNumber firstMonday(DayNumber jour)
@@ -82,7 +71,7 @@ void giveValues(F_GHRCAL& record, const SemaineCalendrier& semaine)
     record.CL_Critere_.ModJournalier = semaine.modele;
     record.CL_SaisieUtilisateur = semaine.saisie;
     record.CL_NbHeures = semaine.heures;
-    record.CL_TypeParametre = givesModel;
+    record.CL_TypeParametre = DonneLeModele;
 }
 
 bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
@@ -108,11 +97,21 @@ bool storeWeek(const File<F_GHRCAL>& calendriers, int type, int key,
 
 } // namespace
 
+double heuresDuModele(int modele)
+{
+    F_PARFOR_GHR_PSEM fiche;
+    Get_PARFOR(modele, fiche);
+    double heures = 0;
+    for (const THeuresJour& jour : fiche.GS_.P_.Jours_)
+        heures += jour.HTrav;
+    return heures;
+}
+
 CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers,
                                                const PlanningAnnuel& planning, DayNumber jour)
 {
     const SemaineCalendrier defaut{.modele = planning.modeleHebdomadaire,
-                                   .heures = weeklyHours(planning.modeleHebdomadaire)};
+                                   .heures = heuresDuModele(planning.modeleHebdomadaire)};
     CalendrierAnnuel semaines;
     DayNumber lundi = firstMonday(jour);
     for (SemaineCalendrier& semaine : semaines) {

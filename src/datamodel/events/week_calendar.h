@@ -12,6 +12,22 @@ namespace TypeCalendrier {
 enum : int { Societe, Salarie, PlanningModele, PlanningSalarie };
 } // namespace TypeCalendrier
 
+enum EtatJour { JourOuvre = 0, JourFerie = 1, JourFerme = 2 };
+// CL_NoCritere, then the bits of CL_TypeParametre.
+enum CritereCalendrier { CriterePeriode = 0, CritereJour = 1 };
+enum ParametreCalendrier { DonneLeModele = 1, DonneLEtat = 2 };
+
+// GT_TypeAffectation. The four assignments are 0 to 3, and their second series 10 to 13.
+namespace TableTemps {
+constexpr int NombreAffectations = 4;
+constexpr int Groupes = 5;
+constexpr int Plannings = 6;
+constexpr int SecondeSerie = 10;
+} // namespace TableTemps
+
+// The hours worked in a week of that model; 0 when there is none.
+double heuresDuModele(int modele);
+
 struct SemaineCalendrier {
     int numero = 0;
     DayNumber debut = 0; // a Monday

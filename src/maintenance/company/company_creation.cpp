@@ -12,6 +12,7 @@
 #include "maintenance/company/company_lists.h"
 #include "maintenance/company/default_skills.h"
 #include "maintenance/company/plan_merges.h"
+#include "payroll/events/company_calendar.h"
 #include "payroll/plan/standard_plan.h"
 #include "runtime/exceptions.h"
 #include "runtime/file_names.h"
@@ -48,7 +49,7 @@ bool completeCopy()
 {
     applyCompanyFormats();
     return createDefaultSheets() && CreePlanAnalytiqueParDefaut(false) &&
-           PRG_X_CreeCodesParDefaut();
+           PRG_X_CreeCodesParDefaut() && GHRCAL_VerifieCalendrier(true);
 }
 
 // Inside a transaction. On a server the files are copied in any order, and checked at the end.
@@ -183,7 +184,7 @@ bool PRGROOT_InitialiseNouvelleSociete(const QString& raison)
     Transaction transaction;
     return initialiseCompany({.raison = raison}) &&
            (!hasPlan || (VER_X_ReportePlan(plan) && PRGROOT_CopieParametresPaiePlan(plan))) &&
-           PRG_X_CreeCodesParDefaut() && transaction.commit();
+           PRG_X_CreeCodesParDefaut() && GHRCAL_VerifieCalendrier(true) && transaction.commit();
 }
 
 bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele, const CopieModele& copie)

@@ -40,7 +40,9 @@ const char* const payroll[] = {"F_KES", "F_TAB", "F_CST", "F_PREVOYANCE", "F_RUB
 const char* const models[] = {"F_BMOD", "F_GROUPEBMOD", "F_CSTBMOD"};
 const char* const questions[] = {"F_QUESTION", "F_CHOIX"};
 const char* const workingTime[] = {"F_PARFOR_GHR_TST", "F_PARFOR_GHR_PSEM", "F_GHRTAB", "F_GHRCAL",
-                                   "F_TABGRH", "F_ACUMULERGHR", "F_PARFOR_GHR_PGEN"};
+                                   "F_TABGRH", "F_ACUMULERGHR", "F_PARFOR_GHR_PGEN",
+                                   "F_PARFOR_GHR_PHS", "F_PARFOR_GHR_PRC", "F_PARFOR_GHR_PGRI",
+                                   "F_PARFOR_GHR_TCOEF", "F_PARFOR_GHR_CCTRL"};
 const char* const auxiliaryAccounts[] = {"F_CPX"};
 const char* const entries[] = {"F_JNL", "F_AXE", "F_ECR", "F_ENT", "F_ANA", "F_VAN", "F_SEL", "F_MOD"};
 // clang-format on
@@ -122,7 +124,8 @@ private:
     bool copyNatures() const
     {
         return SOC_T_CopieEnregistrements<F_GHR>([](F_GHR& nature) {
-            NormaliseTypeNombreNature(nature);
+            if (nature.NE_TypeNombre == 0)
+                NormaliseTypeNombreNature(nature);
             return true;
         });
     }

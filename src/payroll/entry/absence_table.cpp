@@ -16,7 +16,6 @@ namespace ravo {
 namespace {
 
 constexpr int IndexIdentifiant = 5;
-constexpr int MotifSaisi = 2; // NE_SaisieMotifArret, and above
 constexpr int SemainesDeSuite = 3;
 constexpr int LongueurCommentaire = 30;
 
@@ -196,7 +195,7 @@ void TTabABS::fixeDebut(int row, DayNumber debut)
     ligne.EV_PeriodeDebut = debut;
     if (ligne.EV_PeriodeFin >= debut)
         return;
-    const bool planned = option_ == OptionNature::SaisieAuPrevu;
+    const bool planned = option_ == OptionNature::AbsencePrevue;
     ligne.EV_PeriodeFin = planned ? DonneDimancheDeLaSemaine(debut)
                                   : std::max(debut, addDays(TABABS_LimiteDates(ligne), 1));
     ligne.EV_DateValidite = validiteDe(ligne, planned ? ligne.EV_PeriodeFin.get() : debut);
@@ -258,7 +257,7 @@ bool TTabABS::TABABS_GenereSuites(int row)
     F_GHRSAL previous = rows_[row];
     const std::optional<F_GHR> own = nature(previous.NE_CodeNature);
     const auto sameNature = [&](const F_GHRSAL& l) { return l.NE_CodeNature == own->NE_Code; };
-    if (option_ != OptionNature::SaisieAuPrevu || !own || previous.EV_PeriodeDebut == 0 ||
+    if (option_ != OptionNature::AbsencePrevue || !own || previous.EV_PeriodeDebut == 0 ||
         previous.EV_PeriodeFin == 0 || std::ranges::count_if(rows_, sameNature) > 1 ||
         !isFree(rows_.back()))
         return false;
@@ -369,7 +368,7 @@ bool TTabABS::valorise(FileOwner& salarie)
     Periode periode{fiche().FP_Salaire_.DebutPeriodePaie, fiche().FP_Salaire_.FinPeriodePaie};
     for (const F_GHRSAL& ligne : rows_)
         periode.fin = std::max<DayNumber>(periode.fin, ligne.EV_DateValidite);
-    const auto selection = option_ == OptionNature::SaisieAuPrevu ? SelectionEvenements::Marque252
+    const auto selection = option_ == OptionNature::AbsencePrevue ? SelectionEvenements::Marque252
                                                                   : SelectionEvenements::Marque255;
     return CALCUL_LotGHRSalarie(salarie,
                                 {.periode = periode, .generation = true, .selection = selection});

@@ -20,7 +20,7 @@ public:
     static constexpr int capacity = 150;
 
     // On the employee of the owner's F_RENSSAL. The table takes the natures that have `option`:
-    // OptionNature::SaisieAuReel or SaisieAuPrevu.
+    // OptionNature::AbsenceReelle or AbsencePrevue.
     TTabABS(FileOwner& fichiers, int option);
 
     void TABABS_ChargeAbsences();

@@ -70,8 +70,8 @@ public:
     void copieDans(FileOwner& autre);
 
     EnteteBulletin entete;
-    TTabABS absences{*this, OptionNature::SaisieAuReel};
-    TTabABS absencesPrevues{*this, OptionNature::SaisieAuPrevu};
+    TTabABS absences{*this, OptionNature::AbsenceReelle};
+    TTabABS absencesPrevues{*this, OptionNature::AbsencePrevue};
 
     // --- Lines
 

@@ -16,20 +16,18 @@ namespace {
 
 constexpr int MinutesInADay = 1440;
 constexpr int FurthestCount = 3650; // in days
-constexpr int PlanningsTable = 6;   // GT_TypeAffectation
-constexpr int SetsModel = 1;        // bits of CL_TypeParametre
-constexpr int SetsStatus = 2;
 constexpr int Bands = 6;
 
-// The rows that end on `from` or later, in the order in which they apply.
-std::vector<F_GHRCAL> rowsOf(const File<F_GHRCAL>& calendriers, int type, int key, DayNumber from)
+// The rows that may concern the period, in the order in which they apply.
+std::vector<F_GHRCAL> rowsOf(const File<F_GHRCAL>& calendriers, int type, int key, Periode periode)
 {
     std::vector<F_GHRCAL> rows;
-    for (const int criterion : {0, 1}) {
-        PrepareCleCalendrier(*calendriers, type, key, from, criterion);
+    for (const int criterion : {CriterePeriode, CritereJour}) {
+        PrepareCleCalendrier(*calendriers, type, key, periode.debut, criterion);
         for (const F_GHRCAL& row : recordsFromKey(calendriers, 1)) {
             if (row.CL_TypeCalendrier != type || row.SA_No_Salarie != key ||
-                row.CL_NoCritere != criterion)
+                row.CL_NoCritere != criterion ||
+                (criterion == CritereJour && row.CL_PeriodeDebut > periode.fin))
                 break;
             rows.push_back(row);
         }
@@ -44,10 +42,11 @@ void apply(const F_GHRCAL& row, DayNumber jour, JourCalendrier& entry)
                          contient({row.CL_PeriodeDebut, row.CL_PeriodeFin}, jour);
     if (!inRange || (row.CL_TypeJour != 0 && row.CL_TypeJour != JourDeLaSemaine(jour) + 1))
         return;
+    entry.duSalarie = row.CL_TypeCalendrier != TypeCalendrier::Societe;
     entry.modeleDeLaLigne = lowByte(row.CL_Critere_.ModJournalier);
-    if (row.CL_TypeParametre & SetsModel)
+    if (row.CL_TypeParametre & DonneLeModele)
         entry.modele = entry.modeleDeLaLigne;
-    if (row.CL_TypeParametre & SetsStatus)
+    if (row.CL_TypeParametre & DonneLEtat)
         entry.etat = row.CL_Critere_.EtatJour;
 }
 
@@ -159,9 +158,9 @@ int TableJours::GHR_DonneModeleJour(DayNumber jour, int defaut) const
 TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Periode periode,
                                        std::optional<int> salarie)
 {
-    std::vector<F_GHRCAL> rows = rowsOf(calendriers, TypeCalendrier::Societe, 0, periode.debut);
+    std::vector<F_GHRCAL> rows = rowsOf(calendriers, TypeCalendrier::Societe, 0, periode);
     if (salarie)
-        std::ranges::copy(rowsOf(calendriers, TypeCalendrier::Salarie, *salarie, periode.debut),
+        std::ranges::copy(rowsOf(calendriers, TypeCalendrier::Salarie, *salarie, periode),
                           std::back_inserter(rows));
 
     std::vector<JourCalendrier> jours(std::max(daysBetween(periode.debut, periode.fin) + 1, 0));
@@ -175,7 +174,7 @@ TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Period
 int modeleParDefaut(ContexteEvaluation& contexte)
 {
     const auto plannings = contexte.donnees->file<F_GHRTAB>();
-    PrepareCleTableEvenement(*plannings, PlanningsTable, contexte.fiche->FP_GHR_CodePAM);
+    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, contexte.fiche->FP_GHR_CodePAM);
     return found(SCHERCHER(plannings, 1)) ? plannings->GT_ModeleHebdoDefaut : 0;
 }
 

@@ -4,7 +4,7 @@
 
 #include "database/record_file.h"
 #include "datamodel/company/payroll_parameters.h"
-#include "datamodel/records/F_GHRCAL.h"
+#include "datamodel/events/week_calendar.h"
 #include "datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "payroll/constants/constant_rules.h"
 
@@ -12,13 +12,12 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
-enum EtatJour { JourOuvre = 0, JourFerie = 1, JourFerme = 2 };
-
 struct JourCalendrier {
     std::optional<int> etat;   // nothing when no calendar says
     std::optional<int> modele; // the weekly model
     // That of the last calendar row for the day, even one that only gives its status.
     std::optional<int> modeleDeLaLigne;
+    bool duSalarie = false; // that row is of his own calendar
 };
 
 class TableJours {

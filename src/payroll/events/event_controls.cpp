@@ -96,7 +96,7 @@ private:
     bool AccepteNature(const F_GHR& nature) const
     {
         return !controlsEvents() || demande_.toutesNatures ||
-               !(nature.NE_BaseDeCalcul.test(OptionNature::Automatique) ||
+               !(nature.NE_BaseDeCalcul.test(OptionNature::DansLaGrille) ||
                  nature.NE_Code == parametresTemps().NatureHTrav ||
                  nature.NE_Code == parametresTemps().NaturePause);
     }

@@ -1,6 +1,7 @@
 #include "payroll/events/event_records.h"
 
 #include "datamodel/company/company.h"
+#include "datamodel/employee/payroll_state.h"
 #include "datamodel/events/event_values.h"
 #include "datamodel/sheets/general_sheets.h"
 #include "payroll/constants/evaluator.h"
@@ -55,6 +56,34 @@ bool uneNatureAgitSurLeBulletin(DonneesDePaie& donnees)
 {
     return agitSurLeBulletin(nullptr) ||
            std::ranges::any_of(donnees.natures(), &F_GHR::NE_ImpactDirect);
+}
+
+DayNumber premierJourOuvert(const F_GHR* nature, const F_RENSSAL& fiche)
+{
+    const bool direct = agitSurLeBulletin(nature);
+    DayNumber jour = direct ? GHR_DateValorisationParMode(fiche) : DayNumber(1);
+    if (!direct || parametresTemps().ImpactDirectSurBulletin)
+        jour = std::max(jour, addDays(fiche.FP_GHR_DateDerEnreg, 1));
+    if (direct && fiche.FP_Salaire_.EtaPaie == EtatPaie::Cloture)
+        jour = std::max(jour, addDays(fiche.FP_Salaire_.FinPeriodePaie, 1));
+    return jour;
+}
+
+QString commentaireParDefaut(const F_GHR& nature)
+{
+    return nature.NE_CommentaireParDefaut.isEmpty()
+               ? nature.NE_Intitule.text().left(nature.NE_CommentaireParDefaut.capacity)
+               : nature.NE_CommentaireParDefaut.text();
+}
+
+void donneLaNature(F_GHRSAL& evenement, const F_GHR& nature)
+{
+    evenement.NE_CodeNature = nature.NE_Code;
+    evenement.CT_Nombre = nature.NE_NombreDefaut;
+    evenement.CT_Nombre.flags &= Byte(~Operand::Entered);
+    evenement.TA_Motif = nature.TA_MotifArret;
+    evenement.EV_Commentaire = commentaireParDefaut(nature);
+    evenement.EV_UniteCaisseCP = nature.NE_UniteCaisseCP;
 }
 
 ShortString<4> natureDeLaConstante(const F_CST& constante)
@@ -112,6 +141,16 @@ std::vector<F_GHRSAL> evenementsFinissant(const File<F_GHRSAL>& evenements, int 
 {
     PrepareCleEvenementPeriode(*evenements, salarie, periode.debut, 0);
     return collect(evenements, IndexEvenement::Periode, &F_GHRSAL::EV_PeriodeFin, periode.fin);
+}
+
+std::vector<F_GHRSAL> evenementsDeLaPeriode(const File<F_GHRSAL>& evenements, int salarie,
+                                            Periode periode)
+{
+    auto collected = evenementsFinissant(evenements, salarie, {periode.debut, DateSansFin});
+    std::erase_if(collected, [&](const F_GHRSAL& e) {
+        return estAnnule(e) || e.EV_PeriodeDebut == 0 || e.EV_PeriodeDebut > periode.fin;
+    });
+    return collected;
 }
 
 std::vector<F_GHRSAL> evenementsDuJour(const File<F_GHRSAL>& evenements, int salarie,

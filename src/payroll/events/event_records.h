@@ -16,6 +16,7 @@ struct ContexteEvaluation;
 struct F_ACUMULERGHR;
 struct F_CST;
 struct F_GHR;
+struct F_RENSSAL;
 struct F_RUB;
 
 // The indexes of F_GHRSAL and F_EVTPOS. Each starts with the employee.
@@ -29,27 +30,41 @@ constexpr int Validite = 3; // then the start
 namespace EtatEvenement {
 constexpr int Valorise = 0;
 constexpr int Annule = 1;
-constexpr int Impose = 2; // this one and the next three but ReposAcquis fix the value
-constexpr int HeuresCalculees = 3;
-constexpr int ReposAcquis = 5;
-constexpr int JoursCalcules = 6;
-constexpr int CreeParLot = 7;
-constexpr int GenereParLot = 9;
-constexpr int Genere = 10;
+constexpr int Impose = 2;          // made by an overtime threshold
+constexpr int HeuresCalculees = 3; // hours of rest that overtime earned
+constexpr int CompteEnHeuresSup = 4;
+constexpr int ReposAcquis = 5;   // those hours, once turned into days
+constexpr int JoursCalcules = 6; // such a day
+constexpr int CreeParLot = 7;    // by the automatic generation
+constexpr int JourConfirme = 9;  // its day went as planned
+constexpr int DeLaGrille = 10;   // generated from the planning, or typed in the weekly grid
+constexpr int Incomplet = 15;    // a line of an input grid that still lacks something
 } // namespace EtatEvenement
 
 // Members of NE_BaseDeCalcul.
 namespace OptionNature {
+constexpr int BaseHeuresSup = 0;
+constexpr int BaseRepos = 1;
+constexpr int GenerationAutomatique = 2; // one event for each period of NE_PeriodiciteAuto
 constexpr int Commentaire = 3;
 constexpr int VentileRubrique = 4;
 constexpr int VentileConstante = 5;
-constexpr int Automatique = 6;
+constexpr int DansLaGrille = 6;    // in the weekly grid and the planning, as bits 8 and 9 say
 constexpr int ValeurConservee = 7; // its generated events are not valued again
 constexpr int GenereeAuReel = 8;
 constexpr int GenereeAuPrevu = 9;
-constexpr int SaisieAuReel = 11;
-constexpr int SaisieAuPrevu = 13;
+constexpr int Contingent = 10;    // counts towards the yearly quota of overtime
+constexpr int AbsenceReelle = 11; // entered on the payslip; its line of the grid is locked
+constexpr int AbsenceDeFormation = 12;
+constexpr int AbsencePrevue = 13;
 } // namespace OptionNature
+
+// In the flags of NE_NombreDefaut.
+constexpr Byte NombreMonetaire = 0x04;
+constexpr Byte NombreNonSaisissable = 0x08;
+
+// NE_SaisieMotifArret.
+enum SaisieMotif { MotifAbsent = 0, MotifImpose, MotifSaisi };
 
 // ACG_Type and VG_Type, then ACG_Operation.
 enum CibleEvenement { VersCumul = 0, VersRubrique = 1 };
@@ -75,7 +90,7 @@ inline bool estAnnule(const F_GHRSAL& e)
 
 inline bool estGenere(const F_GHRSAL& e)
 {
-    return e.EV_FlagsControl.test(EtatEvenement::Genere);
+    return e.EV_FlagsControl.test(EtatEvenement::DeLaGrille);
 }
 
 // The calculation does not work its value out again.
@@ -97,6 +112,19 @@ const ParametresTemps& parametresTemps();
 bool agitSurLeBulletin(const F_GHR* nature);
 bool uneNatureAgitSurLeBulletin(DonneesDePaie& donnees);
 
+// Events of a nature that are valid before this day are paid or recorded, and never change.
+DayNumber premierJourOuvert(const F_GHR* nature, const F_RENSSAL& fiche);
+// From when an event that ends on `jour` counts.
+inline DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour)
+{
+    return std::max(jour, premierJourOuvert(nature, fiche));
+}
+
+// Its default comment, or else the start of its title.
+QString commentaireParDefaut(const F_GHR& nature);
+// Gives an event that nature, with its default number, reason and comment.
+void donneLaNature(F_GHRSAL& evenement, const F_GHR& nature);
+
 // The nature that a constant sums.
 ShortString<4> natureDeLaConstante(const F_CST& constante);
 
@@ -117,6 +145,9 @@ std::vector<F_GHRSAL> evenementsValides(const File<F_GHRSAL>& evenements, int sa
 // The same for those that end within a period, in the order of their ends.
 std::vector<F_GHRSAL> evenementsFinissant(const File<F_GHRSAL>& evenements, int salarie,
                                           Periode periode);
+// For those that are not cancelled and have a day in the period.
+std::vector<F_GHRSAL> evenementsDeLaPeriode(const File<F_GHRSAL>& evenements, int salarie,
+                                            Periode periode);
 // And for those of one nature that start on one day.
 std::vector<F_GHRSAL> evenementsDuJour(const File<F_GHRSAL>& evenements, int salarie,
                                        const ShortString<4>& nature, DayNumber jour);

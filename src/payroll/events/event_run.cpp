@@ -1,5 +1,6 @@
 #include "payroll/events/event_run.h"
 
+#include "datamodel/events/event_values.h"
 #include "datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/events/analytic_breakdown.h"
@@ -78,9 +79,8 @@ private:
     void deleteCancelled(const std::vector<F_GHRSAL>& evenements)
     {
         for (const F_GHRSAL& evenement : evenements) {
-            if (estAnnule(evenement) && isDue(evenement) &&
-                !EVT_SupprimeEvenement(donnees_, evenement))
-                contexte_.signaleEcritureRefusee(donnees_.file<F_GHRSAL>());
+            if (estAnnule(evenement) && isDue(evenement))
+                supprimeEvenement(contexte_, evenement);
         }
     }
 
@@ -157,7 +157,7 @@ private:
         if (demande_.selection != SelectionEvenements::Normale)
             return evenement.EV_FlagsControl.test(int(demande_.selection)) &&
                    !estValorise(evenement);
-        if (isControl())
+        if (isControl() || demande_.toutesNatures)
             return true;
         if (!demande_.impactDirect)
             return !nature.NE_ImpactDirect;
@@ -175,7 +175,8 @@ private:
         EVT_TraiteUnEvenement(contexte_, mode_, nature, evenement, bilan_);
         if (isClosing())
             record(nature, evenement);
-        else if (mode_ == ModeEvenements::Calcul && demande_.impactDirect)
+        else if (mode_ == ModeEvenements::Calcul && demande_.impactDirect &&
+                 evenement.EV_DateValidite >= GHR_DateValorisationParMode(*contexte_.fiche))
             EVT_EcritCommentaireBulletin(contexte_, nature, evenement, true);
     }
 
@@ -198,9 +199,8 @@ private:
                 EVT_RetireDuBulletin(contexte_, *cible, ligne.VG_Valeur);
                 continue;
             }
-            F_CUMSAL* cumul = cumulAModifier(contexte_, ligne.VG_Constante);
-            if (cumul && !cumul->VB_.ElementCum.isEntered())
-                cumul->VB_.ValeurEvt -= sensDeLAccumulation(*cible) * ligne.VG_Valeur;
+            EVT_ReporteSurCumul(contexte_, ligne.VG_Constante,
+                                -sensDeLAccumulation(*cible) * ligne.VG_Valeur);
         }
         EVT_CompteRepos(evenement);
         EVT_EcritCommentaireBulletin(contexte_, nature, evenement, false);

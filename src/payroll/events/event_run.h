@@ -53,7 +53,7 @@ struct DemandeEvenements {
 
     // The two controls.
     const ParametresControle* controles = nullptr;
-    bool toutesNatures = false;
+    bool toutesNatures = false; // in any other mode: whatever their impact
     bool trace = false;
 };
 

@@ -22,6 +22,22 @@ Valorisation valuationOf(ContexteEvaluation& contexte, const F_GHR& nature,
     return {evenement, &nature, *contexte.fiche, lignes, evaluate};
 }
 
+void GHR_ValoriseEtEcrit(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL& evenement)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    evenement.EV_Valeur = valoriseEvenement(contexte, nature, evenement);
+    contexte.evenements.valeurEvenement = evenement.EV_Valeur;
+    if (evenement.EV_Valeur == 0)
+        return;
+    for (const F_ACUMULERGHR& cible : donnees.accumulations(nature.NE_Code)) {
+        if (cible.ACG_Type == VersCumul && cible.ACG_Constante != 0 && sensDeLAccumulation(cible))
+            ecritValorisations(contexte, nature, evenement, cible);
+    }
+    const F_ACUMULERGHR* cible = premiereRubrique(donnees, nature.NE_Code);
+    if (cible && rubriqueAlimentee(donnees, cible->ACG_Rubrique, cible->ACG_Element))
+        ecritValorisations(contexte, nature, evenement, *cible);
+}
+
 } // namespace
 
 double valeurPour(ContexteEvaluation& contexte, const F_GHRSAL& evenement, const Operand& operande)
@@ -47,6 +63,14 @@ void ecritValorisations(ContexteEvaluation& contexte, const F_GHR& nature,
     if (!GHR_EcritValorisations(valorisation, cible, operandeDeLaCible(*contexte.donnees, cible),
                                 true))
         contexte.signaleEcritureRefusee(valorisation.valeurs);
+}
+
+void valoriseA(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement, double valeur)
+{
+    const Operand nombre = std::exchange(evenement.CT_Nombre, Operand::ofValue(valeur));
+    GHR_ValoriseEtEcrit(contexte, nature, evenement);
+    evenement.CT_Nombre = nombre;
+    reecritEvenement(contexte, evenement);
 }
 
 Operand operandeDeLaCible(DonneesDePaie& donnees, const F_ACUMULERGHR& cible)
@@ -78,6 +102,19 @@ bool creeEvenement(ContexteEvaluation& contexte, F_GHRSAL& evenement)
     }
     evenement = *evenements;
     return true;
+}
+
+void supprimeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    if (!EVT_SupprimeEvenement(*contexte.donnees, evenement))
+        contexte.signaleEcritureRefusee(contexte.donnees->file<F_GHRSAL>());
+}
+
+void arronditHoraires(ContexteEvaluation& contexte, F_GHRSAL& evenement, const F_GHR& nature)
+{
+    GHR_ArrondiHorairesEvenement(
+        [&](const Operand& pas) { return CALCCST_CalculUneConstante(contexte, pas); }, evenement,
+        nature);
 }
 
 bool reecritEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)

@@ -23,6 +23,11 @@ double valoriseEvenement(ContexteEvaluation& contexte, const F_GHR& nature,
 void ecritValorisations(ContexteEvaluation& contexte, const F_GHR& nature,
                         const F_GHRSAL& evenement, const F_ACUMULERGHR& cible);
 
+// Gives a stored event that value, with all its lines, and rewrites it. Its number is kept but not
+// read, since it may stand for totals of the day that have moved since.
+void valoriseA(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement,
+               double valeur);
+
 // The target's own number, else the one that its cumul defines; empty stands for the event's.
 Operand operandeDeLaCible(DonneesDePaie& donnees, const F_ACUMULERGHR& cible);
 
@@ -32,5 +37,8 @@ F_GHRSAL evenementDuJour(const ContexteEvaluation& contexte, const F_GHR& nature
 // Gives the event its stamp, its identifier and its record number.
 bool creeEvenement(ContexteEvaluation& contexte, F_GHRSAL& evenement);
 bool reecritEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+void supprimeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+
+void arronditHoraires(ContexteEvaluation& contexte, F_GHRSAL& evenement, const F_GHR& nature);
 
 } // namespace ravo

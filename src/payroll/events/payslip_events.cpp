@@ -225,6 +225,15 @@ void EVT_ReporteSurBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& c
     EVT_AjouteValeurEvt(*fed, historiqueOuvert(contexte, fed->rubrique, fed->element));
 }
 
+void EVT_ReporteSurCumul(ContexteEvaluation& contexte, int numero, double valeur)
+{
+    if (F_CUMSAL* cumul = cumulAModifier(contexte, numero)) {
+        Operand& operande = cumul->VB_.ElementCum;
+        operande = Operand::ofValue((operande.isCode() ? 0 : operande.value()) + valeur,
+                                    operande.flags | Operand::Entered);
+    }
+}
+
 void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible, double valeur)
 {
     const auto fed = fedElement(contexte, cible.ACG_Rubrique, cible.ACG_Element);

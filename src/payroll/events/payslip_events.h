@@ -41,5 +41,7 @@ void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge);
 // amount comes from the open history. De-registration takes one value back out.
 void EVT_ReporteSurBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible);
 void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible, double valeur);
+// Both do so for a cumul, whose operand becomes a number.
+void EVT_ReporteSurCumul(ContexteEvaluation& contexte, int numero, double valeur);
 
 } // namespace ravo

@@ -21,7 +21,6 @@ namespace ravo {
 namespace {
 
 constexpr int HourDecimals = 2;
-constexpr int LongestComment = 30;
 constexpr int MonthsLookedBack = 3;
 
 // The planned day goes to the planning, the actual day to the events.
@@ -38,13 +37,14 @@ File<F_GHRSAL> fileOf(ContexteEvaluation& contexte, Variant variant)
                                       : contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
 }
 
+// What was typed in the grid stays.
 void deleteGenerated(ContexteEvaluation& contexte, Periode periode)
 {
     for (const Variant variant : {Variant::Planned, Variant::Actual}) {
         const auto file = fileOf(contexte, variant);
         for (const F_GHRSAL& e :
              evenementsFinissant(file, contexte.salarie->SA_No_Salarie, periode)) {
-            if (!estGenere(e) || !contient(periode, e.EV_PeriodeDebut))
+            if (!estGenere(e) || e.CT_Nombre.isEntered() || !contient(periode, e.EV_PeriodeDebut))
                 continue;
             *file = e;
             if (variant == Variant::Actual ? !EVT_SupprimeEvenement(*contexte.donnees, e)
@@ -94,27 +94,11 @@ std::vector<const F_GHR*> GHR_ListeNaturesAutomatiques(DonneesDePaie& donnees)
     for (const F_GHR& nature : donnees.natures()) {
         const auto& options = nature.NE_BaseDeCalcul;
         if (nature.NE_Code != parametresTemps().NatureHTrav &&
-            nature.NE_Code != parametresTemps().NaturePause && options.test(Automatique) &&
+            nature.NE_Code != parametresTemps().NaturePause && options.test(DansLaGrille) &&
             (options.test(GenereeAuReel) || options.test(GenereeAuPrevu)))
             natures.push_back(&nature);
     }
     return natures;
-}
-
-void GHR_ValoriseEtEcrit(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL& evenement)
-{
-    DonneesDePaie& donnees = *contexte.donnees;
-    evenement.EV_Valeur = valoriseEvenement(contexte, nature, evenement);
-    contexte.evenements.valeurEvenement = evenement.EV_Valeur;
-    if (evenement.EV_Valeur == 0)
-        return;
-    for (const F_ACUMULERGHR& cible : donnees.accumulations(nature.NE_Code)) {
-        if (cible.ACG_Type == VersCumul && cible.ACG_Constante != 0 && sensDeLAccumulation(cible))
-            ecritValorisations(contexte, nature, evenement, cible);
-    }
-    const F_ACUMULERGHR* cible = premiereRubrique(donnees, nature.NE_Code);
-    if (cible && rubriqueAlimentee(donnees, cible->ACG_Rubrique, cible->ACG_Element))
-        ecritValorisations(contexte, nature, evenement, *cible);
 }
 
 // One variant of one day.
@@ -175,44 +159,43 @@ private:
     std::optional<F_GHRSAL> generated(const ShortString<4>& nature) const
     {
         const std::vector<F_GHRSAL> all = recordsOf(nature);
-        const auto record = std::ranges::find_if(all, estGenere);
+        const auto record = std::ranges::find_if(
+            all, [](const F_GHRSAL& e) { return estGenere(e) && !estAnnule(e); });
         return record == all.end() ? std::nullopt : std::optional(*record);
     }
 
-    // The stored record, when generation only revalues; otherwise a new one, as the model has it.
+    // The stored record; when there is none, a new one, as the model has it.
     F_GHRSAL recordFor(const F_GHR& nature) const
     {
-        if (const auto stored = creates_ ? std::nullopt : generated(nature.NE_Code))
+        if (const auto stored = generated(nature.NE_Code))
             return *stored;
         F_GHRSAL record = evenementDuJour(contexte_, nature, jour_);
-        record.EV_FlagsControl.set(EtatEvenement::GenereParLot, creates_);
+        record.EV_FlagsControl.set(EtatEvenement::JourConfirme, creates_);
         if (!isWorkable_)
             return record;
         record.EV_HeureDebut = times_.DebutTrav;
         record.EV_HeureFin = times_.FinTrav;
         record.TA_Motif = nature.TA_MotifArret;
         record.EV_UniteCaisseCP = nature.NE_UniteCaisseCP;
-        record.EV_Commentaire = nature.NE_CommentaireParDefaut.isEmpty()
-                                    ? nature.NE_Intitule.text().left(LongestComment)
-                                    : nature.NE_CommentaireParDefaut.text();
-        GHR_ArrondiHorairesEvenement(
-            [this](const Operand& pas) { return CALCCST_CalculUneConstante(contexte_, pas); },
-            record, nature);
+        record.EV_Commentaire = commentaireParDefaut(nature);
+        arronditHoraires(contexte_, record, nature);
         return record;
     }
 
     double evaluate(const F_GHRSAL& record) const
     {
-        if (!isWorkable_)
+        if (!isWorkable_ && !record.CT_Nombre.isEntered())
             return 0;
         return ArrondiDecimales(HourDecimals, valeurPour(contexte_, record, record.CT_Nombre));
     }
 
     void store(const F_GHR& nature, F_GHRSAL record, double value, bool withTimes)
     {
+        if (creates_ && record.NoEnreg != 0)
+            return;
         record.EV_Valeur = value;
         record.EV_FlagsControl.set(EtatEvenement::Valorise);
-        record.EV_FlagsControl.set(EtatEvenement::Genere);
+        record.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
         if (!withTimes)
             record.EV_HeureDebut = record.EV_HeureFin = 0;
         if (!isActual()) {
@@ -225,7 +208,7 @@ private:
             return;
         if (record.EV_DateCreation == 0)
             HorodateEvenement(record, contexte_.donnees->horodatage);
-        valueAt(nature, record, value);
+        valoriseA(contexte_, nature, record, value);
     }
 
     void storePlanning(const F_GHRSAL& record) const
@@ -233,15 +216,6 @@ private:
         const auto planning = fileOf(contexte_, Variant::Planned);
         *planning = record;
         enregistre(contexte_, planning);
-    }
-
-    // Its number may read the day's totals, which have moved since, so it is valued as a literal.
-    void valueAt(const F_GHR& nature, F_GHRSAL evenement, double value) const
-    {
-        const Operand nombre = std::exchange(evenement.CT_Nombre, Operand::ofValue(value));
-        GHR_ValoriseEtEcrit(contexte_, nature, evenement);
-        evenement.CT_Nombre = nombre;
-        reecritEvenement(contexte_, evenement);
     }
 
     void GHR_GenereJour(EtatEvenements::Valeur total)
@@ -276,7 +250,7 @@ private:
         record.EV_HeureDebut = workedDay_.EV_HeureDebut;
         record.EV_HeureFin = workedDay_.EV_HeureFin;
         const bool awaitsEntry = isActual() && record.NoEnreg == 0 &&
-                                 (options.test(SaisieAuReel) || options.test(SaisieAuPrevu));
+                                 (options.test(AbsenceReelle) || options.test(AbsencePrevue));
         const double value = awaitsEntry ? 0 : evaluate(record);
         store(nature, record, value, isActual());
 
@@ -328,8 +302,10 @@ private:
         if (contributions_[total] == 0 || !nature)
             return;
         std::optional<F_GHRSAL> record = generated(nature->NE_Code);
+        if (record && creates_ && record->CT_Nombre.isEntered())
+            return;
         if (record && isActual()) {
-            valueAt(*nature, *record, values_[total]);
+            valoriseA(contexte_, *nature, *record, values_[total]);
         } else if (record && !record->CT_Nombre.isEntered()) {
             record->EV_Valeur += contributions_[total];
             storePlanning(*record);

@@ -8,7 +8,7 @@
 #include "datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "datamodel/sheets/general_sheets.h"
 #include "datamodel/sheets/sheets.h"
-#include "payroll/events/period_rules.h"
+#include "payroll/events/overtime.h"
 #include "payroll/periods/advances.h"
 #include "payroll/periods/employee_closing.h"
 
@@ -22,14 +22,10 @@ namespace {
 constexpr int longestGroupInMs = 500;
 constexpr int suiviClotureIndividuelle = 34;
 
-void noteTimeRecorded(F_RENSSAL& fiche, DayNumber hoursUntil, DayNumber date)
+void noteTimeRecorded(F_RENSSAL& fiche, DonneesDePaie& donnees, DayNumber hoursUntil)
 {
-    if (!SocieteCourante->DonneParforGHR().DonneImpactDirectSurBulletin())
-        return;
-    F_PARFOR_GHR_PRC repos;
-    Get_PARFOR(0, repos);
-    fiche.FP_GHR_DateDerEnreg = hoursUntil;
-    fiche.FP_GHR_DateDerEnregRC = EVT_PeriodeHeuresSup(periodiciteDe(repos), date).fin;
+    if (SocieteCourante->DonneParforGHR().DonneImpactDirectSurBulletin())
+        fixeDateEnregistrement(fiche, parametresHeuresSup(donnees, fiche), hoursUntil);
 }
 
 // Reading each employee's advances would read all his cumuls again.
@@ -100,13 +96,14 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (date == 0)
         date = monthly || periodEnd == 0 ? SocieteCourante->DonnePAI().DonneMoisDePaie().fin
                                          : periodEnd;
+    // First, since the history keeps that date for whoever takes a later recording back.
+    if (printed)
+        noteTimeRecorded(salarie_.fiche, donnees_, monthly ? periodEnd : date);
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const bool closed = printed ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                                 : abandonneBulletin(salarie_, historique);
     if (!closed || (monthly && !closeMonthOfEmployee(date, forced)))
         return IssueCloture::Echec;
-    if (printed)
-        noteTimeRecorded(salarie_.fiche, monthly ? periodEnd : date, date);
     if (!monthly)
         SUIVI_Evenement({.code = suiviClotureIndividuelle, .cle = salarie->SA_Matricule});
 

@@ -12,6 +12,7 @@ namespace ravo {
 namespace {
 
 constexpr int LeaveYear = 1; // its closing mode, CT_Operande3
+constexpr int LastControlCumul = 29;
 constexpr int LastPredefinedValue = 201;
 
 F_CST named(const PlanEntry& entry)
@@ -99,6 +100,14 @@ void readRule(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clau
         readPredefined(clause, c);
     } else if (clause.keyword == "date") {
         readDate(writer, clause, c);
+    } else if (clause.keyword == "prevu") {
+        clause.expectWords(1, 1);
+        c.CT_TypeCst = ConstanteEvenements;
+        c.CT_CodeOperateur = int(PeriodeConstante::Evenements);
+        c.CT_Constante1 = Operand::ofCode(clause.word(0));
+    } else if (clause.keyword == "controle") {
+        c.CT_TypeCst = ConstanteCumulControle;
+        c.CT_Operande1 = clause.integer(0, 0, LastControlCumul);
     } else if (clause.keyword == "rubrique") {
         readItemSum(writer, entry, clause, c);
     } else {

@@ -2,15 +2,14 @@
 
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
-#include "datamodel/records/F_ACUMULERGHR.h"
-#include "datamodel/records/F_GHR.h"
+#include "datamodel/company/company_labels.h"
 #include "datamodel/records/F_GROUPE.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/sheets/general_sheets.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/funds.h"
 #include "datamodel/tables/table_types.h"
 #include "payroll/constants/cumul_numbers.h"
-#include "payroll/events/event_records.h"
 #include "payroll/plan/plan_writer.h"
 #include "platform/paths.h"
 
@@ -64,35 +63,6 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
     code.TA_Code = codeDeTableComplet(code.TA_TypeTable, entry.codeWithin(code.TA_Code.capacity));
     code.TA_Intitule = entry.titleWithin(code.TA_Intitule.capacity);
     writer.create(entry, code);
-}
-
-void writeNature(PlanWriter& writer, const PlanEntry& entry)
-{
-    F_GHR nature;
-    nature.NE_Code = entry.codeWithin(nature.NE_Code.capacity);
-    nature.NE_Intitule = entry.titleWithin(nature.NE_Intitule.capacity);
-    nature.NE_ImpactDirect = 1;
-    nature.NE_BaseDeCalcul.set(OptionNature::SaisieAuReel); // it is entered on the payslip
-    for (const PlanClause& clause : entry.clauses) {
-        F_ACUMULERGHR cible;
-        cible.ACG_Nature = nature.NE_Code;
-        if (clause.keyword == "conge") {
-            nature.NE_ImprimableBulletin = 1;
-            continue;
-        }
-        if (clause.keyword == "cumul") {
-            cible.ACG_Constante = clause.integer(0, 1, LargestCode);
-        } else if (clause.keyword == "rubrique") {
-            cible.ACG_Type = VersRubrique;
-            cible.ACG_Rubrique = writer.item(clause, 0);
-            cible.ACG_Element = int(elementAt(clause, 1));
-            cible.ACG_Operation = AjouteALaRubrique;
-        } else {
-            clause.refuseKeyword();
-        }
-        writer.create(entry, cible);
-    }
-    writer.create(entry, nature);
 }
 
 void addToDefinition(const PlanClause& clause, std::array<TDefinitionHeures, 3>& definition)
@@ -158,6 +128,8 @@ ResultatPlan load(const QString& folder, std::initializer_list<PlanFile> files)
         writer.checkReferences();
         if (!pai.Sauve() || !transaction.commit())
             throw PlanError(folder, "le plan ne peut être enregistré");
+        SocieteCourante->DonneParforGHR().Charge();
+        ActualiseLibellesSociete();
         return {};
     } catch (const PlanError& error) {
         pai.Charge();
@@ -180,7 +152,9 @@ ResultatPlan ChargePlanStandard(const QString& dossier)
                           {"cumuls.txt", writeCumul},
                           {"caisses.txt", writeFund},
                           {"rubriques.txt", writeItem},
+                          {"constantes-temps.txt", writeConstant},
                           {"natures.txt", writeNature},
+                          {"temps.txt", writeTimeSheet},
                           {"tables.txt", writeCode},
                           {"parametres.txt", setParameter}});
 }

@@ -1,48 +1,35 @@
-// The grid of an absence table, and the list in which its natures are chosen.
+// The grid of an absence table.
 #include "datamodel/tables/table_types.h"
 #include "payslips/entry/payslip_grids.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/common/code_fields.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
-#include "ui/screens/lists/list_context.h"
+#include "ui/screens/standard/standard_context.h"
 
 namespace ravo {
 
 namespace {
-
-constexpr int ecranNatures = 898;
 
 // To which a hundred for each rank is added.
 enum Champ { Validite = 21, Nature, Debut, Fin, Nombre, Motif, DemiJournee = 28 };
 constexpr int requeteLigne = 50;
 constexpr int commandeSupprimer = 51;
 
-class ListeNatures : public ContexteListe {
-public:
-    const File<F_GHR> nature = files().add<F_GHR>();
-
-    ListeNatures(const TTabABS& table, const QString& code) : table_(table)
-    {
-        nature->NE_Code = code;
-        FSS_L_InitContexteListe({.fichier = nature, .mode = ModeListe::Choix});
-        FSS_L_DeclareRecherche(nature->NE_Code, nature->NE_Intitule);
-        bind(200, 1, nature->NE_Code);
-        bind(200, 2, nature->NE_Intitule);
-    }
-
-private:
-    RowAnswer accepteLigne() override { return acceptIf(table_.accepte(*nature)); }
-
-    const TTabABS& table_;
-};
-
 } // namespace
 
 std::optional<F_GHR> choisitNature(const TTabABS& table, const QString& code)
 {
-    const auto liste = choisitDansListe<ListeNatures>(0, ecranNatures, table, code);
-    return liste ? std::optional(*liste->nature) : std::nullopt;
+    FileOwner apart;
+    const auto nature = apart.files().add<F_GHR>();
+    QString choisi = code;
+    const IssueCode issue =
+        ChoisitCodeParNature({.owner = apart,
+                              .nature = NatureCode::NatureEvenement,
+                              .code = choisi,
+                              .liste = true,
+                              .accepte = [&] { return table.accepte(*nature); }});
+    return hasCode(issue) ? std::optional(*nature) : std::nullopt;
 }
 
 GrilleAbsences::GrilleAbsences(ContexteStandard& contexte, TTabABS& table, int rang)

@@ -52,7 +52,6 @@ void declareSamples()
         declareScreenSample(ecran, [=] { BSAL_G_SaisitBulletin({firstEmployee(), ecran}); });
     declareScreenSample(311, onPayslip([](auto& b) { SUPERCAL_CalculEnversEcran(b, nullptr); }));
     declareScreenSample(4500, onPayslip([](auto& b) { modifieLigne(b, b.rubriques().at(1)); }));
-    declareScreenSample(898, onPayslip([](auto& b) { choisitNature(b.absences); }));
     declareAssistantSamples(firstEmployee);
     declareScreenSample(940, [] { ASSIST_LanceAssistant(); });
     for (const auto& [ecran, niveau] :

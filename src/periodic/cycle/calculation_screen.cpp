@@ -36,7 +36,7 @@ constexpr int messageAnomalies = 71;
 constexpr int libelleCalcule = 520;
 constexpr int libelleFin = 521;
 constexpr int libelleAvecAnomalies = 553;
-constexpr int libelleNonEnregistre = 554;
+constexpr int libelleNonEnregistre = 565;
 
 enum class Surveillance : Byte { Rubrique = 0, Constante = 1 };
 

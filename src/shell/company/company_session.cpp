@@ -7,6 +7,7 @@
 #include "datamodel/company/company_opening.h"
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/structure_upgrade.h"
+#include "payroll/events/company_calendar.h"
 #include "payroll/selection/user_selections.h"
 #include "runtime/file_names.h"
 #include "runtime/files.h"
@@ -162,6 +163,7 @@ void CompanySession::PROC_ApresOuverture()
     if (modeExecution() == ModeExecution::Normal) {
         LitParametresUtilisateurSociete();
         QDir().mkpath(DonneRepertoireSociete() + "PHOTO");
+        GHRCAL_VerifieCalendrier(true);
     }
     SUIVI_FixeSociete(DonneNomBaseSansExtension());
     PRG_X_OuvreFichierCourrier();

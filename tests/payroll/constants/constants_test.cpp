@@ -17,6 +17,7 @@
 #include "payroll/constants/predefined_codes.h"
 #include "payroll/events/day_table.h"
 #include "runtime/calendar.h"
+#include "support/payroll/long_week.h"
 #include "support/payroll/payroll_fixture.h"
 
 namespace ravo::test {
@@ -204,6 +205,7 @@ TEST_F(Constants, WorkOnDatesOfAnyStorableYear)
 
 TEST_F(Constants, CountDaysAndHoursByTheCalendars)
 {
+    useTheLongWeek();
     using enum FonctionDate;
     addCalendarRow(0, {0, DateSansFin}, -1, JourOuvre);
     addCalendarRow(0, {0, DateSansFin}, Samedi, JourFerme);

@@ -11,6 +11,7 @@
 #include "payroll/events/period_rules.h"
 #include "payroll/events/time_generation.h"
 #include "runtime/calendar.h"
+#include "support/payroll/long_week.h"
 
 namespace ravo::test {
 namespace {
@@ -19,6 +20,7 @@ using testing::ElementsAre;
 
 TEST_F(Events, WeighsTheHoursOfAnEventByTimeBand)
 {
+    useTheLongWeek();
     create<F_PARFOR_GHR_TCOEF>([](F_PARFOR_GHR_TCOEF& table) {
         PARFOR_PrepareCleGHRTCOEF(table, 1);
         for (TPonderationJour& p : table.GP_.Coef_.Jours_TH_) {
@@ -55,6 +57,8 @@ TEST_F(Events, WeighsTheHoursOfAnEventByTimeBand)
 
 TEST_F(Events, GeneratesThePlanningAndTheHoursWorkedLessAbsences)
 {
+    useTheLongWeek();
+    changeNature("1000", [](F_GHR& nature) { nature.NE_BaseDeCalcul = {}; });
     defineConstant("PREVU", ConstantePredefinie,
                    [](F_CST& c) { c.CT_CodeOperateur = Predefinie::ValeurDuJour; });
     defineNature("0900", [](F_GHR& nature) {
@@ -63,7 +67,7 @@ TEST_F(Events, GeneratesThePlanningAndTheHoursWorkedLessAbsences)
     });
     changeSheet([](ParametresTemps& temps) { temps.NatureHTrav = "0900"; });
     changeNature("0100", [](F_GHR& nature) {
-        nature.NE_BaseDeCalcul.set(OptionNature::Automatique);
+        nature.NE_BaseDeCalcul.set(OptionNature::DansLaGrille);
         nature.NE_BaseDeCalcul.set(OptionNature::GenereeAuReel);
         nature.NE_TravailASoustraire.set(0);
     });
