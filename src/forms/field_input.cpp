@@ -84,15 +84,18 @@ bool storeOperand(const DescripteurChamp& field, const QString& text, const Valu
     return stored;
 }
 
+// "12,5,0" is a mistyped amount, not the name of a constant.
+bool isOperand(const QString& text, const ValueRef& target)
+{
+    static const QRegularExpression numberLike("^[-+0-9.,\\s]+$");
+    return parseNumber(text) ||
+           !(text.contains(numberLike) || text.contains(u',') || text.size() > target.capacity());
+}
+
 bool storeTypedOperand(const DescripteurChamp& field, const QString& text, const ValueRef& target)
 {
     const QString typed = isBlank(text) ? "0" : ConvertitCasse(text.trimmed());
-    // "12,5,0" is a mistyped amount, not the name of a constant.
-    static const QRegularExpression numberLike("^[-+0-9.,\\s]+$");
-    if (!parseNumber(typed) &&
-        (typed.contains(numberLike) || typed.contains(u',') || typed.size() > target.capacity()))
-        return false;
-    return storeOperand(field, typed, target);
+    return isOperand(typed, target) && storeOperand(field, typed, target);
 }
 
 bool storeTypedNumber(const DescripteurChamp& field, const QString& text, const ValueRef& target)
@@ -314,8 +317,9 @@ ImportError storeImportedText(const DescripteurChamp& field, const QString& text
                    ? ImportError::None
                    : ImportError::Date;
     case FieldKind::Constant:
-        storeOperand(field, text, target);
-        break;
+        return isOperand(trimmedRight(text), target) && storeOperand(field, text, target)
+                   ? ImportError::None
+                   : ImportError::NotANumber;
     case FieldKind::Time:
         return storeIfRead(importedTime(text), target) ? ImportError::None : ImportError::Time;
     default:

@@ -34,12 +34,12 @@ std::optional<QByteArray> LecteurTexte::LitLigne()
     if (!file_.isOpen() || file_.atEnd())
         return std::nullopt;
     QByteArray line;
-    char byte;
-    while (file_.getChar(&byte) && byte != '\r') {
+    char byte = 0;
+    while (file_.getChar(&byte) && byte != '\r' && byte != '\n') {
         if (line.size() < maxLength_)
             line += byte;
     }
-    lineFeed_ = file_.peek(1) == "\n" && file_.getChar(nullptr);
+    lineFeed_ = byte == '\n' || (file_.peek(1) == "\n" && file_.getChar(nullptr));
     return line;
 }
 

@@ -1,5 +1,4 @@
-// Reads import files and scripts line by line. A line ends at a carriage return, with or without a
-// line feed after it; a line feed alone ends nothing, so write such files with CR LF.
+// Reads import files and scripts line by line. A line ends with CR LF, CR or LF.
 #pragma once
 
 #include <QFile>

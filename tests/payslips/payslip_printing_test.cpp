@@ -11,6 +11,7 @@
 #include "support/database/sql_server.h"
 #include "support/payroll/month_fixture.h"
 #include "support/print/printed_pdf.h"
+#include "payroll/payslips/payslip_pages.h"
 
 #include <QDirIterator>
 #include <QSemaphore>
@@ -182,7 +183,8 @@ TEST_F(PayslipsWithDuplicateFiles, NoneIsReadyToCloseWithoutItsDuplicate)
 TEST_F(Payslips, TheProgramStaysAliveDuringConversionsAndMayStopThem)
 {
     hirePaid("0001", 2650);
-    hirePaid("0002", 2000);
+    for (int other = 2; other <= 9; ++other) // one more than can be converted at once
+        hirePaid(QString("000%1").arg(other), 2000);
     calculateAll();
     QSemaphore started, mayEnd;
     EditionDesBulletins edition(owner(), [&](const QString& spool, const QString& title) {
@@ -196,17 +198,61 @@ TEST_F(Payslips, TheProgramStaysAliveDuringConversionsAndMayStopThem)
     int calls = 0;
     edition.attendLesPdf([&](int, int) {
         if (++calls == 2)
-            mayEnd.release(2);
+            mayEnd.release(9);
         return false;
     });
 
-    EXPECT_THAT(edition.valide(false).refus, ElementsAre(AllOf(Holds("0002"), Holds("arrêtée"))));
+    EXPECT_THAT(edition.valide(false).refus, ::testing::Contains(AllOf(Holds("0009"), Holds("arrêtée"))));
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
-    EXPECT_EQ(stateOf("0002"), EtatPaie::Calcule);
+    EXPECT_EQ(stateOf("0009"), EtatPaie::Calcule);
     // The lines of that gross among the reference payslips.
-    EXPECT_THAT(pages()[0].simplified(),
+    EXPECT_THAT(pdfPages(folder + '/' + pdfFiles().first())[0].simplified(),
                 AllOf(Holds("6,900 182,85"), Holds("0,400 10,60"), Holds("0,860 22,79"),
                       Holds("6,800 178,41"), Holds("2,900 76,09")));
+}
+
+TEST_F(Payslips, ConversionsRunTogetherAndTheirFilesComeInOrder)
+{
+    QSemaphore laterDone;
+    FileDeConversion queue([&](const QString& spool, const QString&) {
+        if (spool == "0")
+            EXPECT_TRUE(laterDone.tryAcquire(10, 20'000));
+        else
+            laterDone.release();
+        return spool.toLatin1();
+    });
+    for (int rank = 0; rank < 100; ++rank)
+        queue.ajoute({QString::number(rank), folder + (rank <= 10 ? "/first" : "/others"), {}});
+    queue.attend();
+    EXPECT_EQ(contentOf(folder + "/first"), "10");
+    EXPECT_EQ(contentOf(folder + "/others"), "99");
+}
+
+TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)
+{
+    const int numero = hirePaid("0001", 2650);
+    calculateAll();
+    setParameters([](F_PAI& pai) { pai.PP_GestionDuplicatas = 1; });
+    ASSERT_EQ(emetTousLesBulletins().edites, 1);
+    const QByteArray whole = litDuplicata(numero, 1).value_or("");
+    QByteArray twoAnnounced = whole;
+    twoAnnounced.replace(13, 5, "    3");
+
+    LiasseDeBulletins liasse("liasse.spo");
+    EXPECT_FALSE(liasse.ajoute(twoAnnounced));
+    for (qsizetype lost = 1; lost <= whole.size(); lost += 1 + lost / 8)
+        EXPECT_FALSE(liasse.ajoute(whole.chopped(lost))) << lost;
+    // An altered one may be taken, if the next still starts a page of its own.
+    int taken = 0;
+    for (qsizetype place = EnteteSpool::Size; place < whole.size(); place += 397) {
+        QByteArray altered = whole;
+        altered[place] = char(~altered[place]);
+        taken += liasse.ajoute(altered);
+    }
+    ASSERT_TRUE(liasse.ajoute(whole));
+    const std::optional<SpoolFile> spool = liasse.termine();
+    ASSERT_TRUE(convertSpoolToPdf(spool->path(), "liasse.pdf"));
+    EXPECT_EQ(pdfPages("liasse.pdf").size(), taken + 1);
 }
 
 TEST_F(Payslips, VerificationFindsNoGapAllYearAndMendsAnAlteredTotal)

@@ -13,6 +13,7 @@
 #include "session/rights.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
+#include "payroll/periods/duplicates.h"
 
 #include <QApplication>
 #include <QTimer>
@@ -177,6 +178,36 @@ TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
     user.click("Lancer");
     EXPECT_EQ(pdf.text().count("du 26/01/2026 au 31/01/2026"), 1); // a week of leave
     EXPECT_THAT(pdf.pages(), AllOf(Contains(Holds("BENALI")), ::testing::Each(Holds("DUPLICATA"))));
+}
+
+TEST_F(PayslipOutput, ATruncatedDuplicateIsNamedAndTheOthersArePrinted)
+{
+    if (GSOC_ModeSQL())
+        GTEST_SKIP() << "A server keeps the duplicates in a table.";
+    const QString path = cheminDuplicata(employee("0001").SA_No_Salarie, 1);
+    ASSERT_TRUE(QFile::resize(path, contentOf(path).size() / 2));
+    const PrintedPdf pdf;
+    user.run(SALIV_L_ReimprimeDuplicata);
+    user.click("Lancer");
+    EXPECT_THAT(user.boxText(), Says("0001 AUBRY"));
+    user.click("OK");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("BENALI"), Not(Holds("AUBRY"))));
+}
+
+TEST_F(PayslipOutput, ADraftIsStampedAndLeavesThePayslipAsItWas)
+{
+    user.command("Calculer les bulletins");
+    user.click("Lancer");
+    ASSERT_TRUE(showsBox("calcul"));
+    user.press(Qt::Key_Return);
+    ASSERT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
+
+    const PrintedPdf pdf;
+    user.command("Liste des salariés");
+    user.command("Bulletins provisoires");
+    user.click("Lancer");
+    EXPECT_THAT(pdf.pages(), AllOf(Contains(Holds("AUBRY")), ::testing::Each(Holds("PROVISOIRE"))));
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
 }
 
 TEST_F(PayslipOutput, ADuplicateIsDeletedOnceConfirmed)

@@ -3,6 +3,7 @@
 #include "payroll/payslips/payslip_content.h"
 #include "print/job/mask/form_object.h"
 #include "print/job/print_job.h"
+#include "print/job/output/spool_reader.h"
 
 namespace ravo {
 
@@ -86,7 +87,7 @@ LiasseDeBulletins::LiasseDeBulletins(const QString& spool) : file_(spool)
 bool LiasseDeBulletins::ajoute(const QByteArray& pages)
 {
     const auto header = EnteteSpool::decode(pages.left(EnteteSpool::Size));
-    if (!header || header->pageCounter.value_or(0) <= 1)
+    if (!SpoolReader::isWhole(pages))
         return false;
     if (header->modelNumber)
         file_.write(modelLine(*header->modelNumber).append(LineEnd));

@@ -16,7 +16,7 @@ class LiasseDeBulletins {
 public:
     explicit LiasseDeBulletins(const QString& spool);
 
-    // False when this is not the content of a spool.
+    // False when this is not the content of a whole spool, which would run into the next.
     bool ajoute(const QByteArray& pages);
     // None when a write has failed.
     std::optional<SpoolFile> termine();

@@ -15,11 +15,14 @@
 #include <QDir>
 #include <QRegularExpression>
 
+#include <future>
+
 namespace ravo {
 
 namespace {
 
 constexpr int waitSliceInMs = 40;
+constexpr int mostConverters = 8;
 constexpr int mostUnwritten = 32;
 
 // Different codes stay different.
@@ -42,6 +45,11 @@ QString readable(const QString& name)
 struct Refusals {
     QString noFolder = programText(u"BULDOS");
     QString notWritten = programText(u"BULPDF");
+};
+
+struct Converted {
+    bool tried = false;
+    std::optional<QByteArray> content{};
 };
 
 FileDeConversion::Resultat write(const QString& path, const std::optional<QByteArray>& content,
@@ -86,38 +94,56 @@ QString nomDuBulletinPdf(const F_SAL& salarie, const F_RENSSAL& fiche)
     return folder.isEmpty() ? file : folder + '/' + file;
 }
 
-FileDeConversion::FileDeConversion(ConversionPdf conversion)
-    : conversion_(std::move(conversion)), room_(mostUnwritten)
+FileDeConversion::FileDeConversion(ConversionPdf conversion) : conversion_(std::move(conversion))
 {
-    converter_.setMaxThreadCount(1);
+    converters_.setMaxThreadCount(std::clamp(QThread::idealThreadCount(), 2, mostConverters));
     writer_.setMaxThreadCount(1);
 }
 
 FileDeConversion::~FileDeConversion()
 {
-    converter_.clear();
+    givenUp_ = true;
+    attend();
 }
 
 const FileDeConversion::Resultat& FileDeConversion::ajoute(BulletinAConvertir bulletin)
 {
+    const int rank = int(results_.size());
     Resultat& result = results_.emplace_back();
-    converter_.start([this, &result, bulletin, refusals = Refusals()] {
-        room_.acquire();
-        writer_.start([this, &result, refusals, path = bulletin.pdf,
-                       content = conversion_(bulletin.spool, bulletin.titre)] {
-            result = write(path, content, refusals);
-            ++done_;
-            room_.release();
-        });
+    const auto conversion = std::make_shared<std::promise<Converted>>();
+    converters_.start([this, rank, bulletin, conversion] {
+        conversion->set_value(awaitTurn(rank)
+                                  ? Converted{true, conversion_(bulletin.spool, bulletin.titre)}
+                                  : Converted());
+    });
+    writer_.start([this, &result, path = bulletin.pdf, conversion, refusals = Refusals()] {
+        if (const Converted converted = conversion->get_future().get(); converted.tried)
+            result = write(path, converted.content, refusals);
+        noteDone();
     });
     return result;
 }
 
+// Few contents wait in memory for a slow disk. False when this one is given up.
+bool FileDeConversion::awaitTurn(int rank)
+{
+    std::unique_lock lock(mutex_);
+    advanced_.wait(lock, [&] { return rank < done_ + mostUnwritten; });
+    return !givenUp_;
+}
+
+void FileDeConversion::noteDone()
+{
+    const std::lock_guard lock(mutex_);
+    ++done_;
+    advanced_.notify_all();
+}
+
 void FileDeConversion::attend(const Patience& patiente)
 {
-    while (!converter_.waitForDone(waitSliceInMs) || !writer_.waitForDone(waitSliceInMs)) {
+    while (!writer_.waitForDone(waitSliceInMs) || !converters_.waitForDone(waitSliceInMs)) {
         if (patiente && !patiente(done_, int(results_.size())))
-            converter_.clear();
+            givenUp_ = true;
     }
 }
 

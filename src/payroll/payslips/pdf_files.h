@@ -2,7 +2,6 @@
 // program goes on with the next employees.
 #pragma once
 
-#include <QSemaphore>
 #include <QString>
 #include <QThreadPool>
 
@@ -10,6 +9,8 @@
 #include <deque>
 #include <functional>
 #include <optional>
+#include <condition_variable>
+#include <mutex>
 
 namespace ravo {
 
@@ -33,15 +34,15 @@ struct BulletinAConvertir {
 };
 
 // Answers the content of the PDF file; none when the spool cannot be read. It runs on the queue's
-// thread: no record, no window.
+// threads, several at once: no record, no window.
 using ConversionPdf =
     std::function<std::optional<QByteArray>(const QString& spool, const QString& titre)>;
 
 // Shows how far a wait has got; false asks to stop.
 using Patience = std::function<bool(int faits, int total)>;
 
-// One thread converts, in order. Another writes the files, in the same order, so that the first
-// does not wait for the disk.
+// Several threads convert. Another writes the files, in the order in which they were added, so that
+// these do not wait for the disk.
 class FileDeConversion {
 public:
     struct Resultat {
@@ -59,12 +60,17 @@ public:
     void attend(const Patience& patiente = {});
 
 private:
+    bool awaitTurn(int rank);
+    void noteDone();
+
     const ConversionPdf conversion_;
     std::deque<Resultat> results_;
     std::atomic<int> done_ = 0;
-    QSemaphore room_; // for contents that wait to be written
+    std::atomic<bool> givenUp_ = false;
+    std::mutex mutex_;
+    std::condition_variable advanced_; // done_ has grown
+    QThreadPool converters_;
     QThreadPool writer_;
-    QThreadPool converter_; // ends first: it feeds the other
 };
 
 } // namespace ravo

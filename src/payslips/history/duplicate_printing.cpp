@@ -10,6 +10,8 @@
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "database/company/bases.h"
 
 #include <QTemporaryDir>
 
@@ -62,6 +64,18 @@ private:
     Day to_;
 };
 
+// "0012 DUPONT Marie, 31/01/2026"
+QString nameOf(const F_HAFF& bulletin)
+{
+    const auto fiche = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnel(fiche, bulletin.SA_No_Salarie);
+    const QString date = FormateDate(bulletin.HA_Date);
+    if (!found(SCHERCHER(fiche, 1)))
+        return date;
+    const QStringList words{fiche->SA_Matricule, fiche->FP_Identite_.Nom, fiche->FP_Identite_.Prenom};
+    return words.join(' ').simplified() + ", " + date;
+}
+
 } // namespace
 
 void imprimeDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
@@ -71,17 +85,24 @@ void imprimeDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
         return void(
             MAIN_AfficheBoite(Boite::Information, programText(u"BULDOC"), folder.errorString()));
     LiasseDeBulletins liasse(folder.filePath("DUPLICATA.SPO"));
-    const auto missing = std::ranges::count_if(bulletins, [&](const F_HAFF& bulletin) {
+    QStringList missing;
+    bool anyKept = false;
+    for (const F_HAFF& bulletin : bulletins) {
         const auto pages = litDuplicata(bulletin.SA_No_Salarie, bulletin.HA_No_Cloture);
-        return !pages || !liasse.ajoute(*pages);
-    });
-    if (missing == std::ssize(bulletins))
+        anyKept |= pages.has_value();
+        if (!pages || !liasse.ajoute(*pages))
+            missing << nameOf(bulletin);
+    }
+    if (!anyKept)
         return void(MAIN_AfficheBoite(Boite::Information, programText(u"HBUAUC")));
-    if (missing > 0)
-        MAIN_AfficheBoite(Boite::Information, programText(u"HBUABI").arg(missing));
+    if (!missing.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"HBUABI").arg(missing.size()),
+                          listeAbregee(missing));
+    if (missing.size() == std::ssize(bulletins))
+        return;
 
     if (std::optional<SpoolFile> spool = liasse.termine())
-        produitLeDocument(std::move(*spool), apercu, true);
+        produitLeDocument(std::move(*spool), apercu, programText(u"HBUMEN"));
     else
         MAIN_AfficheBoite(Boite::Information, programText(u"BULDOC"));
 }

@@ -11,16 +11,16 @@ namespace ravo {
 
 namespace {
 
-// The payslip's mask has one variable: the word that marks a duplicate.
-void stamp(NotificationImpression& news, bool duplicata)
+// The payslip's mask has one variable: the word that marks a duplicate or a draft.
+void stamp(NotificationImpression& news, const QString& mention)
 {
     if (news.code == CodeNotification::Variable && news.texte == "MENTION")
-        news.texte = duplicata ? programText(u"HBUMEN") : QString();
+        news.texte = mention;
 }
 
 } // namespace
 
-bool produitLeDocument(SpoolFile spool, bool apercu, bool duplicata)
+bool produitLeDocument(SpoolFile spool, bool apercu, const QString& mention)
 {
     OutputChoice choice;
     choice.settings = {.optionSortie = true,
@@ -37,7 +37,7 @@ bool produitLeDocument(SpoolFile spool, bool apercu, bool duplicata)
 
     const auto produced = std::make_shared<bool>(false);
     const auto listener = std::make_shared<PrintListener>([=](NotificationImpression& news) {
-        stamp(news, duplicata);
+        stamp(news, mention);
         *produced |= news.code == CodeNotification::Imprime;
     });
     printHooks().deliver({.spool = std::move(spool),
@@ -58,7 +58,7 @@ void TQNViewerSPO(QString fichier)
     if (!fichier.isEmpty())
         TMDIBrouillon::OuvreFichier(fichier,
                                     [duplicata = fichier.endsWith(".DUP", Qt::CaseInsensitive)](
-                                        NotificationImpression& news) { stamp(news, duplicata); });
+                                        NotificationImpression& news) { stamp(news, duplicata ? programText(u"HBUMEN") : QString()); });
 }
 
 } // namespace ravo

@@ -22,6 +22,7 @@ namespace ravo {
 namespace {
 
 constexpr int droitEdition = commandeEditionBulletins * 100;
+constexpr int droitProvisoires = 11759;
 constexpr int groupeEdition = 210;
 constexpr int champSortie = 40;
 constexpr int champDossier = 41;
@@ -161,6 +162,32 @@ private:
     bool skipsIssued_ = false;
 };
 
+// Payslips to be read over: they are stamped as drafts, and printing them changes nothing.
+class EcranBulletinsProvisoires : public ContexteEdition {
+public:
+    EcranBulletinsProvisoires()
+    {
+        fixeFiltre([](const F_SAL& candidat, bool messages) {
+            return BCAL_G_FiltreSalarie(candidat, false, messages);
+        });
+        FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) { run(); });
+    }
+
+private:
+    void run()
+    {
+        EditionDesBulletins edition(*this);
+        bool whole = false;
+        sousProgression([&] { whole = parcourt([&] { return edition.prepare(); }); },
+                        ecranImpression);
+        std::optional<SpoolFile> document = whole ? edition.document() : std::nullopt;
+        if (const QStringList refus = edition.valide(false).refus; !refus.isEmpty())
+            MAIN_AfficheBoite(Boite::Information, listeAbregee(refus));
+        if (document)
+            produitLeDocument(std::move(*document), true, programText(u"BULPRO"));
+    }
+};
+
 } // namespace
 
 void BCUM_E_ImprimeBulletinObjets(GenreEdition genre)
@@ -169,6 +196,8 @@ void BCUM_E_ImprimeBulletinObjets(GenreEdition genre)
         lanceEditionDesCumuls();
     else if (genre == GenreEdition::Acomptes)
         lanceEditionDesAcomptes();
+    else if (genre == GenreEdition::Provisoires)
+        LanceEcranEdition<EcranBulletinsProvisoires>(ecranBulletinsProvisoires, droitProvisoires);
     else
         LanceEcranEdition<EcranEditionBulletins>(ecranEditionBulletins, droitEdition);
 }

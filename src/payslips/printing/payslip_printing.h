@@ -10,8 +10,9 @@ class FileOwner;
 
 constexpr int commandeEditionBulletins = 133;
 constexpr int ecranEditionBulletins = 1183;
+constexpr int ecranBulletinsProvisoires = 5300;
 
-enum class GenreEdition { Cumuls = 0, Bulletins = 1, Acomptes = 7 };
+enum class GenreEdition { Cumuls = 0, Bulletins = 1, Provisoires = 6, Acomptes = 7 };
 
 // Opens the screen of that print's options.
 void BCUM_E_ImprimeBulletinObjets(GenreEdition genre = GenreEdition::Bulletins);

@@ -97,15 +97,18 @@ public:
     {
         DEBUGW_EcritTrace(u"debut Init_Print_Job");
         readMaskArgument(maskArgument, choice_);
-        const std::optional<Destination> destination = chooseDestination();
+        std::optional<Destination> destination = chooseDestination();
         if (!destination)
             return false;
+        const bool screen = destination->type == DestinationType::Screen;
+        if (screen)
+            showInPreview(*destination);
 
         ParametresImpression& settings = choice_.settings;
         const bool graphic = destination->type == DestinationType::GraphicPrinter;
         const bool characterMode = !graphic || settings.modeCaractere;
         std::shared_ptr<const Mask> mask =
-            openMask(settings.masque, destination->type, characterMode);
+            openMask(settings.masque, destination->type, characterMode || screen);
         if (!mask)
             return false;
         if (mask->orientation != Orientation::ParDefaut)
@@ -118,6 +121,10 @@ public:
                     !request_.code.isEmpty() && !IOEDIT_EstAnsi(false, false, settings.masque);
         writer_ = std::make_unique<LineWriter>(*destination, std::move(*file), characterMode,
                                                settings.orientation, mask->modelNumber);
+        if (mask->grid)
+            writer_->useGrid(*mask->grid);
+        if (screen)
+            writer_->useScreenPage(destination->linesPerPage);
         if (graphic)
             listener_ = std::make_shared<PrintListener>(request_.factory);
         openXmlOutput();
@@ -200,6 +207,15 @@ private:
         if (!choose || !choose(choice_))
             return std::nullopt;
         return findDestination(choice_.code);
+    }
+
+    // The screen shows the text form of the mask, as pages of the preview.
+    void showInPreview(Destination& destination)
+    {
+        destination.type = DestinationType::GraphicPrinter;
+        destination.sequences.clear();
+        choice_.fileName.clear();
+        choice_.settings = {.optionSortie = true, .masque = choice_.settings.masque};
     }
 
     void openXmlOutput()

@@ -10,6 +10,7 @@ ProcedureRapport installed;
 
 // The job keeps the callbacks of its first line, so they read the current one from here.
 LigneRapport current;
+Blocs currentBlocks;
 
 int readRecord(DemandeFiche mode)
 {
@@ -19,11 +20,13 @@ int readRecord(DemandeFiche mode)
                                               : ReponseFiche::Prete + ReponseFiche::Suspend;
 }
 
-Blocs chooseBlocks()
+// A line of any other kind prints as the one before it did.
+void chooseBlocks(GenreRapport genre)
 {
-    const bool printed =
-        current.genre == GenreRapport::Champ || current.genre == GenreRapport::Fiche;
-    return printed ? Blocs{int(current.genre)} : Blocs{};
+    if (genre == GenreRapport::Champ || genre == GenreRapport::Fiche)
+        currentBlocks = {int(genre)};
+    else if (genre == GenreRapport::Debut || genre == GenreRapport::Fin)
+        currentBlocks = {};
 }
 
 ValueRef bindField(const DescripteurChamp& champ)
@@ -49,9 +52,10 @@ void RAPPORT_FixeProcedure(ProcedureRapport procedure)
 bool RAPPORT_Standard(TravailEdition& travail, const LigneRapport& ligne)
 {
     current = ligne;
+    chooseBlocks(ligne.genre);
     if (!travail) {
         IMPRESS_FixeLectureFiche(0, readRecord);
-        IMPRESS_FixeChoixBlocs(0, chooseBlocks);
+        IMPRESS_FixeChoixBlocs(0, [] { return currentBlocks; });
     }
     return IMPRESS_LanceEdition(travail, "RAPPSTD", bindField) == ResultatEdition::Faite;
 }

@@ -33,7 +33,7 @@ PdfResult drawPdf(SpoolReader& spool, QIODevice& file, const PdfOptions& options
     const bool drawn = painter.end();
     if (spool.damaged())
         return {PdfResult::UnreadableSpool, count};
-    return {drawn ? PdfResult::Done : PdfResult::NotWritten, count};
+    return {drawn ? PdfResult::Done : PdfResult::NotWritten, count, {}, spool.cutShort()};
 }
 
 } // namespace
@@ -60,7 +60,7 @@ std::optional<QByteArray> pdfOfSpool(const QString& spoolPath, const QString& ti
     SpoolReader spool;
     QBuffer content;
     if (!spool.open(spoolPath, options.oemByDefault) || !content.open(QIODevice::WriteOnly) ||
-        !drawPdf(spool, content, options))
+        !drawPdf(spool, content, options) || spool.cutShort())
         return std::nullopt;
     return content.data();
 }

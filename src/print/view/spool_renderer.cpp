@@ -88,7 +88,7 @@ bool TRealPrint::PrepareImpression()
 std::optional<SpoolPage> TRealPrint::LitPage(int numero)
 {
     std::optional<SpoolPage> page = spool_.page(numero);
-    if (spool_.damaged() && !std::exchange(damageReported_, true))
+    if ((spool_.damaged() || spool_.cutShort()) && !std::exchange(damageReported_, true))
         interaction().showError(programText(u"E00000"), programText(u"IMPERR"));
     return page;
 }
@@ -186,9 +186,9 @@ bool TRealPrint::EcritPDF(const QString& path)
     progress.reset();
     if (result.status == PdfResult::NotWritten)
         MERREUR(print_error::CannotCreate, path + u'\n' + result.reason);
-    else if (result.status == PdfResult::UnreadableSpool)
+    else if (result.status == PdfResult::UnreadableSpool || result.cutShort)
         interaction().showError(programText(u"E00000"), programText(u"IMPERR"));
-    return conclude(bool(result));
+    return conclude(result && !result.cutShort);
 }
 
 void TRealPrint::Notifie(CodeNotification code)

@@ -2,6 +2,8 @@
 #include "print/job/file_dialogs.h"
 #include "print/job/mask/form_object.h"
 #include "print/job/mask/mask.h"
+#include "support/core/little_room.h"
+#include "runtime/texts.h"
 
 namespace ravo::test {
 namespace {
@@ -29,8 +31,48 @@ TEST_F(JobTest, AStoredPrinterGivesItsSequencesAndPlainCharacters)
 TEST_F(JobTest, AMaskThatAsksForNoRecordIsRefusedRatherThanRunForEver)
 {
     writeFile("ETATS/essai.DTB", "text\r\n@X\r\nunfinished");
-    EXPECT_EQ(printTo("AA"), ResultatEdition::Arretee);
+    EXPECT_EQ(printTo("AA"), ResultatEdition::NonLancee);
     EXPECT_EQ(user.errors.size(), 1);
+}
+
+TEST_F(JobTest, ACutMaskIsRefusedAndADamagedOneComesToAnEnd)
+{
+    useMask("heading\nrow | Titre\nblock 0\nrow | {1.1 integer}\nlevel 1\nblock 0\nrow | Enfant\n"
+            "end\nblock 1\nrow | Suite\nsummary\nrow | Total");
+    rows = 3;
+    int child = 0;
+    IMPRESS_FixeLectureFiche(1, [&](DemandeFiche mode) { return next(mode, child, 40); });
+    const LittleRoom room(5'000'000);
+    for (const auto& [code, form] : {std::pair{"WD", MaskForm::Page}, {"01", MaskForm::Text}}) {
+        const QString path = productPath(maskFormPath("ESSAI", form));
+        const QByteArray whole = contentOf(path);
+        const auto run = [&, code = code](const QByteArray& mask) {
+            writeFile(path, mask);
+            user.errors.clear();
+            IMPRESS_FixeParametresImpression(
+                {.optionSortie = true, .mode = ModeSortie::Spool, .ouvreResultat = false});
+            const ResultatEdition result = printTo(code);
+            EXPECT_FALSE(user.errors.contains(programText(u"IMPDSK")));
+            return result == ResultatEdition::Faite;
+        };
+        ASSERT_TRUE(run(whole));
+        for (qsizetype kept = 0; kept < whole.lastIndexOf("\r\n@X"); kept += 13) {
+            EXPECT_FALSE(run(whole.left(kept))) << kept;
+            EXPECT_EQ(user.errors.size(), 1) << kept;
+        }
+        // The bytes that steer: the height, the kind, the step, the level and the number.
+        for (qsizetype line = 0; line >= 0; line = whole.indexOf("\n@", line + 1)) {
+            for (const int offset : {5, 11, 12, 13, 14}) {
+                for (const int flipped : {0x01, 0x02}) {
+                    QByteArray altered = whole.leftJustified(line + offset + 1);
+                    altered[line + offset] = char(altered[line + offset] ^ flipped);
+                    SCOPED_TRACE(line + offset);
+                    run(altered);
+                }
+            }
+        }
+    }
+    IMPRESS_FixeLectureFiche(1, nullptr);
 }
 
 TEST(MaskFile, LongLinesAreCutAndOneLengthIsAlwaysText)

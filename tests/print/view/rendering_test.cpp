@@ -7,6 +7,7 @@
 #include "runtime/texts.h"
 #include "support/core/little_room.h"
 #include "support/core/recorded_interaction.h"
+#include "print/job/mask/mask_descriptor.h"
 
 #include <QPrinter>
 #include <QTcpServer>
@@ -178,6 +179,10 @@ TEST_F(Rendering, ATruncatedSpoolKeepsItsPagesAndNoiseIsRefused)
     const QStringList pages = pagesOf("cut.spo");
     ASSERT_EQ(pages.size(), 2);
     EXPECT_THAT(pages[1], Holds("Éléonore"));
+    EXPECT_FALSE(pdfOfSpool("cut.spo", {}));
+    TRealPrint cut({SpoolFile::kept("cut.spo")});
+    EXPECT_TRUE(cut.PrepareImpression() && !cut.EcritPDF("cut.pdf"));
+    EXPECT_THAT(user.errors, ElementsAre(Holds("incomplète")));
 
     std::mt19937 random(9);
     for (int round = 0; round < 60; ++round) {
@@ -239,6 +244,44 @@ TEST_F(Rendering, APdfThatLacksItsLastBytesIsNotWritten)
     const LittleRoom room(contentOf("whole.pdf").size() - 100);
     EXPECT_EQ(convertSpoolToPdf(spool, "cut.pdf").status, PdfResult::NotWritten);
     EXPECT_FALSE(QFile::exists("cut.pdf"));
+}
+
+TEST_F(Rendering, ATextMaskMaySetItsGrid)
+{
+    useMask("forms text\nblock 0\nline \"Ligne\"", 50);
+    ASSERT_EQ(pagesOf(spoolList()).size(), 1);
+    const auto setting = [](std::string_view code, int perInch, int margin) {
+        using D = MaskDescriptor;
+        const D line = D::system(code).set(D::File, perInch).set(D::Field, margin);
+        return '@' + line.raw().toByteArray() + "\r\n";
+    };
+    const QString path = productPath(maskFormPath("LISTE", MaskForm::Text));
+    writeFile(path, setting("I1", 10, 50) + setting("I2", 6, 50) + contentOf(path));
+
+    EXPECT_EQ(pagesOf(spoolList()).size(), 2);
+    const QImage page = pdfPicture("out.pdf", 1);
+    const auto isBlank = [](const QImage& part) {
+        QImage white(part.size(), part.format());
+        white.fill(Qt::white);
+        return part == white;
+    };
+    EXPECT_TRUE(isBlank(page.copy(0, 0, page.width(), page.height() / 2 - 2)));
+    EXPECT_TRUE(isBlank(page.copy(0, 0, page.width() / 2 - 2, page.height())));
+    EXPECT_FALSE(isBlank(page));
+}
+
+TEST_F(Rendering, TheScreenDestinationShowsTextPagesOf132Columns)
+{
+    ASSERT_TRUE(saveDestination({"EC", "Écran", DestinationType::Screen, Conversion::None, 20}));
+    useMask("forms text\nblock 0\nline \"" + QString(100, 'a') + "{date 10}" + QString(40, 'b') + '"', 30);
+    printHooks().deliver = [](SpooledDocument shown) {
+        EXPECT_TRUE(shown.settings.optionSortie);
+        EXPECT_THAT(pagesOf(shown.spool.path()), ElementsAre(Holds(QString(21, 'b') + u'»'), Holds("aaa")));
+        return Livraison::Apercu;
+    };
+    IMPRESS_FixeDestination("EC");
+    EXPECT_EQ(printList(), ResultatEdition::Faite);
+    EXPECT_EQ(IMPRESS_DerniereLivraison().genre, Livraison::Apercu);
 }
 
 TEST_F(Rendering, APrinterGetsTheChosenPages)

@@ -151,5 +151,25 @@ TEST_F(PrintScreens, APrinterIsCreatedEditedPrintedAndDeleted)
     EXPECT_FALSE(findDestination("04"));
 }
 
+TEST_F(PrintScreens, PrintersAreImportedWithinTheirRangeAndReported)
+{
+    const auto line = [](const QByteArray& numberAndName, const QByteArray& rest) {
+        return numberAndName.leftJustified(22) + rest + "\r\n";
+    };
+    writeFile("imprimantes.txt", line("01Remplac\xE9\x65", " 721N<27>E") + line("07Neuve", " 662O") +
+                                     line("08Fautive", " 6x1N") + line("09Trop loin", " 661N"));
+    user.file = QDir::current().filePath("imprimantes.txt");
+    const PrintedPdf report;
+    user.run([] { runCommand(105); });
+    user.click("Importer");
+    user.fill("au numéro", "8");
+    user.click("OK");
+
+    EXPECT_THAT(user.rows(), ElementsAre("01|Remplacée|72", Holds("02|"), "07|Neuve|66"));
+    EXPECT_EQ(findDestination("01")->sequence(0), "\x1B\x45");
+    EXPECT_THAT(report.text(), testing::AllOf(Holds("remplacée"), Holds("créée"),
+                                              Holds("pas un nombre"), Holds("hors des numéros")));
+}
+
 } // namespace
 } // namespace ravo::test

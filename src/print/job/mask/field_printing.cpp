@@ -25,17 +25,12 @@ namespace label {
 constexpr int Edition = 1, Publisher = 2, Notice = 40;
 }
 
-PrintedValue printedDateField(const DescripteurChamp& field, DestinationType destination)
+PrintedValue printedDateField(DescripteurChamp field, DestinationType destination)
 {
-    auto layout = DispositionDate(field.FormatS);
-    int width = field.LG;
-    if (isDataFile(destination) && interfaceSettings().DatesAvecAnneeSur4 && field.FormatA != 1 &&
-        layout <= DispositionDate::JJMMAA) {
-        layout = layout == DispositionDate::JJMMAA ? DispositionDate::JJMMAAAA
-                                                   : DispositionDate::JJ_MM_AAAA;
-        width += 2;
-    }
-    return {toCp1252(FormateDate(DayNumber(field.donnee.integer()), width, layout)), Piece::Date};
+    if (isDataFile(destination))
+        widenYearInFiles(field);
+    const auto day = DayNumber(field.donnee.integer());
+    return {toCp1252(FormateDate(day, field.LG, DispositionDate(field.FormatS))), Piece::Date};
 }
 
 PrintedValue printedTime(int minutes, int width)
@@ -94,6 +89,25 @@ DescripteurChamp fieldOf(const MaskDescriptor& descriptor)
         field.Cadrage = descriptor[D::Alignment];
     }
     return field;
+}
+
+void widenYearInFiles(DescripteurChamp& field)
+{
+    using enum DispositionDate;
+    const auto layout = DispositionDate(field.FormatS);
+    if (!interfaceSettings().DatesAvecAnneeSur4 || field.FormatA == 1 || layout > JJMMAA)
+        return;
+    field.FormatS = int(layout == JJMMAA ? JJMMAAAA : JJ_MM_AAAA);
+    field.LG += 2;
+}
+
+ValueRef SpareValue::as(FieldKind kind)
+{
+    if (kind == FieldKind::Constant)
+        return operand_;
+    const bool number =
+        (kind >= FieldKind::Byte && kind <= FieldKind::Date) || kind == FieldKind::Time;
+    return number ? ValueRef(number_) : ValueRef(text_);
 }
 
 QByteArray aligned(const QByteArray& text, int width, TextAlignment alignment)

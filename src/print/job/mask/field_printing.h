@@ -15,6 +15,20 @@ struct PrintedValue {
 // The descriptor that binders and handlers see, without its value.
 DescripteurChamp fieldOf(const MaskDescriptor& descriptor);
 
+// In a data file a date takes its century, if the user's preference says so.
+void widenYearInFiles(DescripteurChamp& field);
+
+// Stands for a value that nobody binds, which a handler can still read and set.
+class SpareValue {
+public:
+    ValueRef as(FieldKind kind);
+
+private:
+    QString text_;
+    double number_ = 0;
+    Operand operand_;
+};
+
 // Pads or cuts to `width`.
 QByteArray aligned(const QByteArray& text, int width, TextAlignment alignment);
 

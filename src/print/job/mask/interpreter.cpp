@@ -17,6 +17,11 @@ using enum MaskStep;
 
 constexpr int EndOfRunStep = 3;
 
+// No sound mask goes through its lines, or into other levels, that often for one record. A damaged
+// one would go on until the disk is full.
+constexpr std::size_t MostIdleRounds = 500;
+constexpr int MostEntries = 100;
+
 int levelOf(const MaskDescriptor& line)
 {
     return line[D::Level] % MaskLevels;
@@ -46,15 +51,16 @@ Interpreter::Outcome Interpreter::run(const FieldBinder& binder)
     binder_ = &binder;
     suspended_ = false;
     while (!suspended_ && !failed_ && writer_.goesOn()) {
-        if (next_ < mask_->lines.size()) {
+        if (++idleSteps_ > MostIdleRounds * mask_->lines.size()) {
+            refuseMask();
+        } else if (next_ < mask_->lines.size()) {
             step();
         } else if (levels_[0].ended) {
             break;
         } else if (std::exchange(askedCaller_, false)) {
             next_ = 0;
         } else {
-            MERREUR(print_error::UnreadableMask);
-            failed_ = true;
+            refuseMask();
         }
     }
     if (failed_ || !writer_.goesOn())
@@ -62,6 +68,12 @@ Interpreter::Outcome Interpreter::run(const FieldBinder& binder)
     if (surroundings_.listener)
         surroundings_.listener->step(EndOfRunStep, suspended_);
     return suspended_ ? Outcome::Suspended : Outcome::Done;
+}
+
+void Interpreter::refuseMask()
+{
+    if (!std::exchange(failed_, true))
+        MERREUR(print_error::UnreadableMask);
 }
 
 void Interpreter::step()
@@ -132,6 +144,8 @@ void Interpreter::levelBegin(const MaskDescriptor& line)
     level().currentBlock = line[D::Number];
     level().overflowed = false;
     const bool newPage = std::exchange(level().inProgress, false);
+    if (std::exchange(level().started, true) != newPage)
+        return refuseMask();
     if (newPage && current_ == 0)
         position_ = line.hasFlag(mask_flag::AbsolutePosition) ? line.int32(D::Position) : 0;
 
@@ -238,6 +252,8 @@ void Interpreter::blocksEnd()
 {
     if (level().inProgress)
         return readOn();
+    if (!level().started || level().ended)
+        return refuseMask();
     newPageCalls_ = 0;
     // Blocks that take no room would otherwise be repeated for ever.
     const int reached = position_ + writer_.line();
@@ -269,6 +285,7 @@ void Interpreter::repeatEnd()
         return;
     }
     ++repeatCount_;
+    idleSteps_ = level().entries = 0;
     level().ended = level().inProgress = level().overflowed = false;
     position_ = 0;
     seekFromStart(MaskKind::Blocks, Begin);
@@ -279,6 +296,8 @@ void Interpreter::enterLevel(const MaskDescriptor& line)
     const int child = line[D::Number] % MaskLevels;
     if (level().ended || child == 0)
         return readOn();
+    if (++level().entries > MostEntries)
+        return refuseMask();
     level().child = child;
     levels_[child].parent = current_;
     levels_[child].entryLine = next_;
@@ -317,6 +336,8 @@ void Interpreter::onceControl(const MaskDescriptor& line)
 int Interpreter::readRecord(DemandeFiche mode)
 {
     askedCaller_ = true;
+    if (mode != DemandeFiche::NouvellePage)
+        idleSteps_ = level().entries = 0;
     const LectureFiche& read = callbacks_[current_].lectureFiche;
     const int answer =
         read ? guarded<EQNImpressionFiche>("CallImpressFiche", [&] { return read(mode); })

@@ -41,7 +41,9 @@ private:
         int currentBlock = 0;
         bool inProgress = false; // its record waits for a new page
         bool overflowed = false; // because a block did not fit
+        bool started = false;
         bool ended = false;
+        int entries = 0; // into other levels, for its current record
         int parent = 0;
         std::size_t entryLine = 0; // the parent's line that entered it
         std::optional<int> child;
@@ -64,6 +66,7 @@ private:
     int readRecord(DemandeFiche mode);
     bool openReplacement();
     void endPage(bool formFeed);
+    void refuseMask();
 
     bool selected(const MaskDescriptor& item) const;
     void updatePosition(const MaskDescriptor& line);
@@ -105,6 +108,7 @@ private:
     bool suspended_ = false;
     bool failed_ = false;
     bool askedCaller_ = false; // since the top of the mask; otherwise it would loop for ever
+    std::size_t idleSteps_ = 0; // since the caller last moved on
     bool interrupted_ = false;
     int lastReached_ = 0; // how far down the page the former record ended
     int newPageCalls_ = 0;

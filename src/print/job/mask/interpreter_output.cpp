@@ -101,20 +101,12 @@ void Interpreter::printField(const MaskLine& line)
         failed_ = true;
         return MERREUR(print_error::UnreadableMask, field.NomDonnee);
     }
-    // A field that nobody binds can still be given its value by its handler.
-    QString spareText;
-    double spareNumber = 0;
-    Operand spareOperand;
+    SpareValue spare;
     if (!field.donnee) {
         if (TraceActive())
             DEBUGW_EcritTraceEntiers(QString("IMPRESS Info_Champs.Buffer = Nil : " + field.Code),
                                      field.CodeFile, field.CodeChamp);
-        const FieldKind kind = field.TypeChamp;
-        const bool number =
-            (kind >= FieldKind::Byte && kind <= FieldKind::Date) || kind == FieldKind::Time;
-        field.donnee = kind == FieldKind::Constant ? ValueRef(spareOperand)
-                       : number                    ? ValueRef(spareNumber)
-                                                   : ValueRef(spareText);
+        field.donnee = spare.as(field.TypeChamp);
     }
 
     const Answer answer = askHandler(field);
@@ -185,8 +177,7 @@ void Interpreter::printSystemLine(const MaskLine& line)
         openCell_ = &line;
         return writer_.beginCapture(line.carriesObject());
     }
-    // Codes I1 to I3 held the margins of a printer; pages no longer depend on one.
-    if (code == "I1" || code == "I2" || code == "I3")
+    if (isGridSetting(descriptor))
         return;
     printSystemField(line, char(descriptor[D::Field] ? 'A' + descriptor[D::Field] - 1
                                                      : descriptor[D::CodeLetter]));

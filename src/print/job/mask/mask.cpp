@@ -125,6 +125,27 @@ void noteHeight(Mask& mask, const MaskDescriptor& item)
         mask.repeatHeights[item[D::Number]] = item.int32(D::Height);
 }
 
+// I1 gives the columns to the inch and the left and right margins, in hundredths of the sheet; I2 the
+// same downwards; I3 the height and the width of the letters.
+void noteGrid(Mask& mask, const MaskDescriptor& line)
+{
+    GridMetrics& grid = mask.grid ? *mask.grid : mask.grid.emplace(GridMetrics::fromSwitches());
+    const int first = line[D::File];
+    const auto margin = [](int hundredths, int whole) { return hundredths * whole / 100; };
+    if (line.code() == "I1") {
+        grid.columnsPerInch = first ? first : grid.columnsPerInch;
+        grid.left = margin(line[D::Field], sheetWidth(mask.orientation));
+        grid.right = margin(line.word(D::Handler), sheetWidth(mask.orientation));
+    } else if (line.code() == "I2") {
+        grid.linesPerInch = first ? first : grid.linesPerInch;
+        grid.top = margin(line[D::Field], sheetHeight(mask.orientation));
+        grid.bottom = margin(line.word(D::Handler), sheetHeight(mask.orientation));
+    } else if (first && line[D::Field]) {
+        grid.letterHeight = first;
+        grid.letterWidth = line[D::Field];
+    }
+}
+
 std::shared_ptr<const Mask> shippedMask(const QString& name, MaskForm form)
 {
     static std::map<QString, std::map<MaskForm, std::shared_ptr<const Mask>>> compiled;
@@ -184,17 +205,47 @@ Mask Mask::read(const QByteArray& bytes, bool graphic)
         }
         if (line->type == MaskLine::Descriptor)
             noteHeight(mask, line->descriptor);
+        if (isGridSetting(line->descriptor) && line->descriptor[D::Level] == 0)
+            noteGrid(mask, line->descriptor);
         mask.lines.push_back(std::move(*line));
     }
     return mask;
 }
 
+bool Mask::isWhole() const
+{
+    std::map<std::pair<MaskKind, int>, int> open;
+    for (const MaskLine& line : lines) {
+        const MaskDescriptor& descriptor = line.descriptor;
+        const MaskKind kind = descriptor.kind();
+        if (kind != MaskKind::Level && kind != MaskKind::Blocks && kind != MaskKind::Repeat) {
+            const bool named = descriptor[D::Field] == 0;
+            if (named && kind != MaskKind::System && descriptor.word(D::NameRank) > fieldNames.size())
+                return false;
+            continue;
+        }
+        int& depth = open[{kind, descriptor[D::Level]}];
+        depth += (descriptor.step() == MaskStep::Begin) - (descriptor.step() == MaskStep::End);
+        if (depth < 0 || descriptor.step() > MaskStep::End || descriptor[D::Level] >= MaskLevels)
+            return false;
+    }
+    return open.contains({MaskKind::Level, 0}) &&
+           std::ranges::all_of(open, [](const auto& section) { return section.second == 0; });
+}
+
+bool isGridSetting(const MaskDescriptor& line)
+{
+    return line.kind() == MaskKind::System &&
+           (line.code() == "I1" || line.code() == "I2" || line.code() == "I3");
+}
+
 std::shared_ptr<const Mask> openMask(const QString& name, DestinationType type, bool characterMode)
 {
     std::shared_ptr<const Mask> mask = findMask(name, type, characterMode);
-    if (!mask)
-        MERREUR(print_error::NoMask, name);
-    return mask;
+    if (mask && mask->isWhole())
+        return mask;
+    MERREUR(mask ? print_error::UnreadableMask : print_error::NoMask, name);
+    return nullptr;
 }
 
 bool maskExists(const QString& name, DestinationType type, bool characterMode)

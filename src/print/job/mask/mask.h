@@ -35,12 +35,20 @@ struct Mask {
     Blocs blocksWithHeight;
     // The room that each repeat key takes at the foot of a page.
     std::array<int, 256> repeatHeights{};
+    std::optional<GridMetrics> grid; // when the mask sets its own
+
+    // False for a file that was cut or whose controls are damaged.
+    bool isWhole() const;
 
     static Mask read(const QByteArray& bytes, bool graphic);
 };
 
+// The lines "I1" to "I3", which set the grid of the whole job.
+bool isGridSetting(const MaskDescriptor& line);
+
 // The form of a mask that suits a destination: the file of the product folder when there is one,
-// else the source that ships with the program. Nothing, after an error box, when there is neither.
+// else the source that ships with the program. Nothing, after an error box, when there is neither
+// or the file is damaged.
 std::shared_ptr<const Mask> openMask(const QString& name, DestinationType type, bool characterMode);
 
 // Whether openMask() would find it.

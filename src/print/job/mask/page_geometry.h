@@ -2,7 +2,11 @@
 // on any printer, so that a document has the same pages on paper, on screen and as PDF.
 #pragma once
 
+#include <QByteArray>
+
+#include <algorithm>
 #include <cstdint>
+#include <optional>
 
 namespace ravo {
 
@@ -33,17 +37,27 @@ struct GridMetrics {
     int linesPerInch = GridLinesPerInch;
     int columnsPerInch = GridColumnsPerInch;
 
-    // The usual grid, or that of "/CARYX=lines,columns".
+    int left = GridLeft;
+    int right = 0;
+    int top = GridTop;
+    int bottom = GridTop;
+    // In 1/300 inch. The height is that of a cell with its leading.
+    int letterHeight = 50;
+    int letterWidth = 18;
+
+    // The usual grid, or that of "/CARYX=lines,columns" and "/TAILLE=height,width".
     static GridMetrics fromSwitches();
+
+    // The line that carries it in a spool; nothing for any other line.
+    QByteArray command() const;
+    static std::optional<GridMetrics> fromCommand(const QByteArray& line);
 
     int lineHeight() const { return TwipsPerInch / linesPerInch; }
     int linesPerPage(Orientation orientation) const
     {
-        return (sheetHeight(orientation) - 2 * GridTop) * linesPerInch / TwipsPerInch;
+        return std::max((sheetHeight(orientation) - top - bottom) * linesPerInch / TwipsPerInch, 1);
     }
+    bool operator==(const GridMetrics&) const = default;
 };
-
-// Reads a switch of the form "first,second" or "second" alone. Other parts are left as they are.
-void readSwitchPair(const char16_t* prefix, int& first, int& second);
 
 } // namespace ravo

@@ -73,6 +73,31 @@ LineWriter::~LineWriter()
     }
 }
 
+void LineWriter::useGrid(const GridMetrics& grid)
+{
+    if (characterMode_)
+        return;
+    linesPerPage_ = grid.linesPerPage(orientation_);
+    writeRaw(grid.command().append(LineEnd));
+    atLineStart_ = true;
+}
+
+void LineWriter::useScreenPage(int lines)
+{
+    if (lines > 0)
+        linesPerPage_ = std::min(lines, linesPerPage_);
+    screenColumn_ = 0;
+}
+
+QByteArray LineWriter::fitted(QByteArrayView text)
+{
+    constexpr qsizetype ScreenColumns = 132;
+    const qsizetype room = ScreenColumns - std::exchange(*screenColumn_, *screenColumn_ + text.size());
+    if (text.size() <= room)
+        return text.toByteArray();
+    return room > 0 ? text.first(room - 1).toByteArray() + toCp1252(u"»") : QByteArray();
+}
+
 void LineWriter::write(QByteArrayView text, Piece piece)
 {
     QByteArray bytes = text.toByteArray();
@@ -124,6 +149,8 @@ void LineWriter::writeSegment(QByteArrayView text)
 {
     static const CharacterTable WithoutAccents = makeTable(true);
     static const CharacterTable WithoutFrames = makeTable(false);
+    if (screenColumn_ && !capture_)
+        return writeRaw(fitted(text));
     if (destination_.conversion >= Conversion::None)
         return writeRaw(text);
     const CharacterTable& table =
@@ -155,6 +182,8 @@ void LineWriter::writeSequence(int number)
 
 void LineWriter::endLine()
 {
+    if (screenColumn_)
+        screenColumn_ = 0;
     if (PRINT2_EstMasque())
         return;
     if (!absoluteHeight_)

@@ -16,6 +16,11 @@ public:
     // Takes back what a job that was not closed has written.
     ~LineWriter();
 
+    // Before anything is written. Only drawn pages have a grid.
+    void useGrid(const GridMetrics& grid);
+    // For the screen: a line that is too long ends with a mark, and a page has that many lines.
+    void useScreenPage(int lines);
+
     void write(QByteArrayView text, Piece piece);
     // Without separators.
     void writeSegment(QByteArrayView text);
@@ -55,6 +60,7 @@ public:
 private:
     void writeSheetCell(QByteArray text, Piece piece);
     void put(QByteArrayView bytes);
+    QByteArray fitted(QByteArrayView text);
     bool discarding() const;
     void fail();
 
@@ -73,6 +79,7 @@ private:
     bool atLineStart_ = true;
     bool goesOn_ = true;
     bool closed_ = false;
+    std::optional<qsizetype> screenColumn_;
     int line_ = 0;
     int extraPages_ = 0;
     int finishedPages_ = 0;

@@ -169,7 +169,7 @@ std::optional<OutputFile> openOutput(const Destination& destination, OutputChoic
     const DestinationType type = destination.type;
     if (type == DestinationType::GraphicPrinter)
         return openSpool(choice);
-    if (type == DestinationType::Screen || type == DestinationType::XmlOnly)
+    if (type == DestinationType::XmlOnly)
         return OutputFile();
     if (isPort(type)) {
         choice.fileName.clear();

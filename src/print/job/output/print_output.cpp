@@ -2,6 +2,7 @@
 
 #include "print/job/mask/field_printing.h"
 #include "print/job/output/line_writer.h"
+#include "platform/switches.h"
 
 namespace ravo {
 
@@ -56,7 +57,7 @@ void PRINT2_FinPage(bool sansSautDePage)
 
 void PRINT2_MasqueLigneEtat(bool masque)
 {
-    silent = masque;
+    silent = masque && !ParametrePresent(u"/DAZED");
 }
 
 bool PRINT2_EstMasque()

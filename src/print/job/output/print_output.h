@@ -19,7 +19,7 @@ void PRINT2_EcritDate(DayNumber jour, int largeur);
 void PRINT2_FinLigne();
 void PRINT2_FinPage(bool sansSautDePage = false);
 
-// Silent mode: masks run, handlers included, and nothing is written.
+// Silent mode: masks run, handlers included, and nothing is written. "/DAZED" shows it all.
 void PRINT2_MasqueLigneEtat(bool masque);
 bool PRINT2_EstMasque();
 

@@ -1,7 +1,7 @@
 // One page of the preview, on its desk, with scroll bars.
 #pragma once
 
-#include "print/view/render/spool_reader.h"
+#include "print/job/output/spool_reader.h"
 
 #include <QAbstractScrollArea>
 

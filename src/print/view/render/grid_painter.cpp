@@ -53,42 +53,41 @@ void addStrokes(QList<QLineF>& horizontals, QList<QLineF>& verticals, int arms, 
         horizontals << QLineF(from, to);
 }
 
-} // namespace
+constexpr double LetterUnit = TwipsPerInch / 300.0;
 
-GridPainter::GridPainter() : GridPainter(setupFromSwitches()) {}
-
-GridPainter::GridPainter(const Setup& setup)
-    : face_(setup.font), narrowing_(setup.characterWidth / std::max(face_.layOut("0").width, 1.0))
+QFont fontOf(const GridMetrics& grid)
 {
-}
-
-GridPainter::Setup GridPainter::setupFromSwitches()
-{
-    // In 1/300 inch. The height is that of a cell with its leading, of which a letter takes part.
-    int height = 50, width = 18;
-    constexpr double Unit = TwipsPerInch / 300.0, LetterShare = 0.7;
-    readSwitchPair(u"/TAILLE=", height, width);
-
+    constexpr double LetterShare = 0.7; // of the height of its cell
     const bool otherFace =
         ParametrePresent(u"/EDITION", Qt::CaseInsensitive) && arguments().size() > 1;
     QFont font(otherFace ? arguments()[1].mid(1) : "Liberation Mono");
     font.setStyleHint(QFont::TypeWriter);
-    font.setPixelSize(std::max(int(height * Unit * LetterShare), 1));
+    font.setPixelSize(std::max(int(grid.letterHeight * LetterUnit * LetterShare), 1));
     font.setBold(!ParametrePresent(u"/SANSGRAS", Qt::CaseInsensitive));
-    return {font, int(width * Unit)};
+    return font;
 }
 
-double GridPainter::draw(QPainter& painter, const QByteArray& line, double top, bool oem) const
+} // namespace
+
+GridPainter::GridPainter(const GridMetrics& grid)
+    : grid_(grid), face_(fontOf(grid)),
+      narrowing_(int(grid.letterWidth * LetterUnit) / std::max(face_.layOut("0").width, 1.0))
+{
+}
+
+double GridPainter::draw(QPainter& painter, const QByteArray& line, double top, int sheetWidth,
+                         bool oem) const
 {
     const double columnWidth = double(TwipsPerInch) / grid_.columnsPerInch;
     const double lineHeight = double(TwipsPerInch) / grid_.linesPerInch;
     QByteArray characters = visibleCharacters(line);
+    characters.truncate(qsizetype((sheetWidth - grid_.left - grid_.right) / columnWidth));
     QList<QLineF> horizontals, verticals;
     for (qsizetype column = 0; column < characters.size(); ++column) {
         const FrameCode* frame = frameOf(characters[column], oem);
         if (frame)
             addStrokes(horizontals, verticals, frame->arms,
-                       {GridLeft + column * columnWidth, top, columnWidth, lineHeight});
+                       {grid_.left + column * columnWidth, top, columnWidth, lineHeight});
         if (frame || std::uint8_t(characters[column]) < ' ')
             characters[column] = ' ';
     }
@@ -97,7 +96,7 @@ double GridPainter::draw(QPainter& painter, const QByteArray& line, double top, 
     if (!horizontals.isEmpty() || !verticals.isEmpty())
         painter.drawLines(horizontals + verticals);
     const QString text = trimmedRight(oem ? fromCp850(characters) : fromCp1252(characters));
-    face_.draw(painter, {GridLeft, top + (lineHeight - face_.height()) / 2 + face_.ascent()},
+    face_.draw(painter, {grid_.left, top + (lineHeight - face_.height()) / 2 + face_.ascent()},
                face_.layOut(text, columnWidth / narrowing_), narrowing_);
     return top + lineHeight;
 }

@@ -8,21 +8,16 @@ namespace ravo {
 
 class GridPainter {
 public:
-    // Reads the switches "/SANSGRAS", "/EDITION", "/TAILLE=" and "/CARYX=".
-    GridPainter();
+    // Reads the switches "/SANSGRAS" and "/EDITION".
+    explicit GridPainter(const GridMetrics& grid);
+
+    const GridMetrics& metrics() const { return grid_; }
 
     // Answers the top of the next line.
-    double draw(QPainter& painter, const QByteArray& line, double top, bool oem) const;
+    double draw(QPainter& painter, const QByteArray& line, double top, int sheetWidth, bool oem) const;
 
 private:
-    struct Setup {
-        QFont font;
-        int characterWidth;
-    };
-    explicit GridPainter(const Setup& setup);
-    static Setup setupFromSwitches();
-
-    GridMetrics grid_ = GridMetrics::fromSwitches();
+    GridMetrics grid_;
     Typeface face_;
     double narrowing_;
 };

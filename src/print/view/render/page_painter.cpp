@@ -6,16 +6,17 @@ namespace ravo {
 
 void PagePainter::draw(QPainter& painter, const SpoolPage& page, Orientation orientation)
 {
-    double y = GridTop;
+    const GridMetrics metrics = page.grid ? *page.grid : usualGrid_;
+    double y = metrics.top;
     for (const PageItem& item : page.items) {
         if (const auto* object = std::get_if<FormObject>(&item)) {
             y = objects_.draw(painter, *object, page.oem);
         } else if (const auto* zone = std::get_if<TextZone>(&item)) {
             y = zones_.draw(painter, *zone, y, sheetWidth(orientation));
         } else if (y < sheetHeight(orientation)) {
-            if (!grid_)
-                grid_.emplace();
-            y = grid_->draw(painter, std::get<QByteArray>(item), y, page.oem);
+            if (!grid_ || grid_->metrics() != metrics)
+                grid_.emplace(metrics);
+            y = grid_->draw(painter, std::get<QByteArray>(item), y, sheetWidth(orientation), page.oem);
         }
     }
 }

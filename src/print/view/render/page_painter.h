@@ -19,6 +19,7 @@ public:
 
 private:
     ObjectPainter objects_;
+    GridMetrics usualGrid_ = GridMetrics::fromSwitches();
     std::optional<GridPainter> grid_; // its font is loaded only for a page that needs it
     ZonePainter zones_;
 };

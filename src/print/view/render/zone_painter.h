@@ -3,7 +3,7 @@
 // A zone's document is rich text (HTML) in which "{11}" marks the field that the spool numbers 1.
 #pragma once
 
-#include "print/view/render/spool_reader.h"
+#include "print/job/output/spool_reader.h"
 
 #include <QTextDocument>
 

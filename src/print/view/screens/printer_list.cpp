@@ -8,12 +8,14 @@
 #include "runtime/texts.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_screen.h"
+#include "print/view/screens/printer_import.h"
+#include "print/job/file_dialogs.h"
 
 namespace ravo {
 
 namespace {
 
-constexpr int EcranListe = 13, EcranEdition = 15, EcranSuppression = 91;
+constexpr int EcranListe = 13, EcranEdition = 15, EcranImportation = 16, EcranSuppression = 91;
 constexpr int FileIsFull = 100;
 constexpr int MaskGroup = 88;
 
@@ -25,9 +27,10 @@ bool isNumbered(const Destination& destination)
     return destination.number() > 0;
 }
 
-class EditionImprimantes : public ContexteStandard {
+// A range of printers, to print or to import.
+class PlageImprimantes : public ContexteStandard {
 public:
-    EditionImprimantes()
+    explicit PlageImprimantes(int ecran)
     {
         constexpr int GroupeBornes = 200, ChampDebut = 7, ChampFin = 8;
         if (const std::vector<Destination> printers = destinationsWhere(isNumbered);
@@ -46,8 +49,9 @@ public:
             zoom(call);
             return call.value.integer() >= first_ ? Answer::YesRedisplay : Answer::No;
         });
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return print() == ResultatEdition::Faite ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        FIN_STD_DeclareCommande(Commande::Valider, [this, ecran] {
+            const bool done = ecran == EcranEdition ? print() == ResultatEdition::Faite : read();
+            return done ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
     }
 
@@ -60,6 +64,13 @@ private:
                                 : std::nullopt;
         if (chosen)
             call.value.setNumber(chosen->number());
+    }
+
+    bool read() const
+    {
+        QString file;
+        return DemandeNomFichier(ModeFichier::Ouvrir, file) &&
+               importPrinters(LibelleCodeI(MaskGroup, 1), file, first_, last_);
     }
 
     ResultatEdition print() const
@@ -90,9 +101,9 @@ private:
     Byte last_ = 1;
 };
 
-void printPrinters()
+void openRange(int ecran)
 {
-    OuvreEcran(EcranEdition, std::make_shared<EditionImprimantes>(), {.alwaysModal = true});
+    OuvreEcran(ecran, std::make_shared<PlageImprimantes>(ecran), {.alwaysModal = true});
 }
 
 bool confirmsDeletion(Destination printer)
@@ -113,8 +124,12 @@ public:
         });
         FIN_STD_DeclareCommande(Commande::Supprimer, [this] { return remove(); });
         FIN_STD_DeclareCommande(Commande::Imprimer, [] {
-            printPrinters();
+            openRange(EcranEdition);
             return ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareCommande(Commande::Importer, [this] {
+            openRange(EcranImportation);
+            return showOn(selected() ? selected()->code : QString());
         });
     }
 
@@ -158,7 +173,8 @@ void ROOTUNIT_ListeImprimantes()
 void declarePrinterSamples()
 {
     declareScreenSample(EcranListe, ROOTUNIT_ListeImprimantes);
-    declareScreenSample(EcranEdition, printPrinters);
+    for (const int ecran : {EcranEdition, EcranImportation})
+        declareScreenSample(ecran, [ecran] { openRange(ecran); });
     declareScreenSample(EcranSuppression, [] { confirmsDeletion(allDestinations().front()); });
     declareScreenSample(ecran_impression::FicheImprimante,
                         [] { ROOTUNIT_FicheImprimante(&allDestinations().front()); });

@@ -26,22 +26,6 @@ constexpr int FirstFreeSequence = 50, SequenceCount = 100;
 constexpr int LongestSequence = 30;
 constexpr int CodeInUse = 2;
 
-std::optional<QByteArray> sequenceBytes(const QString& notation)
-{
-    static const QRegularExpression Piece(R"(<(\d{1,3})>|[^<])");
-    QByteArray bytes;
-    qsizetype read = 0;
-    for (const QRegularExpressionMatch& piece : Piece.globalMatch(notation)) {
-        const int code = piece.captured(1).toInt();
-        if (code > 255)
-            return std::nullopt;
-        bytes += piece.hasCaptured(1) ? char(code) : toCp1252(piece.captured().front());
-        read += piece.capturedLength();
-    }
-    return read == notation.size() && bytes.size() <= LongestSequence ? std::optional(bytes)
-                                                                      : std::nullopt;
-}
-
 Destination newPrinter()
 {
     constexpr int UsualLines = 66;
@@ -209,6 +193,22 @@ QString sequenceNotation(const QByteArray& bytes)
             plain ? QString(QLatin1Char(byte)) : QString("<%1>").arg(int(std::uint8_t(byte)));
     }
     return notation;
+}
+
+std::optional<QByteArray> sequenceBytes(const QString& notation)
+{
+    static const QRegularExpression Piece(R"(<(\d{1,3})>|[^<])");
+    QByteArray bytes;
+    qsizetype read = 0;
+    for (const QRegularExpressionMatch& piece : Piece.globalMatch(notation)) {
+        const int code = piece.captured(1).toInt();
+        if (code > 255)
+            return std::nullopt;
+        bytes += piece.hasCaptured(1) ? char(code) : toCp1252(piece.captured().front());
+        read += piece.capturedLength();
+    }
+    return read == notation.size() && bytes.size() <= LongestSequence ? std::optional(bytes)
+                                                                      : std::nullopt;
 }
 
 QString sequenceLabel(int number)

@@ -10,6 +10,8 @@ QString ROOTUNIT_FicheImprimante(const Destination* imprimante);
 
 // "<27>E" for Escape and E.
 QString sequenceNotation(const QByteArray& bytes);
+// Nothing for a faulty or too long notation.
+std::optional<QByteArray> sequenceBytes(const QString& notation);
 QString sequenceLabel(int number);
 
 } // namespace ravo

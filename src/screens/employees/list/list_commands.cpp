@@ -194,6 +194,7 @@ void ListeSalaries::declareActions()
         {ImprimerFiche, 11704},
         {ImprimerBulletins},
         {ImprimerBulletin, 13104, false, Action::Present},
+        {ImprimerProvisoires, 11759},
         {ImprimerCumuls},
         {ImprimerAcomptes},
         {Duplicatas, 17203},

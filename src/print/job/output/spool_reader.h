@@ -25,12 +25,16 @@ using PageItem = std::variant<QByteArray, FormObject, TextZone>;
 struct SpoolPage {
     std::vector<PageItem> items;
     bool oem = false; // its texts are in code page 850
+    std::optional<GridMetrics> grid{}; // when its mask had its own
 };
 
 class SpoolReader {
 public:
     // False when the file is missing, is no spool or was never finished.
     bool open(const QString& path, bool oemByDefault = false);
+
+    // Whether these bytes hold every page that they announce, each readable and ended, and no more.
+    static bool isWhole(const QByteArray& spool);
 
     // What the header announces, until a page turns out to be missing.
     int pageCount() const { return pageCount_; }
@@ -42,6 +46,8 @@ public:
     bool oem() const { return oem_; }
     // Whether a graphic record had to be skipped.
     bool damaged() const { return damaged_; }
+    // Whether the file was found to end before its last page does.
+    bool cutShort() const { return cutShort_; }
 
 private:
     // What is in force where a page starts.
@@ -49,21 +55,24 @@ private:
         qint64 offset = 0;
         int modelNumber = 0;
         std::shared_ptr<const std::vector<FormFont>> fonts;
+        std::optional<GridMetrics> grid{};
     };
 
+    bool start(std::unique_ptr<QIODevice> file, bool oemByDefault);
     std::optional<SpoolPage> readPage(int number);
     void readGraphic(SpoolPage& page, PageStart& state, std::vector<FormFont>& fonts);
     std::optional<FormObject> readObject(int modelNumber);
     TextZone readZone(const QByteArray& line);
     QByteArray readLine();
 
-    QFile file_;
+    std::unique_ptr<QIODevice> file_;
     EnteteSpool header_;
     std::vector<PageStart> index_;
     int pageCount_ = 0;
     bool landscape_ = false;
     bool oem_ = false;
     bool damaged_ = false;
+    bool cutShort_ = false;
 };
 
 } // namespace ravo

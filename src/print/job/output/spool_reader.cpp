@@ -1,7 +1,9 @@
-#include "print/view/render/spool_reader.h"
+#include "print/job/output/spool_reader.h"
 
 #include "platform/code_pages.h"
 #include "print/job/mask/binary.h"
+
+#include <QBuffer>
 
 namespace ravo {
 
@@ -27,16 +29,31 @@ void giveFonts(SpoolPage& page, const std::vector<FormFont>& fonts)
 
 bool SpoolReader::open(const QString& path, bool oemByDefault)
 {
-    file_.setFileName(path);
-    if (!file_.open(QIODevice::ReadOnly) || file_.isSequential())
+    return start(std::make_unique<QFile>(path), oemByDefault);
+}
+
+bool SpoolReader::isWhole(const QByteArray& spool)
+{
+    auto bytes = std::make_unique<QBuffer>();
+    bytes->setData(spool);
+    SpoolReader reader;
+    return spool.endsWith(SpoolPageEnd) && reader.start(std::move(bytes), false) &&
+           reader.page(reader.pageCount()) && !reader.damaged_ && !reader.cutShort_ &&
+           reader.file_->atEnd();
+}
+
+bool SpoolReader::start(std::unique_ptr<QIODevice> file, bool oemByDefault)
+{
+    file_ = std::move(file);
+    if (!file_->open(QIODevice::ReadOnly) || file_->isSequential())
         return false;
-    header_ = EnteteSpool::decode(file_.peek(EnteteSpool::Size)).value_or(EnteteSpool());
+    header_ = EnteteSpool::decode(file_->peek(EnteteSpool::Size)).value_or(EnteteSpool());
     pageCount_ = std::max(header_.pageCounter.value_or(0) - 1, 0);
     if (pageCount_ == 0)
         return false;
     oem_ = oemByDefault || header_.alwaysOem;
     readLine();
-    index_ = {{file_.pos(), header_.modelNumber.value_or(OldestModel),
+    index_ = {{file_->pos(), header_.modelNumber.value_or(OldestModel),
                std::make_shared<std::vector<FormFont>>()}};
     return readPage(1).has_value();
 }
@@ -51,7 +68,9 @@ std::optional<SpoolPage> SpoolReader::page(int number)
 std::optional<SpoolPage> SpoolReader::readPage(int number)
 {
     PageStart state = index_[number - 1];
-    if (!file_.seek(state.offset) || file_.atEnd()) {
+    if (!file_->seek(state.offset) || file_->atEnd()) {
+        // A text mask may count pages that no form feed ends.
+        cutShort_ |= state.modelNumber != 0;
         pageCount_ = number - 1;
         return std::nullopt;
     }
@@ -59,27 +78,33 @@ std::optional<SpoolPage> SpoolReader::readPage(int number)
     SpoolPage page{{}, oem_};
     std::vector<FormFont> fonts;
     bool graphicSeen = false;
-    for (char first = 0; file_.peek(&first, 1) == 1;) {
+    bool ended = false;
+    for (char first = 0; file_->peek(&first, 1) == 1;) {
         if (isGraphicMarker(first)) {
             graphicSeen = true;
             readGraphic(page, state, fonts);
             continue;
         }
         const QByteArray line = readLine();
-        if (first == '\f' || first == PageEndCode)
+        ended = first == '\f' || first == PageEndCode;
+        if (ended)
             break;
         if (line == LandscapeCommand)
             landscape_ = true;
+        else if (const std::optional<GridMetrics> grid = GridMetrics::fromCommand(line))
+            state.grid = grid;
         else if (line.startsWith("#F"))
             page.items.emplace_back(readZone(line));
         else if (first != '#' && !(graphicSeen && line.isEmpty()))
             page.items.emplace_back(line);
     }
 
+    cutShort_ |= !ended;
+    page.grid = state.grid;
     if (!fonts.empty() && fonts != *state.fonts)
         state.fonts = std::make_shared<std::vector<FormFont>>(std::move(fonts));
     giveFonts(page, *state.fonts);
-    state.offset = file_.pos();
+    state.offset = file_->pos();
     if (number == int(index_.size()))
         index_.push_back(std::move(state));
     return page;
@@ -87,16 +112,16 @@ std::optional<SpoolPage> SpoolReader::readPage(int number)
 
 void SpoolReader::readGraphic(SpoolPage& page, PageStart& state, std::vector<FormFont>& fonts)
 {
-    const char command = numberAt<char>(file_.peek(2), 1);
+    const char command = numberAt<char>(file_->peek(2), 1);
     if (command == ModelCommand) {
-        state.modelNumber = numberAt<qint32>(file_.read(modelLine(0).size()), 2);
+        state.modelNumber = numberAt<qint32>(file_->read(modelLine(0).size()), 2);
     } else if (command == FontCommand) {
-        const FormFont font = FormFont::decode(file_.read(2 + FormFont::Size).mid(2));
+        const FormFont font = FormFont::decode(file_->read(2 + FormFont::Size).mid(2));
         if (std::ranges::find(fonts, font) == fonts.end())
             fonts.push_back(font);
     } else if (std::optional<FormObject> object = readObject(state.modelNumber)) {
         page.items.emplace_back(std::move(*object));
-    } else if (!file_.atEnd()) {
+    } else if (!file_->atEnd()) {
         damaged_ = true;
     }
     readLine();
@@ -105,16 +130,16 @@ void SpoolReader::readGraphic(SpoolPage& page, PageStart& state, std::vector<For
 std::optional<FormObject> SpoolReader::readObject(int modelNumber)
 {
     if (modelNumber == CompactModel) {
-        const QByteArray head = file_.read(FormObject::HeadSize);
+        const QByteArray head = file_->read(FormObject::HeadSize);
         const int bodySize = numberAt<qint32>(head, FormObject::BodySizeOffset);
         if (bodySize < 0 || bodySize > LargestObjectBody)
             return std::nullopt;
-        return FormObject::decode(head + file_.read(bodySize));
+        return FormObject::decode(head + file_->read(bodySize));
     }
     if (modelNumber < OldestModel || modelNumber > LargestOldModel ||
-        file_.peek(modelNumber + LineEnd.size()).mid(modelNumber) != LineEnd)
+        file_->peek(modelNumber + LineEnd.size()).mid(modelNumber) != LineEnd)
         return std::nullopt;
-    return FORM_ConvertitTexte(file_.read(modelNumber));
+    return FORM_ConvertitTexte(file_->read(modelNumber));
 }
 
 TextZone SpoolReader::readZone(const QByteArray& line)
@@ -124,7 +149,7 @@ TextZone SpoolReader::readZone(const QByteArray& line)
     };
     const QList<QByteArray> parts = line.mid(2).split(';');
     TextZone zone{decoded(parts.front()), parts.value(1).toInt(), parts.value(2).toInt()};
-    while (file_.peek(2) == "#C") {
+    while (file_->peek(2) == "#C") {
         QString field = decoded(readLine().mid(2));
         field.remove(QChar(FieldStartMark)).remove(QChar(FieldEndMark));
         zone.values[field.section(u';', 0, 0).toInt()] = field.section(u';', 1).trimmed();
@@ -136,12 +161,12 @@ QByteArray SpoolReader::readLine()
 {
     QByteArray line;
     char character = 0;
-    while (file_.getChar(&character) && character != '\r') {
+    while (file_->getChar(&character) && character != '\r') {
         if (line.size() < LineLimit)
             line += character;
     }
-    if (file_.getChar(&character) && character != '\n')
-        file_.ungetChar(character);
+    if (file_->getChar(&character) && character != '\n')
+        file_->ungetChar(character);
     return line;
 }
 

@@ -1,0 +1,95 @@
+#include "print/job/import/import_format.h"
+
+#include "platform/code_pages.h"
+#include "print/job/mask/field_printing.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr auto selectorKind = FieldKind('$');
+constexpr qsizetype separatorLength = 2; // "@X"
+constexpr qsizetype descriptorEnd = 1 + MaskDescriptor::Size;
+
+} // namespace
+
+std::optional<FormatImport> FormatImport::lit(LecteurLignes lignes)
+{
+    FormatImport format;
+    while (const std::optional<QByteArray> line = lignes.LitLigne()) {
+        if (!format.ajoute(*line))
+            return std::nullopt;
+    }
+    if (lignes.position() < lignes.size() ||
+        std::ranges::count(format.elements_, Element::Champ, &Element::genre) == 0)
+        return std::nullopt;
+    return format;
+}
+
+bool FormatImport::ajoute(const QByteArray& line)
+{
+    if (!line.startsWith('@')) {
+        texte(int(line.size()));
+        return true;
+    }
+    if (line.size() == separatorLength) {
+        finDeFiche();
+        return true;
+    }
+    const DescripteurChamp field = fieldOf(MaskDescriptor::from(QByteArrayView(line).sliced(1)));
+    if (line.size() < descriptorEnd || (field.TypeChamp == selectorKind && field.LG == 0))
+        return false;
+    if (field.TypeChamp == selectorKind)
+        elements_.push_back({Element::Selecteur, field, fromCp1252(line.mid(descriptorEnd))});
+    else
+        champ(field);
+    return true;
+}
+
+FormatImport& FormatImport::texte(int largeur)
+{
+    elements_.emplace_back().champ.LG = largeur;
+    return *this;
+}
+
+FormatImport& FormatImport::champ(DescripteurChamp champ)
+{
+    if (champ.TypeChamp == FieldKind::Date)
+        widenYearInFiles(champ);
+    elements_.push_back({Element::Champ, std::move(champ)});
+    return *this;
+}
+
+FormatImport& FormatImport::selecteur(const QString& cle)
+{
+    DescripteurChamp field;
+    field.TypeChamp = selectorKind;
+    field.LG = std::max(int(cle.size()), 1);
+    field.Code = cle.left(2);
+    elements_.push_back({Element::Selecteur, field, cle});
+    return *this;
+}
+
+FormatImport& FormatImport::finDeFiche()
+{
+    elements_.push_back({Element::FinDeFiche});
+    return *this;
+}
+
+int FormatImport::longueurFiche() const
+{
+    int longest = 0;
+    int length = 0;
+    for (const Element& element : elements_) {
+        length = element.genre == Element::FinDeFiche ? 0 : length + element.champ.LG;
+        longest = std::max(longest, length);
+    }
+    return longest;
+}
+
+bool FormatImport::parLignes() const
+{
+    return std::ranges::count(elements_, Element::FinDeFiche, &Element::genre) > 0;
+}
+
+} // namespace ravo

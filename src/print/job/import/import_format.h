@@ -1,0 +1,46 @@
+// The format of a file to import, "imports/NAME.dti": the fields of its records, in the lines of a
+// print mask. A record starts on the first layout; a selector whose key it does not bear sends it to
+// the one whose key it does.
+//
+//     FormatImport().selecteur("S").champ({.LG = 10, .CodeFile = 5, .CodeChamp = 1}).finDeFiche()
+#pragma once
+
+#include "forms/line_reader.h"
+#include "forms/field_descriptor.h"
+
+#include <vector>
+
+namespace ravo {
+
+class FormatImport {
+public:
+    struct Element {
+        enum Genre { Texte, Champ, Selecteur, FinDeFiche };
+
+        Genre genre = Texte;
+        DescripteurChamp champ{}; // LG is the width of any element
+        QString cle{};
+    };
+
+    // Nothing when the file is cut or describes no field.
+    static std::optional<FormatImport> lit(LecteurLignes lignes);
+
+    // A format that the program makes itself. Characters to pass over:
+    FormatImport& texte(int largeur);
+    FormatImport& champ(DescripteurChamp champ);
+    FormatImport& selecteur(const QString& cle);
+    FormatImport& finDeFiche();
+
+    const std::vector<Element>& elements() const { return elements_; }
+    // Of the longest layout.
+    int longueurFiche() const;
+    // Otherwise the records are blocks of that length, one after the other.
+    bool parLignes() const;
+
+private:
+    bool ajoute(const QByteArray& line);
+
+    std::vector<Element> elements_;
+};
+
+} // namespace ravo
