@@ -36,7 +36,7 @@ void registerEmployeeOutputs()
     using namespace ActionSalarie;
     for (const auto& edition : {std::pair(ImprimerBulletins, GenreEdition::Bulletins),
                                 std::pair(ImprimerProvisoires, GenreEdition::Provisoires),
-std::pair(ImprimerCumuls, GenreEdition::Cumuls),
+                                std::pair(ImprimerCumuls, GenreEdition::Cumuls),
                                 std::pair(ImprimerAcomptes, GenreEdition::Acomptes)}) {
         registerEmployeeAction(edition.first, [genre = edition.second](const DemandeSalarie&) {
             BCUM_E_ImprimeBulletinObjets(genre);
@@ -78,7 +78,8 @@ F_SAL firstEmployee()
 void declareOutputSamples()
 {
     declareScreenSample(ecranEditionBulletins, [] { BCUM_E_ImprimeBulletinObjets(); });
-    declareScreenSample(ecranBulletinsProvisoires, [] { BCUM_E_ImprimeBulletinObjets(GenreEdition::Provisoires); });
+    declareScreenSample(ecranBulletinsProvisoires,
+                        [] { BCUM_E_ImprimeBulletinObjets(GenreEdition::Provisoires); });
     declareScreenSample(ecranEditionCumuls, lanceEditionDesCumuls);
     declareScreenSample(ecranEditionAcomptes, lanceEditionDesAcomptes);
     declareScreenSample(ecranReimpression, SALIV_L_ReimprimeDuplicata);

@@ -3,6 +3,7 @@
 #include "datamodel/records/F_HCOM.h"
 #include "payroll/payslips/cumul_check.h"
 #include "payroll/payslips/duplicate_store.h"
+#include "payroll/payslips/payslip_pages.h"
 #include "payroll/payslips/payslip_run.h"
 #include "payroll/periods/duplicates.h"
 #include "print/view/pdf.h"
@@ -11,7 +12,6 @@
 #include "support/database/sql_server.h"
 #include "support/payroll/month_fixture.h"
 #include "support/print/printed_pdf.h"
-#include "payroll/payslips/payslip_pages.h"
 
 #include <QDirIterator>
 #include <QSemaphore>
@@ -202,7 +202,8 @@ TEST_F(Payslips, TheProgramStaysAliveDuringConversionsAndMayStopThem)
         return false;
     });
 
-    EXPECT_THAT(edition.valide(false).refus, ::testing::Contains(AllOf(Holds("0009"), Holds("arrêtée"))));
+    EXPECT_THAT(edition.valide(false).refus,
+                ::testing::Contains(AllOf(Holds("0009"), Holds("arrêtée"))));
     EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
     EXPECT_EQ(stateOf("0009"), EtatPaie::Calcule);
     // The lines of that gross among the reference payslips.

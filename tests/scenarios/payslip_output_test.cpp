@@ -3,6 +3,7 @@
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
 #include "payroll/constants/cumul_numbers.h"
+#include "payroll/periods/duplicates.h"
 #include "payroll/periods/period_closing.h"
 #include "payroll/plan/standard_hire.h"
 #include "payslips/history/duplicate_printing.h"
@@ -13,7 +14,6 @@
 #include "session/rights.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
-#include "payroll/periods/duplicates.h"
 
 #include <QApplication>
 #include <QTimer>

@@ -2,8 +2,8 @@
 
 #include "payroll/payslips/payslip_content.h"
 #include "print/job/mask/form_object.h"
-#include "print/job/print_job.h"
 #include "print/job/output/spool_reader.h"
+#include "print/job/print_job.h"
 
 namespace ravo {
 

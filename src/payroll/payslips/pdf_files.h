@@ -6,11 +6,11 @@
 #include <QThreadPool>
 
 #include <atomic>
+#include <condition_variable>
 #include <deque>
 #include <functional>
-#include <optional>
-#include <condition_variable>
 #include <mutex>
+#include <optional>
 
 namespace ravo {
 

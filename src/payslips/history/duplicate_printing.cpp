@@ -1,6 +1,8 @@
 #include "payslips/history/duplicate_printing.h"
 
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
+#include "datamodel/records/F_RENSSAL.h"
 #include "payroll/payslips/closed_payslips.h"
 #include "payroll/payslips/duplicate_store.h"
 #include "payroll/payslips/payslip_pages.h"
@@ -10,8 +12,6 @@
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
-#include "datamodel/records/F_RENSSAL.h"
-#include "database/company/bases.h"
 
 #include <QTemporaryDir>
 
@@ -72,7 +72,8 @@ QString nameOf(const F_HAFF& bulletin)
     const QString date = FormateDate(bulletin.HA_Date);
     if (!found(SCHERCHER(fiche, 1)))
         return date;
-    const QStringList words{fiche->SA_Matricule, fiche->FP_Identite_.Nom, fiche->FP_Identite_.Prenom};
+    const QStringList words{fiche->SA_Matricule, fiche->FP_Identite_.Nom,
+                            fiche->FP_Identite_.Prenom};
     return words.join(' ').simplified() + ", " + date;
 }
 

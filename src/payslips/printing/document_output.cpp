@@ -58,7 +58,9 @@ void TQNViewerSPO(QString fichier)
     if (!fichier.isEmpty())
         TMDIBrouillon::OuvreFichier(fichier,
                                     [duplicata = fichier.endsWith(".DUP", Qt::CaseInsensitive)](
-                                        NotificationImpression& news) { stamp(news, duplicata ? programText(u"HBUMEN") : QString()); });
+                                        NotificationImpression& news) {
+                                        stamp(news, duplicata ? programText(u"HBUMEN") : QString());
+                                    });
 }
 
 } // namespace ravo

@@ -29,7 +29,7 @@ struct PdfResult {
 
     Status status = Done;
     int pages = 0;
-    QString reason{}; // for NotWritten
+    QString reason{};      // for NotWritten
     bool cutShort = false; // the file has the pages that were left in a truncated spool
 
     explicit operator bool() const { return status == Done; }

@@ -2,8 +2,8 @@
 #include "print/job/file_dialogs.h"
 #include "print/job/mask/form_object.h"
 #include "print/job/mask/mask.h"
-#include "support/core/little_room.h"
 #include "runtime/texts.h"
+#include "support/core/little_room.h"
 
 namespace ravo::test {
 namespace {

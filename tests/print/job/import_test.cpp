@@ -13,7 +13,8 @@ using D = MaskDescriptor;
 
 QByteArray field(FieldKind kind, int width, int number, int handler = 0)
 {
-    const D line = D().set(D::Kind, kind).set(D::Width, width).set(D::File, 5).set(D::Field, number);
+    const D line =
+        D().set(D::Kind, kind).set(D::Width, width).set(D::File, 5).set(D::Field, number);
     return '@' + D(line).setWord(D::Handler, handler).raw().toByteArray() + "\r\n";
 }
 
@@ -30,10 +31,13 @@ protected:
             return std::array<ValueRef, 5>{ValueRef(), name, count, day, amount}[champ.CodeChamp];
         };
         demande.finDeFiche = [this](bool refused) {
-            const QString value = amount.isCode() ? amount.code().text() : QString::number(amount.value());
+            const QString value =
+                amount.isCode() ? amount.code().text() : QString::number(amount.value());
             seen << (refused ? "refused"
                              : QStringList{IMPORTE_CleDeLaFiche(), name, QString::number(count),
-                                           FormateDate(day), value}.join(' ').simplified());
+                                           FormateDate(day), value}
+                                   .join(' ')
+                                   .simplified());
             return answer;
         };
         demande.recoitRapport = [this](const LigneRapport& line, int error) {
@@ -81,7 +85,8 @@ TEST_F(Import, AFaultyFieldRefusesItsRecordByLineAndColumn)
 {
     demande.obligatoire = [](const DescripteurChamp& champ) { return champ.CodeChamp == 4; };
     run("SA     |300\nSA     |12a\nV31/02/0512,5,0\nZ\nV15/01/26\nSTROPLG\nSBon");
-    EXPECT_THAT(errors, ElementsAre("1:9 2", "2:9 1", "3:2 4", "3:10 1", "4:1 20", "5:10 21", "6:2 22"));
+    EXPECT_THAT(errors,
+                ElementsAre("1:9 2", "2:9 1", "3:2 4", "3:10 1", "4:1 20", "5:10 21", "6:2 22"));
     EXPECT_EQ(seen.count("refused"), 6);
     EXPECT_THAT(seen.last().toStdString(), testing::StartsWith("S Bon"));
 }
@@ -102,7 +107,8 @@ TEST_F(Import, AHandlerSkipsWarnsOrRefuses)
 
 TEST_F(Import, ASingleLayoutIsReadInBlocksOrByLinesWithTabs)
 {
-    writeFile("imports/ESSAI.dti", field(FieldKind::Text, 4, 1) + " \r\n" + field(FieldKind::Byte, 2, 2));
+    writeFile("imports/ESSAI.dti",
+              field(FieldKind::Text, 4, 1) + " \r\n" + field(FieldKind::Byte, 2, 2));
     writeFile("PARAMIMPEXP.INI", "[Import Formats fixes]\nESSAI=OEM\n");
     run("Zo\x82   1Marc 22");
     EXPECT_THAT(seen, ElementsAre("Zoé 1 0", "Marc 22 0"));

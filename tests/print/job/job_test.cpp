@@ -245,8 +245,9 @@ TEST_F(JobTest, ARunningReportIsOneDocumentWhileOtherJobsRun)
     IMPRESS_FixeOptionsFichier(false, true);
     ASSERT_TRUE(RAPPORT_Standard(report, {GenreRapport::Debut}));
     for (int line = 1; line <= 150; ++line) {
-        ASSERT_TRUE(RAPPORT_Standard(report, {.genre = GenreRapport(line % 2 ? 2 : 4), // as the one before
-.message = QString("ligne %1").arg(line)}));
+        ASSERT_TRUE(
+            RAPPORT_Standard(report, {.genre = GenreRapport(line % 2 ? 2 : 4), // as the one before
+                                      .message = QString("ligne %1").arg(line)}));
         if (line == 70) {
             IMPRESS_FixeLectureFiche(0, nullptr);
             IMPRESS_FixeChoixBlocs(0, nullptr);

@@ -1,5 +1,6 @@
 #include "list_fixture.h"
 #include "platform/settings.h"
+#include "print/job/mask/mask_descriptor.h"
 #include "print/job/output/printers.h"
 #include "print/view/character_printer.h"
 #include "print/view/documents.h"
@@ -7,7 +8,6 @@
 #include "runtime/texts.h"
 #include "support/core/little_room.h"
 #include "support/core/recorded_interaction.h"
-#include "print/job/mask/mask_descriptor.h"
 
 #include <QPrinter>
 #include <QTcpServer>
@@ -273,10 +273,13 @@ TEST_F(Rendering, ATextMaskMaySetItsGrid)
 TEST_F(Rendering, TheScreenDestinationShowsTextPagesOf132Columns)
 {
     ASSERT_TRUE(saveDestination({"EC", "Écran", DestinationType::Screen, Conversion::None, 20}));
-    useMask("forms text\nblock 0\nline \"" + QString(100, 'a') + "{date 10}" + QString(40, 'b') + '"', 30);
+    useMask("forms text\nblock 0\nline \"" + QString(100, 'a') + "{date 10}" + QString(40, 'b') +
+                '"',
+            30);
     printHooks().deliver = [](SpooledDocument shown) {
         EXPECT_TRUE(shown.settings.optionSortie);
-        EXPECT_THAT(pagesOf(shown.spool.path()), ElementsAre(Holds(QString(21, 'b') + u'»'), Holds("aaa")));
+        EXPECT_THAT(pagesOf(shown.spool.path()),
+                    ElementsAre(Holds(QString(21, 'b') + u'»'), Holds("aaa")));
         return Livraison::Apercu;
     };
     IMPRESS_FixeDestination("EC");

@@ -156,8 +156,9 @@ TEST_F(PrintScreens, PrintersAreImportedWithinTheirRangeAndReported)
     const auto line = [](const QByteArray& numberAndName, const QByteArray& rest) {
         return numberAndName.leftJustified(22) + rest + "\r\n";
     };
-    writeFile("imprimantes.txt", line("01Remplac\xE9\x65", " 721N<27>E") + line("07Neuve", " 662O") +
-                                     line("08Fautive", " 6x1N") + line("09Trop loin", " 661N"));
+    writeFile("imprimantes.txt", line("01Remplac\xE9\x65", " 721N<27>E") +
+                                     line("07Neuve", " 662O") + line("08Fautive", " 6x1N") +
+                                     line("09Trop loin", " 661N"));
     user.file = QDir::current().filePath("imprimantes.txt");
     const PrintedPdf report;
     user.run([] { runCommand(105); });

@@ -1,12 +1,12 @@
 // The format of a file to import, "imports/NAME.dti": the fields of its records, in the lines of a
-// print mask. A record starts on the first layout; a selector whose key it does not bear sends it to
-// the one whose key it does.
+// print mask. A record starts on the first layout; a selector whose key it does not bear sends it
+// to the one whose key it does.
 //
 //     FormatImport().selecteur("S").champ({.LG = 10, .CodeFile = 5, .CodeChamp = 1}).finDeFiche()
 #pragma once
 
-#include "forms/line_reader.h"
 #include "forms/field_descriptor.h"
+#include "forms/line_reader.h"
 
 #include <vector>
 

@@ -36,8 +36,9 @@ struct Refusal : Error {
 FormatImport formatOf(const DemandeImportation& demande)
 {
     const QString path = descriptionPaths({.nom = demande.format, .importation = true}).value(0);
-    const auto lines =
-        path.isEmpty() ? std::nullopt : LecteurLignes::fromFile(path, LecteurLignes::WithDescriptors);
+    const auto lines = path.isEmpty()
+                           ? std::nullopt
+                           : LecteurLignes::fromFile(path, LecteurLignes::WithDescriptors);
     const auto format = lines ? FormatImport::lit(*lines) : demande.formatLivre;
     if (!format || format->longueurFiche() == 0)
         throw Refusal(u"IMOFOR", demande.format);
@@ -95,7 +96,8 @@ bool fitsTarget(FieldKind kind, const ValueRef& target)
     if (kind == Date)
         return target.type() == ValueRef::Type::Day ||
                (target.isInteger() && target.bytes().size() >= sizeof(DayNumber));
-    const bool number = isIntegerType(kind) || kind == Boolean || kind == Enumeration || kind == Time;
+    const bool number =
+        isIntegerType(kind) || kind == Boolean || kind == Enumeration || kind == Time;
     return !number || (target.canHold(0) && target.type() != ValueRef::Type::Day);
 }
 
@@ -294,7 +296,8 @@ private:
 TravailImportation::TravailImportation() = default;
 TravailImportation::~TravailImportation() = default;
 
-ResultatImportation IMPORTE_LanceImportation(TravailImportation& travail, DemandeImportation demande)
+ResultatImportation IMPORTE_LanceImportation(TravailImportation& travail,
+                                             DemandeImportation demande)
 {
     const auto fail = [&](const QString& reason) {
         const std::unique_ptr<ImportRun> run = std::move(travail.run);

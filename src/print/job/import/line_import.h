@@ -2,7 +2,8 @@
 // field into the caller's own value, and calls him at the end of each record.
 //
 //     IMPORTE_LanceImportation({.format = "SALARIES", .fichier = path, .champs = binder,
-//                               .finDeFiche = [&](bool refusee) { ...; return SuiteImport::Continuer; }});
+//                               .finDeFiche = [&](bool refusee) { ...; return
+//                               SuiteImport::Continuer; }});
 //
 // Field handlers are those of the current HandlerTable. They get FieldEvent::Print4 before the
 // conversion, where any answer but Yes skips the field, and Print5 after it, where No refuses the

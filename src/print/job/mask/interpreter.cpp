@@ -296,7 +296,7 @@ void Interpreter::enterLevel(const MaskDescriptor& line)
     const int child = line[D::Number] % MaskLevels;
     if (level().ended || child == 0)
         return readOn();
-    if (++level().entries > MostEntries)
+    if (levels_[child].started || ++level().entries > MostEntries)
         return refuseMask();
     level().child = child;
     levels_[child].parent = current_;

@@ -107,7 +107,7 @@ private:
     std::size_t next_ = 0; // the line to process
     bool suspended_ = false;
     bool failed_ = false;
-    bool askedCaller_ = false; // since the top of the mask; otherwise it would loop for ever
+    bool askedCaller_ = false;  // since the top of the mask; otherwise it would loop for ever
     std::size_t idleSteps_ = 0; // since the caller last moved on
     bool interrupted_ = false;
     int lastReached_ = 0; // how far down the page the former record ended

@@ -125,8 +125,8 @@ void noteHeight(Mask& mask, const MaskDescriptor& item)
         mask.repeatHeights[item[D::Number]] = item.int32(D::Height);
 }
 
-// I1 gives the columns to the inch and the left and right margins, in hundredths of the sheet; I2 the
-// same downwards; I3 the height and the width of the letters.
+// I1 gives the columns to the inch and the left and right margins, in hundredths of the sheet; I2
+// the same downwards; I3 the height and the width of the letters.
 void noteGrid(Mask& mask, const MaskDescriptor& line)
 {
     GridMetrics& grid = mask.grid ? *mask.grid : mask.grid.emplace(GridMetrics::fromSwitches());
@@ -220,7 +220,8 @@ bool Mask::isWhole() const
         const MaskKind kind = descriptor.kind();
         if (kind != MaskKind::Level && kind != MaskKind::Blocks && kind != MaskKind::Repeat) {
             const bool named = descriptor[D::Field] == 0;
-            if (named && kind != MaskKind::System && descriptor.word(D::NameRank) > fieldNames.size())
+            if (named && kind != MaskKind::System &&
+                descriptor.word(D::NameRank) > fieldNames.size())
                 return false;
             continue;
         }

@@ -60,7 +60,8 @@ std::optional<GridMetrics> GridMetrics::fromCommand(const QByteArray& line)
     for (const auto size : Sizes)
         grid.*size = std::clamp(parts.value(part++).toInt(), 1, Largest);
     for (const auto margin : Margins)
-        grid.*margin = std::clamp(parts.value(part++).toInt(), 0, sheetHeight(Orientation::Portrait));
+        grid.*margin =
+            std::clamp(parts.value(part++).toInt(), 0, sheetHeight(Orientation::Portrait));
     return grid;
 }
 

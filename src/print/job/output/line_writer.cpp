@@ -92,7 +92,8 @@ void LineWriter::useScreenPage(int lines)
 QByteArray LineWriter::fitted(QByteArrayView text)
 {
     constexpr qsizetype ScreenColumns = 132;
-    const qsizetype room = ScreenColumns - std::exchange(*screenColumn_, *screenColumn_ + text.size());
+    const qsizetype room =
+        ScreenColumns - std::exchange(*screenColumn_, *screenColumn_ + text.size());
     if (text.size() <= room)
         return text.toByteArray();
     return room > 0 ? text.first(room - 1).toByteArray() + toCp1252(u"»") : QByteArray();

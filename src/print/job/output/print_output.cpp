@@ -1,8 +1,8 @@
 #include "print/job/output/print_output.h"
 
+#include "platform/switches.h"
 #include "print/job/mask/field_printing.h"
 #include "print/job/output/line_writer.h"
-#include "platform/switches.h"
 
 namespace ravo {
 

@@ -24,7 +24,7 @@ using PageItem = std::variant<QByteArray, FormObject, TextZone>;
 
 struct SpoolPage {
     std::vector<PageItem> items;
-    bool oem = false; // its texts are in code page 850
+    bool oem = false;                  // its texts are in code page 850
     std::optional<GridMetrics> grid{}; // when its mask had its own
 };
 

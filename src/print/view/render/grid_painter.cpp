@@ -96,7 +96,8 @@ double GridPainter::draw(QPainter& painter, const QByteArray& line, double top, 
     if (!horizontals.isEmpty() || !verticals.isEmpty())
         painter.drawLines(horizontals + verticals);
     const QString text = trimmedRight(oem ? fromCp850(characters) : fromCp1252(characters));
-    face_.draw(painter, {grid_.left, top + (lineHeight - face_.height()) / 2 + face_.ascent()},
+    face_.draw(painter,
+               {double(grid_.left), top + (lineHeight - face_.height()) / 2 + face_.ascent()},
                face_.layOut(text, columnWidth / narrowing_), narrowing_);
     return top + lineHeight;
 }

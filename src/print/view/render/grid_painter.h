@@ -14,7 +14,8 @@ public:
     const GridMetrics& metrics() const { return grid_; }
 
     // Answers the top of the next line.
-    double draw(QPainter& painter, const QByteArray& line, double top, int sheetWidth, bool oem) const;
+    double draw(QPainter& painter, const QByteArray& line, double top, int sheetWidth,
+                bool oem) const;
 
 private:
     GridMetrics grid_;

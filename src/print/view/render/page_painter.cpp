@@ -16,7 +16,8 @@ void PagePainter::draw(QPainter& painter, const SpoolPage& page, Orientation ori
         } else if (y < sheetHeight(orientation)) {
             if (!grid_ || grid_->metrics() != metrics)
                 grid_.emplace(metrics);
-            y = grid_->draw(painter, std::get<QByteArray>(item), y, sheetWidth(orientation), page.oem);
+            y = grid_->draw(painter, std::get<QByteArray>(item), y, sheetWidth(orientation),
+                            page.oem);
         }
     }
 }

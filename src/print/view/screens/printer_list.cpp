@@ -1,6 +1,8 @@
 #include "print/view/screens/printer_list.h"
 
+#include "print/job/file_dialogs.h"
 #include "print/job/print_job.h"
+#include "print/view/screens/printer_import.h"
 #include "print/view/screens/printer_record.h"
 #include "print/view/screens/printer_rows.h"
 #include "runtime/interaction.h"
@@ -8,8 +10,6 @@
 #include "runtime/texts.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_screen.h"
-#include "print/view/screens/printer_import.h"
-#include "print/job/file_dialogs.h"
 
 namespace ravo {
 
