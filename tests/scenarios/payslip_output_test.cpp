@@ -1,4 +1,5 @@
 // Printing February's payslips of the sample company, and looking back at January's.
+#include "database/company/bases.h"
 #include "database/transaction.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
