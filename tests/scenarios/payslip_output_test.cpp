@@ -198,7 +198,7 @@ TEST_F(PayslipOutput, ATruncatedDuplicateIsNamedAndTheOthersArePrinted)
 TEST_F(PayslipOutput, ADraftIsStampedAndLeavesThePayslipAsItWas)
 {
     user.command("Calculer les bulletins");
-    user.click("Lancer");
+    user.click("Calculer");
     ASSERT_TRUE(showsBox("calcul"));
     user.press(Qt::Key_Return);
     ASSERT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
