@@ -36,9 +36,11 @@ long cents(const QString& amount)
     return std::lround(amount.toDouble() * 100);
 }
 
-TEST(PayrollRun, GivesTheReferencePayslips)
+// `tolerance` gives, in cents, how far a column may be from the reference.
+void expectReference(const QString& name,
+                     const std::function<long(const QString& column, double brut)>& tolerance)
 {
-    const QString reference = testFile("payroll/reference/payslips-2026-01.csv");
+    const QString reference = testFile("payroll/reference/" + name);
     const Outcome run = payrollRun({reference, "--timing"});
     ASSERT_EQ(run.exitCode, 0) << qPrintable(run.errors);
     EXPECT_THAT(run.errors.toStdString(),
@@ -48,17 +50,31 @@ TEST(PayrollRun, GivesTheReferencePayslips)
     const QList<QStringList> actual = rowsOf(run.output);
     ASSERT_GT(expected.size(), 1);
     ASSERT_EQ(actual.size(), expected.size());
-    const QStringList& header = expected[0];
-    ASSERT_EQ(actual[0], header);
     for (int row = 1; row < expected.size(); ++row) {
         EXPECT_EQ(actual[row][0], expected[row][0]);
-        for (int column = 1; column < header.size(); ++column) {
-            const bool isTotal = header[column].startsWith("total") || header[column] == "net";
-            EXPECT_LE(std::abs(cents(actual[row][column]) - cents(expected[row][column])),
-                      isTotal ? 5 : 1)
-                << qPrintable(header[column]) << " for " << qPrintable(expected[row][1]);
+        for (int column = 1; column < expected[0].size(); ++column) {
+            const QString title = expected[0][column];
+            ASSERT_TRUE(actual[0].contains(title)) << qPrintable(title);
+            EXPECT_LE(std::abs(cents(actual[row][actual[0].indexOf(title)]) -
+                               cents(expected[row][column])),
+                      tolerance(title, expected[row][1].toDouble()))
+                << qPrintable(title) << " for " << qPrintable(expected[row][1]);
         }
     }
+}
+
+TEST(PayrollRun, GivesTheReferencePayslips)
+{
+    expectReference("payslips-2026-01.csv", [](const QString& column, double) {
+        return column.startsWith("total") || column == "net" ? 5 : 1;
+    });
+}
+
+TEST(PayrollRun, GivesTheReferenceForPartTimeOvertimeAndTheReduction)
+{
+    expectReference("hours-2026-01.csv", [](const QString& column, double brut) {
+        return 25 + (column == "reduction_generale" ? std::lround(brut / 100) : 0);
+    });
 }
 
 TEST(PayrollRun, GoesThroughTheYearEnd)
@@ -92,6 +108,8 @@ TEST(PayrollRun, NamesTheLineOfABadRow)
         {"statut,brut\ncadre\n", "line 2"},
         {"statut,brut\ncadre,-1\n", "line 2"},
         {"statut,brut\ncadre,1000\ncadre,1e12\n", "line 3"},
+        {"statut,brut,heures\ncadre,1000,\ncadre,1000,0\n", "line 3"},
+        {"statut,brut,heures_sup\ncadre,0,0\ncadre,1000,deux\n", "line 3"},
         {"statut,salaire\n", "line 1"},
     };
     for (const auto& [content, line] : cases) {

@@ -38,6 +38,9 @@ TEST(ConstantRules, DivideTowardsZeroAndNeverByLessThanTheStep)
     EXPECT_EQ(applyOperator(Operateur::Div, -7, 2, 2), -3);
     EXPECT_EQ(applyOperator(Operateur::Div, 0.3, 0.1, 2), 3);
     EXPECT_EQ(applyOperator(Operateur::Mod, -7, 2, 2), -1);
+    EXPECT_EQ(applyOperator(Operateur::Mod, 22.2, 7.4, 3), 0);
+    EXPECT_EQ(applyOperator(Operateur::Div, 22.2, 7.4, 0), 3);
+    EXPECT_NEAR(applyOperator(Operateur::Mod, 2.9999999, 1, 3), 0.9999999, 1e-12);
     EXPECT_EQ(applyOperator(Operateur::Mod, 10, 0, 2), 10);
     EXPECT_TRUE(holds(Comparaison::Egal, 1.000004, 1));
     EXPECT_TRUE(holds(Comparaison::Superieur, 1.00002, 1));

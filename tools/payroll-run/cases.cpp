@@ -5,10 +5,13 @@
 #include <QTextStream>
 
 #include <cmath>
+#include <optional>
 
 namespace ravo {
 
 namespace {
+
+constexpr double FewestHours = 0.01;
 
 QStringList cellsOf(const QString& line)
 {
@@ -48,8 +51,7 @@ std::vector<PayCase> readCases(const QString& path)
 
     const QStringList header = cellsOf(text.readLine());
     const qsizetype statusColumn = header.indexOf("statut");
-    const qsizetype grossColumn = header.indexOf("brut");
-    if (statusColumn < 0 || grossColumn < 0)
+    if (statusColumn < 0 || !header.contains("brut"))
         refuse(path, 1, "the header must name the columns statut and brut");
 
     std::vector<PayCase> cases;
@@ -60,11 +62,20 @@ std::vector<PayCase> readCases(const QString& path)
         const QString status = cells.value(statusColumn);
         if (status != statusName(true) && status != statusName(false))
             refuse(path, line, "statut must be cadre or non-cadre, not \"" + status + '"');
-        bool isNumber = false;
-        const double gross = cells.value(grossColumn).toDouble(&isNumber);
-        if (!isNumber || !std::isfinite(gross) || gross < 0)
-            refuse(path, line, "brut must be an amount, not \"" + cells.value(grossColumn) + '"');
-        cases.push_back({line, status == statusName(true), gross});
+        const auto number = [&](const QString& column, std::optional<double> absent = {}) {
+            const QString cell = cells.value(header.indexOf(column));
+            if (absent && cell.isEmpty())
+                return *absent;
+            bool isNumber = false;
+            const double value = cell.toDouble(&isNumber);
+            if (!isNumber || !std::isfinite(value) || value < 0)
+                refuse(path, line, column + " must be a number from 0, not \"" + cell + '"');
+            return value;
+        };
+        cases.push_back({line, status == statusName(true), number("brut"),
+                         number("heures", PayCase().heures), number("heures_sup", 0)});
+        if (cases.back().heures < FewestHours)
+            refuse(path, line, "heures must not be 0");
     }
     return cases;
 }

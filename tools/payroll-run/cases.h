@@ -1,4 +1,5 @@
-// The input of payroll-run: a CSV file with a header and the columns "statut" and "brut".
+// The input of payroll-run: a CSV file with a header and the columns "statut" and "brut",
+// and optionally "heures" (weekly) and "heures_sup" (the month's, at 25 %).
 #pragma once
 
 #include <QString>
@@ -12,6 +13,8 @@ struct PayCase {
     int line = 0;
     bool cadre = false;
     double brut = 0;
+    double heures = 35;
+    double heuresSup = 0;
 };
 
 struct RunError : std::runtime_error {

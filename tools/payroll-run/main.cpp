@@ -13,6 +13,7 @@
 #include "datamodel/company/company_opening.h"
 #include "datamodel/employee/employee_access.h"
 #include "payroll/calculation/batch_calculation.h"
+#include "payroll/calculation/payslip_line.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/payslips/payslip_run.h"
@@ -39,27 +40,70 @@ namespace {
 // The calendar ends in 2069.
 constexpr int MostMonths = 500;
 
-// A column is the employee's share of some items of the plan, or a cumul.
+constexpr int OvertimeAt25 = 90; // the cumul
+constexpr double MonthlyPerWeekly = 52.0 / 12;
+
+using Figure = std::function<double(const ContexteEvaluation& stored)>;
+
+Figure cumul(int numero, double factor = 1)
+{
+    return [=](auto& stored) { return factor * CALCCST_LitValeurCumul(stored, numero); };
+}
+
+double sumOfItems(const ContexteEvaluation& stored, const std::vector<int>& codes, Element element)
+{
+    double sum = 0;
+    for (const int code : codes) {
+        if (const LigneBulletin ligne(*stored.bulletin, *stored.donnees->rubrique(code)); ligne)
+            sum += ligne.valeur(element);
+    }
+    return sum;
+}
+
+Figure items(const std::vector<int>& codes)
+{
+    return [=](auto& stored) { return sumOfItems(stored, codes, Element::MontantSalarial); };
+}
+
+Figure employerRelief(int code)
+{
+    return [=](auto& stored) { return -sumOfItems(stored, {code}, Element::MontantPatronal); };
+}
+
+const Figure GeneralReduction = employerRelief(7600);
+const Figure OvertimeDeduction = employerRelief(7510);
+
+double employerTotalBeforeReliefs(const ContexteEvaluation& stored)
+{
+    return CALCCST_LitValeurCumul(stored, Cumul::CotisationsPatronales) + GeneralReduction(stored) +
+           OvertimeDeduction(stored);
+}
+
 struct Column {
     const char* name;
-    std::vector<int> rubriques;
-    int cumul = 0;
+    Figure figure;
 };
 
+// A line's column is the employee's share.
 const std::vector<Column> Columns{
-    {"brut", {}, Cumul::Brut},
-    {"vieillesse_plafonnee", {2200}},
-    {"vieillesse_deplafonnee", {2210}},
-    {"retraite_complementaire", {5100, 5110}},
-    {"ceg", {5200, 5210}},
-    {"cet", {5300}},
-    {"apec", {5400}},
-    {"mutuelle", {6200}},
-    {"csg_deductible", {7100}},
-    {"csg_crds_non_deductible", {7110}},
-    {"total_salarial", {}, Cumul::CotisationsSalariales},
-    {"total_patronal", {}, Cumul::CotisationsPatronales},
-    {"net", {}, Cumul::NetAPayer},
+    {"brut", items({100})},
+    {"vieillesse_plafonnee", items({2200})},
+    {"vieillesse_deplafonnee", items({2210})},
+    {"retraite_complementaire", items({5100, 5110})},
+    {"ceg", items({5200, 5210})},
+    {"cet", items({5300})},
+    {"apec", items({5400})},
+    {"mutuelle", items({6200})},
+    {"csg_deductible", items({7100})},
+    {"csg_crds_non_deductible", items({7110, 7120})},
+    {"total_salarial", cumul(Cumul::CotisationsSalariales)},
+    {"total_patronal", employerTotalBeforeReliefs},
+    {"net", cumul(Cumul::NetAPayer)},
+    {"heures", cumul(Cumul::HoraireContrat, 1 / MonthlyPerWeekly)},
+    {"heures_sup", cumul(OvertimeAt25)},
+    {"brut_total", cumul(Cumul::Brut)},
+    {"reduction_generale", GeneralReduction},
+    {"deduction_heures_sup", OvertimeDeduction},
 };
 
 // Matricules are the line numbers, padded so that they sort in input order.
@@ -91,18 +135,46 @@ void hire(const std::vector<PayCase>& cases)
     Transaction transaction;
     for (const PayCase& payCase : cases) {
         const Embauche embauche{matriculeOf(payCase), "Salarié",
-                                payCase.cadre ? ModeleCadre : ModeleNonCadre, payCase.brut};
+                                payCase.cadre ? ModeleCadre : ModeleNonCadre, payCase.brut,
+                                ArrondiDecimales(2, payCase.heures * MonthlyPerWeekly)};
         check(embaucheSalarie(owner.files(), embauche),
               QString("line %1: the employee cannot be hired").arg(payCase.line));
     }
     check(transaction.commit(), "the employees cannot be stored");
 }
 
+void readEmployee(FileOwner& owner, const PayCase& payCase)
+{
+    const auto salarie = owner.files().add<F_SAL>();
+    check(found(ChercheSalarie(salarie, matriculeOf(payCase))) &&
+              LIRE_SAL(owner.files(), salarie->SA_No_Salarie, LireSal::Tout),
+          QString("line %1: the payslip cannot be read back").arg(payCase.line));
+}
+
+// Each closing resets the overtime, so it is entered every month.
+void enterOvertime(const std::vector<PayCase>& cases)
+{
+    FileOwner owner;
+    ContexteEvaluation payslip(owner);
+    Transaction transaction;
+    for (const PayCase& payCase : cases) {
+        if (payCase.heuresSup == 0)
+            continue;
+        readEmployee(owner, payCase);
+        F_CUMSAL* hours = cumulAModifier(payslip, OvertimeAt25);
+        if (hours)
+            hours->VB_.ElementCum = Operand::ofValue(payCase.heuresSup, Operand::Entered);
+        check(hours && ecrire_Sal_0(owner.files(), payslip.salarie->SA_No_Salarie, LireSal::Cumuls),
+              QString("line %1: the overtime cannot be entered").arg(payCase.line));
+    }
+    check(transaction.commit(), "the overtime cannot be stored");
+}
+
 void calculate(int expected)
 {
     FileOwner owner;
     ContexteLot lot;
-    CalculParLot calcul(owner, lot);
+    CalculParLot calcul(owner, lot, {.signalerNegatifs = false});
     for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
         if (calcul.BCAL_G_CalculeSalarie() != IssueCalcul::Calcule)
             throw RunError(QString("line %1: the payslip cannot be calculated. %2")
@@ -155,16 +227,6 @@ QString takePdfFolder(QStringList& arguments)
     return QDir(folder).absolutePath();
 }
 
-double valueOf(const Column& column, const ContexteEvaluation& stored)
-{
-    double value = CALCCST_LitValeurCumul(stored, column.cumul);
-    for (const int rubrique : column.rubriques) {
-        if (const auto* ligne = stored.bulletin->LireLigne<F_COTSAL>(rubrique))
-            value += ligne->CB_Rub_.Valeurs_.MontantSal;
-    }
-    return ArrondiDecimales(2, value);
-}
-
 void print(const std::vector<PayCase>& cases)
 {
     std::printf("statut");
@@ -175,12 +237,10 @@ void print(const std::vector<PayCase>& cases)
     FileOwner owner;
     const ContexteEvaluation stored(owner);
     for (const PayCase& payCase : cases) {
-        check(found(ChercheSalarie(owner.files().add<F_SAL>(), matriculeOf(payCase))) &&
-                  LIRE_SAL(owner.files(), stored.salarie->SA_No_Salarie, LireSal::Tout),
-              QString("line %1: the payslip cannot be read back").arg(payCase.line));
+        readEmployee(owner, payCase);
         QString row = statusName(stored.salarie->SA_Bulletin == ModeleCadre);
         for (const Column& column : Columns)
-            row += ',' + QString::number(valueOf(column, stored), 'f', 2);
+            row += ',' + QString::number(ArrondiDecimales(2, column.figure(stored)) + 0.0, 'f', 2);
         std::puts(qPrintable(row));
     }
     check(std::fflush(stdout) == 0 && !std::ferror(stdout), "the output cannot be written");
@@ -231,6 +291,7 @@ void run(QStringList arguments)
     };
 
     for (int month = 1; month <= std::max(months, 1); ++month) {
+        enterOvertime(cases);
         step("calculation", [&] { calculate(int(cases.size())); });
         // A closing empties the payslips, so the last ones are read before it.
         if (month >= months) {

@@ -1,10 +1,12 @@
 // Writes and deletes the valuation lines of events.
 #include "datamodel/events/event_values.h"
 
+#include "database/company/bases.h"
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/helpers/record_creation.h"
 #include "datamodel/helpers/record_groups.h"
+#include "datamodel/records/F_HAFF.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/sheets/general_sheets.h"
 #include "platform/switches.h"
@@ -33,7 +35,7 @@ DayNumber firstOpenDay(const Valorisation& valorisation)
     const bool impactDirect =
         valorisation.nature ? valorisation.nature->NE_ImpactDirect
                             : SocieteCourante->DonneParforGHR().DonneImpactDirectSurBulletin();
-    return impactDirect ? GHR_DateValorisationParMode(valorisation.fiche)
+    return impactDirect ? premierJourAPayer(valorisation.fiche)
                         : addDays(valorisation.fiche.FP_GHR_DateDerEnreg, 1);
 }
 
@@ -127,11 +129,38 @@ DayNumber GHR_DateValorisationParMode(const F_RENSSAL& fiche)
     }
 }
 
+DayNumber dernierJourPaye(const F_RENSSAL& fiche)
+{
+    const auto& salaire = fiche.FP_Salaire_;
+    if (salaire.DateDeCloture == 0)
+        return 0;
+    // A payslip is filed under the day of its closing, which need not be its last day.
+    constexpr int LongestDelay = 62;
+    const auto bulletins = openFile<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, fiche.SA_No_Salarie,
+                               addDays(salaire.DebutPeriodePaie, -LongestDelay), 0);
+    DayNumber last = 0;
+    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
+        if (bulletin.SA_No_Salarie != fiche.SA_No_Salarie || bulletin.HA_Date == DateSansFin)
+            break;
+        if (bulletin.HA_DebutPaiement <= salaire.FinPeriodePaie)
+            last = std::max<DayNumber>(last, bulletin.HA_FinPaiement);
+    }
+    return last;
+}
+
+DayNumber premierJourAPayer(const F_RENSSAL& fiche)
+{
+    const DayNumber debut = GHR_DateValorisationParMode(fiche);
+    const DayNumber paye = dernierJourPaye(fiche);
+    return paye != 0 && paye >= debut ? addDays(paye, 1) : debut;
+}
+
 DayNumber GHR_DonneDateDebutValorisation(const F_GHR* nature, bool impactDirect, DayNumber jour,
                                          const F_RENSSAL& fiche)
 {
     if (nature ? nature->NE_ImpactDirect : impactDirect)
-        return std::max(jour, GHR_DateValorisationParMode(fiche));
+        return std::max(jour, premierJourAPayer(fiche));
     const DayNumber enregistre = fiche.FP_GHR_DateDerEnreg != 0 ? fiche.FP_GHR_DateDerEnreg
                                                                 : fiche.FP_Societe_.DateDEmbauche;
     return std::max(jour, addDays(enregistre, 1));

@@ -3,10 +3,14 @@
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "payroll/constants/evaluator.h"
 #include "payroll/constants/history_sums.h"
 #include "payroll/events/payslip_events.h"
 #include "payroll/owner_files.h"
+#include "runtime/amounts.h"
 #include "runtime/interaction.h"
+#include "runtime/texts.h"
 
 namespace ravo {
 
@@ -27,6 +31,20 @@ int refusalMessage(const F_SAL& salarie)
     if (salarie.SA_Etat_Paie == EtatPaie::HorsPaie || salarie.SA_Etat_Paie == EtatPaie::Parti)
         return MessageHorsPaie;
     return salarie.SA_MiseEnSommeil ? MessageEnSommeil : 0;
+}
+
+// Answers whether there was anything to warn of.
+bool warnOfNegativePay(FileOwner& fichiers, ContexteLot& lot)
+{
+    ContexteEvaluation contexte(fichiers, &lot);
+    for (const auto& [cumul, key] :
+         {std::pair(Cumul::Brut, u"CAL10"), {Cumul::NetAPayer, u"CAL11"}}) {
+        const int decimals = contexte.decimales.montant;
+        const double amount = ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, cumul));
+        if (amount < 0)
+            contexte.signale(programText(key).arg(formatAmount(amount, decimals)));
+    }
+    return !contexte.anomalies.isEmpty();
 }
 
 } // namespace
@@ -101,7 +119,8 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
         *salarie = before;
         return IssueCalcul::Echec;
     }
-    return resultat ? IssueCalcul::Calcule : IssueCalcul::AvecAnomalies;
+    const bool negative = options_.signalerNegatifs && warnOfNegativePay(fichiers_, lot_);
+    return resultat && !negative ? IssueCalcul::Calcule : IssueCalcul::AvecAnomalies;
 }
 
 void CalculParLot::note(const QString& matricule, IssueCalcul issue)

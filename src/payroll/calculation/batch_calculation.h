@@ -25,6 +25,8 @@ struct OptionsCalcul {
     std::optional<DatesDePaie> periodeCommune = {};
     std::optional<int> typeBulletin = {};
     bool ignorerCalcules = false;
+    // A negative gross or net is stored like any other, and counts as an anomaly.
+    bool signalerNegatifs = true;
 };
 
 // Whether the employee may be calculated. With `messages` the user is told why not.

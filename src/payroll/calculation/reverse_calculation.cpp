@@ -24,6 +24,48 @@ bool isSolved(const SearchResult& result, double target, int decimals)
            std::abs(result.net - target) < WidestRoundingMiss * roundingStep(decimals);
 }
 
+void runTrial(ContexteCalcul& contexte)
+{
+    contexte.essai = true;
+    contexte.arretDeclenche = false;
+    CALCUL_CalculeBulletin(contexte);
+}
+
+// `accepts` has the last word, on the payslip as the amount that was found makes it.
+bool solve(ContexteCalcul& contexte, int rubrique, double cible, const SuiviRecherche& suivi,
+           const std::function<bool()>& accepts)
+{
+    const F_RUB* ajustee = contexte.donnees->rubrique(rubrique);
+    F_BNSSAL* ligne = BSal_x_Lire_rub_sal<F_BNSSAL>(*contexte.bulletin, rubrique);
+    if (!ajustee || !ligne || !ligne->RB_Rub_.Sal_Active)
+        return false;
+
+    const F_BNSSAL before = *ligne;
+    int iteration = 0;
+    const auto netWith = [&](double montant) {
+        ligne->RB_Rub_.Element_MontantSal = Operand::ofValue(montant, Operand::Entered);
+        runTrial(contexte);
+        const double net = CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer);
+        if (suivi)
+            suivi(++iteration, montant, net);
+        return net;
+    };
+    const int decimals = contexte.decimales.montant;
+    const SearchResult result =
+        searchAmount(netWith, cible, sensDuCumul(*ajustee, Cumul::NetAPayer) > 0, decimals);
+    if (isSolved(result, cible, decimals)) {
+        netWith(result.amount);
+        if (accepts())
+            return true;
+    }
+    // The other lines and the cumuls still hold the last trial.
+    *ligne = before;
+    contexte.arretArme = false;
+    runTrial(contexte);
+    *ligne = before;
+    return false;
+}
+
 } // namespace
 
 bool estRubriqueAjustable(const F_RUB& rubrique, Class_BulletinSalarie& bulletin)
@@ -57,9 +99,17 @@ std::optional<ChoixCalculEnvers> choixCalculEnvers(Class_BulletinSalarie& bullet
 bool SUPERCAL_RechercheMontant(FileOwner& fichiers, const DemandeCalcul& demande, int rubrique,
                                double cible, const SuiviRecherche& suivi)
 {
-    const auto donnees = donneesDePaie(fichiers);
-    donnees->cache.clear();
-    if (SUPERCAL_RechercheMontant(fichiers, demande, donnees, rubrique, cible, suivi))
+    ContexteCalcul contexte(fichiers, demande, donneesDePaie(fichiers));
+    contexte.donnees->cache.clear();
+    // The calculation that follows pays the net without the excluded items: that is the one to
+    // solve.
+    contexte.arretArme = demande.garantieDuNet;
+    const int adjustment = parametresPaie().PP_CalculEnvers_.Modes.back().Rubrique;
+    const auto guaranteeHolds = [&] {
+        return !contexte.arretDeclenche || adjustment == 0 ||
+               SUPERCAL_RechercheMontant(fichiers, demande, contexte.donnees, adjustment, cible);
+    };
+    if (solve(contexte, rubrique, cible, suivi, guaranteeHolds))
         return true;
     MAIN_AfficheMessage(Boite::Information, MessageCalculEnvers::NetInaccessible);
     return false;
@@ -67,37 +117,10 @@ bool SUPERCAL_RechercheMontant(FileOwner& fichiers, const DemandeCalcul& demande
 
 bool SUPERCAL_RechercheMontant(FileOwner& fichiers, const DemandeCalcul& demande,
                                const std::shared_ptr<DonneesDePaie>& donnees, int rubrique,
-                               double cible, const SuiviRecherche& suivi)
+                               double cible)
 {
     ContexteCalcul contexte(fichiers, demande, donnees);
-    contexte.essai = true;
-    const F_RUB* ajustee = donnees->rubrique(rubrique);
-    F_BNSSAL* ligne = BSal_x_Lire_rub_sal<F_BNSSAL>(*contexte.bulletin, rubrique);
-    if (!ajustee || !ligne || !ligne->RB_Rub_.Sal_Active)
-        return false;
-
-    const F_BNSSAL before = *ligne;
-    int iteration = 0;
-    const auto netWith = [&](double montant) {
-        ligne->RB_Rub_.Element_MontantSal = Operand::ofValue(montant, Operand::Entered);
-        CALCUL_CalculeBulletin(contexte);
-        const double net = CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer);
-        if (suivi)
-            suivi(++iteration, montant, net);
-        return net;
-    };
-    const int decimals = contexte.decimales.montant;
-    const SearchResult result =
-        searchAmount(netWith, cible, sensDuCumul(*ajustee, Cumul::NetAPayer) > 0, decimals);
-    if (isSolved(result, cible, decimals)) {
-        netWith(result.amount);
-        return true;
-    }
-    // The other lines and the cumuls still hold the last trial.
-    *ligne = before;
-    CALCUL_CalculeBulletin(contexte);
-    *ligne = before;
-    return false;
+    return solve(contexte, rubrique, cible, {}, [] { return true; });
 }
 
 } // namespace ravo

@@ -36,13 +36,14 @@ using SuiviRecherche = std::function<void(int iteration, double montant, double 
 
 // Leaves the amount in the item's line, as an entered value, and the payslip as that amount makes
 // it; the employee is not stamped, so a calculation must follow. When the item cannot bring the net
-// there, the user is told, the line is put back and the answer is false.
+// there, the user is told, the line is put back and the answer is false. Under the net
+// guarantee an item that is excluded from it can never do so.
 bool SUPERCAL_RechercheMontant(FileOwner& fichiers, const DemandeCalcul& demande, int rubrique,
                                double cible, const SuiviRecherche& suivi = {});
 
 // For the net guarantee, which reports the failure itself: no message.
 bool SUPERCAL_RechercheMontant(FileOwner& fichiers, const DemandeCalcul& demande,
                                const std::shared_ptr<DonneesDePaie>& donnees, int rubrique,
-                               double cible, const SuiviRecherche& suivi = {});
+                               double cible);
 
 } // namespace ravo

@@ -18,6 +18,13 @@ double quotient(double dividend, double divisor, int decimals)
     return std::abs(divisor) >= roundingStep(decimals) ? dividend / divisor : 0;
 }
 
+// 22.2 / 7.4 falls just short of 3 in binary.
+bool isWholeButForNoise(double value)
+{
+    constexpr double RelativeNoise = 1e-14;
+    return value != 0 && std::abs(value - std::round(value)) <= std::abs(value) * RelativeNoise;
+}
+
 // The first and last bracket that each number covers.
 constexpr std::array<std::pair<int, int>, 9> Spans{
     {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {1, 2}, {2, 3}, {1, 3}, {3, 4}, {2, 4}}};
@@ -67,10 +74,14 @@ double applyOperator(Operateur operateur, double left, double right, int decimal
         return quotient(left, right, decimals);
     case Operateur::Div: {
         const double exact = quotient(left, right, decimals);
+        if (isWholeButForNoise(exact))
+            return std::round(exact);
         return std::trunc(decimals == 0 ? exact : ArrondiDecimales(decimals, exact));
     }
-    case Operateur::Mod:
-        return left - std::trunc(quotient(left, right, decimals)) * right;
+    case Operateur::Mod: {
+        const double exact = quotient(left, right, decimals);
+        return isWholeButForNoise(exact) ? 0 : left - std::trunc(exact) * right;
+    }
     default:
         return left;
     }

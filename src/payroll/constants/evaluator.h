@@ -46,6 +46,18 @@ struct EtatEvenements {
     double valeurEvenement = 0;
     std::array<double, NombreDeValeurs> valeurs{};
 
+    // Of the day being generated: what was entered in the natures of each summed list, and its
+    // planned and actual hours in minutes after midnight.
+    struct Horaires {
+        int debut = 0;
+        int fin = 0;
+    };
+    struct Journee {
+        std::array<double, 2> sommesDesListes{};
+        Horaires prevus;
+        Horaires reels;
+    } journee;
+
     Periode periode;
     bool enCalcul = false; // the run values the events
     // What the events treated so far gave each cumul.

@@ -27,6 +27,14 @@ bool dejaIntegre(const Acompte& acompte)
     return acompte.EtatAcompte == EtatAcompte::Integre || acompte.EtatAcompte == EtatAcompte::Verse;
 }
 
+// Typing the same amount again changes only its flags.
+bool sameAmount(const Acompte& a, const Acompte& b)
+{
+    Operand other = b.ElementAVerser;
+    other.flags = a.ElementAVerser.flags;
+    return a.ElementAVerser == other;
+}
+
 Operand constantNamedBy(QStringView key)
 {
     const QString code = programText(key).trimmed();
@@ -51,11 +59,17 @@ Acompte acompteASaisir(TBaseF& set, int numero)
     return SAL_L_LitAcompte(set, numero).value_or(nouveau);
 }
 
+bool remplaceUnAcompteVerse(TBaseF& set, int numero, const Acompte& saisi)
+{
+    const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
+    return stored && estOuvert(stored->EtatAcompte) && !sameAmount(*stored, saisi);
+}
+
 bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi)
 {
     return changeCumul<F_CUM2SAL>(set, numero, [&](F_CUM2SAL& cumul) {
         Acompte& acompte = cumul.VC_Cumul_;
-        if (acompte.ElementAVerser != saisi.ElementAVerser) {
+        if (!sameAmount(acompte, saisi)) {
             acompte.EtatAcompte = dejaIntegre(acompte) ? EtatAcompte::Integre : EtatAcompte::Aucun;
             acompte.DateDePaiement = 0;
         }

@@ -16,6 +16,8 @@ using Participation = decltype(F_CUMPARTSAL::PB_Cumul_);
 std::optional<Acompte> SAL_L_LitAcompte(TBaseF& set, int numero);
 // The same, or an empty one that is paid the way his salary is.
 Acompte acompteASaisir(TBaseF& set, int numero);
+// Whether storing `saisi` would forget an amount that was paid and that no payslip has taken back.
+bool remplaceUnAcompteVerse(TBaseF& set, int numero, const Acompte& saisi);
 // A new amount to pay is an advance that has not been paid yet.
 [[nodiscard]] bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi);
 // Notes that `montant` was paid on that day: the advance may then be taken back on a payslip. One

@@ -58,19 +58,31 @@ void FixePeriodeDePaieSalarie(F_RENSSAL& fiche)
         endOn(endOfMonth(paie.FinPeriodePaie));
 }
 
+void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois)
+{
+    const DayNumber left = fiche.FP_Societe_.DateDepart;
+    const bool leaves = left != 0 && fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
+    const DayNumber first = std::max<DayNumber>(mois.debut, fiche.FP_Societe_.DateDEmbauche);
+    auto& paie = fiche.FP_Salaire_;
+    paie.DebutPeriodePaie = first;
+    paie.DateDePaie = paie.FinPeriodePaie =
+        std::max(first, leaves ? std::min(mois.fin, left) : mois.fin);
+}
+
 void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche)
 {
-    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
-    const auto wasCut = [&](DayNumber borne, DayNumber ancienne, DayNumber nouvelle) {
-        return borne == ancienne && ancienne != nouvelle && borne >= mois.debut &&
-               borne <= mois.fin;
-    };
-    auto& paie = fiche.FP_Salaire_;
-    if (wasCut(paie.DebutPeriodePaie, avant.FP_Societe_.DateDEmbauche,
-               fiche.FP_Societe_.DateDEmbauche))
-        paie.DebutPeriodePaie = mois.debut;
-    if (wasCut(paie.FinPeriodePaie, avant.FP_Societe_.DateDepart, fiche.FP_Societe_.DateDepart))
-        paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
+    const auto& paie = fiche.FP_Salaire_;
+    const Byte etat = avant.FP_Salaire_.EtaPaie;
+    const bool returns = (etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti) &&
+                         paie.EtaPaie == EtatPaie::ACalculer;
+    const bool moved = avant.FP_Societe_.DateDEmbauche != fiche.FP_Societe_.DateDEmbauche ||
+                       avant.FP_Societe_.DateDepart != fiche.FP_Societe_.DateDepart;
+    if (avant.FP_Salaire_.DebutPeriodePaie == 0 || !(returns || moved))
+        return;
+    Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    if (paie.DateDeCloture != 0)
+        mois.debut = std::max(mois.debut, addDays(paie.DateDeCloture, 1));
+    fixePeriodeDuMois(fiche, mois);
 }
 
 int ancienneteEnMois(DayNumber date)

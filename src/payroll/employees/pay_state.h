@@ -1,7 +1,7 @@
 // What an employee's dates mean for the payroll: his state, his pay period, his seniority.
 #pragma once
 
-#include "runtime/stored_types.h"
+#include "datamodel/company/payroll_parameters.h"
 
 namespace ravo {
 
@@ -14,8 +14,11 @@ Byte etatDePaieAttendu(const F_RENSSAL& fiche);
 // Gives him the current pay month when he has no period yet, and cuts the period at his dates.
 void FixePeriodeDePaieSalarie(F_RENSSAL& fiche);
 
-// Before that, after an edit: a period that was cut at a date which has since changed goes back to
-// the bound of the month.
+// His period becomes the days of `mois` on which he is in the company, or one day if there is none.
+void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois);
+
+// After an edit that changed his hiring or departure date, or brought him back into the payroll:
+// his period starts afresh from the pay month, but after his last closing.
 void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche);
 
 // From the month of that date to the current pay month; 0 for no date or a later one.

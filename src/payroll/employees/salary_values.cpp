@@ -31,6 +31,18 @@ bool storeElement(Class_CumulSalarie& cumuls, int numero, const Operand& element
     return cumul && CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
 }
 
+// The plan's HORAIRE follows the contract, and is the only one to know of a part of a month.
+Operand hoursOfThePeriod(const Operand& contrat)
+{
+    const Operand prorated = Operand::ofCode(u"HORAIRE");
+    DonneesDePaie plan;
+    const F_CST* heures = plan.constanteDuCumul(Cumul::HeuresPeriode);
+    return heures && heures->CT_Constante1.isCode() &&
+                   heures->CT_Constante1.code() == prorated.code()
+               ? heures->CT_Constante1
+               : contrat;
+}
+
 // 0 in the first month of the leave year.
 int monthOfLeaveYear(FileOwner& owner)
 {
@@ -104,7 +116,8 @@ bool ecritValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
             return false;
     }
     const Operand& horaire = valeurs.salaire.HoraireBase;
-    return !horaire.isEntered() || storeElement(cumuls, Cumul::HeuresPeriode, horaire);
+    return !horaire.isEntered() ||
+           storeElement(cumuls, Cumul::HeuresPeriode, hoursOfThePeriod(horaire));
 }
 
 bool premierTrimestreDesConges(FileOwner& owner)

@@ -77,7 +77,7 @@ void TTabABS::TABABS_ChargeAbsences()
     const DayNumber debut = std::min<DayNumber>(addDays(fiche().FP_GHR_DateDerEnreg, 1),
                                                 fiche().FP_Salaire_.DebutPeriodePaie);
     // Events that act directly are never recorded: those of closed payslips are history.
-    const DayNumber ouverture = GHR_DateValorisationParMode(fiche());
+    const DayNumber ouverture = premierJourAPayer(fiche());
     rows_.clear();
     for (const F_GHRSAL& evenement : evenementsValides(evenements_, fiche().SA_No_Salarie, debut)) {
         const std::optional<F_GHR> own = nature(evenement.NE_CodeNature);

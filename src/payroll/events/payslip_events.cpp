@@ -1,6 +1,7 @@
 #include "payroll/events/payslip_events.h"
 
 #include "database/transaction.h"
+#include "datamodel/company/company.h"
 #include "datamodel/events/event_values.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/constants/evaluator.h"
@@ -62,14 +63,43 @@ std::optional<FedElement> fedElement(ContexteEvaluation& contexte, int code, int
     return FedElement{*rubrique, {*contexte.bulletin, *rubrique}, Element(element)};
 }
 
-void CALCUL_AjouteTempsALigne(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation)
+QString failureOf(QStringView key, const F_GHRSAL& evenement)
+{
+    return programText(key)
+        .arg(FormateDate(evenement.EV_PeriodeDebut))
+        .arg(FormateDate(evenement.EV_PeriodeFin));
+}
+
+// These two answer the item that the payslip lacks for the value to count, or 0.
+int CALCUL_AjouteTempsALigne(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation)
 {
     const auto fed = fedElement(contexte, valorisation.VG_Rubrique, valorisation.VG_Element);
-    if (!fed || !fed->ligne.estActive() || !fed->rubrique.RU_activite)
-        return;
+    if (!fed)
+        return 0;
+    if (!fed->ligne.estActive() || !fed->rubrique.RU_activite)
+        return valorisation.VG_Rubrique;
     fed->ligne.valeurEvenement(fed->element) +=
         signedValue(contexte, valorisation, AjouteALaRubrique);
     fed->ligne.store();
+    return 0;
+}
+
+// A cumul that is the number of no item is a mere counter.
+int addToCumul(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation)
+{
+    if (F_CUMSAL* cumul = cumulAModifier(contexte, valorisation.VG_Constante))
+        cumul->VB_.ValeurEvt += signedValue(contexte, valorisation, AjouteAuCumul);
+    const F_CST* constante = contexte.donnees->constanteDuCumul(valorisation.VG_Constante);
+    int missing = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const Operand& nombre = operandeDeRubrique(*rubrique, Element::Nombre);
+        if (!constante || !nombre.isCode() || nombre.code() != constante->CT_Code)
+            continue;
+        if (LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+            return 0;
+        missing = missing != 0 ? missing : rubrique->RU_Rubrique.get();
+    }
+    return missing;
 }
 
 void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode periode)
@@ -77,13 +107,25 @@ void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode 
     for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement)) {
         if (!contient(periode, ligne.VG_DateValidite))
             continue;
-        if (ligne.VG_Type != VersCumul && ligne.VG_Rubrique != 0) {
-            CALCUL_AjouteTempsALigne(contexte, ligne);
-        } else if (ligne.VG_Type == VersCumul && ligne.VG_Constante != 0) {
-            if (F_CUMSAL* cumul = cumulAModifier(contexte, ligne.VG_Constante))
-                cumul->VB_.ValeurEvt += signedValue(contexte, ligne, AjouteAuCumul);
-        }
+        int missing = 0;
+        if (ligne.VG_Type != VersCumul && ligne.VG_Rubrique != 0)
+            missing = CALCUL_AjouteTempsALigne(contexte, ligne);
+        else if (ligne.VG_Type == VersCumul && ligne.VG_Constante != 0)
+            missing = addToCumul(contexte, ligne);
+        if (missing != 0)
+            contexte.signale(failureOf(u"CAL13", evenement).arg(missing));
     }
+}
+
+// Whether the event gives something on a day that neither a closed payslip nor this one covers.
+bool fallsInGap(DonneesDePaie& donnees, const F_GHRSAL& evenement, Periode gap)
+{
+    if (gap.fin < gap.debut || donnees.accumulations(evenement.NE_CodeNature).empty())
+        return false;
+    return contient(gap, evenement.EV_DateValidite) ||
+           std::ranges::any_of(valorisationsDe(donnees, evenement), [&](const auto& ligne) {
+               return contient(gap, ligne.VG_DateValidite);
+           });
 }
 
 // Leave counted by the day starts, on the payslip, with its first day that is still to be paid.
@@ -128,12 +170,23 @@ void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
 
 } // namespace
 
-bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande)
+bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande, ContexteLot* lot)
 {
-    ContexteEvaluation temps(fichiers);
+    ContexteEvaluation temps(fichiers, lot);
     Transaction transaction;
     CALCUL_ValoriseTempsSalarie(temps, demande);
     return !temps.ecritureRefusee && transaction.commit();
+}
+
+bool CALCUL_LotGHRSalarieEcran(FileOwner& fichiers, ContexteLot& lot, const DemandeTemps& demande)
+{
+    // The pass itself prints nothing: only its failures go to the run's report.
+    ContexteLot silent{.simulation = true};
+    const bool stored = CALCUL_LotGHRSalarie(fichiers, demande, &silent);
+    ContexteEvaluation report(fichiers, &lot);
+    for (const QString& anomalie : silent.anomalies)
+        report.signale(anomalie);
+    return stored;
 }
 
 void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte)
@@ -143,7 +196,9 @@ void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte)
     temps.fiche = contexte.fiche;
     temps.bulletin = contexte.bulletin;
     temps.cumuls = contexte.cumuls;
-    const DayNumber debut = CALCUL_DebutTempsPaie(*contexte.fiche, contexte.debutPeriode);
+    DayNumber debut = CALCUL_DebutTempsPaie(*contexte.fiche, contexte.debutPeriode);
+    if (contexte.debutPeriode <= contexte.fiche->FP_Salaire_.DateDeCloture)
+        debut = std::max(debut, addDays(dernierJourPaye(*contexte.fiche), 1));
     CALCUL_ValoriseTempsSalarie(temps, {.periode = {debut, contexte.finPeriode}});
 
     for (const QString& anomalie : temps.anomalies)
@@ -158,16 +213,29 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
         std::ranges::none_of(donnees.natures(), &F_GHR::NE_ImprimableBulletin))
         return;
 
-    const Periode periode{GHR_DateValorisationParMode(*contexte.fiche), contexte.finPeriode};
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const std::vector<F_GHRSAL> evenements =
+        evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                          std::min(month, GHR_DateValorisationParMode(fiche)));
+    if (evenements.empty())
+        return;
+
+    const Periode periode{premierJourAPayer(fiche), contexte.finPeriode};
+    const DayNumber settled =
+        std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
+    const Periode gap{std::max(month, addDays(settled, 1)), addDays(periode.debut, -1)};
     std::vector<Periode> conges;
-    for (const F_GHRSAL& evenement : evenementsValides(
-             donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, periode.debut)) {
+    for (const F_GHRSAL& evenement : evenements) {
         if (estAnnule(evenement))
             continue;
         const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+        if (agitSurLeBulletin(nature) && fallsInGap(donnees, evenement, gap))
+            contexte.signale(failureOf(u"CAL12", evenement));
+        if (evenement.EV_DateValidite < periode.debut)
+            continue;
         if (agitSurLeBulletin(nature) && isLeftBehind(evenement, periode))
-            contexte.signale(programText(u"CAL09").arg(FormateDate(evenement.EV_PeriodeDebut),
-                                                       FormateDate(evenement.EV_PeriodeFin)));
+            contexte.signale(failureOf(u"CAL09", evenement));
         if (!estValorise(evenement))
             continue;
         if (agitSurLeBulletin(nature))
@@ -202,7 +270,8 @@ bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut, DayNu
     for (const F_GHRSAL& evenement :
          evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, debut, fin)) {
         const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
-        if (nature && agitSurLeBulletin(nature) && estValorise(evenement) && !estAnnule(evenement))
+        if (nature && agitSurLeBulletin(nature) && estValorise(evenement) &&
+            !estAnnule(evenement) && evenement.EV_DateValidite > dernierJourPaye(*contexte.fiche))
             EVT_VentileEvenement(contexte, *nature, evenement, true);
     }
     return !contexte.ecritureRefusee && transaction.commit();

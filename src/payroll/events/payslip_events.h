@@ -7,6 +7,7 @@
 
 namespace ravo {
 
+struct ContexteLot;
 struct F_ACUMULERGHR;
 struct F_RENSSAL;
 
@@ -22,7 +23,10 @@ struct DemandeTemps {
 
 // Values the events of the owner's current employee, outside any payslip calculation. False when a
 // write failed; nothing is then changed.
-bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande);
+bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande,
+                          ContexteLot* lot = nullptr);
+// The same within a run, whose report gets the failures.
+bool CALCUL_LotGHRSalarieEcran(FileOwner& fichiers, ContexteLot& lot, const DemandeTemps& demande);
 
 // The two steps of the payslip calculation.
 void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte);

@@ -87,18 +87,21 @@ Periode daysToGenerate(const F_RENSSAL& fiche, const DemandeGeneration& demande)
             depart != 0 ? std::min(demande.periode.fin, depart) : demande.periode.fin};
 }
 
-std::vector<const F_GHR*> GHR_ListeNaturesAutomatiques(DonneesDePaie& donnees)
+// What was entered in those natures for events that start on that day.
+double sumOfList(ContexteEvaluation& contexte, const std::vector<const F_GHR*>& natures,
+                 DayNumber jour)
 {
-    using namespace OptionNature;
-    std::vector<const F_GHR*> natures;
-    for (const F_GHR& nature : donnees.natures()) {
-        const auto& options = nature.NE_BaseDeCalcul;
-        if (nature.NE_Code != parametresTemps().NatureHTrav &&
-            nature.NE_Code != parametresTemps().NaturePause && options.test(DansLaGrille) &&
-            (options.test(GenereeAuReel) || options.test(GenereeAuPrevu)))
-            natures.push_back(&nature);
+    double sum = 0;
+    for (const F_GHR* nature : natures) {
+        for (const F_GHRSAL& e :
+             evenementsDuJour(fileOf(contexte, Variant::Actual), contexte.salarie->SA_No_Salarie,
+                              nature->NE_Code, jour)) {
+            if (estGenere(e))
+                break;
+            sum += estAnnule(e) ? 0 : e.EV_Valeur.get();
+        }
     }
-    return natures;
+    return sum;
 }
 
 // One variant of one day.
@@ -234,6 +237,11 @@ private:
             if (!isWork)
                 values_[EtatEvenements::Pause] = hours_.Pause;
         }
+        if (isWork) {
+            auto& journee = contexte_.evenements.journee;
+            (isActual() ? journee.reels : journee.prevus) = {record.EV_HeureDebut,
+                                                             record.EV_HeureFin};
+        }
         values_[total] = evaluate(record);
         if (isWork)
             workedDay_ = record;
@@ -332,11 +340,13 @@ void readPlannedDay(ContexteEvaluation& contexte, DayNumber jour)
              evenementsDuJour(fileOf(contexte, variant), contexte.salarie->SA_No_Salarie,
                               parametresTemps().NatureHTrav, jour)) {
             auto& values = contexte.evenements.valeurs;
-            if (estGenere(record) && variant == Variant::Planned)
+            if (estGenere(record) && variant == Variant::Planned) {
                 values[EtatEvenements::TravailPrevu] = record.EV_Valeur;
-            else if (estGenere(record))
+                contexte.evenements.journee.prevus = {record.EV_HeureDebut, record.EV_HeureFin};
+            } else if (estGenere(record)) {
                 values[EtatEvenements::AmplitudePrevue] =
                     DureeEnHeures(record.EV_HeureDebut, record.EV_HeureFin);
+            }
         }
     }
 }
@@ -351,7 +361,7 @@ void generateDays(ContexteEvaluation& contexte, const DemandeGeneration& demande
                                        fiche.FP_GHR_CodePAM, fiche.SA_No_Salarie},
                                       periode.debut);
     const TableJours jours = CALCCST_ConstruitTableJours(calendriers, periode, fiche.SA_No_Salarie);
-    const auto automatiques = GHR_ListeNaturesAutomatiques(*contexte.donnees);
+    const NaturesDeLaGeneration natures = GHR_ListeNaturesAutomatiques(*contexte.donnees);
 
     std::map<int, F_PARFOR_GHR_PSEM> modeles;
     for (const SemaineCalendrier& semaine : semaines) {
@@ -364,12 +374,16 @@ void generateDays(ContexteEvaluation& contexte, const DemandeGeneration& demande
             const auto generate = [&](Variant variant) {
                 DayGeneration(contexte, demande.automatique, variant, jour, modeles[numero],
                               jours.GHR_DonneCodeJour(jour))
-                    .run(automatiques);
+                    .run(natures.automatiques);
             };
 
             contexte.dateDePaie = jour;
             contexte.evenements.jours = {jour, jour};
             contexte.evenements.valeurs = {};
+            contexte.evenements.journee = {};
+            for (std::size_t list = 0; list < natures.sommees.size(); ++list)
+                contexte.evenements.journee.sommesDesListes[list] =
+                    sumOfList(contexte, natures.sommees[list], jour);
             if (demande.automatique)
                 generate(Variant::Planned);
             else
@@ -381,6 +395,22 @@ void generateDays(ContexteEvaluation& contexte, const DemandeGeneration& demande
 }
 
 } // namespace
+
+NaturesDeLaGeneration GHR_ListeNaturesAutomatiques(DonneesDePaie& donnees)
+{
+    using namespace OptionNature;
+    NaturesDeLaGeneration natures;
+    for (const F_GHR& nature : donnees.natures()) {
+        const auto& options = nature.NE_BaseDeCalcul;
+        if (nature.NE_Code != parametresTemps().NatureHTrav &&
+            nature.NE_Code != parametresTemps().NaturePause && options.test(DansLaGrille) &&
+            (options.test(GenereeAuReel) || options.test(GenereeAuPrevu)))
+            natures.automatiques.push_back(&nature);
+        if (const std::size_t list = nature.NE_Imprimable - 1; list < natures.sommees.size())
+            natures.sommees[list].push_back(&nature);
+    }
+    return natures;
+}
 
 void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGeneration& demande)
 {

@@ -4,9 +4,21 @@
 
 #include "datamodel/company/payroll_parameters.h"
 
+#include <array>
+#include <vector>
+
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
+struct F_GHR;
+
+// In the order of their codes.
+struct NaturesDeLaGeneration {
+    std::vector<const F_GHR*> automatiques;
+    std::array<std::vector<const F_GHR*>, 2> sommees; // by NE_Imprimable, 1 and 2
+};
+NaturesDeLaGeneration GHR_ListeNaturesAutomatiques(DonneesDePaie& donnees);
 
 struct DemandeGeneration {
     Periode periode = {};

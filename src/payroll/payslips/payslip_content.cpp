@@ -1,6 +1,7 @@
 #include "payroll/payslips/payslip_content.h"
 
 #include "datamodel/company/company.h"
+#include "datamodel/events/event_values.h"
 #include "datamodel/helpers/amount_in_words.h"
 #include "datamodel/records/F_COL.h"
 #include "datamodel/records/F_HCOM.h"
@@ -287,7 +288,9 @@ QStringList eventsOf(SalarieEnPaie& salarie, Periode periode)
 
 void addNotes(ContenuBulletin& contenu, SalarieEnPaie& salarie)
 {
-    QStringList notes = eventsOf(salarie, {contenu.debut, contenu.fin});
+    QStringList notes =
+        eventsOf(salarie, {std::max<DayNumber>(contenu.debut, premierJourAPayer(salarie.fiche)),
+                           contenu.fin});
     for (const auto& comment : salarie.fiche.FP_Commentaire)
         notes << comment.Texte;
     notes << salarie.fiche.FP_Commentaire03;
@@ -345,12 +348,11 @@ void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
     });
 
     const auto month = [&](int numero) { return totalOf(salarie.cumul(numero), DuMois); };
-    const auto& conges = salarie.fiche.FP_Conges_;
+    const SoldeConges solde = soldeDesConges(salarie);
     contenu.congesAcquis = month(Cumul::CongesAcquis);
     contenu.congesPris = month(Cumul::CongesPris);
-    contenu.congesEnCours = conges.AcquisEnCours + contenu.congesAcquis;
-    contenu.congesRestants =
-        conges.ResteAPrendre + month(Cumul::CongesSupplementaires) - contenu.congesPris;
+    contenu.congesEnCours = solde.enCours;
+    contenu.congesRestants = solde.restants;
 
     for (std::size_t zone = 0; zone < contenu.zonesLibres.size(); ++zone) {
         if (const int numero = pai.PP_BUL_Cst_ZonesLibres[zone])

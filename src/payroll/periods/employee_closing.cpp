@@ -158,9 +158,10 @@ bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
     F_RENSSAL& fiche = salarie.fiche;
     auto& conges = fiche.FP_Conges_;
     const auto month = [&](int numero) -> double { return salarie.cumul(numero).Mois; };
-    addRounded(conges.AcquisEnCours, month(Cumul::CongesAcquis));
-    addRounded(conges.ResteAPrendre,
-               month(Cumul::CongesSupplementaires) - month(Cumul::CongesPris));
+    const SoldeConges solde = soldeDesConges(salarie);
+    const int decimals = parametresPaie().PP_NbDecimales_Constante;
+    conges.AcquisEnCours = ArrondiDecimales(decimals, solde.enCours);
+    conges.ResteAPrendre = ArrondiDecimales(decimals, solde.restants);
     addRounded(fiche.FP_DIF_.DIFResteAPrendre,
                month(Cumul::FormationAcquise) - month(Cumul::FormationPrise));
     BCLO_G_DecaleConges(fiche, date);

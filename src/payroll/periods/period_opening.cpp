@@ -10,6 +10,7 @@
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_SAL.h"
 #include "payroll/constants/cumul_numbers.h"
+#include "payroll/employees/pay_state.h"
 #include "payroll/periods/employee_closing.h"
 #include "payroll/periods/history_purge.h"
 #include "runtime/calendar.h"
@@ -94,12 +95,7 @@ void BOUV_G_NouvellePeriode(SalarieEnPaie& salarie, const Periode& month)
     else if (left != 0 && left < month.debut)
         salarie.fixeEtat(EtatPaie::Parti);
 
-    const bool leaves = left != 0 && fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
-    const DayNumber first = std::max(month.debut, hired);
-    auto& salaire = fiche.FP_Salaire_;
-    salaire.DebutPeriodePaie = first;
-    salaire.DateDePaie = salaire.FinPeriodePaie =
-        std::max(first, leaves ? std::min(month.fin, left) : month.fin);
+    fixePeriodeDuMois(fiche, month);
     // Entry proposes the type of the last calculation, which may have been a special one.
     fiche.FP_TypeDuBulletin = 0;
     fiche.FP_Commentaire = {};

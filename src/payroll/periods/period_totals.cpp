@@ -8,6 +8,7 @@
 #include "datamodel/records/F_HCOM.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/constants/constant_rules.h"
+#include "payroll/constants/cumul_numbers.h"
 #include "payroll/owner_files.h"
 #include "runtime/dates.h"
 
@@ -213,6 +214,21 @@ bool SalarieEnPaie::dropOpenComments()
             },
             [&](const F_HCOM& c) { return carriedOver(c) || written(SDETRUIRE(commentaires)); });
     });
+}
+
+SoldeConges soldeDesConges(const SalarieEnPaie& salarie)
+{
+    const auto month = [&](int numero) {
+        const TValeursPeriodes cumul = salarie.cumul(numero);
+        return cumul.Mois + cumul.Intermediaire;
+    };
+    const auto& conges = salarie.fiche.FP_Conges_;
+    const double extra = month(Cumul::CongesSupplementaires);
+    const SoldeConges solde{conges.AcquisEnCours + month(Cumul::CongesAcquis),
+                            conges.ResteAPrendre + extra - month(Cumul::CongesPris)};
+    if (extra >= 0 || solde.restants >= 0 || salarie.fiche.FP_Societe_.DateDepart == 0)
+        return solde;
+    return {solde.enCours + solde.restants, 0};
 }
 
 } // namespace ravo

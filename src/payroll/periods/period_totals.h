@@ -92,4 +92,13 @@ private:
     bool dropOpenComments();
 };
 
+struct SoldeConges {
+    double enCours = 0;
+    double restants = 0;
+};
+
+// The record's two balances with the month's days, those of the open payslip included. What a
+// leaver was paid for comes off the older balance, then off the other.
+SoldeConges soldeDesConges(const SalarieEnPaie& salarie);
+
 } // namespace ravo

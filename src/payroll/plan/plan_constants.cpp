@@ -1,5 +1,6 @@
 // The constants and cumuls of a plan.
 #include "datamodel/records/F_CST.h"
+#include "datamodel/records/F_CST_CUMUL.h"
 #include "datamodel/records/F_CST_RUBRIQUE.h"
 #include "datamodel/records/F_GROUPE.h"
 #include "payroll/constants/constant_definition.h"
@@ -37,13 +38,17 @@ void readChain(PlanWriter& writer, const PlanClause& clause, F_CST& c)
     }
 }
 
+int comparisonAt(const PlanClause& clause, int index)
+{
+    return int(Comparaison::Inferieur) + clause.choice(index, {"<", "<=", ">", ">=", "=", "<>"});
+}
+
 void readTest(PlanWriter& writer, const PlanClause& clause, F_CST& c)
 {
     clause.expectWords(7, 7);
     c.CT_TypeCst = ConstanteTest;
     c.CT_Constante1 = writer.value(clause, 0);
-    c.CT_Operande1 =
-        int(Comparaison::Inferieur) + clause.choice(1, {"<", "<=", ">", ">=", "=", "<>"});
+    c.CT_Operande1 = comparisonAt(clause, 1);
     c.CT_Constante2 = writer.value(clause, 2);
     clause.choice(3, {"alors"});
     c.CT_Constante3 = writer.value(clause, 4);
@@ -69,19 +74,83 @@ void readDate(PlanWriter& writer, const PlanClause& clause, F_CST& c)
         *values[index - 1] = writer.value(clause, index);
 }
 
-void readItemSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause, F_CST& c)
+void readScale(PlanWriter& writer, const PlanClause& clause, F_CST& c)
 {
     clause.expectWords(2, 2);
-    c.CT_TypeCst = ConstanteSommeRubriques;
-    c.CT_CodeOperateur = int(PeriodeConstante::Intermediaire);
-    c.CT_Constante2 = Operand::ofCode(u"AA"); // the current period of the current year
+    c.CT_TypeCst = ConstanteBareme;
+    c.CT_Constante2 = writer.value(clause, 0);
+    c.CT_Operande1 = comparisonAt(clause, 1);
+}
 
-    F_CST_RUBRIQUE ligne;
-    BSEL_D_PoseCleRubriqueConstante(ligne, c.CT_Code, writer.item(clause, 0));
-    ligne.CRB_Element = Byte(elementAt(clause, 1));
-    ligne.CRB_Operation = LigneAjoutee;
-    ligne.CRB_MontantsACumuler = MontantIntermediaire;
-    writer.create(entry, ligne);
+bool isRowOfScale(const PlanClause& clause)
+{
+    return clause.keyword == "seuil" || clause.keyword == "sinon";
+}
+
+LigneBareme rowOfScale(PlanWriter& writer, const PlanClause& clause, bool last)
+{
+    if ((clause.keyword == "sinon") != last)
+        clause.refuse("un barème se termine par une seule clause sinon");
+    if (last) {
+        clause.expectWords(1, 1);
+        return {{}, writer.value(clause, 0)};
+    }
+    clause.expectWords(3, 3);
+    clause.choice(1, {"alors"});
+    return {writer.value(clause, 0), writer.value(clause, 2)};
+}
+
+void writeScale(PlanWriter& writer, const PlanEntry& entry, F_CST constante)
+{
+    const auto rows = std::ranges::count_if(entry.clauses, isRowOfScale);
+    if (rows < DetailConstante::MinLignesBareme || rows > DetailConstante::MaxLignesBareme)
+        entry.refuse("le barème a trop de lignes, ou trop peu");
+    DetailConstante detail;
+    for (const PlanClause& clause : entry.clauses | std::views::filter(isRowOfScale))
+        detail.bareme.push_back(rowOfScale(writer, clause, std::ssize(detail.bareme) == rows - 1));
+    rangeBareme(constante, detail.bareme);
+    if (!ecritDetail(writer.create(entry, constante), detail))
+        entry.refuse("un autre barème commence par les mêmes 8 caractères, ou l'écriture a échoué");
+}
+
+void startSum(F_CST& c, TypeConstante type, PeriodeConstante periode)
+{
+    c.CT_TypeCst = type;
+    c.CT_CodeOperateur = int(periode);
+    c.CT_Constante2 = Operand::ofCode(u"AA"); // the current period of the current year
+}
+
+void readItemSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause, F_CST& c)
+{
+    startSum(c, ConstanteSommeRubriques, PeriodeConstante::Intermediaire);
+    const int items = std::max(int(clause.words.size()) - 1, 1);
+    for (int index = 0; index < items; ++index) {
+        const bool subtracted = clause.word(index).startsWith('-');
+        const PlanClause item{clause.place, clause.keyword, {clause.word(index).mid(subtracted)}};
+        F_CST_RUBRIQUE ligne;
+        BSEL_D_PoseCleRubriqueConstante(ligne, c.CT_Code, writer.item(item, 0));
+        ligne.CRB_Element = Byte(elementAt(clause, items));
+        ligne.CRB_Operation = subtracted ? LigneSoustraite : LigneAjoutee;
+        ligne.CRB_MontantsACumuler = MontantIntermediaire;
+        writer.create(entry, ligne);
+    }
+}
+
+void readCumulSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause, F_CST& c)
+{
+    startSum(c, ConstanteSommeCumuls, PeriodeConstante::EnCours);
+    constexpr std::array totals{MontantIntermediaire, MontantMois, MontantTrimestre, MontantAnnee};
+    const auto total = totals[clause.choice(0, {"bulletin", "mois", "trimestre", "annee"})];
+    for (int index = 1; index <= clause.words.size(); index += 2) {
+        const bool subtracted = index > 1 && clause.choice(index - 1, {"+", "-"}) == 1;
+        if (!writer.value(clause, index).isCode())
+            clause.refuse("le code d'un cumul est attendu");
+        F_CST_CUMUL ligne;
+        PoseCleDeuxCodes(ligne, c.CT_Code, clause.word(index));
+        ligne.CC_Operation = subtracted ? LigneSoustraite : LigneAjoutee;
+        ligne.CC_MontantsACumuler = total;
+        writer.create(entry, ligne);
+    }
 }
 
 void readRule(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause, F_CST& c)
@@ -110,6 +179,10 @@ void readRule(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clau
         c.CT_Operande1 = clause.integer(0, 0, LastControlCumul);
     } else if (clause.keyword == "rubrique") {
         readItemSum(writer, entry, clause, c);
+    } else if (clause.keyword == "cumuls") {
+        readCumulSum(writer, entry, clause, c);
+    } else if (clause.keyword == "bareme") {
+        readScale(writer, clause, c);
     } else {
         clause.refuseKeyword();
     }
@@ -138,13 +211,16 @@ void writeConstant(PlanWriter& writer, const PlanEntry& entry)
             constante.CT_Arrondi = Byte(clause.integer(0, 0, 4) + 1);
             if (clause.words.size() > 1)
                 constante.CT_MethodeArrondi = Byte(clause.choice(1, {"bas", "haut"}) + 1);
-        } else {
+        } else if (constante.CT_TypeCst != ConstanteBareme || !isRowOfScale(clause)) {
             readRule(writer, entry, clause, constante);
         }
     }
     if (constante.CT_TypeCst == 0)
         entry.refuse("la constante n'a pas de règle");
-    writer.create(entry, constante);
+    if (constante.CT_TypeCst == ConstanteBareme)
+        writeScale(writer, entry, constante);
+    else
+        writer.create(entry, constante);
 }
 
 void writeCumul(PlanWriter& writer, const PlanEntry& entry)

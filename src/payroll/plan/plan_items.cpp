@@ -71,6 +71,11 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
     } else if (clause.keyword == "cumuls" || clause.keyword == "sauf") {
         for (const auto& [cumul, sign] : signedNumbers(clause))
             setCumul(clause, rubrique, cumul, clause.keyword == "sauf" ? 0 : sign);
+    } else if (clause.keyword == "plafond" && rubrique.RU_type == RubriqueCotisation) {
+        clause.expectWords(1, 1);
+        rubrique.RU_plafond = writer.value(clause, 0);
+    } else if (clause.keyword == "non-imprimee") {
+        rubrique.RU_imprimable = NonImprimee;
     } else if (clause.keyword == "hors-garantie") {
         rubrique.RU_ExclueGarantieNetAPayer = 1;
     } else if (clause.keyword == "caisse") {
@@ -82,8 +87,20 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
     }
 }
 
+// With no word, "permanent" stands for every element.
+bool isPermanent(const PlanEntry& entry, Element element)
+{
+    const auto clause = std::ranges::find(entry.clauses, "permanent", &PlanClause::keyword);
+    if (clause == entry.clauses.end())
+        return false;
+    bool named = clause->words.isEmpty();
+    for (int index = 0; index < clause->words.size(); ++index)
+        named |= elementAt(*clause, index) == element;
+    return named;
+}
+
 // They get the flags of an item that is created on the screen.
-void flagElements(F_RUB& rubrique, bool permanent)
+void flagElements(F_RUB& rubrique, const PlanEntry& entry)
 {
     F_RUB blank = rubrique;
     initialiseElements(blank);
@@ -91,7 +108,8 @@ void flagElements(F_RUB& rubrique, bool permanent)
         Operand& operande = operandeDeRubrique(rubrique, element);
         operande.flags = operandeDeRubrique(blank, element).flags;
         fixeIndicateurElement(operande, IndicateurElement::Conserve,
-                              permanent && operande.flags & IndicateurElement::Totalise);
+                              isPermanent(entry, element) &&
+                                  operande.flags & IndicateurElement::Totalise);
     }
 }
 
@@ -130,7 +148,7 @@ void writeItem(PlanWriter& writer, const PlanEntry& entry)
     F_RUB rubrique = itemOfItsType(entry);
     for (const PlanClause& clause : entry.clauses | std::views::drop(1))
         readItemClause(writer, clause, rubrique);
-    flagElements(rubrique, hasClause(entry, "permanent"));
+    flagElements(rubrique, entry);
     writer.create(entry, rubrique);
 }
 

@@ -65,13 +65,19 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
     writer.create(entry, code);
 }
 
-void addToDefinition(const PlanClause& clause, std::array<TDefinitionHeures, 3>& definition)
+void changeDefinition(const PlanEntry& entry, std::array<TDefinitionHeures, 3>& definition)
 {
-    for (const auto& [cumul, sign] : signedNumbers(clause)) {
-        if (!isSetMember(cumul))
-            clause.refuse(QString("le cumul %1 n'existe pas").arg(cumul));
-        TDefinitionHeures& range = definition[BSEL_D_ClasseCumul(cumul)];
-        (sign > 0 ? range.Plus : range.Moins).set(BSEL_D_IndiceCumul(cumul));
+    for (const PlanClause& clause : entry.clauses) {
+        const bool counted = clause.keyword == "cumuls";
+        if (!counted && clause.keyword != "sauf")
+            clause.refuseKeyword();
+        for (const auto& [cumul, sign] : signedNumbers(clause)) {
+            if (!isSetMember(cumul))
+                clause.refuse(QString("le cumul %1 n'existe pas").arg(cumul));
+            TDefinitionHeures& range = definition[BSEL_D_ClasseCumul(cumul)];
+            range.Plus.set(BSEL_D_IndiceCumul(cumul), counted && sign > 0);
+            range.Moins.set(BSEL_D_IndiceCumul(cumul), counted && sign < 0);
+        }
     }
 }
 
@@ -95,11 +101,11 @@ void setParameter(PlanWriter& writer, const PlanEntry& entry)
         for (const auto& [cumul, sign] : signedNumbers(onlyClause(entry, "cumuls")))
             BSEL_D_ModifieCumulEnsemble(pai.PP_DefHeuresSup.Ensembles, sign < 0, cumul);
     } else if (entry.code == "heures-absence") {
-        addToDefinition(onlyClause(entry, "cumuls"), pai.PP_DefAbsence_);
+        changeDefinition(entry, pai.PP_DefAbsence_);
     } else if (entry.code == "heures-travaillees") {
-        addToDefinition(onlyClause(entry, "cumuls"), pai.PP_DefTotalHTrav_);
+        changeDefinition(entry, pai.PP_DefTotalHTrav_);
     } else if (entry.code == "heures-remunerees") {
-        addToDefinition(onlyClause(entry, "cumuls"), pai.PP_DefHeuresRemunerees_);
+        changeDefinition(entry, pai.PP_DefHeuresRemunerees_);
     } else if (entry.code == "epargne-brut") {
         pai.PP_CstBrutEpargne = writer.value(onlyClause(entry, "valeur"), 0);
     } else if (entry.code == "epargne-anciennete") {

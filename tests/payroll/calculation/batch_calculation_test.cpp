@@ -160,7 +160,7 @@ TEST_F(Batch, AModelsChangeReachesAllItsEmployeesOrNone)
     select("3");
     line(600);
     save();
-    setParameters([](F_PAI& pai) { pai.PP_MaxiBNSSal = 13; });
+    setParameters([](F_PAI& pai) { pai.PP_MaxiBNSSal = 17; });
     EXPECT_FALSE(BMOD_PropageModeleAuxSalaries(ModeleNonCadre, {.ajoutees = {8100}}, true));
     EXPECT_TRUE(user.messages.at(0).text().contains("3 DUPONT est plein"));
     EXPECT_FALSE(hasLine("1", 8100));

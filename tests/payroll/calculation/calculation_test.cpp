@@ -76,7 +76,7 @@ TEST_F(Calculation, ATotalSumsItsTypeSinceTheLastTotal)
     EXPECT_EQ(value(350), 3100);
     EXPECT_EQ(value(360), 0);
     EXPECT_EQ(value(950), -19.78);
-    EXPECT_EQ(value(8900), -70);
+    EXPECT_EQ(value(8900), 20 - 70); // with the unprinted item 8000
     EXPECT_NEAR(liste.totalGains, 3080.22, 1e-6);
 }
 
@@ -295,8 +295,7 @@ TEST_F(Calculation, ReverseCalculationHitsEveryNetOfASweep)
             ASSERT_EQ(net(), cents / 100.0);
         }
     }
-    line(430); // a deduction
-    ASSERT_TRUE(solve(430, 2000));
+    ASSERT_TRUE(solve(400, 2000)); // a deduction
     EXPECT_EQ(net(), 2000);
     EXPECT_TRUE(user.messages.empty());
 }
@@ -315,6 +314,24 @@ TEST_F(Calculation, AnItemThatCannotMoveTheNetGetsItsLineBack)
     EXPECT_TRUE(*Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(600) == before);
     EXPECT_EQ(net(), netBefore);
     EXPECT_EQ(choixCalculEnvers(Get_PBulletinSalarie(files()), 0)->rubrique, 310);
+}
+
+TEST_F(Calculation, ReverseCalculationAllowsForTheGuarantee)
+{
+    enter(430, Element::MontantSalarial, 600);
+    enter(8200, Element::MontantSalarial, 559.80);
+    ASSERT_TRUE(calculate());
+    ASSERT_TRUE(solve(310, 4500));
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(net(), 4500);
+
+    // The guarantee would undo this one, and cannot follow the next.
+    EXPECT_FALSE(solve(430, 4000));
+    changeItem(900, [](F_RUB& r) { r.RU_AAjouter = {}; });
+    const double bonus = value(310);
+    EXPECT_FALSE(solve(310, 5000));
+    EXPECT_EQ(value(310), bonus);
+    EXPECT_EQ(value(430), 600);
 }
 
 TEST_F(Calculation, GuaranteesTheNetAgainstExcludedItems)

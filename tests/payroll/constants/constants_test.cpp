@@ -178,7 +178,7 @@ TEST_F(Constants, ReadAScaleAcrossItsRows)
     QStringList users;
     for (const Dependance& dependance : BSEL_D_ListeDependances("PLAFOND"))
         users << dependance.code.text();
-    EXPECT_EQ(users, QStringList({"ESSAI", "PART_PLAF", "PLAFSAL"}));
+    EXPECT_EQ(users, QStringList({"ESSAI", "PART_PLAF", "PLAF_MOIS", "PLAF_PARTL"}));
 }
 
 TEST_F(Constants, WorkOnDatesOfAnyStorableYear)
@@ -413,13 +413,14 @@ TEST_F(Constants, PeriodsFollowAPayrollYearThatStartsInApril)
 TEST_F(Constants, SideLinesAreCopiedMarkedAndRemovedByConstant)
 {
     const auto lignes = openFile<F_CST_RUBRIQUE>();
+    const std::size_t ofThePlan = all<F_CST_RUBRIQUE>().size();
     ASSERT_TRUE(BSEL_D_CopieLignes(lignes, "CSG_SOUS4P", "COPIE", true));
     ASSERT_TRUE(BSEL_D_CopieLignes(lignes, "CSG_SOUS4P", "GARDEE", true));
     ASSERT_TRUE(BSEL_D_DemarqueLignes(lignes, "GARDEE", 0));
     for (const char* code : {"COPIE", "GARDEE"})
         ASSERT_TRUE(BSEL_D_SupprimeLignesMarquees(lignes, code, 0));
-    ASSERT_EQ(all<F_CST_RUBRIQUE>().size(), 2u);
-    EXPECT_EQ(all<F_CST_RUBRIQUE>()[1].CRB_CodeConstante.text(), QString("GARDEE"));
+    ASSERT_EQ(all<F_CST_RUBRIQUE>().size(), ofThePlan + 1);
+    EXPECT_EQ(lignesDeConstante(lignes, "GARDEE").size(), 1u);
 
     defineConstant("LIBRE", ConstanteCumul, [](F_CST& c) { c.CT_Operande1 = 10000; });
     EXPECT_EQ(BSEL_D_NumeroCumulLibre(openFile<F_CST>()), 10001);

@@ -5,6 +5,7 @@
 #include "datamodel/records/F_HCUM.h"
 #include "event_fixture.h"
 #include "payroll/constants/predefined_codes.h"
+#include "payroll/events/payslip_events.h"
 #include "support/database/write_faults.h"
 
 namespace ravo::test {
@@ -27,6 +28,56 @@ TEST_F(Events, AnAbsenceOfThePeriodLowersThePay)
     changeNature("0100", [](F_GHR& nature) { nature.NE_ImpactDirect = 0; });
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 3033.40);
+}
+
+TEST_F(Events, APeriodMovedBackNeverTakesWhatAClosedPayslipTook)
+{
+    addEvent("0100", {jan(27), jan(27)}, 7);
+    runMonths(1);
+    select("1");
+    changeNature("0100", [](F_GHR& nature) { nature.NE_NombreParJour = 1; });
+    addEvent("0100", {jan(30), jan(33)}, 1); // entered since: all of it is still to pay
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(26);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400, Element::Nombre), 4);
+}
+
+TEST_F(Events, AShiftedPeriodTakesWhatTheClosedPayslipLeft)
+{
+    addEvent("0100", {jan(27), jan(27)}, 7);
+    fiche().FP_Salaire_.FinPeriodePaie = jan(25);
+    save();
+    runMonths(1);
+    select("1");
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(26);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400, Element::Nombre), 7);
+}
+
+TEST_F(Events, AnEventThatThePayslipCannotPayIsNamed)
+{
+    const auto failures = [&] { return calculate().anomalies.join('|').toStdString(); };
+    addEvent("0300", {jan(5), jan(6)}, 3);
+    ASSERT_TRUE(calculate());
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(10);
+    EXPECT_THAT(failures(), testing::ContainsRegex("05/01/2026 au 06/01/2026 non compté"));
+
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(1);
+    feedItem("0300", 600, Element::MontantSalarial, AjouteALaRubrique);
+    Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(200)->RB_Rub_.Sal_Active = 0;
+    EXPECT_THAT(failures(), testing::ContainsRegex("rubrique 200 est absente.*rubrique 600 est"));
+}
+
+TEST_F(Events, ThePassOfARunReportsOnlyItsFailures)
+{
+    addEvent("0100", {jan(5), jan(5)}, 7);
+    addEvent("9999", {jan(6), jan(6)}, 7);
+    QStringList report;
+    lot.imprime = [&](const QString& line) { return !(report << line).isEmpty(); };
+    ASSERT_TRUE(CALCUL_LotGHRSalarieEcran(owner(), lot, {.periode = {jan(1), jan(31)}}));
+    EXPECT_TRUE(estValorise(all<F_GHRSAL>().front()));
+    ASSERT_EQ(report.size(), 1);
+    EXPECT_TRUE(report[0].contains("9999"));
 }
 
 TEST_F(Events, AnAbsenceIsValuedByTheDaysOfItsMonth)

@@ -13,6 +13,8 @@
 #include "runtime/calendar.h"
 #include "support/payroll/long_week.h"
 
+#include <QScopedValueRollback>
+
 namespace ravo::test {
 namespace {
 
@@ -99,6 +101,34 @@ TEST_F(Events, GeneratesThePlanningAndTheHoursWorkedLessAbsences)
     generate();
     EXPECT_EQ(all<F_GHRSAL>().size(), 1u);
     EXPECT_TRUE(all<F_EVTPOS>().empty());
+}
+
+TEST_F(Events, TheDayBeingGeneratedKnowsItsListSumsAndItsHours)
+{
+    defineConstant("ESPION", ConstanteQuestion,
+                   [](F_CST& c) { c.CT_Operande1 = int(TypeQuestion::Confirmation); });
+    defineNature("0900",
+                 [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofCode(u"ESPION"); });
+    changeSheet([](ParametresTemps& temps) { temps.NatureHTrav = "0900"; });
+    for (const auto& [code, list] : {std::pair("0100", 1), {"0110", 1}, {"0300", 2}})
+        changeNature(code, [list = list](F_GHR& nature) { nature.NE_Imprimable = Byte(list); });
+    addEvent("0100", {jan(8), jan(8)}, 3);
+    addEvent("0110", {jan(8), jan(9)}, 2);
+    addEvent("0300", {jan(8), jan(8)}, 1);
+    addEvent("0300", {jan(9), jan(9)}, 4);
+    ASSERT_TRUE(CALCUL_LotGHRSalarie(owner(), {.periode = {jan(1), jan(31)}}));
+
+    ContexteEvaluation contexte(owner());
+    EtatEvenements::Journee seen;
+    const QScopedValueRollback screens(ecransDuCalcul());
+    ecransDuCalcul().confirme = [&](const QString&, DayNumber) {
+        seen = contexte.evenements.journee;
+        return true;
+    };
+    GHR_GenereEtValoriseTemps(contexte, {.periode = {jan(8), jan(8)}, .automatique = true});
+    EXPECT_THAT(seen.sommesDesListes, ElementsAre(5, 1));
+    EXPECT_LT(seen.prevus.debut, seen.prevus.fin);
+    EXPECT_EQ(seen.reels.fin, all<F_EVTPOS>().front().PO_HeureFin);
 }
 
 TEST_F(Events, PeriodsEndByTheirRule)

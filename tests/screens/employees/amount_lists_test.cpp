@@ -36,11 +36,24 @@ TEST_F(EmployeeList, AnAdvanceForTheMarkedReadsBackAndIsPaidOnce)
     EXPECT_EQ(advance("0001", 263).ValeurAVerser, 250.5);
     EXPECT_TRUE(aUnAcompteAIntegrer(Get_PCumulSalarie(files()), 0b10));
 
+    user.command("Montant commun");
+    user.fill("À verser", "100");
+    user.click("OK");
+    expectMessage(205);
+    EXPECT_THAT(user.boxText(), Says("MARTIN"));
+    user.click("OK");
+    EXPECT_EQ(advance("0001", 263).ElementAVerser.value(), 250.5);
+
     user.selectRow("MARTIN");
     user.press(Qt::Key_Return);
     user.fill("À verser", "300");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("250,50"));
+    user.click("Non");
+    EXPECT_EQ(advance("0001", 263).EtatAcompte, EtatAcompte::AVerser);
     user.press(Qt::Key_Escape);
     user.click("Enregistrer");
+    user.click("Oui");
     const Acompte changed = advance("0001", 263);
     EXPECT_EQ(changed.ElementAVerser.value(), 300);
     EXPECT_EQ(changed.EtatAcompte, EtatAcompte::Aucun);

@@ -289,7 +289,7 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
 
     std::optional<F_RUB> choisie;
     user.run([&] { choisie = ChoisitChamp({.code = 8500, .depart = {.type = RubriqueNet}}); });
-    EXPECT_EQ(user.rows().size(), 4);
+    EXPECT_EQ(user.rows().size(), 6);
     user.command("Choisir");
     EXPECT_EQ(choisie->RU_Rubrique, 8500);
 }

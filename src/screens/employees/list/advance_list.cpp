@@ -4,6 +4,7 @@
 #include "datamodel/records/F_HCUM.h"
 #include "payroll/periods/advances.h"
 #include "reports/framework/run_report.h"
+#include "runtime/amounts.h"
 #include "runtime/calendar.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
@@ -46,6 +47,13 @@ bool recoitDesAcomptes(TBaseF& set)
 {
     const F_SAL& salarie = set.file<F_SAL>();
     return estPresent(salarie) && !salarie.SA_MiseEnSommeil;
+}
+
+bool confirmeLeRemplacement(const Acompte& verse)
+{
+    return MAIN_AfficheBoite(Boite::Question,
+                             programText(u"SLDEJ1").arg(formatAmount(verse.ValeurAVerser)),
+                             programText(u"SLDEJ2")) == Reponse::Oui;
 }
 
 // What closed payslips took back of one advance.
@@ -193,7 +201,29 @@ void ListeAcomptes::saisitAcompte()
             etatSaisi_ = libelleEtat(lu);
         },
         [&] { return std::memcmp(&saisi_, &lu, sizeof lu) != 0; },
-        [this](TBaseF& set) { return SAL_L_EcritAcompte(set, numero_, saisi_); });
+        [this](TBaseF& set) {
+            return (!remplaceUnAcompteVerse(set, numero_, saisi_) ||
+                    confirmeLeRemplacement(acompteASaisir(set, numero_))) &&
+                   SAL_L_EcritAcompte(set, numero_, saisi_);
+        });
+}
+
+void ListeAcomptes::fixeAuxMarques(const NouveauMontant& montant)
+{
+    QStringList dejaVerses;
+    modifieLesMarques([&](TBaseF& set) {
+        const std::optional<Operand> aVerser = montant(set);
+        if (!aVerser || !recoitDesAcomptes(set))
+            return true;
+        Acompte acompte = acompteASaisir(set, numero_);
+        acompte.ElementAVerser = *aVerser;
+        if (!remplaceUnAcompteVerse(set, numero_, acompte))
+            return SAL_L_EcritAcompte(set, numero_, acompte);
+        dejaVerses << identiteSalarie(set.file<F_SAL>());
+        return true;
+    });
+    if (!dejaVerses.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"SLDEJ3"), listeAbregee(dejaVerses));
 }
 
 void ListeAcomptes::declareMarkedCommands()
@@ -201,21 +231,14 @@ void ListeAcomptes::declareMarkedCommands()
     surLesMarques(AcompteCommun, [this] {
         if (WINSTD_OuvreEcranStandard(*this, ecranMontantCommun) != Commande::Valider)
             return;
-        modifieLesMarques([this](TBaseF& set) {
-            Acompte acompte = acompteASaisir(set, numero_);
-            acompte.ElementAVerser = montantCommun_;
-            return !recoitDesAcomptes(set) || SAL_L_EcritAcompte(set, numero_, acompte);
-        });
+        fixeAuxMarques([this](TBaseF&) { return montantCommun_; });
     });
     surLesMarques(ReprendreAcomptes, [this] {
         if (MAIN_AfficheMessage(Boite::Question, MessageListe::ReprendreAcomptes) != Reponse::Oui)
             return;
-        modifieLesMarques([this](TBaseF& set) {
-            std::optional<Acompte> acompte = SAL_L_LitAcompte(set, numero_);
-            if (!acompte || !recoitDesAcomptes(set))
-                return true;
-            acompte->ElementAVerser = acompte->ElementAcompte;
-            return SAL_L_EcritAcompte(set, numero_, *acompte);
+        fixeAuxMarques([this](TBaseF& set) {
+            const std::optional<Acompte> acompte = SAL_L_LitAcompte(set, numero_);
+            return acompte ? std::optional(acompte->ElementAcompte) : std::nullopt;
         });
     });
     surLesMarques(VerserAcomptes, [this] {

@@ -57,6 +57,10 @@ private:
     void declareMarkedCommands();
     void choisitAcompte(int numero);
     void saisitAcompte();
+    // The amount to pay for the set's employee; none leaves him alone.
+    using NouveauMontant = std::function<std::optional<Operand>(TBaseF& set)>;
+    // Those whose advance is already paid keep it, and are named.
+    void fixeAuxMarques(const NouveauMontant& montant);
     void montreDetail();
     void montreHistorique(int numero);
 
