@@ -10,6 +10,7 @@
 #include "periodic/registration.h"
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
+#include "reports/payroll/registration.h"
 #include "runtime/interaction.h"
 #include "screens/company/parameters/parameter_screens.h"
 #include "screens/company/registration.h"
@@ -62,6 +63,7 @@ void registerFeatures()
     registerEmployees();
     registerWorkingTimeParameters();
     registerReportLauncher();
+    registerPayrollReports();
     registerPeriodic();
     addCreationStep(offerMemoCodes);
     registerPayslips();

@@ -8,6 +8,7 @@
 #include "maintenance/company/company_lists.h"
 #include "platform/paths.h"
 #include "print/job/output/printers.h"
+#include "print/job/output/xml_output.h"
 #include "runtime/exceptions.h"
 #include "runtime/files.h"
 #include "runtime/mask_container.h"
@@ -129,6 +130,7 @@ void install(const Installation& installation)
     writeStructureLibraries();
     writeTexts();
     installRequests(installation);
+    require(installXmlModels(), "etats");
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
     createIfMissing(PrefixeProgramme() + ".CRT", FTGA::table(), 500);
     if (isNew)

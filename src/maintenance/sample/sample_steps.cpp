@@ -18,12 +18,14 @@ void Build::writeAll(const QString& fileName,
 // clang-format off
 void addCompany(Build& build);
 void addStaff(Build& build);
+void addReports(Build& build);
 
 std::span<const Step> steps()
 {
     static constexpr Step all[] = {
         addCompany,
         addStaff,
+        addReports,
     };
     return all;
 }

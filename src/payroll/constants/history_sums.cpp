@@ -64,28 +64,11 @@ std::array<QString, 5> organisationOf(const auto& record)
             record.ET_Etablissement};
 }
 
-F_HAFF currentAssignment(const F_SAL& salarie)
-{
-    F_HAFF affectation;
-    affectation.OR_Departement = salarie.OR_Departement;
-    affectation.OR_Service = salarie.OR_Service;
-    affectation.OR_Unite = salarie.OR_Unite;
-    affectation.OR_Categorie = salarie.OR_Categorie;
-    affectation.ET_Etablissement = salarie.ET_Etablissement;
-    return affectation;
-}
-
 // What the open payslip holds of an item or a cumul.
 struct OpenValues {
     double current = 0;
     TotauxElement totals;
 };
-
-bool readsHistory(const DemandeCumul& demande)
-{
-    return demande.selecteur == SelecteurPeriode::Dates ||
-           (demande.periode.debut != 0 && demande.periode.fin != 0);
-}
 
 double sumOfTotals(const F_SAL& salarie, const DemandeCumul& demande, const OpenValues& open)
 {
@@ -102,14 +85,6 @@ double sumOfTotals(const F_SAL& salarie, const DemandeCumul& demande, const Open
     default:
         return current;
     }
-}
-
-bool countsOpenPayslip(const F_SAL& salarie, const DemandeCumul& demande)
-{
-    return !demande.sansBulletinEnCours && demande.periode.debut != DateSansFin &&
-           EstDansMoisDePaie(demande.periode.debut, demande.periode.fin) &&
-           (demande.complet || estCalcule(salarie)) &&
-           (!demande.filtre || demande.filtre(salarie, currentAssignment(salarie)));
 }
 
 double sumOverPeriod(TBaseF& files, const F_SAL& salarie, const DemandeCumul& demande,
@@ -134,17 +109,6 @@ double sumOverPeriod(TBaseF& files, const F_SAL& salarie, const DemandeCumul& de
             sum += closed(bulletin);
     }
     return countsOpenPayslip(salarie, demande) ? sum + open.current : sum;
-}
-
-std::vector<Element> elementsOfColumn(int colonne)
-{
-    if (colonne == ColonneRubrique::MontantGlobal)
-        return {Element::MontantSalarial, Element::MontantPatronal};
-    const int column = colonne >= ColonneRubrique::Plafond
-                           ? colonne - ColonneRubrique::Plafond + int(Element::Plafond)
-                           : colonne;
-    // The history has no column for the yearly base: the contribution base takes its place.
-    return {column == int(Element::Assiette) ? Element::BaseCotisation : Element(column)};
 }
 
 OpenValues openValuesOf(const LigneBulletin& ligne, const std::vector<Element>& elements)
@@ -176,6 +140,42 @@ double storedColumn(const File<R>& history, const std::vector<Element>& elements
 }
 
 } // namespace
+
+F_HAFF currentAssignment(const F_SAL& salarie)
+{
+    F_HAFF affectation;
+    affectation.OR_Departement = salarie.OR_Departement;
+    affectation.OR_Service = salarie.OR_Service;
+    affectation.OR_Unite = salarie.OR_Unite;
+    affectation.OR_Categorie = salarie.OR_Categorie;
+    affectation.ET_Etablissement = salarie.ET_Etablissement;
+    return affectation;
+}
+
+bool readsHistory(const DemandeCumul& demande)
+{
+    return demande.selecteur == SelecteurPeriode::Dates ||
+           (demande.periode.debut != 0 && demande.periode.fin != 0);
+}
+
+bool countsOpenPayslip(const F_SAL& salarie, const DemandeCumul& demande)
+{
+    return !demande.sansBulletinEnCours && demande.periode.debut != DateSansFin &&
+           EstDansMoisDePaie(demande.periode.debut, demande.periode.fin) &&
+           (demande.complet || estCalcule(salarie)) &&
+           (!demande.filtre || demande.filtre(salarie, currentAssignment(salarie)));
+}
+
+std::vector<Element> elementsOfColumn(int colonne)
+{
+    if (colonne == ColonneRubrique::MontantGlobal)
+        return {Element::MontantSalarial, Element::MontantPatronal};
+    const int column = colonne >= ColonneRubrique::Plafond
+                           ? colonne - ColonneRubrique::Plafond + int(Element::Plafond)
+                           : colonne;
+    // The history has no column for the yearly base: the contribution base takes its place.
+    return {column == int(Element::Assiette) ? Element::BaseCotisation : Element(column)};
+}
 
 Periode bornesDePeriode(const DescripteurPeriode& periode, int premierMois)
 {

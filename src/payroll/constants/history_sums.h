@@ -3,6 +3,7 @@
 #pragma once
 
 #include "datamodel/company/payroll_parameters.h"
+#include "payroll/calculation/formulas.h"
 
 #include <functional>
 
@@ -69,6 +70,13 @@ constexpr int RapportTC = 249;
 constexpr int BaseCotisation = 250;
 constexpr int MontantGlobal = 252; // the employee's and the employer's
 } // namespace ColonneRubrique
+
+// The rules of these sums, for those who read the history in another way.
+std::vector<Element> elementsOfColumn(int colonne);
+bool readsHistory(const DemandeCumul& demande);
+bool countsOpenPayslip(const F_SAL& salarie, const DemandeCumul& demande);
+// Where the open payslip will be paid.
+F_HAFF currentAssignment(const F_SAL& salarie);
 
 // The history is read through cursors that the owner keeps for the purpose; its own do not move.
 // Item 0 is the owner's current item.

@@ -35,7 +35,13 @@ public:
     virtual void record() = 0;
     virtual void block(int number) = 0;
     virtual void value(int block, int file, int field, const QString& text) = 0;
-    virtual void write() = 0;
+
+    // Ends the document under way, if it holds anything; the next one has this name.
+    virtual void nextDocument(const QString& output) = 0;
+    virtual QString fileName() const = 0;
+    // The documents take their places only at publish(). Both throw Error.
+    virtual void secure() = 0;
+    virtual void publish() = 0;
 };
 
 struct PrintHooks {

@@ -6,9 +6,11 @@
 #include "print/job/output/line_writer.h"
 #include "print/job/output/output_files.h"
 #include "print/job/output/print_output.h"
+#include "print/job/output/xml_output.h"
 #include "print/job/print_hooks.h"
 #include "runtime/exceptions.h"
 #include "runtime/interaction.h"
+#include "runtime/program.h"
 #include "runtime/texts.h"
 #include "runtime/trace.h"
 
@@ -38,6 +40,7 @@ constexpr int TitleLimit = 50;
 JobRequest pending;
 ParametresImpression lastSettings;
 Livraison lastDelivery;
+QString lastXmlFile;
 PrintJob* runningJob = nullptr;
 
 void clearPending()
@@ -159,16 +162,20 @@ public:
     bool finish()
     {
         DEBUGW_EcritTrace(u"fin Init_Print_Job");
+        if (xml_)
+            xml_->secure();
         if (!writer_->close())
             return false;
         if (xml_)
-            xml_->write();
+            xml_->publish();
         const Livraison::Genre kind = listener_ ? deliverPages() : deliverFile();
         lastDelivery = {kind, choice_.fileName, writer_->finishedPages()};
+        lastXmlFile = xml_ ? xml_->fileName() : QString();
         return kind != Livraison::Rien || (listener_ && lastDelivery.pages == 0);
     }
 
     const QString& fileName() const { return choice_.fileName; }
+    XmlOutput* xml() const { return xml_.get(); }
     Interpreter& interpreter() { return *interpreter_; }
 
 private:
@@ -224,7 +231,9 @@ private:
             return;
         const QString model = productPath("etats/" + choice_.settings.masque + ".RXM");
         if (QFile::exists(model))
-            xml_ = printHooks().xmlOutput(model, choice_.fileName);
+            xml_ = printHooks().xmlOutput(model, choice_.fileName.isEmpty()
+                                                     ? RepertoireCourant() + choice_.settings.masque
+                                                     : choice_.fileName);
     }
 
     Livraison::Genre deliverPages()
@@ -316,7 +325,7 @@ const Livraison& IMPRESS_DerniereLivraison()
 
 PrintHooks& printHooks()
 {
-    static PrintHooks hooks;
+    static PrintHooks hooks{.xmlOutput = makeXmlOutput};
     return hooks;
 }
 
@@ -440,6 +449,25 @@ IMPRESS_SauveParametres::~IMPRESS_SauveParametres()
 QString IMPRESS_DonneNomFichier(const TravailEdition& travail)
 {
     return travail ? travail.job->fileName() : lastDelivery.fichier;
+}
+
+void IMPRESS_NommeFichierXML(const QString& nom, TravailEdition* travail)
+{
+    if (PrintJob* job = travail ? travail->job.get() : runningJob; job && job->xml())
+        job->xml()->nextDocument(nom);
+}
+
+QString IMPRESS_DonneFichierXML(const TravailEdition* travail)
+{
+    const PrintJob* job = travail ? travail->job.get() : runningJob;
+    if (!job)
+        return lastDelivery.genre == Livraison::Rien ? QString() : lastXmlFile;
+    return job->xml() ? job->xml()->fileName() : QString();
+}
+
+void IMPRESS_RelanceXML(TravailEdition* travail)
+{
+    IMPRESS_NommeFichierXML(IMPRESS_DonneFichierXML(travail), travail);
 }
 
 void IMPRESS_ChangeMasque(const QString& masque, TravailEdition* travail)

@@ -63,7 +63,7 @@ void AjouteLigneJournalEdition(LigneJournal ligne, const QString& parametre)
         *journal << (LibelleCodeC(int(ligne)) + u' ' + parametre).trimmed();
 }
 
-ScreenAnswer pourChaqueSociete(ContexteEcran& contexte, const std::function<ScreenAnswer()>& run)
+ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAnswer()>& run)
 {
     QStringList lines;
     const QScopedValueRollback logging(journal, &lines);

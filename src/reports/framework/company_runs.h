@@ -8,7 +8,7 @@
 
 namespace ravo {
 
-class ContexteEcran;
+class FileOwner;
 
 // The paths of the companies that the user has marked. The list of companies fills it.
 extern std::function<QStringList()> SocietesMarquees;
@@ -40,6 +40,6 @@ void AfficheJournalEdition(const QStringList& lines);
 
 // Closes the open base, calls `run` with each company open and the context's files on it, opens the
 // base again and shows the log. Answers what `run` answered last.
-ScreenAnswer pourChaqueSociete(ContexteEcran& contexte, const std::function<ScreenAnswer()>& run);
+ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAnswer()>& run);
 
 } // namespace ravo

@@ -4,6 +4,7 @@
 #include "datamodel/employee/payroll_state.h"
 #include "reports/framework/company_runs.h"
 #include "reports/framework/criteria_screen.h"
+#include "reports/framework/exclusion_lists.h"
 #include "reports/framework/launcher.h"
 #include "runtime/texts.h"
 #include "ui/screens/lists/list_context.h"
@@ -76,6 +77,7 @@ void showSample(SelectionManuelle::Mode mode)
 void registerReportLauncher()
 {
     registerCriteriaScreen();
+    declareExclusionSamples();
     EcranSelectionManuelle = [](int ecran, SelectionManuelle& selection) {
         return OuvreEcran(ecran, std::make_shared<ListeSelection>(selection),
                           {.alwaysModal = true});

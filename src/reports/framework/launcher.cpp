@@ -5,6 +5,7 @@
 #include "datamodel/company/company.h"
 #include "datamodel/company/run_mode.h"
 #include "datamodel/employee/payroll_state.h"
+#include "payroll/owner_files.h"
 #include "payroll/periods/period_totals.h"
 #include "reports/framework/company_runs.h"
 #include "reports/framework/criteria_screen.h"
@@ -45,11 +46,6 @@ void FixeSuiviEdition(int ecran)
         SUIVI_FixeMasque(events.at(ecran), 0);
 }
 
-Critere& lastCriterion(F_SEL& criteres)
-{
-    return criteres.SE_Ventil[std::max<int>(criteres.SE_NbCriteres, 1) - 1];
-}
-
 // "2 à calculer, 17 édités"
 QString describePayslips()
 {
@@ -73,7 +69,9 @@ QString nomDuMoisDePaie(int decalage)
     return QLocale(QLocale::French).toString(first, "MMMM yyyy");
 }
 
-ContexteEdition::ContexteEdition()
+ContexteEdition::ContexteEdition(ContexteTraitement* selection)
+    : traitement(selection ? *selection : ownSelection_.emplace(*this)),
+      salarie(ownerFile<F_SAL>(traitement.fichiers))
 {
     dateDePaie = traitement.dateDePaie;
     debutPeriode = traitement.moisDePaie.debut;
@@ -157,21 +155,13 @@ void ContexteEdition::declareSelectionFields()
 
 void ContexteEdition::describeSelection()
 {
-    F_SEL everybody;
-    TRIS_RazCriteres(everybody);
-    const Critere& all = lastCriterion(everybody);
-    F_SEL& criteres = traitement.criteres();
-    const Critere& last = lastCriterion(criteres);
-
     if (traitement.unique) {
         selectionText_ = identiteSalarie(*salarie);
     } else if (pickedByHand_ && !traitement.aReconstruire) {
         const int count = traitement.tri.marques().count();
         selectionText_ = programText(count > 1 ? u"SELPLU" : u"SELUN").arg(count);
     } else {
-        const bool bounded = criteres.SE_NbCriteres > 1 || last.BorneInf != all.BorneInf ||
-                             last.BorneSup != all.BorneSup;
-        selectionText_ = programText(bounded ? u"SELCRI" : u"SELTOU");
+        selectionText_ = programText(restreint(traitement.criteres()) ? u"SELCRI" : u"SELTOU");
     }
 }
 
@@ -249,7 +239,7 @@ ScreenAnswer ContexteEdition::AfficheEvenementsEdition(SelectionManuelle::Mode m
 ScreenAnswer ContexteEdition::ExecuteEcranEdition()
 {
     const ScreenAnswer answer = EstModeTraitementLot()
-                                    ? pourChaqueSociete(*this,
+                                    ? pourChaqueSociete(traitement.fichiers,
                                                         [this] {
                                                             const ScreenAnswer own = runOnCompany();
                                                             LibereSelectionEdition();

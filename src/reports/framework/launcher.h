@@ -33,12 +33,15 @@ constexpr int RevoirSalaries = 231;
 QString nomDuMoisDePaie(int decalage = 0);
 
 class ContexteEdition : public ContexteStandard {
-public:
-    ContexteEdition();
+    std::optional<ContexteTraitement> ownSelection_;
 
-    // Its files are this context's: `salarie` stands on the employee being processed.
-    ContexteTraitement traitement{*this};
-    File<F_SAL> salarie = files().add<F_SAL>();
+public:
+    // With a selection of its own, or on that of a report object, which outlives it.
+    explicit ContexteEdition(ContexteTraitement* selection = nullptr);
+
+    // `salarie` is one of its files, and stands on the employee being processed.
+    ContexteTraitement& traitement;
+    File<F_SAL> salarie;
 
     // --- The options that screens and masks know as group 201
 
@@ -95,18 +98,21 @@ public:
 
     void init() override;
 
+protected:
+    virtual bool buildSelection();
+    virtual ScreenAnswer runOnCompany();
+
+    bool pickedByHand_ = false;
+
 private:
     void declareOptions();
     void declareSelectionFields();
     void describeSelection();
-    bool buildSelection();
-    ScreenAnswer runOnCompany();
     bool visitEmployees();
     ResultatEdition print();
 
     std::map<int, NiveauEdition> levels_;
     SelectionManuelle::Acceptation filtre_;
-    bool pickedByHand_ = false;
     bool started_ = false;
     QString selectionText_;
     QString monthText_;

@@ -4,6 +4,7 @@
 //     IMPRESS_LanceEdition(masque, champs);
 #pragma once
 
+#include "reports/objects/progress_screens.h"
 #include "ui/screens/standard/standard_context.h"
 
 #include <QElapsedTimer>
@@ -11,14 +12,6 @@
 namespace ravo {
 
 struct F_SAL;
-
-constexpr int ecranProgression = 313; // of a batch
-constexpr int ecranImpression = 229;
-constexpr int ecranPreparation = 365;              // of a report that may print nothing
-constexpr int ecranImpressionSansDefilement = 666; // names nobody
-
-// The handler that does the work. No mask uses its number, so those of a report stay within reach.
-constexpr int champTravail = 888;
 
 // A member of the context, whose group 208 it takes.
 class Progression {

@@ -165,6 +165,8 @@ std::shared_ptr<const Mask> findMask(const QString& fullName, DestinationType ty
                                      bool characterMode)
 {
     const QString name = fullName.left(MaskNameLimit);
+    if (type == DestinationType::XmlOnly)
+        type = DestinationType::DataFile;
     const QStringList paths = descriptionPaths(
         {.nom = name, .genreSortie = int(type), .formulaireStandard = characterMode});
     for (const QString& path : paths) {

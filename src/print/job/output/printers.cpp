@@ -3,6 +3,7 @@
 #include "database/own-format/own_files.h"
 #include "platform/code_pages.h"
 #include "platform/paths.h"
+#include "print/job/output/xml_output.h"
 #include "print/job/records/F_IMPRIMANTE.h"
 #include "print/job/records/F_SEQUENCE.h"
 #include "runtime/interaction.h"
@@ -172,6 +173,8 @@ QByteArray Destination::sequence(int number) const
 
 std::optional<Destination> findDestination(const QString& code)
 {
+    if (code == destination_code::Xml)
+        return Destination{.code = code, .type = DestinationType::XmlOnly};
     if (code.isEmpty())
         return std::nullopt;
     if (PrinterFiles files; files.open())
