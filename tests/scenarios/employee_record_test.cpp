@@ -19,6 +19,10 @@
 #include "support/core/child_process.h"
 #include "support/database/write_faults.h"
 
+#include "datamodel/records/F_ETA.h"
+#include "datamodel/tables/code_masks.h"
+#include "datamodel/tables/lookups.h"
+#include "forms/input_masks.h"
 #include "ui/windows/layout/pages.h"
 
 #include <QImage>
@@ -288,6 +292,96 @@ TEST_F(EmployeeRecord, WhatIsWrongIsRefusedAndTheRestIsKept)
     EXPECT_EQ(garnier.fiche->FP_Societe_.DateDEmbauche, JourDepuisDate(12, 6, 1978));
     EXPECT_EQ(garnier.fiche->FP_Salaire_.DebutPeriodePaie, JourDepuisDate(1, 2, 2026));
     EXPECT_EQ(garnier.fiche->FP_Banque_.Sal_[0].Code_Banque, "FR763000600001123");
+}
+
+TEST_F(EmployeeRecord, AModelChosenLastFillsOnlyWhatWasNotTyped)
+{
+    const auto start = [this] {
+        hire();
+        user.fill("Nom", "Roux");
+        page(PageSalarie::EntreeSortie);
+        user.fill("Date d'embauche", "01/02/2026");
+        page(PageSalarie::Salaire);
+    };
+    start();
+    user.choose("Type de salaire", "Horaire");
+    user.fill("Salaire horaire", "15");
+    user.fill("Horaire mensuel", "100");
+    user.fill("Bulletin modèle", "1");
+    save();
+    OnFile roux(next);
+    EXPECT_EQ(roux.cumul(Cumul::SalaireHoraire).VB_.ElementCum.value(), 15);
+    EXPECT_EQ(roux.cumul(Cumul::HoraireContrat).VB_.ElementCum.value(), 100);
+    EXPECT_NEAR(roux.brutCalcule(), 1500, 0.005);
+
+    start();
+    user.fill("Bulletin modèle", "1");
+    EXPECT_EQ(user.text("Horaire mensuel"), "HORAISOC");
+}
+
+TEST_F(EmployeeRecord, ImpossibleValuesAreRefusedWhenNewlyTyped)
+{
+    const auto refused = [this](int message, const QString& field) {
+        save();
+        expectMessage(message);
+        EXPECT_EQ(user.focusedLabel(), field);
+    };
+    F_ETA depot;
+    depot.ET_Code = MASQUE_Applique(NumeroMasque::Etablissement, false, "9");
+    store(depot);
+
+    // 0007 reports to 0006, who reports to 0003.
+    for (const auto& [matricule, superieur] : {std::pair("0006", "0003"), {"0007", "0006"}}) {
+        OnFile salarie(matricule);
+        salarie.fiche->FP_MatriculeSuperieurHie = superieur;
+        salarie.fiche->FP_Naissance_.Date = JourDepuisDate(1, 1, 2062);
+        ASSERT_TRUE(enregistreSalarie(salarie.files()));
+    }
+
+    open(PageSalarie::EtatCivil, "0003");
+    user.fill("Né(e) le", "05/07/2062");
+    refused(5202, "Né(e) le");
+    user.fill("Né(e) le", "05/07/1962");
+    page(PageSalarie::Salaire);
+    user.fill("Salaire mensuel", "-2750");
+    refused(5203, "Salaire mensuel");
+    user.fill("Salaire mensuel", "2750");
+    page(PageSalarie::Hierarchie);
+    user.fill("Supérieur hiérarchique", "0007");
+    refused(469, "Supérieur hiérarchique");
+    user.fill("Supérieur hiérarchique", "0001");
+    page(PageSalarie::EntreeSortie);
+    user.fill("Établissement", "9");
+    const auto etablissements = openFile<F_ETA>();
+    ASSERT_TRUE(ChercheEtablissement(etablissements, depot.ET_Code) &&
+                written(SDETRUIRE(etablissements)));
+    refused(5204, "Établissement");
+    abandon();
+
+    open(PageSalarie::EtatCivil, "0006");
+    user.fill("Nom", "Lenoir");
+    save();
+    user.press(Qt::Key_Return); // the histories
+    EXPECT_EQ(employee("0006").SA_Nom, "LENOIR") << "his birth date was already stored";
+}
+
+TEST_F(EmployeeRecord, ANewSocialSecurityNumberOffersItsKeyAtTheSave)
+{
+    const QString ancienne = OnFile("0003").fiche->FP_Secu_.Cle;
+    for (const auto& [numero, answer, cle] :
+         {std::tuple("1620749007001", "Non", ancienne), {"1620749007002", "Oui", "48"}}) {
+        open("0003");
+        user.click("N° de sécurité sociale");
+        user.press(Qt::Key_A, Qt::ControlModifier);
+        user.type(numero);
+        save();
+        ASSERT_THAT(user.messages(), Not(IsEmpty()));
+        EXPECT_EQ(user.messages().back(), 141);
+        user.click(answer);
+        ASSERT_FALSE(recordIsOpen());
+        EXPECT_EQ(OnFile("0003").fiche->FP_Secu_.Numero, numero);
+        EXPECT_EQ(OnFile("0003").fiche->FP_Secu_.Cle, cle);
+    }
 }
 
 TEST_F(EmployeeRecord, ChildrenFollowTheFateOfTheEdit)

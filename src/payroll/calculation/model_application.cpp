@@ -154,6 +154,8 @@ bool initialiseCumulsDuSalarie(TBaseF& set, int modele)
         F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, numero);
         if (!cumul)
             return false;
+        if (cumul->VB_.ElementCum.isEntered())
+            continue;
         PoseCleCodeEtNumero(*defauts, constante.CT_Code, modele);
         const bool ofModel = modele != 0 && !isBankShare && found(SCHERCHER(defauts, 1));
         cumul->VB_.ElementCum = ofModel ? defauts->CBM_Defaut : constante.CT_Constante1;

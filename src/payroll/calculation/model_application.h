@@ -39,7 +39,8 @@ std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
 // is none. False when his payslip is too full: nothing is shown.
 [[nodiscard]] bool changeDeModele(TBaseF& set, int modele);
 
-// For a new employee: gives each cumul the default of its constant, or the model's own default.
+// For a new employee: gives each cumul that has no entered value the default of its constant, or
+// the model's own default.
 [[nodiscard]] bool initialiseCumulsDuSalarie(TBaseF& set, int modele);
 
 // Applies a change of the stored model to each of its employees, in one transaction. With

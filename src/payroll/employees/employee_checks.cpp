@@ -1,7 +1,14 @@
 // What forbids saving an employee.
 #include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/helpers/identifiers.h"
+#include "datamodel/records/F_ETA.h"
+#include "datamodel/tables/lookups.h"
 #include "payroll/employees/bank_details.h"
 #include "payroll/employees/employee_edit.h"
+#include "payroll/employees/subordinates.h"
+#include "runtime/calendar.h"
+#include "runtime/dates.h"
 #include "runtime/interaction.h"
 
 namespace ravo {
@@ -13,13 +20,31 @@ bool codeTaken(const QString& matricule, RecordNumber reservation)
     return found(ChercheSalarie(autre, matricule)) && autre.recordNumber() != reservation;
 }
 
-bool superiorLoops(const F_RENSSAL& fiche)
+bool superiorLoops(const F_RENSSAL& fiche, const F_RENSSAL& lue)
 {
-    if (fiche.FP_MatriculeSuperieurHie.isBlank())
-        return false;
-    const auto superieur = openFile<F_SAL>();
-    return found(ChercheSalarie(superieur, fiche.FP_MatriculeSuperieurHie)) &&
-           superieur->SA_MatriculeSuperieurHie == fiche.SA_Matricule;
+    const QString superieur = fiche.FP_MatriculeSuperieurHie;
+    if (fiche.FP_MatriculeSuperieurHie != lue.FP_MatriculeSuperieurHie)
+        return ligneHierarchique(superieur).contains(fiche.SA_Matricule.text());
+    return !superieur.isEmpty() &&
+           ligneHierarchique(superieur).value(1) == fiche.SA_Matricule.text();
+}
+
+bool establishmentExists(const QString& code)
+{
+    return ChercheEtablissement(openFile<F_ETA>(), code);
+}
+
+// The payroll may be ahead of the clock.
+bool isYetToCome(DayNumber date)
+{
+    return date != 0 && isBefore(DonneDateDuJour(), date) &&
+           isBefore(SocieteCourante->DonnePAI().DonneMoisDePaie().fin, date);
+}
+
+bool newlyNegative(const Operand& valeur, const Operand& lue)
+{
+    return !valeur.isCode() && valeur.value() < 0 &&
+           (lue.isCode() || lue.value() != valeur.value());
 }
 
 bool wrongIbanKey(FileOwner& owner, F_RENSSAL& fiche, int rang)
@@ -52,11 +77,33 @@ std::vector<RefusSalarie> SaisieSalarie::controle(RecordNumber reservation)
     refuseIf(creation_ && codeTaken(fiche.SA_Matricule, reservation), MatriculePris,
              fiche.SA_Matricule);
     refuseIf(fiche.FP_Identite_.Nom.isBlank(), SansNom, fiche.FP_Identite_.Nom);
-    refuseIf(fiche.FP_Etab_.Code.isBlank(), SansEtablissement, fiche.FP_Etab_.Code);
-    refuseIf(superiorLoops(fiche), SuperieurEnBoucle, fiche.FP_MatriculeSuperieurHie);
+    Day& naissance = fiche.FP_Naissance_.Date;
+    refuseIf(naissance != lue.FP_Naissance_.Date && isYetToCome(naissance), NaissanceFuture,
+             naissance);
+
+    auto& etablissement = fiche.FP_Etab_.Code;
+    if (etablissement.isBlank())
+        refus.push_back({SansEtablissement, etablissement});
+    else if (creation_ || etablissement != lue.FP_Etab_.Code)
+        refuseIf(!establishmentExists(etablissement), EtablissementInconnu, etablissement);
+
+    for (const int cumul : cumulsDuContrat) {
+        Operand& valeur = *valeurs.operande(cumul);
+        refuseIf(cumulDuType(cumul, fiche.FP_Salaire_.Type) &&
+                     newlyNegative(valeur, *valeursLues.operande(cumul)),
+                 ValeurNegative, valeur);
+    }
+    refuseIf(superiorLoops(fiche, lue), SuperieurEnBoucle, fiche.FP_MatriculeSuperieurHie);
     refuseIf(wrongIbanKey(owner_, fiche, 0), ClePremierIBAN);
     refuseIf(wrongIbanKey(owner_, fiche, 1), CleSecondIBAN);
     return refus;
+}
+
+bool SaisieSalarie::cleSecuPerimee() const
+{
+    const auto& secu = fiche.FP_Secu_;
+    return secu.Numero != lue.FP_Secu_.Numero && !secu.Cle.isBlank() &&
+           !PRG_X_VerifieCleNIR(secu.Numero, secu.Cle);
 }
 
 } // namespace ravo

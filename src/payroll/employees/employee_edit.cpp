@@ -7,6 +7,7 @@
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
+#include "datamodel/records/F_BMOD.h"
 #include "datamodel/records/F_CONTACT.h"
 #include "payroll/calculation/model_application.h"
 #include "payroll/employees/employee_dates.h"
@@ -76,6 +77,7 @@ void SaisieSalarie::commence(int copieDe)
     valeurs.periodesPayees = Operand::ofValue(1);
     LIRE_SAL(set_, 0, LireSal::Tout);
     *stockee_ = fiche;
+    propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference};
     prendPourLu();
 }
 
@@ -109,6 +111,24 @@ void SaisieSalarie::changeEmbauche(DayNumber date)
     poseDateDEmbauche(fiche, date);
     if (creation_)
         poseDatesDEmbauche(fiche, date);
+}
+
+void SaisieSalarie::changeModele(const F_BMOD& modele)
+{
+    fiche.FP_Salaire_.BulletinModele = modele.BM_Code;
+    if (!creation_)
+        return;
+    const auto propose = [](auto& valeur, auto& proposee, const auto& duModele) {
+        if (valeur == proposee)
+            valeur = proposee = duModele;
+    };
+    // Under a type that has its pay in another cumul, the pay that was typed would be dropped.
+    const int cumul = cumulDuSalaire(fiche.FP_Salaire_.Type);
+    const bool paid = cumul != 0 && valeurs.operande(cumul)->isEntered();
+    if (!paid || cumulDuSalaire(modele.BM_Type) == cumul)
+        propose(fiche.FP_Salaire_.Type, propose_.type, modele.BM_Type);
+    propose(valeurs.salaire.HoraireBase, propose_.horaire, modele.BM_HoraireStandard);
+    propose(valeurs.horaireReference, propose_.horaireReference, modele.BM_HoraireStandard);
 }
 
 // --- Preparing

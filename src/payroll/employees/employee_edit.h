@@ -20,6 +20,8 @@
 
 namespace ravo {
 
+struct F_BMOD;
+
 struct RefusSalarie {
     // Also the numbers of their messages.
     enum Motif {
@@ -32,6 +34,9 @@ struct RefusSalarie {
         SansNom = 919,
         BulletinPlein = 5200,
         CumulsRefuses = 5201,
+        NaissanceFuture = 5202,
+        ValeurNegative = 5203,
+        EtablissementInconnu = 5204,
     };
 
     Motif motif;
@@ -58,12 +63,16 @@ public:
 
     // In a hire, all his periods and seniorities start on that day.
     void changeEmbauche(DayNumber date);
+    // In a hire, the model gives the type of salary and the hours that were not typed.
+    void changeModele(const F_BMOD& modele);
 
     // --- Check
 
-    // The caller may let pass what it only warns of. In a hire, `reservation` is the F_SAL record
-    // that the caller has made to hold the code.
+    // A doubtful value that was already stored is no reason to refuse. In a hire, `reservation` is
+    // the F_SAL record that the caller has made to hold the code.
     std::vector<RefusSalarie> controle(RecordNumber reservation = 0);
+    // His social security number was changed, and its key does not go with it.
+    bool cleSecuPerimee() const;
     // His payslip is ready to close, and the edit need not undo that: the caller chooses.
     bool recalculFacultatif() const;
     // The leave gross was changed at a time when it cannot be; prepare() puts it back.
@@ -99,6 +108,13 @@ private:
         Class_BulletinRubrique::Copy cumuls;
     };
 
+    // What the defaults, then the last model, put in a hire: anything else was typed.
+    struct Propose {
+        Byte type;
+        Operand horaire;
+        Operand horaireReference;
+    };
+
     bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
     void fixeEtatDePaie(bool recalcule);
     void completeFiche();
@@ -112,6 +128,7 @@ private:
     const File<F_SAL> salarie_;
     const File<F_RENSSAL> stockee_;
     bool creation_ = false;
+    Propose propose_{};
     std::optional<Tentative> tentative_; // as it was typed
     std::optional<SuiviSituation> situation_;
 };

@@ -3,7 +3,6 @@
 #include "datamodel/company/company.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/records/F_CST.h"
-#include "payroll/constants/cumul_numbers.h"
 #include "payroll/owner_files.h"
 #include "payroll/payslips/cumul_check.h"
 #include "payroll/periods/period_totals.h"
@@ -12,16 +11,7 @@
 namespace ravo {
 namespace {
 
-constexpr std::array cumulsDuContrat{Cumul::SalaireMensuel, Cumul::SalaireHoraire,
-                                     Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
-                                     cumulHoraireReference, Cumul::PeriodesPayees};
 constexpr int typeConstanteCumul = 6;
-
-bool appliesTo(int cumul, int typeSalaire)
-{
-    const bool isPay = cumul == Cumul::SalaireMensuel || cumul == Cumul::SalaireHoraire;
-    return !isPay || cumul == cumulDuSalaire(typeSalaire);
-}
 
 bool storeElement(Class_CumulSalarie& cumuls, int numero, const Operand& element)
 {
@@ -91,12 +81,18 @@ int cumulDuSalaire(int typeSalaire)
     return typeSalaire == TypeSalaire::Horaire ? Cumul::SalaireHoraire : Cumul::SalaireMensuel;
 }
 
+bool cumulDuType(int cumul, int typeSalaire)
+{
+    const bool isPay = cumul == Cumul::SalaireMensuel || cumul == Cumul::SalaireHoraire;
+    return !isPay || cumul == cumulDuSalaire(typeSalaire);
+}
+
 ValeursDuContrat litValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire)
 {
     ValeursDuContrat valeurs;
     for (const int numero : cumulsDuContrat) {
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, numero);
-        if (!cumul || !appliesTo(numero, typeSalaire))
+        if (!cumul || !cumulDuType(numero, typeSalaire))
             continue;
         Operand& operande = *valeurs.operande(numero) = cumul->VB_.ElementCum;
         operande.flags &= ~Operand::Entered;
@@ -112,7 +108,7 @@ bool ecritValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
     ValeursDuContrat copy = valeurs;
     for (const int numero : cumulsDuContrat) {
         if (!storeElement(cumuls, numero,
-                          appliesTo(numero, typeSalaire) ? *copy.operande(numero) : Operand()))
+                          cumulDuType(numero, typeSalaire) ? *copy.operande(numero) : Operand()))
             return false;
     }
     const Operand& horaire = valeurs.salaire.HoraireBase;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "datamodel/histories/histories.h"
+#include "payroll/constants/cumul_numbers.h"
 
 namespace ravo {
 
@@ -12,6 +13,9 @@ constexpr Byte Aucun = 4;
 } // namespace TypeSalaire
 
 constexpr int cumulHoraireReference = 121;
+inline constexpr std::array cumulsDuContrat{Cumul::SalaireMensuel, Cumul::SalaireHoraire,
+                                            Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
+                                            cumulHoraireReference, Cumul::PeriodesPayees};
 
 // An operand's flag Entered says that it was changed since it was read.
 struct ValeursDuContrat {
@@ -27,6 +31,8 @@ struct ValeursDuContrat {
 
 // The cumul that holds the pay of this type of salary; 0 when there is none.
 int cumulDuSalaire(int typeSalaire);
+// False for the pay of another type.
+bool cumulDuType(int cumul, int typeSalaire);
 
 ValeursDuContrat litValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire);
 // In memory. False when the table is full, which the user is told.

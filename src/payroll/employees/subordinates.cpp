@@ -1,5 +1,6 @@
 #include "payroll/employees/subordinates.h"
 
+#include "database/company/bases.h"
 #include "database/transaction.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/histories/histories.h"
@@ -56,6 +57,18 @@ Subordonnes subordonnesDe(const QString& superieur)
         found.insert(salaries.recordNumber());
     }
     return found;
+}
+
+QStringList ligneHierarchique(const QString& matricule)
+{
+    QStringList ligne;
+    const auto salarie = openFile<F_SAL>();
+    for (QString code = matricule; !code.trimmed().isEmpty() && !ligne.contains(code);) {
+        ligne << code;
+        code = found(ChercheSalarie(salarie, code)) ? salarie->SA_MatriculeSuperieurHie.text()
+                                                    : QString();
+    }
+    return ligne;
 }
 
 IssueSubordonnes changeSubordonnes(const QString& superieur, const Subordonnes& ajoutes,

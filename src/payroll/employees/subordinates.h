@@ -3,7 +3,7 @@
 
 #include "database/dictionary.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <set>
 
@@ -13,6 +13,9 @@ namespace ravo {
 using Subordonnes = std::set<RecordNumber>;
 
 Subordonnes subordonnesDe(const QString& superieur);
+
+// The code of that employee, then that of his superior, and so on up to the top or round a loop.
+QStringList ligneHierarchique(const QString& matricule);
 
 enum class IssueSubordonnes { Ecrits, Verrouille, Echec };
 

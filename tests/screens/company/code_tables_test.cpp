@@ -54,6 +54,42 @@ TEST_F(CodeTables, ACodeThatBelongsToAFundIsFreeForAnother)
     EXPECT_EQ(user.rows().size(), 1);
 }
 
+TEST_F(CodeTables, ACodeInUseIsNotDeleted)
+{
+    using namespace TypeTable;
+    hirePaid("0001", 2000);
+    F_RENSSAL& salarie = fiche();
+    const struct {
+        int commande, type;
+        ValueRef champ;
+    } uses[] = {{450, RegimeBase, salarie.FP_InfosDADSU_.RegimeBaseOblig},
+                {450, RegimeBase, salarie.FP_AutresDADSU_.CodeRisqueVSal},
+                {125, MotifAbsence, salarie.FP_Arret[2].Type},
+                {125, MotifAbsence, {}}, // on an event
+                {409, Pays, salarie.FP_CodePays},
+                {409, Pays, salarie.FP_Banque_.Sal_[1].CodePays},
+                {451, StatutProfessionnel, salarie.FP_InfosDADSU_.StatutProf}};
+    for (int number = 70; const auto& use : uses) {
+        const QString code = QString::number(++number);
+        SCOPED_TRACE(number);
+        create<F_TAB>([&](F_TAB& entree) {
+            TABLE_PrepareCle(entree, Byte(use.type), code);
+            entree.TA_Intitule = "Code " + code;
+        });
+        if (use.champ)
+            use.champ.setText(code);
+        else
+            addEvent("MAL", {}, 1, [&](F_GHRSAL& evenement) { evenement.TA_Motif = code; });
+        save();
+
+        menu(use.commande);
+        user.selectRow("Code " + code);
+        user.command("Supprimer");
+        expectMessage(3);
+        user.command("Fermer");
+    }
+}
+
 TEST_F(CodeTables, ARenamedFunctionReachesThoseWhoHoldIt)
 {
     create<F_TAB>(

@@ -37,6 +37,21 @@ TEST_F(EmployeeList, ANewSubordinateKeepsOnlyHisOldSuperiorInHistory)
     EXPECT_EQ(fiche().FP_MatriculeSuperieurHie, "0001");
 }
 
+TEST_F(EmployeeList, NobodyAboveAnEmployeeJoinsHisTeam)
+{
+    select("0003");
+    fiche().FP_MatriculeSuperieurHie = "0002";
+    fiche().FP_NiveauHierarchique = 1;
+    save();
+    menu(117);
+    user.selectRow("FABRE");
+    user.command("Liens hiérarchiques");
+    user.click("Ajouter");
+    user.selectRow("MARTIN");
+    user.press(Qt::Key_Return);
+    expectMessage(469);
+}
+
 TEST_F(EmployeeList, ATeamChangesWholeOrNotAtAll)
 {
     Subordonnes team;

@@ -97,6 +97,10 @@ TEST_F(ConstantScreens, DeletingOneThatIsInUseSaysWhatWillReadAZero)
     EXPECT_THAT(user.boxText(), Says("(rubrique 5110, rubrique 5210, CET_BASE)"));
     user.click("Supprimer");
     EXPECT_FALSE(litConstante("TRANCHE_2"));
+
+    user.selectRow("HORAISOC");
+    user.command("Supprimer");
+    EXPECT_THAT(user.boxText(), Says("bulletin modèle 1, bulletin modèle 2, salarié 0001)"));
 }
 
 TEST_F(ConstantScreens, EveryTabOfThePlanListsSomething)

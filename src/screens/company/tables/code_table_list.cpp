@@ -1,14 +1,11 @@
 // The list of a code table, and its chooser.
 #include "screens/company/tables/code_table_screens.h"
 
-#include "datamodel/records/F_ORG.h"
-#include "datamodel/records/F_PREVOYANCE.h"
-#include "datamodel/records/F_RENSSAL.h"
-#include "datamodel/records/F_RUB.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
 #include "datamodel/tables/table_types.h"
 #include "forms/input_masks.h"
+#include "payroll/parameters/code_usage.h"
 #include "screens/common/range_print.h"
 #include "screens/common/record_use.h"
 #include "session/choosers.h"
@@ -62,58 +59,6 @@ constexpr struct {
     {BaseContratSocial, 517},
 };
 
-// The code of that table which a personnel record holds.
-QString codeDuSalarie(const F_RENSSAL& fiche, int type, int caisse)
-{
-    switch (type) {
-    case MotifDepart:
-        return fiche.FP_Societe_.MotifDepart;
-    case NatureContrat:
-        return fiche.FP_Contrat_.Nature;
-    case TypeEntree:
-        return fiche.FP_Etab_.TypeDEntree;
-    case Nationalite:
-        return QString::number(fiche.FP_.Nation);
-    case FonctionEntreprise:
-        return fiche.FP_CodeFctEntreprise;
-    case EmploiInsee:
-        return fiche.FP_CodeEmploi;
-    case Pays:
-        return fiche.FP_Adr_.Pays;
-    case RegimeChomage:
-        return fiche.FP_CodeRegimeAssuranceChomage;
-    case Classification:
-        return fiche.FP_Convention == caisse ? fiche.FP_CodeClassification.text() : QString();
-    default:
-        return {};
-    }
-}
-
-bool inUse(const F_TAB& entree)
-{
-    const auto isIt = [code = entree.TA_Code.text().trimmed()](const QString& other) {
-        return other.trimmed() == code;
-    };
-    switch (entree.TA_TypeTable) {
-    case CodeDUCS:
-        return anyRecord<F_RUB>([&](const F_RUB& each) {
-            return each.RU_Caisse == entree.TA_Caisse && isIt(each.RU_CodeDUCS) &&
-                   each.RU_CodeCommunePourCodeDucs == entree.TA_CodeCommune &&
-                   each.RU_TauxNominalPourCodeDucs == entree.TA_TauxNominal;
-        });
-    case BaseContratSocial:
-        return anyRecord<F_PREVOYANCE>([&](const F_PREVOYANCE& each) {
-            return each.CP_NatureDuContrat == entree.TA_Caisse && isIt(each.CP_Base);
-        });
-    case StatutProfessionnel:
-        return anyRecord<F_ORG>([&](const F_ORG& each) { return isIt(each.OR_StatutProf); });
-    default:
-        return anyRecord<F_RENSSAL>([&](const F_RENSSAL& each) {
-            return isIt(codeDuSalarie(each, entree.TA_TypeTable, entree.TA_Caisse));
-        });
-    }
-}
-
 // The break codes of a fund are stored filled with underscores.
 QString codeAffiche(const F_TAB& entree)
 {
@@ -152,8 +97,9 @@ public:
         onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
         onListCommand(Commande::Imprimer, [this] { TAB_E_ImprimeTable(table_); });
         onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(*this, code,
-                             {.test = [this] { return !inUse(code); }, .testFirst = true});
+            FSS_S_OuvreFiche(
+                *this, code,
+                {.test = [this] { return !codeDeTableUtilise(code); }, .testFirst = true});
         });
     }
 

@@ -206,8 +206,9 @@ private:
                                               .marques = &choisis,
                                               .accepte = offered}))
             return ScreenAnswer::Stay;
+        const QStringList superieurs = ligneHierarchique(personnel_->FP_MatriculeSuperieurHie);
         for (PositionMarque at = 0; SELECT_LitSuivant(at, autres_, &choisis);) {
-            if (autres_->SA_Matricule == personnel_->FP_MatriculeSuperieurHie)
+            if (superieurs.contains(autres_->SA_Matricule.text()))
                 MAIN_AfficheMessage(Boite::Information, MessageStandard::SuperieurEnBoucle);
             else
                 subordonnes_.insert(autres_.recordNumber());

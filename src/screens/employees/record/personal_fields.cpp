@@ -73,6 +73,14 @@ Byte etatComplementairePour(const F_RENSSAL& fiche)
 
 } // namespace
 
+bool proposeCleSecu(const QString& numero, QString& cle)
+{
+    if (MAIN_AfficheMessage(Boite::Confirmation, messageCleNIR) != Reponse::Oui)
+        return false;
+    PRG_X_CalculeCleNIR(numero, cle);
+    return true;
+}
+
 // Merely looking at a record clears nothing, so that it is not taken for changed.
 void FicheSalarie::dependant(int numero, std::function<bool()> condition,
                              std::function<void()> efface, FieldHandler valide)
@@ -113,11 +121,8 @@ void FicheSalarie::declareIdentite()
         const QString nir = p.FP_Secu_.Numero;
         if (!call.changed() && !cle.isEmpty() && PRG_X_VerifieCleNIR(nir, cle))
             return Answer::Yes;
-        if (!PRG_X_VerifieCleNIR(nir, cle) &&
-            MAIN_AfficheMessage(Boite::Confirmation, messageCleNIR) == Reponse::Oui) {
-            PRG_X_CalculeCleNIR(nir, cle);
+        if (!PRG_X_VerifieCleNIR(nir, cle) && proposeCleSecu(nir, cle))
             call.value.setText(cle);
-        }
         if (cle.isEmpty())
             return redisplayIfChanged(call);
         if (p.FP_IdentifiantEpargne.isBlank())

@@ -24,12 +24,14 @@ int pageOf(RefusSalarie::Motif motif)
 {
     switch (motif) {
     case RefusSalarie::SansEtablissement:
+    case RefusSalarie::EtablissementInconnu:
         return PageSalarie::EntreeSortie;
     case RefusSalarie::SuperieurEnBoucle:
         return PageSalarie::Hierarchie;
     case RefusSalarie::ClePremierIBAN:
     case RefusSalarie::CleSecondIBAN:
         return PageSalarie::Banque;
+    case RefusSalarie::ValeurNegative:
     case RefusSalarie::BulletinPlein:
     case RefusSalarie::CumulsRefuses:
         return PageSalarie::Salaire;
@@ -79,6 +81,9 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         refuse(refus.front());
         return call.stay();
     }
+    if (QString cle = personnel_.FP_Secu_.Cle;
+        saisie_.cleSecuPerimee() && proposeCleSecu(personnel_.FP_Secu_.Numero, cle))
+        personnel_.FP_Secu_.Cle = cle;
     PRG_X_ControleSIRET(personnel_.FP_InfosDADSU_.SiretLieuDeTrav, programText(u"SALSIR"));
     const bool recalcule = !saisie_.recalculFacultatif() ||
                            MAIN_AfficheMessage(Boite::Question, messageRecalculer) == Reponse::Oui;

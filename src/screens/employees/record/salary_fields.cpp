@@ -54,12 +54,8 @@ void FicheSalarie::declareSalaire()
     libelle(Modele,
             [this] { return titreDuModele(personnel_.FP_Salaire_.BulletinModele).value_or(""); });
     onValidate(Modele, [this, modele = files().add<F_BMOD>()](FieldCall& call) {
-        return saisitCode(call, NatureCode::BulletinModele, 0, [&] {
-            if (!creating())
-                return;
-            personnel_.FP_Salaire_.Type = modele->BM_Type;
-            valeurs_.salaire.HoraireBase = valeurs_.horaireReference = modele->BM_HoraireStandard;
-        });
+        return saisitCode(call, NatureCode::BulletinModele, 0,
+                          [&] { saisie_.changeModele(*modele); });
     });
 
     const File<F_CPX> comptes = files().add<F_CPX>();
@@ -97,11 +93,8 @@ QString FicheSalarie::noteDeValeur(int cumul)
 Answer FicheSalarie::saisitValeur(FieldCall& call)
 {
     const int cumul = call.field.CodeChamp;
-    if (!call.validating()) {
-        const bool isPay = cumul == Cumul::SalaireMensuel || cumul == Cumul::SalaireHoraire;
-        return isPay && cumul != cumulDuSalaire(personnel_.FP_Salaire_.Type) ? Answer::Disabled
-                                                                             : Answer::Yes;
-    }
+    if (!call.validating())
+        return cumulDuType(cumul, personnel_.FP_Salaire_.Type) ? Answer::Yes : Answer::Disabled;
     if (!controleOperande(call))
         return Answer::No;
 

@@ -6,6 +6,7 @@
 #include "forms/user_settings.h"
 #include "payroll/constants/constant_files.h"
 #include "payroll/constants/constant_texts.h"
+#include "payroll/parameters/constant_usage.h"
 #include "payroll/parameters/item_usage.h"
 #include "platform/switches.h"
 #include "runtime/code_tables.h"
@@ -76,18 +77,41 @@ int ecranDeLaListe()
     return interfaceSettings().ArbreConstantes ? AvecArbre : SansArbre;
 }
 
+// The first few, so that no kind of user hides the others.
+QStringList abridged(const QStringList& users, int mostNamed)
+{
+    return users.size() > mostNamed ? users.first(mostNamed) << "…" : users;
+}
+
+QStringList usersOf(const F_CST& constante)
+{
+    constexpr int mostFormulas = 8;
+    constexpr int mostOthers = 3;
+    const Sablier sablier;
+    const QString code = constante.CT_Code.text();
+    QStringList formules, modeles;
+    for (const int rubrique : rubriquesQuiCitent(code))
+        formules << programText(u"CSTPAR").arg(rubrique);
+    for (const Dependance& user : BSEL_D_ListeDependances(constante.CT_Code))
+        formules << user.code.text();
+    for (const int modele : modelesQuiCitent(code))
+        modeles << programText(u"CSTMOD").arg(modele);
+
+    QStringList users = abridged(formules, mostFormulas) + abridged(modeles, mostOthers);
+    if (const QStringList salaries = salariesQuiCitent(code); salaries.size() == 1)
+        users << programText(u"CSTSAL").arg(salaries.first());
+    else if (!salaries.isEmpty())
+        users << programText(u"CSTSAS")
+                     .arg(salaries.size())
+                     .arg(abridged(salaries, mostOthers).join(", "));
+    return users;
+}
+
 // A constant may be deleted while it is in use, so the question says what would then read a zero.
 QString designationPourSuppression(const F_CST& constante)
 {
-    constexpr int mostNamed = 8;
     const QString code = constante.CT_Code.text();
-    QStringList users;
-    for (const int rubrique : rubriquesQuiCitent(code))
-        users << programText(u"CSTPAR").arg(rubrique);
-    for (const Dependance& user : BSEL_D_ListeDependances(constante.CT_Code))
-        users << user.code.text();
-    if (users.size() > mostNamed)
-        users = users.first(mostNamed) << "…";
+    const QStringList users = usersOf(constante);
     const QString name = code + " - " + constante.CT_Intitule.text();
     return users.isEmpty() ? name : name + "\n\n" + programText(u"CSTZER").arg(users.join(", "));
 }

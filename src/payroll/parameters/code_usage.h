@@ -1,0 +1,10 @@
+// Whether a code of the company's tables is still held by a record, and so must not be deleted.
+#pragma once
+
+namespace ravo {
+
+struct F_TAB;
+
+bool codeDeTableUtilise(const F_TAB& entree);
+
+} // namespace ravo
