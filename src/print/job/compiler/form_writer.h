@@ -23,6 +23,7 @@ protected:
     virtual void writeContents(const Band& band) = 0;
     virtual QByteArray finish(QByteArray lines) { return lines; }
 
+    void writeBytes(QByteArrayView bytes) { lines_.append(bytes); }
     void writeLine(QByteArrayView line);
     void writeDescriptor(const MaskDescriptor& descriptor, QByteArrayView trailing = {});
     void writeLineEnd();

@@ -68,7 +68,7 @@ private:
     {
         QByteArray table;
         for (const FormFont& font : fonts_)
-            table += QByteArray(1, AbsoluteMarker) + FontCommand + font.encode() + "\r\n@X\r\n";
+            table += fontLine(font) + "\r\n@X\r\n";
         return lines.insert(fontTableOffset_, table);
     }
 
@@ -219,13 +219,8 @@ private:
             place_.refuse(
                 QString("a text is longer than %1 characters").arg(FormObject::TextLimit));
         if (field)
-            writeDescriptor(*field, object.head());
-        else
-            writeLine(object.head());
-        writeLine(char(object.text.size()) + object.text.left(FormObject::TextLineLimit));
-        if (object.text.size() > FormObject::TextLineLimit)
-            writeLine(object.text.mid(FormObject::TextLineLimit));
-        writeLine(object.tail());
+            writeBytes(QByteArray("@").append(field->raw()));
+        writeBytes(maskLinesOf(object));
     }
 
     std::vector<FormFont> fonts_;

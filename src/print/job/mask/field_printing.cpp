@@ -62,7 +62,7 @@ DescripteurChamp fieldOf(const MaskDescriptor& descriptor)
     field.LG = descriptor[D::Width];
     if (descriptor[D::Code])
         field.Code = fromCp1252(descriptor.code());
-    field.Help = descriptor.word(D::Offset(6));
+    field.Help = descriptor.word(D::FieldNumber);
     field.EtatChamp = std::uint8_t(descriptor[D::Flags]);
     field.TypeChamp = FieldKind(descriptor[D::Kind]);
     field.CodeFile = descriptor[D::File];

@@ -9,9 +9,8 @@ namespace ravo {
 namespace {
 
 namespace font_at {
-constexpr int Weight = 16, Italic = 20, Underline = 21, StrikeOut = 22, CharacterSet = 23;
-constexpr int Face = 28, FaceSize = 32;
-constexpr std::uint8_t OemSet = 255, DefaultSet = 1;
+constexpr int Height = 0, Width = 4, Weight = 16, Italic = 20, Underline = 21, StrikeOut = 22, CharacterSet = 23;
+constexpr int Precisions = 24, Face = 28, FaceSize = 32;
 } // namespace font_at
 
 namespace head_at {
@@ -23,19 +22,34 @@ namespace tail_at {
 constexpr int FontNumber = 0, Size = 2, Leader = 12, IndentX = 15, IndentY = 19, Vertical = 29;
 constexpr int TextFlags = 30, Border = 31, Sides = 32, SideStep = 7, Thickness = 60, Colour = 61;
 constexpr int Background = 65, PatternColour = 69, Pattern = 73, CornerWidth = 74;
-constexpr int CornerHeight = 78, Angle = 82, End = 84;
+constexpr int CornerHeight = 78, Angle = 82, End = FormObject::TailSize;
+constexpr int FileNumber = 6, KeptValue = 8;
+// From and to.
+constexpr std::array<std::pair<int, int>, 7> Kept{
+    {{KeptValue, Leader}, {13, IndentX}, {23, Vertical}, {33, 39}, {40, 46}, {47, 53}, {54, 60}}};
 } // namespace tail_at
 
 namespace old_at {
 constexpr int Text = 18, TextLimit = 80, Border = 99, Thickness = 100, Vertical = 102, Sides = 103;
 constexpr int TextFlags = 107, Colour = 108, Background = 112, Font = 116, Size = 176;
-constexpr int CornerWidth = 186, CornerHeight = 190, End = 194;
+constexpr int FileNumber = 180, KeptValue = 182, CornerWidth = 186, CornerHeight = 190, End = 194;
 } // namespace old_at
 
 namespace page_at {
-constexpr int Version = 26, FontPlacement = 34;
+constexpr int Margins = 1, GridX = 17, GridY = 21, Display = 25, Version = 26, FontPlacement = 34;
+constexpr int MarginFactor = 15;
 constexpr char Landscape = 1, Portrait = 2;
 } // namespace page_at
+
+void keep(QByteArrayView bytes, int from, int to, char* kept)
+{
+    std::copy(bytes.begin() + from, bytes.begin() + to, kept + from);
+}
+
+QByteArray counted(const QByteArray& text)
+{
+    return char(text.size()) + text;
+}
 
 FormObject decodeHead(QByteArrayView bytes)
 {
@@ -54,6 +68,7 @@ void decodeTail(QByteArrayView bytes, FormObject& object)
     using namespace tail_at;
     object.fontNumber = numberAt<quint16>(bytes, FontNumber);
     object.size = numberAt<qint32>(bytes, Size);
+    object.fileNumber = numberAt<quint16>(bytes, FileNumber);
     object.leader = numberAt<char>(bytes, Leader);
     object.indentX = numberAt<qint32>(bytes, IndentX);
     object.indentY = numberAt<qint32>(bytes, IndentY);
@@ -70,6 +85,8 @@ void decodeTail(QByteArrayView bytes, FormObject& object)
     object.cornerWidth = numberAt<qint32>(bytes, CornerWidth);
     object.cornerHeight = numberAt<qint32>(bytes, CornerHeight);
     object.angle = numberAt<qint16>(bytes, Angle);
+    for (const auto& [from, to] : Kept)
+        keep(bytes, from, to, object.kept.data());
 }
 
 } // namespace
@@ -80,25 +97,31 @@ FormFont FormFont::decode(QByteArrayView bytes)
     FormFont font;
     if (bytes.size() < Size)
         return font;
+    font.height = numberAt<qint32>(bytes, Height);
     font.weight = numberAt<qint32>(bytes, Weight);
     font.italic = bytes[Italic];
     font.underline = bytes[Underline];
     font.strikeOut = bytes[StrikeOut];
-    font.oem = std::uint8_t(bytes[CharacterSet]) == OemSet;
+    font.characterSet = std::uint8_t(bytes[CharacterSet]);
     font.face = QByteArray(bytes.data() + Face, qstrnlen(bytes.data() + Face, FaceSize));
+    keep(bytes, Width, Weight, font.kept.data());
+    keep(bytes, Precisions, Face, font.kept.data());
+    keep(bytes, Face + int(font.face.size()), Size, font.kept.data());
     return font;
 }
 
 QByteArray FormFont::encode() const
 {
     using namespace font_at;
-    QByteArray bytes(Face, 0);
+    QByteArray bytes(kept.data(), Size);
+    setNumberAt<qint32>(bytes, Height, height);
     setNumberAt<qint32>(bytes, Weight, weight);
     bytes[Italic] = italic;
     bytes[Underline] = underline;
     bytes[StrikeOut] = strikeOut;
-    bytes[CharacterSet] = char(oem ? OemSet : DefaultSet);
-    return bytes + face.left(FaceSize - 1).leftJustified(FaceSize, 0);
+    bytes[CharacterSet] = char(characterSet);
+    const QByteArray stored = (face + '\0').left(FaceSize);
+    return bytes.replace(Face, stored.size(), stored);
 }
 
 QByteArray FormObject::head() const
@@ -117,9 +140,10 @@ QByteArray FormObject::head() const
 QByteArray FormObject::tail() const
 {
     using namespace tail_at;
-    QByteArray bytes(End, 0);
+    QByteArray bytes(kept.data(), End);
     setNumberAt<quint16>(bytes, FontNumber, fontNumber);
     setNumberAt<qint32>(bytes, Size, size);
+    setNumberAt<quint16>(bytes, FileNumber, fileNumber);
     bytes[Leader] = leader;
     setNumberAt<qint32>(bytes, IndentX, indentX);
     setNumberAt<qint32>(bytes, IndentY, indentY);
@@ -136,8 +160,7 @@ QByteArray FormObject::tail() const
     setNumberAt<qint32>(bytes, CornerWidth, cornerWidth);
     setNumberAt<qint32>(bytes, CornerHeight, cornerHeight);
     setNumberAt<qint16>(bytes, Angle, angle);
-    // The object's name and its auxiliary text are empty.
-    return QByteArray(2, 0) + bytes;
+    return counted(name) + counted(auxiliary) + bytes;
 }
 
 std::optional<FormObject> FormObject::decode(QByteArrayView compact)
@@ -149,7 +172,11 @@ std::optional<FormObject> FormObject::decode(QByteArrayView compact)
         return std::nullopt;
 
     FormObject object = decodeHead(compact);
-    object.text = compact.sliced(HeadSize + 1, numberAt<quint8>(compact, HeadSize)).toByteArray();
+    qsizetype start = HeadSize;
+    for (QByteArray* string : {&object.text, &object.name, &object.auxiliary}) {
+        *string = compact.sliced(start + 1, numberAt<quint8>(compact, start)).toByteArray();
+        start += 1 + string->size();
+    }
     decodeTail(compact.sliced(tailStart), object);
     return object;
 }
@@ -171,7 +198,14 @@ FormPage FormPage::decode(QByteArrayView bytes)
         page.orientation = Orientation::Paysage;
     else if (numberAt<char>(bytes, 0) == page_at::Portrait)
         page.orientation = Orientation::Portrait;
+    for (int side = 0; side < 4; ++side)
+        page.margins[side] = qRound(numberAt<qint32>(bytes, page_at::Margins + 4 * side) /
+                                    double(page_at::MarginFactor));
+    page.gridX = numberAt<qint32>(bytes, page_at::GridX);
+    page.gridY = numberAt<qint32>(bytes, page_at::GridY);
+    page.display = numberAt<quint8>(bytes, page_at::Display);
     page.version = numberAt<double>(bytes, page_at::Version);
+    page.fontsFirst = numberAt<char>(bytes, page_at::FontPlacement) == 0;
     return page;
 }
 
@@ -180,9 +214,28 @@ QByteArray FormPage::encode() const
     QByteArray bytes(Size, 0);
     if (orientation != Orientation::ParDefaut)
         bytes[0] = orientation == Orientation::Paysage ? page_at::Landscape : page_at::Portrait;
+    for (int side = 0; side < 4; ++side)
+        setNumberAt<qint32>(bytes, page_at::Margins + 4 * side,
+                            margins[side] * page_at::MarginFactor);
+    setNumberAt<qint32>(bytes, page_at::GridX, gridX);
+    setNumberAt<qint32>(bytes, page_at::GridY, gridY);
+    bytes[page_at::Display] = char(display);
     setNumberAt(bytes, page_at::Version, version);
-    bytes[page_at::FontPlacement] = 1;
+    bytes[page_at::FontPlacement] = !fontsFirst;
     return bytes;
+}
+
+QByteArray maskLinesOf(const FormObject& object)
+{
+    QByteArray text = counted(object.text);
+    if (object.text.size() > FormObject::TextLineLimit)
+        text.insert(1 + FormObject::TextLineLimit, "\r\n");
+    return object.head() + "\r\n" + text + "\r\n" + object.tail() + "\r\n";
+}
+
+QByteArray fontLine(const FormFont& font)
+{
+    return QByteArray(1, AbsoluteMarker) + FontCommand + font.encode();
 }
 
 QByteArray modelLine(int modelNumber)
@@ -216,7 +269,8 @@ int FORM_TailleTete(int type)
 int FORM_TailleTexte(const FormObject& objet)
 {
     constexpr int LengthBytes = 3;
-    return tail_at::End + LengthBytes + int(objet.text.size());
+    return tail_at::End + LengthBytes +
+           int(objet.text.size() + objet.name.size() + objet.auxiliary.size());
 }
 
 int FORM_TailleObjet(int type, double version)
@@ -244,7 +298,9 @@ FormObject FORM_ConvertitTexte(QByteArrayView ancien)
     FormObject object = decodeHead(bytes);
     object.text = bytes.mid(Text + 1, std::min<int>(numberAt<quint8>(bytes, Text), TextLimit));
     object.border = FormBorder(bytes[Border]);
-    object.thickness = numberAt<quint8>(bytes, Thickness);
+    // Shadows came with the longest of these records.
+    if (ancien.size() >= End || object.kind == FormKind::Line)
+        object.thickness = numberAt<quint8>(bytes, Thickness);
     object.vertical = bytes[Vertical];
     for (int side = 0; side < 4; ++side)
         object.sides[side] = bytes[Sides + side];
@@ -253,6 +309,9 @@ FormObject FORM_ConvertitTexte(QByteArrayView ancien)
     object.background = numberAt<quint32>(bytes, Background);
     object.font = FormFont::decode(QByteArrayView(bytes).sliced(Font));
     object.size = numberAt<qint32>(bytes, Size);
+    object.fileNumber = numberAt<quint16>(bytes, FileNumber);
+    std::copy(bytes.begin() + KeptValue, bytes.begin() + CornerWidth,
+              object.kept.begin() + tail_at::KeptValue);
     object.cornerWidth = numberAt<qint32>(bytes, CornerWidth);
     object.cornerHeight = numberAt<qint32>(bytes, CornerHeight);
     return object;

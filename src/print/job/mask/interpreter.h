@@ -121,6 +121,7 @@ private:
     int position_ = 0;   // twips from the top of the page
     int lastHeight_ = 0; // of the band being printed
     bool inBand_ = false;
+    bool justBroken_ = false; // a page-break object ended the page, and nothing was drawn since
     bool afterFontLine_ = false;
     bool afterText_ = false;
     bool dropNextText_ = false;

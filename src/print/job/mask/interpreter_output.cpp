@@ -56,6 +56,7 @@ void Interpreter::printText(const MaskLine& line)
     const bool command =
         !std::exchange(afterText_, true) && mask_->graphic && isGraphicMarker(line.text.front());
     afterFontLine_ = command && isFontLine(line.text);
+    justBroken_ = justBroken_ && afterFontLine_;
     if (command)
         writer_.writeRaw(positioned(line.text));
     else if (std::exchange(dropNextText_, false))
@@ -68,6 +69,8 @@ void Interpreter::printLineEnd()
 {
     ++next_;
     afterText_ = false;
+    if (justBroken_ && !afterFontLine_)
+        return;
     writer_.endLine();
     if (mask_->graphic && !std::exchange(afterFontLine_, false) && !inBand_)
         moveDown(GridMetrics().lineHeight());
@@ -75,6 +78,7 @@ void Interpreter::printLineEnd()
 
 void Interpreter::printObject(const MaskLine& line, QByteArrayView text)
 {
+    justBroken_ = false;
     writer_.writeRaw(compactFormObject(positioned(line.text), text, line.objectTail));
 }
 
@@ -135,6 +139,7 @@ void Interpreter::printField(const MaskLine& line)
 
 void Interpreter::printValue(const MaskLine& line, const PrintedValue& value, bool marked)
 {
+    justBroken_ = false;
     if (openCell_)
         return writer_.write(value.text.trimmed(), value.piece);
     if (line.carriesObject()) {
@@ -178,6 +183,10 @@ void Interpreter::printSystemLine(const MaskLine& line)
         return writer_.beginCapture(line.carriesObject());
     }
     if (isGridSetting(descriptor))
+        return;
+    // The end of a form adds no blank page after its last page break.
+    if (code == mask_code::FormEnd && std::exchange(justBroken_, line.carriesObject()) &&
+        !line.carriesObject())
         return;
     printSystemField(line, char(descriptor[D::Field] ? 'A' + descriptor[D::Field] - 1
                                                      : descriptor[D::CodeLetter]));

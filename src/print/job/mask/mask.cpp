@@ -3,8 +3,8 @@
 #include "forms/format_files.h"
 #include "platform/paths.h"
 #include "print/job/compiler/mask_compiler.h"
-#include "print/job/mask/binary.h"
 #include "print/job/mask/form_object.h"
+#include "print/job/mask/mask_reader.h"
 #include "print/job/output/output_files.h"
 #include "runtime/interaction.h"
 #include "runtime/trace.h"
@@ -15,102 +15,16 @@ namespace {
 
 using D = MaskDescriptor;
 
-constexpr qsizetype DescriptorEnd = 1 + D::Size;
-
-// Binary parts may hold CR LF, so they are taken by their length before a line end is looked for.
-class MaskReader {
-public:
-    MaskReader(const QByteArray& bytes, bool compactObjects)
-        : bytes_(bytes), compactObjects_(compactObjects)
-    {
-    }
-
-    std::optional<MaskLine> next()
-    {
-        const char first = numberAt<char>(bytes_, position_);
-        if (first == '@' && !endsAt(2) && !endsAt(1))
-            return nextDescriptor();
-        const bool font =
-            first == AbsoluteMarker && numberAt<char>(bytes_, position_ + 1) == FontCommand;
-        if (compactObjects_ && isGraphicMarker(first) && !font && endsAt(FormObject::HeadSize))
-            return withObject({.type = MaskLine::Object, .text = *take(FormObject::HeadSize)});
-
-        const std::optional<QByteArray> text =
-            take(font && endsAt(2 + FormFont::Size) ? 2 + FormFont::Size : 0);
-        if (!text)
-            return std::nullopt;
-        const bool end = first == '@' && text->size() == 2;
-        return MaskLine{.type = end ? MaskLine::End : MaskLine::Text, .text = *text};
-    }
-
-private:
-    bool endsAt(qsizetype length) const
-    {
-        return numberAt<char>(bytes_, position_ + length) == '\r' &&
-               numberAt<char>(bytes_, position_ + length + 1) == '\n';
-    }
-
-    // The next line, known to have at least this length.
-    std::optional<QByteArray> take(qsizetype leastLength, qsizetype limit = MaskLineLimit)
-    {
-        const qsizetype end = bytes_.indexOf("\r\n", position_ + leastLength);
-        if (end < 0)
-            return std::nullopt;
-        const qsizetype start = std::exchange(position_, end + 2);
-        return bytes_.mid(start, std::min(end - start, limit));
-    }
-
-    std::optional<MaskLine> nextDescriptor()
-    {
-        const auto descriptor = D::from(QByteArrayView(bytes_).sliced(position_ + 1));
-        const bool object = compactObjects_ &&
-                            isGraphicMarker(numberAt<char>(bytes_, position_ + DescriptorEnd)) &&
-                            endsAt(DescriptorEnd + FormObject::HeadSize);
-        const bool record = descriptor[D::HasHeight] && !endsAt(DescriptorEnd) &&
-                            endsAt(DescriptorEnd + FormPage::Size);
-        const auto line = take(DescriptorEnd + (object   ? FormObject::HeadSize
-                                                : record ? FormPage::Size
-                                                         : 0));
-        if (!line)
-            return std::nullopt;
-        if (line->size() == MaskTextOnlyLength)
-            return MaskLine{.text = *line};
-        MaskLine result{MaskLine::Descriptor, descriptor, line->mid(DescriptorEnd)};
-        return object ? withObject(std::move(result)) : result;
-    }
-
-    std::optional<MaskLine> withObject(MaskLine line)
-    {
-        const int length = numberAt<quint8>(bytes_, position_);
-        std::optional<QByteArray> text = take(1 + std::min(length, FormObject::TextLineLimit));
-        if (text && length > FormObject::TextLineLimit)
-            *text += take(length - FormObject::TextLineLimit).value_or(QByteArray());
-        const qsizetype tailSize =
-            qsizetype(numberAt<qint32>(line.text, FormObject::BodySizeOffset)) - 1 - length;
-        const std::optional<QByteArray> tail =
-            tailSize > 0 ? take(tailSize, tailSize) : std::nullopt;
-        if (!text || !tail)
-            return std::nullopt;
-        line.objectText = text->mid(1);
-        line.objectTail = *tail;
-        return line;
-    }
-
-    const QByteArray& bytes_;
-    bool compactObjects_;
-    qsizetype position_ = 0;
-};
-
 std::optional<FormPage> findPageRecord(const QByteArray& bytes)
 {
-    constexpr qsizetype LineSize = DescriptorEnd + FormPage::Size;
+    constexpr qsizetype LineSize = MaskReader::RecordLineSize;
     for (qsizetype end = bytes.lastIndexOf("\r\n"); end >= LineSize;
          end = bytes.lastIndexOf("\r\n", end - 1)) {
         const QByteArrayView line = QByteArrayView(bytes).sliced(end - LineSize, LineSize);
         const auto descriptor = D::from(line.sliced(1));
         if (line.front() == '@' && descriptor.kind() == MaskKind::Level &&
             descriptor.step() == MaskStep::End && descriptor[D::HasHeight] == 1)
-            return FormPage::decode(line.sliced(DescriptorEnd));
+            return FormPage::decode(line.last(FormPage::Size));
     }
     return std::nullopt;
 }
@@ -144,6 +58,19 @@ void noteGrid(Mask& mask, const MaskDescriptor& line)
         grid.letterHeight = first;
         grid.letterWidth = line[D::Field];
     }
+}
+
+// A form drawn without a header band has no line to begin its level, and so to read its records.
+void beginLevel(Mask& mask)
+{
+    const auto begins = [](const MaskLine& line) {
+        return line.type == MaskLine::Descriptor && line.descriptor.kind() == MaskKind::Level &&
+               line.descriptor.step() == MaskStep::Begin;
+    };
+    if (std::ranges::none_of(mask.lines, begins))
+        mask.lines.insert(mask.lines.begin(),
+                          {{MaskLine::Descriptor, D::control(MaskKind::Level, MaskStep::Begin, 0)},
+                           {MaskLine::End}});
 }
 
 std::shared_ptr<const Mask> shippedMask(const QString& name, MaskForm form)
@@ -192,7 +119,8 @@ Mask Mask::read(const QByteArray& bytes, bool graphic)
 {
     Mask mask;
     mask.graphic = graphic;
-    if (const std::optional<FormPage> page = findPageRecord(bytes)) {
+    const std::optional<FormPage> page = findPageRecord(bytes);
+    if (page) {
         mask.orientation = page->orientation;
         mask.modelNumber = FORM_ClasseVersion(page->version) == 2
                                ? CompactModel
@@ -211,6 +139,8 @@ Mask Mask::read(const QByteArray& bytes, bool graphic)
             noteGrid(mask, line->descriptor);
         mask.lines.push_back(std::move(*line));
     }
+    if (graphic && page)
+        beginLevel(mask);
     return mask;
 }
 

@@ -92,6 +92,7 @@ struct MaskDescriptor {
         Code = 4,
         CodeLetter = 5,
         NameRank = 6, // among the mask's field names, from 1
+        FieldNumber = 6,
         Flags = 8,
         Kind = 9,
         Step = 10,
@@ -153,6 +154,8 @@ struct MaskDescriptor {
     bool hasFlag(std::uint8_t flag) const { return bytes[Flags] & flag; }
     std::string_view code() const { return {reinterpret_cast<const char*>(&bytes[Code]), 2}; }
     QByteArrayView raw() const { return {bytes.data(), Size}; }
+
+    bool operator==(const MaskDescriptor&) const = default;
 
     template <typename Value>
     MaskDescriptor& set(Offset offset, Value value)

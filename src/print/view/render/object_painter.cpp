@@ -106,8 +106,19 @@ void drawRule(QPainter& painter, const FormObject& object, const QRectF& box)
     const auto style = Qt::PenStyle(Qt::SolidLine + std::min<int>(int(object.border), 4));
     painter.setPen(
         QPen(colourOf(object.colour), object.thickness ? object.thickness : Hairline, style));
-    painter.drawLine(
-        QLineF(box.left() + half, box.top() + half, box.right() - half, box.bottom() - half));
+    const QRectF axis = box.adjusted(half, half, -half, -half);
+    painter.drawLine(object.rises() ? QLineF(axis.bottomLeft(), axis.topRight())
+                                    : QLineF(axis.topLeft(), axis.bottomRight()));
+}
+
+void drawShadow(QPainter& painter, const FormObject& object, const QRectF& box)
+{
+    const QRectF shadow = box.translated(object.thickness, object.thickness);
+    if (object.kind != FormKind::RoundedFrame)
+        return painter.fillRect(shadow, Qt::black);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(Qt::black);
+    painter.drawRoundedRect(shadow, object.cornerWidth / 2.0, object.cornerHeight / 2.0);
 }
 
 QRectF indented(QRectF box, const FormObject& object)
@@ -131,6 +142,8 @@ void drawBoxedCharacters(QPainter& painter, const Typeface& face, const QRectF& 
     face.draw(painter, {box.left(), box.bottom() - face.height() + face.ascent()},
               face.layOut(text.left(qsizetype(box.width() / pitch)), pitch));
     painter.setPen(QPen(Qt::black, Hairline));
+    painter.drawPolyline(
+        QPolygonF({box.topLeft(), box.bottomLeft(), box.bottomRight(), box.topRight()}));
     for (int k = 1; k <= MostBoxes && k * pitch <= box.width(); ++k) {
         const double x = box.left() + k * pitch;
         painter.drawLine(QLineF(x, box.top() + box.height() * 2 / 3, x, box.bottom()));
@@ -242,19 +255,23 @@ double ObjectPainter::draw(QPainter& painter, const FormObject& object, bool oem
     }
     const QString text = textOf(object, oem);
     const bool titled = object.kind == FormKind::Frame && object.textFlags & form_text::OnFrame;
-    const QRectF frame = box.adjusted(0, titled ? typefaceOf(object).height() / 2 : 0, 0, 0);
+    // The shadow is part of the object's rectangle.
+    const QRectF face = box.adjusted(0, 0, -object.thickness, -object.thickness);
+    const QRectF frame = face.adjusted(0, titled ? typefaceOf(object).height() / 2 : 0, 0, 0);
+    if (object.thickness > 0)
+        drawShadow(painter, object, frame);
     drawBackground(painter, object, frame);
     const QRectF inside = drawBorders(painter, object, frame);
     if (object.kind == FormKind::Picture)
-        drawPicture(painter, box, text.trimmed());
+        drawPicture(painter, face, text.trimmed());
     else if (object.kind != FormKind::HiddenText && (!text.isEmpty() || object.leader))
-        drawText(painter, object, typefaceOf(object), titled ? box : inside, text);
+        drawText(painter, object, typefaceOf(object), titled ? face : inside, text);
     return box.bottom();
 }
 
 QString ObjectPainter::textOf(const FormObject& object, bool oem) const
 {
-    const bool converted = oem && (object.font.oem || object.kind == FormKind::Variable);
+    const bool converted = oem && (object.font.characterSet == FormFont::OemSet || object.kind == FormKind::Variable);
     QString text = converted ? fromCp850(object.text) : fromCp1252(object.text);
     if (variables_ && text.size() >= 2 && text.startsWith(u'$') && text.endsWith(u'$')) {
         const QString name = text.mid(1, text.size() - 2);

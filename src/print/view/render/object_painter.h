@@ -21,12 +21,13 @@ public:
     // Answers the object's bottom.
     double draw(QPainter& painter, const FormObject& object, bool oem);
 
+    const Typeface& typefaceOf(const FormObject& object);
+
     // The mark that, with "/MSP", parts a document into several jobs of the printer.
     static bool isSplitMark(const FormObject& object) { return object.text == "&MSP"; }
 
 private:
     QString textOf(const FormObject& object, bool oem) const;
-    const Typeface& typefaceOf(const FormObject& object);
     void drawPicture(QPainter& painter, const QRectF& box, const QString& name);
 
     VariableValue variables_;

@@ -1,0 +1,17 @@
+// The form that comes with the program, to learn the designer from: a badge for each employee under
+// a letterhead, with every kind of object.
+#pragma once
+
+#include "print/job/form/form.h"
+
+namespace ravo {
+
+// Under the product folder. As a mask it is "EXEMPLE".
+inline const QString SampleFormName = "Newetats/EXEMPLE.FOR";
+
+Form sampleForm();
+
+// Writes the form and its picture, unless they are there: the user may have changed them.
+[[nodiscard]] bool installSampleForm();
+
+} // namespace ravo
