@@ -8,6 +8,7 @@
 #include "payslips/entry/registration.h"
 #include "payslips/registration.h"
 #include "periodic/registration.h"
+#include "print/designer/designer_screen.h"
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
 #include "reports/payroll/registration.h"
@@ -48,6 +49,7 @@ void registerFeatures()
     initialiseToolkit();
     initialiseDatamodel();
     installPrinting();
+    registerFormDesigner();
     initialiseSqlInstallation();
 
     registerRoot();

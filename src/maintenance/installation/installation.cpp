@@ -7,6 +7,7 @@
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/company_lists.h"
 #include "platform/paths.h"
+#include "print/job/form/sample_form.h"
 #include "print/job/output/printers.h"
 #include "print/job/output/xml_output.h"
 #include "runtime/exceptions.h"
@@ -139,6 +140,7 @@ void install(const Installation& installation)
     const QString printers = PrefixeProgramme() + "0.PRT";
     require((exists(printers) && exists(PrefixeProgramme() + "1.PRT")) || createPrinterFiles(),
             printers);
+    require(installSampleForm(), SampleFormName);
     require(createCompanyLists(), nomListeSocietes());
     installStandardPlan();
     installation.addCompanies();

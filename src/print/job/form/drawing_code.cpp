@@ -109,8 +109,11 @@ public:
 
     void write()
     {
-        static const std::map<int, const char*> Comments{
-            {5, "Rond"}, {8, "Saut de Page"}, {10, "\"Bidon\""}, {11, "Font"}, {12, "Nouveau Champs"}};
+        static const std::map<int, const char*> Comments{{5, "Rond"},
+                                                         {8, "Saut de Page"},
+                                                         {10, "\"Bidon\""},
+                                                         {11, "Font"},
+                                                         {12, "Nouveau Champs"}};
         switch (object_.kind) {
         case FormKind::Text:
         case FormKind::HiddenText:
@@ -185,7 +188,10 @@ private:
     void writeRule()
     {
         const int thickness = pixels(object_.thickness);
-        const char* weight = thickness < 7 ? "L" : thickness < 12 ? "M" : thickness < 16 ? "B" : "GB";
+        const char* weight = thickness < 7    ? "L"
+                             : thickness < 12 ? "M"
+                             : thickness < 16 ? "B"
+                                              : "GB";
         EcritAddLines(weight, x_, y_, pixels(object_.width) == thickness ? 0 : width_,
                       pixels(object_.height) == thickness ? 0 : height_);
     }
@@ -228,15 +234,21 @@ private:
     {
         using namespace form_text;
         const int across = object_.textFlags, down = object_.vertical;
-        return QString(across & Left ? "GRLEFT" : across & Centre ? "GRCENTER" : "GRRIGHT") + u'|' +
-               (down & Top ? "GRTOP" : down & Middle ? "GRMIDDLE" : "GRBOTTOM");
+        return QString(across & Left     ? "GRLEFT"
+                       : across & Centre ? "GRCENTER"
+                                         : "GRRIGHT") +
+               u'|' +
+               (down & Top      ? "GRTOP"
+                : down & Middle ? "GRMIDDLE"
+                                : "GRBOTTOM");
     }
 
     QStringList textLines(const FormFontMetrics& metrics) const
     {
         const int room = isRotated(object_) ? object_.height : object_.width;
         const int character = std::max(metrics.averageWidth, 1);
-        const bool wraps = object_.textFlags & form_text::Wrapped && text_.size() * character >= room;
+        const bool wraps =
+            object_.textFlags & form_text::Wrapped && text_.size() * character >= room;
         const QString text = wraps ? wrapped(text_, room / character) : text_;
         return text.startsWith(Break) ? QStringList{text} : text.split(Break.toString());
     }
@@ -327,7 +339,8 @@ QByteArray ExporteCpp(const Form& form, const DrawingCodeOptions& options)
     lines += QString::fromLatin1(options.header).remove(u'\r').split(u'\n');
     if (lines.last().isEmpty())
         lines.removeLast();
-    lines << "Void " + options.function + "()" << "{";
+    lines << "Void " + options.function + "()"
+          << "{";
     for (const auto& [title, kind] : Sections) {
         lines.append(heading(title));
         if (kind)

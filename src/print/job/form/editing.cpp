@@ -189,8 +189,8 @@ ObjectRanks moveRows(std::vector<TObjetItem>& rows, const ObjectRanks& ranks, in
     if (ranks.empty())
         return {};
     const int count = int(ranks.size());
-    const int first =
-        std::clamp(target < ranks.back() ? target : target - count + 1, 0, int(rows.size()) - count);
+    const int first = std::clamp(target < ranks.back() ? target : target - count + 1, 0,
+                                 int(rows.size()) - count);
     std::vector<TObjetItem> block;
     for (const int rank : ranks) {
         const auto row = rows.begin() + rank - std::ssize(block);

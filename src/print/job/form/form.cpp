@@ -25,7 +25,9 @@ bool isBoxed(FormKind kind)
 
 QSize firstSizeInPixels(FormKind kind)
 {
-    return isBoxed(kind) ? QSize(96, 48) : kind == FormKind::Column ? QSize(180, 60) : QSize(48, 16);
+    return isBoxed(kind)              ? QSize(96, 48)
+           : kind == FormKind::Column ? QSize(180, 60)
+                                      : QSize(48, 16);
 }
 
 MaskDescriptor newVariableData()
@@ -55,8 +57,8 @@ QByteArray FormBand::record(int place) const
 {
     using namespace band_at;
     const QByteArray stored = title.left(TitleLimit);
-    QByteArray bytes = (QByteArray(1, char(kind)) + char(stored.size()) + stored)
-                           .leftJustified(RecordSize, 0);
+    QByteArray bytes =
+        (QByteArray(1, char(kind)) + char(stored.size()) + stored).leftJustified(RecordSize, 0);
     bytes[Flags] = char(flags);
     setNumberAt<qint32>(bytes, Position, position);
     setNumberAt<qint32>(bytes, Place, place);

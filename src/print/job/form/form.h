@@ -18,6 +18,7 @@ constexpr int TwipsPerPixel = 15;
 constexpr int LongestFormLength = 10 * sheetWidth(Orientation::Portrait);
 
 // Dialogs and margins count in tenths of a millimetre.
+constexpr int WidestFormMargin = 1000;
 int twipsOfTenths(int tenths);
 int tenthsOfTwips(int twips);
 // 1234 is "12.34", aligned right in `largeur` characters.

@@ -53,8 +53,8 @@ std::optional<FormPage> pageOf(const QByteArray& bytes)
 
 std::optional<FormObject> compactObjectOf(const MaskLine& line)
 {
-    const QByteArray record = line.text + char(line.objectText.size()) + line.objectText +
-                              line.objectTail;
+    const QByteArray record =
+        line.text + char(line.objectText.size()) + line.objectText + line.objectTail;
     const std::optional<FormObject> object = FormObject::decode(record);
     const int stored = numberAt<qint32>(record, FormObject::BodySizeOffset);
     const bool exact = object && FORM_TailleTexte(*object) == stored &&
@@ -106,7 +106,8 @@ private:
         if (line->type == MaskLine::End || line->text.isEmpty())
             return Done;
         const FormFont font = FormFont::decode(line->text.mid(2));
-        if (line->text.size() != 2 + FormFont::Size || !line->text.startsWith(fontLine(font).left(2)))
+        if (line->text.size() != 2 + FormFont::Size ||
+            !line->text.startsWith(fontLine(font).left(2)))
             return Unreadable;
         fonts_.NumeroPolice(font);
         return Done;
@@ -121,7 +122,7 @@ private:
                              control.kind() == MaskKind::Blocks ||
                              control.kind() == MaskKind::Repeat;
         if (!section || control[D::Level] != 0)
-            return line.text.isEmpty() ? CompiledMask : Unreadable;
+            return CompiledMask;
         const std::optional<BandKind> kind = bandOpenedBy(control);
         if (!kind)
             return line.text.isEmpty() || control.kind() == MaskKind::Level ? Done : Unreadable;
@@ -183,8 +184,10 @@ private:
 
 FormReading readForm(const QByteArray& bytes)
 {
-    const std::optional<FormPage> page = pageOf(bytes);
-    return page ? FormReader(bytes, {*page}).read() : FormReading();
+    if (const std::optional<FormPage> page = pageOf(bytes))
+        return FormReader(bytes, {*page}).read();
+    // A compiled mask goes on after its page line, with the names of its values.
+    return {Mask::read(bytes, true).fieldNames.isEmpty() ? Unreadable : CompiledMask};
 }
 
 FormReading readFormFile(const QString& name)

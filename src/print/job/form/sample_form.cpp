@@ -100,8 +100,8 @@ FormBand badge()
     return {.kind = BandKind::Block,
             .title = toCp1252(u"Un badge par salarié"),
             .height = twipsOfTenths(390),
-            .objects = {card, nameRow(), drawn(FormKind::Text, {20, 24, 20, 6}, u"Numéro :"), number,
-                        drawn(FormKind::Text, {150, 27, 38, 6}, u"Visa \"RH\""), slash}};
+            .objects = {card, nameRow(), drawn(FormKind::Text, {20, 24, 20, 6}, u"Numéro :"),
+                        number, drawn(FormKind::Text, {150, 27, 38, 6}, u"Visa \"RH\""), slash}};
 }
 
 FormBand footer()

@@ -9,7 +9,8 @@ namespace ravo {
 namespace {
 
 namespace font_at {
-constexpr int Height = 0, Width = 4, Weight = 16, Italic = 20, Underline = 21, StrikeOut = 22, CharacterSet = 23;
+constexpr int Height = 0, Width = 4, Weight = 16, Italic = 20, Underline = 21, StrikeOut = 22,
+              CharacterSet = 23;
 constexpr int Precisions = 24, Face = 28, FaceSize = 32;
 } // namespace font_at
 
@@ -249,10 +250,9 @@ QByteArray modelLine(int modelNumber)
 
 FormColour CouleurIndice(FormColour numero)
 {
-    constexpr FormColour PaletteSize = 20;
     if (numero == FormWhite)
         return FormRgbFlag | 0xFFFFFF;
-    return numero < PaletteSize ? FormPaletteFlag | numero : numero;
+    return numero < FormPaletteSize ? FormPaletteFlag | numero : numero;
 }
 
 int FORM_ClasseVersion(double version)

@@ -48,9 +48,11 @@ enum class FormBorder : std::uint8_t { None, Normal, Thick, Sunken, Raised };
 
 // 0 to 19 are palette entries; any other value holds blue, green and red in its low bytes.
 using FormColour = std::uint32_t;
+constexpr FormColour FormPaletteSize = 20;
 constexpr FormColour FormWhite = 10;
 constexpr FormColour FormRgbFlag = 0x02000000;
 constexpr FormColour FormPaletteFlag = 0x01000000;
+constexpr int FormPatternCount = 38;
 // No such pattern exists, so the background is left as it is.
 constexpr std::uint8_t TransparentPattern = 255;
 

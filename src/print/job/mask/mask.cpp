@@ -151,7 +151,8 @@ bool Mask::isWhole() const
         const MaskDescriptor& descriptor = line.descriptor;
         const MaskKind kind = descriptor.kind();
         if (kind != MaskKind::Level && kind != MaskKind::Blocks && kind != MaskKind::Repeat) {
-            const bool named = descriptor[D::Field] == 0;
+            // The variable of a drawn form has a code, and its number in place of that rank.
+            const bool named = descriptor[D::Field] == 0 && descriptor[D::Code] == 0;
             if (named && kind != MaskKind::System &&
                 descriptor.word(D::NameRank) > fieldNames.size())
                 return false;

@@ -12,21 +12,8 @@ namespace {
 
 // The width of borders, which does not follow the device's resolution.
 constexpr double Hairline = 10;
-constexpr int PatternCount = 38;
 constexpr double NarrowestText = 0.7;
 constexpr std::size_t CacheLimit = 64;
-
-QColor colourOf(FormColour number)
-{
-    static constexpr std::array<QRgb, 20> Palette{0x000000, 0x800000, 0x008000, 0x808000, 0x000080,
-                                                  0x800080, 0x008080, 0xC0C0C0, 0xC0DCC0, 0xA6CAF0,
-                                                  0xFFFFFF, 0xA0A0A4, 0x808080, 0xFF0000, 0x00FF00,
-                                                  0xFFFF00, 0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
-    const FormColour colour = CouleurIndice(number);
-    if (colour & FormPaletteFlag)
-        return Palette[(colour & 0xFF) % Palette.size()];
-    return QColor(colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF);
-}
 
 // Patterns 1 to 13 are greys and hatchings; the following ones are the same, coarser.
 QBrush patternBrush(const FormObject& object)
@@ -42,7 +29,7 @@ QBrush patternBrush(const FormObject& object)
 
 void drawBackground(QPainter& painter, const FormObject& object, const QRectF& box)
 {
-    const bool filled = object.pattern <= PatternCount;
+    const bool filled = object.pattern <= FormPatternCount;
     const bool patterned = filled && object.pattern > 0;
     if (object.kind != FormKind::RoundedFrame) {
         if (filled)
@@ -236,6 +223,18 @@ void drawText(QPainter& painter, const FormObject& object, const Typeface& face,
 
 } // namespace
 
+QColor colourOf(FormColour number)
+{
+    static constexpr std::array<QRgb, 20> Palette{0x000000, 0x800000, 0x008000, 0x808000, 0x000080,
+                                                  0x800080, 0x008080, 0xC0C0C0, 0xC0DCC0, 0xA6CAF0,
+                                                  0xFFFFFF, 0xA0A0A4, 0x808080, 0xFF0000, 0x00FF00,
+                                                  0xFFFF00, 0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
+    const FormColour colour = CouleurIndice(number);
+    if (colour & FormPaletteFlag)
+        return Palette[(colour & 0xFF) % Palette.size()];
+    return QColor(colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF);
+}
+
 double ObjectPainter::draw(QPainter& painter, const FormObject& object, bool oem)
 {
     constexpr int IgnoredBlanks = 80;
@@ -271,7 +270,8 @@ double ObjectPainter::draw(QPainter& painter, const FormObject& object, bool oem
 
 QString ObjectPainter::textOf(const FormObject& object, bool oem) const
 {
-    const bool converted = oem && (object.font.characterSet == FormFont::OemSet || object.kind == FormKind::Variable);
+    const bool converted =
+        oem && (object.font.characterSet == FormFont::OemSet || object.kind == FormKind::Variable);
     QString text = converted ? fromCp850(object.text) : fromCp1252(object.text);
     if (variables_ && text.size() >= 2 && text.startsWith(u'$') && text.endsWith(u'$')) {
         const QString name = text.mid(1, text.size() - 2);

@@ -14,6 +14,8 @@ namespace ravo {
 // Gives the value of a text written "$name$".
 using VariableValue = std::function<QString(const QString& name)>;
 
+QColor colourOf(FormColour number);
+
 class ObjectPainter {
 public:
     explicit ObjectPainter(VariableValue variables) : variables_(std::move(variables)) {}
