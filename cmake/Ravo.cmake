@@ -119,6 +119,29 @@ function(ravo_program name)
     add_dependencies(programs ${name})
 endfunction()
 
+# ravo_module(name FILE file SOURCES file... EXPORTS entry... DEPENDS folder... [LINK library...])
+# A loadable module of build/bin: see src/workstation/modules.h. Every symbol but its entries is
+# local, so that it neither meets the program's copy of the core nor is kept loaded by one of them.
+function(ravo_module name)
+    cmake_parse_arguments(arg "" "FILE" "SOURCES;EXPORTS;DEPENDS;LINK" ${ARGN})
+    add_library(${name} MODULE ${arg_SOURCES})
+    _ravo_depend(${name} "" DEPENDS ${arg_DEPENDS} LINK ${arg_LINK})
+    get_target_property(kind ${name} RAVO_KIND)
+    if(NOT kind STREQUAL core)
+        message(FATAL_ERROR "The module ${name} may depend only on the core")
+    endif()
+
+    set(script ${CMAKE_CURRENT_BINARY_DIR}/${name}.exports)
+    file(CONFIGURE OUTPUT ${script} CONTENT "{ global: ${arg_EXPORTS}; local: *; };\n")
+    target_link_options(${name} PRIVATE LINKER:--version-script=${script} LINKER:-z,defs)
+    # Without its own definition, which would not suit the precompiled header.
+    set_target_properties(${name} PROPERTIES OUTPUT_NAME ${arg_FILE} PREFIX "" SUFFIX ""
+        DEFINE_SYMBOL "" LINK_DEPENDS ${script} LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
+    if(NOT CMAKE_CURRENT_SOURCE_DIR STREQUAL ${PROJECT_SOURCE_DIR}/tests)
+        add_dependencies(programs ${name})
+    endif()
+endfunction()
+
 # ravo_test_support(name DEPENDS folder... [LINK library...])
 # Declares tests/support/<name> as the library support_<name>.
 function(ravo_test_support name)

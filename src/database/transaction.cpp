@@ -2,10 +2,17 @@
 
 #include "database/company/bases.h"
 #include "database/database.h"
+#include "database/write_turn.h"
 
 #include <utility>
 
 namespace ravo {
+
+bool companyInTransaction()
+{
+    const Database* base = databaseOf();
+    return base && base->inTransaction();
+}
 
 Transaction::Transaction() : Transaction(databaseOf()) {}
 

@@ -16,6 +16,9 @@ public:
     static bool inForce();
 };
 
+// Whether the open company is in a transaction, during which no dialog may open.
+bool companyInTransaction();
+
 // For back ends. Calls `attempt`, which may itself wait a moment, until it answers true. False
 // after half a minute, or when the user gives up.
 bool waitForTurn(const std::function<bool()>& attempt);

@@ -3,6 +3,9 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <dlfcn.h>
+#include <link.h>
+
 namespace ravo {
 namespace {
 
@@ -24,12 +27,22 @@ QString spellingOnDisk(const QString& folder, const QString& name)
     return name;
 }
 
+// The loadable module that holds this code, else the program.
+QString runningFile()
+{
+    Dl_info symbol;
+    link_map* file = nullptr;
+    dladdr1(reinterpret_cast<void*>(&runningFile), &symbol, reinterpret_cast<void**>(&file),
+            RTLD_DL_LINKMAP);
+    return file && *file->l_name ? QFile::decodeName(file->l_name) : "/proc/self/exe";
+}
+
 } // namespace
 
 QString programFile()
 {
     // Unlike Qt's own answer, this one needs no application object.
-    static const QString file = QFileInfo("/proc/self/exe").canonicalFilePath();
+    static const QString file = QFileInfo(runningFile()).canonicalFilePath();
     return file;
 }
 

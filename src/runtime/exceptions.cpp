@@ -1,5 +1,6 @@
 #include "runtime/exceptions.h"
 
+#include "runtime/fatal_errors.h"
 #include "runtime/interaction.h"
 #include "runtime/trace.h"
 
@@ -11,6 +12,7 @@ namespace ravo {
 namespace {
 
 std::function<void()> fatalCleanup;
+void (*fatalEnding)(const FatalError&) = nullptr;
 
 } // namespace
 
@@ -123,14 +125,21 @@ void setFatalCleanup(std::function<void()> cleanup)
     fatalCleanup = std::move(cleanup);
 }
 
+void setFatalEnding(void (*ending)(const FatalError&))
+{
+    fatalEnding = ending;
+}
+
 void ASMDIVER_ErreurFatale(const QString& text, int code1, int code2)
 {
     DEBUGW_EcritTraceEntiers(text, code1, code2);
     std::fprintf(stderr, "Erreur fatale : %s (%d, %d)\n", qUtf8Printable(text), code1, code2);
     if (const auto cleanup = std::exchange(fatalCleanup, {}))
         cleanup();
-    // No destructor runs: the state that they would write back is the one in doubt.
     std::fflush(nullptr);
+    if (fatalEnding)
+        fatalEnding({text, code1, code2});
+    // No destructor runs: the state that they would write back is the one in doubt.
     std::_Exit(1);
 }
 

@@ -11,11 +11,11 @@
 #include "shell/commands/main_menu.h"
 #include "shell/commands/navigation_chooser.h"
 #include "shell/commands/navigation_defaults.h"
-#include "shell/start/program_files.h"
 #include "shell/window_list.h"
 #include "ui/screens/bars/navigation_bar.h"
 #include "ui/screens/bars/screen_bars.h"
 #include "ui/screens/bars/status_bar.h"
+#include "workstation/program_files.h"
 
 #include <QMenu>
 

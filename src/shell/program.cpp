@@ -16,10 +16,8 @@ Program::~Program() = default;
 
 bool Program::start()
 {
-    session_ = UserSession::openFromCommandLine();
-    if (!session_)
-        session_ = OPUT_IdentifieUtilisateur();
-    if (!session_)
+    if (!workstation_.admit(UserSession::openFromCommandLine()) &&
+        !workstation_.admit(OPUT_IdentifieUtilisateur()))
         return false;
     window_ = std::make_unique<MainWindow>();
     root_ = std::make_unique<RootWindow>(*window_);

@@ -1,7 +1,7 @@
 // One run of the program, from its files to the main window.
 #pragma once
 
-#include "shell/start/program_files.h"
+#include "workstation/workstation.h"
 
 #include <memory>
 
@@ -9,7 +9,6 @@ namespace ravo {
 
 class MainWindow;
 class RootWindow;
-class UserSession;
 
 // The product folder is known, the application object exists and boxes can be shown.
 class Program {
@@ -21,8 +20,7 @@ public:
     bool start();
 
 private:
-    ProgramFiles files_;
-    std::unique_ptr<UserSession> session_;
+    Workstation workstation_;
     std::unique_ptr<MainWindow> window_;
     std::unique_ptr<RootWindow> root_;
 };

@@ -1,12 +1,10 @@
 #include "shell/sample_session.h"
 
-#include "datamodel/company/company_opening.h"
 #include "maintenance/installation/installation.h"
 #include "runtime/exceptions.h"
 #include "session/users.h"
 #include "shell/features.h"
-#include "shell/start/program_files.h"
-#include "shell/start/user_session.h"
+#include "workstation/workstation.h"
 
 namespace ravo {
 
@@ -16,16 +14,13 @@ SampleSession::SampleSession(const QString& folder, SampleCompany company,
     install({.folder = folder,
              .administratorPassword = [] { return QString(); },
              .addCompanies = [&] { provide(company); }});
-    files_ = std::make_unique<ProgramFiles>();
+    workstation_ = std::make_unique<Workstation>();
     registerFeatures();
-    user_ = UserSession::open(findUser(codeAdministrateur).value());
-    if (!user_ || !openCompany(sampleCompanyPath(company)))
+    if (!workstation_->admit(UserSession::open(findUser(codeAdministrateur).value())) ||
+        workstation_->openCompany(sampleCompanyPath(company)) != Workstation::Opening::Done)
         throw Error("La société d'exemple ne s'ouvre pas.");
 }
 
-SampleSession::~SampleSession()
-{
-    closeCompany();
-}
+SampleSession::~SampleSession() = default;
 
 } // namespace ravo

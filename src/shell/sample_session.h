@@ -9,8 +9,7 @@
 
 namespace ravo {
 
-class ProgramFiles;
-class UserSession;
+class Workstation;
 
 class SampleSession {
 public:
@@ -19,8 +18,7 @@ public:
     ~SampleSession();
 
 private:
-    std::unique_ptr<ProgramFiles> files_;
-    std::unique_ptr<UserSession> user_;
+    std::unique_ptr<Workstation> workstation_;
 };
 
 } // namespace ravo

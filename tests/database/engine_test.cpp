@@ -4,6 +4,7 @@
 #include "database/notifications.h"
 #include "database/transaction.h"
 #include "platform/switches.h"
+#include "runtime/fatal_errors.h"
 #include "support/core/child_process.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
@@ -280,6 +281,11 @@ TEST(EngineErrors, EachRangeOfCodesHasItsRule)
 TEST(RecordFileDeathTest, AVerbOnAClosedFileSaysWhyAndEndsTheProgram)
 {
     EXPECT_EXIT(SPREMIERE(File<TestEmployee>(), 1), testing::ExitedWithCode(1), "erreur 17");
+
+    // The program shows its box there.
+    setFatalEnding([](const FatalError& error) { _exit(error.code1); });
+    EXPECT_EXIT(SPREMIERE(File<TestEmployee>(), 1), testing::ExitedWithCode(17), "erreur 17");
+    setFatalEnding(nullptr);
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "payroll/constants/constant_rules.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/entry/answers.h"
+#include "payroll/entry/payslip_figures.h"
 #include "runtime/dates.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
@@ -73,6 +74,18 @@ protected:
 };
 
 } // namespace
+
+TEST_F(SaisieDuBulletin, ATrialGivesWayToAWorkstationThatWrites)
+{
+    const auto etat = [this] { return ChiffresDuBulletin(bulletin, [] { return true; }).etat(); };
+    ScopedBases other;
+    ASSERT_TRUE(openBases(&other, GSOC_CheminBase()));
+    Transaction writing(other);
+    EXPECT_EQ(etat(), ChiffresDuBulletin::Etat::Perimes);
+    EXPECT_EQ(user.errors, QStringList());
+    writing.rollback();
+    EXPECT_EQ(etat(), ChiffresDuBulletin::Etat::Provisoires);
+}
 
 TEST_F(SaisieDuBulletin, AnAbsenceFollowsItsChangesAndIsFlaggedWhenDeleted)
 {

@@ -10,11 +10,11 @@
 #include "session/users.h"
 #include "shell/features.h"
 #include "shell/start/login_screen.h"
-#include "shell/start/program_files.h"
-#include "shell/start/user_session.h"
 #include "shell/users/configuration_import.h"
 #include "support/core/child_process.h"
 #include "support/program/program_fixture.h"
+#include "workstation/program_files.h"
+#include "workstation/user_session.h"
 
 #include <QDirIterator>
 #include <QProcess>

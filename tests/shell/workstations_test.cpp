@@ -15,13 +15,13 @@
 #include "shell/features.h"
 #include "shell/root/root_screens.h"
 #include "shell/start/login_screen.h"
-#include "shell/start/program_files.h"
-#include "shell/start/user_session.h"
 #include "support/core/child_process.h"
 #include "support/program/program_fixture.h"
 #include "ui/screens/bars/navigation_bar.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/windows/open_screen.h"
+#include "workstation/program_files.h"
+#include "workstation/user_session.h"
 
 #include <QAction>
 #include <QListWidget>

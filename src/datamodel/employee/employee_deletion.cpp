@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "database/generated.h"
+#include "database/read_guard.h"
 #include "database/transaction.h"
 #include "datamodel/employee/administrative_documents.h"
 #include "datamodel/employee/employee_access.h"
@@ -222,6 +223,7 @@ RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie)
     if (salarie.SA_Cloture & IndicateurCloture::DejaCloture)
         return RefusSuppression::DejaCloture;
 
+    const ReadGuard reads;
     const File<F_PRET> prets = set.add<F_PRET>();
     PrepareClePret(prets, 0, salarie.SA_Matricule, {});
     for (const F_PRET& pret : recordsFromKey(prets, 2)) {
@@ -232,6 +234,8 @@ RefusSuppression refusDeSuppression(TBaseF& set, const F_SAL& salarie)
     }
 
     LIRE_SAL(set, salarie.SA_No_Salarie, LireSal::Fiche);
+    if (reads.failed())
+        return RefusSuppression::EnPaie;
     const Byte etat = set.file<F_RENSSAL>()->FP_Salaire_.EtaPaie;
     return etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti ? RefusSuppression::Aucun
                                                                  : RefusSuppression::EnPaie;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "database/company/bases.h"
+#include "database/read_guard.h"
 
 namespace ravo {
 
@@ -9,11 +10,12 @@ namespace ravo {
 template <typename R, typename Test>
 bool anyRecord(Test test)
 {
+    const ReadGuard reads;
     for (const R& record : records(openFile<R>(), 1)) {
         if (test(record))
             return true;
     }
-    return false;
+    return reads.failed(); // what could not be read is not known to be unused
 }
 
 } // namespace ravo

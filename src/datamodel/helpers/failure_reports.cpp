@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "database/database.h"
+#include "database/read_guard.h"
 #include "runtime/interaction.h"
 
 namespace ravo {
@@ -21,7 +22,8 @@ void outsideTransaction(const TDescripteurBase* bases, const std::function<void(
 
 void reportFailure(const TDescripteurBase* bases, Echec echec, const QString& detail)
 {
-    outsideTransaction(bases, [echec, detail] { MERREUR(int(echec), detail); });
+    if (!ReadGuard::hasTold())
+        outsideTransaction(bases, [echec, detail] { MERREUR(int(echec), detail); });
 }
 
 void reportRefusal(const QString& text)

@@ -1,5 +1,6 @@
 #include "payroll/calculation/payslip_calculation.h"
 
+#include "database/read_guard.h"
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/payroll_state.h"
@@ -149,6 +150,7 @@ void CALCUL_CalculeBulletin(ContexteCalcul& contexte)
 
 ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const DemandeCalcul& demande)
 {
+    const ReadGuard reads;
     ContexteCalcul contexte(fichiers, demande, donneesDePaie(fichiers));
     contexte.donnees->cache.clear();
     if (demande.lot)
@@ -164,6 +166,7 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     const int adjustment = parametresPaie().PP_CalculEnvers_.Modes.back().Rubrique;
     if (contexte.arretDeclenche && adjustment != 0)
         resultat = guaranteeNet(contexte, adjustment);
+    resultat.ecritureRefusee |= reads.failed();
     if (transaction && (resultat.ecritureRefusee || !transaction->commit()))
         resultat.ecritureRefusee = true;
     transaction.reset();

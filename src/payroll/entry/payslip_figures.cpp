@@ -1,6 +1,7 @@
 #include "payroll/entry/payslip_figures.h"
 
 #include "database/transaction.h"
+#include "database/write_turn.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
 #include "payroll/constants/payroll_data.h"
@@ -54,7 +55,10 @@ bool ChiffresDuBulletin::calculeUnEssai()
         return false;
 
     // Absences count only once they are written and valued; none of it is ever committed.
+    const WithoutWaiting atOnce;
     Transaction undone;
+    if (undone.failed())
+        return false;
     for (TTabABS* table : {&bulletin_.absences, &bulletin_.absencesPrevues}) {
         if (!table->TABABS_EnregistreAbsences() || !table->valorise(essai_))
             return false;

@@ -16,7 +16,8 @@ public:
     enum class Etat {
         Calcules,
         Provisoires,
-        // No trial can be made: the plan asks questions, or the employee is not ours to change.
+        // No trial can be made: the plan asks questions, the employee is not ours to change, or
+        // another workstation is writing.
         Perimes,
     };
 

@@ -1,5 +1,6 @@
 #include "payroll/payslips/payslip_run.h"
 
+#include "database/read_guard.h"
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/payroll_state.h"
@@ -84,7 +85,12 @@ bool EditionDesBulletins::prepare(const QString& dossierPdf)
         return true;
     }
 
+    const ReadGuard reads;
     ContenuBulletin contenu = composeBulletin(salarie_);
+    if (reads.failed()) {
+        refuse(name, programText(u"BULILL"));
+        return true;
+    }
     const QString spool = folder_.filePath(QString("%1.SPO").arg(bulletins_.size()));
     // Were it missing, the print would look for it under another spelling among all the others.
     if (!folder_.isValid() || !QFile(spool).open(QIODevice::WriteOnly) ||

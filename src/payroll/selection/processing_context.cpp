@@ -1,5 +1,6 @@
 #include "payroll/selection/processing_context.h"
 
+#include "database/read_guard.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/records/F_POSTE.h"
@@ -48,6 +49,17 @@ bool reachEntity(ContexteTraitement& contexte, Status status)
     }
     return false;
 }
+
+// A walk that a failed read cuts short ends as one that the user has stopped.
+class WalkGuard {
+public:
+    explicit WalkGuard(ContexteTraitement& contexte) : contexte_(contexte) {}
+    ~WalkGuard() { contexte_.interrompu |= reads_.failed(); }
+
+private:
+    ContexteTraitement& contexte_;
+    const ReadGuard reads_;
+};
 
 bool userStops(ContexteTraitement& contexte)
 {
@@ -123,6 +135,7 @@ bool TRIS_AjouteCritere(ContexteTraitement& contexte, int genre, int position, b
 
 bool PrepareSelectionTraitement(ContexteTraitement& contexte, bool sansTri)
 {
+    const ReadGuard reads;
     contexte.enConstruction = true;
     const bool ready =
         TRIS_PrepareSelection(contexte.tri, contexte.aReconstruire,
@@ -132,7 +145,8 @@ bool PrepareSelectionTraitement(ContexteTraitement& contexte, bool sansTri)
                                .optionChargement = contexte.optionChargement,
                                .garderSelectionGA = contexte.garderSelectionGA});
     contexte.enConstruction = false;
-    return ready;
+    contexte.aReconstruire |= reads.failed();
+    return ready && !reads.failed();
 }
 
 bool FinDeSelection(const ContexteTraitement& contexte)
@@ -155,6 +169,7 @@ bool LitEntiteTriee(ContexteTraitement& contexte)
 bool PasseAuPremierSalarie(ContexteTraitement& contexte)
 {
     contexte.interrompu = false;
+    const WalkGuard guard(contexte);
     if (walksWorkFile(contexte) && !contexte.unique) {
         const File<F_SAL> selection = contexte.tri.fichier();
         if (!selection || !hasRecord(SPREMIERE(selection, IndexSelection::Tri)))
@@ -177,6 +192,7 @@ bool PasseAuSalarieSuivant(ContexteTraitement& contexte)
 {
     if (contexte.unique || userStops(contexte))
         return false;
+    const WalkGuard guard(contexte);
     if (walksWorkFile(contexte)) {
         const File<F_SAL> selection = contexte.tri.fichier();
         if (!selection || !reachEntity(contexte, SAVANCER(selection, IndexSelection::Tri)))

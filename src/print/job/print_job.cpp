@@ -1,5 +1,6 @@
 #include "print/job/print_job.h"
 
+#include "database/read_guard.h"
 #include "forms/format_files.h"
 #include "platform/paths.h"
 #include "print/job/mask/interpreter.h"
@@ -184,8 +185,9 @@ private:
         const Sablier hourglass;
         const QScopedValueRollback running(runningJob, this);
         const CurrentWriter current(*writer_);
+        const ReadGuard reads;
         const Interpreter::Outcome outcome = interpreter_->run(binder);
-        return givenUp_ ? Interpreter::Outcome::Stopped : outcome;
+        return givenUp_ || reads.failed() ? Interpreter::Outcome::Stopped : outcome;
     }
 
     // Once the user has asked to stop, every level is at its end.
@@ -208,12 +210,12 @@ private:
     std::optional<Destination> chooseDestination()
     {
         choice_.settings.modeCaractere |= QNPRINT_ModeCaractere() && !runningJob;
-        if (std::optional<Destination> given = findDestination(choice_.code))
-            return given;
+        const ReadGuard reads; // a destination read in part would lack its line ends
+        std::optional<Destination> destination = findDestination(choice_.code);
         const auto& choose = printHooks().CrochetChoixImprimante;
-        if (!choose || !choose(choice_))
-            return std::nullopt;
-        return findDestination(choice_.code);
+        if (!destination && !reads.failed() && choose && choose(choice_))
+            destination = findDestination(choice_.code);
+        return reads.failed() ? std::nullopt : destination;
     }
 
     // The screen shows the text form of the mask, as pages of the preview.

@@ -2,6 +2,7 @@
 
 #include "database/audit/audit_trail.h"
 #include "database/company/bases.h"
+#include "database/read_guard.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/run_mode.h"
 #include "datamodel/employee/payroll_state.h"
@@ -9,6 +10,7 @@
 #include "payroll/periods/period_totals.h"
 #include "reports/framework/company_runs.h"
 #include "reports/framework/criteria_screen.h"
+#include "reports/framework/print_context.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "session/rights.h"
@@ -209,12 +211,13 @@ bool ContexteEdition::buildSelection()
         return true;
     }
     const Sablier waiting;
+    const ReadGuard reads;
     pickedByHand_ &= !traitement.aReconstruire;
     traitement.periode = {debutSelection, finSelection};
     if (!PrepareSelectionTraitement(traitement))
         return false;
     nbSalaries = traitement.trie ? traitement.tri.nombre() : SFINFO(salarie).used;
-    return true;
+    return !reads.failed();
 }
 
 ScreenAnswer ContexteEdition::LibereSelectionEdition()
@@ -262,7 +265,7 @@ ScreenAnswer ContexteEdition::runOnCompany()
 {
     const EntreeCommande entry = *FIN_STD_ChercheCommande(Commande::Lancer);
     CommandCall call{Commande::Lancer};
-    if (entry.test && entry.test(call) != Check::GoOn) {
+    if (!preparesPrint(entry, call)) {
         AjouteLigneJournalEdition(LigneJournal::RienATraiter);
         return call.result;
     }
@@ -299,9 +302,10 @@ ScreenAnswer ContexteEdition::runOnCompany()
 
 bool ContexteEdition::visitEmployees()
 {
+    const ReadGuard reads;
     for (bool more = PasseAuPremierSalarie(traitement); more;
          more = PasseAuSalarieSuivant(traitement)) {
-        if (pourChaqueSalarie())
+        if (pourChaqueSalarie() || reads.failed())
             return false;
     }
     return !traitement.interrompu;

@@ -1,5 +1,6 @@
 #include "reports/framework/print_context.h"
 
+#include "database/read_guard.h"
 #include "runtime/texts.h"
 #include "runtime/trace.h"
 
@@ -12,6 +13,15 @@ constexpr int ListLoading = 10;
 constexpr int DataLoading = 11;
 
 } // namespace
+
+bool preparesPrint(const EntreeCommande& entry, CommandCall& call)
+{
+    const ReadGuard reads;
+    const bool goesOn = !entry.test || entry.test(call) == Check::GoOn;
+    if (reads.failed())
+        call.result = ScreenAnswer::Stay;
+    return goesOn && !reads.failed();
+}
 
 bool ChercheFicheFiltree(const RecordFile& fichier, int index, bool premiere,
                          const FiltreFiche& filtre)
@@ -59,7 +69,7 @@ ScreenAnswer ContexteImpression::print()
     const EntreeCommande entry = *FIN_STD_ChercheCommande(Commande::Valider);
     const int numeroMasque = parametres_.numeroMasque;
     CommandCall call{Commande::Valider};
-    if (entry.test && entry.test(call) != Check::GoOn) {
+    if (!preparesPrint(entry, call)) {
         call.outcome = Outcome::NotWritten;
     } else if (runJob() != ResultatEdition::Faite) {
         call.result = ScreenAnswer::Stay;

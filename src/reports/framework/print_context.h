@@ -29,6 +29,10 @@ struct ParametresEdition {
     FieldBinder champs = {};
 };
 
+// Runs the test procedure of a print's command, which may gather what is to be printed. False when
+// it refuses, or when one of its reads failed.
+bool preparesPrint(const EntreeCommande& entry, CommandCall& call);
+
 using FiltreFiche = std::function<bool()>;
 
 // Goes to the first record that the filter accepts, or to the next one.

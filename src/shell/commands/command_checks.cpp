@@ -1,5 +1,6 @@
 #include "shell/commands/command_checks.h"
 
+#include "database/engine_errors.h"
 #include "datamodel/company/company.h"
 #include "platform/paths.h"
 #include "runtime/files.h"
@@ -166,6 +167,7 @@ Reservation reserveCommande(int commande)
 {
     if (unregistered.has(commande))
         return Reservation::granted();
+    setLostServerTold(false);
     const auto rule = [](const F_INSTANCE& nouveau, const F_INSTANCE& existant) {
         return PRGROOT_CompatibiliteTraitement(nouveau, existant, GSOC_ModeSQL())
                    ? Verdict::Conflit

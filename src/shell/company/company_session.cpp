@@ -1,7 +1,7 @@
 #include "shell/company/company_session.h"
 
-#include "database/audit/audit_trail.h"
 #include "database/company/bases.h"
+#include "database/engine_errors.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_folders.h"
 #include "datamodel/company/company_opening.h"
@@ -14,7 +14,6 @@
 #include "runtime/interaction.h"
 #include "runtime/program.h"
 #include "runtime/trace.h"
-#include "session/company_processings.h"
 #include "session/records/F_INSTANCE.h"
 #include "session/reservations.h"
 #include "session/rights.h"
@@ -141,13 +140,11 @@ bool CompanySession::registerSession()
     if (freeBytes >= 0 && freeBytes <= lowDiskBytes)
         MAIN_AfficheMessage(Boite::Information, DisquePresquePlein);
 
-    const QString folder = DonneRepertoireSociete();
-    const RecordFile file = PRG_X_OuvreFichierReseau(GSOC_CheminBase());
+    const RecordFile file = stay_.join();
     if (!file)
         return refuse(Refusee);
-    PRCI_FixeSociete("SOC", file, folder);
     // What his own killed program left here would have him wait for himself.
-    presence_ = Presence(folder, currentUserCode());
+    presence_ = Presence(DonneRepertoireSociete(), currentUserCode());
     if (presence_ && !GSOC_ModeSQL())
         removeEntries(file, currentUserCode());
     entry_ = MAIN_Reserve({.numero = NumeroSession,
@@ -165,7 +162,6 @@ void CompanySession::PROC_ApresOuverture()
         QDir().mkpath(DonneRepertoireSociete() + "PHOTO");
         GHRCAL_VerifieCalendrier(true);
     }
-    SUIVI_FixeSociete(DonneNomBaseSansExtension());
     PRG_X_OuvreFichierCourrier();
     FileOwner owner;
     TRIS_ChargeSelectionSociete(owner);
@@ -175,16 +171,12 @@ void CompanySession::PROC_ApresOuverture()
 
 CompanySession::~CompanySession()
 {
+    setLostServerTold(true); // leaving is what he would be told to do
     if (ready_) {
         TRIS_LibereSelectionsSociete();
         PRG_X_FermeFichierCourrier();
-        SUIVI_FixeSociete({});
         EcritParametresUtilisateurSociete();
     }
-    entry_.release();
-    PRCI_FixeSociete({});
-    GSOC_RazBaseVerifiee();
-    closeCompany();
 }
 
 } // namespace ravo

@@ -5,6 +5,7 @@
 #include "database/company/file_types.h"
 #include "session/presence.h"
 #include "session/processings.h"
+#include "workstation/company_stay.h"
 
 #include <memory>
 
@@ -28,6 +29,7 @@ private:
     void PROC_ApresOuverture();
 
     Presence presence_;
+    CompanyStay stay_;
     Reservation entry_;
     bool ready_ = false;
 };

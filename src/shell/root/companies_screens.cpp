@@ -16,11 +16,11 @@
 #include "shell/root/opening_options.h"
 #include "shell/root/recent_companies.h"
 #include "shell/root/root_screens.h"
-#include "shell/start/program_files.h"
 #include "ui/screens/lists/memory_rows.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
 #include "ui/windows/screen_window.h"
+#include "workstation/program_files.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

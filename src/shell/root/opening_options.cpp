@@ -5,8 +5,8 @@
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"
 #include "shell/root/root_screens.h"
-#include "shell/start/program_files.h"
 #include "ui/windows/open_screen.h"
+#include "workstation/program_files.h"
 
 #include <QFileInfo>
 

@@ -2,6 +2,7 @@
 
 #include "database/company/announcements.h"
 #include "database/company/catalogue.h"
+#include "database/sql/sql_database.h"
 #include "datamodel/company/company.h"
 #include "maintenance/company/company_lists.h"
 #include "platform/paths.h"
@@ -37,9 +38,17 @@ constexpr int messagePlanIntrouvable = 162;
 RootWindow* root = nullptr;
 std::vector<std::function<void()>> creationSteps;
 
+bool serverIsLost()
+{
+    const std::shared_ptr<SqlDatabase> server = sqlDatabase(GSOC_ConnexionADO());
+    return server && !server->answers();
+}
+
+// A company whose server was lost is there to be opened again.
 bool isOpen(const QString& path)
 {
-    return GSOC_BasesOuvertes() && QFileInfo(path) == QFileInfo(GSOC_CheminBase());
+    return GSOC_BasesOuvertes() && QFileInfo(path) == QFileInfo(GSOC_CheminBase()) &&
+           !serverIsLost();
 }
 
 } // namespace
@@ -114,11 +123,12 @@ bool RootWindow::switchTo(const std::function<bool()>& open)
 {
     const QScopedValueRollback busy(switching_, true);
     const bool wasInPlan = modeExecution() != ModeExecution::Normal;
+    const bool wasLost = serverIsLost();
     const Visit previous = leave();
     const bool opened = open();
-    if (!opened)
+    if (!opened && !wasLost)
         enter(previous);
-    else if (!wasInPlan)
+    else if (opened && !wasInPlan)
         beforePlan_ = previous;
     companyChanged();
     return opened;

@@ -1,6 +1,7 @@
 #include "shell/start/interruptions.h"
 
 #include "runtime/exceptions.h"
+#include "runtime/fatal_errors.h"
 
 #include <QCoreApplication>
 #include <QSocketNotifier>
@@ -26,8 +27,10 @@ void leaveOnInterruption()
     if (interrupted < 0)
         return;
     auto* notifier = new QSocketNotifier(interrupted, QSocketNotifier::Read, qApp);
-    QObject::connect(notifier, &QSocketNotifier::activated,
-                     [] { ASMDIVER_ErreurFatale("Le programme a été interrompu."); });
+    QObject::connect(notifier, &QSocketNotifier::activated, [] {
+        setFatalEnding(nullptr); // whoever sent the signal wants no box
+        ASMDIVER_ErreurFatale("Le programme a été interrompu.");
+    });
 
     // The same signal a second time has its usual effect, for a program that no longer answers.
     struct sigaction action = {};

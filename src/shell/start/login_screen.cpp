@@ -3,9 +3,9 @@
 #include "runtime/calendar.h"
 #include "runtime/interaction.h"
 #include "session/users.h"
-#include "shell/start/program_files.h"
 #include "shell/users/connections_screen.h"
 #include "ui/windows/open_screen.h"
+#include "workstation/program_files.h"
 
 namespace ravo {
 namespace {

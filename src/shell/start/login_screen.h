@@ -1,7 +1,7 @@
 // The identification screen.
 #pragma once
 
-#include "shell/start/user_session.h"
+#include "workstation/user_session.h"
 
 namespace ravo {
 

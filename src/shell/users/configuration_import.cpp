@@ -8,8 +8,8 @@
 #include "runtime/interaction.h"
 #include "runtime/program.h"
 #include "session/users.h"
-#include "shell/start/generator_files.h"
 #include "ui/windows/open_screen.h"
+#include "workstation/generator_files.h"
 
 #include <QDir>
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "runtime/interaction.h"
+#include "support/core/dialog_check.h"
 
 #include <QStringList>
 
@@ -31,6 +32,7 @@ public:
 
     int showMessage(const BoxMessage& message) override
     {
+        expectNoTransaction(message.text());
         messages.push_back(message);
         if (answers.empty())
             return Reponse::Non;
@@ -38,7 +40,11 @@ public:
         answers.pop_front();
         return answer;
     }
-    void showError(const QString&, const QString& text) override { errors << text; }
+    void showError(const QString&, const QString& text) override
+    {
+        expectNoTransaction(text);
+        errors << text;
+    }
     void beep() override { ++beeps; }
     std::optional<QString> chooseFile(const FileRequest&) override { return file; }
     std::optional<QString> askPassword(const QString&) override { return password; }

@@ -2,6 +2,7 @@
 
 #include "forms/screen_reader.h"
 #include "forms/user_settings.h"
+#include "support/core/dialog_check.h"
 #include "support/ui/program_fiber.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/boxes.h"
@@ -104,13 +105,18 @@ public:
 
     int showMessage(const BoxMessage& message) override
     {
+        expectNoTransaction(message.text());
         messages.push_back(message.number);
         if (scenario_.fiber_ && scenario_.fiber_->inProgram())
             return WindowInteraction::showMessage(message);
         ADD_FAILURE() << "a box outside Scenario::run: " << message.text().toStdString();
         return Reponse::Non;
     }
-    void showError(const QString&, const QString& text) override { errors << text; }
+    void showError(const QString&, const QString& text) override
+    {
+        expectNoTransaction(text);
+        errors << text;
+    }
     void beep() override { ++beeps; }
     std::optional<QString> chooseFile(const FileRequest&) override { return scenario_.file; }
     std::optional<QString> askPassword(const QString&) override { return scenario_.password; }

@@ -71,7 +71,6 @@ bool SqlConnection::open(const TStringConnection& items)
                     error.databaseText());
     }
     watchdog_ = Watchdog::watch(database_);
-    setLostServerTold(false);
     return std::ranges::all_of(dialect->sessionSettings(items.value(ConnectionKey::Catalog)),
                                [this](const QString& setting) {
                                    return execute(SqlRequest{setting, {}}).has_value();

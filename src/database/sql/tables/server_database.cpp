@@ -70,6 +70,7 @@ int ServerDatabase::connect(const TStringConnection& items)
                                generation_ = polledGeneration_ = row.value(1).toLongLong();
                            }))
         return connection_.error();
+    setLostServerTold(false);
     dictionary_ = &program_;
     return digest == layoutDigest(program_) ? 0 : readOlderDictionary(digest);
 }

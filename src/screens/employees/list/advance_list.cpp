@@ -256,9 +256,8 @@ void ListeAcomptes::declareMarkedCommands()
 
 void ListeAcomptes::montreDetail()
 {
-    if (!exige(DroitListe::Acomptes))
+    if (!exige(DroitListe::Acomptes) || !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout))
         return;
-    LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout);
     const auto detail = std::make_shared<DetailDesAcomptes>();
     detail->identite = identiteSalarie(salarie);
     for (int numero = NumeroCumul::PremierAcompte; auto& ligne : detail->lignes) {

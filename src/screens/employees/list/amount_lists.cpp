@@ -90,9 +90,9 @@ double ListeMontants::evalue(FileOwner& owner, const Operand& operand)
 
 Operand ListeMontants::affiche(const Operand& operand)
 {
-    if (!enMontants_ || !operand.isCode())
+    if (!enMontants_ || !operand.isCode() ||
+        !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout))
         return operand;
-    LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout);
     return Operand::ofValue(evalue(*this, operand));
 }
 

@@ -1,5 +1,6 @@
 #include "ui/screens/lists/list_context.h"
 
+#include "database/engine_errors.h"
 #include "database/notifications.h"
 #include "forms/lists/file_position.h"
 #include "forms/marks/shared_selection.h"
@@ -44,6 +45,15 @@ bool holdsStoredRecord(const RecordFile& file)
     const FileBookmark bookmark(file);
     const std::vector<std::uint8_t> held(file.buffer().begin(), file.buffer().end());
     return readAt(file, file.recordNumber()) && std::ranges::equal(held, file.buffer());
+}
+
+// Otherwise the user has been told why.
+bool hasRoom(const RecordFile& file)
+{
+    const FileCounts counts = SFINFO(file);
+    if (counts.freePlaces == 0 && !counts.failed)
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
+    return counts.freePlaces != 0;
 }
 
 } // namespace
@@ -362,15 +372,15 @@ Answer ContexteListe::FSS_L_ExecuteCommandeListe(int commande)
         bip_erreur();
         return Answer::Yes;
     }
-    if (addsRecord(commande) && SFINFO(fichierListe()).freePlaces == 0) {
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
+    setLostServerTold(false);
+    if (addsRecord(commande) && !hasRoom(fichierListe()))
         return Answer::Yes;
-    }
 
-    forEachSelected(commande, [&] {
+    const std::function<void()> action = [&] {
         FSS_L_GardePosition();
         declared.action();
-    });
+    };
+    forEachSelected(commande, [&] { commande == Supprimer ? guardDeletion(action) : action(); });
     // Behind a window that the command opened, the list waits until it comes back to the front.
     if (EcranActif() != &ecran())
         return Answer::Unchanged;

@@ -1,5 +1,6 @@
 #include "ui/screens/standard/deletion.h"
 
+#include "database/read_guard.h"
 #include "forms/lists/file_position.h"
 #include "forms/marks/shared_selection.h"
 #include "runtime/interaction.h"
@@ -29,6 +30,31 @@ QString firstTextsOf(const RecordFile& file)
     }
     return texts.join(" - ");
 }
+
+// What a deletion would conclude from a failed read is not worth showing, nor asking.
+class SilentAfterFailure : public UserInteraction {
+public:
+    int showMessage(const BoxMessage& message) override
+    {
+        return reads_.failed() ? Reponse::Non : user_.showMessage(message);
+    }
+    void showError(const QString& caption, const QString& text) override
+    {
+        user_.showError(caption, text);
+    }
+    void beep() override { user_.beep(); }
+    void setBusy(bool busy) override { user_.setBusy(busy); }
+    bool showProgress(const QString& label, int done, int total) override
+    {
+        return user_.showProgress(label, done, total);
+    }
+    void endProgress() override { user_.endProgress(); }
+
+private:
+    const ReadGuard reads_;
+    UserInteraction& user_ = interaction();
+    const InteractionScope scope_{*this};
+};
 
 class ContexteFicheSimple : public ContexteStandard {
 public:
@@ -78,8 +104,9 @@ public:
                                 suppression_.designation);
             return;
         }
-        deleted_ = writeAtomically(
-            file_, [this] { return deleteWithDependents(); }, {}, "FSSSUP");
+        deleted_ = !ReadGuard::hasTold() &&
+                   writeAtomically(
+                       file_, [this] { return deleteWithDependents(); }, {}, "FSSSUP");
         if (deleted_ && suppression_.end)
             suppression_.end();
     }
@@ -137,8 +164,15 @@ private:
 
 } // namespace
 
+void guardDeletion(const std::function<void()>& deletion)
+{
+    const SilentAfterFailure guard;
+    deletion();
+}
+
 void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file, Suppression suppression)
 {
+    const SilentAfterFailure guard;
     const RecordNumber position = file.recordNumber();
     const int ecran = suppression.ecran;
     if (suppression.designation.isEmpty())
@@ -151,7 +185,9 @@ void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file, Suppre
     }
     const auto contexte =
         std::make_shared<ContexteFicheSimple>(owner, file, std::move(suppression));
-    if (contexte->several() && GBITMAP_Marqueur(owner)) {
+    if (ReadGuard::hasTold()) {
+        contexte->release();
+    } else if (contexte->several() && GBITMAP_Marqueur(owner)) {
         contexte->FSS_S_Supprime();
         contexte->release();
     } else {

@@ -31,6 +31,10 @@ struct Suppression {
 void FSS_S_OuvreFiche(const ContexteEcran& owner, const RecordFile& file,
                       Suppression suppression = {});
 
+// Runs a deletion with its in-use tests. Once one of their reads has failed nothing is deleted, and
+// the user is told of that failure only. Lists and FSS_S_OuvreFiche do this by themselves.
+void guardDeletion(const std::function<void()>& deletion);
+
 // Runs a list's deletion command on each selected row, for as long as `once` answers true. The
 // refusals are told together at the end; after he has confirmed, the user can still stop.
 void deleteSelectedRows(const ContexteEcran& owner, const std::function<bool()>& once);

@@ -37,7 +37,8 @@ void ContexteFiche::afterClosing(const std::function<void(CommandCall&)>& end)
 
 bool ContexteFiche::roomForAnother()
 {
-    return growth_ > 0 || SFINFO(file_).freePlaces > 0;
+    const FileCounts counts = SFINFO(file_);
+    return growth_ > 0 || counts.freePlaces > 0 || counts.failed;
 }
 
 void ContexteFiche::makeRoom()

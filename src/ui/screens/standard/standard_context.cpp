@@ -1,5 +1,6 @@
 #include "ui/screens/standard/standard_context.h"
 
+#include "database/engine_errors.h"
 #include "database/transaction.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
@@ -103,6 +104,8 @@ ScreenAnswer ContexteStandard::FIN_STD_ExecuteCommande(ScreenCall& call)
 {
     const EntreeCommande* entry = FIN_STD_ChercheCommande(call.request);
     if (entry && entry->action && !entry->listCommand) {
+        if (call.request != Commande::Fermer)
+            setLostServerTold(false);
         const ScreenHandler action = entry->action; // it may declare its command again
         const ScreenAnswer answer = action(call);
         showTitle();

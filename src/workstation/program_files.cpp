@@ -1,4 +1,4 @@
-#include "shell/start/program_files.h"
+#include "workstation/program_files.h"
 
 #include "database/own-format/own_files.h"
 #include "payroll/selection/generator_selection.h"
@@ -53,11 +53,13 @@ void refuseNewerInstallation(const EnregistrementSysteme& record)
                               Version);
 }
 
-void openUsers()
+void openUsers(WorkstationRole role)
 {
     requireRecordFile(nomFichierUtilisateurs(), Users);
     require(QFileInfo(productPath(nomFichierMotsDePasse())).isReadable(), nomFichierMotsDePasse(),
             Users);
+    if (role == WorkstationRole::Guest)
+        return;
     require(opened(SREORGANISER("UTILISAT.BBL", nomFichierUtilisateurs(), "USER")), "UTILISAT.BBL",
             Users);
     require(convertOlderPasswords(), nomFichierMotsDePasse(), Users);
@@ -65,7 +67,7 @@ void openUsers()
 
 } // namespace
 
-ProgramFiles::ProgramFiles()
+ProgramFiles::ProgramFiles(WorkstationRole role) : role_(role)
 {
     const QString masks = PrefixeMessages() + ".MAS";
     EnregistrementSysteme& record = enregistrementSysteme();
@@ -80,7 +82,7 @@ ProgramFiles::ProgramFiles()
     require(UFILED_ChargeListeFonctions(), nomListeFonctions(), Functions);
     requireRecordFile(PrefixeProgramme() + ".FGA", Reports);
     requireRecordFile(PrefixeProgramme() + ".CRT", ReportFields);
-    openUsers();
+    openUsers(role);
     require(PRCI_Ouvre(), PrefixeProgramme() + ".RES", Processings);
     require(SELGA_OuvreListe(), PrefixeProgramme() + ".SGA", ReportSelections);
 
@@ -89,7 +91,8 @@ ProgramFiles::ProgramFiles()
         record.repertoireDonnees = RepertoireDonnees();
     record.dateDeTravail = DonneDateDuJour();
     record.version = VersionProgramme.toString();
-    EcritEnregistrementSysteme(record);
+    if (role == WorkstationRole::Owner)
+        EcritEnregistrementSysteme(record);
 }
 
 QString programDescription()
@@ -101,7 +104,8 @@ ProgramFiles::~ProgramFiles()
 {
     PRCI_Ferme();
     SELGA_FermeListe();
-    EcritEnregistrementSysteme(enregistrementSysteme());
+    if (role_ == WorkstationRole::Owner)
+        EcritEnregistrementSysteme(enregistrementSysteme());
 }
 
 } // namespace ravo

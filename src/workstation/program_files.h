@@ -6,12 +6,19 @@
 
 namespace ravo {
 
+// A guest works inside another program's stay, as a loadable module does: it converts none of the
+// program's files, and writes none back.
+enum class WorkstationRole { Owner, Guest };
+
 class ProgramFiles {
 public:
-    ProgramFiles();
+    explicit ProgramFiles(WorkstationRole role = WorkstationRole::Owner);
     // Writes the system record back.
     ~ProgramFiles();
     ProgramFiles(const ProgramFiles&) = delete;
+
+private:
+    WorkstationRole role_;
 };
 
 // What the program is, and its version, as the first screens say it.

@@ -1,4 +1,4 @@
-#include "shell/start/user_session.h"
+#include "workstation/user_session.h"
 
 #include "database/audit/audit_trail.h"
 #include "forms/user_settings.h"
@@ -8,7 +8,7 @@
 #include "session/records/F_INSTANCE.h"
 #include "session/rights_files.h"
 #include "session/users.h"
-#include "shell/start/generator_files.h"
+#include "workstation/generator_files.h"
 
 namespace ravo {
 namespace {
@@ -33,6 +33,23 @@ bool freeAbandonedEntries(const QString& code)
             PRCI_RetireUtilisateur(code));
 }
 
+bool takeIdentity(const F_USER& user)
+{
+    const QString code = user.US_Code;
+    if (!UFILED_ChargeDroitsUtilisateur(code)) {
+        MERREUR(errorNoRights);
+        return false;
+    }
+    const bool audited = user.US_Code.isBlank() ? SUIVI_Demande() : user.US_Suivi != 0;
+    if (audited && !SUIVI_OuvreSuivi()) {
+        MERREUR(errorNoAuditTrail, nomFichierSuivi());
+        return false;
+    }
+    SUIVI_FixeMasque(0, toutesClassesSuivi);
+    setCurrentUserCode(code);
+    return true;
+}
+
 } // namespace
 
 std::unique_ptr<UserSession> UserSession::open(const F_USER& user)
@@ -45,17 +62,8 @@ std::unique_ptr<UserSession> UserSession::open(const F_USER& user)
         {.compatibilite = OPUT_AnalyseCodeUtilisateur, .proprietaire = "   ", .utilisateur = code});
     if (!entry)
         return nullptr;
-    if (!UFILED_ChargeDroitsUtilisateur(code)) {
-        MERREUR(errorNoRights);
+    if (!takeIdentity(user))
         return nullptr;
-    }
-    const bool audited = user.US_Code.isBlank() ? SUIVI_Demande() : user.US_Suivi != 0;
-    if (audited && !SUIVI_OuvreSuivi()) {
-        MERREUR(errorNoAuditTrail, nomFichierSuivi());
-        return nullptr;
-    }
-    SUIVI_FixeMasque(0, toutesClassesSuivi);
-    setCurrentUserCode(code);
     setFatalCleanup([code] { PRCI_RetireUtilisateur(code); });
     LitConfiguration(nomFichierPreferences(code), nomFichierPreferences(code, "RSC"));
     prepareGeneratorFiles();
@@ -71,10 +79,20 @@ std::unique_ptr<UserSession> UserSession::openFromCommandLine()
     return open(*user);
 }
 
+std::unique_ptr<UserSession> UserSession::borrow(const QString& code)
+{
+    const std::optional<F_USER> user = findUser(code);
+    if (!user || !takeIdentity(*user))
+        return nullptr;
+    return std::unique_ptr<UserSession>(new UserSession({}, {}));
+}
+
 UserSession::~UserSession()
 {
-    EcritConfiguration();
-    UFILED_EnregistreDroitsUtilisateur();
+    if (entry_) {
+        EcritConfiguration();
+        UFILED_EnregistreDroitsUtilisateur();
+    }
     SUIVI_FermeSuivi();
     setFatalCleanup({});
     currentRights() = {};

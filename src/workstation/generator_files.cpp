@@ -1,4 +1,4 @@
-#include "shell/start/generator_files.h"
+#include "workstation/generator_files.h"
 
 #include "database/own-format/own_files.h"
 #include "platform/paths.h"

@@ -18,6 +18,10 @@ public:
     // By "/U=" and "/P=", with the same check as the login screen; null when they do not pass.
     static std::unique_ptr<UserSession> openFromCommandLine();
 
+    // For a guest, who works for a user whom its caller has authenticated: his rights and his audit
+    // trail, with no entry and nothing written back. Null when he is unknown or cannot come in.
+    static std::unique_ptr<UserSession> borrow(const QString& code);
+
     ~UserSession();
 
 private:
@@ -27,7 +31,7 @@ private:
     }
 
     Presence presence_;
-    Reservation entry_;
+    Reservation entry_; // none when borrowed
 };
 
 } // namespace ravo

@@ -1,0 +1,48 @@
+// The module that tests/workstation/modules_test.cpp loads.
+#include "database/company/bases.h"
+#include "database/transaction.h"
+#include "datamodel/records/F_COL.h"
+#include "runtime/exceptions.h"
+#include "workstation/modules.h"
+#include "workstation/workstation.h"
+
+using namespace ravo;
+
+namespace {
+
+int calls = 0;
+
+// `finish` runs once the agreement is written, and before the commit.
+int addAgreement(const char* company, const char* code, void (*finish)())
+{
+    Workstation workstation(WorkstationRole::Guest);
+    if (!workstation.admit(UserSession::borrow("   ")) ||
+        workstation.openCompany(company) != Workstation::Opening::Done)
+        return 0;
+    const auto conventions = openFile<F_COL>();
+    conventions->CO_Code = code;
+    Transaction transaction;
+    if (!written(SCREER(conventions)) || SLOCK(conventions) != Status::Done)
+        return 0;
+    finish();
+    return transaction.commit() ? ++calls : 0;
+}
+
+} // namespace
+
+// Answers how many calls have succeeded since the module was loaded.
+extern "C" std::int16_t AddAgreement(const char* company, const char* code)
+{
+    return moduleEntry([&] { return addAgreement(company, code, [] {}); });
+}
+
+extern "C" std::int16_t FailFatally(const char* company, const char* code)
+{
+    return moduleEntry(
+        [&] { return addAgreement(company, code, [] { SPREMIERE(File<F_COL>(), 1); }); });
+}
+
+extern "C" std::int16_t Throw(const char* company, const char* code)
+{
+    return moduleEntry([&] { return addAgreement(company, code, [] { throw Error("essai"); }); });
+}
