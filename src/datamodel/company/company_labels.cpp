@@ -21,6 +21,8 @@ enum Table {
     CriteresAffectation = 125,
     AutresAcomptes = 142,
     CalculsEnvers = 334,
+    NiveauxDeCompetence = 339,
+    Appreciations = 340,
 };
 constexpr int advancesInATable = 5;
 constexpr int eventTypeCount = 10;
@@ -42,7 +44,33 @@ void renameEventTypes()
     }
 }
 
+// An entry with no label keeps the table's own, and is hidden; the first stays while all are so.
+void renameScale(Table table, std::span<const ShortString<15>> labels)
+{
+    ChargeTableCodes(table);
+    const bool anyLabel = !std::ranges::all_of(labels, &ShortString<15>::isEmpty);
+    for (int code = 1; const ShortString<15>& label : labels) {
+        if (!label.isEmpty())
+            FixeLibelleCodeTable(table, code, label);
+        if (code > 1 || anyLabel)
+            MarqueCodeTable(table, code, label.isEmpty());
+        ++code;
+    }
+}
+
 } // namespace
+
+void PARFOR_LibellesCompetences()
+{
+    if (!SocieteCourante)
+        return;
+    Class_Parfor_GCC_PG& parametres = SocieteCourante->DonneParforGCC();
+    parametres.Charge();
+    if (!parametres.EnregistrementPresent())
+        return;
+    renameScale(NiveauxDeCompetence, parametres->PGCC_.GCC_.Niveaux);
+    renameScale(Appreciations, parametres->PGCC_.GCC_.Appreciations);
+}
 
 void ActualiseLibellesSociete()
 {
@@ -58,6 +86,7 @@ void ActualiseLibellesSociete()
     rename(AutresAcomptes, 2, std::span(paie.PP_Tab_Acomptes).last(advancesInATable));
     rename(Langues, 2, paie.PP_Tab_Langue);
     renameEventTypes();
+    PARFOR_LibellesCompetences();
 
     const auto& titres = SocieteCourante->DonneParforGHR().DonneTitresAffectations();
     rename(Affectations, 4, titres);

@@ -6,6 +6,8 @@ namespace ravo {
 // Gives the fields the company's masks and decimals, and the code tables its labels: after it opens
 // and after its parameters change. Does nothing when no company is open.
 void ActualiseLibellesSociete();
+// Of those, the levels of skills and the appreciations, read again.
+void PARFOR_LibellesCompetences();
 
 // Puts the form of one of the company's ten codes into an input-mask slot.
 void CopieDefinitionZoneLibre(int zone, int slot);

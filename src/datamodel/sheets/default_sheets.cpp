@@ -55,38 +55,6 @@ F_PARFOR_GHR_PGEN generalSheet()
     return fiche;
 }
 
-F_PARFOR_GHR_PHS overtimeSheet()
-{
-    F_PARFOR_GHR_PHS fiche;
-    PARFOR_PrepareCleGHRPHS(fiche, 0);
-    auto& heures = fiche.GH_.GHR_ParametresHS_;
-    heures.PeriodiciteDeCalcul = 1;
-    heures.DateFinCalcul = 2;
-    heures.NbSemaines = 1;
-    heures.IntituleHS = LibelleCodeC(libelleHeuresSupplementaires);
-    return fiche;
-}
-
-F_PARFOR_GHR_PRC restSheet()
-{
-    F_PARFOR_GHR_PRC fiche;
-    PARFOR_PrepareCleGHRPRC(fiche, 0);
-    auto& repos = fiche.GR_.RC_;
-    repos.Journee.setValue(8);
-    repos.Contingent_AnnuelHS.setValue(130);
-    repos.TauxHS_DansContingent.setValue(0.5);
-    repos.TauxHS_HorsContingent.setValue(1);
-    repos.SeuilHS_DansContingent.setValue(41);
-    repos.SeuilHS_HorsContingent.setValue(39);
-    repos.DelaiPriseJours.setValue(2);
-    repos.DelaiAvertissementSal.setValue(20);
-    repos.PeriodiciteCalcul = 1;
-    repos.DateFinCalcul = 2;
-    repos.NbSemaines = 1;
-    repos.RAZ_CumulAnnuelHS = 1;
-    return fiche;
-}
-
 F_PARFOR_GHR_PSEM weeklyModel()
 {
     constexpr int hour = 60;
@@ -129,6 +97,38 @@ bool createFirstYearlyPlanning()
 }
 
 } // namespace
+
+F_PARFOR_GHR_PHS heuresSupParDefaut()
+{
+    F_PARFOR_GHR_PHS fiche;
+    PARFOR_PrepareCleGHRPHS(fiche, 0);
+    auto& heures = fiche.GH_.GHR_ParametresHS_;
+    heures.PeriodiciteDeCalcul = 1;
+    heures.DateFinCalcul = 2;
+    heures.NbSemaines = 1;
+    heures.IntituleHS = LibelleCodeC(libelleHeuresSupplementaires);
+    return fiche;
+}
+
+F_PARFOR_GHR_PRC reposParDefaut()
+{
+    F_PARFOR_GHR_PRC fiche;
+    PARFOR_PrepareCleGHRPRC(fiche, 0);
+    auto& repos = fiche.GR_.RC_;
+    repos.Journee.setValue(8);
+    repos.Contingent_AnnuelHS.setValue(130);
+    repos.TauxHS_DansContingent.setValue(0.5);
+    repos.TauxHS_HorsContingent.setValue(1);
+    repos.SeuilHS_DansContingent.setValue(41);
+    repos.SeuilHS_HorsContingent.setValue(39);
+    repos.DelaiPriseJours.setValue(2);
+    repos.DelaiAvertissementSal.setValue(20);
+    repos.PeriodiciteCalcul = 1;
+    repos.DateFinCalcul = 2;
+    repos.NbSemaines = 1;
+    repos.RAZ_CumulAnnuelHS = 1;
+    return fiche;
+}
 
 void PARFOR_InitialiseEtape(F_PARFOR_ETA& fiche, int indice)
 {
@@ -207,8 +207,8 @@ bool PARFOR_CreeTypesGHRDefaut(bool avecTitre)
 bool PARFOR_CreeParametresGHRDefaut()
 {
     Transaction transaction;
-    const bool created = createIfMissing(generalSheet()) && createIfMissing(overtimeSheet()) &&
-                         createIfMissing(restSheet()) && createControlSheets() &&
+    const bool created = createIfMissing(generalSheet()) && createIfMissing(heuresSupParDefaut()) &&
+                         createIfMissing(reposParDefaut()) && createControlSheets() &&
                          createIfMissing(weeklyModel()) && createFirstYearlyPlanning() &&
                          transaction.commit();
     if (created && SocieteCourante)

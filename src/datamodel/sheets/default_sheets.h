@@ -5,6 +5,8 @@
 namespace ravo {
 
 struct F_PARFOR_ETA;
+struct F_PARFOR_GHR_PHS;
+struct F_PARFOR_GHR_PRC;
 
 // All that follows but the analytic plan, in one transaction.
 [[nodiscard]] bool createDefaultSheets();
@@ -23,5 +25,9 @@ void PARFOR_InitialiseEtape(F_PARFOR_ETA& fiche, int indice);
 [[nodiscard]] bool CreeAxesParDefaut();
 // Plan 0, in the form of the analytic accounts. `force` fills an existing plan again.
 [[nodiscard]] bool CreePlanAnalytiqueParDefaut(bool force);
+
+// Group 0 before any plan, and what a new group starts from.
+F_PARFOR_GHR_PHS heuresSupParDefaut();
+F_PARFOR_GHR_PRC reposParDefaut();
 
 } // namespace ravo

@@ -162,15 +162,6 @@ private:
         }
     }
 
-    // A field that is greyed unless the condition holds.
-    void guarded(int champ, std::function<bool()> open, FieldHandler validate = reaffiche)
-    {
-        onField(champ,
-                {.display = [=](FieldCall&) { return open() ? Answer::Yes : Answer::Disabled; },
-                 .enter = [=](FieldCall&) { return yesIf(open()); },
-                 .validate = std::move(validate)});
-    }
-
     static Answer saisieRubrique(FieldCall& call)
     {
         return controleCode(call, NatureCode::Rubrique);
@@ -205,14 +196,13 @@ private:
             flags |= (saisissable_ ? 0 : NombreNonSaisissable) | (monetaire_ ? NombreMonetaire : 0);
             return Answer::Yes;
         });
-        guarded(ParJour, entered);
-        guarded(Periodicite, std::not_fn(entered));
-        guarded(Suivante, entered, [this](FieldCall& call) {
+        champSi(*this, ParJour, entered);
+        champSi(*this, Periodicite, std::not_fn(entered));
+        champSi(*this, Suivante, entered, [this](FieldCall& call) {
             return saisieNature(call,
                                 [this](const F_GHR& n) { return n.NE_Code != fiche.NE_Code; });
         });
-        guarded(
-            Motif, [this] { return fiche.NE_SaisieMotifArret != MotifAbsent; },
+        champSi(*this, Motif, [this] { return fiche.NE_SaisieMotifArret != MotifAbsent; },
             [](FieldCall& call) {
                 return controleCode(call, NatureCode::CodeTable, TypeTable::MotifAbsence);
             });
@@ -222,15 +212,12 @@ private:
                 return call.displaying() ? Answer::Disabled : yesIf(call.validating());
             return saisieValeur(call);
         });
-        guarded(
-            Soldes, [this] { return fiche.NE_NatureActiveFluxConges; }, saisieValeur);
-        guarded(Arret, [this] { return has(AbsenceReelle); });
-        guarded(SiArret, [this] { return fiche.NE_ArretsDeTravail; });
-        guarded(
-            RubriqueIndemnites, [this] { return fiche.NE_ArretsDeTravail; }, saisieRubrique);
-        guarded(ImpactDirect, [this] { return mayActDirectly(); });
-        guarded(
-            ApresRubrique, [this] { return has(Commentaire); }, saisieRubrique);
+        champSi(*this, Soldes, [this] { return fiche.NE_NatureActiveFluxConges; }, saisieValeur);
+        champSi(*this, Arret, [this] { return has(AbsenceReelle); });
+        champSi(*this, SiArret, [this] { return fiche.NE_ArretsDeTravail; });
+        champSi(*this, RubriqueIndemnites, [this] { return fiche.NE_ArretsDeTravail; }, saisieRubrique);
+        champSi(*this, ImpactDirect, [this] { return mayActDirectly(); });
+        champSi(*this, ApresRubrique, [this] { return has(Commentaire); }, saisieRubrique);
         onValidate(CumulEdition, upTo(LastPrintCumul));
     }
 
@@ -260,10 +247,8 @@ private:
             return Answer::YesRedisplay;
         };
         onValidate(Options, validate);
-        guarded(
-            OptionDeGrille, [this] { return has(DansLaGrille); }, validate);
-        guarded(
-            SiAbsence, [this] { return has(AbsenceReelle); }, validate);
+        champSi(*this, OptionDeGrille, [this] { return has(DansLaGrille); }, validate);
+        champSi(*this, SiAbsence, [this] { return has(AbsenceReelle); }, validate);
     }
 
     // Empties what depends on an option that is off.
@@ -307,11 +292,11 @@ private:
         bind("grille", grille_);
         bind("surLeTravail", effets_[0]);
         bind("surLaPause", effets_[1]);
-        guarded(DeLaGrille, hasOwnLine, [this](FieldCall& call) {
+        champSi(*this, DeLaGrille, hasOwnLine, [this](FieldCall& call) {
             setGridLine(call.value.integer());
             return Answer::Yes;
         });
-        guarded(EffetSurLeJour, hasOwnLine, [this](FieldCall& call) {
+        champSi(*this, EffetSurLeJour, hasOwnLine, [this](FieldCall& call) {
             setOperation(fiche.NE_TravailAAjouter, fiche.NE_TravailASoustraire,
                          call.field.donnee == ValueRef(effets_[1]), call.value.integer());
             return Answer::Yes;
@@ -391,12 +376,12 @@ private:
                 fiche.NE_EditionApresRUB = rubrique;
             return answer;
         });
-        guarded(ElementAlimente, hasItem, [&ligne, this](FieldCall& call) {
+        champSi(*this, ElementAlimente, hasItem, [&ligne, this](FieldCall& call) {
             return !call.changed() || feeds(ligne.ACG_Rubrique, call.value.integer())
                        ? Answer::Yes
                        : refuseAvec(call, programText(u"TPSELE"));
         });
-        guarded(NombreAlimente, hasItem, [](FieldCall& call) {
+        champSi(*this, NombreAlimente, hasItem, [](FieldCall& call) {
             return call.value.operand() ? saisieValeur(call) : Answer::Yes;
         });
     }
@@ -437,11 +422,9 @@ private:
     void declareBreakdown()
     {
         bind("cumulVentile", cumulVentile_);
-        guarded(
-            RubriqueVentilee, [this] { return has(VentileRubrique); }, saisieRubrique);
-        guarded(Repartition, [this] { return has(VentileRubrique); });
-        guarded(
-            CumulVentile, [this] { return has(VentileConstante); },
+        champSi(*this, RubriqueVentilee, [this] { return has(VentileRubrique); }, saisieRubrique);
+        champSi(*this, Repartition, [this] { return has(VentileRubrique); });
+        champSi(*this, CumulVentile, [this] { return has(VentileConstante); },
             [this](FieldCall& call) {
                 const auto isCumul = [](const F_CST& c) { return c.CT_TypeCst == ConstanteCumul; };
                 if (!aControler(call))

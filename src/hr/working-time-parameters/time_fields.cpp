@@ -43,6 +43,14 @@ Answer reaffiche(FieldCall& call)
     return call.validating() && call.changed() ? Answer::YesRedisplay : Answer::Yes;
 }
 
+void champSi(ContexteEcran& contexte, int champ, std::function<bool()> ouvert, FieldHandler valide)
+{
+    contexte.onField(champ,
+                     {.display = [=](FieldCall&) { return ouvert() ? Answer::Yes : Answer::Disabled; },
+                      .enter = [=](FieldCall&) { return yesIf(ouvert()); },
+                      .validate = std::move(valide)});
+}
+
 std::optional<F_GHR> litLaNature(const QString& code)
 {
     const auto natures = openFile<F_GHR>();

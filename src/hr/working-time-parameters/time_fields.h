@@ -20,6 +20,10 @@ inline bool aControler(const FieldCall& call)
 // A handler that only makes the screen follow its field.
 Answer reaffiche(FieldCall& call);
 
+// A field that is greyed unless the condition holds.
+void champSi(ContexteEcran& contexte, int champ, std::function<bool()> ouvert,
+             FieldHandler valide = reaffiche);
+
 std::optional<F_GHR> litLaNature(const QString& code);
 QString intituleNature(const QString& code);
 

@@ -29,6 +29,7 @@
 #include "session/rights_files.h"
 #include "session/text_file.h"
 #include "session/users.h"
+#include "payroll/events/input_grids.h"
 
 #include <QDir>
 
@@ -134,6 +135,7 @@ void install(const Installation& installation)
     require(installXmlModels(), "etats");
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
     createIfMissing(PrefixeProgramme() + ".CRT", FTGA::table(), 500);
+    installeCatalogueDesColonnes();
     if (isNew)
         createAdministrator(password);
     require(UFILED_CreeDroitsDefaut(codeAdministrateur), "UTIL");

@@ -9,6 +9,7 @@
 #include "payroll/owner_files.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "runtime/standard_messages.h"
 
 #include <algorithm>
 
@@ -18,7 +19,7 @@ namespace {
 
 constexpr int LargestGroup = 200;
 constexpr int LongestGroupInMs = 500;
-constexpr int MessageLocked = 204;
+constexpr int LabelLocked = 499;
 
 bool isCalculated(const F_SAL& salarie)
 {
@@ -113,6 +114,13 @@ void LotDeTemps::valide()
     uncommitted_.clear();
 }
 
+QString raisonDuRefus(IssueTemps issue, const QStringList& anomalies)
+{
+    if (issue == IssueTemps::Verrouille)
+        return LibelleCodeC(LabelLocked);
+    return anomalies.isEmpty() ? programText(u"TPSECH") : anomalies.join(" ; ");
+}
+
 bool modifieLeTemps(FileOwner& fichiers, const TravailDeTemps& travail)
 {
     LotDeTemps lot(fichiers);
@@ -121,7 +129,7 @@ bool modifieLeTemps(FileOwner& fichiers, const TravailDeTemps& travail)
     if (lot.nbFaits() == 1)
         return true;
     if (issue == IssueTemps::Verrouille)
-        MAIN_AfficheMessage(Boite::Information, MessageLocked);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
     else
         MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"), lot.anomalies().join(u'\n'));
     return false;

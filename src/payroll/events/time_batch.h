@@ -52,6 +52,9 @@ private:
     int faits_ = 0;
 };
 
+// Why an employee was not done, for a report or a box.
+QString raisonDuRefus(IssueTemps issue, const QStringList& anomalies);
+
 // The same for the owner's current employee alone. Unless it answers true, the user has been told.
 bool modifieLeTemps(FileOwner& fichiers, const TravailDeTemps& travail);
 

@@ -22,6 +22,7 @@
 #include "shell/company/company_password.h"
 #include "shell/company/notifications.h"
 #include "shell/company/template_screens.h"
+#include "datamodel/company/company_labels.h"
 
 #include <QDir>
 
@@ -161,6 +162,7 @@ void CompanySession::PROC_ApresOuverture()
         LitParametresUtilisateurSociete();
         QDir().mkpath(DonneRepertoireSociete() + "PHOTO");
         GHRCAL_VerifieCalendrier(true);
+        ActualiseLibellesSociete();
     }
     PRG_X_OuvreFichierCourrier();
     FileOwner owner;
