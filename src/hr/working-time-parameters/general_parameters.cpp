@@ -61,7 +61,8 @@ ValueRef letterOf(TAffichageJour& affichage)
 
 QColor colourOf(const TAffichageJour& affichage)
 {
-    return affichage.Couleur == 0 ? QColor(Qt::white) : QColor(inverseRougeEtBleu(affichage.Couleur));
+    return affichage.Couleur == 0 ? QColor(Qt::white)
+                                  : QColor(inverseRougeEtBleu(affichage.Couleur));
 }
 
 // A cell painted in its colour, which is typed as "#rrggbb" or picked.
@@ -124,11 +125,13 @@ private:
         if (!heuresSup_.completes() ||
             !controleRegleDeFin(temps_.DateFinEnregistrement, temps_.JSemaineEnregistrement) ||
             (temps_.PeriodeEditionCalendrier &&
-             !controleRegleDeFin(temps_.FinPeriodeEditionCalendrier, temps_.JrFinPerEditionCalendrier)))
+             !controleRegleDeFin(temps_.FinPeriodeEditionCalendrier,
+                                 temps_.JrFinPerEditionCalendrier)))
             return false;
         Byte& direct = temps_.ImpactDirectSurBulletin;
         if (direct != avant_.ImpactDirectSurBulletin &&
-            MAIN_AfficheMessage(Boite::Question, direct ? ImpactActive : ImpactRetire) != Reponse::Oui)
+            MAIN_AfficheMessage(Boite::Question, direct ? ImpactActive : ImpactRetire) !=
+                Reponse::Oui)
             direct = avant_.ImpactDirectSurBulletin;
         return true;
     }
@@ -137,7 +140,8 @@ private:
     {
         const auto writeAll = [](const auto& fiches) {
             int indice = 0;
-            return std::ranges::all_of(fiches, [&](auto& each) { return Set_PARFOR(++indice, each); });
+            return std::ranges::all_of(fiches,
+                                       [&](auto& each) { return Set_PARFOR(++indice, each); });
         };
         return writeAll(fiches_.controles.types) && writeAll(fiches_.controles.cumuls) &&
                Set_PARFOR(0, fiches_.groupe.heuresSup) && Set_PARFOR(0, fiches_.groupe.repos);
@@ -194,9 +198,16 @@ private:
 
     // --- Types of events and days off
 
-    auto& type() { return fiches_.controles.types[type_].TT_.SousType; }
-    auto& sousType() { return type().SousTypes[sousTypes_.current()]; }
-    TAffichageJour& jourChome() { return joursChomes_.current() == 0 ? temps_.Ferie_ : temps_.Ferme_; }
+    using Type = decltype(F_PARFOR_GHR_TST::TT_.SousType);
+    Type& type() { return fiches_.controles.types[type_].TT_.SousType; }
+    decltype(Type::SousTypes)::value_type& sousType()
+    {
+        return type().SousTypes[sousTypes_.current()];
+    }
+    TAffichageJour& jourChome()
+    {
+        return joursChomes_.current() == 0 ? temps_.Ferie_ : temps_.Ferme_;
+    }
 
     void declareTypes()
     {
@@ -205,14 +216,18 @@ private:
         onField(TypeChoisi, reaffiche);
         bindGroup(SousType, [this](int numero) {
             auto& s = sousType();
-            return std::array<ValueRef, 9>{type().Libelle,      s.Libelle,           letterOf(s.Affiche),
-                                           s.IncompatibleFerie, s.IncompatibleFerme, s.ActifJour,
-                                           s.ControleJour,      s.ActifPeriode,      s.ControlePeriode}[numero - 1];
+            return std::array<ValueRef, 9>{
+                type().Libelle,      s.Libelle,           letterOf(s.Affiche),
+                s.IncompatibleFerie, s.IncompatibleFerme, s.ActifJour,
+                s.ControleJour,      s.ActifPeriode,      s.ControlePeriode}[numero - 1];
         });
-        onField(CouleurDuSousType, [this](FieldCall& call) { return colourCell(call, sousType().Affiche); });
+        onField(CouleurDuSousType,
+                [this](FieldCall& call) { return colourCell(call, sousType().Affiche); });
         const auto constant = [](FieldCall& call) { return CST_ControleCodeConstante(call); };
-        champSi(*this, ControleDuJour, [this] { return sousType().ActifJour; }, constant);
-        champSi(*this, ControleDeLaPeriode, [this] { return sousType().ActifPeriode; }, constant);
+        champSi(
+            *this, ControleDuJour, [this] { return sousType().ActifJour; }, constant);
+        champSi(
+            *this, ControleDeLaPeriode, [this] { return sousType().ActifPeriode; }, constant);
     }
 
     void declareDaysOff()
@@ -232,12 +247,15 @@ private:
 
     Byte type_ = TypeAbsences - 1;
     QString couleurDuSousType_;
-    MemoryRows sousTypes_{*this, SousTypes, [] { return SubTypesShown; },
-                          [this](int) { couleurDuSousType_ = colourOf(sousType().Affiche).name(); }};
+    MemoryRows sousTypes_{
+        *this, SousTypes, [] { return SubTypesShown; },
+        [this](int) { couleurDuSousType_ = colourOf(sousType().Affiche).name(); }};
     QString jourChome_;
     QString couleurDuJour_;
-    MemoryRows joursChomes_{*this, JoursChomes, [] { return 2; }, [this](int row) {
-                                jourChome_ = LibelleCodeTable(tableEtatsDuJour, JourFerie + row + 1);
+    MemoryRows joursChomes_{*this, JoursChomes, [] { return 2; },
+                            [this](int row) {
+                                jourChome_ =
+                                    LibelleCodeTable(tableEtatsDuJour, JourFerie + row + 1);
                                 couleurDuJour_ = colourOf(jourChome()).name();
                             }};
 };

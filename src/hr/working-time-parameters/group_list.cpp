@@ -57,7 +57,8 @@ public:
         for (const auto& [commande, ouverture] : {std::pair(Commande::Creer, ModeFiche::Creation),
                                                   {Commande::Modifier, ModeFiche::Modification},
                                                   {Commande::Dupliquer, ModeFiche::Copy}})
-            onListCommand(commande, [this, m = ouverture] { PARGRS_G_OuvreGroupe(tete.type, {m}); });
+            onListCommand(commande,
+                          [this, m = ouverture] { PARGRS_G_OuvreGroupe(tete.type, {m}); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         if (tete.type != TypeFiche::Grille) {
             onListCommand(Commande::Imprimer, [this] { PARGRS_E_ImprimeFiches(tete.type); });

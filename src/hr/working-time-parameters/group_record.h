@@ -1,4 +1,5 @@
-// What the records of the four kinds of parameter groups share: a number that is given, never typed.
+// What the records of the four kinds of parameter groups share: a number that is given, never
+// typed.
 #pragma once
 
 #include "database/company/bases.h"

@@ -36,7 +36,8 @@ class FicheGrille : public FicheDeGroupe<F_PARFOR_GHR_PGRI> {
 public:
     explicit FicheGrille(const OptionsFiche& options) : FicheDeGroupe(options, fonctionCreation)
     {
-        bindTexts(*this, groupeTextes, [this](int) { return intituleNature(grille_.NatureEvenement); });
+        bindTexts(*this, groupeTextes,
+                  [this](int) { return intituleNature(grille_.NatureEvenement); });
         onValidate(Genre, [this](FieldCall& call) { return changeKind(call); });
         champSi(
             *this, NatureEnTete, [this] { return grille_.InfosEntete == EnTeteNature; },
@@ -90,7 +91,8 @@ private:
             if (!change(colonnes))
                 bip_erreur();
             else if (!fixeColonnes(fiche, colonnes))
-                MAIN_AfficheBoite(Boite::Information, programText(u"TPSCOL").arg(grille_.Col_.size()));
+                MAIN_AfficheBoite(Boite::Information,
+                                  programText(u"TPSCOL").arg(grille_.Col_.size()));
             return ScreenAnswer::Redisplay;
         });
     }
@@ -111,12 +113,14 @@ private:
             return catalogue_.hasCurrent();
         });
         onColumns(Retirer, [this](auto& colonnes) {
-            if (!colonnes_.hasCurrent() || colonnes[colonnes_.current()].classe == ColonneObligatoire)
+            if (!colonnes_.hasCurrent() ||
+                colonnes[colonnes_.current()].classe == ColonneObligatoire)
                 return false;
             colonnes.erase(colonnes.begin() + colonnes_.current());
             return true;
         });
-        onColumns(ToutAjouter, [](auto& colonnes) { return !(colonnes = catalogueDesColonnes()).empty(); });
+        onColumns(ToutAjouter,
+                  [](auto& colonnes) { return !(colonnes = catalogueDesColonnes()).empty(); });
         onColumns(ToutRetirer, [this](auto& colonnes) {
             return !(colonnes = colonnesParDefaut(grille_.InfosEntete)).empty();
         });
@@ -139,7 +143,8 @@ private:
     std::span<ShortString<4>> chosenNatures()
     {
         auto& lignes = grille_.Lig_;
-        return std::span(lignes.TabNatures).first(std::clamp<int>(lignes.Nb, 0, lignes.TabNatures.size()));
+        return std::span(lignes.TabNatures)
+            .first(std::clamp<int>(lignes.Nb, 0, lignes.TabNatures.size()));
     }
 
     void declareNatures()
@@ -181,7 +186,9 @@ private:
     {
         bornes_ = {};
         const auto& selection = grille_.Lig_.Sal;
-        for (std::size_t rank = 0; rank < std::min<std::size_t>(selection.SE_NbCriteres, selection.SE_Ventil.size()); ++rank) {
+        for (std::size_t rank = 0;
+             rank < std::min<std::size_t>(selection.SE_NbCriteres, selection.SE_Ventil.size());
+             ++rank) {
             const auto& critere = selection.SE_Ventil[rank];
             bornes_[critere.No < bornes_.size() ? critere.No : GenreCritere::Matricule] = critere;
         }
@@ -206,10 +213,12 @@ private:
         });
         onValidate(Borne, [this](FieldCall& call) {
             const int genre = criteres_.current();
-            const NatureCode nature = genre == GenreCritere::Matricule       ? NatureCode::Salarie
-                                      : genre == GenreCritere::Etablissement ? NatureCode::Etablissement
-                                                                             : NatureCode::UniteOrganisation;
-            if (call.zoom() && !accepts(controleCode(call, nature, genre - GenreCritere::Departement)))
+            const NatureCode nature = genre == GenreCritere::Matricule ? NatureCode::Salarie
+                                      : genre == GenreCritere::Etablissement
+                                          ? NatureCode::Etablissement
+                                          : NatureCode::UniteOrganisation;
+            if (call.zoom() &&
+                !accepts(controleCode(call, nature, genre - GenreCritere::Departement)))
                 return Answer::No;
             auto bornes = bornes_[genre];
             (call.field.CodeChamp == 1 ? bornes.BorneInf : bornes.BorneSup) = call.value.text();

@@ -202,7 +202,8 @@ private:
             return saisieNature(call,
                                 [this](const F_GHR& n) { return n.NE_Code != fiche.NE_Code; });
         });
-        champSi(*this, Motif, [this] { return fiche.NE_SaisieMotifArret != MotifAbsent; },
+        champSi(
+            *this, Motif, [this] { return fiche.NE_SaisieMotifArret != MotifAbsent; },
             [](FieldCall& call) {
                 return controleCode(call, NatureCode::CodeTable, TypeTable::MotifAbsence);
             });
@@ -212,12 +213,15 @@ private:
                 return call.displaying() ? Answer::Disabled : yesIf(call.validating());
             return saisieValeur(call);
         });
-        champSi(*this, Soldes, [this] { return fiche.NE_NatureActiveFluxConges; }, saisieValeur);
+        champSi(
+            *this, Soldes, [this] { return fiche.NE_NatureActiveFluxConges; }, saisieValeur);
         champSi(*this, Arret, [this] { return has(AbsenceReelle); });
         champSi(*this, SiArret, [this] { return fiche.NE_ArretsDeTravail; });
-        champSi(*this, RubriqueIndemnites, [this] { return fiche.NE_ArretsDeTravail; }, saisieRubrique);
+        champSi(
+            *this, RubriqueIndemnites, [this] { return fiche.NE_ArretsDeTravail; }, saisieRubrique);
         champSi(*this, ImpactDirect, [this] { return mayActDirectly(); });
-        champSi(*this, ApresRubrique, [this] { return has(Commentaire); }, saisieRubrique);
+        champSi(
+            *this, ApresRubrique, [this] { return has(Commentaire); }, saisieRubrique);
         onValidate(CumulEdition, upTo(LastPrintCumul));
     }
 
@@ -247,8 +251,10 @@ private:
             return Answer::YesRedisplay;
         };
         onValidate(Options, validate);
-        champSi(*this, OptionDeGrille, [this] { return has(DansLaGrille); }, validate);
-        champSi(*this, SiAbsence, [this] { return has(AbsenceReelle); }, validate);
+        champSi(
+            *this, OptionDeGrille, [this] { return has(DansLaGrille); }, validate);
+        champSi(
+            *this, SiAbsence, [this] { return has(AbsenceReelle); }, validate);
     }
 
     // Empties what depends on an option that is off.
@@ -422,9 +428,11 @@ private:
     void declareBreakdown()
     {
         bind("cumulVentile", cumulVentile_);
-        champSi(*this, RubriqueVentilee, [this] { return has(VentileRubrique); }, saisieRubrique);
+        champSi(
+            *this, RubriqueVentilee, [this] { return has(VentileRubrique); }, saisieRubrique);
         champSi(*this, Repartition, [this] { return has(VentileRubrique); });
-        champSi(*this, CumulVentile, [this] { return has(VentileConstante); },
+        champSi(
+            *this, CumulVentile, [this] { return has(VentileConstante); },
             [this](FieldCall& call) {
                 const auto isCumul = [](const F_CST& c) { return c.CT_TypeCst == ConstanteCumul; };
                 if (!aControler(call))

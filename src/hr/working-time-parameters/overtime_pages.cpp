@@ -87,7 +87,8 @@ void declareRegleDeFin(ContexteEcran& contexte, int champ, Byte& regle, Byte& ra
         if (!call.changed())
             return Answer::Yes;
         const int highest = highestRank(int(call.value.integer()));
-        const int converted = highest > highestRank(regle) ? rang * DaysInAWeek : rang / DaysInAWeek;
+        const int converted =
+            highest > highestRank(regle) ? rang * DaysInAWeek : rang / DaysInAWeek;
         rang = Byte(std::min(std::max(converted, 1), highest));
         return Answer::YesRedisplay;
     });
@@ -106,7 +107,8 @@ bool controleRegleDeFin(int regle, int rang)
     const int highest = highestRank(regle);
     if (highest == 0 || (rang >= 1 && rang <= highest))
         return true;
-    MAIN_AfficheBoite(Boite::Information, programText(u"TPSREG"), programText(u"TPSRAN").arg(highest));
+    MAIN_AfficheBoite(Boite::Information, programText(u"TPSREG"),
+                      programText(u"TPSRAN").arg(highest));
     return false;
 }
 
@@ -153,8 +155,9 @@ void PagesHeuresSup::declareRest(ContexteEcran& contexte)
     champSi(
         contexte, PeriodeInterdite, [this] { return repos_.Periodes_Interdites; },
         [this](FieldCall& call) {
-            for (auto [debut, fin] : {std::tie(repos_.Date_InterditInf1, repos_.Date_InterditSup1),
-                                      std::tie(repos_.Date_InterditInf2, repos_.Date_InterditSup2)}) {
+            for (auto [debut, fin] :
+                 {std::tie(repos_.Date_InterditInf1, repos_.Date_InterditSup1),
+                  std::tie(repos_.Date_InterditInf2, repos_.Date_InterditSup2)}) {
                 if (call.field.donnee == ValueRef(fin))
                     return debut == 0 ? Answer::Yes : saisieFin(call, debut);
                 if (call.field.donnee != ValueRef(debut))

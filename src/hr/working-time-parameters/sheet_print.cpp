@@ -7,7 +7,7 @@
 #include "datamodel/sheets/general_sheets.h"
 #include "hr/working-time-parameters/group_record.h"
 #include "hr/working-time-parameters/time_fields.h"
-#include "payroll/constants/payroll_data.h"
+#include "payroll/constants/constant_rules.h"
 #include "payroll/events/event_controls.h"
 #include "payroll/events/event_records.h"
 #include "payroll/events/overtime.h"
@@ -137,7 +137,8 @@ public:
         onLevel(1, lectureParRang([] { return DaysInAWeek; },
                                   [this](int rank) {
                                       jour_ = rank;
-                                      horaires_ = groupe->GS_.P_.JoursH_[(Lundi + rank) % DaysInAWeek];
+                                      horaires_ =
+                                          groupe->GS_.P_.JoursH_[(Lundi + rank) % DaysInAWeek];
                                       heures_ = groupe->GS_.P_.Jours_[(Lundi + rank) % DaysInAWeek];
                                       return true;
                                   }));
@@ -172,16 +173,18 @@ public:
     {
         bind("jour", jour_);
         int numero = 0;
-        for (const ValueRef value : std::initializer_list<ValueRef>{
-                 poids_.DJ_DT, poids_.DT_DD, poids_.DD_FD, poids_.FD_FT, poids_.FT_FJ, poids_.FJ_DJ})
+        for (const ValueRef value :
+             std::initializer_list<ValueRef>{poids_.DJ_DT, poids_.DT_DD, poids_.DD_FD, poids_.FD_FT,
+                                             poids_.FT_FJ, poids_.FJ_DJ})
             bind(221, ++numero, value);
         const auto& jours = groupe->GP_.Coef_.Jours_TH_;
-        onLevel(1, lectureParRang([&] { return int(jours.size()); },
-                                  [&](int rank) {
-                                      jour_ = rank;
-                                      poids_ = jours[rank < DaysInAWeek ? (Lundi + rank) % DaysInAWeek : rank];
-                                      return true;
-                                  }));
+        onLevel(1, lectureParRang(
+                       [&] { return int(jours.size()); },
+                       [&](int rank) {
+                           jour_ = rank;
+                           poids_ = jours[rank < DaysInAWeek ? (Lundi + rank) % DaysInAWeek : rank];
+                           return true;
+                       }));
     }
 
 private:
@@ -225,7 +228,8 @@ public:
 
 class EditionCompetences : public EditionGenerale {
 public:
-    EditionCompetences() : EditionGenerale(Competences, u"TPSICO", SocieteCourante->DonneParforGCC())
+    EditionCompetences()
+        : EditionGenerale(Competences, u"TPSICO", SocieteCourante->DonneParforGCC())
     {
         bind("rang", rang_);
         bindGroup(241, [this](int numero) {
@@ -236,8 +240,12 @@ public:
             return std::array{at(fiche.Niveaux), at(fiche.Appreciations),
                               at(fiche.CodeMemoCompetences), at(fiche.CodeMemoProfils)}[numero - 1];
         });
-        onLevel(1, lectureParRang([] { return int(F_PARFOR_GCC().PGCC_.GCC_.CodeMemoProfils.size()); },
-                                  [this](int rank) { return bool(rang_ = rank + 1); }));
+        onLevel(1,
+                lectureParRang([] { return int(F_PARFOR_GCC().PGCC_.GCC_.CodeMemoProfils.size()); },
+                               [this](int rank) {
+                                   rang_ = rank + 1;
+                                   return true;
+                               }));
     }
 
 private:
@@ -271,7 +279,8 @@ private:
         bind("controlePeriode", sousType_.ControlePeriode);
         onLevel(2, lectureParRang([this] { return int(controles_.types.size()) * SubTypes; },
                                   [this](int rank) {
-                                      const auto& type = controles_.types[rank / SubTypes].TT_.SousType;
+                                      const auto& type =
+                                          controles_.types[rank / SubTypes].TT_.SousType;
                                       type_ = type.Libelle;
                                       sousType_ = type.SousTypes[rank % SubTypes];
                                       return !sousType_.Libelle.isBlank();
@@ -284,8 +293,9 @@ private:
         bind("cumul", cumul_);
         bind("seuil", seuil_);
         bind("constante", constante_);
-        onLevel(3, lectureParRang([this] { return int(controles_.cumuls.size()) * Controls; },
-                                  [this](int rank) { return showControl(rank / Controls, rank % Controls); }));
+        onLevel(3, lectureParRang(
+                       [this] { return int(controles_.cumuls.size()) * Controls; },
+                       [this](int rank) { return showControl(rank / Controls, rank % Controls); }));
     }
 
     bool showControl(int portee, int numero)
@@ -295,7 +305,8 @@ private:
             return false;
         const auto constantes = files().add<F_CST>();
         BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumulControle, numero);
-        cumul_ = found(SCHERCHER(constantes, 2)) ? constantes->CT_Intitule.text() : programText(u"TPSGLO");
+        cumul_ = found(SCHERCHER(constantes, 2)) ? constantes->CT_Intitule.text()
+                                                 : programText(u"TPSGLO");
         portee_ = portee;
         seuil_ = fiche.Seuil[numero];
         constante_ = fiche.Cumul[numero].Cumul;

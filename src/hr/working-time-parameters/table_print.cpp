@@ -11,10 +11,10 @@
 #include "payroll/events/time_tables.h"
 #include "runtime/calendar.h"
 #include "screens/common/breakdowns.h"
+#include "screens/common/employee_numbers.h"
 #include "screens/common/range_print.h"
 #include "screens/common/record_use.h"
 #include "session/rights.h"
-#include "screens/common/employee_numbers.h"
 #include "ui/windows/open_screen.h"
 
 namespace ravo {
@@ -64,9 +64,10 @@ protected:
                 answer = read(DemandeFiche::Suivante);
             return answer;
         });
-        return ChercheFicheFiltree(entree, 1, true, [this] {
-            return isListed() && inRange(entree->GT_Code) && charge();
-        }) || nothingToPrint();
+        return ChercheFicheFiltree(
+                   entree, 1, true,
+                   [this] { return isListed() && inRange(entree->GT_Code) && charge(); }) ||
+               nothingToPrint();
     }
 
     const File<F_GHRTAB> entree = files().add<F_GHRTAB>();
@@ -84,7 +85,8 @@ private:
 
 class EditionDesPlannings : public EditionTables {
 public:
-    explicit EditionDesPlannings(bool duMois) : EditionTables(TableTemps::Plannings), duMois_(duMois)
+    explicit EditionDesPlannings(bool duMois)
+        : EditionTables(TableTemps::Plannings), duMois_(duMois)
     {
         bind("modeleParDefaut", modeleParDefaut_);
         bind("heuresSup", heuresSup_);
@@ -119,13 +121,17 @@ private:
 
     bool prepare() override
     {
-        FixeNumeroMasqueEdition(duMois_ ? JoursDuMois : export_ ? ExportSemaines : detail ? Semaines : Plannings);
+        FixeNumeroMasqueEdition(duMois_   ? JoursDuMois
+                                : export_ ? ExportSemaines
+                                : detail  ? Semaines
+                                          : Plannings);
         return true;
     }
 
     bool charge() override
     {
-        modeleParDefaut_ = titreDuGroupe(TypeFiche::ModeleHebdomadaire, entree->GT_ModeleHebdoDefaut);
+        modeleParDefaut_ =
+            titreDuGroupe(TypeFiche::ModeleHebdomadaire, entree->GT_ModeleHebdoDefaut);
         heuresSup_ = titreDuGroupe(TypeFiche::HeuresSupplementaires, entree->GT_ParametreHS);
         lignes_.clear();
         for (const SemaineCalendrier& semaine : GHR_ConstruitCalendrierAnnuel(
@@ -143,8 +149,13 @@ private:
 
     static Ligne lineOf(const SemaineCalendrier& semaine)
     {
-        return {semaine.numero, semaine.debut, semaine.fin, semaine.modele,
-                titreDuGroupe(TypeFiche::ModeleHebdomadaire, semaine.modele), 0, {},
+        return {semaine.numero,
+                semaine.debut,
+                semaine.fin,
+                semaine.modele,
+                titreDuGroupe(TypeFiche::ModeleHebdomadaire, semaine.modele),
+                0,
+                {},
                 {.HTrav = semaine.heures}};
     }
 

@@ -1,6 +1,7 @@
 // The list and the records of the tables of working time.
 #include "hr/working-time-parameters/tables.h"
 
+#include "datamodel/company/company.h"
 #include "datamodel/sheets/sheets.h"
 #include "hr/working-time-parameters/groups.h"
 #include "hr/working-time-parameters/time_fields.h"
@@ -17,7 +18,6 @@
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
 #include "ui/windows/command_states.h"
-#include "datamodel/company/company.h"
 
 namespace ravo {
 
@@ -40,7 +40,7 @@ enum Champ { ModeleParDefaut = 7, AutreAffectation = 10, PremiereSerie, GroupeHe
 
 int traitementDe(int genre)
 {
-    return genre == Groupes ? DesGroupes
+    return genre == Groupes     ? DesGroupes
            : genre == Plannings ? DesPlannings
                                 : DesAffectations + genre % SecondeSerie;
 }
@@ -321,13 +321,13 @@ void registerTimeTables()
     }
     registerCommand(
         {.numero = Impression, .run = GHRTAB_M_ImprimePlanningsModeles, .droit = 100 * Impression});
-    registerChooser(
-        NatureCode::TableEvenements,
-        {.cherche = cherche,
-         .choisit = onTextCode(
-             [](QString& code, int genre) { return GHRTAB_M_ChoisitTable(genre, code); }),
-         .cree = onTextCode(cree),
-         .droitCreation = [](int genre) { return 100 * traitementDe(genre) + 1; }});
+    registerChooser(NatureCode::TableEvenements,
+                    {.cherche = cherche,
+                     .choisit = onTextCode([](QString& code, int genre) {
+                         return GHRTAB_M_ChoisitTable(genre, code);
+                     }),
+                     .cree = onTextCode(cree),
+                     .droitCreation = [](int genre) { return 100 * traitementDe(genre) + 1; }});
     declareSamples();
 }
 

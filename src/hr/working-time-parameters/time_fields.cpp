@@ -45,10 +45,10 @@ Answer reaffiche(FieldCall& call)
 
 void champSi(ContexteEcran& contexte, int champ, std::function<bool()> ouvert, FieldHandler valide)
 {
-    contexte.onField(champ,
-                     {.display = [=](FieldCall&) { return ouvert() ? Answer::Yes : Answer::Disabled; },
-                      .enter = [=](FieldCall&) { return yesIf(ouvert()); },
-                      .validate = std::move(valide)});
+    contexte.onField(
+        champ, {.display = [=](FieldCall&) { return ouvert() ? Answer::Yes : Answer::Disabled; },
+                .enter = [=](FieldCall&) { return yesIf(ouvert()); },
+                .validate = std::move(valide)});
 }
 
 std::optional<F_GHR> litLaNature(const QString& code)

@@ -35,18 +35,21 @@ public:
         bind("pauseCalculee", pauseCalculee_);
         bindGroup(groupeJour, [this](int numero) {
             THorairesJour& h = horaires();
-            return std::array<ValueRef, 9>{h.Debut,   h.DebutTrav, h.DebutDej,
-                                           h.FinDej,  h.FinTrav,   h.Fin,
-                                           heures().Amplitude, heures().Pause, heures().HTrav}[numero - 1];
+            return std::array<ValueRef, 9>{
+                h.Debut, h.DebutTrav,        h.DebutDej,     h.FinDej,      h.FinTrav,
+                h.Fin,   heures().Amplitude, heures().Pause, heures().HTrav}[numero - 1];
         });
         bindGroup(groupeJour + 1, [this](int numero) {
             totaux_ = {};
             for (const THeuresJour& jour : semaine_.Jours_)
                 totaux_ = {totaux_.Amplitude + jour.Amplitude, totaux_.Pause + jour.Pause,
                            totaux_.HTrav + jour.HTrav};
-            return std::array<ValueRef, 3>{totaux_.Amplitude, totaux_.Pause, totaux_.HTrav}[numero - 1];
+            return std::array<ValueRef, 3>{totaux_.Amplitude, totaux_.Pause,
+                                           totaux_.HTrav}[numero - 1];
         });
-        onValidate(Horaire, [this](FieldCall& call) { return call.changed() ? followTimes() : Answer::Yes; });
+        onValidate(Horaire, [this](FieldCall& call) {
+            return call.changed() ? followTimes() : Answer::Yes;
+        });
         onValidate(Duree, [this](FieldCall& call) { return typeHours(call); });
         FIN_STD_DeclareCommande(commandeRecopier, [this] { return copyToWeekdays(); });
         whileSaving([this] { return accordePlanningDuModele(fiche, creating()); });
@@ -119,13 +122,14 @@ private:
 
 class FichePonderation : public FicheDeGroupe<F_PARFOR_GHR_TCOEF> {
 public:
-    explicit FichePonderation(const OptionsFiche& options) : FicheDeGroupe(options, CreerPonderation)
+    explicit FichePonderation(const OptionsFiche& options)
+        : FicheDeGroupe(options, CreerPonderation)
     {
         bind("jour", jour_);
         bindGroup(groupeJour, [this](int numero) {
             TPonderationJour& p = fiche.GP_.Coef_.Jours_TH_[storedDay(rows_.current())];
-            return std::array<ValueRef, 6>{p.DJ_DT, p.DT_DD, p.DD_FD,
-                                           p.FD_FT, p.FT_FJ, p.FJ_DJ}[numero - 1];
+            return std::array<ValueRef, 6>{
+                p.DJ_DT, p.DT_DD, p.DD_FD, p.FD_FT, p.FT_FJ, p.FJ_DJ}[numero - 1];
         });
         onValidate(1, [](FieldCall& call) { return CST_ControleCodeConstante(call); });
     }

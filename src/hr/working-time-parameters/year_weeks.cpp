@@ -70,8 +70,9 @@ SemainesDeLAnnee::SemainesDeLAnnee(ContexteStandard& contexte) : contexte_(conte
     declareYear(0);
     declareYear(1);
     bindTexts(contexte, Textes, [this](int numero) {
-        return numero <= int(annees_.size()) ? summary(annees_[numero - 1])
-                                             : titreDuGroupe(TypeFiche::ModeleHebdomadaire, modele_);
+        return numero <= int(annees_.size())
+                   ? summary(annees_[numero - 1])
+                   : titreDuGroupe(TypeFiche::ModeleHebdomadaire, modele_);
     });
     declareRange();
 }
@@ -120,10 +121,11 @@ void SemainesDeLAnnee::showWeek(Annee& annee, int row)
 QString SemainesDeLAnnee::summary(const Annee& annee) const
 {
     double heures = 0;
-    for (const SemaineCalendrier& semaine : std::span(semaines_).subspan(annee.premiere, annee.nombre))
+    for (const SemaineCalendrier& semaine :
+         std::span(semaines_).subspan(annee.premiere, annee.nombre))
         heures += semaine.heures;
-    return programText(u"TPSMOY").arg(annee.titre,
-                                      CALCCST_FormateReel(0, 2, heures / std::max(annee.nombre, 1)));
+    return programText(u"TPSMOY").arg(
+        annee.titre, CALCCST_FormateReel(0, 2, heures / std::max(annee.nombre, 1)));
 }
 
 void SemainesDeLAnnee::charge(const PlanningAnnuel& planning, bool copie)

@@ -6,6 +6,7 @@
 #include "database/sql/server/installation.h"
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/company_lists.h"
+#include "payroll/events/input_grids.h"
 #include "platform/paths.h"
 #include "print/job/form/sample_form.h"
 #include "print/job/output/printers.h"
@@ -29,7 +30,6 @@
 #include "session/rights_files.h"
 #include "session/text_file.h"
 #include "session/users.h"
-#include "payroll/events/input_grids.h"
 
 #include <QDir>
 

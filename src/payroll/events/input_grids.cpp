@@ -81,13 +81,16 @@ bool isInThePayroll(const F_SAL& salarie)
 bool isSelected(const F_SAL& salarie, const F_PARFOR_GHR_PGRI& grille)
 {
     const auto& selection = grille.GG_.Gril_.Lig_.Sal;
-    const auto criteres = std::span(selection.SE_Ventil)
-                              .first(std::min<std::size_t>(selection.SE_NbCriteres, selection.SE_Ventil.size()));
+    const auto criteres =
+        std::span(selection.SE_Ventil)
+            .first(std::min<std::size_t>(selection.SE_NbCriteres, selection.SE_Ventil.size()));
     return isInThePayroll(salarie) && std::ranges::all_of(criteres, [&](const auto& critere) {
-               const int genre = estCritereDAffectation(critere.No) ? critere.No : GenreCritere::Matricule;
+               const int genre =
+                   estCritereDAffectation(critere.No) ? critere.No : GenreCritere::Matricule;
                const QString valeur = foldText(valeurDuCritere(salarie, genre).trimmed());
                return valeur >= foldText(critere.BorneInf.text().trimmed()) &&
-                      (critere.BorneSup.isBlank() || valeur <= foldText(critere.BorneSup.text().trimmed()));
+                      (critere.BorneSup.isBlank() ||
+                       valeur <= foldText(critere.BorneSup.text().trimmed()));
            });
 }
 
@@ -146,7 +149,8 @@ std::vector<ColonneDeGrille> colonnesDe(const F_PARFOR_GHR_PGRI& fiche)
     const std::vector<ColonneDeGrille> catalogue = catalogueDesColonnes();
     std::vector<ColonneDeGrille> colonnes;
     for (int rank = 0; rank < std::min<int>(grille.NbColonnes, grille.Col_.size()); ++rank) {
-        const auto known = std::ranges::find(catalogue, grille.Col_[rank].CodeChamps, &ColonneDeGrille::numero);
+        const auto known =
+            std::ranges::find(catalogue, grille.Col_[rank].CodeChamps, &ColonneDeGrille::numero);
         if (known != catalogue.end())
             colonnes.push_back(*known);
     }
@@ -173,7 +177,8 @@ int grilleDuMenu(int place)
 std::optional<int> placeAuMenu(int grille)
 {
     const auto place = std::ranges::find(menuPlaces(), grille);
-    return place == menuPlaces().end() ? std::nullopt : std::optional<int>(place - menuPlaces().begin());
+    return place == menuPlaces().end() ? std::nullopt
+                                       : std::optional<int>(place - menuPlaces().begin());
 }
 
 void metsAuMenu(int grille, bool present)
@@ -206,7 +211,8 @@ LignesDeGrille::LignesDeGrille(const F_PARFOR_GHR_PGRI& grille)
     if (!dropValidated())
         SFERMER(fichier_);
     else if (!lignes.empty())
-        periode = {lignes.front().evenement.EV_PeriodeDebut, lignes.front().evenement.EV_PeriodeFin};
+        periode = {lignes.front().evenement.EV_PeriodeDebut,
+                   lignes.front().evenement.EV_PeriodeFin};
 }
 
 LignesDeGrille::~LignesDeGrille()
@@ -231,16 +237,17 @@ bool LignesDeGrille::dropValidated()
     return supprime([&](const LigneDeGrille& ligne) {
         const F_GHRSAL& own = ligne.evenement;
         return own.EV_NoLot != 0 &&
-               std::ranges::count(evenementsFinissant(evenements, own.SA_No_Salarie, {1, DateSansFin}),
-                                  own.EV_NoLot.get(),
-                                  [](const F_GHRSAL& e) { return e.EV_NoLot.get(); }) != 0;
+               std::ranges::count(
+                   evenementsFinissant(evenements, own.SA_No_Salarie, {1, DateSansFin}),
+                   own.EV_NoLot.get(), [](const F_GHRSAL& e) { return e.EV_NoLot.get(); }) != 0;
     });
 }
 
 bool LignesDeGrille::genere(const F_GHR& nature, int droit)
 {
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (!isSelected(salarie, grille_) || !UFILED_FonctionAutorisee(droit, salarie.SA_Confidentialite))
+        if (!isSelected(salarie, grille_) ||
+            !UFILED_FonctionAutorisee(droit, salarie.SA_Confidentialite))
             continue;
         LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
         ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
@@ -294,7 +301,8 @@ bool LignesDeGrille::supprime(const std::function<bool(const LigneDeGrille&)>& v
     std::erase_if(lignes, [&](const LigneDeGrille& ligne) {
         if (!done || !visee(ligne))
             return false;
-        return done = hasRecord(readRecord(fichier_, ligne.position)) && written(SDETRUIRE(fichier_));
+        return done =
+                   hasRecord(readRecord(fichier_, ligne.position)) && written(SDETRUIRE(fichier_));
     });
     return done;
 }

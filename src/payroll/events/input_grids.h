@@ -1,5 +1,5 @@
-// The input grids, in which events are typed by the dozen: the catalogue of their columns, the user's
-// menu of them, and the lines that he has typed and not validated yet.
+// The input grids, in which events are typed by the dozen: the catalogue of their columns, the
+// user's menu of them, and the lines that he has typed and not validated yet.
 #pragma once
 
 #include "database/file_set.h"

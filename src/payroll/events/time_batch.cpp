@@ -8,8 +8,8 @@
 #include "payroll/events/period_rules.h"
 #include "payroll/owner_files.h"
 #include "runtime/interaction.h"
-#include "runtime/texts.h"
 #include "runtime/standard_messages.h"
+#include "runtime/texts.h"
 
 #include <algorithm>
 

@@ -4,6 +4,7 @@
 #include "database/engine_errors.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_folders.h"
+#include "datamodel/company/company_labels.h"
 #include "datamodel/company/company_opening.h"
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/structure_upgrade.h"
@@ -22,7 +23,6 @@
 #include "shell/company/company_password.h"
 #include "shell/company/notifications.h"
 #include "shell/company/template_screens.h"
-#include "datamodel/company/company_labels.h"
 
 #include <QDir>
 
