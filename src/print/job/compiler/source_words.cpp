@@ -243,7 +243,7 @@ bool applyFieldOption(const QString& key, const QString& value, D& field, const 
     else if (Cases.contains(key) && type == PrintedType::Text)
         field.set(D::LetterCase, Cases[key]);
     else if (key == "table" && (type == PrintedType::Choice || type == PrintedType::Set))
-        field.setWord(D::CodeTable, readInteger(value, 0, 999, place));
+        field.setWord(D::CodeTable, readInteger(value, 0, 9999, place));
     else if (key == "layout" && type == PrintedType::Date)
         field.set(D::DateLayout, readInteger(value, 0, 8, place)).set(D::DateDisplay, 1);
     else
