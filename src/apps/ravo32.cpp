@@ -5,6 +5,7 @@
 #include "shell/start/interruptions.h"
 #include "ui/windows/application.h"
 #include "ui/windows/boxes.h"
+#include "shell/start/logo.h"
 
 int main(int argc, char** argv)
 {
@@ -18,6 +19,7 @@ int main(int argc, char** argv)
     const InteractionScope interaction(windows);
     showFatalErrors();
     leaveOnInterruption();
+    NPRG_AfficheLogo();
     Program program;
     return program.start() ? application.exec() : 0;
 }

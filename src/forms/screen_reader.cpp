@@ -262,6 +262,11 @@ void complete(ScreenItem& item, int famille, int& rank)
 void setScreenOverrideFolder(const QString& folder)
 {
     overrideFolder = folder;
+    forgetScreenFiles();
+}
+
+void forgetScreenFiles()
+{
     knownFiles.reset();
 }
 

@@ -20,6 +20,9 @@ ScreenDescription readScreen(int numero);
 // Every screen file by number. A number that appears twice is an authoring mistake.
 const QMultiMap<int, QString>& screenFiles();
 
+// The folders are listed again at the next use.
+void forgetScreenFiles();
+
 // A folder whose screens come before those of data/screens/; empty for none.
 void setScreenOverrideFolder(const QString& folder);
 

@@ -18,6 +18,8 @@ namespace ravo {
 
 namespace {
 
+constexpr int commandeVerificationBulletins = 189;
+
 constexpr int commandeVisualiserEdition = 1029;
 
 void registerMainCommands()
@@ -28,6 +30,7 @@ void registerMainCommands()
     add(commandeEditionBulletins, {Prealable::FermerTout, Prealable::Periode},
         [] { BCUM_E_ImprimeBulletinObjets(); });
     add(commandeVerificationCumuls, {Prealable::FermerTout}, VERIFCUM_Lance);
+    add(commandeVerificationBulletins, {Prealable::FermerTout, Prealable::Societe}, VERIFCUM_Lance);
     add(commandeVisualiserEdition, {}, [] { TQNViewerSPO(); });
 }
 

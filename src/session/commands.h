@@ -6,7 +6,8 @@
 //                      .prealables = {Prealable::FermerTout, Prealable::Periode},
 //                      .run = BCAL_G_LanceCalculBulletins});
 //
-// A right code that opens a screen directly, such as 11701, is registered the same way.
+// A right code that opens a screen directly, such as 11701, is registered the same way, and the
+// shell checks that right.
 #pragma once
 
 #include <QString>

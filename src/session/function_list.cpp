@@ -45,9 +45,11 @@ QString nomListeFonctions()
 bool UFILED_ChargeListeFonctions()
 {
     const std::optional<KeyedTexts> texts = readTextFile(nomListeFonctions());
-    if (texts)
-        installFunctionList(*texts);
-    return texts.has_value();
+    // A function that is not listed is allowed to all.
+    if (!texts || texts->empty())
+        return false;
+    installFunctionList(*texts);
+    return true;
 }
 
 void installFunctionList(const KeyedTexts& texts)

@@ -40,6 +40,15 @@ inline bool UTILGA_ListeActive(const CodesUtilisateur& liste)
     return liste[0] != 0 || liste[1] != 0;
 }
 
+inline bool UTILGA_DansListeDroits1(const ShortString<3>& code)
+{
+    return UTILGA_DansListe(code, reglagesUtilisateur().codes1);
+}
+inline bool UTILGA_DansListeDroits2(const ShortString<3>& code)
+{
+    return UTILGA_DansListe(code, reglagesUtilisateur().codes2);
+}
+
 // At login: fills currentRights() and reglagesUtilisateur().
 [[nodiscard]] bool UFILED_ChargeDroitsUtilisateur(const QString& code);
 

@@ -24,6 +24,8 @@ constexpr int codeLength = 3;
 // In US_MotDePasseBrouille, where older records have 0 or 1: the password is in the other file.
 constexpr Byte hashedElsewhere = 2;
 
+const QByteArray refusedHash = "!";
+
 using Hashes = std::map<QString, QByteArray>;
 
 QString padded(const QString& code)
@@ -31,16 +33,21 @@ QString padded(const QString& code)
     return fixedWidth(code, codeLength);
 }
 
-// Lines are "<code>:<hash>".
+// Lines are "<code>:<hash>". One that is cut or doubled gets a hash that no password has, since
+// an empty hash means "no password".
 Hashes readHashes()
 {
     Hashes hashes;
     QFile file(productPath(nomFichierMotsDePasse()));
     if (!file.open(QIODevice::ReadOnly))
         return hashes;
-    for (const QByteArray& line : file.readAll().split('\n')) {
-        if (line.size() > codeLength && line[codeLength] == ':')
-            hashes[fromCp1252(line.left(codeLength))] = line.mid(codeLength + 1);
+    while (!file.atEnd()) {
+        const QByteArray line = file.readLine();
+        if (line.size() <= codeLength || line[codeLength] != ':')
+            continue;
+        const QString code = fromCp1252(line.left(codeLength));
+        const bool sound = line.endsWith('\n') && !hashes.contains(code);
+        hashes[code] = sound ? line.mid(codeLength + 1).chopped(1) : refusedHash;
     }
     return hashes;
 }
@@ -123,10 +130,11 @@ bool isValidUserCode(const QString& code)
     return form.match(code).hasMatch();
 }
 
-bool OPUT_CreeUtilisateur(const QString& code, const QString& name, const QString& password)
+bool OPUT_CreeUtilisateur(const QString& code, const QString& name,
+                          const std::optional<QString>& password)
 {
     const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
-    if (!users || findUser(code) || !setUserPassword(code, password))
+    if (!users || findUser(code) || (password && !setUserPassword(code, *password)))
         return false;
     *users = nouvelUtilisateur();
     users->US_Code = padded(code);
@@ -158,7 +166,8 @@ bool userHasNoPassword(const QString& code)
 
 bool userHasEntry(const QString& code)
 {
-    return readHashes().contains(padded(code));
+    const Hashes hashes = readHashes();
+    return hashes.contains(padded(code)) && hashes.at(padded(code)) != refusedHash;
 }
 
 bool convertOlderPasswords()
@@ -169,7 +178,9 @@ bool convertOlderPasswords()
     for (F_USER& user : records(users, 0)) {
         if (user.US_MotDePasseBrouille == hashedElsewhere)
             continue;
-        if (!setUserPassword(user.US_Code, olderPassword(user)))
+        // With a line, it is the record that is damaged.
+        if (!readHashes().contains(padded(user.US_Code)) &&
+            !setUserPassword(user.US_Code, olderPassword(user)))
             return false;
         user.US_MotDePasse.clear();
         user.US_MotDePasseBrouille = hashedElsewhere;

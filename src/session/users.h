@@ -14,6 +14,7 @@ namespace ravo {
 enum IndexUtilisateurs { ParCode = 1, ParNom = 2, ParConnexion = 3 };
 
 inline const QString codeAdministrateur = "   ";
+constexpr int longestPassword = 50; // what the login screen takes
 
 QString nomFichierUtilisateurs();
 QString nomFichierMotsDePasse();
@@ -29,14 +30,15 @@ F_USER nouvelUtilisateur();
 // One to three letters or digits, since it goes into file names.
 bool isValidUserCode(const QString& code);
 
-// The login name is the code. The record and its password are both written, or neither.
+// The login name is the code. The record and its password are both written, or neither. With no
+// password given, his line of the password file stays as it is.
 [[nodiscard]] bool OPUT_CreeUtilisateur(const QString& code, const QString& name,
-                                        const QString& password);
+                                        const std::optional<QString>& password);
 
 [[nodiscard]] bool setUserPassword(const QString& code, const QString& password);
 bool userPasswordMatches(const QString& code, const QString& password);
 bool userHasNoPassword(const QString& code);
-// Whether the password file has his line, without which he cannot log in.
+// Whether the password file has his line, whole, without which he cannot log in.
 bool userHasEntry(const QString& code);
 
 // Hashes the passwords that older records still hold, and blanks their field.

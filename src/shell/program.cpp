@@ -4,6 +4,7 @@
 #include "shell/main_window.h"
 #include "shell/root/root_window.h"
 #include "shell/start/login_screen.h"
+#include "shell/start/delivered_plans.h"
 
 namespace ravo {
 
@@ -19,6 +20,7 @@ bool Program::start()
     if (!workstation_.admit(UserSession::openFromCommandLine()) &&
         !workstation_.admit(OPUT_IdentifieUtilisateur()))
         return false;
+    installDeliveredPlans();
     window_ = std::make_unique<MainWindow>();
     root_ = std::make_unique<RootWindow>(*window_);
     window_->showMaximized();

@@ -21,9 +21,12 @@
 #include "shell/root/root_screens.h"
 #include "support/database/sql_server.h"
 #include "support/program/program_fixture.h"
+#include "shell/company/template_screens.h"
+#include "ui/windows/layout/pages.h"
 
 #include <QAction>
 #include <QProcess>
+#include <QTabBar>
 
 namespace ravo::test {
 namespace {
@@ -220,6 +223,46 @@ TEST_F(Companies, APasswordBindsUsersAndTheAdministratorOnlyWhenItSaysSo)
     user.command("Quitter le plan de paie");
     EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
     EXPECT_EQ(user.screenNumber(), 0);
+}
+
+TEST_F(Companies, OneWithAPasswordIsNoTemplateWithoutIt)
+{
+    user.file = makeCompany("SECRET.RVB", [] {
+        Class_PSC& societe = SocieteCourante->DonnePSC();
+        societe.FixeMotPasseObligatoire(true);
+        ASSERT_TRUE(societe.FixeMotPasse("Coffre") && societe.Sauve());
+    });
+    CreationSociete creation;
+    user.run([&] { SOC_T_EcranModele(creation); });
+    user.click("Une autre société");
+    user.click("Parcourir");
+    user.click("Créer");
+    ASSERT_TRUE(user.shows("Mot de passe de la société"));
+    user.click("Annuler");
+    EXPECT_EQ(creation.modele, "");
+
+    user.click("Créer");
+    user.fill("Mot de passe de la société", "Coffre");
+    user.click("OK");
+    EXPECT_EQ(creation.modele, productPath("SECRET.RVB"));
+}
+
+TEST_F(Companies, ParametersAreConsultedOrChangedOnePageAtATime)
+{
+    for (const int consultation : {148, 149}) {
+        run(consultation);
+        EXPECT_TRUE(user.screen().EnConsultation());
+        closeScreens();
+    }
+    run(213);
+    const TCustomOngletFP& tabs = *user.screen().onglets();
+    EXPECT_EQ(tabs.TexteOnglet(tabs.OngletCourant()), "Codification");
+    EXPECT_FALSE(tabs.bar().isTabVisible(0));
+    EXPECT_FALSE(user.screen().EnConsultation());
+    closeScreens();
+
+    user.command("Manuel de référence");
+    EXPECT_THAT(user.boxText(), Says("REFERENCE.PDF"));
 }
 
 TEST_F(Companies, RightsDecideWhichLevelsAndWhetherPlansOpen)

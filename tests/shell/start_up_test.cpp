@@ -15,6 +15,14 @@
 #include "support/program/program_fixture.h"
 #include "workstation/program_files.h"
 #include "workstation/user_session.h"
+#include "datamodel/company/company_opening.h"
+#include "maintenance/company/company_creation.h"
+#include "maintenance/company/company_lists.h"
+#include "runtime/file_names.h"
+#include "runtime/files.h"
+#include "session/function_list.h"
+#include "session/text_file.h"
+#include "shell/start/delivered_plans.h"
 
 #include <QDirIterator>
 #include <QProcess>
@@ -62,6 +70,45 @@ TEST(StartUp, AMissingFileIsNamedAndNothingIsDamaged)
         EXPECT_TRUE(filesUnder(product) == before);
         ASSERT_TRUE(QFile::rename("aside", product + '/' + name));
     }
+}
+
+TEST(StartUp, AFunctionListWithNoFunctionIsFatal)
+{
+    installIn(QDir::currentPath());
+    ASSERT_TRUE(writeTextFile(nomListeFonctions(), {}));
+    QProcess program;
+    program.start(builtProgram("Ravo32"), {});
+    ASSERT_TRUE(program.waitForFinished(20000));
+    EXPECT_THAT(QString(program.readAllStandardError()), Says("RVOW.FCT"));
+}
+
+TEST(StartUp, TheSetupKeepsTheAdministratorsPasswordAndRefusesOneTooLong)
+{
+    const QString here = QDir::currentPath();
+    EXPECT_THROW(installIn(here, QString(51, 'x')), Error);
+    installIn(here);
+    ASSERT_TRUE(QFile::remove("RVO.USR"));
+    installIn(here, "Intrus");
+    EXPECT_TRUE(findUser(codeAdministrateur));
+    EXPECT_TRUE(userPasswordMatches(codeAdministrateur, adminPassword));
+}
+
+TEST(StartUp, ADeliveredPlanReplacesTheStandardOneOnlyIfItIsSound)
+{
+    installIn(QDir::currentPath());
+    const QString plan = cheminPlanStandard();
+    const QByteArray old = contentOf(plan);
+    writeFile("SBASE/RIRUZUZ.SPP", QByteArray(old).replace(old.size() / 2, 9000, QByteArray(9000, 'x')));
+    EXPECT_FALSE(swapPlan(productPath("SBASE/RIRUZUZ.SPP"), plan));
+    EXPECT_TRUE(contentOf(plan) == old);
+
+    ASSERT_TRUE(QFile::remove("SBASE/RIRUZUZ.SPP"));
+    ASSERT_TRUE(createCompany(productPath("SBASE/RIRUZUZ.SPP"), {.raison = "Plan livré"}));
+    closeCompany();
+    installDeliveredPlans();
+    EXPECT_TRUE(contentOf(plan).contains("Plan livr"));
+    EXPECT_TRUE(contentOf(VARINST_NomCopie(plan)) == old);
+    EXPECT_FALSE(QFile::exists("SBASE/RIRUZUZ.SPP"));
 }
 
 class Login : public ::testing::Test {
@@ -122,6 +169,26 @@ TEST_F(Login, NothingButTheRightPasswordLetsIn)
     EXPECT_EQ(findUser("MDU")->US_MotDePasse.text(), "");
     for (const auto& [path, content] : filesUnder("."))
         EXPECT_FALSE(content.toUpper().contains("TILLEUL")) << path.toStdString();
+}
+
+TEST_F(Login, DamageNeverRemovesAPassword)
+{
+    const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
+    for (F_USER& record : records(users, 0)) {
+        record.US_MotDePasseBrouille = 0;
+        ASSERT_TRUE(written(SMODIFIER(users)));
+    }
+    ASSERT_TRUE(convertOlderPasswords());
+    EXPECT_TRUE(userPasswordMatches("MDU", "Tilleul7"));
+
+    const QByteArray whole = contentOf("RVO.PWD");
+    for (const QByteArray& damaged : {whole.left(whole.indexOf("MDU:") + 4), whole + "MDU:\n"}) {
+        writeFile("RVO.PWD", damaged);
+        ASSERT_TRUE(setUserPassword("PRO", ""));
+        EXPECT_FALSE(userPasswordMatches("MDU", ""));
+        EXPECT_TRUE(userPasswordMatches("PRO", ""));
+        EXPECT_TRUE(userPasswordMatches(codeAdministrateur, adminPassword));
+    }
 }
 
 TEST_F(Login, AUserComesInOnceAndClearsTheEntryThatAKillLeft)

@@ -215,7 +215,7 @@ void SUIVI_Evenement(const EvenementSuivi& evenement)
 
 void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
                          std::span<const std::uint8_t> ancienne,
-                         std::span<const std::uint8_t> nouvelle, ChampAChoix choix)
+                         std::span<const std::uint8_t> nouvelle, std::span<const ChampAChoix> choix)
 {
     const TableDescription& table = notes.table;
     int rank = 0;
@@ -225,9 +225,10 @@ void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
                                nouvelle.subspan(field.offset, field.size)))
             continue;
         const QString title = notes.titleOf(field);
+        const auto worded = std::ranges::find(choix, field.offset, &ChampAChoix::offset);
         const auto shown = [&](std::span<const std::uint8_t> record) {
-            const QString wording = field.offset == choix.offset
-                                        ? SUIVI_Libelle(choix.label, record[field.offset] + 1)
+            const QString wording = worded != choix.end()
+                                        ? SUIVI_Libelle(worded->label, record[field.offset] + 1)
                                         : QString();
             return wording.isEmpty() ? textOf(field, record) : wording;
         };

@@ -51,15 +51,16 @@ void SUIVI_Evenement(const EvenementSuivi& evenement);
 
 // A byte of the record whose values, from 0, are the entries of a label.
 struct ChampAChoix {
-    std::size_t offset = 0; // in the buffer; 0 for none
-    int label = 0;
+    std::size_t offset; // in the buffer
+    int label;
 };
 
 // Records one event for each field that differs between two record buffers, under its title or
 // else its name.
 void SUIVI_CompareFiches(const TableNotes& notes, const QString& cle,
                          std::span<const std::uint8_t> ancienne,
-                         std::span<const std::uint8_t> nouvelle, ChampAChoix choix = {});
+                         std::span<const std::uint8_t> nouvelle,
+                         std::span<const ChampAChoix> choix = {});
 
 // Entry `rank`, from 1, of a label that lists several between ";".
 QString SUIVI_Libelle(int label, int rank);

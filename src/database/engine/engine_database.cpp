@@ -215,6 +215,15 @@ std::vector<RecordChange> EngineDatabase::pollChanges()
     return changes;
 }
 
+bool EngineDatabase::isSound()
+{
+    std::int64_t faults = 0;
+    return connection_.queryInteger(
+               "SELECT count(*) FROM pragma_integrity_check WHERE integrity_check <> 'ok'",
+               faults) == 0 &&
+           faults == 0;
+}
+
 bool EngineDatabase::rebuildIndexes(const TableDescription& table)
 {
     return check(connection_.execute(EngineTable::reindexScript(table)));

@@ -28,6 +28,8 @@ public:
     // Keeps everybody else out until the base is closed or shared again.
     int claimExclusiveUse();
     void shareAgain();
+    // Reads every page of the file.
+    bool isSound();
     // A failure is reported.
     bool rebuildIndexes(const TableDescription& table);
 

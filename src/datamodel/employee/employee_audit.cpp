@@ -23,7 +23,44 @@ enum Liste {
     Divers = 740,
 };
 constexpr int labelNonSaisi = 743;
-constexpr ChampAChoix etatDePaie{offsetof(F_RENSSAL, FP_Salaire_.EtaPaie), 744};
+constexpr int labelEtatsDePaie = 744;
+constexpr int labelNonOui = 5300;
+
+constexpr ChampAChoix champsAChoix[] = {
+    {offsetof(F_RENSSAL, FP_Salaire_.EtaPaie), labelEtatsDePaie},
+    {offsetof(F_RENSSAL, FP_Societe_.SalarieASupprimer), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Etab_.MiseEnSommeil), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Etab_.LieuDifferent), labelNonOui},
+    {offsetof(F_RENSSAL, FP_AccidentT_.ok), labelNonOui},
+    {offsetof(F_RENSSAL, FP_AccidentT_.AvecArret), labelNonOui},
+    {offsetof(F_RENSSAL, FP_AccidentT_.Mortel), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Handicape_.Travailleur), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Handicape_.SuiteAAccident), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Salaire_.RegulSystematique), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Fiscales_.EnCharge_.FraisProf), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Fiscales_.DeductionSupp_.Opt), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Fiscales_.AuPourboire), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Fiscales_.TravailALetranger), labelNonOui},
+    {offsetof(F_RENSSAL, FP_Fiscales_.TravailFrontalier), labelNonOui},
+    {offsetof(F_RENSSAL, FP_InfosDADSU_.MultiEmpNonConnu), labelNonOui},
+    {offsetof(F_RENSSAL, FP_InfosDADSU_.EnfantsNonConnu), labelNonOui},
+    {offsetof(F_RENSSAL, FP_InfosDADSU_.CodeBenefAssedic), labelNonOui},
+    {offsetof(F_RENSSAL, FP_InfosDADSUBTP_.AutresRembour), labelNonOui},
+    {offsetof(F_RENSSAL, FP_AutresDADSU_.EnRegBaseOblig), labelNonOui},
+    {offsetof(F_RENSSAL, FP_AdresseOrganismeETA), labelNonOui},
+    {offsetof(F_RENSSAL, FP_AlsaceMoselle), labelNonOui},
+    {offsetof(F_RENSSAL, FP_ExonereDAGFF), labelNonOui},
+    {offsetof(F_RENSSAL, FP_ClauseDeNonConcurrence), labelNonOui},
+    {offsetof(F_RENSSAL, FP_PaiementBanqueEnTaux), labelNonOui},
+    {offsetof(F_RENSSAL, FP_PGNValidationQualigaz), labelNonOui},
+    {offsetof(F_RENSSAL, FP_RemunereALaTache), labelNonOui},
+    {offsetof(F_RENSSAL, FP_SynchronisationChantiers), labelNonOui},
+    {offsetof(F_RENSSAL, FP_ResidentFiscalEpargne), labelNonOui},
+    {offsetof(F_RENSSAL, FP_SoumisCSGEpargne), labelNonOui},
+    {offsetof(F_RENSSAL, FP_BulletinDematerialise), labelNonOui},
+    {offsetof(F_RENSSAL, FP_PortabiliteCouverture), labelNonOui},
+    {offsetof(F_RENSSAL, FP_AEDTransmise), labelNonOui},
+};
 
 enum Mode { ModeBulletin = 1, ModeCumuls = 2 };
 
@@ -224,7 +261,7 @@ void SUIVI_Salarie(const TBaseF& set, ChangementSalarie changement)
     const File<F_RENSSAL> stored = openFile<F_RENSSAL>(set.bases());
     if (stored && found(readRecord(stored, fiche.recordNumber())))
         SUIVI_CompareFiches(F_RENSSAL::notes(), fiche->SA_Matricule, stored.buffer(),
-                            fiche.buffer(), etatDePaie);
+                            fiche.buffer(), champsAChoix);
 }
 
 void SUIVI_Salarie(const TBaseF& set, const Class_BulletinSalarie& bulletin, int numero)

@@ -25,6 +25,12 @@ void TABLE_DefinitMasqueCode(int type);
 QString codeDeTableComplet(int type, const QString& code);
 void TABGRH_DefinitMasqueCode(int type);
 
+// The number of the mask of a kind of organisation unit: department, service, unit, category.
+constexpr int UTILGA_ConvertitTypeUnite(int type)
+{
+    return type == 1 ? 3 : type == 2 ? 2 : type + 1;
+}
+
 // Makes `code` the one that follows it under the mask: "A9" gives "B0". False, and the code stays,
 // when there is none.
 bool CodeSuivant(const TMasqueCode& masque, QString& code, int longueurMaximale = 255);

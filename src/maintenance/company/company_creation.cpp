@@ -145,6 +145,18 @@ bool planIsCurrent(const QString& fingerprintPath)
            ouvrePlanStandard(plan);
 }
 
+bool isSoundPlan(const QString& path)
+{
+    ScopedBases plan;
+    if (!openBases(&plan, path) ||
+        (needsUpgrade(&plan) && !GSOC_MetAJourBases(&plan, allFileTypes, false)))
+        return false;
+    Class_PAI pai(&plan);
+    pai.Charge();
+    auto* engine = dynamic_cast<EngineDatabase*>(databaseOf(&plan));
+    return pai.EnregistrementPresent() && engine && engine->isSound();
+}
+
 void buildStandardPlan(const QString& path)
 {
     const auto closing = qScopeGuard(closeCompany);
@@ -203,6 +215,13 @@ bool supprimeSociete(const QString& path)
            });
 }
 
+bool swapPlan(const QString& newer, const QString& path)
+{
+    return isSoundPlan(newer) &&
+           (!QFile::exists(path) || VARINST_CopieFichier(path, VARINST_NomCopie(path))) &&
+           RenameF(newer, path, true);
+}
+
 void installStandardPlan()
 {
     const QString path = cheminPlanStandard();
@@ -217,8 +236,7 @@ void installStandardPlan()
     const QString aside = withoutExtension(path) + "-NEW.SPP";
     const auto tidy = qScopeGuard([&] { EngineDatabase::remove(aside); });
     buildStandardPlan(aside);
-    if ((QFile::exists(path) && !VARINST_CopieFichier(path, VARINST_NomCopie(path))) ||
-        !RenameF(aside, path, true) || !replaceFile(fingerprint, planFingerprint()))
+    if (!swapPlan(aside, path) || !replaceFile(fingerprint, planFingerprint()))
         throw Error("Impossible d'écrire " + path + ". " + fileErrorText());
 }
 

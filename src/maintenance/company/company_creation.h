@@ -31,8 +31,12 @@ struct CreationSociete {
 // The base, which nobody has open, with its folder and its duplicates.
 [[nodiscard]] bool supprimeSociete(const QString& path);
 
+// The base `newer` takes the place of a plan that nobody has open, once it has been checked and
+// brought to this program's layout. The old plan is kept as a ".BAK" file; a failure leaves it.
+[[nodiscard]] bool swapPlan(const QString& newer, const QString& path);
+
 // Builds the standard plan from its text sources, unless it was already built from the same ones.
-// A plan that is replaced is kept as a ".BAK" file. Throws Error.
+// Throws Error.
 void installStandardPlan();
 
 } // namespace ravo

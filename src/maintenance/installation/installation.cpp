@@ -82,8 +82,19 @@ void writeTexts()
     require(replaceFile(masks, ConteneurMasques::emptyFile()), masks);
 }
 
+// Nothing when the password file has outlived the users file.
+std::optional<QString> firstPassword(const Installation& installation)
+{
+    if (userHasEntry(codeAdministrateur))
+        return std::nullopt;
+    const QString password = installation.administratorPassword();
+    if (password.size() > longestPassword)
+        throw Error(QString("Un mot de passe a %1 caractères au plus.").arg(longestPassword));
+    return password;
+}
+
 // The users file is what tells that this step was done, so a failure takes it away.
-void createAdministrator(const QString& password)
+void createAdministrator(const std::optional<QString>& password)
 {
     createIfMissing(nomFichierUtilisateurs(), F_USER::table(), 100);
     if (OPUT_CreeUtilisateur(codeAdministrateur, LibelleCodeC(labelAdministrator), password))
@@ -125,7 +136,7 @@ void install(const Installation& installation)
 {
     setProductFolder(QDir(installation.folder).absolutePath());
     const bool isNew = !exists(nomFichierUtilisateurs());
-    const QString password = isNew ? installation.administratorPassword() : QString();
+    const std::optional<QString> password = isNew ? firstPassword(installation) : std::nullopt;
     for (const char* folder : {"UTIL", "SBASE", "UBASE", "TRANSFERT"})
         require(QDir().mkpath(productPath(folder)), folder);
 

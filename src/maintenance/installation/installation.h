@@ -12,7 +12,7 @@ namespace ravo {
 
 struct Installation {
     QString folder;
-    // Asked only when the folder has no users file yet.
+    // Asked only when the folder has no users file yet, nor his password.
     std::function<QString()> administratorPassword;
     // Called once the folder can hold companies, before it becomes an SQL installation.
     std::function<void()> addCompanies = [] {};

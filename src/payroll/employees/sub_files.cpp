@@ -10,8 +10,13 @@
 #include "datamodel/records/F_PER.h"
 #include "payroll/owner_files.h"
 
+#include <ranges>
+#include <algorithm>
+
 namespace ravo {
 namespace {
+
+constexpr int pointsDuPermis = 12;
 
 // What the records of every kind start with.
 struct TeteAnnexe {
@@ -183,10 +188,25 @@ bool completeAnnexes(FileOwner& owner, int genre, const F_RENSSAL& fiche, int no
             annexes.file.as<F_ENF>()->EF_Nom = fiche.FP_Identite_.Nom;
             annexes.file.as<F_ENF>()->EF_ACharge = 1;
         }
+        if (genre == Annexe::Permis) {
+            annexes.file.as<F_PER>()->PE_Permanent = 1;
+            annexes.file.as<F_PER>()->PE_NbPoint = pointsDuPermis;
+        }
         if (!written(SCREER(annexes.file)))
             return false;
     }
     return transaction.commit();
+}
+
+bool UTILGA_DernierNonMarque(FileOwner& owner, const QString& matricule)
+{
+    const auto diplomes = DonneFichierAnnexe(owner, Annexe::Diplomes).as<F_DIP>();
+    const auto obtention = [&](RecordNumber number) {
+        return found(readRecord(diplomes, number)) ? int(diplomes->DI_DateObtention) : 0;
+    };
+    const std::vector<RecordNumber> numbers = annexesDuSalarie(owner, Annexe::Diplomes, matricule);
+    return !numbers.empty() &&
+           found(readRecord(diplomes, std::ranges::max(numbers | std::views::reverse, {}, obtention)));
 }
 
 bool ValideAnnexes(FileOwner& owner, int genre, const QString& matricule, bool confirme)

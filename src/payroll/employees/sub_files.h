@@ -36,6 +36,21 @@ int prochainOrdreAnnexe(FileOwner& owner, int genre, const QString& matricule);
 
 // Adds blank records, marked as added, until he has `nombre`.
 [[nodiscard]] bool completeAnnexes(FileOwner& owner, int genre, const F_RENSSAL& fiche, int nombre);
+[[nodiscard]] inline bool UTILGA_CompleteMutuelles(FileOwner& owner, const F_RENSSAL& fiche, int nombre)
+{
+    return completeAnnexes(owner, Annexe::Employeurs, fiche, nombre);
+}
+[[nodiscard]] inline bool UTILGA_CompleteEnfants(FileOwner& owner, const F_RENSSAL& fiche, int nombre)
+{
+    return completeAnnexes(owner, Annexe::Enfants, fiche, nombre);
+}
+[[nodiscard]] inline bool UTILGA_CompletePermis(FileOwner& owner, const F_RENSSAL& fiche, int nombre)
+{
+    return completeAnnexes(owner, Annexe::Permis, fiche, nombre);
+}
+// Leaves the file of diplomas on his latest one that is not marked deleted; false with none.
+bool UTILGA_DernierNonMarque(FileOwner& owner, const QString& matricule);
+
 // Confirms what was marked, or undoes it; the orders then run from 1 again.
 [[nodiscard]] bool ValideAnnexes(FileOwner& owner, int genre, const QString& matricule,
                                  bool confirme);

@@ -20,6 +20,8 @@ enum class GenreListe {
     Formation = 12,
     DemandesFormation = 13,
     Participants = 14,
+    Calendriers = 17,
+    Compteurs = 18,
     GrilleHeures = 19,
     Planning = 20,
     Entretiens = 21,

@@ -44,6 +44,7 @@ enum {
     Creer = 245,
     Ouvrir = 246
 };
+constexpr int firstRightCode = 10000;
 enum { MessageDisquePlein = 30, MessageSocieteIndisponible = 154 };
 
 // clang-format off
@@ -54,15 +55,17 @@ const Commands forAllCompanies = {105, 243, 245, 248, 27, 50, 191, 439, 47, 51, 
     199, 278, 524};
 const Commands exclusive = {27, 50, 191, 245, 248, 439};
 // These change the company that the others are registered under, or touch none.
-const Commands unregistered = {0, 1, 22, 25, 26, 28, 71, 188, 246, {1031, 1040}, 7952, 7953, 8036};
+const Commands unregistered = {0, 1, 3, 4, {6, 9}, 22, {24, 26}, 28, 71, {76, 78}, 188, 246, 257, {646, 648},
+    {1031, 1040}, 7952, 7953, 8036};
 
-const Commands withoutCompany = {0, 1, 5, 22, 25, 26, 27, 42, 47, 51, 71, 72, {104, 107}, 188, 190, 192, 194,
-    199, 243, 245, 246, 248, 251, 254, 262, 278, 385, 439, 524, {1029, 1040}, 8036};
+const Commands withoutCompany = {0, 1, 5, {7, 9}, 22, {24, 27}, 42, 47, 51, 71, 72, {76, 78}, {104, 107}, 188, 190,
+    192, 194, 199, 243, 245, 246, 248, 251, 254, 257, 262, 278, 385, 439, 524, {646, 648}, {1029, 1040}, 8036};
 const Commands inStandardPlan = {28, 115, {118, 120}, {122, 127}, 130, 177, 216, 222, 279, 285, 379, 393, 395,
     409, 431, 432, {435, 438}, {442, 444}, 450, 451, {488, 494}, 497, 517, 523, 11801, 11901};
 const Commands notInPlans = {20, 52, 109, 121, 128, 135, 137, 141, 159, 186, 195, 196, 233, 328, 337, 356, 366,
     378, 433, 440, 487};
 const Commands needOpenPeriod = {20, {130, 140}, 144};
+const Commands forTheActiveScreen = {3, 4, 6};
 const Commands administratorOnly = {47, 524, 532};
 const Commands administratorWithoutCompany = {385, 439};
 
@@ -102,7 +105,7 @@ bool isGreyed(int commande)
 {
     if (withoutCompany.has(commande))
         return false;
-    if (!GSOC_BasesOuvertes())
+    if (!GSOC_BasesOuvertes() || (forTheActiveScreen.has(commande) && !isAdministrator()))
         return true;
     if (modeExecution() == ModeExecution::PlanStandard)
         return !inStandardPlan.has(commande);
@@ -136,6 +139,8 @@ EtatCommande etatCommande(int commande)
 
 bool PRGROOT_DroitCommande(int commande)
 {
+    if (commande >= firstRightCode)
+        return requireRight(commande);
     return !rightChecked.has(commande) ||
            (requireRight(commande * 100) && (commande != Creer || requireRight(Ouvrir * 100)));
 }

@@ -17,6 +17,7 @@
 #include "shell/root/root_screens.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
+#include "shell/company/company_password.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -49,6 +50,15 @@ QString fileNameFor(const QString& raison)
 {
     static const QRegularExpression separators("[^A-Z0-9]+");
     return foldText(raison).split(separators, Qt::SkipEmptyParts).join('-');
+}
+
+// Copying a company shows what is in it.
+bool mayCopy(const TDescripteurBase& modele, const QString& path)
+{
+    Class_PSC societe(&modele);
+    societe.Charge();
+    return (GSOC_BasesOuvertes() && QFileInfo(path) == QFileInfo(GSOC_CheminBase())) ||
+           ROOTUNIT_MotDePasseSociete(societe);
 }
 
 class ContexteCreation : public ContexteEcran {
@@ -174,7 +184,9 @@ private:
         }
         if (request != Suivant)
             return ScreenAnswer::Close;
-        if (choix() != ModeleChoisi::Aucun && !isUsable(chemin_))
+        ScopedBases modele;
+        if (choix() != ModeleChoisi::Aucun &&
+            !(SOC_T_OuvreModele(modele, chemin_) && mayCopy(modele, chemin_)))
             return ScreenAnswer::Stay;
         creation_.modele = chemin_;
         creation_.copie = {choix(),
@@ -264,7 +276,8 @@ void SOC_T_InitialiseDepuisSociete()
     const QString path =
         DialOpen(true, maskOf(FileType::Company), {}, dossierDesSocietes(), "RVB").fullName;
     ScopedBases modele;
-    if (path.isEmpty() || isOpenCompany(path) || !SOC_T_OuvreModele(modele, path))
+    if (path.isEmpty() || isOpenCompany(path) || !SOC_T_OuvreModele(modele, path) ||
+        !mayCopy(modele, path))
         return;
 
     const bool sansSalarie = companyHasNoEmployee();

@@ -15,6 +15,9 @@
 #include "shell/tools/preferences.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/frame.h"
+#include "session/rights.h"
+#include "ui/windows/screen_window.h"
+#include "shell/users/colours_screen.h"
 
 namespace ravo {
 namespace {
@@ -43,6 +46,12 @@ void registerRecentCompanies()
                                  return root ? root->recent().menuCaption(rank) : QString();
                              }});
     }
+}
+
+void sendToActiveScreen(int numero)
+{
+    if (TMyMDIChild* ecran = TMDIWindow::instance()->activeScreen())
+        ecran->postCommand({.number = numero});
 }
 
 void etatDesFichiers()
@@ -77,6 +86,7 @@ void declareSamples()
     lettered(LettreEcran::ChangementMotDePasse, changeMotDePasseSociete);
     declareScreenSample(EcranAccueil, [] { ouvreAccueil(sampleRecent(), [](const QString&) {}); });
     declareScreenSample(EcranGestionSocietes, [] { ROOTUNIT_ChoisitSociete(sampleRecent()); });
+    declareScreenSample(EcranCouleurs, [] { DialogueCouleurs(couleursDeLaSession()); });
     declareScreenSample(EcranPreferences, PRG_X_OuvrePreferences);
     declareScreenSample(EcranModele, [] {
         CreationSociete creation;
@@ -95,7 +105,13 @@ void registerRoot()
     registerSwitch(Creer, &RootWindow::ROOTUNIT_CreeSociete);
     registerSwitch(Ouvrir, &RootWindow::chooseCompany);
     registerSwitch(Fermer, &RootWindow::ROOTUNIT_FermeSociete);
-    registerSwitch(PlanStandard, &RootWindow::openStandardPlan);
+    for (const int numero : {PlanStandard, PlanDePaie, PlanEnMiseAJour}) {
+        registerCommand({.numero = numero, .prealables = {Prealable::FermerTout}, .run = [=] {
+                             if (requireRight(numero * 100, TousLesDroits))
+                                 RootWindow::instance()->openStandardPlan();
+                         }});
+    }
+    registerSwitch(PlanDepuisSociete, &RootWindow::openStandardPlan);
     registerSwitch(QuitterPlan, &RootWindow::leavePlan);
     registerRecentCompanies();
 
@@ -113,6 +129,9 @@ void registerRoot()
                      .libelle = [] { return GSOC_ModeSQL() ? "" : "&Réorganiser les fichiers…"; }});
     registerCommand({.numero = OptionsOuverture, .run = DIALOPEN_ParametresDialogue});
     registerCommand({.numero = Preferences, .run = PRG_X_OuvrePreferences});
+    for (const int numero : {3, 4, 6})
+        registerCommand({.numero = numero, .run = [=] { sendToActiveScreen(numero); }});
+    registerFontCommands();
     registerOutsideTools();
     declareSamples();
 }

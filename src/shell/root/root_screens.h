@@ -34,11 +34,14 @@ constexpr int EtatFichiers = 45;
 constexpr int Reorganiser = 46;
 constexpr int PlanStandard = 72;
 constexpr int OptionsOuverture = 107;
+constexpr int PlanDePaie = 190;
 constexpr int Remplir = 191;
+constexpr int PlanEnMiseAJour = 199;
 constexpr int MotDePasse = 233;
 constexpr int Creer = 245;
 constexpr int Ouvrir = 246;
 constexpr int Gerer = 248;
+constexpr int PlanDepuisSociete = 278;
 constexpr int PremiereRecente = 1031;
 constexpr int Preferences = 8036;
 } // namespace CommandeRacine

@@ -28,6 +28,7 @@
 #include <QScopedValueRollback>
 
 #include <ranges>
+#include <set>
 
 namespace ravo {
 namespace {
@@ -49,6 +50,13 @@ bool isOpen(const QString& path)
 {
     return GSOC_BasesOuvertes() && QFileInfo(path) == QFileInfo(GSOC_CheminBase()) &&
            !serverIsLost();
+}
+
+void runStartCommand()
+{
+    const int commande = arguments().value(0).toInt();
+    if (std::set{72, 104, 251, 254}.contains(commande))
+        runCommand(commande);
 }
 
 } // namespace
@@ -184,8 +192,6 @@ void RootWindow::openListed(const QString& path)
 
 void RootWindow::openStandardPlan()
 {
-    if (!requireRight(CommandeRacine::PlanStandard * 100, TousLesDroits))
-        return;
     const QString path = cheminPlanStandard();
     if (QFile::exists(path))
         ROOTUNIT_OuvreSociete(path);
@@ -213,6 +219,8 @@ void RootWindow::companyChanged()
     if (company_ && welcome_)
         std::exchange(welcome_, nullptr)->FermeEcran(resultatNonModal);
     window_.refresh();
+    if (company_ && !std::exchange(startCommandSent_, true))
+        QMetaObject::invokeMethod(this, runStartCommand, Qt::QueuedConnection);
     QMetaObject::invokeMethod(
         this, [this] { showWelcome(); }, Qt::QueuedConnection);
 }

@@ -70,6 +70,7 @@ private:
     Visit beforePlan_;
     QPointer<TMyMDIChild> welcome_;
     bool switching_ = false;
+    bool startCommandSent_ = false; // the first argument may name a command for the first company
 };
 
 // A screen that the user goes through after he has created a company, in the order of the calls:

@@ -12,6 +12,10 @@
 #include "session/commands.h"
 #include "session/rights.h"
 #include "shell/tools/help_window.h"
+#include "database/sql/server/installation.h"
+#include "forms/screen_reader.h"
+#include "shell/users/colours_screen.h"
+#include "ui/windows/frame.h"
 
 #include <QFileInfo>
 #include <QProcess>
@@ -21,10 +25,12 @@ namespace ravo {
 namespace {
 
 constexpr int messageIntrouvable = 47;
+constexpr int messageDocumentAbsent = 5300;
 constexpr int labelDocument = 885;
 enum Commande {
     Aide = 1,
     Calculatrice = 26,
+    Recompilation = 106,
     Guide = 230,
     Transmission = 277,
     Concepteur = 427,
@@ -124,6 +130,40 @@ void PRGROOT_LanceConcepteurEtats(const QString& path)
     startProgram(path, {"/SQL=TRUE", "/EXTERNALTABLE=TRUE", "/MULTISOCIETE=TRUE"});
 }
 
+// The script may have changed any screen file.
+void recompileScreens(const QString& script)
+{
+    if (!TMDIWindow::instance()->FermeEnfants())
+        return void(DialogueCouleurs(couleursDeLaSession()));
+    const Sablier sablier;
+    QProcess process;
+    process.setWorkingDirectory(QFileInfo(script).path());
+    process.setProcessChannelMode(QProcess::ForwardedChannels);
+    process.start("/bin/sh", {script});
+    if (!process.waitForFinished(-1) || process.exitCode() != 0)
+        MAIN_AfficheMessage(Boite::Information, messageIntrouvable, script);
+    forgetScreenFiles();
+}
+
+void registerManual(int numero, const QString& folder, std::function<int()> label)
+{
+    registerCommand({.numero = numero, .run = [=] {
+                         if (!OuvreDocumentDossier(label(), folder))
+                             MAIN_AfficheMessage(Boite::Information, messageDocumentAbsent,
+                                                 NomDocumentLibelle(label(), folder));
+                     }});
+}
+
+void registerManuals()
+{
+    constexpr int labelInstallation = 136; // the next one on a server
+    for (const auto& [numero, label] : {std::pair(7, 25), {8, 27}, {76, 134}, {77, 135}, {257, 857}})
+        registerManual(numero, "Manuels", [label] { return label; });
+    registerManual(78, "Manuels", [] { return labelInstallation + (ADO_TypeBase() >= 0); });
+    registerManual(9, "SBASE", [] { return 28; });
+    registerManual(24, ".", [] { return 856; });
+}
+
 struct Tool {
     Commande numero;
     QString libelle;
@@ -140,6 +180,8 @@ void registerOutsideTools()
     const Tool tools[] = {
         {Aide, "&Aide", helpFile, PRGROOT_Aide},
         {Calculatrice, "&Calculatrice", calculator, start},
+        {Recompilation, "Recompiler les écra&ns",
+         [] { return firstExisting({"CompilationRSC.Bat"}); }, recompileScreens},
         {Guide, "&Guide de la paie", [] { return configuredPath("Outils/Quelvar"); }, showDocument,
          Guide * 100},
         {Transmission, "&Transmettre les déclarations",
@@ -156,6 +198,7 @@ void registerOutsideTools()
              .droit = tool.droit,
              .libelle = [tool] { return tool.locate().isEmpty() ? QString() : tool.libelle; }});
     }
+    registerManuals();
 }
 
 } // namespace ravo

@@ -7,8 +7,11 @@
 #include "runtime/texts.h"
 #include "shell/root/root_screens.h"
 #include "ui/windows/open_screen.h"
+#include "session/commands.h"
 
 #include <QDir>
+#include <QApplication>
+#include <QFontDialog>
 
 namespace ravo {
 namespace {
@@ -28,12 +31,14 @@ public:
         bind(groupe, 2014, edited_.EcranPerso);
         bind(groupe, 2015, edited_.PopupChamp);
         bind(groupe, 2016, edited_.BitMapBouton);
+        bind(groupe, 2017, edited_.LargeBitmap);
         bind(groupe, 2019, haut_);
         bind(groupe, 2020, gauche_);
         bind(groupe, 2021, delai_);
         bind(groupe, 2022, repertoire_);
         bind(groupe, 2024, edited_.DatesAvecAnneeSur4);
         bind(groupe, 2025, edited_.AlphabetOccidental);
+        bind(groupe, 2027, edited_.AfficheEtiquette);
         bind(groupe, 2028, edited_.ControleSIRET);
         bind(groupe, 2031, acces_);
     }
@@ -73,7 +78,23 @@ private:
                                                     : "Aucune société ouverte";
 };
 
+// It lasts until the program ends.
+void ChoisitPolice(const char* controls)
+{
+    bool chosen = false;
+    const QFont font =
+        QFontDialog::getFont(&chosen, QApplication::font(controls), QApplication::activeWindow());
+    if (chosen)
+        QApplication::setFont(font, controls);
+}
+
 } // namespace
+
+void registerFontCommands()
+{
+    for (int numero = 646; const char* controls : {"QLineEdit", "QLabel", "QComboBox"})
+        registerCommand({.numero = numero++, .run = [=] { ChoisitPolice(controls); }});
+}
 
 void PRG_X_OuvrePreferences()
 {

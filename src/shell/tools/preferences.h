@@ -5,4 +5,7 @@ namespace ravo {
 
 void PRG_X_OuvrePreferences();
 
+// They choose the fonts of the edits, the labels and the combos.
+void registerFontCommands();
+
 } // namespace ravo

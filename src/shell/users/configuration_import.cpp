@@ -10,6 +10,7 @@
 #include "session/users.h"
 #include "ui/windows/open_screen.h"
 #include "workstation/generator_files.h"
+#include "ui/windows/screen_window.h"
 
 #include <QDir>
 
@@ -27,14 +28,17 @@ void require(bool done, const QString& name)
         throw Error(name + " : " + fileErrorText());
 }
 
-void CopieFichiersConfiguration(const QString& source, const QString& pattern)
+void CopieFichiersConfiguration(const QString& source, const QString& pattern,
+                                const FileListener& copying)
 {
     const QString folder = DOS_DecoupeChemin(pattern).folder;
     for (const QString& path : DOS_ChercheFichiers(source + pattern)) {
-        if (fileNameOf(path) != "___.CFD")
-            require(QDir().mkpath(productPath(folder)) &&
-                        VARINST_CopieFichier(path, folder + fileNameOf(path)),
-                    path);
+        if (fileNameOf(path) == "___.CFD")
+            continue;
+        copying(folder + fileNameOf(path));
+        require(QDir().mkpath(productPath(folder)) &&
+                    VARINST_CopieFichier(path, folder + fileNameOf(path)),
+                path);
     }
 }
 
@@ -77,7 +81,7 @@ void importUsers(const QString& source)
         throw Error(source + files[0] + " est absent ou inutilisable.");
 }
 
-ScreenAnswer run(int request, const QString& source)
+ScreenAnswer run(int request, const QString& source, QString& current)
 {
     if (request != Importer)
         return ScreenAnswer::Close;
@@ -88,7 +92,11 @@ ScreenAnswer run(int request, const QString& source)
     if (MAIN_AfficheMessage(Boite::Question, questionImport) != Reponse::Oui)
         return ScreenAnswer::Stay;
     try {
-        importeConfiguration(source);
+        importeConfiguration(source, [&](const QString& name) {
+            current = name;
+            EcranCourant()->Reaffiche();
+            keepWindowsAlive();
+        });
     } catch (const Error& error) {
         MAIN_AfficheBoite(Boite::Information, "L'importation a échoué.", error.reason());
         return ScreenAnswer::Stay;
@@ -99,13 +107,14 @@ ScreenAnswer run(int request, const QString& source)
 
 } // namespace
 
-void importeConfiguration(const QString& sourceFolder)
+void importeConfiguration(const QString& sourceFolder, const FileListener& copying)
 {
     const QString source = withFinalSlash(resolvePath(sourceFolder, RepertoireCourant()));
+    copying(nomFichierUtilisateurs());
     importUsers(source);
     for (const QString& pattern :
          {PrefixeProgramme() + ".?GA", QString("UTIL/*.CFD"), QString("GA/*")})
-        CopieFichiersConfiguration(source, pattern);
+        CopieFichiersConfiguration(source, pattern, copying);
     const QString reports = PrefixeProgramme() + ".FGA";
     require(opened(SREORGANISER("SOCIETE.BBL", reports, "FETATS")), reports);
     // The other installation's list may lack the reports that came with this program.
@@ -119,10 +128,12 @@ void ouvreImportConfiguration()
 {
     QString product = RepertoireDonnees();
     QString source;
+    QString current;
     const auto contexte = std::make_shared<ContexteEcran>();
     contexte->bind(groupe, 6, product);
     contexte->bind(groupe, 7, source);
-    contexte->onRequest(1, [&](ScreenCall& call) { return run(call.request, source); });
+    contexte->bind(groupe, 8, current);
+    contexte->onRequest(1, [&](ScreenCall& call) { return run(call.request, source, current); });
     OuvreEcran(EcranImportConfiguration, contexte);
 }
 

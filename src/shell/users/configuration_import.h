@@ -3,7 +3,11 @@
 
 #include <QString>
 
+#include <functional>
+
 namespace ravo {
+
+using FileListener = std::function<void(const QString& name)>;
 
 constexpr int EcranImportConfiguration = 2051;
 
@@ -11,6 +15,7 @@ void ouvreImportConfiguration();
 
 // Throws Error, naming the file, when something cannot be read or written. Users and passwords are
 // then as they were.
-void importeConfiguration(const QString& sourceFolder);
+void importeConfiguration(
+    const QString& sourceFolder, const FileListener& copying = [](const QString&) {});
 
 } // namespace ravo

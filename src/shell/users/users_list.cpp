@@ -10,6 +10,11 @@
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/standard/deletion.h"
 #include "ui/windows/command_states.h"
+#include "database/company/bases.h"
+#include "datamodel/company/company_folders.h"
+#include "datamodel/records/F_SEL.h"
+#include "runtime/files.h"
+#include "runtime/program.h"
 
 namespace ravo {
 namespace {
@@ -18,6 +23,22 @@ constexpr int groupe = 200;
 constexpr int errorNoRights = 52;
 enum CommandeUtilisateur { Droits = 201, Copier = 202, Liberer = 203 };
 enum Message { Connecte = 201 };
+
+// Those of the open company.
+void deleteSelectionsOnServer(const QString& code)
+{
+    if (!GSOC_BasesOuvertes() || !GSOC_ModeSQL())
+        return;
+    const auto selections = openFile<F_SEL>();
+    for (const int type : {1, 2, 4}) {
+        selections->SE_TypeSelect = Byte(type);
+        selections->SE_Utilisateur = code;
+        if (found(SCHERCHER(selections, 2)) && !written(SDETRUIRE(selections)))
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+    }
+    if (isValidUserCode(code))
+        DeleteF(DonneRepertoireSociete() + PrefixeProgramme() + "TP" + code.trimmed() + ".SOC");
+}
 
 class ListeUtilisateurs : public ContexteListe {
 public:
@@ -74,7 +95,10 @@ private:
     void supprime()
     {
         FSS_S_OuvreFiche(*this, users_,
-                         {.end = [code = users_->US_Code.text()] { deleteUserFiles(code); }});
+                         {.end = [code = users_->US_Code.text()] {
+                             deleteUserFiles(code);
+                             deleteSelectionsOnServer(code);
+                         }});
     }
 
     void modifieDroits()

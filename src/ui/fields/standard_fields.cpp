@@ -86,6 +86,9 @@ void registerStandardFields()
     install({FixedText, Text, Password, FixedMask, Mask, Constant, Date, Time}, createEdit);
     install({FieldKind::Byte, SmallInt, Word, LongInt, Real48, Single, Double, Extended},
             createEdit);
+    // Types with no control of their own.
+    install({Radio, FieldKind(32), FieldKind(37), FieldKind(39), FieldKind(46), FieldKind(47)},
+            createEdit);
     install({Path}, factoryOf<TEditVolume>());
     install({EMail}, factoryOf<TEditEMail>());
     install({Url}, factoryOf<TEditUrl>());

@@ -9,6 +9,8 @@
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QScopedValueRollback>
+#include <QApplication>
+#include <QSessionManager>
 
 namespace ravo {
 
@@ -133,6 +135,12 @@ TMDIWindow::TMDIWindow(const QString& title) : workspace_(new QMdiArea)
     workspace_->setBackground(Colour::workspace);
     workspace_->setOption(QMdiArea::DontMaximizeSubWindowOnActivation);
     setCentralWidget(workspace_);
+
+    // Ending the desktop's session would cut a save or a batch short: the user quits first.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [](QSessionManager& desktop) {
+        if (desktop.allowsInteraction())
+            desktop.cancel();
+    });
 
     // No window is active while the frame itself is not, which changes nothing for the screens.
     connect(workspace_, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {

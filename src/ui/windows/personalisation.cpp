@@ -4,9 +4,11 @@
 #include "ui/windows/layout/pages.h"
 #include "ui/windows/layout/screen_body.h"
 #include "ui/windows/screen_window.h"
+#include "ui/windows/layout/containers.h"
 
 #include <QLabel>
 #include <QLayout>
+#include <QTabBar>
 
 namespace ravo {
 
@@ -16,9 +18,9 @@ constexpr uint noColour = 0xFFFFFFFF;
 constexpr int longestEntry = 150;
 const QString hiddenMark = "$M;";
 
-QString keyOf(const TEditChamps& field)
+QString keyOf(const ElementEcran& element)
 {
-    return QString("ECRAN%1_CHAMPS/%2").arg(field.ecran().NumeroEcran()).arg(field.item().id);
+    return QString("ECRAN%1_CHAMPS/%2").arg(element.ecran->NumeroEcran()).arg(element.id);
 }
 
 QString keyOf(const TMyMDIChild& ecran, const TCustomOngletFP& tabs, int index)
@@ -29,11 +31,16 @@ QString keyOf(const TMyMDIChild& ecran, const TCustomOngletFP& tabs, int index)
         .arg(index);
 }
 
-// The label follows at its place on the left.
-void moveOutOfLayout(TEditChamps& field, const QRect& place)
+QLabel* labelOf(const ElementEcran& element)
 {
-    QWidget* area = field.ecran().body().areaOf(field);
-    for (QWidget* widget : std::initializer_list<QWidget*>{&field, field.label()}) {
+    return element.field() ? element.field()->label() : nullptr;
+}
+
+// The label follows at its place on the left.
+void moveOutOfLayout(const ElementEcran& element, const QRect& place)
+{
+    QWidget* area = element.ecran->body().areaOf(*element.widget);
+    for (QWidget* widget : std::initializer_list<QWidget*>{element.widget, labelOf(element)}) {
         if (!widget)
             continue;
         if (QLayout* layout = widget->parentWidget()->layout())
@@ -41,8 +48,8 @@ void moveOutOfLayout(TEditChamps& field, const QRect& place)
         widget->setParent(area);
         widget->raise();
     }
-    field.setGeometry(place);
-    if (QLabel* label = field.label()) {
+    element.widget->setGeometry(place);
+    if (QLabel* label = labelOf(element)) {
         const int width = label->sizeHint().width() + 10;
         label->setGeometry(place.left() - width, place.top(), width, place.height());
     }
@@ -50,29 +57,51 @@ void moveOutOfLayout(TEditChamps& field, const QRect& place)
         area->minimumSizeHint().expandedTo({place.right() + 1, place.bottom() + 1}));
 }
 
-void apply(TEditChamps& field, const TInfosPersonnalisation& infos)
+void colour(const ElementEcran& element, const QColor& colour)
 {
-    if (!infos.text.isEmpty())
-        field.setCaption(infos.text);
-    if (!infos.place.isEmpty())
-        moveOutOfLayout(field, infos.place);
-    if (infos.colour.isValid()) {
-        for (QWidget* widget : std::initializer_list<QWidget*>{&field, field.label()}) {
-            if (!widget)
-                continue;
-            QPalette palette = widget->palette();
-            palette.setColor(QPalette::Text, infos.colour);
-            palette.setColor(QPalette::WindowText, infos.colour);
-            widget->setPalette(palette);
-        }
+    const auto* tabs = dynamic_cast<TCustomOngletFP*>(element.widget);
+    for (QWidget* widget :
+         std::initializer_list<QWidget*>{tabs ? &tabs->bar() : element.widget, labelOf(element)}) {
+        if (!widget)
+            continue;
+        QPalette palette = widget->palette();
+        palette.setColor(QPalette::Text, colour);
+        palette.setColor(QPalette::WindowText, colour);
+        widget->setPalette(palette);
     }
+}
 
-    field.setHiddenByUser(infos.hidden);
-    const int labelLink = field.item().number("Fils");
-    for (TEditChamps* other : field.ecran().body().allFields()) {
-        if (labelLink != 0 && other->item().number("Pere") == labelLink)
-            other->setHiddenByUser(infos.hidden);
+void hide(const ElementEcran& element, bool hidden)
+{
+    const std::vector<TEditChamps*>& fields = element.ecran->body().allFields();
+    if (TEditChamps* field = element.field()) {
+        field->setHiddenByUser(hidden);
+        const int labelLink = field->item().number("Fils");
+        for (TEditChamps* other : fields) {
+            if (labelLink != 0 && other->item().number("Pere") == labelLink)
+                other->setHiddenByUser(hidden);
+        }
+    } else if (auto* sentence = dynamic_cast<TStatic2*>(element.widget)) {
+        sentence->hiddenByUser = hidden;
+    } else {
+        // The focus must not go into the tabs either.
+        for (TEditChamps* inside : fields) {
+            if (element.widget->isAncestorOf(inside) && !isInvisible(inside->descripteur().TypeChamp))
+                inside->setHiddenByUser(hidden || personalisationOf(*inside).hidden);
+        }
+        element.widget->setHidden(hidden);
     }
+}
+
+void apply(const ElementEcran& element, const TInfosPersonnalisation& infos)
+{
+    if (!infos.text.isEmpty() && element.field())
+        element.field()->setCaption(infos.text);
+    if (!infos.place.isEmpty())
+        moveOutOfLayout(element, infos.place);
+    if (infos.colour.isValid())
+        colour(element, infos.colour);
+    hide(element, infos.hidden);
 }
 
 } // namespace
@@ -117,19 +146,53 @@ std::optional<TInfosPersonnalisation> TInfosPersonnalisation::fromText(QString e
     return infos;
 }
 
-TInfosPersonnalisation personalisationOf(const TEditChamps& field)
+ElementEcran::ElementEcran(TEditChamps& field)
+    : ecran(&field.ecran()), widget(&field), id(field.item().id), name(field.caption().remove('&'))
 {
-    const QString entry = screenSettingsFile().value(keyOf(field)).toString();
+}
+
+ElementEcran::ElementEcran(TMyMDIChild& screen, TStatic2& sentence)
+    : ecran(&screen), widget(&sentence), id(sentence.item().id), name(sentence.text())
+{
+}
+
+ElementEcran::ElementEcran(TMyMDIChild& screen, TCustomOngletFP& tabs)
+    : ecran(&screen), widget(&tabs), id(tabs.item().id), name("Onglets " + tabs.TexteOnglet(0) + "…")
+{
+}
+
+TEditChamps* ElementEcran::field() const
+{
+    return dynamic_cast<TEditChamps*>(widget);
+}
+
+std::vector<ElementEcran> elementsOf(TMyMDIChild& ecran)
+{
+    std::vector<ElementEcran> elements;
+    for (TEditChamps* field : ecran.body().allFields()) {
+        if (!isInvisible(field->descripteur().TypeChamp))
+            elements.emplace_back(*field);
+    }
+    for (TStatic2* sentence : ecran.body().sentences())
+        elements.emplace_back(ecran, *sentence);
+    for (TCustomOngletFP* tabs : ecran.body().allTabs())
+        elements.emplace_back(ecran, *tabs);
+    return elements;
+}
+
+TInfosPersonnalisation personalisationOf(const ElementEcran& element)
+{
+    const QString entry = screenSettingsFile().value(keyOf(element)).toString();
     return TInfosPersonnalisation::fromText(entry).value_or(TInfosPersonnalisation());
 }
 
-void personalise(TEditChamps& field, const TInfosPersonnalisation& infos)
+void personalise(const ElementEcran& element, const TInfosPersonnalisation& infos)
 {
     if (!interfaceSettings().EcranPerso)
         return;
-    screenSettingsFile().setValue(keyOf(field), infos.toText());
-    apply(field, infos);
-    field.ecran().body().refresh();
+    screenSettingsFile().setValue(keyOf(element), infos.toText());
+    apply(element, infos);
+    element.ecran->body().refresh();
 }
 
 void renameTabs(TMyMDIChild& ecran, TCustomOngletFP& tabs, const QStringList& names)
@@ -146,10 +209,9 @@ void applyPersonalisation(TMyMDIChild& ecran)
 {
     if (!interfaceSettings().EcranPerso || !ecran.Entete().EcranPersonalisable)
         return;
-    for (TEditChamps* field : ecran.body().allFields()) {
-        if (screenSettingsFile().contains(keyOf(*field)) &&
-            !isInvisible(field->descripteur().TypeChamp))
-            apply(*field, personalisationOf(*field));
+    for (const ElementEcran& element : elementsOf(ecran)) {
+        if (screenSettingsFile().contains(keyOf(element)))
+            apply(element, personalisationOf(element));
     }
     for (TCustomOngletFP* tabs : ecran.body().allTabs()) {
         for (int index = 0; index < tabs->NombreOnglets(); ++index) {

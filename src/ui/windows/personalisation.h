@@ -1,5 +1,6 @@
-// What the user changes in a screen for himself: he hides, moves, renames and colours fields and
-// renames tabs. It is kept in his screen-settings file and applies while "EcranPerso" is on.
+// What the user changes in a screen for himself: he hides, moves and colours fields, sentences and
+// tab controls, and renames fields and tabs. It is kept in his screen-settings file and applies
+// while "EcranPerso" is on.
 #pragma once
 
 #include <QColor>
@@ -7,6 +8,7 @@
 #include <QString>
 
 #include <optional>
+#include <vector>
 
 class QWidget;
 
@@ -15,6 +17,7 @@ namespace ravo {
 class TCustomOngletFP;
 class TEditChamps;
 class TMyMDIChild;
+class TStatic2;
 
 struct TInfosPersonnalisation {
     QRect place = {}; // empty: the field stays where the layout puts it
@@ -27,15 +30,33 @@ struct TInfosPersonnalisation {
     static std::optional<TInfosPersonnalisation> fromText(QString text);
 };
 
-TInfosPersonnalisation personalisationOf(const TEditChamps& field);
+// A field, a sentence or a tab control.
+struct ElementEcran {
+    ElementEcran(TEditChamps& field);
+    ElementEcran(TMyMDIChild& ecran, TStatic2& sentence);
+    ElementEcran(TMyMDIChild& ecran, TCustomOngletFP& tabs);
+
+    TEditChamps* field() const;
+
+    TMyMDIChild* ecran;
+    QWidget* widget;
+    int id;
+    QString name; // what the user knows it by
+};
+
+// Those of every page, without the invisible fields.
+std::vector<ElementEcran> elementsOf(TMyMDIChild& ecran);
+
+TInfosPersonnalisation personalisationOf(const ElementEcran& element);
 // Stores it and applies it.
-void personalise(TEditChamps& field, const TInfosPersonnalisation& infos);
+void personalise(const ElementEcran& element, const TInfosPersonnalisation& infos);
 void renameTabs(TMyMDIChild& ecran, TCustomOngletFP& tabs, const QStringList& names);
 
 // Applies what is stored to a screen that has just been built.
 void applyPersonalisation(TMyMDIChild& ecran);
 
-// The right-click menu of a field, its label or a tab bar. False when it is not on offer.
+// The right-click menu of a field, its label, a sentence or a tab bar. False when it is not on
+// offer.
 bool offerPersonalisation(TMyMDIChild& ecran, QWidget& clicked, const QPoint& globalPosition);
 
 } // namespace ravo

@@ -4,6 +4,7 @@
 #include "ui/windows/layout/screen_body.h"
 #include "ui/windows/personalisation.h"
 #include "ui/windows/screen_window.h"
+#include "ui/windows/layout/containers.h"
 
 #include <QCheckBox>
 #include <QColorDialog>
@@ -22,15 +23,15 @@ namespace {
 
 constexpr int longestCaption = 90;
 
-// The outline that follows the mouse until a click drops the field.
-class FieldMover : public QRubberBand {
+// The outline that follows the mouse until a click drops the element.
+class Mover : public QRubberBand {
 public:
-    explicit FieldMover(TEditChamps& field)
-        : QRubberBand(Rectangle, field.ecran().body().areaOf(field)), field_(field)
+    explicit Mover(const ElementEcran& element)
+        : QRubberBand(Rectangle, element.ecran->body().areaOf(*element.widget)), element_(element)
     {
         setAttribute(Qt::WA_TransparentForMouseEvents, false);
         setMouseTracking(true);
-        setGeometry({field.mapTo(parentWidget(), QPoint()), field.size()});
+        setGeometry({element.widget->mapTo(parentWidget(), QPoint()), element.widget->size()});
         show();
         QCursor::setPos(mapToGlobal(rect().center()));
         grabMouse(Qt::SizeAllCursor);
@@ -46,15 +47,15 @@ protected:
     {
         releaseMouse();
         if (parentWidget()->rect().contains(geometry())) {
-            TInfosPersonnalisation infos = personalisationOf(field_);
+            TInfosPersonnalisation infos = personalisationOf(element_);
             infos.place = geometry();
-            personalise(field_, infos);
+            personalise(element_, infos);
         }
         deleteLater();
     }
 
 private:
-    TEditChamps& field_;
+    const ElementEcran element_;
 };
 
 bool confirmed(QDialog& dialog, const QString& title)
@@ -75,25 +76,23 @@ void chooseShownFields(TMyMDIChild& ecran)
     column->addWidget(new QLabel("Cochez les champs à afficher."));
     column->addWidget(list);
 
-    std::vector<TEditChamps*> fields = ecran.fields();
-    std::erase_if(fields, [](const TEditChamps* field) {
-        return isInvisible(field->descripteur().TypeChamp) ||
-               (field->caption().isEmpty() && !field->hiddenByUser());
+    std::vector<ElementEcran> elements = elementsOf(ecran);
+    std::erase_if(elements, [&](const ElementEcran& element) {
+        return (element.field() && !ecran.body().isLive(*element.field())) ||
+               (element.name.isEmpty() && !personalisationOf(element).hidden);
     });
-    for (const TEditChamps* field : fields) {
-        const QString name =
-            field->caption().isEmpty() ? "(sans libellé)" : field->caption().remove('&');
-        (new QListWidgetItem(name, list))
-            ->setCheckState(field->hiddenByUser() ? Qt::Unchecked : Qt::Checked);
+    for (const ElementEcran& element : elements) {
+        (new QListWidgetItem(element.name.isEmpty() ? "(sans libellé)" : element.name, list))
+            ->setCheckState(personalisationOf(element).hidden ? Qt::Unchecked : Qt::Checked);
     }
     if (!confirmed(dialog, "Liste des champs"))
         return;
 
     for (int row = 0; row < list->count(); ++row) {
-        TInfosPersonnalisation infos = personalisationOf(*fields[row]);
-        infos.hidden = list->item(row)->checkState() == Qt::Unchecked;
-        if (infos.hidden != fields[row]->hiddenByUser())
-            personalise(*fields[row], infos);
+        TInfosPersonnalisation infos = personalisationOf(elements[row]);
+        const bool hidden = list->item(row)->checkState() == Qt::Unchecked;
+        if (std::exchange(infos.hidden, hidden) != hidden)
+            personalise(elements[row], infos);
     }
 }
 
@@ -114,31 +113,32 @@ void askTabNames(TMyMDIChild& ecran, TCustomOngletFP& tabs)
     renameTabs(ecran, tabs, names);
 }
 
-void addFieldCommands(QMenu& menu, TEditChamps& field)
+void addCommands(QMenu& menu, const ElementEcran& element)
 {
-    const auto change = [&field](const std::function<void(TInfosPersonnalisation&)>& edit) {
-        return [&field, edit] {
-            TInfosPersonnalisation infos = personalisationOf(field);
+    const auto change = [element](const std::function<void(TInfosPersonnalisation&)>& edit) {
+        return [element, edit] {
+            TInfosPersonnalisation infos = personalisationOf(element);
             edit(infos);
-            personalise(field, infos);
+            personalise(element, infos);
         };
     };
-    const auto rename = [&field](TInfosPersonnalisation& infos) {
-        QString text = QInputDialog::getText(&field, "Modifier le texte", "Libellé",
-                                             QLineEdit::Normal, field.caption());
+    const auto rename = [field = element.field()](TInfosPersonnalisation& infos) {
+        QString text = QInputDialog::getText(field, "Modifier le texte", "Libellé",
+                                             QLineEdit::Normal, field->caption());
         if (!text.isEmpty())
             infos.text = text.remove(';').left(longestCaption);
     };
-    const auto recolour = [&field](TInfosPersonnalisation& infos) {
+    const auto recolour = [widget = element.widget](TInfosPersonnalisation& infos) {
         const QColor colour =
-            QColorDialog::getColor(infos.colour.isValid() ? infos.colour : Qt::black, &field);
+            QColorDialog::getColor(infos.colour.isValid() ? infos.colour : Qt::black, widget);
         if (colour.isValid())
             infos.colour = colour;
     };
 
-    menu.addAction("&Déplacer", [&field] { new FieldMover(field); });
+    menu.addAction("&Déplacer", [element] { new Mover(element); });
     menu.addAction("&Masquer", change([](TInfosPersonnalisation& infos) { infos.hidden = true; }));
-    menu.addAction("Modifier le &Texte", change(rename))->setEnabled(!field.caption().isEmpty());
+    if (element.field())
+        menu.addAction("Modifier le &Texte", change(rename))->setEnabled(!element.name.isEmpty());
     menu.addAction("Changer la &Couleur", change(recolour));
 }
 
@@ -164,13 +164,20 @@ bool offerPersonalisation(TMyMDIChild& ecran, QWidget& clicked, const QPoint& gl
 
     QMenu menu(&ecran);
     if (auto* tabs = dynamic_cast<TCustomOngletFP*>(clicked.parentWidget());
-        tabs && &clicked == &tabs->bar())
-        menu.addAction("Modifier les noms d'onglet", [&] { askTabNames(ecran, *tabs); });
-    else if (TEditChamps* field = fieldAt(ecran, clicked);
-             field && field->item().flag("ChampPersonalisable", true))
-        addFieldCommands(menu, *field);
-    else
+        tabs && &clicked == &tabs->bar()) {
+        addCommands(menu, {ecran, *tabs});
+        menu.addAction("Modifier les noms d'onglet", [&, tabs] { askTabNames(ecran, *tabs); });
+    } else if (auto* sentence = dynamic_cast<TStatic2*>(&clicked)) {
+        addCommands(menu, {ecran, *sentence});
+    } else if (TEditChamps* field = fieldAt(ecran, clicked);
+               field && field->item().flag("ChampPersonalisable", true)) {
+        addCommands(menu, *field);
+    } else if (std::ranges::none_of(elementsOf(ecran), [](const ElementEcran& element) {
+                   return personalisationOf(element).hidden;
+               }) || TEditChamps::containing(&clicked)) {
+        // The background offers the list when something is hidden: nothing else may be left.
         return false;
+    }
 
     for (QAction* action : menu.actions())
         action->setEnabled(action->isEnabled() && interfaceSettings().EcranPerso);

@@ -437,6 +437,41 @@ TEST_F(ScreenWindow, TheRightClickMenuHidesAFieldAndTheListOfFieldsBringsItBack)
     EXPECT_TRUE(user.shows("Nom"));
 }
 
+TEST_F(ScreenWindow, SentencesAndTabsAreMovedColouredAndHidden)
+{
+    LitConfiguration("U.INI", "RSCU.INI");
+    interfaceSettings().EcranPerso = 1;
+    const auto open = [&] {
+        openForm(R"(<Ecran W="700" H="300"><Texte>Lisez-moi</Texte><Champ Label="Code"/>
+            <Onglets><Page Title="Un"><Champ Label="Pays"/></Page></Onglets></Ecran>)");
+    };
+    const auto sentence = [&] { return elementsOf(user.screen()).at(2); };
+    const auto tabs = [&] { return elementsOf(user.screen()).at(3); };
+    const QRect moved(200, 100, 300, 120);
+    open();
+    user.run([&] {
+        personalise(sentence(), {.place = moved, .colour = Qt::red});
+        personalise(tabs(), {.hidden = true});
+        user.screen().FermeEcran(2);
+    });
+
+    open();
+    EXPECT_TRUE(sentence().widget->isVisible());
+    EXPECT_EQ(sentence().widget->geometry(), moved);
+    EXPECT_EQ(sentence().widget->palette().color(QPalette::WindowText), Qt::red);
+    EXPECT_FALSE(tabs().widget->isVisible());
+    user.press(Qt::Key_Tab);
+    EXPECT_EQ(user.screen().focusedField(), &user.field("Code"));
+
+    user.run([&] {
+        personalise(sentence(), {.hidden = true});
+        personalise(tabs(), {.place = moved});
+    });
+    EXPECT_FALSE(sentence().widget->isVisible());
+    EXPECT_EQ(tabs().widget->geometry(), moved);
+    EXPECT_TRUE(user.field("Pays").isVisible());
+}
+
 TEST_F(ScreenWindow, WhatTheUserArrangedSurvivesARestartAndDamageIsIgnored)
 {
     constexpr char xml[] = R"(<Ecran W="700" H="300"><Separation ID="9">

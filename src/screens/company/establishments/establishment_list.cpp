@@ -29,8 +29,9 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 116;
+constexpr int commandeDeclarants = 203;
 enum Droit { DroitDeCreer = 11601, DroitDImprimer = 11604 };
-enum Ecran { Gestion = 168, Marques = 737, MarquesDadsu = 965 };
+enum Ecran { Gestion = 168, Declarants = 487, Marques = 737, MarquesDadsu = 965 };
 enum CommandeEtablissement { Rattachements = 111, Banques = 200, Editer = 201 };
 
 struct FiltreEtablissements {
@@ -120,8 +121,14 @@ private:
     QString siret_;
 };
 
+void gereDeclarants()
+{
+    EXECUTE2_OuvreListe<ListeEtablissements>(traitement, Declarants, ModeListe::Gestion);
+}
+
 void declareSamples()
 {
+    declareScreenSample(Declarants, gereDeclarants);
     declareScreenSample(Gestion, ETA_L_GereEtablissements);
     for (const bool aDeclarer : {false, true}) {
         declareScreenSample(aDeclarer ? MarquesDadsu : Marques, [=] {
@@ -165,6 +172,9 @@ void ETA_L_ChoisitEtablissement(EnsembleMarques& exclus, bool aDeclarer)
 void registerEstablishments()
 {
     registerCommand({.numero = traitement, .run = ETA_L_GereEtablissements});
+    registerCommand({.numero = commandeDeclarants,
+                     .prealables = {Prealable::FermerTout},
+                     .run = gereDeclarants});
     registerChooser(
         NatureCode::Etablissement,
         {.cherche =

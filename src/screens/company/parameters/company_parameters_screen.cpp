@@ -9,6 +9,8 @@
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/record_context.h"
 #include "ui/windows/open_screen.h"
+#include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 
 namespace ravo {
 namespace {
@@ -16,6 +18,7 @@ namespace {
 enum Ecran { Parametres = 4101, Edition = 4109 };
 enum Champ { Principal = 17, Confidentialite = 18 };
 constexpr int highestLevel = 15;
+constexpr int questionIdentifiant = 26;
 
 QString nomEtablissement(const F_PSC& societe)
 {
@@ -57,6 +60,13 @@ struct EditionSociete : ContexteImpression {
     }
 };
 
+void RemetIdentifiantNeutre()
+{
+    if (MAIN_AfficheMessage(Boite::Confirmation, questionIdentifiant) == Reponse::Oui &&
+        !SocieteCourante->DonnePSC().ReinitialiseIdentifiantDossier())
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+}
+
 } // namespace
 
 bool PSC_G_AfficheParametresSociete()
@@ -78,6 +88,11 @@ void registerCompanyParameters()
     registerCommand({.numero = 120,
                      .prealables = {Prealable::FermerTout},
                      .run = PSC_G_AfficheParametresSociete});
+    registerCommand({.numero = 148, .prealables = {Prealable::FermerTout}, .run = [] {
+                         FSS_G_FixeConsultationSuivante(true);
+                         PSC_G_AfficheParametresSociete();
+                     }});
+    registerCommand({.numero = 532, .run = RemetIdentifiantNeutre});
     registerCommand({.numero = 121, .run = PSC_E_LanceFiche});
     declareScreenSample(Parametres, PSC_G_AfficheParametresSociete);
     declareScreenSample(Edition, PSC_E_LanceFiche);

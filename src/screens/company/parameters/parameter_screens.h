@@ -15,7 +15,11 @@ enum class ModeParametres {
     PlanStandard = 255,
 };
 
-bool PAI_G_AfficheParametresPaie(ModeParametres mode = ModeParametres::Modification);
+// The only tab that shows, by its rank.
+enum class PageParametres { Toutes = -1, Calcul = 1, BulletinImprime = 3, Codification = 4 };
+
+bool PAI_G_AfficheParametresPaie(ModeParametres mode = ModeParametres::Modification,
+                                 PageParametres page = PageParametres::Toutes);
 bool PSC_G_AfficheParametresSociete();
 void PSC_E_LanceFiche();
 

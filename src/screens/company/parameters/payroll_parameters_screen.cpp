@@ -100,9 +100,9 @@ bool maximaFit(const F_PAI& paie)
 
 class ParametresPaie : public Fiche<F_PAI> {
 public:
-    explicit ParametresPaie(ModeParametres mode)
+    ParametresPaie(ModeParametres mode, PageParametres page)
         : Fiche({.record = SocieteCourante->DonnePAI().DonneNumeroEnregistrement()}),
-          periodIsFree_(mode != ModeParametres::Modification || !holdsRecords(Salaries))
+          page_(page), periodIsFree_(mode != ModeParametres::Modification || !holdsRecords(Salaries))
     {
         declarePeriod();
         declareMasks();
@@ -124,6 +124,11 @@ public:
         Fiche::init();
         for (const int commande : {Travaillees, Absences, Supplementaires, Remunerees})
             MENU_RetireCommande(!editeurEnsembles, commande);
+    }
+
+    bool tabShown(int control, int index) override
+    {
+        return control != 0 || page_ == PageParametres::Toutes || index == int(page_);
     }
 
 private:
@@ -273,6 +278,7 @@ private:
         });
     }
 
+    const PageParametres page_;
     const bool periodIsFree_;
     DonneesDePaie donnees_;
     std::array<ShortString<10>, 3> zonesLibres_;
@@ -282,10 +288,10 @@ private:
 
 } // namespace
 
-bool PAI_G_AfficheParametresPaie(ModeParametres mode)
+bool PAI_G_AfficheParametresPaie(ModeParametres mode, PageParametres page)
 {
     SocieteCourante->DonnePAI().Charge();
-    const auto contexte = std::make_shared<ParametresPaie>(mode);
+    const auto contexte = std::make_shared<ParametresPaie>(mode, page);
     OuvreEcran(ecranParametres, contexte);
     SocieteCourante->ChargeParametres();
     ActualiseLibellesSociete();
@@ -305,6 +311,17 @@ void registerPayrollParameters()
                                         : ModeParametres::Modification);
     };
     registerCommand({.numero = 127, .prealables = {Prealable::FermerTout}, .run = run});
+    registerCommand({.numero = 149, .prealables = {Prealable::FermerTout}, .run = [=] {
+                         FSS_G_FixeConsultationSuivante(true);
+                         run();
+                     }});
+    for (const auto& [numero, page] : {std::pair(206, PageParametres::BulletinImprime),
+                                       {211, PageParametres::Calcul},
+                                       {213, PageParametres::Codification}}) {
+        registerCommand({.numero = numero, .prealables = {Prealable::Societe}, .run = [page] {
+                             PAI_G_AfficheParametresPaie(ModeParametres::Modification, page);
+                         }});
+    }
     declareScreenSample(ecranParametres, run);
 }
 

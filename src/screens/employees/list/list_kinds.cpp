@@ -22,7 +22,7 @@ constexpr ProfilListe profils[] = {
     {Bulletins,             307,   131, Action::SaisirBulletin, Action::ImprimerBulletins, {}, true, 131},
     {HistoriqueBulletins,   315,   171, Action::HistoriqueBulletins, Action::ImprimerCumuls, {}, false, 171},
     {HistoriqueBulletins,   378,   172, Action::HistoriqueCumuls, Action::ImprimerCumuls, {}, false, 172},
-    {Registre,              plain, 117},
+    {Registre,              plain, 117, 0, 0, {}, false, 202},
     {Participation,         543,   212, CommandeListe::SaisirParticipation, 0,
                                         DroitListe::Participation, false, 212},
     {ValeursRubriques,      532,   0},
@@ -33,6 +33,8 @@ constexpr ProfilListe profils[] = {
     {Formation,             plain, 260, 0, 0, 26002},
     {DemandesFormation,     plain, 282, 0, 0, 28202},
     {Participants,          plain, 260, 0, 0, 26002},
+    {Calendriers,           plain, 362, 0, 0, {}, false, 362},
+    {Compteurs,             plain, 363, 0, 0, {}, false, 363},
     {GrilleHeures,          plain, 299, Action::GrilleHeures, 0, 0, false, 299},
     {Planning,              plain, 372, Action::Planning, 0, 37200, true, 372},
     {Entretiens,            plain, 400, Action::Entretiens, 0, {}, false, 400},
@@ -50,6 +52,8 @@ std::vector<Prealable> prealablesDe(GenreListe genre)
     switch (genre) {
     case Bulletins:
         return {Prealable::Periode};
+    case Registre:
+        return {Prealable::FermerTout};
     case Acomptes:
     case Participation:
         return {Prealable::Societe};

@@ -384,8 +384,7 @@ void registerConstantScreens()
 {
     registerCommand({.numero = DroitConstante::Liste, .run = CST_L_GereConstantes});
     registerCommand({.numero = DroitConstante::Creer,
-                     .run = [] { CST_G_GereConstante({.workspace = true}); },
-                     .droit = DroitConstante::Creer});
+                     .run = [] { CST_G_GereConstante({.workspace = true}); }});
     registerChooser(NatureCode::Constante,
                     {.cherche = chercheConstante,
                      .choisit = choisitConstante,

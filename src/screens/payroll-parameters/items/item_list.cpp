@@ -27,6 +27,7 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 119;
+constexpr int commandeListeSeule = 204;
 constexpr int droitCreation = 11901;
 constexpr int reservationSuppression = 2210;
 constexpr int listeArbre = 3;
@@ -34,7 +35,14 @@ constexpr int libelleRacine = 366;
 constexpr int libellePremierType = 363;
 constexpr int typeApresLesAutres = 10;
 
-enum Ecran { Liste = 281, Ordre = 328, MarquesEtArbre = 386, Arbre = 958, Marques = 978 };
+enum Ecran {
+    Liste = 281,
+    Ordre = 328,
+    MarquesEtArbre = 386,
+    Seule = 488,
+    Arbre = 958,
+    Marques = 978
+};
 enum Champ { Aspect = 12, ChampArbre = 15 };
 enum CommandeRubriques {
     CodesMemo = 120,
@@ -265,8 +273,14 @@ private:
     QString indicateurs_;
 };
 
+void gereListeSeule()
+{
+    EXECUTE2_OuvreListe<ListeRubriques>(traitement, Seule, ModeListe::Gestion, ChoixRubrique());
+}
+
 void declareSamples()
 {
+    declareScreenSample(Seule, gereListeSeule);
     for (const Ecran ecran : {Liste, Arbre})
         declareScreenSample(ecran, [=] {
             EXECUTE2_OuvreListe<ListeRubriques>(traitement, ecran, ModeListe::Gestion,
@@ -317,6 +331,9 @@ int RUB_ChoisitPositionOrdre(int type, int numeroOrdre)
 void registerItems()
 {
     registerCommand({.numero = traitement, .run = RUB_L_GereRubriques});
+    registerCommand({.numero = commandeListeSeule,
+                     .prealables = {Prealable::FermerTout},
+                     .run = gereListeSeule});
     registerCommand({.numero = droitCreation, .run = [] {
                          if (requirePlanModifiable())
                              RUB_G_GereRubrique({.mode = ModeFiche::Creation});

@@ -26,6 +26,7 @@
 #include "ui/screens/standard/deletion.h"
 #include "ui/screens/standard/record_context.h"
 #include "ui/windows/command_states.h"
+#include "forms/user_settings.h"
 
 namespace ravo {
 namespace {
@@ -59,9 +60,6 @@ struct Noeud {
     Filtre filtre;
     std::vector<Noeud> enfants = {};
 };
-
-// For all the lists, until the program ends.
-bool voletAffiche = true;
 
 Noeud noeudDeNature(int nature)
 {
@@ -173,7 +171,7 @@ public:
                  .cle = niveau});
         }
         SAISVARS_DeclareListe(std::move(arbre));
-        MENU_CocheCommande(voletAffiche, Volet);
+        MENU_CocheCommande(interfaceSettings().ArbreQuestions, Volet);
     }
 
 private:
@@ -224,7 +222,7 @@ private:
     {
         onField(champArbre, [this](FieldCall& call) {
             if (call.displaying())
-                return voletAffiche ? Answer::Yes : Answer::Hidden;
+                return interfaceSettings().ArbreQuestions ? Answer::Yes : Answer::Hidden;
             const DescriptionNoeud* noeud =
                 call.event == noeudChoisi ? CTLTREEV_NoeudCourant() : nullptr;
             if (!noeud)
@@ -233,9 +231,9 @@ private:
             return Answer::YesRedisplay;
         });
         FIN_STD_DeclareCommande(Volet, [this] {
-            voletAffiche = !voletAffiche;
+            interfaceSettings().ArbreQuestions = !interfaceSettings().ArbreQuestions;
             filtre_ = {};
-            MENU_CocheCommande(voletAffiche, Volet);
+            MENU_CocheCommande(interfaceSettings().ArbreQuestions, Volet);
             return ScreenAnswer::Redisplay;
         });
     }

@@ -87,4 +87,7 @@ private:
 void ColoreCellule(const DescripteurChamp& champ, const QColor& background,
                    const QColor& text = {});
 
+// Kind 7 has no fill of its own: neither grid reads a row twice, or changes the list's row count.
+using TTableurL2 = TTableurL;
+
 } // namespace ravo

@@ -3,6 +3,7 @@
 #include "ui/windows/command_states.h"
 #include "ui/windows/icons.h"
 #include "ui/windows/screen_window.h"
+#include "platform/switches.h"
 
 #include <QAction>
 #include <QMenu>
@@ -55,6 +56,7 @@ void dressAction(QAction& action, const LigneMenu& row)
     action.setText(hasKey ? row.label + '\t' + row.shortcut : row.label);
     action.setIconText(row.plainLabel());
     action.setToolTip(hasKey ? row.plainLabel() + " (" + row.shortcut + ')' : row.plainLabel());
+    action.setStatusTip(ParametrePresent(u"/DAZED") ? row.key + ' ' + row.help : row.help);
     if (!row.icon.isEmpty())
         action.setIcon(icon(row.icon));
 }

@@ -32,6 +32,9 @@ void applyCode(LigneMenu& row, const QString& code)
     case 'I':
         row.icon = value;
         break;
+    case 'A':
+        row.help = value;
+        break;
     case 'S':
         row.command.kind = Command::Screen;
         break;

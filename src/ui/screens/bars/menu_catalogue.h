@@ -16,6 +16,7 @@ struct LigneMenu {
     QString label;    // with "&" before its hot letter
     QString shortcut; // as shown: "Ctrl+Suppr"
     QString icon;
+    QString help; // for the status bar
     Command command;
     int subMenu = 0;
     bool separator = false;

@@ -3,6 +3,7 @@
 #include "platform/switches.h"
 #include "runtime/code_tables.h"
 #include "runtime/texts.h"
+#include "forms/user_settings.h"
 
 #include <QActionEvent>
 #include <QComboBox>
@@ -19,7 +20,7 @@ TToolbar::TToolbar(const BarDefinition& definition, ActionSource actionOf, Send 
     : QToolBar(parent), actionOf_(std::move(actionOf)), send_(std::move(send))
 {
     setMovable(false);
-    setIconSize({22, 22});
+    setIconSize(interfaceSettings().LargeBitmap ? QSize(32, 32) : QSize(22, 22));
     setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     for (const int menu : definition.menus)
         std::ranges::copy(commandRows(menu), std::back_inserter(rows_));

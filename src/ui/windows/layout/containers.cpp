@@ -143,7 +143,7 @@ void TStatic2::refresh(TMyMDIChild& ecran)
     DescripteurChamp champ = item_.champ;
     if (champ.asksForValue() && ecran.bind(champ))
         setText(champ.donnee.text());
-    setHidden(!ecran.modes().contains(champ.Famille));
+    setHidden(hiddenByUser || !ecran.modes().contains(champ.Famille));
 }
 
 QSize TStatic2::sizeHint() const

@@ -48,8 +48,11 @@ class TStatic2 : public QLabel {
 public:
     explicit TStatic2(const ScreenItem& item);
 
+    const ScreenItem& item() const { return item_; }
     void refresh(TMyMDIChild& ecran);
     QSize sizeHint() const override;
+
+    bool hiddenByUser = false; // from the next refresh
 
 private:
     const ScreenItem& item_;

@@ -160,10 +160,13 @@ void ScreenBody::refresh()
         follower.widget->setHidden(std::ranges::none_of(follower.fields, &TEditChamps::shown));
 }
 
-QWidget* ScreenBody::areaOf(const TEditChamps& field) const
+QWidget* ScreenBody::areaOf(const QWidget& control) const
 {
-    QWidget* page = pageOf_.at(&field);
-    return page ? page : scroller_->widget();
+    for (QWidget* above = control.parentWidget(); above != this; above = above->parentWidget()) {
+        if (dynamic_cast<ScreenPage*>(above))
+            return above;
+    }
+    return scroller_->widget();
 }
 
 void ScreenBody::scrollTo(TEditChamps& field)

@@ -34,6 +34,7 @@ public:
     std::vector<TEditChamps*> takeNewFields();
     TEditChamps* firstList() const;
 
+    const std::vector<TStatic2*>& sentences() const { return texts_; }
     const std::vector<TCustomOngletFP*>& allTabs() const { return tabs_; }
     TCustomOngletFP* tabs(int numero) const;
     // The innermost tabs around a field, else the screen's first ones.
@@ -44,8 +45,8 @@ public:
     bool lagsBehindValues() const;
     // Updates the bound texts, and hides the blocks that have nothing left to show.
     void refresh();
-    // The page or the part of the screen within which a field may be moved.
-    QWidget* areaOf(const TEditChamps& field) const;
+    // The page or the part of the screen within which a control may be moved.
+    QWidget* areaOf(const QWidget& control) const;
     void scrollTo(TEditChamps& field);
     // A strip above the fields, for a state that the user must notice; empty removes it.
     void showNotice(const QString& text);

@@ -168,9 +168,8 @@ public:
         case CE_TabBarTabLabel:
             if (const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option)) {
                 QStyleOptionTab coloured = *tab;
-                coloured.palette.setColor(QPalette::WindowText, is(option, State_Selected)
-                                                                    ? Colour::accent
-                                                                    : Colour::text);
+                if (is(option, State_Selected))
+                    coloured.palette.setColor(QPalette::WindowText, Colour::accent);
                 return QProxyStyle::drawControl(element, &coloured, painter, widget);
             }
             break;
