@@ -3,9 +3,9 @@
 #include "shell/program.h"
 #include "shell/start/fatal_box.h"
 #include "shell/start/interruptions.h"
+#include "shell/start/logo.h"
 #include "ui/windows/application.h"
 #include "ui/windows/boxes.h"
-#include "shell/start/logo.h"
 
 int main(int argc, char** argv)
 {

@@ -3,8 +3,8 @@
 #include "shell/features.h"
 #include "shell/main_window.h"
 #include "shell/root/root_window.h"
-#include "shell/start/login_screen.h"
 #include "shell/start/delivered_plans.h"
+#include "shell/start/login_screen.h"
 
 namespace ravo {
 

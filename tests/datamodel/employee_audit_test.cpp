@@ -22,6 +22,7 @@ TEST_F(EmployeeAudit, NamesWhatChangedWithBothValues)
 {
     fiche().FP_Identite_.Nom = "DURAND";
     fiche().FP_Salaire_.EtaPaie = EtatPaie::Calcule;
+    fiche().FP_AlsaceMoselle = 1;
     bulletin().LireLigne<F_BNSSAL>(10)->RB_Rub_.EltNombre = Operand::ofValue(35, Operand::Entered);
     deactivate<F_BNSSAL>(20, &F_BNSSAL::RB_Rub_);
     auto& cotisation = bulletin().LireLigne<F_COTSAL>(3000)->CB_Rub_;
@@ -35,7 +36,8 @@ TEST_F(EmployeeAudit, NamesWhatChangedWithBothValues)
     for (const QString& row : auditRows({"element", "libelle", "ancienne", "nouvelle"}))
         rows.push_back(row.toStdString());
     EXPECT_THAT(rows, ElementsAre(EndsWith("|DUPONT|DURAND"), EndsWith("|À calculer|Calculé"),
-                                  "R20|Retrait d'une rubrique||", "R10|Nombre|Non saisi|35.00000",
+                                  EndsWith("|Non|Oui"), "R20|Retrait d'une rubrique||",
+                                  "R10|Nombre|Non saisi|35.00000",
                                   "R3000|Base de cotisation|Non saisi|1200.00000",
                                   "R3000|Assiette|0.00000|2.00000", "A1|Mode de paiement|1|3"));
 }

@@ -18,10 +18,10 @@
 #include "shell/backdrop.h"
 #include "shell/commands/command_checks.h"
 #include "shell/commands/main_menu.h"
+#include "shell/company/template_screens.h"
 #include "shell/root/root_screens.h"
 #include "support/database/sql_server.h"
 #include "support/program/program_fixture.h"
-#include "shell/company/template_screens.h"
 #include "ui/windows/layout/pages.h"
 
 #include <QAction>

@@ -1,28 +1,28 @@
 // Start-up, login, and the import of another installation's users.
 #include "database/own-format/own_files.h"
+#include "datamodel/company/company_opening.h"
+#include "maintenance/company/company_creation.h"
+#include "maintenance/company/company_lists.h"
 #include "maintenance/installation/installation.h"
 #include "platform/paths.h"
 #include "platform/switches.h"
 #include "runtime/exceptions.h"
+#include "runtime/file_names.h"
+#include "runtime/files.h"
 #include "runtime/program.h"
+#include "session/function_list.h"
 #include "session/records/FETATS.h"
 #include "session/rights_files.h"
+#include "session/text_file.h"
 #include "session/users.h"
 #include "shell/features.h"
+#include "shell/start/delivered_plans.h"
 #include "shell/start/login_screen.h"
 #include "shell/users/configuration_import.h"
 #include "support/core/child_process.h"
 #include "support/program/program_fixture.h"
 #include "workstation/program_files.h"
 #include "workstation/user_session.h"
-#include "datamodel/company/company_opening.h"
-#include "maintenance/company/company_creation.h"
-#include "maintenance/company/company_lists.h"
-#include "runtime/file_names.h"
-#include "runtime/files.h"
-#include "session/function_list.h"
-#include "session/text_file.h"
-#include "shell/start/delivered_plans.h"
 
 #include <QDirIterator>
 #include <QProcess>
@@ -98,7 +98,8 @@ TEST(StartUp, ADeliveredPlanReplacesTheStandardOneOnlyIfItIsSound)
     installIn(QDir::currentPath());
     const QString plan = cheminPlanStandard();
     const QByteArray old = contentOf(plan);
-    writeFile("SBASE/RIRUZUZ.SPP", QByteArray(old).replace(old.size() / 2, 9000, QByteArray(9000, 'x')));
+    writeFile("SBASE/RIRUZUZ.SPP",
+              QByteArray(old).replace(old.size() / 2, 9000, QByteArray(9000, 'x')));
     EXPECT_FALSE(swapPlan(productPath("SBASE/RIRUZUZ.SPP"), plan));
     EXPECT_TRUE(contentOf(plan) == old);
 

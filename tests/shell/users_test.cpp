@@ -71,6 +71,20 @@ TEST_F(Users, AUserWithAllRightsButOneIsRefusedThatOneAndTheUsersList)
     EXPECT_FALSE(userHasEntry("MDU"));
 }
 
+TEST_F(Users, ColoursAreKeptInHisRecord)
+{
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", ""));
+    user.command("Liste des utilisateurs");
+    user.selectRow("Marie Dupont");
+    user.command("Couleurs");
+    user.click("Noir et blanc");
+    user.choose("Menus", "Rouge");
+    user.click("Fermer");
+    user.click("Enregistrer");
+    EXPECT_EQ(findUser("MDU")->US_Attributs[0], 7);
+    EXPECT_EQ(findUser("MDU")->US_Couleurs[0], 116);
+}
+
 TEST_F(Users, ACodeThatCouldNameAnotherFolderIsRefused)
 {
     user.command("Liste des utilisateurs");
@@ -82,7 +96,7 @@ TEST_F(Users, ACodeThatCouldNameAnotherFolderIsRefused)
 TEST_F(Users, ANewUserIsRefusedEveryCommandThatReadsOrChangesThePayroll)
 {
     // Quitting, opening and closing, windows, help, the viewer, his preferences.
-    const std::set<int> open = {0,  1,  7,   8,   9,   22,  24,  26,   28,   71,   76,   77,
+    const std::set<int> open = {0,  1,   7,   8,   9,   22,  24,   26,   28,   71,   76,  77,
                                 78, 246, 257, 646, 647, 648, 1029, 1031, 7952, 7953, 8036};
     ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") && UFILED_CreeDroitsDefaut("MDU"));
     user.command("Fermer la société");

@@ -25,7 +25,8 @@ void TABLE_DefinitMasqueCode(int type);
 QString codeDeTableComplet(int type, const QString& code);
 void TABGRH_DefinitMasqueCode(int type);
 
-// The number of the mask of a kind of organisation unit: department, service, unit, category.
+// A selection's kind of unit, 0 to 3, in the order department, unit, service, category, from 1.
+// NumeroMasque has the service before the unit.
 constexpr int UTILGA_ConvertitTypeUnite(int type)
 {
     return type == 1 ? 3 : type == 2 ? 2 : type + 1;

@@ -10,8 +10,8 @@
 #include "datamodel/records/F_PER.h"
 #include "payroll/owner_files.h"
 
-#include <ranges>
 #include <algorithm>
+#include <ranges>
 
 namespace ravo {
 namespace {
@@ -206,7 +206,8 @@ bool UTILGA_DernierNonMarque(FileOwner& owner, const QString& matricule)
     };
     const std::vector<RecordNumber> numbers = annexesDuSalarie(owner, Annexe::Diplomes, matricule);
     return !numbers.empty() &&
-           found(readRecord(diplomes, std::ranges::max(numbers | std::views::reverse, {}, obtention)));
+           found(readRecord(diplomes,
+                            std::ranges::max(numbers | std::views::reverse, {}, obtention)));
 }
 
 bool ValideAnnexes(FileOwner& owner, int genre, const QString& matricule, bool confirme)

@@ -36,15 +36,18 @@ int prochainOrdreAnnexe(FileOwner& owner, int genre, const QString& matricule);
 
 // Adds blank records, marked as added, until he has `nombre`.
 [[nodiscard]] bool completeAnnexes(FileOwner& owner, int genre, const F_RENSSAL& fiche, int nombre);
-[[nodiscard]] inline bool UTILGA_CompleteMutuelles(FileOwner& owner, const F_RENSSAL& fiche, int nombre)
+[[nodiscard]] inline bool UTILGA_CompleteMutuelles(FileOwner& owner, const F_RENSSAL& fiche,
+                                                   int nombre)
 {
     return completeAnnexes(owner, Annexe::Employeurs, fiche, nombre);
 }
-[[nodiscard]] inline bool UTILGA_CompleteEnfants(FileOwner& owner, const F_RENSSAL& fiche, int nombre)
+[[nodiscard]] inline bool UTILGA_CompleteEnfants(FileOwner& owner, const F_RENSSAL& fiche,
+                                                 int nombre)
 {
     return completeAnnexes(owner, Annexe::Enfants, fiche, nombre);
 }
-[[nodiscard]] inline bool UTILGA_CompletePermis(FileOwner& owner, const F_RENSSAL& fiche, int nombre)
+[[nodiscard]] inline bool UTILGA_CompletePermis(FileOwner& owner, const F_RENSSAL& fiche,
+                                                int nombre)
 {
     return completeAnnexes(owner, Annexe::Permis, fiche, nombre);
 }

@@ -12,12 +12,12 @@
 #include "runtime/text.h"
 #include "runtime/texts.h"
 #include "shell/company/company_content.h"
+#include "shell/company/company_password.h"
 #include "shell/company/company_session.h"
 #include "shell/root/opening_options.h"
 #include "shell/root/root_screens.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_services.h"
-#include "shell/company/company_password.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>

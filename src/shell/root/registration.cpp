@@ -4,6 +4,7 @@
 #include "database/company/catalogue.h"
 #include "datamodel/company/company.h"
 #include "session/commands.h"
+#include "session/rights.h"
 #include "shell/company/company_files.h"
 #include "shell/company/company_password.h"
 #include "shell/company/template_screens.h"
@@ -13,11 +14,10 @@
 #include "shell/root/root_window.h"
 #include "shell/tools/outside_tools.h"
 #include "shell/tools/preferences.h"
+#include "shell/users/colours_screen.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/frame.h"
-#include "session/rights.h"
 #include "ui/windows/screen_window.h"
-#include "shell/users/colours_screen.h"
 
 namespace ravo {
 namespace {

@@ -2,6 +2,8 @@
 
 #include "database/company/bases.h"
 #include "database/sql/server/connection_string.h"
+#include "database/sql/server/installation.h"
+#include "forms/screen_reader.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "platform/staged_file.h"
@@ -12,8 +14,6 @@
 #include "session/commands.h"
 #include "session/rights.h"
 #include "shell/tools/help_window.h"
-#include "database/sql/server/installation.h"
-#include "forms/screen_reader.h"
 #include "shell/users/colours_screen.h"
 #include "ui/windows/frame.h"
 
@@ -157,7 +157,8 @@ void registerManual(int numero, const QString& folder, std::function<int()> labe
 void registerManuals()
 {
     constexpr int labelInstallation = 136; // the next one on a server
-    for (const auto& [numero, label] : {std::pair(7, 25), {8, 27}, {76, 134}, {77, 135}, {257, 857}})
+    for (const auto& [numero, label] :
+         {std::pair(7, 25), {8, 27}, {76, 134}, {77, 135}, {257, 857}})
         registerManual(numero, "Manuels", [label] { return label; });
     registerManual(78, "Manuels", [] { return labelInstallation + (ADO_TypeBase() >= 0); });
     registerManual(9, "SBASE", [] { return 28; });

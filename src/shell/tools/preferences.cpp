@@ -5,12 +5,12 @@
 #include "platform/paths.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "session/commands.h"
 #include "shell/root/root_screens.h"
 #include "ui/windows/open_screen.h"
-#include "session/commands.h"
 
-#include <QDir>
 #include <QApplication>
+#include <QDir>
 #include <QFontDialog>
 
 namespace ravo {

@@ -1,7 +1,6 @@
 #include "shell/users/colours_screen.h"
 
 #include "runtime/interaction.h"
-#include "runtime/standard_messages.h"
 #include "runtime/stored_types.h"
 #include "runtime/texts.h"
 #include "ui/windows/open_screen.h"
@@ -64,9 +63,8 @@ private:
             return ScreenAnswer::Redisplay;
         }
         if (edited != couleurs_) {
-            const int answer = request == Appliquer ? Reponse::Enregistrer
-                                                    : MAIN_AfficheMessage(Boite::Enregistrer,
-                                                                          MessageStandard::Abandon);
+            const int answer =
+                request == Appliquer ? Reponse::Enregistrer : MAIN_AfficheBoite(Boite::Enregistrer);
             if (answer == Reponse::Annuler)
                 return ScreenAnswer::Stay;
             if (answer == Reponse::Enregistrer) {

@@ -9,8 +9,8 @@
 #include "runtime/program.h"
 #include "session/users.h"
 #include "ui/windows/open_screen.h"
-#include "workstation/generator_files.h"
 #include "ui/windows/screen_window.h"
+#include "workstation/generator_files.h"
 
 #include <QDir>
 

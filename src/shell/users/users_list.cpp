@@ -1,27 +1,28 @@
 #include "shell/users/users_list.h"
 
+#include "database/company/bases.h"
+#include "datamodel/company/company_folders.h"
+#include "datamodel/records/F_SEL.h"
+#include "runtime/files.h"
 #include "runtime/interaction.h"
+#include "runtime/program.h"
 #include "runtime/standard_messages.h"
 #include "session/rights_files.h"
 #include "session/users.h"
+#include "shell/users/colours_screen.h"
 #include "shell/users/connections_screen.h"
 #include "shell/users/rights_screen.h"
 #include "shell/users/user_screen.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/standard/deletion.h"
 #include "ui/windows/command_states.h"
-#include "database/company/bases.h"
-#include "datamodel/company/company_folders.h"
-#include "datamodel/records/F_SEL.h"
-#include "runtime/files.h"
-#include "runtime/program.h"
 
 namespace ravo {
 namespace {
 
 constexpr int groupe = 200;
 constexpr int errorNoRights = 52;
-enum CommandeUtilisateur { Droits = 201, Copier = 202, Liberer = 203 };
+enum CommandeUtilisateur { Colorer = 200, Droits = 201, Copier = 202, Liberer = 203 };
 enum Message { Connecte = 201 };
 
 // Those of the open company.
@@ -58,6 +59,7 @@ public:
                      [this] { modifieUtilisateur(*users_, EcranFicheUtilisateur); });
         onAbsentUser(Commande::Supprimer, [this] { supprime(); });
         onAbsentUser(Droits, [this] { modifieDroits(); });
+        onAbsentUser(Colorer, [this] { modifieCouleurs(); });
         onListCommand(Liberer, [this] { libere(); });
     }
 
@@ -75,7 +77,8 @@ private:
     // The administrator has his own screen, and every right.
     void ligneChoisie() override
     {
-        for (const int commande : {Commande::Modifier, Commande::Supprimer, int(Droits)})
+        for (const int commande :
+             {Commande::Modifier, Commande::Supprimer, int(Droits), int(Colorer)})
             MENU_ActiveCommande(!users_->US_Code.isBlank(), commande);
         MENU_ActiveCommande(!users_->US_Code.isBlank() && isConnected(), Liberer);
     }
@@ -94,11 +97,10 @@ private:
 
     void supprime()
     {
-        FSS_S_OuvreFiche(*this, users_,
-                         {.end = [code = users_->US_Code.text()] {
-                             deleteUserFiles(code);
-                             deleteSelectionsOnServer(code);
-                         }});
+        FSS_S_OuvreFiche(*this, users_, {.end = [code = users_->US_Code.text()] {
+            deleteUserFiles(code);
+            deleteSelectionsOnServer(code);
+        }});
     }
 
     void modifieDroits()
@@ -111,6 +113,24 @@ private:
         else if (!rights)
             MERREUR(errorNoRights);
         else if (EcranConfidentialite(*rights, user.US_Nom) && !writeRights(user.US_Code, *rights))
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+    }
+
+    // His record has room for the first ten.
+    void modifieCouleurs()
+    {
+        const RecordLock lock(users_);
+        if (!lock)
+            return void(MAIN_AfficheMessage(Boite::Information, Connecte));
+        auto& attributs = users_->US_Attributs;
+        auto& teintes = users_->US_Couleurs;
+        Couleurs couleurs = couleursDeLaSession();
+        std::ranges::copy(teintes, std::ranges::copy(attributs, couleurs.begin()).out);
+        if (!DialogueCouleurs(couleurs))
+            return;
+        std::copy_n(couleurs.begin(), attributs.size(), attributs.begin());
+        std::copy_n(couleurs.begin() + attributs.size(), teintes.size(), teintes.begin());
+        if (!written(SMODIFIER(users_)))
             MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     }
 

@@ -5,11 +5,11 @@
 #include "ui/windows/look/colours.h"
 #include "ui/windows/screen_window.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QScopedValueRollback>
-#include <QApplication>
 #include <QSessionManager>
 
 namespace ravo {

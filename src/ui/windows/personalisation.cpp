@@ -1,10 +1,10 @@
 #include "ui/windows/personalisation.h"
 
 #include "forms/user_settings.h"
+#include "ui/windows/layout/containers.h"
 #include "ui/windows/layout/pages.h"
 #include "ui/windows/layout/screen_body.h"
 #include "ui/windows/screen_window.h"
-#include "ui/windows/layout/containers.h"
 
 #include <QLabel>
 #include <QLayout>
@@ -86,7 +86,8 @@ void hide(const ElementEcran& element, bool hidden)
     } else {
         // The focus must not go into the tabs either.
         for (TEditChamps* inside : fields) {
-            if (element.widget->isAncestorOf(inside) && !isInvisible(inside->descripteur().TypeChamp))
+            if (element.widget->isAncestorOf(inside) &&
+                !isInvisible(inside->descripteur().TypeChamp))
                 inside->setHiddenByUser(hidden || personalisationOf(*inside).hidden);
         }
         element.widget->setHidden(hidden);
@@ -157,7 +158,8 @@ ElementEcran::ElementEcran(TMyMDIChild& screen, TStatic2& sentence)
 }
 
 ElementEcran::ElementEcran(TMyMDIChild& screen, TCustomOngletFP& tabs)
-    : ecran(&screen), widget(&tabs), id(tabs.item().id), name("Onglets " + tabs.TexteOnglet(0) + "…")
+    : ecran(&screen), widget(&tabs), id(tabs.item().id),
+      name("Onglets " + tabs.TexteOnglet(0) + "…")
 {
 }
 

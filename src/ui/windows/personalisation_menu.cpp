@@ -1,10 +1,10 @@
 // The right-click menu with which the user personalises a screen, and its small dialogs.
 #include "forms/user_settings.h"
+#include "ui/windows/layout/containers.h"
 #include "ui/windows/layout/pages.h"
 #include "ui/windows/layout/screen_body.h"
 #include "ui/windows/personalisation.h"
 #include "ui/windows/screen_window.h"
-#include "ui/windows/layout/containers.h"
 
 #include <QCheckBox>
 #include <QColorDialog>
@@ -172,9 +172,10 @@ bool offerPersonalisation(TMyMDIChild& ecran, QWidget& clicked, const QPoint& gl
     } else if (TEditChamps* field = fieldAt(ecran, clicked);
                field && field->item().flag("ChampPersonalisable", true)) {
         addCommands(menu, *field);
-    } else if (std::ranges::none_of(elementsOf(ecran), [](const ElementEcran& element) {
-                   return personalisationOf(element).hidden;
-               }) || TEditChamps::containing(&clicked)) {
+    } else if (std::ranges::none_of(
+                   elementsOf(ecran),
+                   [](const ElementEcran& element) { return personalisationOf(element).hidden; }) ||
+               TEditChamps::containing(&clicked)) {
         // The background offers the list when something is hidden: nothing else may be left.
         return false;
     }

@@ -3,14 +3,14 @@
 #include "datamodel/company/company.h"
 #include "datamodel/helpers/identifiers.h"
 #include "reports/framework/print_context.h"
+#include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/bounded_fields.h"
 #include "screens/common/code_fields.h"
 #include "session/commands.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/record_context.h"
 #include "ui/windows/open_screen.h"
-#include "runtime/interaction.h"
-#include "runtime/standard_messages.h"
 
 namespace ravo {
 namespace {

@@ -101,8 +101,8 @@ bool maximaFit(const F_PAI& paie)
 class ParametresPaie : public Fiche<F_PAI> {
 public:
     ParametresPaie(ModeParametres mode, PageParametres page)
-        : Fiche({.record = SocieteCourante->DonnePAI().DonneNumeroEnregistrement()}),
-          page_(page), periodIsFree_(mode != ModeParametres::Modification || !holdsRecords(Salaries))
+        : Fiche({.record = SocieteCourante->DonnePAI().DonneNumeroEnregistrement()}), page_(page),
+          periodIsFree_(mode != ModeParametres::Modification || !holdsRecords(Salaries))
     {
         declarePeriod();
         declareMasks();

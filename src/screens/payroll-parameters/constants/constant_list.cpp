@@ -383,8 +383,8 @@ void CST_L_GereConstantes()
 void registerConstantScreens()
 {
     registerCommand({.numero = DroitConstante::Liste, .run = CST_L_GereConstantes});
-    registerCommand({.numero = DroitConstante::Creer,
-                     .run = [] { CST_G_GereConstante({.workspace = true}); }});
+    registerCommand(
+        {.numero = DroitConstante::Creer, .run = [] { CST_G_GereConstante({.workspace = true}); }});
     registerChooser(NatureCode::Constante,
                     {.cherche = chercheConstante,
                      .choisit = choisitConstante,

@@ -11,6 +11,7 @@
 #include "datamodel/records/F_REPONSE.h"
 #include "forms/lists/tree_nodes.h"
 #include "forms/marks/marked_set.h"
+#include "forms/user_settings.h"
 #include "payroll/constants/constant_rules.h"
 #include "platform/switches.h"
 #include "runtime/code_tables.h"
@@ -26,7 +27,6 @@
 #include "ui/screens/standard/deletion.h"
 #include "ui/screens/standard/record_context.h"
 #include "ui/windows/command_states.h"
-#include "forms/user_settings.h"
 
 namespace ravo {
 namespace {

@@ -87,7 +87,7 @@ private:
 void ColoreCellule(const DescripteurChamp& champ, const QColor& background,
                    const QColor& text = {});
 
-// Kind 7 has no fill of its own: neither grid reads a row twice, or changes the list's row count.
+// The grid of list kind 7, whose fill leaves the list's row count alone, as every fill here does.
 using TTableurL2 = TTableurL;
 
 } // namespace ravo

@@ -1,9 +1,9 @@
 #include "ui/screens/bars/menu_builder.h"
 
+#include "platform/switches.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/icons.h"
 #include "ui/windows/screen_window.h"
-#include "platform/switches.h"
 
 #include <QAction>
 #include <QMenu>

@@ -1,9 +1,9 @@
 #include "ui/screens/bars/toolbar.h"
 
+#include "forms/user_settings.h"
 #include "platform/switches.h"
 #include "runtime/code_tables.h"
 #include "runtime/texts.h"
-#include "forms/user_settings.h"
 
 #include <QActionEvent>
 #include <QComboBox>
