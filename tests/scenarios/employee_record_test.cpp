@@ -21,8 +21,11 @@
 
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/tables/code_masks.h"
+#include "datamodel/tables/code_tables.h"
 #include "datamodel/tables/lookups.h"
 #include "forms/input_masks.h"
+#include "runtime/standard_messages.h"
+#include "screens/company/tables/code_table_screens.h"
 #include "ui/windows/layout/pages.h"
 
 #include <QImage>
@@ -187,8 +190,11 @@ TEST_F(EmployeeRecord, AHireReopensIdenticalOnEveryPage)
     open(next);
     const QStringList after = everythingShown();
     ASSERT_EQ(after.size(), before.size());
-    for (int rank = 0; rank < after.size(); ++rank)
-        EXPECT_EQ(after[rank], before[rank]);
+    for (int rank = 0; rank < after.size(); ++rank) {
+        if (!after[rank].startsWith("Numéro interne")) { // given by the save
+            EXPECT_EQ(after[rank], before[rank]);
+        }
+    }
 }
 
 TEST_F(EmployeeRecord, APostAndASuperiorAreCheckedAndHisContactFollowsHisName)
@@ -382,6 +388,65 @@ TEST_F(EmployeeRecord, ANewSocialSecurityNumberOffersItsKeyAtTheSave)
         EXPECT_EQ(OnFile("0003").fiche->FP_Secu_.Numero, numero);
         EXPECT_EQ(OnFile("0003").fiche->FP_Secu_.Cle, cle);
     }
+}
+
+TEST_F(EmployeeRecord, APartOfTheRecordOpensOverThePageAndIsKeptOrUndone)
+{
+    open("0003");
+    for (const auto& [superieur, button] : {std::pair("0002", "OK"), {"0004", "Annuler"}}) {
+        user.command("Liens hiérarchiques");
+        user.fill("Supérieur hiérarchique", superieur);
+        user.click(button);
+        ASSERT_TRUE(recordIsOpen());
+    }
+    save();
+    EXPECT_EQ(OnFile("0003").fiche->FP_MatriculeSuperieurHie.text().trimmed(), "0002");
+
+    open(PageSalarie::Epargne, "0003");
+    EXPECT_EQ(user.text("Cumul des salaires"), "BRUT");
+    const RightsTable administrator = currentRights();
+    const auto restore = qScopeGuard([&] { currentRights() = administrator; });
+    currentRights().set(44700 + PageSalarie::Sante, noRights);
+    user.command("Santé");
+    expectMessage(50);
+
+    constexpr int droitOngletSante = 11781;
+    currentRights() = administrator;
+    currentRights().set(droitOngletSante, noRights);
+    user.run([] { SAL_G_SaisitSalarie({.record = employee("0004").NoEnreg}); });
+    user.command("Santé");
+    EXPECT_THAT(user.messages(), Contains(50).Times(2));
+    expectMessage(50);
+}
+
+TEST_F(EmployeeRecord, AChangeOfSituationIsAskedForAndNeedsAChange)
+{
+    open(PageSalarie::Salaire, "0003");
+    user.command("Enregistrer un changement de situation");
+    expectMessage(5205);
+    user.fill("Salaire mensuel", "2999");
+    user.command("Enregistrer un changement de situation");
+    ASSERT_EQ(user.screenNumber(), 1273);
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(OnFile("0003").salaire(), 2999);
+}
+
+TEST_F(EmployeeRecord, AClassificationIsOneOfHisAgreement)
+{
+    for (const int grille : {71, 72}) {
+        F_TAB classification;
+        TableDeCodes{TypeTable::Classification, grille}.prepareCle(classification,
+                                                                   QString("CLA%1").arg(grille));
+        store(classification);
+    }
+    open(PageSalarie::Poste, "0003");
+    user.fill("Numéro de la grille", "71");
+    user.fill("Classification", "CLA72");
+    expectMessage(MessageStandard::CodeInconnu);
+    user.fill("Classification", "CLA71");
+    user.fill("Numéro de la grille", "");
+    user.fill("Classification", "CLA72");
+    EXPECT_EQ(user.text("Numéro de la grille"), "72");
 }
 
 TEST_F(EmployeeRecord, ChildrenFollowTheFateOfTheEdit)

@@ -4,6 +4,8 @@
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/records/F_HAFF.h"
+#include "datamodel/records/F_PREVOYANCE.h"
+#include "datamodel/records/F_PREVOYANCESALARIE.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/periods/advances.h"
 #include "payroll/periods/period_closing.h"
@@ -283,6 +285,49 @@ TEST_F(PayCycle, AGlobalModificationShowsOldAndNewValues)
     readFirstEmployee();
     EXPECT_EQ(owner.files().add<F_SAL>()->ET_Etablissement.text().toInt(), 2);
     EXPECT_TRUE(states().empty());
+}
+
+TEST_F(PayCycle, AGlobalModificationAddsAContractOnItsOwnTermsThenRemovesIt)
+{
+    const auto contrat = openFile<F_PREVOYANCE>();
+    contrat->CP_Code = "DECES";
+    contrat->CP_Intitule = "Capital décès";
+    ASSERT_TRUE(written(SCREER(contrat)));
+    const auto references = [] {
+        QStringList found;
+        for (const F_PREVOYANCESALARIE& copie : records(openFile<F_PREVOYANCESALARIE>(), 1)) {
+            if (copie.CP_Code.text().trimmed() == "DECES")
+                found << copie.PS_Reference;
+        }
+        return found;
+    };
+    const auto start = [this](const QString& action) {
+        user.command("Modification globale des fiches");
+        user.click("Prévoyance");
+        user.click("Contrat de prévoyance/Modifier");
+        user.choose("Action", action);
+        user.click("Choisir le contrat");
+    };
+    const auto finish = [this] {
+        user.click("Simulation : rien n'est enregistré");
+        user.click("Éditer un compte rendu");
+        user.click("Lancer");
+        run("Modifier les fiches");
+    };
+
+    start("Ajouter");
+    user.fill("Contrat", "DECES");
+    user.fill("Référence", "AVENANT 2");
+    user.click("Valider");
+    finish();
+    EXPECT_THAT(references(),
+                testing::AllOf(testing::SizeIs(testing::Gt(1)), testing::Each("AVENANT 2")));
+
+    start("Supprimer");
+    user.selectRow("Capital décès");
+    user.press(Qt::Key_Return);
+    finish();
+    EXPECT_TRUE(references().isEmpty());
 }
 
 TEST_F(PayCycle, ThePurgeRefusesTheCurrentYearAndEscapePurgesNothing)

@@ -1,4 +1,5 @@
 // The administrator enters February's pay of the sample company.
+#include "database/company/bases.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/records/F_RENSSAL.h"
@@ -9,11 +10,15 @@
 #include "payslips/entry/assistant/assistant.h"
 #include "payslips/entry/payslip_screen.h"
 #include "runtime/amounts.h"
+#include "screens/common/employee_actions.h"
 #include "screens/employees/record/employee_entry.h"
+#include "session/commands.h"
 #include "session/rights.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 #include "ui/fields/grids/list_grid.h"
+
+#include <QLineEdit>
 
 namespace ravo::test {
 
@@ -284,6 +289,42 @@ TEST_F(PayslipEntry, QuittingAsksAboutAnEarlierAnswer)
     user.press(Qt::Key_Escape);
     user.command("Assistant de paie");
     EXPECT_THAT(user.rows().at(0), Says("|Oui"));
+}
+
+TEST_F(PayslipEntry, TheQuestionsOfEmployeesAreNarrowedAndWalkedThrough)
+{
+    const auto question = openFile<F_QUESTION>();
+    PrepareCleQuestionNature(question, NatureQuestion::Salarie, "ZONE");
+    question->QUEST_Intitule = "Zone de déplacement";
+    question->QUEST_TypeDeLaQuestion = TypeReponse::Valeur;
+    question->QUEST_EnActivite = 1;
+    question->QUEST_ancGroupe = 2;
+    ASSERT_TRUE(written(SCREER(question)));
+
+    user.run([] { runCommand(117); });
+    TMyMDIChild& liste = user.screen();
+    user.command(Command{Command::Field, ActionSalarie::AssistantDePaie});
+    const TMyMDIChild* premiere = &user.screen();
+    const auto all = user.rows().size();
+    user.command("Groupe 2");
+    ASSERT_EQ(user.rows().size(), 1);
+    user.command("Répondre");
+    EXPECT_THAT(user.screen().title(), Says("ZONE"));
+    user.click("Fermer");
+    user.command("Tous les groupes");
+    EXPECT_EQ(user.rows().size(), all);
+    user.click(*user.screen().findChild<QLineEdit*>());
+    user.type("déplacement");
+    EXPECT_EQ(user.rows().size(), 1);
+
+    user.command("Salarié suivant");
+    EXPECT_THAT(user.screen().title(), Says("0002"));
+    user.switchTo(liste);
+    user.selectRow("0003");
+    user.command(Command{Command::Field, ActionSalarie::AssistantDePaie});
+    EXPECT_THAT(user.screen().title(), Says("0003"));
+    user.command("Salarié précédent");
+    EXPECT_EQ(&user.screen(), premiere) << "one window for each employee";
 }
 
 TEST_F(PayslipEntry, AnswersAreSavedWithTheEmployeeRecord)

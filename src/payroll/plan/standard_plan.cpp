@@ -59,7 +59,10 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
     const PlanClause table = onlyClause(entry, "table");
     code.TA_TypeTable = Byte(table.integer(0, 0, LastCodeTable));
     const bool nationality = code.TA_TypeTable == TypeTable::Nationalite;
-    (nationality ? code.TA_CodeBilanSocial : code.TA_CodeISO2) = table.words.value(1);
+    if (code.TA_TypeTable == TypeTable::MotifPeriode)
+        code.TA_TypeMotifPeriodeDASU = Byte(table.choice(1, {"debut", "les-deux", "fin"}));
+    else
+        (nationality ? code.TA_CodeBilanSocial : code.TA_CodeISO2) = table.words.value(1);
     code.TA_Code = codeDeTableComplet(code.TA_TypeTable, entry.codeWithin(code.TA_Code.capacity));
     code.TA_Intitule = entry.titleWithin(code.TA_Intitule.capacity);
     writer.create(entry, code);

@@ -4,14 +4,15 @@
 
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
-#include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "datamodel/tables/table_types.h"
 #include "payroll/periods/global_change.h"
 #include "periodic/staff/staff_change_screen.h"
 #include "runtime/interaction.h"
 #include "screens/common/code_fields.h"
+#include "screens/employees/provident/provident_screens.h"
 #include "ui/fields/choices/choice_fields.h"
+#include "ui/windows/screen_services.h"
 
 namespace ravo {
 
@@ -26,7 +27,6 @@ constexpr int droitModification = 45600;
 constexpr int droitRemiseACalculer = 49500;
 constexpr int messageRemiseACalculer = 17;
 
-constexpr int champContrat = 28;
 constexpr int champValeur = 110;
 constexpr int champChoix = 131;
 constexpr int champAction = 136;
@@ -36,7 +36,7 @@ constexpr int champClassification = 140;
 constexpr int groupeElements = 221;
 constexpr int groupeLibelles = 224;
 constexpr int premiereValeur = 100;
-constexpr int commandeReprendreContrat = 232;
+constexpr int commandeChoisirContrat = 5230;
 
 constexpr int blocSalarie = 3;
 constexpr int blocElement = 4;
@@ -128,7 +128,7 @@ private:
         if (isAttachment(element))
             return rattachementsChoisis_[element - PremierRattachement];
         if (element >= 0)
-            return element == Prevoyance ? ValueRef(contratChoisi_) : demande_.valeur(element);
+            return demande_.valeur(element);
         const std::map<int, ValueRef> fields = {{1, demande_.choix},
                                                 {2, demande_.recalculerEdites},
                                                 {4, demande_.recalculerAnciennete},
@@ -137,11 +137,7 @@ private:
                                                 {8, ligne_.nouveau},
                                                 {27, marque_},
                                                 {37, demande_.valeurs.FP_Convention},
-                                                {43, demande_.action},
-                                                {50, demande_.contrat.PS_DebutContrat},
-                                                {51, demande_.contrat.PS_FinContrat},
-                                                {52, demande_.contrat.PS_Reference},
-                                                {53, demande_.contrat.PS_UniteDeGestion}};
+                                                {43, demande_.action}};
         return fields.contains(number) ? fields.at(number) : ValueRef();
     }
 
@@ -160,8 +156,6 @@ private:
         const int element = call.field.CodeChamp - premiereValeur;
         if (isAttachment(element))
             FixeLignesCombo(call.field, rattachements_.labels);
-        else if (element == Prevoyance)
-            FixeLignesCombo(call.field, contrats_.labels);
         return demande_.choix.test(element) ? Answer::Yes : Answer::Disabled;
     }
 
@@ -173,8 +167,6 @@ private:
         if (isAttachment(element))
             demande_.valeurs.FP_IdRattachementCaisse[element - PremierRattachement] =
                 rattachements_.rows.at(call.value.integer()).IdRattachementCaisse;
-        if (element == Prevoyance && call.changed())
-            copyContract(int(call.value.integer()));
         keepInOrder(call, DateEntree, DateSortie);
         keepInOrder(call, DebutContrat, FinContrat);
         return Answer::YesRedisplay;
@@ -193,41 +185,27 @@ private:
 
     void declareContract()
     {
-        enabledIf(champAction, [this] { return demande_.choix.test(Prevoyance); });
-        onField(champContrat, {.display =
-                                   [this](FieldCall&) {
-                                       const bool adds =
-                                           demande_.choix.test(Prevoyance) && contratChoisi_ != 0 &&
-                                           demande_.action != ActionPrevoyance::Supprimer;
-                                       return adds ? Answer::Yes : Answer::Disabled;
-                                   },
-                               .validate =
-                                   [this](FieldCall& call) {
-                                       demande_.contrat.PS_ContratIndiv |= call.changed();
-                                       return Answer::Yes;
-                                   }});
-        FIN_STD_DeclareCommande(commandeReprendreContrat, [this] {
-            copyContract(contratChoisi_);
+        bind("contrat", titreDuContrat_);
+        onField(champAction, {.display = [this](FieldCall&) {
+                    SUNT_ActiveBouton(demande_.choix.test(Prevoyance), commandeChoisirContrat);
+                    return demande_.choix.test(Prevoyance) ? Answer::Yes : Answer::Disabled;
+                }});
+        FIN_STD_DeclareCommande(commandeChoisirContrat, [this] {
+            chooseContract(demande_.contrat);
             return ScreenAnswer::Redisplay;
         });
     }
 
-    void copyContract(int row)
+    // To remove a contract its code is enough; to add it, its terms may be changed.
+    void chooseContract(F_PREVOYANCESALARIE& contrat)
     {
-        const F_PREVOYANCE& definition = contrats_.rows.at(row);
-        F_PREVOYANCESALARIE& contrat = demande_.contrat = {};
-        contrat.CP_Code = definition.CP_Code;
-        contrat.PS_DebutContrat = definition.CP_DebutContrat;
-        contrat.PS_FinContrat = definition.CP_FinContrat;
-        contrat.PS_Reference = definition.CP_Reference;
-        contrat.PS_Caisse = definition.CP_Caisse;
-        contrat.PS_Base = definition.CP_Base;
-        contrat.PS_NatureDuContrat = definition.CP_NatureDuContrat;
-        contrat.PS_AdherentALaDADSU = definition.CP_AdherentALaDADSU;
-        contrat.PS_NatureBase = definition.CP_NatureBase;
-        contrat.PS_CodeOption = definition.CP_CodeOption;
-        contrat.PS_CodePopulation = definition.CP_CodePopulation;
-        contrat.PS_UniteDeGestion = definition.CP_UniteDeGestion;
+        if (demande_.action != ActionPrevoyance::Supprimer)
+            PREVOYANCE_SaisitContrat(contrat);
+        else if (QString code = contrat.CP_Code; ChoisitHistoriquePrevoyance(code))
+            reprendContrat(litContratPrevoyance(code).value_or(F_PREVOYANCE()), contrat);
+        const F_PREVOYANCE definition =
+            litContratPrevoyance(contrat.CP_Code).value_or(F_PREVOYANCE());
+        titreDuContrat_ = definition.CP_Code.text().trimmed() + "  " + definition.CP_Intitule;
     }
 
     bool confirmed()
@@ -283,10 +261,8 @@ private:
     const RecordChoice<F_RATTACHEMENTCAISSE> rattachements_{[](const F_RATTACHEMENTCAISSE& r) {
         return r.RC_NumRattachement.text() + "  " + r.RC_Intitule;
     }};
-    const RecordChoice<F_PREVOYANCE> contrats_{
-        [](const F_PREVOYANCE& c) { return c.CP_Code.text() + "  " + c.CP_Intitule; }};
     std::array<int, DernierRattachement - PremierRattachement + 1> rattachementsChoisis_{};
-    int contratChoisi_ = 0;
+    QString titreDuContrat_;
     std::map<int, QString> libelles_;
 
     SalarieModifie::Ligne ligne_{};

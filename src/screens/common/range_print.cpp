@@ -6,6 +6,8 @@
 #include "runtime/standard_messages.h"
 #include "runtime/text.h"
 
+#include <ranges>
+
 namespace ravo {
 
 bool nothingToPrint()
@@ -85,12 +87,28 @@ std::optional<EditionIntervalle::Borne> EditionIntervalle::find(const QString& c
     return same == codes_.end() ? std::nullopt : std::optional(*same);
 }
 
+std::optional<EditionIntervalle::Borne> EditionIntervalle::findAbridged(const QString& typed,
+                                                                        bool first) const
+{
+    if (!typed.contains('_'))
+        return std::nullopt;
+    const QString start = foldText(typed.section('_', 0, 0));
+    auto alike = codes_ | std::views::filter([&](const Borne& borne) {
+                     return foldText(borne.code).startsWith(start);
+                 });
+    if (alike.empty())
+        return std::nullopt;
+    return first ? alike.front() : alike.back();
+}
+
 Answer EditionIntervalle::takeBound(FieldCall& call, bool first)
 {
     QString code = (first ? de_ : a_).code;
     if (call.zoom() ? !choisit_(code, first ? QString() : de_.code) : !call.changed())
         return yesIf(!call.zoom());
-    const std::optional<Borne> borne = find(call.zoom() ? code : call.value.text());
+    std::optional<Borne> borne = find(call.zoom() ? code : call.value.text());
+    if (!borne && bornesAbregees_)
+        borne = findAbridged(call.value.text(), first);
     if (!borne || (!first && before(borne->code, de_.code))) {
         MAIN_AfficheMessage(Boite::Information, borne ? MessageStandard::IntervalleInverse
                                                       : MessageStandard::CodeInconnu);

@@ -33,11 +33,14 @@ protected:
     virtual bool prepare() { return true; }
 
     bool export_ = false;
+    // "A_", which is no code, stands for the first or the last of those that begin with "A".
+    bool bornesAbregees_ = false;
 
 private:
     Answer takeBound(FieldCall& call, bool first);
     void setRange(Borne de, Borne a);
     std::optional<Borne> find(const QString& code) const;
+    std::optional<Borne> findAbridged(const QString& typed, bool first) const;
 
     std::vector<Borne> codes_;
     std::function<bool(QString&, const QString&)> choisit_;

@@ -1,6 +1,7 @@
 // The rows of the employee list, and what it opens.
 #include "list_fixture.h"
 #include "payroll/selection/criteria.h"
+#include "platform/switches.h"
 #include "reports/framework/criteria_screen.h"
 #include "screens/employees/list/optional_columns.h"
 #include "support/database/sql_server.h"
@@ -247,6 +248,32 @@ TEST_F(EmployeeList, APersonnelColumnShowsOnlyWhatTheUserMaySee)
     user.run([&] { user.screen().find<TList2>()->AjouteColonne(hired->champ, hired->longName); });
     EXPECT_THAT(user.rows().at(0), Says("01/01/2026"));
     EXPECT_THAT(user.rows().at(1), Not(Says("01/01/2026")));
+}
+
+TEST_F(EmployeeList, TheDisplayModeChoosesThePageThatEnterOpens)
+{
+    menu(117);
+    user.command("Paie");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.screenNumber(), 4700 + PageSalarie::Banque);
+    user.command("Fermer");
+
+    const auto restore = qScopeGuard([kept = arguments()] { setArguments(kept); });
+    setArguments({"/OLDFP"});
+    user.command("Temps");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.screenNumber(), 1054);
+}
+
+TEST_F(EmployeeList, ARowThatAnotherWorkstationDeletedSaysSo)
+{
+    menu(117);
+    user.selectRow("FABRE");
+    const auto salarie = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salarie, "0003")) && written(SDETRUIRE(salarie)));
+    user.press(Qt::Key_Return);
+    expectMessage(200);
+    EXPECT_THAT(shown(), Not(Says("3")));
 }
 
 } // namespace

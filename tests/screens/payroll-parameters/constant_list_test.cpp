@@ -62,6 +62,13 @@ TEST_F(ConstantScreens, TheTreesEndAtACycleAndAtAnUnknownCode)
         EXPECT_THAT(root->child(1)->text(0), Says("PERDUE (constante inconnue)"));
         ASSERT_EQ(root->child(0)->childCount(), 1);
         EXPECT_THAT(root->child(0)->child(0)->text(0), Says("PING (référence circulaire)"));
+        if (const int retrait = tree.indentation(); open == CST_X_AfficheComposition) {
+            user.press(Qt::Key_Right, Qt::ControlModifier);
+            EXPECT_GT(tree.indentation(), retrait);
+            for (int presses = 0; presses < 9; ++presses)
+                user.press(Qt::Key_Left, Qt::ControlModifier);
+            EXPECT_EQ(tree.indentation(), 0);
+        }
         user.press(Qt::Key_Escape);
     }
 }
@@ -72,6 +79,9 @@ TEST_F(ConstantScreens, ThePrintGivesDefinitionsAndUses)
     const PrintedPdf pdf;
     openList();
     user.command("Imprimer");
+    user.fill("Du code", "TRANCHE_");
+    user.fill("Au code", "TRANCHE_");
+    EXPECT_EQ(user.text("Du code") + " " + user.text("Au code"), "TRANCHE_1 TRANCHE_4P");
     user.fill("Du code", "CET_BASE");
     user.fill("Au code", "CSG_Z");
     user.click("Imprimer");

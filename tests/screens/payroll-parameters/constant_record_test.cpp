@@ -220,6 +220,19 @@ TEST_F(ConstantScreens, CodesThatBeginAlikeNeverShareRows)
     EXPECT_EQ(constant("COPIE"), 3);
 }
 
+TEST_F(ConstantScreens, AnAnswerHasDefaultsByModel)
+{
+    defineConstant("REPONSE", ConstanteReponse,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofCode(u"TAUX"); });
+    openList();
+    user.selectRow("REPONSE");
+    user.command("Modifier");
+    user.click("Ajouter des modèles");
+    user.click("Choisir");
+    user.command("Enregistrer");
+    EXPECT_FALSE(litDetail(*litConstante("REPONSE")).defauts.at(0).CBM_Defaut.isCode());
+}
+
 TEST_F(ConstantScreens, AUserCumulGetsANumberAGroupAndDefaultsThatGoWithIt)
 {
     const auto restore = qScopeGuard([kept = arguments()] { setArguments(kept); });

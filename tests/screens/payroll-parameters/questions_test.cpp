@@ -4,6 +4,8 @@
 #include "screens/payroll-parameters/items/items.h"
 #include "screens/payroll-parameters/questions/questions.h"
 
+#include <QTemporaryDir>
+
 namespace ravo::test {
 namespace {
 
@@ -110,6 +112,37 @@ TEST_F(Questions, ARangeGoesByNatureThenCodeAndFollowsTheTickedNatures)
     user.click("La société");
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("ZONE"), Holds("AGE"), Not(Holds("PRIME"))));
+}
+
+TEST_F(Questions, AChoiceIsEnteredInItsFormAndListedOnTheAnswerSheet)
+{
+    start("TRANSPORT", "Société", "Choix");
+    user.click("Ajouter un choix");
+    user.fill("Libellé", "Voiture");
+    user.click("OK");
+    user.click("Ajouter un choix");
+    user.fill("Libellé", "Train");
+    for (const char* refused : {"0", "1", "300"}) {
+        user.fill("Numéro", refused);
+        expectMessage(5210);
+    }
+    user.fill("Numéro", "7");
+    user.click("OK");
+    user.command("Enregistrer");
+    EXPECT_THAT(choixDeLaQuestion("TRANSPORT"), ElementsAre(Pair(1, "Voiture"), Pair(7, "Train")));
+
+    const QString choices = "Avec les choix proposés et ce que la réponse alimente";
+    user.command("Imprimer");
+    user.click(choices);
+    user.click("Feuille de réponses à remplir");
+    EXPECT_FALSE(user.enabled(choices));
+    const QTemporaryDir folder;
+    QFile sheet(folder.filePath("feuille.txt"));
+    user.file = sheet.fileName();
+    user.click("Imprimer");
+    ASSERT_TRUE(sheet.open(QIODevice::ReadOnly));
+    EXPECT_THAT(QString::fromLatin1(sheet.readAll()).simplified(),
+                Says("Question TRANSPORT Réponse : 1 Voiture 7 Train"));
 }
 
 } // namespace

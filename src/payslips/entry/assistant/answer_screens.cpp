@@ -184,9 +184,9 @@ Answer CasesReponses::answerField(FieldCall& call)
 
 ListeReponses::ListeReponses(ContexteEcran& contexte, int numero, TGestionReponses& reponses)
     : reponses_(reponses), rows_(
-                               contexte, numero, [this] { return int(reponses_.lignes.size()); },
+                               contexte, numero, [this] { return countRows(); },
                                [this](int row) {
-                                   const LigneReponse& ligne = reponses_.lignes[row];
+                                   const LigneReponse& ligne = reponses_.lignes[listees_[row]];
                                    groupe_ = ligne.groupe;
                                    code_ = ligne.question.QUEST_Code;
                                    question_ = ligne.question.QUEST_Intitule;
@@ -199,10 +199,23 @@ ListeReponses::ListeReponses(ContexteEcran& contexte, int numero, TGestionRepons
     contexte.bind(groupeListe, 4, reponse_);
 }
 
+int ListeReponses::countRows()
+{
+    listees_.clear();
+    for (int rang = 0; rang < std::ssize(reponses_.lignes); ++rang) {
+        if (!groupeDePaie || reponses_.lignes[rang].question.QUEST_ancGroupe == *groupeDePaie)
+            listees_.push_back(rang);
+    }
+    return int(listees_.size());
+}
+
 void ListeReponses::SaisitReponses(const QString& sujet, const std::function<bool()>& enregistre)
 {
-    if (rows_.hasCurrent())
-        rows_.select(answerFrom(reponses_, rows_.current(), sujet, enregistre));
+    if (!rows_.hasCurrent())
+        return;
+    const int derniere = answerFrom(reponses_, listees_[rows_.current()], sujet, enregistre);
+    if (const auto row = std::ranges::find(listees_, derniere); row != listees_.end())
+        rows_.select(int(row - listees_.begin()));
 }
 
 void declareAnswerSamples()

@@ -46,8 +46,13 @@ public:
     // memory. Changes that are not validated are undone.
     void SaisitReponses(const QString& sujet, const std::function<bool()>& enregistre = {});
 
+    std::optional<int> groupeDePaie; // only its questions are listed
+
 private:
+    int countRows();
+
     TGestionReponses& reponses_;
+    std::vector<int> listees_; // the rank of each row among the questions
     MemoryRows rows_;
     QString groupe_;
     QString code_;

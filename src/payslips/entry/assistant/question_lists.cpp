@@ -5,7 +5,9 @@
 #include "payslips/entry/assistant/assistant.h"
 #include "payslips/entry/assistant/questionnaire.h"
 #include "payslips/entry/employee_lock.h"
+#include "runtime/code_tables.h"
 #include "runtime/interaction.h"
+#include "runtime/texts.h"
 #include "screens/common/record_extensions.h"
 #include "screens/payroll-parameters/questions/questions.h"
 #include "session/rights.h"
@@ -19,7 +21,10 @@ namespace ravo {
 namespace {
 
 constexpr int commandeRepondre = 245;
+constexpr int commandeRepondreDansLaFiche = 5245; // there, 245 is a subject of the help
 constexpr int listeDeLaFiche = 13;
+constexpr int commandeTousLesGroupes = 120; // then one for each group
+constexpr int nombreDeGroupes = 9;
 
 int screenOf(NiveauReponses niveau)
 {
@@ -35,12 +40,17 @@ public:
         FIN_STD_DeclareCommande(Commande::Imprimer, [this] { return print(); });
         FIN_STD_DeclareCommande(Commande::Precedente, [this] { return step(false); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return step(true); });
+        for (int groupe = 0; groupe <= nombreDeGroupes; ++groupe)
+            FIN_STD_DeclareCommande(commandeTousLesGroupes + groupe,
+                                    [=, this] { return chooseGroup(groupe); });
+        bind("groupe", libelleDuGroupe_);
     }
 
     void init() override
     {
         ContexteStandard::init();
         load();
+        showGroup();
         for (const int commande : {Commande::Precedente, Commande::Suivante})
             MENU_RetireCommande(!questionnaire_.ofEmployee(), commande);
     }
@@ -51,6 +61,37 @@ private:
         const bool loaded = questionnaire_.charge(demande_.salarie);
         setSubtitle(questionnaire_.sujet());
         return loaded;
+    }
+
+    // From one group, any of the commands goes back to all of them.
+    ScreenAnswer chooseGroup(int groupe)
+    {
+        liste_.groupeDePaie =
+            liste_.groupeDePaie ? std::nullopt : std::optional(std::max(groupe, 1));
+        showGroup();
+        return ScreenAnswer::Redisplay;
+    }
+
+    void showGroup()
+    {
+        constexpr int tableDesGroupes = 36;
+        const int choisi = liste_.groupeDePaie.value_or(0);
+        libelleDuGroupe_ =
+            choisi == 0 ? programText(u"ASSGRP") : LibelleCodeTable(tableDesGroupes, choisi + 1);
+        for (int groupe = 0; groupe <= nombreDeGroupes; ++groupe)
+            MENU_CocheCommande(groupe == choisi, commandeTousLesGroupes + groupe);
+    }
+
+    // The window that already has those questions of that employee.
+    TMyMDIChild* windowOn(RecordNumber salarie) const
+    {
+        for (TMyMDIChild* window : TMyMDIChild::openScreens()) {
+            const auto* autre = dynamic_cast<const ListeQuestions*>(&window->Contexte());
+            if (autre && autre->demande_.salarie == salarie &&
+                autre->demande_.niveau == demande_.niveau)
+                return window;
+        }
+        return nullptr;
     }
 
     ScreenAnswer answer()
@@ -91,6 +132,10 @@ private:
         for (RecordNumber at = demande_.salarie; liste && at != 0;) {
             at = liste->neighbour(salarie_, at, forward).value_or(0);
             if (readAt(salarie_, at) && accepts(*salarie_)) {
+                if (TMyMDIChild* ouverte = windowOn(at)) {
+                    ouverte->bringForward();
+                    return ScreenAnswer::Stay;
+                }
                 demande_.salarie = at;
                 load();
                 liste->followRecord(salarie_);
@@ -102,6 +147,7 @@ private:
     }
 
     DemandeQuestions demande_;
+    QString libelleDuGroupe_;
     const File<F_SAL> salarie_ = files().add<F_SAL>();
     Questionnaire questionnaire_;
     ListeReponses liste_{*this, 1, questionnaire_.reponses};
@@ -114,7 +160,7 @@ public:
         : fiche_(fiche), personnel_(personnel), reponses_(fiche, NiveauReponses::Salarie),
           liste_(fiche, listeDeLaFiche, reponses_)
     {
-        fiche.FIN_STD_DeclareCommande(commandeRepondre, [this] {
+        fiche.FIN_STD_DeclareCommande(commandeRepondreDansLaFiche, [this] {
             if (fiche_.FIN_STD_FicheModifiable())
                 liste_.SaisitReponses({});
             return ScreenAnswer::Redisplay;

@@ -130,6 +130,7 @@ void declareSamples()
 {
     declareScreenSample(Declarants, gereDeclarants);
     declareScreenSample(Gestion, ETA_L_GereEtablissements);
+    declareScreenSample(EcranEditionEtablissementsReduite, ETA_E_EditeEtablissementsSansCaisses);
     for (const bool aDeclarer : {false, true}) {
         declareScreenSample(aDeclarer ? MarquesDadsu : Marques, [=] {
             EnsembleMarques exclus;

@@ -50,7 +50,8 @@ QString paiementsDe(const F_ETC& organisme)
 
 class EditionEtablissements : public EditionIntervalle {
 public:
-    EditionEtablissements(const QString& code, bool aDeclarer) : aDeclarer_(aDeclarer)
+    EditionEtablissements(const QString& code, bool aDeclarer, bool sansCaisses = false)
+        : aDeclarer_(aDeclarer)
     {
         std::vector<Borne> codes;
         for (const F_ETA& etablissement : records(etablissements_, 1))
@@ -63,9 +64,10 @@ public:
         declareFundRange();
 
         bind(groupeOptions, ChoixGenre, genre_);
-        onField(ChoixGenre, [](FieldCall& call) {
+        onField(ChoixGenre, [sansCaisses](FieldCall& call) {
             if (call.displaying())
-                RetireCodes(call.field, 1U << CaissesParCode);
+                RetireCodes(call.field, 1U << CaissesParCode | unsigned(sansCaisses)
+                                                                   << CaissesParNumero);
             return call.validating() ? Answer::YesRedisplay : Answer::Yes;
         });
         bindPrintedValues();
@@ -220,6 +222,12 @@ private:
 };
 
 } // namespace
+
+void ETA_E_EditeEtablissementsSansCaisses()
+{
+    OuvreEcran(EcranEditionEtablissementsReduite,
+               std::make_shared<EditionEtablissements>(QString(), false, true));
+}
 
 void ETA_E_EditeEtablissements(const QString& code, bool aDeclarer)
 {

@@ -10,6 +10,7 @@ struct OptionsFiche;
 
 constexpr int EcranEtablissement = 4103;
 constexpr int EcranEditionEtablissements = 172;
+constexpr int EcranEditionEtablissementsReduite = 865;
 constexpr int EcranEditionEtablissementsDadsu = 1306;
 
 void ETA_L_GereEtablissements();
@@ -28,6 +29,8 @@ void ETA_G_GereEtablissement(QString& code);
 
 // Of one establishment, or of all.
 void ETA_E_EditeEtablissements(const QString& code = {}, bool aDeclarer = false);
+// For a base that has no funds: all the prints but theirs.
+void ETA_E_EditeEtablissementsSansCaisses();
 
 void registerEstablishments();
 

@@ -9,10 +9,10 @@
 #include "screens/common/code_fields.h"
 #include "screens/common/computed_texts.h"
 #include "screens/common/field_rules.h"
+#include "screens/employees/declaration_codes.h"
 #include "screens/employees/histories/history_context.h"
 #include "screens/employees/provident/provident_screens.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
-#include "ui/screens/lists/xml_zoom.h"
 #include "ui/windows/screen_services.h"
 
 namespace ravo {
@@ -92,8 +92,6 @@ enum ChampCode {
 
 constexpr int ecartDeLaSaisie = 50; // between the groups of a record and those of its edited copy
 constexpr int messageAvantEmbauche = 466;
-
-const DemandeZoom zoomSituations{"ZOOM\\S41_G01_00_006.xml", "Liste des codes situations"};
 
 struct ChampDeTable {
     int groupe;
@@ -185,13 +183,6 @@ GenrePoste genreDuPoste(int champ)
     return champ == CodePoste ? GenrePoste::Poste : GenrePoste::EmploiType;
 }
 
-std::optional<QString> titreDeSituation(const QString& code)
-{
-    const auto ligne =
-        code.trimmed().isEmpty() ? std::nullopt : ChercheValeurListeXML(zoomSituations, code);
-    return ligne ? std::optional(ligne->value(1)) : std::nullopt;
-}
-
 bool withTableMask(FieldCall& call)
 {
     TABLE_DefinitMasqueCode(champDeTable(call.field.CodeChamp)->type);
@@ -230,7 +221,7 @@ QString libelle(int numero, F_RENSSAL& fiche, FicheHistorique& ligne)
     case MatriculeSuperieur:
         return nomDuSalarie(fiche.FP_MatriculeSuperieurHie).value_or("");
     default:
-        return titreDeSituation(code(Saisie, numero)).value_or("");
+        return titreDuCodeDNA(code(Saisie, numero)).value_or("");
     }
 }
 
@@ -346,7 +337,10 @@ void EcranHistorique::declareChampsCommuns()
 void EcranHistorique::declareCodes()
 {
     const auto codeDeTable = [](FieldCall& call) {
-        return controleCode(call, NatureCode::CodeTable, champDeTable(call.field.CodeChamp)->type);
+        const int type = champDeTable(call.field.CodeChamp)->type;
+        if (type == TypeTable::MotifPeriode && call.zoom())
+            return hasCode(saisitMotifDePeriode(call)) ? Answer::YesRedisplay : Answer::No;
+        return controleCode(call, NatureCode::CodeTable, type);
     };
     champ(CodeDeTable, codeDeTable, withTableMask);
     champ(
@@ -359,17 +353,7 @@ void EcranHistorique::declareCodes()
         },
         withTableMask);
     champ(
-        Classification,
-        [this](FieldCall& call) {
-            if (!call.changed() && !call.zoom())
-                return Answer::Yes;
-            FileOwner apart;
-            const IssueCode issue = ChoisitCodeParNature(
-                {apart, NatureCode::CodeTable, call.value, call.zoom(), TypeTable::Classification});
-            if (hasCode(issue))
-                fiche_.FP_Convention = apart.files().add<F_TAB>()->TA_Caisse;
-            return issue == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
-        },
+        Classification, [this](FieldCall& call) { return saisitClassification(call, fiche_); },
         withTableMask);
 
     champ(Etablissement,
@@ -444,11 +428,8 @@ void EcranHistorique::declarePrevoyance()
 void EcranHistorique::declareMotifs()
 {
     champ(Situation, [](FieldCall& call) {
-        if (!call.zoom())
-            return checkCode(call, [&] { return titreDeSituation(call.value.text()).has_value(); });
-        if (const auto choix = ChoisitDansListeXML(zoomSituations, call.value.text()))
-            call.value.setText(choix->value(0));
-        return Answer::YesRedisplay;
+        QString libelle; // worked out again at each display
+        return saisitCodeDNA(call, libelle);
     });
 }
 

@@ -14,6 +14,7 @@ namespace ravo {
 namespace {
 
 constexpr int ecranDesTypes = 245;
+constexpr int ecranCarriere = 1141;
 constexpr int tableDesTypes = 74;
 
 struct Genre {
@@ -84,6 +85,14 @@ void HST_GereHistoriqueSalarie(const F_SAL& salarie, int type, bool consultation
     }
 }
 
+void HST_GereCarriere(const F_SAL& salarie, bool consultation)
+{
+    OuvreEcran(
+        ecranCarriere,
+        std::make_shared<EcranHistorique>(salarie, TypeHistorique::Poste, consultation, false),
+        {.alwaysModal = true});
+}
+
 void HST_ChoisitTypeHistorique(const F_SAL& salarie, bool consultation)
 {
     OuvreEcran(ecranDesTypes, std::make_shared<ChoixDuType>(salarie, consultation),
@@ -107,6 +116,7 @@ void registerHistories()
                 HST_GereHistoriqueSalarie(sampleEmployee<F_SAL>(), genre.type, false);
         });
     }
+    declareScreenSample(ecranCarriere, [] { HST_GereCarriere(sampleEmployee<F_SAL>(), false); });
     declareScreenSample(ecranDesTypes,
                         [] { HST_ChoisitTypeHistorique(sampleEmployee<F_SAL>(), false); });
 }

@@ -67,6 +67,7 @@ ListeMontants::ListeMontants(const ProfilListe& profil) : ListeSalaries(profil)
     onField(champMontantProtege,
             [this](FieldCall&) { return peutMarquer() ? Answer::Yes : Answer::Dashes; });
     onValidate(champConstante, controleConstante);
+    declareParticipation();
     onListCommand(CommandeListe::EnMontants, Needs::Nothing,
                   [this] { enMontants_ = !enMontants_; });
 }

@@ -33,7 +33,11 @@ protected:
     Operand affiche(const Operand& operand);
     bool enMontants() const { return enMontants_; }
 
+    void declareParticipation();
+    void saisitParticipation();
+
 private:
+    Participation participationSaisie_{};
     bool enMontants_ = false;
     std::vector<int> surLesMarques_;
     QString identite_;
@@ -78,12 +82,10 @@ public:
 
 private:
     void chargeLigne() override;
-    void saisitParticipation();
     bool estBeneficiaire();
 
     Participation defauts_ = SAL_L_ChargeDefautsCumul271();
     Participation ligne_{};
-    Participation saisie_{};
     QString verrou_;
     QString modifie_;
 };

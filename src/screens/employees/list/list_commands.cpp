@@ -80,6 +80,13 @@ Answer ListeSalaries::FSS_L_ProcListe(FieldCall& call)
     if (call.validating() && call.command >= premierHistorique && call.command <= dernierHistorique)
         call.command =
             commandeDePage(PageSalarie::PremierHistorique + call.command - premierHistorique);
+    if (call.validating() && std::ranges::count(modesDAffichage, call.command) != 0)
+        call.command = commandeDuMode(call.command);
+    // The buffer has just been read again.
+    if (call.validating() && call.command != 0 && nbLignes() > 0 && !estConcerne(*salarie)) {
+        refuse(MessageListe::PlusDansLaListe);
+        return Answer::YesRedisplay;
+    }
     return ContexteListe::FSS_L_ProcListe(call);
 }
 
@@ -123,6 +130,7 @@ void ListeSalaries::declareRecordCommands()
         if (exige(DroitSalarie::Historiques))
             HST_ChoisitTypeHistorique(*salarie, !autorise(DroitSalarie::Modifier));
     });
+    offre(CommandeListe::Carriere, true, [this] { ouvreCarriere(); });
     onListCommand(CommandeListe::FicheCompacte, Needs::Nothing,
                   [this] { ficheCompacte_ = !ficheCompacte_; });
     offre(CommandeListe::Hierarchie, true, [this] {
@@ -150,8 +158,50 @@ void ListeSalaries::ouvreFiche(ModeFiche mode, int page)
         OuvreSalarieMulti(ouverture);
     else if (ficheCompacte_)
         SAL_G_SaisitSalarie(ouverture, EcranFicheCompacte);
+    else if (mode == ModeFiche::Modification && modeAffichage_ != EcranFicheClassique)
+        ouvreDansLeMode(modeAffichage_);
     else
         ouvreFicheSalarie(ouverture);
+}
+
+// A list whose Enter is not the record has no use for a mode, and opens the page at once.
+void ListeSalaries::declareDisplayModes()
+{
+    const int fiche = genre() == GenreListe::Acomptes ? FicheDesAcomptes : EcranFicheClassique;
+    for (const int mode : modesDAffichage) {
+        const int ecran = SAL_G_EcranDePage(fiche, mode);
+        if (profil_.ouverture == 0 && premierePageOfferte(ecran))
+            onListCommand(commandeDuMode(mode), Needs::Nothing,
+                          [this, ecran] { modeAffichage_ = ecran; });
+        else
+            offre(commandeDuMode(mode), premierePageOfferte(ecran).has_value(),
+                  [this, ecran] { ouvreDansLeMode(ecran); });
+    }
+}
+
+void ListeSalaries::ouvreDansLeMode(int numero)
+{
+    const std::optional<int> page = premierePageOfferte(numero);
+    if (!page)
+        return reportMissingRight();
+    if (!ParametrePresent(u"/OLDFP") && genre() != GenreListe::Acomptes)
+        return ouvreFiche(ModeFiche::Modification, commandeDePage(*page));
+    SAL_G_IncrusteEcran(
+        ecran(),
+        {.record = salarie.recordNumber(), .consultation = !autorise(DroitSalarie::Modifier)},
+        numero);
+}
+
+void ListeSalaries::ouvreCarriere()
+{
+    constexpr int droitCarriere = 40802;
+    const bool consultation = !autorise(droitCarriere);
+    if (consultation && !exige(droitCarriere + versConsultation))
+        return;
+    if (const RecordLock lock(salarie); lock)
+        HST_GereCarriere(*salarie, consultation);
+    else
+        refuse(MessageStandard::SalarieVerrouille);
 }
 
 void ListeSalaries::SAL_L_CommandeSupprimer()

@@ -38,7 +38,7 @@ constexpr ProfilListe profils[] = {
     {GrilleHeures,          plain, 299, Action::GrilleHeures, 0, 0, false, 299},
     {Planning,              plain, 372, Action::Planning, 0, 37200, true, 372},
     {Entretiens,            plain, 400, Action::Entretiens, 0, {}, false, 400},
-    {Carriere,              plain, 408, CommandeListe::HistoriqueDesPostes},
+    {Carriere,              plain, 408, CommandeListe::Carriere},
     {DeclarationEmbauche,   188,   117, Action::DeclarationEmbauche},
     {ChoixMultiple,         1376,  117, 0, 0, 0},
 };

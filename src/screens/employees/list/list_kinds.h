@@ -42,7 +42,7 @@ constexpr int Selectionner = 228;
 constexpr int SansFiltre = 4400;
 constexpr int FicheCompacte = 224;
 constexpr int Hierarchie = 323;
-constexpr int HistoriqueDesPostes = 345;
+constexpr int Carriere = 5299;
 constexpr int ValeursRubriques = 4402;
 constexpr int SommaireDesHistoriques = 4600;
 
@@ -57,6 +57,7 @@ constexpr int VerserAcomptes = 4401;
 constexpr int EnMontants = 182;
 
 constexpr int SaisirParticipation = 179;
+constexpr int ParticipationDuSalarie = 261; // from the other lists
 constexpr int VerrouillerParticipation = 177;
 constexpr int EffacerRepartition = 175;
 constexpr int ParticipationCommune = 178;

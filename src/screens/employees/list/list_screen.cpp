@@ -11,6 +11,7 @@
 #include "runtime/text.h"
 #include "runtime/texts.h"
 #include "screens/common/employee_actions.h"
+#include "screens/employees/list/list_messages.h"
 #include "screens/employees/record/employee_entry.h"
 #include "session/choosers.h"
 #include "session/rights.h"
@@ -69,7 +70,8 @@ CellLook lookOfState(const F_SAL& salarie)
 ListeSalaries::ListeSalaries(const ProfilListe& profil, const ChoixSalarie* choix,
                              const QString& matricule)
     : profil_(profil), choix_(choix ? std::optional(*choix) : std::nullopt),
-      arbres_(*this, [this](const F_SAL& candidat) { return estConcerne(candidat); })
+      arbres_(*this, [this](const F_SAL& candidat) { return estConcerne(candidat); }),
+      modeAffichage_(EcranFicheClassique)
 {
     salarie->SA_Matricule = matricule;
     FSS_L_InitContexteListe({.fichier = salarie,
@@ -92,6 +94,7 @@ ListeSalaries::ListeSalaries(const ProfilListe& profil, const ChoixSalarie* choi
         return;
     declarePanes();
     declareRecordCommands();
+    declareDisplayModes();
     declareActions();
     chargeCriteres();
 }
@@ -101,6 +104,10 @@ void ListeSalaries::init()
     for (auto& [affectation, titre] : titres_)
         titre = Affectation{affectation.first, affectation.second}.libelle();
     ContexteListe::init();
+    if (TList2* controle = controleListe())
+        controle->signaleLigneDisparue = [] {
+            MAIN_AfficheMessage(Boite::Information, MessageListe::PlusDansLaListe);
+        };
     arbres_.perime();
     if (findEmployeeAction(ActionSalarie::Alertes)) {
         const QStringList matricules = salariesEnAlerte();
@@ -363,6 +370,11 @@ void ListeSalaries::SAL_L_EtatMenus()
     MENU_CocheCommande(criteres_ && !selection_, Trier);
     MENU_CocheCommande(selection_, Selectionner);
     MENU_CocheCommande(ficheCompacte_, FicheCompacte);
+    for (const int mode : modesDAffichage) {
+        if (profil_.ouverture == 0)
+            MENU_CocheCommande(SAL_G_EcranDePage(EcranFicheClassique, mode) == modeAffichage_,
+                               commandeDuMode(mode));
+    }
 }
 
 } // namespace ravo

@@ -23,6 +23,14 @@ constexpr int groupeAffectations = 203;
 // The fields that follow the selected row.
 constexpr int familleDetail = 2;
 
+// The page commands of the classic form, on whose screens the list may open a record. In its menus
+// they have other numbers, since 210 and 211 also tick its rows.
+constexpr std::array modesDAffichage{158, 159, 160, 161, 210, 211, 212, 213, 214, 215};
+constexpr int commandeDuMode(int mode)
+{
+    return 5200 + mode - modesDAffichage.front();
+}
+
 class ListeSalaries : public ContexteListe {
 public:
     // With `choix`, a chooser. It opens on `matricule`.
@@ -72,6 +80,9 @@ private:
     void declareRecordCommands();
     void declareActions();
     void ouvreFiche(ModeFiche mode, int page = 0);
+    void declareDisplayModes();
+    void ouvreDansLeMode(int ecran);
+    void ouvreCarriere();
     void SAL_L_OuvreSelonNature();
     void SAL_L_CommandeSupprimer();
     void SAL_L_SaisitBulletin();
@@ -92,6 +103,7 @@ private:
     bool selection_ = false;
     QSet<QString> enAlerte_;
     bool ficheCompacte_ = false;
+    int modeAffichage_; // a screen of the classic form
 
     std::map<std::pair<int, QString>, QString> titres_; // by GenreCritere and code
     int codeEtat_ = 0;

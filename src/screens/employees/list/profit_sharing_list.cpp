@@ -52,7 +52,6 @@ ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontant
     bind(groupeLigne, 11, defauts_.ElementPlafond);
     bind(groupeLigne, 12, defauts_.ElementPlancher);
     bind(groupeLigne, 13, defauts_.ElementRepartition);
-    bindGroup(groupeSaisie, [this](int numero) { return champDe(saisie_, numero); });
 
     offre(SaisirParticipation, true, [this] { saisitParticipation(); });
     offre(VerrouillerParticipation, true, [this] {
@@ -103,16 +102,24 @@ void ListeParticipation::chargeLigne()
     ligne_.ElementRepartition = estBeneficiaire() ? affiche(ligne_.ElementRepartition) : Operand();
 }
 
-void ListeParticipation::saisitParticipation()
+// Any list of amounts enters it.
+void ListeMontants::declareParticipation()
+{
+    bindGroup(groupeSaisie, [this](int numero) { return champDe(participationSaisie_, numero); });
+    offre(ParticipationDuSalarie, true, [this] { saisitParticipation(); });
+}
+
+void ListeMontants::saisitParticipation()
 {
     if (!exige(DroitListe::Participation))
         return;
+    const Participation defauts = SAL_L_ChargeDefautsCumul271();
+    Participation& saisie = participationSaisie_;
     Participation lue{};
     saisit(
-        ecranSaisie,
-        [&](TBaseF& set) { saisie_ = lue = SAL_L_LitCumul271(set).value_or(defauts_); },
-        [&] { return std::memcmp(&saisie_, &lue, sizeof lue) != 0; },
-        [this](TBaseF& set) { return SAL_L_EcritCumul271(set, saisie_); });
+        ecranSaisie, [&](TBaseF& set) { saisie = lue = SAL_L_LitCumul271(set).value_or(defauts); },
+        [&] { return std::memcmp(&saisie, &lue, sizeof lue) != 0; },
+        [&](TBaseF& set) { return SAL_L_EcritCumul271(set, saisie); });
 }
 
 } // namespace ravo

@@ -59,12 +59,17 @@ bool reportUnless(bool done)
 
 class FicheCopie : public ContexteStandard {
 public:
-    // A copy with no code is a new one.
-    FicheCopie(ContratsDuSalarie& contrats, const F_RENSSAL& personnel, const Copie& copie,
-               bool modifiable)
-        : contrats_(contrats), personnel_(personnel), avant_(copie), copie_(copie)
+    struct Usage {
+        bool adding; // its contract may be chosen
+        bool modifiable = true;
+        std::vector<Copie> deja = {}; // those that it must not double
+        std::function<bool(const Copie&)> enregistre;
+    };
+
+    FicheCopie(const Copie& copie, Usage usage)
+        : usage_(std::move(usage)), avant_(copie), copie_(copie)
     {
-        readOnly_ = !modifiable;
+        readOnly_ = !usage_.modifiable;
         bindCopy(*this, copie_);
         onField(Contrat, [this](FieldCall& call) { return PREVOYANCE_ChampContrat(call); });
         onField(Terme, [this](FieldCall& call) { return PREVOYANCE_ChampCopie(call); });
@@ -101,21 +106,20 @@ private:
         Population = 17,
     };
 
-    bool adding() const { return avant_.CP_Code.isBlank(); }
-    bool modified() const { return adding() ? !copie_.CP_Code.isBlank() : copie_ != avant_; }
+    bool modified() const { return !copie_.CP_Code.isBlank() && copie_ != avant_; }
 
     Answer PREVOYANCE_ChampContrat(FieldCall& call)
     {
         if (!call.validating()) {
             SUNT_ActiveBouton(copie_.PS_ContratIndiv && !readOnly_, SuivreLeContrat);
-            return adding() ? Answer::Yes : Answer::Disabled;
+            return usage_.adding ? Answer::Yes : Answer::Disabled;
         }
         if (!call.zoom() && !call.changed())
             return Answer::Yes;
         const std::optional<F_PREVOYANCE> contrat = saisieContratPrevoyance(call);
         if (!contrat)
             return Answer::No;
-        if (std::ranges::count(contrats_.contrats(), contrat->CP_Code, &Copie::CP_Code) != 0) {
+        if (std::ranges::count(usage_.deja, contrat->CP_Code, &Copie::CP_Code) != 0) {
             MAIN_AfficheMessage(Boite::Information, messageDejaAffilie);
             return Answer::No;
         }
@@ -171,9 +175,7 @@ private:
         }
         if (readOnly_ || !modified())
             return ScreenAnswer::Close;
-        const bool saved = adding() ? contrats_.ajoute(copie_)
-                                    : contrats_.modifie(avant_, copie_, demandeEffet(personnel_));
-        return reportUnless(saved) ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        return usage_.enregistre(copie_) ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
 
     ScreenAnswer ferme()
@@ -185,11 +187,16 @@ private:
         return reponse == Reponse::Annuler ? ScreenAnswer::Stay : ScreenAnswer::Close;
     }
 
-    ContratsDuSalarie& contrats_;
-    const F_RENSSAL& personnel_;
+    const Usage usage_;
     const Copie avant_;
     Copie copie_;
 };
+
+void ouvreCopie(const Copie& copie, FicheCopie::Usage usage)
+{
+    OuvreEcran(ecranCopie, std::make_shared<FicheCopie>(copie, std::move(usage)),
+               {.alwaysModal = true});
+}
 
 class PagePrevoyance : public ExtensionFiche {
 public:
@@ -250,11 +257,15 @@ private:
         return Answer::YesRedisplay;
     }
 
-    void ouvre(const Copie& copie)
+    // A copy with no code is a new one.
+    void ouvre(const Copie& avant)
     {
-        OuvreEcran(ecranCopie,
-                   std::make_shared<FicheCopie>(contrats_, personnel_, copie, modifiable()),
-                   {.alwaysModal = true});
+        const bool adding = avant.CP_Code.isBlank();
+        const auto enregistre = [&](const Copie& copie) {
+            return reportUnless(adding ? contrats_.ajoute(copie)
+                                       : contrats_.modifie(avant, copie, demandeEffet(personnel_)));
+        };
+        ouvreCopie(avant, {adding, modifiable(), contrats_.contrats(), enregistre});
     }
 
     ContexteFiche& fiche_;
@@ -265,6 +276,14 @@ private:
 };
 
 } // namespace
+
+void PREVOYANCE_SaisitContrat(F_PREVOYANCESALARIE& contrat)
+{
+    ouvreCopie(contrat, {.adding = true, .enregistre = [&contrat](const Copie& saisie) {
+                             contrat = saisie;
+                             return true;
+                         }});
+}
 
 void registerProvidentPage()
 {
@@ -277,9 +296,8 @@ void registerProvidentPage()
 
     declareScreenSample(ecranEffet, [] { demandeEffet({}); });
     declareScreenSample(ecranCopie, [] {
-        const F_RENSSAL personnel;
-        ContratsDuSalarie contrats(personnel);
-        OuvreEcran(ecranCopie, std::make_shared<FicheCopie>(contrats, personnel, Copie(), true));
+        Copie copie;
+        PREVOYANCE_SaisitContrat(copie);
     });
 }
 

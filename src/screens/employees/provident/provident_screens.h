@@ -13,6 +13,9 @@ void PREVOYANCE_GereContrats();
 // The same list as a modal chooser; changes `code` only when the user chose a contract.
 bool ChoisitHistoriquePrevoyance(QString& code);
 void PREVOYANCE_EditeContrats();
+// Modal: the form of an affiliation, for one that is nobody's yet. Nothing is written, and
+// `contrat` changes only when the user validates.
+void PREVOYANCE_SaisitContrat(F_PREVOYANCESALARIE& contrat);
 
 // Validates a field that holds a contract's code, and answers that contract: a blank one for an
 // empty code, nothing when it is refused.

@@ -10,6 +10,7 @@
 #include "runtime/interaction.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/field_rules.h"
+#include "screens/employees/declaration_codes.h"
 #include "screens/employees/record/employee_record.h"
 #include "screens/employees/record/field_numbers.h"
 #include "session/choosers.h"
@@ -130,9 +131,6 @@ void FicheSalarie::declareCodesDeTables()
     codeDeTable(ChampFiche::FonctionIrcantec, FonctionIrcantec, {});
     codeDeTable(ChampFiche::Metier, Metier, p.FP_InfosDADSUBTP_.CodeMetier);
     codeDeTable(ChampFiche::RegimeChomage, RegimeChomage, p.FP_CodeRegimeAssuranceChomage);
-    codeDeTable(ChampFiche::MotifChangement, MotifPeriode, p.FP_AutresDADSU_.MotifChangSit);
-    codeDeTable(ChampFiche::Classification, Classification, p.FP_CodeClassification, {},
-                [&p, tables] { p.FP_Convention = tables->TA_Caisse; });
     // The INSEE code follows the job code when the table has that one.
     enabledIf(ChampFiche::CodeInsee,
               [&p, tables] { return !TABLE_ChercheCode(tables, EmploiInsee, p.FP_CodeEmploi); });
@@ -189,6 +187,31 @@ void FicheSalarie::declareCodesDeTables()
     });
 }
 
+// Their lists offer only a part of their tables.
+void FicheSalarie::declareCodesRestreints()
+{
+    const auto code = [this](int numero, int type, const FieldHandler& saisit) {
+        onField(numero, [=](FieldCall& call) {
+            if (call.validating())
+                return call.changed() || call.zoom() ? saisit(call) : Answer::Yes;
+            defineTableMask(call, type);
+            return Answer::Yes;
+        });
+    };
+    libelle(ChampFiche::MotifChangement, [this] {
+        const QString motif = personnel_.FP_AutresDADSU_.MotifChangSit;
+        const QString titre = libelleDeTable(TypeTable::MotifPeriode, motif);
+        return titre.isEmpty() ? titreDuCodeDNA(motif).value_or("") : titre;
+    });
+    code(ChampFiche::MotifChangement, TypeTable::MotifPeriode, [](FieldCall& call) {
+        return saisitMotifDePeriode(call) == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
+    });
+
+    libelle(ChampFiche::Classification, [this] { return titreDeLaClassification(personnel_); });
+    code(ChampFiche::Classification, TypeTable::Classification,
+         [this](FieldCall& call) { return saisitClassification(call, personnel_); });
+}
+
 // --- Where he works
 
 void FicheSalarie::declareAffectation()
@@ -223,6 +246,13 @@ void FicheSalarie::declareAffectation()
     };
     codeSansListe(ChampFiche::Planning, NatureCode::TableEvenements, affectationPlanning, plannings,
                   titreDuPlanning, personnel_.FP_GHR_CodePAM);
+
+    constexpr int groupePlanning = 219;
+    const auto planning = std::make_shared<F_GHRTAB>();
+    bindGroup(groupePlanning, [=, this](int numero) {
+        *planning = titreDuPlanning(personnel_.FP_GHR_CodePAM) ? *plannings : F_GHRTAB();
+        return ResoutAdresseTableEvenement(*planning, numero);
+    });
 }
 
 void FicheSalarie::declareEtablissement()

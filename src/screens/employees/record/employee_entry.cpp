@@ -12,6 +12,8 @@
 #include "ui/screens/bars/explorer_bar.h"
 #include "ui/windows/screen_window.h"
 
+#include <QMdiSubWindow>
+
 namespace ravo {
 namespace {
 
@@ -72,7 +74,8 @@ public:
         if (barre_)
             return;
         barre_ = fenetre().find<TQNExplorerBar>();
-        barre_->commandeInitiale = ouverture_.commande;
+        barre_->commandeInitiale =
+            ouverture_.commande != 0 ? commandeDePage(pageDeCommande(ouverture_.commande)) : 0;
         barre_->FiltreOption = [](int option) {
             return option == 0 ||
                    pagePresente(option == optionBTP ? commandeDePage(PageSalarie::BTP) : option);
@@ -270,6 +273,23 @@ void OuvreSalarieMulti(const OuvertureSalarie& ouverture)
 void SAL_G_SaisitSalarie(const OuvertureSalarie& ouverture, int ecran)
 {
     ouvre<FicheSalarie>(ouverture, ecran != 0 ? ecran : EcranFicheClassique);
+}
+
+void SAL_G_IncrusteEcran(TMDIChildDeBase& hote, const OuvertureSalarie& ouverture, int ecran)
+{
+    const auto windowOf = [](TMDIChildDeBase* screen) {
+        return screen
+                   ? qobject_cast<QMdiSubWindow*>(static_cast<TMyMDIChild*>(screen)->parentWidget())
+                   : nullptr;
+    };
+    const QPointer place = windowOf(&hote);
+    const bool alreadyOpen = fenetreOuverteSur(ouverture.record);
+    SAL_G_SaisitSalarie(ouverture, ecran);
+    QMdiSubWindow* fiche = windowOf(fenetreOuverteSur(ouverture.record));
+    if (alreadyOpen || !place || !fiche || place->isMaximized())
+        return;
+    fiche->showNormal();
+    fiche->setGeometry({place->pos(), place->size().expandedTo(fiche->minimumSizeHint())});
 }
 
 void ouvreFicheSalarie(const OuvertureSalarie& ouverture)

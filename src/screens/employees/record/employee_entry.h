@@ -11,6 +11,8 @@ struct F_SAL;
 constexpr int EcranSalarieMulti = 1278;
 constexpr int EcranFicheClassique = 175;
 constexpr int EcranFicheCompacte = 155;
+// The form that the list of advances opens. It is no screen: its only page is that of command 159.
+constexpr int FicheDesAcomptes = 479;
 
 struct OuvertureSalarie {
     ModeFiche mode = ModeFiche::Modification; // or Creation, or Copy
@@ -32,6 +34,16 @@ struct OuvertureSalarie {
 void ouvreFicheSalarie(const OuvertureSalarie& ouverture);
 void OuvreSalarieMulti(const OuvertureSalarie& ouverture);
 void SAL_G_SaisitSalarie(const OuvertureSalarie& ouverture, int ecran = EcranFicheClassique);
+// The same form, to change him, in the place and at the size of a workspace window, to which the
+// user comes back when he closes it.
+void SAL_G_IncrusteEcran(TMDIChildDeBase& hote, const OuvertureSalarie& ouverture, int ecran);
+
+// The screen of a page command in the tabbed form that starts with `premierEcran`; 0 when there is
+// none. And back.
+int SAL_G_EcranDePage(int premierEcran, int commande);
+int SAL_G_PageDEcran(int premierEcran, int ecran);
+// The first page of such a screen that the user may see.
+std::optional<int> premierePageOfferte(int ecran);
 
 // The window that is already open on that F_SAL record, if any.
 TMDIChildDeBase* fenetreOuverteSur(RecordNumber record);

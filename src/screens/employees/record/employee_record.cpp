@@ -92,7 +92,10 @@ FicheSalarie::FicheSalarie(const OuvertureSalarie& ouverture, Reservation reserv
     declareMatricule();
     declareEnregistrement();
     declarePages();
+    declareSousPages();
     declareDetails();
+    declareAideMemoire();
+    declareChampsAffiches();
     declareAnnexes();
     declareResumes();
     declareIdentite();
@@ -100,6 +103,7 @@ FicheSalarie::FicheSalarie(const OuvertureSalarie& ouverture, Reservation reserv
     declareDependances();
     declareDeclarations();
     declareCodesDeTables();
+    declareCodesRestreints();
     declareAffectation();
     declareEtablissement();
     declarePostes();

@@ -18,15 +18,19 @@ enum class NatureCode;
 
 // Page n of the explorer window is this screen plus n.
 constexpr int PremierEcranDePage = 4700;
+constexpr int EcranAideMemoire = 540;
 
 namespace CommandeFiche {
 enum : int {
     LieuDeTravail = 190,
+    ChangementDeSituation = 194,
     Enfants = 200,
     Employeurs = 201,
     Diplomes = 202,
     Permis = 203,
     Photo = 223,
+    PremiereSousPage = 231,
+    PremiereAide = 240,
     Risques = 249,
     Subordonnes = 251,
 };
@@ -36,17 +40,28 @@ enum : int {
 struct DetailDeFiche {
     int commande;
     int ecran;
+    std::optional<int> page = {}; // when it shows what that page does, and so needs its right
+    bool annulable = true;
 };
 inline constexpr DetailDeFiche detailsDeLaFiche[] = {
-    {190, 1516}, // workplace
-    {206, 330},  // second address
-    {207, 331},  // social security centre
-    {209, 244},  // pension fund
-    {225, 1248}, // construction industry
-    {227, 839},  // roundings
-    {228, 483},  // headcount
-    {239, 701},  // IRCANTEC
-    {249, 1303}, // schemes by risk
+    {190, 1516},                          // workplace
+    {206, 330},                           // second address
+    {207, 331},                           // social security centre
+    {209, 244},                           // pension fund
+    {225, 1248},                          // construction industry
+    {227, 839},                           // roundings
+    {228, 483},                           // headcount
+    {239, 701},                           // IRCANTEC
+    {249, 1303},                          // schemes by risk
+    {195, 1197, PageSalarie::Prevoyance}, // fund attachments
+    {196, 1193, PageSalarie::Conges},
+    {197, 1194, PageSalarie::Sante},
+    {198, 1195, PageSalarie::ZonesLibres},
+    {199, 1196, PageSalarie::Epargne},
+    {221, 893, PageSalarie::Temps, false},
+    {226, 623, PageSalarie::Prevoyance, false},
+    {250, 1198, PageSalarie::BTP},
+    {252, 974, PageSalarie::Hierarchie},
 };
 
 class FicheSalarie : public Fiche<F_SAL> {
@@ -84,6 +99,7 @@ private:
     bool otherChanges() override;
     void beforeWrite() override;
     ScreenAnswer ferme(ScreenCall& call);
+    ScreenAnswer changeDeSituation(ScreenCall& call);
     Check SAL_G_TestEnregistrement(CommandCall& call);
     void refuse(const RefusSalarie& refus);
     bool SAL_G_ApresEcriture();
@@ -92,7 +108,11 @@ private:
 
     // --- Pages and commands
     void declarePages();
+    void declareSousPages();
+    bool peutVoir(int page);
+    void etatDesCommandes();
     void declareDetails();
+    void declareAideMemoire();
     ScreenAnswer ouvreDetail(const DetailDeFiche& detail);
     void choisitPhoto();
     void declareAnnexes();
@@ -118,6 +138,7 @@ private:
                      std::function<void()> choisi = {});
     QString libelleDeTable(int type, const QString& code);
     void declareCodesDeTables();
+    void declareCodesRestreints();
     void declareAffectation();
     void declareEtablissement();
     void declarePostes();
@@ -126,6 +147,7 @@ private:
     void declareAdresses();
     void declareDependances();
     void declareDeclarations();
+    void declareChampsAffiches();
     void declareDates();
     void declareAnciennetes();
     Answer saisitDate(FieldCall& call);
@@ -158,16 +180,15 @@ private:
     bool numerotationAutomatique_ = false;
     bool annexesModifiees_ = false;
     bool lignesModifiees_ = false;
-    bool abandon_ = false; // the user is leaving without saving
+    bool abandon_ = false;           // the user is leaving without saving
+    bool situationDemandee_ = false; // he wants to set the histories, whatever the company does
 };
 
 // Whether the user may open this employee, to change him or only to look.
 bool droitSurSalarie(const F_SAL& salarie, bool consultation);
 
-// The screen of a page command (from 210) in the tabbed form that starts with `premierEcran`; 0
-// when there is none. And back.
-int SAL_G_EcranDePage(int premierEcran, int commande);
-int SAL_G_PageDEcran(int premierEcran, int ecran);
+// The screens of the tabbed forms.
+std::vector<int> ecransDesFichesAOnglets();
 
 // The stoppage that a field of the three belongs to.
 TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ);

@@ -126,6 +126,11 @@ enum : int {
     ChoixDuCompte = 172,
     PartVersee = 604,
 
+    // Only shown
+    NumeroInterne = 164,
+    CodeDeCumul = 1001,
+    CodeDeValeur = 1002,
+
     // Counts of the sub-files
     NombreEnfants = 22,
     NombreEmployeurs = 63,

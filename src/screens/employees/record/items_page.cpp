@@ -3,6 +3,7 @@
 #include "datamodel/lines/payslip_lines.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/constants/payroll_data.h"
+#include "runtime/texts.h"
 #include "screens/common/field_rules.h"
 #include "screens/employees/record/employee_record.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
@@ -88,6 +89,24 @@ public:
         return yesIf(CSAL_X_Ecr_Cum_Sal(cumuls, *cumul));
     }
 
+    // Both follow the row that is being shown.
+    void declareComputedColumns()
+    {
+        enum Fonction { Genre = 951, Calcule = 952 };
+        fiche_.bind("genre", genre_);
+        fiche_.onField(Genre, [this](FieldCall&) {
+            genre_ = programText(u"SALGEN").mid(rubrique_.RU_type - 1, 1);
+            return Answer::Yes;
+        });
+        fiche_.bind("montantCalcule", montant_);
+        fiche_.bind("valeurCalculee", cumul_.VB_.ValeurCum_.Intermediaire);
+        fiche_.onField(Calcule, [this](FieldCall&) {
+            const LigneBulletin ligne(Get_PBulletinSalarie(fiche_), rubrique_);
+            montant_ = ligne ? double(ligne.valeur(Element::MontantSalarial)) : 0;
+            return Answer::Yes;
+        });
+    }
+
     void bindColumns()
     {
         enum Groupe { Elements = 213, Rubrique = 214, ValeurDeBase = 217 };
@@ -151,6 +170,8 @@ private:
     // The rows being shown.
     F_RUB rubrique_;
     std::array<Operand, nombreElements> elements_;
+    QString genre_;
+    double montant_ = 0;
     F_CST constante_;
     QString code_;
     F_CUMSAL cumul_;
@@ -164,6 +185,7 @@ void FicheSalarie::declareRubriques()
     constexpr int fonctionValeurDeBase = 950;
     const auto page = std::make_shared<PageRubriques>(*this, personnel_, lignesModifiees_);
     page->bindColumns();
+    page->declareComputedColumns();
     for (int element = 0; element < PageRubriques::nombreElements; ++element) {
         onField(fonctionPremierElement + element,
                 [page, element](FieldCall& call) { return page->element(call, Element(element)); });

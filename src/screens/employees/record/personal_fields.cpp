@@ -4,6 +4,8 @@
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/helpers/identifiers.h"
+#include "payroll/constants/constant_definition.h"
+#include "platform/switches.h"
 #include "runtime/code_tables.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
@@ -343,6 +345,31 @@ void FicheSalarie::declareDeclarations()
             --periodes;
         return Answer::Yes;
     });
+}
+
+void FicheSalarie::declareChampsAffiches()
+{
+    // Those who host the program for their customers know an employee by his internal number.
+    onField(ChampFiche::NumeroInterne, [](FieldCall&) {
+        return ParametrePresent(u"/ASP") ? Answer::Disabled : Answer::Hidden;
+    });
+
+    // The number of a field is that of a text VAL, which names a constant.
+    constexpr int groupeValeurs = 230;
+    constexpr int groupeCumuls = 231;
+    const auto codeDe = [](int numero) { return programText(textKey(u"VAL", numero, 3)); };
+    bindTexts(*this, groupeValeurs, codeDe);
+    bindTexts(*this, groupeCumuls, [codeDe](int numero) {
+        std::optional<F_CST> constante = litConstante(codeDe(numero));
+        // A plan may give it under another name.
+        if (constante && constante->CT_TypeCst == ConstanteValeur &&
+            constante->CT_Constante1.isCode())
+            constante = litConstante(constante->CT_Constante1.code().text());
+        return constante && constante->CT_TypeCst == ConstanteCumul ? constante->CT_Code.text()
+                                                                    : QString();
+    });
+    for (const int fonction : {ChampFiche::CodeDeCumul, ChampFiche::CodeDeValeur})
+        onField(fonction, [](FieldCall&) { return Answer::Disabled; });
 }
 
 } // namespace ravo

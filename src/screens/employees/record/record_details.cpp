@@ -1,11 +1,15 @@
 // What the buttons of the employee record open: a part of it, his team, his photograph.
 #include "datamodel/employee/employee_access.h"
+#include "forms/handler_tables.h"
 #include "runtime/files.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/employees/hierarchy/hierarchy_screen.h"
 #include "screens/employees/record/employee_record.h"
+#include "session/rights.h"
 #include "ui/screens/standard/standard_screen.h"
+#include "ui/windows/layout/pages.h"
+#include "ui/windows/screen_window.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -44,6 +48,10 @@ ScreenAnswer FicheSalarie::ouvreDetail(const DetailDeFiche& detail)
 {
     if (!exigeMatricule())
         return ScreenAnswer::Stay;
+    if (detail.page && !peutVoir(*detail.page)) {
+        reportMissingRight();
+        return ScreenAnswer::Stay;
+    }
     const F_RENSSAL avant = personnel_;
     auto& risques = personnel_.FP_AutresDADSU_;
     for (auto* code : {&risques.CodeRisqueMalad, &risques.CodeRisqueAT, &risques.CodeRisqueVPat,
@@ -52,9 +60,17 @@ ScreenAnswer FicheSalarie::ouvreDetail(const DetailDeFiche& detail)
             *code = codeRegimeGeneral;
     }
     const bool modifiable = FIN_STD_FicheModifiable();
-    const auto init = [modifiable] { EcranCourant()->FixeEnConsultation(!modifiable); };
-    if (WINSTD_OuvreEcranStandard(*this, detail.ecran, {.init = init}) != Commande::Valider ||
-        !modifiable)
+    // Its own buttons are commands of the record, which it must neither save nor close.
+    const auto repond = [this](ScreenCall& call) {
+        const bool ends = call.request == Commande::Valider || call.request == Commande::Fermer;
+        return ends ? ScreenAnswer::Close : FIN_STD_ExecuteCommande(call);
+    };
+    const auto init = [&] {
+        EcranCourant()->FixeEnConsultation(!modifiable);
+        SAISVARS_AjouteProcEcran(1, repond);
+    };
+    const int reponse = WINSTD_OuvreEcranStandard(*this, detail.ecran, {.init = init});
+    if (!modifiable || (detail.annulable && reponse != Commande::Valider))
         personnel_ = avant;
     return ScreenAnswer::Redisplay;
 }
@@ -77,6 +93,21 @@ void FicheSalarie::declareDetails()
         choisitPhoto();
         return ScreenAnswer::Redisplay;
     });
+}
+
+// One command for each of its subjects.
+void FicheSalarie::declareAideMemoire()
+{
+    constexpr int sujets = 6;
+    for (int sujet = 0; sujet < sujets; ++sujet) {
+        FIN_STD_DeclareCommande(PremiereAide + sujet, [sujet] {
+            const auto montre = [sujet] {
+                TMyMDIChild::current()->onglets()->SelectionneOnglet(sujet);
+            };
+            WINSTD_OuvreEcranStandard(EcranAideMemoire, {.init = montre});
+            return ScreenAnswer::Stay;
+        });
+    }
 }
 
 // The photograph is named after his number, which a new employee only gets when he is saved.

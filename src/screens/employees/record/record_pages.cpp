@@ -3,14 +3,16 @@
 #include "screens/employees/record/employee_record.h"
 #include "session/rights.h"
 #include "ui/windows/command_states.h"
+#include "ui/windows/layout/pages.h"
 #include "ui/windows/screen_services.h"
+#include "ui/windows/screen_window.h"
 
 namespace ravo {
 namespace {
 
 using namespace CommandeFiche;
 
-constexpr int premiereCommandeDePage = 210;
+constexpr int ecranAutresPages = 535;
 constexpr int champCommandesDeLaFiche = 150;
 
 struct Onglet {
@@ -20,30 +22,50 @@ struct Onglet {
 
 struct EcranAOnglets {
     int premier; // the first screen of its form
+    int commande;
     int numero;
     std::vector<Onglet> onglets;
 };
 
-// In the order of their commands.
 const std::vector<EcranAOnglets>& ecransAOnglets()
 {
     using namespace PageSalarie;
     constexpr int classique = EcranFicheClassique;
     constexpr int compacte = EcranFicheCompacte;
     static const std::vector<EcranAOnglets> ecrans{
-        {classique, 175, {{EtatCivil, 11770}, {Coordonnees, 11771}, {EntreeSortie, 11772}}},
-        {classique, 176, {{Contrat, 11773}, {Poste, 11774}, {Salaire, 11775}}},
-        {classique, 177, {{Banque, 11776}, {Conges, 11777}, {Prevoyance, 11778}, {BTP, 11779}}},
-        {classique, 178, {{DADSU, 11780}, {Sante, 11781}, {Hierarchie, 11782}}},
+        {classique, 210, 175, {{EtatCivil, 11770}, {Coordonnees, 11771}, {EntreeSortie, 11772}}},
+        {classique, 211, 176, {{Contrat, 11773}, {Poste, 11774}, {Salaire, 11775}}},
         {classique,
+         212,
+         177,
+         {{Banque, 11776}, {Conges, 11777}, {Prevoyance, 11778}, {BTP, 11779}}},
+        {classique, 213, 178, {{DADSU, 11780}, {Sante, 11781}, {Hierarchie, 11782}}},
+        {classique,
+         214,
          179,
          {{Formation, 11783}, {ZonesLibres, 11784}, {Epargne, 11785}, {Rubriques, 11786}}},
-        {classique, 180, {{Questionnaire, 11787}, {Temps, 11789}}},
-        {compacte, 155, {{EtatCivil, 11770}, {Coordonnees, 11771}}},
-        {compacte, 157, {{EntreeSortie, 11772}, {Contrat, 11773}}},
-        {compacte, 147, {{Poste, 11774}}},
-        {compacte, 139, {{Salaire, 11775}}},
-        {compacte, 146, {{Banque, 11776}}},
+        {classique, 215, 180, {{Questionnaire, 11787}, {Temps, 11789}}},
+        {classique, 158, 1054, {{Temps, 11789}}},
+        {classique, 159, 668, {{Questionnaire, 11787}}},
+        {classique, 160, 661, {{Formation, 11783}}},
+        {classique, 161, 662, {{Prevoyance, 11778}}},
+        {FicheDesAcomptes, 159, 1104, {{Banque, 11776}}},
+        {compacte, 210, 155, {{EtatCivil, 11770}, {Coordonnees, 11771}}},
+        {compacte, 211, 157, {{EntreeSortie, 11772}, {Contrat, 11773}}},
+        {compacte, 212, 147, {{Poste, 11774}}},
+        {compacte, 213, 139, {{Salaire, 11775}}},
+        {compacte, 214, 146, {{Banque, 11776}}},
+        {compacte,
+         PremiereSousPage,
+         ecranAutresPages,
+         {{Conges, 11777},
+          {Prevoyance, 11778},
+          {DADSU, 11780},
+          {Sante, 11781},
+          {Hierarchie, 11782},
+          {Formation, 11783},
+          {ZonesLibres, 11784},
+          {Epargne, 11785}}},
     };
     return ecrans;
 }
@@ -62,13 +84,19 @@ bool isOffered(const Onglet& onglet)
            UFILED_FonctionAutorisee(onglet.droit);
 }
 
+void selectTab(TMDIChildDeBase& ecran, const EcranAOnglets& montre, int rang)
+{
+    TCustomOngletFP* onglets = static_cast<TMyMDIChild&>(ecran).onglets(montre.numero);
+    if (onglets && onglets->OngletCourant() != rang && isOffered(montre.onglets[rang]))
+        onglets->SelectionneOnglet(rang);
+}
+
 } // namespace
 
 int SAL_G_EcranDePage(int premierEcran, int commande)
 {
-    int rang = commande - premiereCommandeDePage;
     for (const EcranAOnglets& ecran : ecransAOnglets()) {
-        if (ecran.premier == premierEcran && rang-- == 0)
+        if (ecran.premier == premierEcran && ecran.commande == commande)
             return ecran.numero;
     }
     return 0;
@@ -76,20 +104,32 @@ int SAL_G_EcranDePage(int premierEcran, int commande)
 
 int SAL_G_PageDEcran(int premierEcran, int ecran)
 {
-    int commande = premiereCommandeDePage;
-    while (SAL_G_EcranDePage(premierEcran, commande) != ecran) {
-        if (SAL_G_EcranDePage(premierEcran, commande++) == 0)
-            return 0;
-    }
-    return commande;
+    const EcranAOnglets* connu = ecranAOnglets(ecran);
+    return connu && connu->premier == premierEcran ? connu->commande : 0;
+}
+
+std::optional<int> premierePageOfferte(int ecran)
+{
+    const EcranAOnglets* connu = ecranAOnglets(ecran);
+    if (!connu)
+        return std::nullopt;
+    const auto onglet = std::ranges::find_if(connu->onglets, isOffered);
+    return onglet == connu->onglets.end() ? std::nullopt : std::optional(onglet->page);
+}
+
+std::vector<int> ecransDesFichesAOnglets()
+{
+    std::vector<int> numeros;
+    for (const EcranAOnglets& ecran : ecransAOnglets())
+        numeros.push_back(ecran.numero);
+    return numeros;
 }
 
 bool FicheSalarie::changeEcran(int numero)
 {
     if (!exigeMatricule())
         return false;
-    if (const EcranAOnglets* cible = ecranAOnglets(numero);
-        cible && std::ranges::none_of(cible->onglets, isOffered)) {
+    if (ecranAOnglets(numero) && !premierePageOfferte(numero)) {
         reportMissingRight();
         return false;
     }
@@ -112,9 +152,11 @@ void FicheSalarie::declarePages()
         return numero != 0 && changeEcran(numero) ? ScreenAnswer::RedisplayFirstField
                                                   : ScreenAnswer::Stay;
     };
-    for (int commande = premiereCommandeDePage;
-         SAL_G_EcranDePage(EcranFicheClassique, commande) != 0; ++commande) {
-        FIN_STD_DeclareCommande(commande, [this, vaA, commande] {
+    // The classic form has every command of the others, but for the sub-pages.
+    for (const EcranAOnglets& classique : ecransAOnglets()) {
+        if (classique.premier != EcranFicheClassique)
+            continue;
+        FIN_STD_DeclareCommande(classique.commande, [this, vaA, commande = classique.commande] {
             const EcranAOnglets* courant = ecranAOnglets(ecran().NumeroEcran());
             return vaA(courant ? SAL_G_EcranDePage(courant->premier, commande) : 0);
         });
@@ -124,27 +166,69 @@ void FicheSalarie::declarePages()
     montrePage = [this](int page) {
         const EcranAOnglets* courant = ecranAOnglets(ecran().NumeroEcran());
         for (const EcranAOnglets& cible : ecransAOnglets()) {
-            if (courant && cible.premier == courant->premier && &cible != courant &&
-                std::ranges::count(cible.onglets, page, &Onglet::page) != 0)
-                changeEcran(cible.numero);
+            const auto onglet = std::ranges::find(cible.onglets, page, &Onglet::page);
+            if (!courant || cible.premier != courant->premier || onglet == cible.onglets.end())
+                continue;
+            if (&cible == courant || changeEcran(cible.numero))
+                selectTab(ecran(), cible, int(onglet - cible.onglets.begin()));
+            return;
         }
     };
 
     attachField(FieldKind::None, champCommandesDeLaFiche);
     onField(champCommandesDeLaFiche, {.display = [this](FieldCall&) {
                 afficheTitre();
-                const EcranAOnglets* courant = ecranAOnglets(ecran().NumeroEcran());
-                for (int commande = premiereCommandeDePage;
-                     courant && SAL_G_EcranDePage(courant->premier, commande) != 0; ++commande)
-                    MENU_CocheCommande(
-                        commande == SAL_G_PageDEcran(courant->premier, courant->numero), commande);
-                MENU_ActiveCommande(FIN_STD_FicheModifiable(), Photo);
-                MENU_ActiveCommande(personnel_.FP_Etab_.LieuDifferent, LieuDeTravail);
-                MENU_ActiveCommande(!personnel_.FP_AutresDADSU_.EnRegBaseOblig, Risques);
-                MENU_ActiveCommande(personnel_.FP_NiveauHierarchique != 0 && !creating(),
-                                    Subordonnes);
+                etatDesCommandes();
                 return Answer::No;
             }});
+}
+
+// The pages that the compact form keeps behind its last screen.
+void FicheSalarie::declareSousPages()
+{
+    const EcranAOnglets& autres = *ecranAOnglets(ecranAutresPages);
+    for (int rang = 0; rang < std::ssize(autres.onglets); ++rang) {
+        FIN_STD_DeclareCommande(PremiereSousPage + rang, [this, &autres, rang] {
+            if (!isOffered(autres.onglets[rang])) {
+                reportMissingRight();
+                return ScreenAnswer::Stay;
+            }
+            if (!changeEcran(autres.numero))
+                return ScreenAnswer::Stay;
+            selectTab(ecran(), autres, rang);
+            return ScreenAnswer::RedisplayFirstField;
+        });
+    }
+}
+
+// The tabs have rights of their own, beside those of the pages.
+bool FicheSalarie::peutVoir(int page)
+{
+    const bool tabbed = ecranAOnglets(ecran().NumeroEcran());
+    for (const EcranAOnglets& autre : ecransAOnglets()) {
+        const auto onglet = std::ranges::find(autre.onglets, page, &Onglet::page);
+        if (tabbed && onglet != autre.onglets.end())
+            return isOffered(*onglet);
+    }
+    return PageAutorisee(commandeDePage(page));
+}
+
+void FicheSalarie::etatDesCommandes()
+{
+    const EcranAOnglets* courant = ecranAOnglets(ecran().NumeroEcran());
+    for (const EcranAOnglets& autre : ecransAOnglets()) {
+        if (courant && autre.premier == courant->premier && autre.numero != ecranAutresPages)
+            MENU_CocheCommande(&autre == courant, autre.commande);
+    }
+    for (const DetailDeFiche& detail : detailsDeLaFiche) {
+        if (detail.page)
+            MENU_RetireCommande(!pagePresente(commandeDePage(*detail.page)), detail.commande);
+    }
+    MENU_ActiveCommande(FIN_STD_FicheModifiable(), Photo);
+    MENU_ActiveCommande(FIN_STD_FicheModifiable() && !creating(), ChangementDeSituation);
+    MENU_ActiveCommande(personnel_.FP_Etab_.LieuDifferent, LieuDeTravail);
+    MENU_ActiveCommande(!personnel_.FP_AutresDADSU_.EnRegBaseOblig, Risques);
+    MENU_ActiveCommande(personnel_.FP_NiveauHierarchique != 0 && !creating(), Subordonnes);
 }
 
 } // namespace ravo

@@ -39,11 +39,8 @@ void declareSamples()
                 SAL_G_SaisitSalarie(ouverture, PremierEcranDePage + page);
         });
     }
-    for (const int premier : {EcranFicheClassique, EcranFicheCompacte}) {
-        for (int commande = SAL_G_PageDEcran(premier, premier);
-             const int ecran = SAL_G_EcranDePage(premier, commande); ++commande)
-            declareScreenSample(ecran, [ecran] { SAL_G_SaisitSalarie(sample(), ecran); });
-    }
+    for (const int ecran : ecransDesFichesAOnglets())
+        declareScreenSample(ecran, [ecran] { SAL_G_SaisitSalarie(sample(), ecran); });
     for (const DetailDeFiche& detail : detailsDeLaFiche) {
         declareScreenSample(detail.ecran,
                             [detail] { SAL_G_SaisitSalarie(sample(), detail.ecran); });

@@ -8,6 +8,7 @@
 #include "screens/employees/record/employee_record.h"
 #include "screens/employees/record/situation_screen.h"
 #include "session/reservations.h"
+#include "session/rights.h"
 #include "ui/windows/field_control.h"
 #include "ui/windows/screen_window.h"
 
@@ -19,6 +20,8 @@ namespace {
 constexpr int traitementEcritureSalarie = 2001;
 constexpr int messageRecalculer = 134;
 constexpr int messageBrutConges = 388;
+constexpr int messageSituationInchangee = 5205;
+constexpr int droitChangementDeSituation = 51900;
 
 int pageOf(RefusSalarie::Motif motif)
 {
@@ -45,6 +48,8 @@ int pageOf(RefusSalarie::Motif motif)
 void FicheSalarie::declareEnregistrement()
 {
     FIN_STD_DeclareCommande(Commande::Fermer, [this](ScreenCall& call) { return ferme(call); });
+    FIN_STD_DeclareCommande(CommandeFiche::ChangementDeSituation,
+                            [this](ScreenCall& call) { return changeDeSituation(call); });
     beforeSaving([this](CommandCall& call) { return SAL_G_TestEnregistrement(call); });
     whileSaving([this] { return SAL_G_ApresEcriture(); });
     afterClosing([this](CommandCall& call) { SAL_G_FinCommande(call); });
@@ -71,6 +76,20 @@ ScreenAnswer FicheSalarie::ferme(ScreenCall& call)
     return FSS_G_FermeFiche(call);
 }
 
+// A save that always shows the whole screen of the histories.
+ScreenAnswer FicheSalarie::changeDeSituation(ScreenCall& call)
+{
+    if (!requireRight(droitChangementDeSituation) || creating() || !FIN_STD_FicheModifiable())
+        return ScreenAnswer::Stay;
+    if (HST_DetecteChangements(lue_, personnel_, true).none() && !valeurs_.saisies()) {
+        MAIN_AfficheMessage(Boite::Information, messageSituationInchangee);
+        return ScreenAnswer::Stay;
+    }
+    const QScopedValueRollback demandee(situationDemandee_, true);
+    ScreenCall valider{Commande::Valider, call.famille};
+    return FSS_G_ValideFiche(valider);
+}
+
 // --- Before the transaction
 
 Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
@@ -95,7 +114,7 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         return call.stay();
     }
     if (SuiviSituation* situation = saisie_.situation())
-        SaisitChangementSituation(*situation);
+        SaisitChangementSituation(*situation, situationDemandee_);
     return Check::GoOn;
 }
 

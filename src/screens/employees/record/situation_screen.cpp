@@ -6,6 +6,7 @@
 #include "payroll/employees/situation_change.h"
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"
+#include "screens/employees/declaration_codes.h"
 #include "session/choosers.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/screens/standard/standard_screen.h"
@@ -33,6 +34,7 @@ enum Fonction {
     Effet = 5,
     Declaration = 10,
     SaisieActivite = 12,
+    SaisieDNA = 14,
     SaisieMotif = 15
 };
 
@@ -60,12 +62,14 @@ public:
             bind(groupe, PremierCommentaire + line, suivi.commentaires[line]);
         bindGroup(groupe, [this](int numero) {
             const bool known = TABLE_ChercheCode(tables_, TypeTable::MotifPeriode, suivi_.motif);
-            libelle_ = known ? tables_->TA_Intitule.text() : QString();
+            libelle_ = known ? tables_->TA_Intitule.text() : libelleDNA_;
             return numero == Libelle ? ValueRef(libelle_) : ValueRef();
         });
 
         onValidate(Commentaire, [this](FieldCall& call) { return saisitCommentaire(call); });
         onField(Type, [this](FieldCall& call) { return etatDuType(call); });
+        bind("codeDNA", codeDNA_);
+        onField(SaisieDNA, [this](FieldCall& call) { return saisitDNA(call); });
         onField(SaisieMotif, [this](FieldCall& call) { return saisitMotif(call); });
         reglage(
             Changement, [this] { return suivi_.aDeclarer && !suivi_.dateImposee(); },
@@ -126,14 +130,26 @@ private:
         }
         if (!call.changed() && !call.zoom())
             return Answer::Yes;
-        const IssueCode issue = ChoisitCodeParNature(
-            {*this, NatureCode::CodeTable, call.value, call.zoom(), TypeTable::MotifPeriode});
+        const IssueCode issue = saisitMotifDePeriode(call);
         if (issue == IssueCode::Vide)
             MAIN_AfficheMessage(Boite::Information, MessageStandard::MotifObligatoire);
         return hasCode(issue) ? Answer::YesRedisplay : Answer::No;
     }
 
+    // A reason of the norm that the company's table need not have.
+    Answer saisitDNA(FieldCall& call)
+    {
+        if (!call.validating())
+            return suivi_.misEnSommeilOuReveille() ? Answer::Yes : Answer::Hidden;
+        const Answer answer = saisitCodeDNA(call, libelleDNA_);
+        if (answer == Answer::YesRedisplay && !call.value.text().isEmpty())
+            suivi_.motif = call.value.text();
+        return answer;
+    }
+
     SuiviSituation& suivi_;
+    ShortString<3> codeDNA_;
+    QString libelleDNA_;
     BitSet<4> types_;
     const File<F_TAB> tables_ = files().add<F_TAB>();
     QString libelle_;
@@ -150,8 +166,12 @@ void OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran)
         suivi.abandonne();
 }
 
-void SaisitChangementSituation(SuiviSituation& suivi)
+void SaisitChangementSituation(SuiviSituation& suivi, bool demande)
 {
+    if (demande && suivi.detectes.any()) {
+        suivi.sansDeclaration = !suivi.aDeclarer;
+        return OuvreEcranChangementSituation(suivi, EcranChangementSituation);
+    }
     const bool reglees = !parametresPaie().PP_HistoriquesAuto.isEmpty() ||
                          !parametresPaie().PP_HistoriquesNon.isEmpty();
     if (suivi.aConfirmer())

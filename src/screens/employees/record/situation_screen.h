@@ -11,7 +11,8 @@ constexpr int EcranCommentaireHistorique = 360;
 
 // Shows the screen when the user has a say. It writes nothing: call `suivi.enregistre()` in the
 // transaction that saves the employee.
-void SaisitChangementSituation(SuiviSituation& suivi);
+// With `demande`, the whole screen shows whatever the company's settings.
+void SaisitChangementSituation(SuiviSituation& suivi, bool demande = false);
 
 void OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran);
 

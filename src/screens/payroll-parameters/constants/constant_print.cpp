@@ -55,6 +55,7 @@ public:
         declareRange(codes, [](QString& code, const QString& depart) {
             return CST_L_ChoisitConstante(code, {.depart = depart});
         });
+        bornesAbregees_ = true;
         declareOptions();
 
         InitEdition({.groupe = groupeDesMasques, .fichier = constantes_});

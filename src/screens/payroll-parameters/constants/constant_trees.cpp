@@ -14,6 +14,9 @@
 #include "ui/screens/lists/tree_levels.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/open_screen.h"
+#include "ui/windows/screen_window.h"
+
+#include <QTreeWidget>
 
 namespace ravo {
 namespace {
@@ -183,9 +186,29 @@ public:
                 CST_G_GereConstante({.mode = ModeFiche::Modification, .constante = &*constante});
             return ScreenAnswer::Redisplay;
         });
+        FIN_STD_DeclareCommande(Resserrer, [this] { return indente(-1); });
+        FIN_STD_DeclareCommande(Elargir, [this] { return indente(1); });
     }
 
 private:
+    void init() override
+    {
+        ArbreConstante::init();
+        indente(0);
+    }
+
+    enum Bouton { Resserrer = 5200, Elargir = 5201 };
+
+    // In blanks.
+    ScreenAnswer indente(int pas)
+    {
+        constexpr int retraitMaximal = 20;
+        retrait_ = std::clamp(retrait_ + pas, 0, retraitMaximal);
+        QTreeWidget& tree = TMyMDIChild::current()->find<TTreeVChamp>()->view();
+        tree.setIndentation(retrait_ * tree.fontMetrics().horizontalAdvance(' '));
+        return ScreenAnswer::Stay;
+    }
+
     std::vector<Composant> enfantsDe(const F_CST& constante, const DetailConstante& detail) override
     {
         return composantsDe(constante, detail);
@@ -197,6 +220,8 @@ private:
         return composant.mot == "rub." ? number + " – " + intituleDeLaRubrique(number.toInt())
                                        : number;
     }
+
+    int retrait_ = 6;
 };
 
 class ArbreOperandes : public ArbreConstante {

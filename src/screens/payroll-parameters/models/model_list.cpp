@@ -10,6 +10,7 @@
 #include "screens/payroll-parameters/models/model_line.h"
 #include "session/choosers.h"
 #include "session/commands.h"
+#include "session/run_mode.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
@@ -19,7 +20,7 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 130;
-enum Ecran { Liste = 301, ListeMarquee = 1538 };
+enum Ecran { Liste = 301, ListeDuPlan = 748, ListeMarquee = 1538 };
 
 class ListeModeles : public ContexteListe {
 public:
@@ -94,8 +95,15 @@ F_BMOD premierModele()
     return *modeles;
 }
 
+void gereModelesDuPlan()
+{
+    EXECUTE2_OuvreListe<ListeModeles>(traitement, ListeDuPlan, ModeListe::Gestion, 0, 0,
+                                      &modelesMarques());
+}
+
 void declareSamples()
 {
+    declareScreenSample(ListeDuPlan, gereModelesDuPlan);
     declareScreenSample(Liste, BMOD_L_GereModeles);
     declareScreenSample(ListeMarquee, [] {
         EnsembleMarques marques;
@@ -120,8 +128,21 @@ void declareSamples()
 
 } // namespace
 
+EnsembleMarques& modelesMarques()
+{
+    static EnsembleMarques marques;
+    static QString base;
+    if (base != GSOC_CheminBase()) {
+        base = GSOC_CheminBase();
+        marques = {};
+    }
+    return marques;
+}
+
 void BMOD_L_GereModeles()
 {
+    if (modeExecution() != ModeExecution::Normal)
+        return gereModelesDuPlan();
     EXECUTE2_OuvreListe<ListeModeles>(traitement, Liste, ModeListe::Gestion);
 }
 

@@ -9,7 +9,9 @@ struct OptionsFiche;
 constexpr int EcranModele = 302;
 constexpr int EcranEditionModeles = 228;
 
+// In a payroll plan the list has ticks, which stay for as long as that plan is open.
 void BMOD_L_GereModeles();
+EnsembleMarques& modelesMarques();
 
 // Modal. The list opens on `code`, which becomes the chosen one, and leaves out the codes below
 // `depart`. `marques` takes the F_BMOD record numbers that the user ticks.

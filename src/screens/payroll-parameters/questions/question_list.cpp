@@ -334,6 +334,7 @@ void registerQuestions()
          .cree = onTextCode([](QString& code, int) { QUEST_G_CreeQuestion(code); }),
          .droitCreation = [](int) { return 37901; }});
 
+    declareChoiceSample();
     declareScreenSample(Liste, QUEST_L_GereQuestions);
     declareScreenSample(ListeMarquee, [] {
         EnsembleMarques marques;

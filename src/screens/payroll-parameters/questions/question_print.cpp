@@ -9,6 +9,8 @@
 #include "datamodel/records/F_REPONSE.h"
 #include "datamodel/records/F_RUB.h"
 #include "payroll/calculation/payslip_line.h"
+#include "print/job/output/printers.h"
+#include "print/job/print_job.h"
 #include "runtime/amounts.h"
 #include "runtime/calendar.h"
 #include "runtime/code_tables.h"
@@ -26,10 +28,13 @@ enum Masque {
     QuestionsExportees = 10,
     ReponsesExportees = 11,
     DuQuestionnaire = 14,
-    DesReponses = 15
+    DesReponses = 15,
+    FeuilleDeReponses = 25
 };
 constexpr int groupe = 200;
 constexpr int champNatures = 11;
+constexpr int champDetaille = 6;
+constexpr int champFeuille = 15;
 constexpr int tableElements = 868;
 
 // A constant holds a date as the number YYYYMMDD, an answer as a day number.
@@ -60,6 +65,10 @@ protected:
         });
         InitEdition({.groupe = 4, .fichier = question});
         onLevel(0, lectureDuFichier(question, 1, [this] { return takeQuestion(); }));
+        onLevel(1, lectureDuTableau(details_, [this](const QString& texte) { detail_ = texte; }));
+        bind("feuille", feuille);
+        bind("detail", detail_);
+        bind("reponse", reponse_);
     }
 
     std::vector<Borne> codes()
@@ -80,8 +89,17 @@ protected:
     // Prepares what is printed of the question; false leaves it out.
     virtual bool load() = 0;
 
+    void listChoices()
+    {
+        for (const auto& [numero, texte] : choixDeLaQuestion(question->QUEST_Code))
+            details_.push_back(QString("%1  %2").arg(numero).arg(texte));
+    }
+
     File<F_QUESTION> question = files().add<F_QUESTION>();
     std::map<int, bool> natures;
+    bool feuille = false; // a file to fill in, in place of the print
+    std::vector<QString> details_;
+    QString reponse_;
 
 private:
     bool before(const QString& a, const QString& b) const override
@@ -96,14 +114,18 @@ private:
 
     bool prepare() override
     {
-        FixeNumeroMasqueEdition(export_ ? exporte_ : imprime_);
-        return ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }) ||
-               nothingToPrint();
+        FixeNumeroMasqueEdition(feuille ? FeuilleDeReponses : export_ ? exporte_ : imprime_);
+        if (!ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }))
+            return nothingToPrint();
+        if (feuille)
+            IMPRESS_FixeDestination(destination_code::Export);
+        return true;
     }
 
     const Masque imprime_;
     const Masque exporte_;
     QHash<QString, std::size_t> rangs_;
+    QString detail_;
 };
 
 class EditionQuestionnaire : public EditionQuestions {
@@ -118,8 +140,16 @@ public:
             bind(groupe, premiereNature + nature, choisie);
         onValidate(champNatures, [this](FieldCall& call) { return takeNature(call); });
         bind(groupe, 7, avecChoix_);
-        bind(groupe, 13, detail_);
-        onLevel(1, lectureDuTableau(details_, [this](const QString& texte) { detail_ = texte; }));
+        onField(champDetaille, [this](FieldCall& call) {
+            return feuille && !call.validating() ? Answer::Disabled : Answer::Yes;
+        });
+        onValidate(champFeuille, [this](FieldCall& call) {
+            if (call.changed() && call.value.integer())
+                choixVoulus_ = std::exchange(avecChoix_, true);
+            else if (call.changed())
+                avecChoix_ = choixVoulus_;
+            return Answer::YesRedisplay;
+        });
     }
 
 private:
@@ -161,13 +191,11 @@ private:
         if (question->QUEST_ValeurParDefaut != 0)
             details_.push_back("Par défaut : " +
                                texteDe(question, question->QUEST_ValeurParDefaut));
-        for (const auto& [numero, texte] : choixDeLaQuestion(question->QUEST_Code))
-            details_.push_back(QString("%1  %2").arg(numero).arg(texte));
+        listChoices();
     }
 
     bool avecChoix_ = true;
-    std::vector<QString> details_;
-    QString detail_;
+    bool choixVoulus_ = true; // before the answer sheet forced them
 };
 
 class EditionReponses : public EditionQuestions {
@@ -182,7 +210,6 @@ public:
             LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout);
         }
         setSubtitle(titre_);
-        bind(groupe, 13, reponse_);
         bind(groupe, 14, titre_);
         bind(groupe, 15, matricule_);
     }
@@ -194,6 +221,9 @@ private:
         PrepareCleReponse(reponses, matricule_, question->QUEST_Code);
         const bool answered = found(SCHERCHER(reponses, 1));
         reponse_.clear();
+        details_.clear();
+        if (feuille)
+            listChoices();
         if (question->QUEST_TypeDeLaQuestion == TypeReponse::Texte) {
             reponse_ = answered ? reponses->REP_ReponseTexte.text() : QString();
         } else if (!question->QUEST_Entite.isBlank()) {
@@ -242,7 +272,6 @@ private:
     const int nature_;
     QString matricule_;
     QString titre_;
-    QString reponse_;
 };
 
 } // namespace

@@ -17,17 +17,22 @@
 #include "session/reservations.h"
 #include "ui/fields/choices/choice_fields.h"
 #include "ui/screens/lists/memory_rows.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/windows/open_screen.h"
 
 namespace ravo {
 namespace {
 
 constexpr int groupeChoix = 202;
+constexpr int EcranChoix = 1070;
 constexpr int groupe = 203;
 constexpr int listeChoix = 5;
 constexpr int choiceCount = 300;
 constexpr int traitementEcriture = 2001;
 constexpr int messageConstanteRefusee = 894;
+constexpr int messageNumeroDeChoix = 5210;
 enum Champ {
+    BoutonsDesChoix = 4,
     Defaut = 22,
     Type = 35,
     Rubrique = 36,
@@ -69,6 +74,35 @@ OptionsFiche byCode(OptionsFiche options)
 {
     options.searchIndex = 2;
     return options;
+}
+
+using TableDesChoix = std::array<ShortString<80>, choiceCount>;
+
+// One choice in a form of its own, where it may take another number. None stands for a new one.
+void saisitChoix(TableDesChoix& choix, std::optional<int> ancien)
+{
+    constexpr int champNumero = 23;
+    const auto isFree = [&](qint64 n) { return n > 0 && n < choiceCount && choix[n].isEmpty(); };
+    int numero = ancien.value_or(1);
+    while (!ancien && !isFree(numero)) {
+        if (++numero == choiceCount)
+            return bip_erreur();
+    }
+    ShortString<80> texte = choix[numero];
+
+    const auto contexte = std::make_shared<ContexteEcran>();
+    contexte->bind("numero", numero);
+    contexte->bind("texte", texte);
+    contexte->onValidate(champNumero, [&](FieldCall& call) {
+        if (call.value.integer() == ancien || isFree(call.value.integer()))
+            return Answer::Yes;
+        MAIN_AfficheMessage(Boite::Information, messageNumeroDeChoix);
+        return Answer::No;
+    });
+    if (OuvreEcran(EcranChoix, contexte, {.alwaysModal = true}) != Commande::Valider)
+        return;
+    choix[ancien.value_or(numero)].clear();
+    choix[numero] = texte;
 }
 
 class FicheQuestion : public FicheCodee<F_QUESTION> {
@@ -304,9 +338,29 @@ private:
         bindGroup(groupeChoix, [this](int numero) {
             return numero == 1 ? ValueRef(numeroChoix_) : ValueRef(choix_[numeroChoix_]);
         });
-        onField(listeChoix, FieldEvents{.display = [this](FieldCall&) {
-                    return is(TypeReponse::Choix) ? Answer::Yes : Answer::Hidden;
-                }});
+        onField(listeChoix,
+                {.display =
+                     [this](FieldCall&) {
+                         return is(TypeReponse::Choix) ? Answer::Yes : Answer::Hidden;
+                     },
+                 .validate = [this](FieldCall& call) { return commandeDesChoix(call.command); }});
+        visibleIf(BoutonsDesChoix, [this] { return is(TypeReponse::Choix); });
+    }
+
+    // The table is written with the question, whichever way it was filled.
+    Answer commandeDesChoix(int commande)
+    {
+        if (!is(TypeReponse::Choix) || !FIN_STD_FicheModifiable())
+            return Answer::Yes;
+        if (commande == Commande::Creer)
+            saisitChoix(choix_, std::nullopt);
+        else if (commande == Commande::Modifier)
+            saisitChoix(choix_, numeroChoix_);
+        else if (commande == Commande::Supprimer)
+            choix_[numeroChoix_].clear();
+        else
+            return Answer::Yes;
+        return Answer::YesRedisplay;
     }
 
     // Choices numbered outside the table stay as they are.
@@ -330,8 +384,8 @@ private:
         return true;
     }
 
-    std::array<ShortString<80>, choiceCount> choix_;
-    std::array<ShortString<80>, choiceCount> choixLus_;
+    TableDesChoix choix_;
+    TableDesChoix choixLus_;
     int numeroChoix_ = 0;
     int defaut_ = 0;
     int rubrique_ = 0;
@@ -361,6 +415,14 @@ bool QUEST_SupprimeChoix(const QString& code)
     const auto choix = openFile<F_CHOIX>();
     PrepareCleChoix(choix, code, 0);
     return deleteGroup(choix, 1, [&](const F_CHOIX& each) { return each.QUEST_CODE == code; });
+}
+
+void declareChoiceSample()
+{
+    declareScreenSample(EcranChoix, [] {
+        TableDesChoix choix;
+        saisitChoix(choix, std::nullopt);
+    });
 }
 
 void QUEST_G_GereQuestion(const OptionsFiche& options)

@@ -38,6 +38,7 @@ void QUEST_E_ImprimeQuestionnaire();
 // The answers to the active questions of one nature; `salarie` is null for the company's.
 void QUEST_E_ImprimeReponses(int nature, const F_SAL* salarie);
 
+void declareChoiceSample();
 void registerQuestions();
 
 } // namespace ravo

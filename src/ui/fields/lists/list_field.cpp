@@ -249,7 +249,7 @@ Answer TList2::PeutQuitter(int command)
     publishSelection();
     if (!RechargeCourante() && rowCount() > 0 && command != 0) {
         // Another workstation deleted the row: the command must not fall on some other record.
-        bip_erreur();
+        signaleLigneDisparue ? signaleLigneDisparue() : bip_erreur();
         return Answer::Refill;
     }
     const Answer answer = AppelleProcedure(FieldEvent::Validate, command);

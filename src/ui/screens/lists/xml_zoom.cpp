@@ -119,6 +119,17 @@ Answer ZoomListeXML(FieldCall& call, const DemandeZoom& demande)
     return Answer::YesRedisplay;
 }
 
+Answer ZoomCodeLibelleXML(FieldCall& call, const DemandeZoom& demande, QString& complement)
+{
+    if (!call.zoom())
+        return Answer::Yes;
+    if (const auto valeurs = ChoisitDansListeXML(demande, call.value.text())) {
+        call.value.setText(valeurs->value(0));
+        complement = valeurs->value(2, valeurs->value(1));
+    }
+    return Answer::YesRedisplay;
+}
+
 std::optional<QStringList> ChercheValeurListeXML(const DemandeZoom& demande, const QString& valeur,
                                                  int colonne)
 {

@@ -39,6 +39,9 @@ std::optional<QStringList> ChoisitDansListeXML(const DemandeZoom& demande, const
 
 // For a field's handler. On the zoom command, the field takes the chosen values put end to end.
 Answer ZoomListeXML(FieldCall& call, const DemandeZoom& demande);
+// The same for a code that has its label beside it: the field takes the first chosen value, and
+// `complement` the third, or the second when the row has no more.
+Answer ZoomCodeLibelleXML(FieldCall& call, const DemandeZoom& demande, QString& complement);
 
 // Shows nothing. Answers the selected columns of the row whose key is `valeur`, provided that the
 // one at rank `colonne` among them (from 0) equals it.

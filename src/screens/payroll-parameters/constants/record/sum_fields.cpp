@@ -304,7 +304,9 @@ void FicheConstante::ajouteModeles()
             continue;
         F_CSTBMOD& defaut = detail_.defauts.emplace_back();
         defaut.CBM_CodeBMod = int(modele->BM_Code);
-        defaut.CBM_Defaut = fiche.CT_Constante1;
+        // The first operand of an answer is its question, and no value.
+        if (fiche.CT_TypeCst != ConstanteReponse)
+            defaut.CBM_Defaut = fiche.CT_Constante1;
     }
     std::ranges::sort(detail_.defauts, {}, [](const F_CSTBMOD& d) { return d.CBM_CodeBMod.get(); });
 }
