@@ -86,6 +86,8 @@ void addReports(Build& build)
         if (!build.annual())
             build.writeAll("reports/mutations.txt", transfer);
     }
+    if (build.inMonth(6))
+        build.writeAll("reports/mutations-annee.txt", transfer);
 }
 
 } // namespace ravo::sample

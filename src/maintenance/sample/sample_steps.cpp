@@ -19,6 +19,7 @@ void Build::writeAll(const QString& fileName,
 void addCompany(Build& build);
 void addStaff(Build& build);
 void addReports(Build& build);
+void addDucs(Build& build);
 
 std::span<const Step> steps()
 {
@@ -26,6 +27,7 @@ std::span<const Step> steps()
         addCompany,
         addStaff,
         addReports,
+        addDucs,
     };
     return all;
 }

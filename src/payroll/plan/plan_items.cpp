@@ -80,6 +80,10 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
         rubrique.RU_ExclueGarantieNetAPayer = 1;
     } else if (clause.keyword == "caisse") {
         rubrique.RU_Caisse = fundNamed(writer, clause);
+    } else if (clause.keyword == "ducs") {
+        rubrique.RU_CodeDUCS = clause.word(0);
+    } else if (clause.keyword == "risque") {
+        rubrique.RU_DASRisque = Byte(clause.integer(0, 1, 9));
     } else if (clause.keyword == "memo") {
         rubrique.RU_CodeMemo = clause.word(0);
     } else if (clause.keyword != "retenue" && clause.keyword != "permanent") {

@@ -3,10 +3,12 @@
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_labels.h"
+#include "datamodel/helpers/roundings.h"
 #include "datamodel/records/F_GROUPE.h"
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/sheets/general_sheets.h"
 #include "datamodel/tables/code_masks.h"
+#include "datamodel/tables/ducs_organisms.h"
 #include "datamodel/tables/funds.h"
 #include "datamodel/tables/table_types.h"
 #include "payroll/constants/cumul_numbers.h"
@@ -35,6 +37,28 @@ void writeGroup(PlanWriter& writer, const PlanEntry& entry)
     writer.create(entry, groupe);
 }
 
+void readDeclarationClause(const PlanClause& clause, decltype(F_KES::KE_DUCS_)& ducs)
+{
+    if (clause.keyword == "organisme") {
+        ducs.CodeOrganisme = clause.word(0);
+    } else if (clause.keyword == "codes") {
+        ducs.Code.Longueur = Byte(clause.integer(0, 1, ducs.Code.Forme.capacity));
+        ducs.Code.Forme = QString(ducs.Code.Longueur, u'A');
+        if (clause.words.value(1) == "racine")
+            ducs.Racine = Byte(clause.integer(2, 1, ducs.Code.Longueur));
+    } else if (clause.keyword == "periodicite") {
+        constexpr int moisPuisAnnee = 1;
+        constexpr int trimestrePuisAnnee = 4;
+        ducs.P_.Periodicite =
+            clause.choice(0, {"mois", "trimestre"}) == 0 ? moisPuisAnnee : trimestrePuisAnnee;
+    } else if (clause.keyword == "arrondi") {
+        ducs.P_.Base.Arrondi = ducs.P_.Montant.Arrondi =
+            clause.choice(0, {"euro", "centime"}) == 0 ? TypeArrondi::Entier : TypeArrondi::Centime;
+    } else {
+        clause.refuseKeyword();
+    }
+}
+
 void writeFund(PlanWriter& writer, const PlanEntry& entry)
 {
     F_KES caisse;
@@ -48,9 +72,35 @@ void writeFund(PlanWriter& writer, const PlanEntry& entry)
             caisse.KE_NatureOrganisme = Byte(clause.choice(
                 0, {"urssaf", "chomage", "retraite", "prevoyance", "mutuelle", "autre"}));
         else
-            clause.refuseKeyword();
+            readDeclarationClause(clause, caisse.KE_DUCS_);
     }
     writer.create(entry, caisse);
+}
+
+void writeDucsCode(PlanWriter& writer, const PlanEntry& entry)
+{
+    F_TAB code;
+    code.TA_TypeTable = TypeTable::CodeDUCS;
+    code.TA_Code = entry.codeWithin(code.TA_Code.capacity);
+    code.TA_Intitule = entry.titleWithin(code.TA_Intitule.capacity);
+    for (const PlanClause& clause : entry.clauses) {
+        if (clause.keyword == "caisse")
+            code.TA_Caisse = clause.integer(0, 1, LargestCode);
+        else if (clause.keyword == "forfait")
+            code.TA_CodeDasCRC = "F";
+        else if (clause.keyword == "groupe")
+            code.TA_TypeTable = TypeTable::RuptureDUCS;
+        else
+            clause.refuseKeyword();
+    }
+    const auto caisses = writer.file<F_KES>();
+    PoseCleNumero(*caisses, code.TA_Caisse);
+    if (!found(SCHERCHER(caisses, 1)))
+        entry.refuse("la caisse n'existe pas");
+    if (code.TA_TypeTable == TypeTable::CodeDUCS)
+        code.TA_MontantEDI =
+            TObjetDUCS::TypeMontantEDI(caisses->KE_DUCS_.CodeOrganisme, code.TA_Code);
+    writer.create(entry, code);
 }
 
 void writeCode(PlanWriter& writer, const PlanEntry& entry)
@@ -160,6 +210,7 @@ ResultatPlan ChargePlanStandard(const QString& dossier)
                           {"constantes.txt", writeConstant},
                           {"cumuls.txt", writeCumul},
                           {"caisses.txt", writeFund},
+                          {"codes-ducs.txt", writeDucsCode},
                           {"rubriques.txt", writeItem},
                           {"constantes-temps.txt", writeConstant},
                           {"natures.txt", writeNature},

@@ -144,10 +144,6 @@ TEST_F(CodeTables, AnUrssafCodeIsWholeWithItsCommuneAndIsKeptWhileAnItemHasIt)
         caisse.KE_Code = 50;
         caisse.KE_DUCS_.CodeOrganisme = "1A";
     });
-    const auto restore = qScopeGuard([] { setTypeMontantEDI({}); });
-    setTypeMontantEDI([](const QString& organisme, const QString& code) {
-        return organisme == "1A" && code == "900" ? 2 : 0;
-    });
     user.run([] { TAB_L_GereCodes({TypeTable::CodeDUCS, 50}); });
     for (const char* commune : {"49007", "44109", "44109"}) {
         user.command("Créer");

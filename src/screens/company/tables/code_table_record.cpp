@@ -8,6 +8,7 @@
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/tables/code_tables.h"
+#include "datamodel/tables/ducs_organisms.h"
 #include "datamodel/tables/funds.h"
 #include "datamodel/tables/table_types.h"
 #include "forms/lists/xml_list_document.h"
@@ -49,19 +50,10 @@ enum Champ {
     ToujoursPorte = 107,
 };
 
-TypeMontantEDI typeMontantEDI;
-
 QString organismeDe(int caisse)
 {
     const std::optional<F_KES> fiche = litCaisse(caisse);
     return fiche ? fiche->KE_DUCS_.CodeOrganisme.text() : QString();
-}
-
-// Only an URSSAF details its codes by commune.
-bool estUrssaf(const QString& organisme)
-{
-    return organisme.size() == 2 && organisme[0] == '1' &&
-           (organisme[1].isDigit() || organisme[1].isUpper());
 }
 
 QString libelleOfficiel(const QString& liste, const QString& code)
@@ -202,9 +194,9 @@ private:
     void beforeWrite() override
     {
         FicheCodee::beforeWrite();
-        if (table_.type == CodeDUCS && creating() && typeMontantEDI)
+        if (table_.type == CodeDUCS && creating())
             fiche.TA_MontantEDI =
-                Byte(typeMontantEDI(organismeDe(fiche.TA_Caisse), fiche.TA_Code.text().trimmed()));
+                Byte(TObjetDUCS::TypeMontantEDI(organismeDe(fiche.TA_Caisse), fiche.TA_Code));
         renamed_ =
             table_.type == FonctionEntreprise && !creating() && fiche.TA_Intitule != intitule_;
     }
@@ -304,7 +296,8 @@ private:
             return storeDucsFlags(parCommune_, call.value.integer());
         });
         enabledIf(Commune, [this] {
-            return creating() && parCommune_ && estUrssaf(organismeDe(fiche.TA_Caisse));
+            // Only an URSSAF details its codes by commune.
+            return creating() && parCommune_ && TObjetDUCS::EstURSSAF(organismeDe(fiche.TA_Caisse));
         });
     }
 
@@ -331,11 +324,6 @@ private:
 };
 
 } // namespace
-
-void setTypeMontantEDI(TypeMontantEDI calcul)
-{
-    typeMontantEDI = std::move(calcul);
-}
 
 int ecranFicheTable(int type)
 {

@@ -53,11 +53,6 @@ void TAB_E_ImprimeTable(const TableDeCodes& table);
 // A table of the loans or of the training.
 void TABGRH_E_ImprimeTable(int type);
 
-// The kind of amount that a DUCS code declares, by the code of its fund's organisation. The DUCS
-// declaration fills it; until then a new code has none.
-using TypeMontantEDI = std::function<int(const QString& organisme, const QString& code)>;
-void setTypeMontantEDI(TypeMontantEDI calcul);
-
 void registerCodeTables();
 
 } // namespace ravo
