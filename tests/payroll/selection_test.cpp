@@ -350,6 +350,40 @@ TEST_F(GeneratorSelection, FindsTheTableEntryOfAShortNationalityCode)
     EXPECT_EQ(selected(), "ABEL");
 }
 
+TEST_F(GeneratorSelection, ComparesTheValueOfADayAndTheMonthsOfPresence)
+{
+    constexpr ChampGA emploi{7, 34, 5, TypeValeurGA::Chaine, 30};
+    const DayNumber fin = JourDepuisDate(31, 3, 2011);
+    change("   5", [&](F_RENSSAL& fiche) {
+        fiche.FP_Affectation_.EmploiOccupe = "Menuisier";
+        ASSERT_TRUE(HST_EcritHistoriques(
+            owner(), fiche,
+            {.types = EnsembleHistoriques().set(TypeHistorique::Affectation), .date = fin}));
+        fiche.FP_Affectation_.EmploiOccupe = "Chef";
+    });
+    const QScopedValueRollback slot(HistoriqueDuChampGA, [](int identifiant) {
+        return identifiant == 7 ? std::optional<int>(TypeHistorique::Affectation) : std::nullopt;
+    });
+    for (const auto& [jour, job] :
+         {std::pair{fin, "MENUISIER"}, {DayNumber(fin + 1), "CHEF"}, {DayNumber(0), "CHEF"}}) {
+        selection = {};
+        const Day asOf = jour;
+        std::memcpy(require<Text>(emploi, job, job).designation.data(), &asOf, sizeof asOf);
+        EXPECT_EQ(selected(), "ABEL") << jour;
+    }
+
+    // Paid twice in the same month, and once the year before.
+    const int annee = parametresPaie().PP_AnneeEnCours;
+    const int numero = all<F_SAL>()[4].SA_No_Salarie;
+    for (const DayNumber date : {JourDepuisDate(31, 12, annee - 1), JourDepuisDate(1, 1, annee),
+                                 JourDepuisDate(31, 1, annee)})
+        create<F_HAFF>([&](F_HAFF& paid) { PrepareCleHistoAffectation(paid, numero, date, 0); });
+    selection = {};
+    const int months = parametresPaie().PP_MoisEnCours == 1 ? 1 : 2;
+    require<std::int16_t>({8, 102, 3, TypeValeurGA::Entier, 2}, months, months);
+    EXPECT_EQ(selected().contains("ABEL"), true);
+}
+
 TEST_F(GeneratorSelection, AMissingOrDamagedFileSelectsNobody)
 {
     require<Text>(nom, "ABEL", "ABEL");

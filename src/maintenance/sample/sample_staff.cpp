@@ -63,6 +63,7 @@ Readers personnelReaders(F_RENSSAL& fiche, Embauche& embauche)
          {"civilite", into(fiche.FP_Identite_.Civilite)},
          {"famille", into(fiche.FP_Famille_.Situation)},
          {"naissance", into(fiche.FP_Naissance_.Date)},
+         {"nee", into(fiche.FP_Identite_.NomJeuneFille)},
          {"ne-a", into(fiche.FP_Naissance_.Commune)},
          {"ne-dans", into(fiche.FP_Naissance_.Departement)},
          {"secu", into(fiche.FP_Secu_.Numero)},

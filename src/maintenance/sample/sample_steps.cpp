@@ -20,6 +20,7 @@ void addCompany(Build& build);
 void addStaff(Build& build);
 void addReports(Build& build);
 void addDucs(Build& build);
+void addDocuments(Build& build);
 
 std::span<const Step> steps()
 {
@@ -28,6 +29,7 @@ std::span<const Step> steps()
         addStaff,
         addReports,
         addDucs,
+        addDocuments,
     };
     return all;
 }

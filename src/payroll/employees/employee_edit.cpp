@@ -7,8 +7,8 @@
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
+#include "datamodel/links/contact_copies.h"
 #include "datamodel/records/F_BMOD.h"
-#include "datamodel/records/F_CONTACT.h"
 #include "payroll/calculation/model_application.h"
 #include "payroll/employees/employee_dates.h"
 #include "payroll/employees/new_employee.h"
@@ -38,10 +38,11 @@ bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
     for (F_CONTACT& contact : records(contacts, 1)) {
         if (contact.CNT_TypeContact != contactInterne || contact.SA_Matricule != fiche.SA_Matricule)
             continue;
+        const F_CONTACT avant = contact;
         contact.CNT_Civilite = fiche.FP_Identite_.Civilite;
         contact.CNT_Nom = fiche.FP_Identite_.Nom;
         contact.CNT_Prenom = fiche.FP_Identite_.Prenom;
-        if (!written(SMODIFIER(contacts)))
+        if (!written(SMODIFIER(contacts)) || !CONTACT_G_PropageContact(avant, contact))
             return false;
     }
     return true;

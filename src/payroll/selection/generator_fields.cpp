@@ -3,12 +3,14 @@
 #include "datamodel/binder/standard_binder.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
+#include "datamodel/histories/histories.h"
 #include "datamodel/records/F_BMOD.h"
 #include "datamodel/records/F_COL.h"
 #include "datamodel/records/F_CST.h"
 #include "datamodel/records/F_DIP.h"
 #include "datamodel/records/F_ENF.h"
 #include "datamodel/records/F_ETA.h"
+#include "datamodel/records/F_HAFF.h"
 #include "datamodel/records/F_MUL.h"
 #include "datamodel/records/F_ORG.h"
 #include "datamodel/records/F_PER.h"
@@ -22,7 +24,14 @@
 #include "payroll/selection/criteria.h"
 #include "runtime/dates.h"
 
+#include <QScopedValueRollback>
+
+#include <bitset>
+
 namespace ravo {
+
+std::function<std::optional<int>(int identifiant)> HistoriqueDuChampGA;
+
 namespace {
 
 enum Groupe {
@@ -45,6 +54,7 @@ enum Groupe {
 
 constexpr int champValeurConstante = 254;
 constexpr int champPresenceRubrique = 200;
+constexpr int champEstFrancais = 200;
 constexpr int premierChampColonne = 240;
 constexpr int ventilationDuSalarie = 6;
 
@@ -145,10 +155,12 @@ void GeneratorFields::standOnRecord(const ChampGA& champ, const OptionsGA& optio
     case Conventions:
         PrepareCleConvention(set.add<F_COL>(), fiche.FP_Affectation2_Convention.Convention);
         return searchOrClear(set.add<F_COL>());
-    case Tables:
-        TABLE_PrepareCle(set.add<F_TAB>(), options.occurrence(),
-                         codeInTable(fiche, options.occurrence()));
+    case Tables: {
+        const int type =
+            champ.numero == champEstFrancais ? TypeTable::Nationalite : options.occurrence();
+        TABLE_PrepareCle(set.add<F_TAB>(), type, codeInTable(fiche, type));
         return searchOrClear(set.add<F_TAB>());
+    }
     case Modeles:
         PrepareCleBulletinModele(set.add<F_BMOD>(), salarie_.SA_Bulletin);
         return searchOrClear(set.add<F_BMOD>());
@@ -222,17 +234,41 @@ ValeurGA GeneratorFields::bankValue(int numero)
 
 ValeurGA GeneratorFields::computedValue(int numero)
 {
-    enum { EstUneFemme = 1, Age = 2, EtatDePaie = 5 };
+    enum { EstUneFemme = 1, Age = 2, MoisDePresence = 3, EtatDePaie = 5 };
     const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
     if (numero == EstUneFemme)
         return {fiche.FP_Identite_.Civilite != 0 ? 1.0 : 0.0};
     if (numero == EtatDePaie)
         return {double(fiche.FP_Salaire_.EtaPaie)};
+    if (numero == MoisDePresence)
+        return {double(monthsPresent())};
     if (numero != Age || fiche.FP_Naissance_.Date == 0)
         return {};
     const CalendarDate naissance = DateDepuisJour(fiche.FP_Naissance_.Date);
     const F_PAI& pai = parametresPaie();
     return {double(pai.PP_AnneeEnCours - naissance.annee - (pai.PP_MoisEnCours < naissance.mois))};
+}
+
+// The months of the payroll year up to the current one in which he was paid, and that one unless he
+// is dormant.
+int GeneratorFields::monthsPresent()
+{
+    const F_PAI& pai = parametresPaie();
+    const int premier = SocieteCourante->DonnePAI().DonneDebutAnnee();
+    const int annee = pai.PP_AnneeEnCours - (pai.PP_MoisEnCours < premier);
+    const DayNumber debut = JourDepuisDate(1, premier, annee);
+    const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    std::bitset<13> months;
+    months[pai.PP_MoisEnCours] = !files_.files().add<F_RENSSAL>()->FP_Etab_.MiseEnSommeil;
+
+    const File<F_HAFF> paid = files_.files().add<F_HAFF>();
+    PrepareCleHistoAffectation(paid, salarie_.SA_No_Salarie, debut, 0);
+    for (const F_HAFF& payslip : recordsFromKey(paid, 1)) {
+        if (payslip.SA_No_Salarie != salarie_.SA_No_Salarie || payslip.HA_Date > fin)
+            break;
+        months.set(DateDepuisJour(payslip.HA_Date).mois);
+    }
+    return int(months.count());
 }
 
 // 1 is the name at birth and 2 the married name.
@@ -243,7 +279,23 @@ ValeurGA GeneratorFields::nameValue(int numero)
     return {0, mariee == (numero == 1) ? identite.NomJeuneFille.text() : identite.Nom.text()};
 }
 
+// A field that has a history may be wanted as it was on a day; the values that a change ended held
+// through its date.
 ValeurGA GeneratorFields::value(const ChampGA& champ, const OptionsGA& options)
+{
+    const DayNumber jour = options.occurrence();
+    const std::optional<int> type =
+        jour != 0 && HistoriqueDuChampGA ? HistoriqueDuChampGA(champ.identifiant) : std::nullopt;
+    if (!type)
+        return currentValue(champ, options);
+    read(LireSal::Fiche);
+    F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
+    const QScopedValueRollback<F_RENSSAL> today(fiche);
+    HST_RestaureALaDate(files_, fiche, jour - 1, EnsembleHistoriques().set(*type));
+    return valueOf(standardField(files_, champ.groupe, champ.numero).value_or(ValueRef()));
+}
+
+ValeurGA GeneratorFields::currentValue(const ChampGA& champ, const OptionsGA& options)
 {
     // Over periods the copy holds where the employee worked then, and his record where he is now.
     const int genre = genreDAffectation(champ);
@@ -252,6 +304,8 @@ ValeurGA GeneratorFields::value(const ChampGA& champ, const OptionsGA& options)
 
     read(LireSal::Fiche);
     standOnRecord(champ, options);
+    if (champ.groupe == Tables && champ.numero == champEstFrancais)
+        return {files_.files().add<F_TAB>()->TA_CodeBilanSocial == "L" ? 1.0 : 0.0};
     if (champ.groupe == Constantes && champ.numero == champValeurConstante)
         return {constantValue(options)};
     if (champ.groupe == Rubriques &&

@@ -5,7 +5,13 @@
 #include "datamodel/records/F_SAL.h"
 #include "payroll/selection/generator_selection.h"
 
+#include <functional>
+#include <optional>
+
 namespace ravo {
+
+// The history that keeps a field, by the number of its definition. The report generator fills it.
+extern std::function<std::optional<int>(int identifiant)> HistoriqueDuChampGA;
 
 struct ValeurGA {
     double nombre = 0;
@@ -20,12 +26,14 @@ public:
     ValeurGA value(const ChampGA& champ, const OptionsGA& options);
 
 private:
+    ValeurGA currentValue(const ChampGA& champ, const OptionsGA& options);
     void read(int mode);
     void standOnRecord(const ChampGA& champ, const OptionsGA& options);
     double constantValue(const OptionsGA& options);
     double itemValue(int numero, const OptionsGA& options);
     ValeurGA bankValue(int numero);
     ValeurGA computedValue(int numero);
+    int monthsPresent();
     ValeurGA nameValue(int numero);
 
     FileOwner files_;

@@ -1,5 +1,6 @@
 #include "screens/company/registration.h"
 
+#include "screens/company/contacts/contacts.h"
 #include "screens/company/establishments/establishments.h"
 #include "screens/company/parameters/parameter_screens.h"
 #include "screens/company/tables/agreements.h"
@@ -13,6 +14,7 @@ void registerCompanyScreens()
     registerCompanyParameters();
     registerPayrollParameters();
     registerEstablishments();
+    registerContacts();
     registerAgreements();
     registerUnits();
     registerCodeTables();

@@ -2,6 +2,7 @@
 
 #include "datamodel/company/company.h"
 #include "datamodel/helpers/identifiers.h"
+#include "datamodel/links/contact_copies.h"
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_KES.h"
 #include "datamodel/tables/funds.h"
@@ -21,7 +22,8 @@ enum Champ {
     Taux = 116,
     Caisse = 200,
     Medecine = 219,
-    Externe = 220
+    Externe = 220,
+    Contact = 221,
 };
 
 class Etablissement : public FicheCodee<F_ETA> {
@@ -46,6 +48,9 @@ public:
         onValidate(Horaire,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
         onValidate(Taux, upTo(wholePercentage));
+        onValidate(Contact,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Contact); });
+        whileSaving([this] { return donneAdresseAuContact(fiche); });
         onValidate(Caisse, [this](FieldCall& call) { return takeMainFund(call); });
         onValidate(Medecine, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(Externe, [this] { return fiche.ET_MedecineTrav_Externe != 0; });

@@ -2,11 +2,13 @@
 
 #include "datamodel/company/company.h"
 #include "datamodel/helpers/identifiers.h"
+#include "datamodel/links/contact_copies.h"
 #include "reports/framework/print_context.h"
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"
 #include "screens/common/bounded_fields.h"
 #include "screens/common/code_fields.h"
+#include "screens/company/contacts/contacts.h"
 #include "session/commands.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/record_context.h"
@@ -16,7 +18,16 @@ namespace ravo {
 namespace {
 
 enum Ecran { Parametres = 4101, Edition = 4109 };
-enum Champ { Principal = 17, Confidentialite = 18 };
+enum Champ {
+    Principal = 17,
+    Confidentialite = 18,
+    SansResponsable = 30, // what his contact gives, if he has one
+    ContactResponsable = 105,
+    ContactDucs = 106,
+    ContactCompteRendu = 107,
+    ContactEmetteur = 108,
+};
+constexpr int listeDesContacts = 487;
 constexpr int highestLevel = 15;
 constexpr int questionIdentifiant = 26;
 
@@ -37,6 +48,18 @@ public:
             return call.validating() && call.value.text().trimmed().isEmpty() ? Answer::No : answer;
         });
         onValidate(Confidentialite, upTo(highestLevel));
+        enabledIf(SansResponsable, [this] { return fiche.PS_CodeContactResponsable.isEmpty(); });
+        declareContact(ContactResponsable, fiche.PS_CodeContactResponsable, responsable_);
+        declareContact(ContactDucs, fiche.PS_CodeContactDUCS, ducs_);
+        declareContact(ContactCompteRendu, fiche.PS_CodeContactDestCRE, compteRendu_);
+        declareContact(ContactEmetteur, fiche.PS_CodeContactEmetExt, emetteur_);
+        bind("contactDucs", ducs_);
+        bind("contactCompteRendu", compteRendu_);
+        bind("contactEmetteur", emetteur_);
+        FIN_STD_DeclareCommande(listeDesContacts, [] {
+            CONTACT_L_GereContacts();
+            return ScreenAnswer::Redisplay;
+        });
         beforeSaving([this](CommandCall&) {
             if (fiche.PS_Siret != fichier->PS_Siret)
                 PRG_X_ControleSIRET(fiche.PS_Siret, fiche.PS_Raison);
@@ -45,7 +68,35 @@ public:
     }
 
 private:
+    void declareContact(int champ, ShortString<10>& code, QString& nom)
+    {
+        onField(champ, [this, &code, &nom](FieldCall& call) {
+            if (!call.validating()) {
+                nom = findContact(code) ? nomDuContact(*contacts_) : QString();
+                return Answer::Yes;
+            }
+            const Answer answer = controleCode(call, NatureCode::Contact);
+            if (!accepts(answer) || !call.changed())
+                return answer;
+            code = call.value.text();
+            if (findContact(code))
+                copieContact(fiche, *contacts_, *contacts_);
+            return Answer::YesRedisplay;
+        });
+    }
+
+    bool findContact(const ShortString<10>& code)
+    {
+        PrepareCleContact(contacts_, code);
+        return !code.isEmpty() && found(SCHERCHER(contacts_, 1));
+    }
+
+    File<F_CONTACT> contacts_ = openFile<F_CONTACT>();
     QString principal_;
+    QString responsable_;
+    QString ducs_;
+    QString compteRendu_;
+    QString emetteur_;
 };
 
 struct EditionSociete : ContexteImpression {
