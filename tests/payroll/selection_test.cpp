@@ -1,6 +1,7 @@
 #include "database/transaction.h"
 #include "datamodel/employee/employee_deletion.h"
 #include "datamodel/employee/payroll_state.h"
+#include "datamodel/histories/histories.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/records/F_CST.h"
 #include "datamodel/records/F_ENF.h"
@@ -16,6 +17,8 @@
 #include "support/company/company_fixture.h"
 #include "support/company/request_recorder.h"
 #include "support/database/sql_server.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -361,9 +364,11 @@ TEST_F(GeneratorSelection, ComparesTheValueOfADayAndTheMonthsOfPresence)
             {.types = EnsembleHistoriques().set(TypeHistorique::Affectation), .date = fin}));
         fiche.FP_Affectation_.EmploiOccupe = "Chef";
     });
-    const QScopedValueRollback slot(HistoriqueDuChampGA, [](int identifiant) {
-        return identifiant == 7 ? std::optional<int>(TypeHistorique::Affectation) : std::nullopt;
-    });
+    const QScopedValueRollback<decltype(HistoriqueDuChampGA)> slot(
+        HistoriqueDuChampGA, [](int identifiant) {
+            return identifiant == 7 ? std::optional<int>(TypeHistorique::Affectation)
+                                    : std::nullopt;
+        });
     for (const auto& [jour, job] :
          {std::pair{fin, "MENUISIER"}, {DayNumber(fin + 1), "CHEF"}, {DayNumber(0), "CHEF"}}) {
         selection = {};

@@ -99,16 +99,41 @@ ReponseEnLigne read(QNetworkReply& reply, const QByteArray& body)
             .texte = answer["texte"].toString()};
 }
 
+// Qt would send it again by itself after a lost connection, and the portal may have received it.
+class SentOnce : public QIODevice {
+public:
+    explicit SentOnce(const QByteArray& content) : rest_(content) { open(ReadOnly); }
+
+    bool isSequential() const override { return true; }
+    bool reset() override { return false; }
+    qint64 bytesAvailable() const override { return rest_.size() + QIODevice::bytesAvailable(); }
+
+private:
+    qint64 readData(char* data, qint64 size) override
+    {
+        const qsizetype count = std::min<qsizetype>(size, rest_.size());
+        std::copy_n(rest_.constData(), count, data);
+        rest_.remove(0, count);
+        return count;
+    }
+    qint64 writeData(const char*, qint64) override { return -1; }
+
+    QByteArray rest_;
+};
+
 ReponseEnLigne post(const QUrl& address, const QByteArray& content)
 {
     QNetworkRequest request(address);
     request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
+    request.setHeader(QNetworkRequest::ContentLengthHeader, content.size());
+    request.setAttribute(QNetworkRequest::DoNotBufferUploadDataAttribute, true);
     request.setTransferTimeout(silenceLimitMs);
     // The password is for the address that was set, not for the one that it points to.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
                          QNetworkRequest::ManualRedirectPolicy);
     QNetworkAccessManager network;
-    const std::unique_ptr<QNetworkReply> reply(network.post(request, content));
+    SentOnce document(content);
+    const std::unique_ptr<QNetworkReply> reply(network.post(request, &document));
 
     QByteArray body;
     bool stopped = false;

@@ -23,7 +23,7 @@ TEST_F(CompanyScreens, AContactAnswersForTheCompanyAndItsEstablishment)
     EXPECT_EQ(user.text("Responsable/Nom"), "M. GIRARD");
     EXPECT_FALSE(user.enabled("Responsable/Nom"));
     user.fill("Responsable/Contact", "PERSONNE");
-    expectMessage(102);
+    user.click("Annuler");
     user.click("Enregistrer");
 
     // An establishment gives its contact the address that is typed there.

@@ -2,7 +2,7 @@
 
 #include "datamodel/links/contact_copies.h"
 #include "datamodel/records/F_ETA.h"
-#include "datamodel/records/F_TAB.h"
+#include "datamodel/tables/table_types.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/range_print.h"
 #include "screens/common/record_use.h"
@@ -21,7 +21,7 @@ constexpr int droitCreer = 48701;
 constexpr int requeteListe = 1149;
 constexpr int tableDesMasques = 4;
 enum Ecran { Liste = 966, FicheContact = 1336, Edition = 6200 };
-enum Masque { Imprime = 17, Exporte = 18 };
+enum Masque { Imprime = 16, Exporte = 17 };
 
 struct EditionContacts : EditionIntervalle {
     File<F_CONTACT> contacts = files().add<F_CONTACT>();

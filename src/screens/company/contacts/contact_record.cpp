@@ -1,5 +1,6 @@
 #include "screens/company/contacts/contact_record.h"
 
+#include "database/company/bases.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/helpers/identifiers.h"
 #include "datamodel/links/contact_copies.h"

@@ -1,5 +1,6 @@
 #include "screens/company/parameters/parameter_screens.h"
 
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/helpers/identifiers.h"
 #include "datamodel/links/contact_copies.h"
