@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
+#include "hr/reports/registration.h"
 #include "hr/working-time-parameters/registration.h"
 #include "maintenance/company/company_lists.h"
 #include "payslips/entry/assistant/assistant.h"
@@ -66,6 +67,7 @@ void registerFeatures()
     registerWorkingTimeParameters();
     registerReportLauncher();
     registerPayrollReports();
+    registerStaffReports();
     registerPeriodic();
     addCreationStep(offerMemoCodes);
     registerPayslips();

@@ -171,7 +171,7 @@ void writeQuestion(PlanWriter& writer, const PlanEntry& entry)
     writer.create(entry, question);
 }
 
-void typeAmount(PlanWriter& writer, const PlanClause& clause)
+void typeElement(PlanWriter& writer, Element element, const PlanClause& clause)
 {
     const int code = clause.integer(0, 1, LargestCode);
     const auto rubrique = writer.file<F_RUB>();
@@ -181,8 +181,7 @@ void typeAmount(PlanWriter& writer, const PlanClause& clause)
     const LigneBulletin ligne(Get_PBulletinSalarie(writer.files()), *rubrique);
     if (!ligne)
         clause.refuse("la rubrique n'est pas sur le bulletin");
-    ligne.operande(Element::MontantSalarial) =
-        Operand::ofValue(clause.value(1).value(), Operand::Entered);
+    ligne.operande(element) = Operand::ofValue(clause.value(1).value(), Operand::Entered);
     ligne.store();
 }
 
@@ -259,8 +258,10 @@ namespace sample {
 void enterPay(PlanWriter& writer, const PlanEntry& entry)
 {
     readEmployee(writer, entry, LireSal::Tout);
-    read(entry, {{"montant", std::bind_front(typeAmount, std::ref(writer))},
-                 {"evenement", std::bind_front(addEvent, std::ref(writer))}});
+    read(entry,
+         {{"montant", std::bind_front(typeElement, std::ref(writer), Element::MontantSalarial)},
+          {"nombre", std::bind_front(typeElement, std::ref(writer), Element::Nombre)},
+          {"evenement", std::bind_front(addEvent, std::ref(writer))}});
     require(bool(enregistreSalarie(writer.files())), entry);
 }
 

@@ -11,6 +11,7 @@
 #include "maintenance/sample/sample_staff.h"
 #include "maintenance/sample/sample_steps.h"
 #include "payroll/employees/employee_edit.h"
+#include "payroll/employees/entered_amounts.h"
 #include "payroll/employees/new_employee.h"
 
 namespace ravo::sample {
@@ -50,11 +51,25 @@ void countJanuary(PlanWriter& writer, const PlanEntry& entry)
     require(ChercheEtablissement(site, inMask(NumeroMasque::Etablissement, entry.code)), entry);
     read(entry, {{"hommes", into(site->ET_EffectifHomme)},
                  {"femmes", into(site->ET_EffectifFemme)},
-                 {"sorties", into(site->ET_NbSortieMois)}});
-    site->ET_.EffectifHomme[0] = site->ET_EffectifHomme;
-    site->ET_.EffectifFemme[0] = site->ET_EffectifFemme;
-    site->ET_.SortieMois[0] = site->ET_NbSortieMois;
+                 {"sorties", into(site->ET_.SortieMois[0])}});
+    for (const int month : {0, 1}) {
+        site->ET_.EffectifHomme[month] = site->ET_EffectifHomme;
+        site->ET_.EffectifFemme[month] = site->ET_EffectifFemme;
+    }
     require(written(SMODIFIER(site)), entry);
+}
+
+void shareProfits(PlanWriter& writer, const PlanEntry& entry)
+{
+    readEmployee(writer, entry, LireSal::Cumuls);
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(writer.files());
+    auto* part = CSAL_X_Free_Cum2_Sal<F_CUMPARTSAL>(cumuls, NumeroCumul::Participation);
+    require(part, entry);
+    part->PB_Cumul_ = SAL_L_ChargeDefautsCumul271();
+    read(entry, {{"part", into(part->PB_Cumul_.ValeurRepartition)}});
+    require(CSAL_X_Ecr_Cum2_Sal(cumuls, *part) &&
+                ecrire_Sal_0(writer.files(), writer.file<F_SAL>()->SA_No_Salarie, LireSal::Cumuls),
+            entry);
 }
 
 void transfer(PlanWriter& writer, const PlanEntry& entry)
@@ -83,8 +98,10 @@ void addReports(Build& build)
         build.writeAll("reports/etablissements.txt", completeEstablishment);
     if (build.inMonth(2)) {
         build.writeAll("reports/effectifs.txt", countJanuary);
-        if (!build.annual())
+        if (!build.annual()) {
             build.writeAll("reports/mutations.txt", transfer);
+            build.writeAll("reports/participation.txt", shareProfits);
+        }
     }
     if (build.inMonth(6))
         build.writeAll("reports/mutations-annee.txt", transfer);

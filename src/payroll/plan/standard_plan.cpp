@@ -106,13 +106,20 @@ void writeDucsCode(PlanWriter& writer, const PlanEntry& entry)
 void writeCode(PlanWriter& writer, const PlanEntry& entry)
 {
     F_TAB code;
-    const PlanClause table = onlyClause(entry, "table");
-    code.TA_TypeTable = Byte(table.integer(0, 0, LastCodeTable));
-    const bool nationality = code.TA_TypeTable == TypeTable::Nationalite;
-    if (code.TA_TypeTable == TypeTable::MotifPeriode)
-        code.TA_TypeMotifPeriodeDASU = Byte(table.choice(1, {"debut", "les-deux", "fin"}));
-    else
-        (nationality ? code.TA_CodeBilanSocial : code.TA_CodeISO2) = table.words.value(1);
+    for (const PlanClause& clause : entry.clauses) {
+        if (clause.keyword == "mouvement") {
+            code.TA_CodeMouvement = clause.word(0);
+            continue;
+        }
+        if (clause.keyword != "table")
+            clause.refuseKeyword();
+        code.TA_TypeTable = Byte(clause.integer(0, 0, LastCodeTable));
+        const bool nationality = code.TA_TypeTable == TypeTable::Nationalite;
+        if (code.TA_TypeTable == TypeTable::MotifPeriode)
+            code.TA_TypeMotifPeriodeDASU = Byte(clause.choice(1, {"debut", "les-deux", "fin"}));
+        else
+            (nationality ? code.TA_CodeBilanSocial : code.TA_CodeISO2) = clause.words.value(1);
+    }
     code.TA_Code = codeDeTableComplet(code.TA_TypeTable, entry.codeWithin(code.TA_Code.capacity));
     code.TA_Intitule = entry.titleWithin(code.TA_Intitule.capacity);
     writer.create(entry, code);
@@ -150,6 +157,8 @@ void setParameter(PlanWriter& writer, const PlanEntry& entry)
     F_PAI& pai = SocieteCourante->DonnePAI().fiche();
     if (entry.code == "calcul-envers") {
         setReverseMode(writer, entry, pai);
+    } else if (entry.code == "titres-restaurant") {
+        pai.PP_RubriqueCmdTitreResto = writer.item(onlyClause(entry, "rubrique"), 0);
     } else if (entry.code == "heures-supplementaires") {
         for (const auto& [cumul, sign] : signedNumbers(onlyClause(entry, "cumuls")))
             BSEL_D_ModifieCumulEnsemble(pai.PP_DefHeuresSup.Ensembles, sign < 0, cumul);

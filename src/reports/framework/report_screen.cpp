@@ -122,11 +122,15 @@ void LanceEditionParNumero(int genre, int sousGenre, int commande)
     });
 }
 
-void registerReport(int commande, DescriptionEdition description, std::vector<Prealable> prealables)
+void registerReport(int commande, DescriptionEdition description, std::vector<Prealable> prealables,
+                    std::function<QString()> libelle)
 {
     const auto open = [genre = description.genre] { LanceEditionParNumero(genre); };
     description.fonction = commande * rightsPerCommand;
-    registerCommand({.numero = commande, .prealables = std::move(prealables), .run = open});
+    registerCommand({.numero = commande,
+                     .prealables = std::move(prealables),
+                     .run = open,
+                     .libelle = std::move(libelle)});
     if (!hasScreenSample(description.ecran))
         declareScreenSample(description.ecran, open);
     enregistreEdition(std::move(description));

@@ -84,10 +84,10 @@ void TObjetEdition::CalculePeriodeParDefaut()
     }
 }
 
-void TObjetEdition::tell(int message) const
+void TObjetEdition::tell(int message, const QString& parametre) const
 {
     if (!EstModeTraitementLot())
-        MAIN_AfficheMessage(Boite::Information, message);
+        MAIN_AfficheMessage(Boite::Information, message, parametre);
 }
 
 Lancement TObjetEdition::LanceImpression()

@@ -215,6 +215,8 @@ protected:
     bool choisitFichier(QString propose);
     // The callbacks of a level of the mask, from 1.
     void onLevel(int niveau, LectureFiche lecture, ravo::ChoixBlocs choix = {});
+    // A numbered message. A run over several companies says nothing until its end.
+    void tell(int message, const QString& parametre = {}) const;
     // Ends the run at the next step, with nothing delivered. The caller tells the user why.
     void abandonne() { abandon_ = true; }
 
@@ -362,8 +364,6 @@ private:
     ResultatEdition print();
     ResultatEdition process();
     bool mustStop() const;
-    void tell(int message) const;
-
     bool step();
     void startPass();
     void nextRecord();

@@ -1,0 +1,59 @@
+// The monthly reports of a company, as PDF files.
+#include "payroll/selection/criteria.h"
+#include "print/job/print_job.h"
+#include "print/view/printing.h"
+#include "reports/objects/report_kinds.h"
+#include "reports/payroll/registration.h"
+#include "support/payroll/payroll_fixture.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+namespace ravo {
+namespace {
+
+void printReport(benchmark::State& state, int genre)
+{
+    const QTemporaryDir folder;
+    QDir::setCurrent(folder.path());
+    test::PayrollCompany company;
+    Transaction hiring;
+    for (int employee = 1; employee <= state.range(); ++employee)
+        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 1900 + employee % 3000);
+    if (!hiring.commit() || company.calculateAll().calcules != state.range())
+        return state.SkipWithError("the payslips cannot be calculated");
+
+    for ([[maybe_unused]] auto _ : state) {
+        IMPRESS_FixeSortiePDF(folder.filePath("report.pdf"));
+        if (creeEdition(genre)->execute() != ResultatEdition::Faite)
+            state.SkipWithError("the report is not made");
+    }
+    state.counters["per employee (ms)"] =
+        benchmark::Counter(double(state.range()) * double(state.iterations()) / 1000,
+                           benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+}
+
+BENCHMARK_CAPTURE(printReport, ledger, GenreEdition::LivreDePaie)
+    ->Arg(1'000)
+    ->Arg(10'000)
+    ->Iterations(1)
+    ->Unit(benchmark::kSecond);
+BENCHMARK_CAPTURE(printReport, contributions, GenreEdition::EtatDesCotisations)
+    ->Arg(1'000)
+    ->Arg(10'000)
+    ->Iterations(1)
+    ->Unit(benchmark::kSecond);
+
+} // namespace
+} // namespace ravo
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    ravo::installPrinting();
+    ravo::registerPayrollReports();
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

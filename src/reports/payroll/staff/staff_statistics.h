@@ -1,0 +1,26 @@
+// The yearly statistics on the staff, by professional category.
+#pragma once
+
+#include <QString>
+
+#include <array>
+#include <vector>
+
+namespace ravo {
+
+struct LigneStatistique {
+    // The blocks of its mask.
+    enum Genre { Titre = 1, Effectif = 6, Montant = 3, Resultat = 2 };
+
+    Genre genre;
+    QString libelle;
+    std::array<double, 5> valeurs = {}; // four categories, then the company
+};
+
+// Of the current calendar year.
+std::vector<LigneStatistique> statistiquesDuPersonnel();
+
+// The screen that prints them.
+void BIL_E_Lance();
+
+} // namespace ravo
