@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
+#include "declarations/das-crc/registration.h"
 #include "hr/reports/registration.h"
 #include "hr/working-time-parameters/registration.h"
 #include "maintenance/company/company_lists.h"
@@ -68,6 +69,7 @@ void registerFeatures()
     registerReportLauncher();
     registerPayrollReports();
     registerStaffReports();
+    registerAnnualDeclarations();
     registerPeriodic();
     addCreationStep(offerMemoCodes);
     registerPayslips();

@@ -3,6 +3,7 @@
 #include "datamodel/records/F_KES.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
+#include "datamodel/tables/das_parameters.h"
 #include "datamodel/tables/fund_copies.h"
 #include "datamodel/tables/pay_items.h"
 #include "forms/input_masks.h"
@@ -95,6 +96,21 @@ TEST_F(Tables, CountingItemsLeavesTheFileOnItsRecord)
 
     SAVANCER(rubriques, 1);
     EXPECT_EQ(rubriques->RU_Rubrique, 2100);
+}
+
+TEST_F(Tables, TheParametersOfAnnualDeclarationsAreMadeOnceFromTheHoursWorked)
+{
+    const auto parametres = openFile<F_DAS0>();
+    ASSERT_TRUE(ChargeParametresDAS(parametres));
+    EXPECT_EQ(parametres->D0_DefHeureAT_, parametresPaie().PP_DefTotalHTrav_);
+    EXPECT_EQ(parametres->D0_Diviseur.value(), 52);
+    EXPECT_TRUE(parametres->D0_ConstanteAAjouter.test(8));
+
+    parametres->D0_Diviseur.setValue(47);
+    ASSERT_TRUE(written(SMODIFIER(parametres)));
+    ASSERT_TRUE(ChargeParametresDAS(parametres));
+    EXPECT_EQ(parametres->D0_Diviseur.value(), 47);
+    EXPECT_EQ(SFINFO(parametres).used, 1);
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "database/transaction.h"
 #include "datamodel/records/F_COL.h"
 #include "runtime/exceptions.h"
+#include "workstation/library_session.h"
 #include "workstation/modules.h"
 #include "workstation/workstation.h"
 
@@ -45,4 +46,19 @@ extern "C" std::int16_t FailFatally(const char* company, const char* code)
 extern "C" std::int16_t Throw(const char* company, const char* code)
 {
     return moduleEntry([&] { return addAgreement(company, code, [] { throw Error("essai"); }); });
+}
+
+// Runs the steps of a module and answers the code of the first that fails.
+extern "C" std::int16_t Join(const EnteteLibrairie* entete)
+{
+    return moduleEntry([&] {
+        SessionLibrairie session;
+        if (const int code = session.connecte(*entete))
+            return code | CodeLibrairie::Connexion;
+        if (const int code = session.ouvreBase(*entete))
+            return code | CodeLibrairie::Ouverture;
+        session.fermeBase();
+        session.deconnecte();
+        return int(CodeLibrairie::Succes);
+    });
 }

@@ -1,6 +1,7 @@
 #include "workstation/modules.h"
 
 #include "database/company/bases.h"
+#include "datamodel/company/company.h"
 #include "datamodel/company/company_opening.h"
 #include "datamodel/records/F_COL.h"
 #include "maintenance/installation/installation.h"
@@ -11,7 +12,7 @@
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
-#include "workstation/workstation.h"
+#include "workstation/library_session.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -95,6 +96,34 @@ TEST_P(Modules, AnswerAFatalErrorWithACodeAndLeaveNothingBehind)
     EXPECT_EQ(usersWithEntries(fichierTraitements()).size(), 1) << "the caller is still logged in";
 }
 
+TEST_P(Modules, JoinTheCompanyOfTheirCallerOrSayWhyNot)
+{
+    using namespace CodeLibrairie;
+    Class_PSC& societe = SocieteCourante->DonnePSC();
+    societe.FixeMotPasseObligatoire(1);
+    ASSERT_TRUE(societe.Sauve() && societe.FixeMotPasse("secret") &&
+                societe.checkPassword("secret"));
+
+    const Module module(moduleFile);
+    const auto join = [&](const std::function<void(EnteteLibrairie&)>& change) {
+        EnteteLibrairie entete = enteteDeLaSociete();
+        change(entete);
+        return module.entry<std::int16_t(const EnteteLibrairie*)>("Join")(&entete);
+    };
+    EXPECT_EQ(join([](EnteteLibrairie&) {}), Succes);
+    EXPECT_EQ(join([](auto& entete) { entete.nomBase = ""; }), Succes);
+    EXPECT_EQ(join([](auto& entete) { entete.nomBase = "ABSENTE.RVB"; }), Ouverture | BaseAbsente);
+    EXPECT_EQ(join([](auto& entete) { entete.motPasseSociete = "faux"; }),
+              Ouverture | MotPasseRefuse);
+    EXPECT_EQ(join([](auto& entete) { entete.utilisateur = "ZZZ"; }), Connexion | DroitsIllisibles);
+    EXPECT_EQ(join([](auto& entete) {
+                  entete.autonome = 1;
+                  entete.motPasseUtilisateur = "faux";
+              }),
+              Connexion | UtilisateurRefuse);
+    EXPECT_EQ(user.errors, QStringList());
+}
+
 TEST_P(Modules, AWorkstationIsNotInTheWayOfItsOwnUpgrade)
 {
     setArguments({"/MAJBASE"});
@@ -106,7 +135,7 @@ TEST(ModuleFile, ExportsOnlyItsEntriesAndNeedsNoDisplay)
     const QString path = builtProgram(moduleFile);
     EXPECT_THAT(
         outputOf("nm", {"-D", "--defined-only", "-j", path}).split('\n', Qt::SkipEmptyParts),
-        testing::UnorderedElementsAre("AddAgreement", "FailFatally", "Throw"));
+        testing::UnorderedElementsAre("AddAgreement", "FailFatally", "Join", "Throw"));
     const QString libraries = outputOf("ldd", {path});
     EXPECT_TRUE(libraries.contains("Qt6Core") && !libraries.contains("Qt6Gui"));
 

@@ -60,6 +60,7 @@ void writeAgreement(PlanWriter& writer, const PlanEntry& entry)
     F_COL convention;
     convention.CO_Code = entry.code;
     convention.CO_Intitule = entry.title;
+    read(entry, {{"dadsu", into(convention.CO_CodeDADSU)}});
     writer.create(entry, convention);
 }
 
@@ -113,6 +114,8 @@ void completeFund(PlanWriter& writer, const PlanEntry& entry)
                                       {"siret", into(caisse->KE_Siret)},
                                       {"rib", accountInto(caisse->KE_CFONB_)},
                                       {"echeance", std::bind_front(setDueDay, std::ref(*caisse))},
+                                      {"destinataire", into(caisse->KE_OrgDestin)},
+                                      {"contrat", into(caisse->KE_NumRattachement)},
                                       {"principale", [&](const PlanClause&) { isMain = true; }}}));
     require(written(SMODIFIER(caisse)), entry);
     if (!isMain)
@@ -178,7 +181,15 @@ void typeElement(PlanWriter& writer, Element element, const PlanClause& clause)
     PrepareCleRubrique(*rubrique, code);
     if (!found(SCHERCHER(rubrique, 2)))
         clause.refuse("la rubrique n'existe pas");
-    const LigneBulletin ligne(Get_PBulletinSalarie(writer.files()), *rubrique);
+    Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(writer.files());
+    // The models lack the rare ones.
+    if (rubrique->RU_type != RubriqueCotisation && !bulletin.contains(code)) {
+        if (F_BNSSAL* nouvelle = BSal_x_Free_rub_sal<F_BNSSAL>(bulletin, code)) {
+            nouvelle->RB_Rub_.Sal_Active = 1;
+            BSal_x_ecr_rub_sal(bulletin, *nouvelle);
+        }
+    }
+    const LigneBulletin ligne(bulletin, *rubrique);
     if (!ligne)
         clause.refuse("la rubrique n'est pas sur le bulletin");
     ligne.operande(element) = Operand::ofValue(clause.value(1).value(), Operand::Entered);
@@ -191,6 +202,9 @@ void addEvent(PlanWriter& writer, const PlanClause& clause)
     PrepareCleEvenement(*evenement, writer.file<F_SAL>()->SA_No_Salarie, clause.word(0),
                         dateAt(clause, 1), 0);
     evenement->EV_PeriodeFin = evenement->EV_DateValidite = dateAt(clause, 2);
+    const auto nature = writer.file<F_GHR>();
+    if (litNature(nature, clause.word(0)))
+        evenement->TA_Motif = nature->TA_MotifArret;
     evenement->CT_Nombre = Operand::ofValue(clause.value(3).value(), Operand::Entered);
     Horodatage stamp;
     if (!GHR_CreeEvenement(evenement, stamp))

@@ -24,6 +24,7 @@ namespace {
 
 constexpr int nationaliteFrancaise = 100;
 constexpr Byte categorieCadre = 1;
+constexpr Byte tempsPartiel = 1;
 
 Reader tableCodeInto(int type, ValueRef field)
 {
@@ -78,6 +79,7 @@ Readers personnelReaders(F_RENSSAL& fiche, Embauche& embauche)
          {"service", codeInto(Service, poste.Service)},
          {"categorie", codeInto(Categorie, poste.Categorie)},
          {"emploi", into(poste.EmploiOccupe)},
+         {"pcs", into(fiche.FP_DAS_.CodeINSEE)},
          {"qualification", into(poste.Qualification)},
          {"coefficient", into(poste.Coefficient)},
          {"superieur", codeInto(Matricule, fiche.FP_MatriculeSuperieurHie)},
@@ -88,6 +90,11 @@ Readers personnelReaders(F_RENSSAL& fiche, Embauche& embauche)
          {"modele", into(embauche.modele)},
          {"salaire", into(embauche.salaire)},
          {"horaire", into(embauche.horaire)},
+         {"temps-partiel",
+          [&fiche](const PlanClause& clause) {
+              fiche.FP_InfosDADSU_.CaractActivite = tempsPartiel;
+              fiche.FP_DadsCRC_.DureeNombre = clause.value(0);
+          }},
          {"rib", accountInto(fiche.FP_Banque._CFONB_[0])}});
 }
 
@@ -101,6 +108,7 @@ void completeHire(PlanWriter& writer, const PlanEntry& entry, F_RENSSAL& fiche)
     fiche.FP_Etab_.DateDeSortie = fiche.FP_Societe_.DateDepart;
     fiche.FP_.Nation = nationaliteFrancaise;
     fiche.FP_Adr_.Pays = fiche.FP_CodePays = "FRA";
+    fiche.FP_DAS_.Taux_AT = 1;
     poseDatesDEmbauche(fiche, fiche.FP_Societe_.DateDEmbauche);
     describeStatus(fiche);
 }

@@ -21,6 +21,7 @@ void addStaff(Build& build);
 void addReports(Build& build);
 void addDucs(Build& build);
 void addDocuments(Build& build);
+void addDeclarations(Build& build);
 
 std::span<const Step> steps()
 {
@@ -30,6 +31,7 @@ std::span<const Step> steps()
         addReports,
         addDucs,
         addDocuments,
+        addDeclarations,
     };
     return all;
 }

@@ -1,7 +1,10 @@
 #include "payroll/parameters/fund_dependents.h"
 
 #include "database/company/bases.h"
+#include "datamodel/helpers/any_record.h"
 #include "datamodel/helpers/record_groups.h"
+#include "datamodel/records/F_CRC.h"
+#include "datamodel/records/F_CRC2.h"
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_ETC.h"
 #include "datamodel/records/F_RATTACHEMENTCAISSE.h"
@@ -46,8 +49,10 @@ bool caisseUtilisee(int code)
 {
     const auto rubriques = openFile<F_RUB>();
     PrepareCleRubriqueCaisse(*rubriques, RubriqueCotisation, code, 0);
-    return hasRecord(SCHERCHER(rubriques, 3)) && rubriques->RU_type == RubriqueCotisation &&
-           rubriques->RU_Caisse == code;
+    return (hasRecord(SCHERCHER(rubriques, 3)) && rubriques->RU_type == RubriqueCotisation &&
+            rubriques->RU_Caisse == code) ||
+           anyRecord<F_CRC2>([=](const F_CRC2& each) { return each.RE_NoCaisse == code; }) ||
+           anyRecord<F_CRC>([=](const F_CRC& each) { return each.RS_NoCaisse == code; });
 }
 
 bool caisseADesCodes(int code)

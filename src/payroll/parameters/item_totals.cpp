@@ -40,13 +40,6 @@ std::pair<ValueRef, ValueRef> setsOf(F_RUB& r, Declaration declaration)
     return {};
 }
 
-void setDeclared(F_RUB& rubrique, Declaration declaration, int bit, int sens)
-{
-    const auto [plus, moins] = setsOf(rubrique, declaration);
-    plus.setBit(bit, sens > 0);
-    moins.setBit(bit, sens < 0);
-}
-
 bool allowsSocialSecurityBase(const F_RUB& rubrique)
 {
     return !rubrique.RU_DASRisque && !rubrique.RU_BaseCSG &&
@@ -74,6 +67,13 @@ int sensDeclare(const F_RUB& rubrique, Declaration declaration, int bit)
 {
     const auto [plus, moins] = setsOf(const_cast<F_RUB&>(rubrique), declaration);
     return plus.testBit(bit) ? 1 : moins.testBit(bit) ? -1 : 0;
+}
+
+void fixeSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens)
+{
+    const auto [plus, moins] = setsOf(rubrique, declaration);
+    plus.setBit(bit, sens > 0);
+    moins.setBit(bit, sens < 0);
 }
 
 bool declareBasePlafonnee(const F_RUB& rubrique)
@@ -119,16 +119,16 @@ void TotalRubrique::fixeSens(F_RUB& rubrique, int nouveau) const
         return;
     }
     const int ancien = sens(rubrique);
-    setDeclared(rubrique, declaration, numero, nouveau);
+    fixeSensDeclare(rubrique, declaration, numero, nouveau);
     if (regle == Regle::TaxeSurSalaires && (ancien == 0 || nouveau == 0))
         rubrique.RU_DasTaux = nouveau != 0;
     if (regle == Regle::BaseBrute && nouveau != 0 && nouveau != ancien)
-        setDeclared(rubrique, declaration, bitBasePlafonnee, nouveau);
+        fixeSensDeclare(rubrique, declaration, bitBasePlafonnee, nouveau);
     if (regle == Regle::BasePlafonnee && nouveau == 0)
         rubrique.RU_PartSalariale = rubrique.RU_PartPatronal = 0;
     if (regle == Regle::BaseCsg) {
         rubrique.RU_BaseCSG = nouveau != 0;
-        setDeclared(rubrique, declaration, bitBaseBrute, 0);
+        fixeSensDeclare(rubrique, declaration, bitBaseBrute, 0);
     }
 }
 

@@ -22,6 +22,7 @@ enum class Declaration : char {
 
 // +1 when the item adds to that amount, -1 when it subtracts, else 0.
 int sensDeclare(const F_RUB& rubrique, Declaration declaration, int bit);
+void fixeSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens);
 
 // One row of a grid of totals.
 struct TotalRubrique {

@@ -9,6 +9,7 @@
 #include "payroll/calculation/item_elements.h"
 #include "payroll/calculation/model_application.h"
 #include "payroll/calculation/payslip_line.h"
+#include "payroll/parameters/item_totals.h"
 #include "payroll/plan/plan_writer.h"
 
 namespace ravo {
@@ -61,6 +62,22 @@ int fundNamed(PlanWriter& writer, const PlanClause& clause)
     return caisses->KE_Code;
 }
 
+// "A7": the letter of a pair of sets and the bit, as in the texts of the item screen.
+void readDeclared(const PlanClause& clause, F_RUB& rubrique)
+{
+    const QString sets = "ABDGVWP";
+    for (const QString& word : clause.words) {
+        bool isNumber = false;
+        const int bit = word.mid(1).toInt(&isNumber);
+        if (word == "csg")
+            rubrique.RU_BaseCSG = 1;
+        else if (isNumber && sets.contains(word[0]) && bit >= 0 && bit < 32)
+            fixeSensDeclare(rubrique, Declaration(word[0].toLatin1()), bit, 1);
+        else
+            clause.refuse("montant déclaré inconnu : " + word);
+    }
+}
+
 void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubrique)
 {
     if (const std::optional<Element> element = elementNamed(clause.keyword)) {
@@ -86,6 +103,8 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
         rubrique.RU_DASRisque = Byte(clause.integer(0, 1, 9));
     } else if (clause.keyword == "memo") {
         rubrique.RU_CodeMemo = clause.word(0);
+    } else if (clause.keyword == "declare") {
+        readDeclared(clause, rubrique);
     } else if (clause.keyword != "retenue" && clause.keyword != "permanent") {
         clause.refuseKeyword();
     }

@@ -2,6 +2,8 @@
 #include "datamodel/events/week_calendar.h"
 #include "datamodel/records/F_PARFOR_GHR_CCTRL.h"
 #include "datamodel/records/F_PARFOR_GHR_TST.h"
+#include "datamodel/tables/code_masks.h"
+#include "datamodel/tables/table_types.h"
 #include "payroll/constants/payroll_data.h"
 #include "payroll/events/event_records.h"
 #include "payroll/events/overtime.h"
@@ -70,6 +72,8 @@ void readNatureClause(PlanWriter& writer, const PlanClause& clause, F_GHR& natur
         putInTheGrid(clause, nature);
     } else if (clause.keyword == "options") {
         readOptions(clause, nature);
+    } else if (clause.keyword == "motif") {
+        nature.TA_MotifArret = codeDeTableComplet(TypeTable::MotifAbsence, clause.word(0));
     } else if (clause.keyword == "retire-du-travail") {
         nature.NE_TravailASoustraire.set(0);
     } else if (clause.keyword == "controle") {

@@ -20,6 +20,7 @@ namespace ravo {
 namespace {
 
 constexpr int LastCodeTable = 33;
+constexpr int LastOrganisationKind = 6;
 
 // The one clause of an entry.
 const PlanClause& onlyClause(const PlanEntry& entry, const QString& keyword)
@@ -106,19 +107,33 @@ void writeDucsCode(PlanWriter& writer, const PlanEntry& entry)
 void writeCode(PlanWriter& writer, const PlanEntry& entry)
 {
     F_TAB code;
-    for (const PlanClause& clause : entry.clauses) {
-        if (clause.keyword == "mouvement") {
-            code.TA_CodeMouvement = clause.word(0);
-            continue;
-        }
-        if (clause.keyword != "table")
+    if (entry.clauses.empty() || entry.clauses.front().keyword != "table")
+        entry.refuse("la première clause doit être table");
+    code.TA_TypeTable = Byte(entry.clauses.front().integer(0, 0, LastCodeTable));
+    const std::map<QString, ValueRef> texts = {{"dadsu", code.TA_CodeDADSU},
+                                               {"crc", code.TA_CodeDasCRC},
+                                               {"mouvement", code.TA_CodeMouvement},
+                                               {"iso", code.TA_CodeISO2},
+                                               {"pays", code.TA_Variable.CodeTableLiee}};
+    for (const PlanClause& clause : entry.clauses | std::views::drop(1)) {
+        const auto text = texts.find(clause.keyword);
+        if (text != texts.end()) {
+            ValueRef(text->second).setText(clause.word(0));
+        } else if (clause.keyword == "locale") {
+            code.TA_CodeBilanSocial = "L";
+        } else if (clause.keyword == "nature") {
+            code.TA_TypeOrganismeDestinataire = Byte(clause.integer(0, 0, LastOrganisationKind));
+        } else if (clause.keyword == "motifs") {
+            const auto motif = [&](int index) { return clause.word(index).remove('-'); };
+            code.TA_Variable.CodeMotifDebutPer = motif(0);
+            code.TA_Variable.CodeMotifFinPer = motif(1);
+            enum Genre : Byte { Debut, LesDeux, Fin };
+            code.TA_TypeMotifPeriodeDASU = motif(1).isEmpty()   ? Debut
+                                           : motif(0).isEmpty() ? Fin
+                                                                : LesDeux;
+        } else {
             clause.refuseKeyword();
-        code.TA_TypeTable = Byte(clause.integer(0, 0, LastCodeTable));
-        const bool nationality = code.TA_TypeTable == TypeTable::Nationalite;
-        if (code.TA_TypeTable == TypeTable::MotifPeriode)
-            code.TA_TypeMotifPeriodeDASU = Byte(clause.choice(1, {"debut", "les-deux", "fin"}));
-        else
-            (nationality ? code.TA_CodeBilanSocial : code.TA_CodeISO2) = clause.words.value(1);
+        }
     }
     code.TA_Code = codeDeTableComplet(code.TA_TypeTable, entry.codeWithin(code.TA_Code.capacity));
     code.TA_Intitule = entry.titleWithin(code.TA_Intitule.capacity);

@@ -14,6 +14,7 @@
 #include "datamodel/records/F_SEL.h"
 #include "payroll/constants/constant_files.h"
 #include "payroll/constants/history_sums.h"
+#include "payroll/constants/paid_history.h"
 #include "payroll/constants/predefined_codes.h"
 #include "payroll/events/day_table.h"
 #include "runtime/calendar.h"
@@ -388,6 +389,33 @@ TEST_F(Constants, HistorySumsAddTheOpenPayslipAndFollowTheFilter)
     files().add<F_SAL>()->SA_Etat_Paie = 1;
     EXPECT_EQ(gross({year}), 110);
     EXPECT_EQ(gross({.periode = year, .complet = true}), 3110);
+}
+
+TEST_F(Constants, AHistoryReadOnceGivesTheSameSums)
+{
+    addHistory(20260131, 10, "ANCIEN");
+    addHistory(20260228, 100);
+    const F_SAL& salarie = *files().add<F_SAL>();
+    ASSERT_TRUE(calculate() && enregistreSalarie(files()));
+    const Periode year{day(20260101), day(20261231)};
+    HistoriqueDePaie paie;
+    paie.lit(salarie, year);
+    ASSERT_EQ(paie.bulletins().size(), 3);
+    for (const int last : {20260131, 20260228, 20261231}) {
+        const Periode period{year.debut, day(last)};
+        EXPECT_EQ(paie.cumul(Cumul::Brut, period),
+                  UTILGA_CumulCumulPeriode(owner(), salarie, Cumul::Brut, {period}));
+        for (const int column :
+             {1, 3, ColonneRubrique::BaseCotisation, ColonneRubrique::MontantGlobal})
+            EXPECT_EQ(paie.rubrique(2200, column, period),
+                      UTILGA_CumulRubriquePeriode(owner(), salarie, 2200, column, {period}))
+                << last << ' ' << column;
+    }
+    EXPECT_GT(paie.rubrique(2200, ColonneRubrique::BaseCotisation, year), 0);
+    EXPECT_FALSE(paie.contient(2200, {day(20260301), day(20260302)}));
+    // The open payslip belongs to the one period that holds the end of its month.
+    EXPECT_EQ(paie.cumul(Cumul::Brut, {day(20260301), day(20260315)}), 0);
+    EXPECT_EQ(paie.cumul(Cumul::Brut, {day(20260316), day(20260331)}), 3000);
 }
 
 TEST_F(Constants, PeriodsFollowAPayrollYearThatStartsInApril)

@@ -1,0 +1,119 @@
+#include "datamodel/company/company.h"
+#include "datamodel/records/F_HONO.h"
+#include "declarations/das-crc/fees/fee_screens.h"
+#include "runtime/system_record.h"
+#include "screens/common/code_fields.h"
+#include "screens/common/coded_record.h"
+#include "session/commands.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 208;
+enum Ecran { Liste = 6602, FicheHonoraire = 6603 };
+
+// What the beneficiary was paid; the tax withheld and the VAT are apart.
+double totalDe(const F_HONO& honoraire)
+{
+    return honoraire.HO_Vacations + honoraire.HO_Commissions + honoraire.HO_Courtages +
+           honoraire.HO_Ristournes + honoraire.HO_JetonDePresence + honoraire.HO_DroitAuteur +
+           honoraire.HO_DroitInventeur + honoraire.HO_AutreRemuneration + honoraire.HO_Indemnite +
+           honoraire.HO_AvantageEnNature;
+}
+
+class Honoraire : public Fiche<F_HONO> {
+public:
+    explicit Honoraire(const OptionsFiche& options) : Fiche(options)
+    {
+        enum Fonction { Beneficiaire = 10, Etablissement = 11 };
+        bind("beneficiaire", nom_);
+        bind("etablissement", etablissement_);
+        onField(Beneficiaire, [this](FieldCall& call) { return saisitBeneficiaire(call); });
+        onField(Etablissement, [this](FieldCall& call) {
+            if (call.displaying())
+                etablissement_ = libelleCode(NatureCode::Etablissement, call.value.text());
+            return controleCode(call, NatureCode::Etablissement);
+        });
+        beforeSaving([this](CommandCall&) {
+            const bool complete = !fiche.BN_Beneficiaire.isEmpty() &&
+                                  !fiche.ET_Etablissement.isEmpty() && fiche.HO_DateHonoraire != 0;
+            return complete ? Check::GoOn : Check::Confirm;
+        });
+    }
+
+private:
+    Answer saisitBeneficiaire(FieldCall& call)
+    {
+        QString code = call.value.text();
+        if (call.displaying())
+            nom_ = nomDuBeneficiaire(code);
+        if (!call.validating() || (!call.zoom() && !call.changed()))
+            return Answer::Yes;
+        if (!call.zoom() && (code.isEmpty() || !nomDuBeneficiaire(code).isEmpty()))
+            return Answer::YesRedisplay;
+        return BEN_L_ChoisitBeneficiaire(code) && call.value.setText(code) ? Answer::YesRedisplay
+                                                                           : Answer::No;
+    }
+
+    void newRecord() override
+    {
+        fiche.ET_Etablissement = codeEtablissementPrincipal;
+        fiche.HO_DateHonoraire = DonneDateDeTravail();
+    }
+
+    void recordLoaded() override { setSubtitle(nomDuBeneficiaire(fiche.BN_Beneficiaire)); }
+
+    QString nom_;
+    QString etablissement_;
+};
+
+struct ListeHonoraires : ContexteListe {
+    File<F_HONO> honoraire = files().add<F_HONO>();
+    QString nom;
+    double total = 0;
+
+    explicit ListeHonoraires(ModeListe mode)
+    {
+        FSS_L_InitContexteListe({.fichier = honoraire, .mode = mode});
+        FSS_L_DeclareRecherche(honoraire->BN_Beneficiaire, nom);
+        bind("nom", nom);
+        bind("total", total);
+        onListCommand(Commande::Creer, [this] {
+            ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{.mode = ModeFiche::Creation,
+                                                               .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{}); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, honoraire,
+                             {.designation = nomDuBeneficiaire(honoraire->BN_Beneficiaire)});
+        });
+    }
+
+    void chargeLigne() override
+    {
+        nom = nomDuBeneficiaire(honoraire->BN_Beneficiaire);
+        total = totalDe(honoraire);
+    }
+};
+
+} // namespace
+
+void HONO_L_GereHonoraires()
+{
+    EXECUTE2_OuvreListe<ListeHonoraires>(traitement, Liste, ModeListe::Gestion);
+}
+
+void registerFees()
+{
+    registerCommand({.numero = traitement, .run = HONO_L_GereHonoraires});
+    declareScreenSample(Liste, HONO_L_GereHonoraires);
+    declareScreenSample(FicheHonoraire, [] {
+        ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{.mode = ModeFiche::Creation});
+    });
+}
+
+} // namespace ravo
