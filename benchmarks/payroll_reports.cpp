@@ -29,7 +29,7 @@ void printReport(benchmark::State& state, int genre)
         if (creeEdition(genre)->execute() != ResultatEdition::Faite)
             state.SkipWithError("the report is not made");
     }
-    state.counters["per employee (ms)"] =
+    state.counters["per 1,000 employees"] =
         benchmark::Counter(double(state.range()) * double(state.iterations()) / 1000,
                            benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }

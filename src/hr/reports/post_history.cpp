@@ -29,7 +29,8 @@ void TObjetHistoriqueDesPostes::EnregistreGestionnaires()
     bind("mode", mode_);
     bind("detail", detail_);
     bind("entretiens", entretiens_);
-    onValidate(Refresh, [](FieldCall&) { return Answer::YesRedisplay; });
+    for (const int champ : {Refresh, Detail})
+        onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
     enabledIf(Detail, [this] { return mode_ == Mode::Postes; });
     enabledIf(Entretiens, [this] { return mode_ == Mode::Postes && detail_; });
 

@@ -69,13 +69,17 @@ Answer TObjetCommandeTicketsRepas::choisitRubrique(FieldCall& call)
         return Answer::Yes;
     FileOwner apart;
     const auto rubriques = apart.files().add<F_RUB>();
-    const IssueCode issue = ChoisitCodeParNature(
-        {.owner = apart,
-         .nature = NatureCode::Rubrique,
-         .code = call.value,
-         .liste = call.zoom(),
-         .accepte = [rubriques] { return rubriques->RU_type == RubriqueNet; }});
-    if (!hasCode(issue))
+    const auto accepts = [&](bool liste) {
+        return hasCode(ChoisitCodeParNature(
+            {.owner = apart,
+             .nature = NatureCode::Rubrique,
+             .code = call.value,
+             .liste = liste,
+             .question = false,
+             .accepte = [rubriques] { return rubriques->RU_type == RubriqueNet; }}));
+    };
+    // An item of another type offers the list too.
+    if ((call.zoom() || !accepts(false)) && !accepts(true))
         return Answer::NoRedisplay;
     rubriqueTitres_ = int(call.value.integer());
     litIntitule();

@@ -181,7 +181,7 @@ private:
                 break;
             highest += amount;
         }
-        rows.push_back({LigneStatistique::Titre, codeTable(Resultats).title});
+        rows.push_back({LigneStatistique::TitreSociete, codeTable(Resultats).title});
         int code = 0;
         for (const double result :
              {upper, lower, per(upper, lower),
