@@ -5,11 +5,13 @@
 #include "declarations/das-crc/registration.h"
 #include "hr/reports/registration.h"
 #include "hr/working-time-parameters/registration.h"
+#include "hr/working-time/working_time.h"
 #include "maintenance/company/company_lists.h"
 #include "payslips/entry/assistant/assistant.h"
 #include "payslips/entry/registration.h"
 #include "payslips/registration.h"
 #include "periodic/registration.h"
+#include "periodic/time/time_batches.h"
 #include "print/designer/designer_screen.h"
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
@@ -66,11 +68,13 @@ void registerFeatures()
     registerConstantScreens();
     registerEmployees();
     registerWorkingTimeParameters();
+    registerWorkingTime();
     registerReportLauncher();
     registerPayrollReports();
     registerStaffReports();
     registerAnnualDeclarations();
     registerPeriodic();
+    registerTimeBatches();
     addCreationStep(offerMemoCodes);
     registerPayslips();
     registerPayslipEntry();

@@ -66,9 +66,9 @@ struct EtatEvenements {
     const TotauxControle* totaux = nullptr;
     const TotauxControle::value_type* totalControle = nullptr;
 
-    // Gives the sums of events a value that is not stored yet for the days of `jours`, in place of
-    // the generated records of those days.
-    std::function<std::optional<double>(const F_CST&)> valeurDuJour;
+    // Gives the sums of events over a period a value that is not stored yet for the days of
+    // `jours`, in place of the generated records of those days.
+    std::function<std::optional<double>(const F_CST&, ravo::Periode)> valeurDuJour;
     Periode jours;
 };
 

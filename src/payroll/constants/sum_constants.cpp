@@ -325,7 +325,7 @@ double sommeDesEvenements(ContexteEvaluation& contexte, const F_CST& constante)
     std::optional<double> ofTheDay;
     if (etat.valeurDuJour && etat.jours.debut <= wanted.periode.fin &&
         etat.jours.fin >= wanted.periode.debut)
-        ofTheDay = etat.valeurDuJour(constante);
+        ofTheDay = etat.valeurDuJour(constante, wanted.periode);
     if (ofTheDay)
         wanted.provided = etat.jours;
 

@@ -119,7 +119,7 @@ public:
 
     void run(const std::vector<const F_GHR*>& automatiques)
     {
-        contexte_.evenements.valeurDuJour = [this](const F_CST& constante) {
+        contexte_.evenements.valeurDuJour = [this](const F_CST& constante, Periode) {
             return GHR_ValeurNatureDuJour(constante);
         };
         GHR_GenereJour(EtatEvenements::Pause);

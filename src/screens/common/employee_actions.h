@@ -44,9 +44,19 @@ constexpr int Importer = 112;
 constexpr int Prets = 258;
 constexpr int Indicateurs = 264;
 constexpr int HistoriqueIndicateurs = 265;
-constexpr int Temps = 268;
-constexpr int GrilleHeures = 154;
-constexpr int Planning = 275;
+
+constexpr int Temps = 268;            // the time sheet
+constexpr int FeuilleDAbsences = 275; // the same with the absences alone
+constexpr int GrilleHeures = 155;
+constexpr int GrillePlanning = 154;
+constexpr int PlanningAnnuel = 157;
+constexpr int CalendrierSalarie = 181;
+// On the marked employees.
+constexpr int HeuresDesMarques = 145;
+constexpr int PlanningDesMarques = 146;
+constexpr int ModeleDesMarques = 162;
+constexpr int EvenementDesMarques = 320;
+
 constexpr int Entretiens = 266;
 constexpr int Alertes = 315;
 } // namespace ActionSalarie

@@ -25,7 +25,7 @@ using namespace ActionSalarie;
 
 // What an action of another feature asks of the user and of the employee.
 struct ListeSalaries::Action {
-    enum Exigence { Rien, Present, Actif };
+    enum Exigence { Rien, Present, Actif, Marques };
 
     int numero;
     int droit = 0;
@@ -256,13 +256,21 @@ void ListeSalaries::declareActions()
         {Indicateurs, 21702, true},
         {HistoriqueIndicateurs, 22102, true},
         {Temps, 22302, true},
-        {GrilleHeures, 22310},
-        {Planning, 37202, true},
+        {FeuilleDAbsences, 37202, true},
+        {GrilleHeures, 22311},
+        {GrillePlanning, 22310},
+        {PlanningAnnuel, 11757},
+        {CalendrierSalarie, 22302, true},
+        {HeuresDesMarques, 22311, false, Action::Marques},
+        {PlanningDesMarques, 22310, false, Action::Marques},
+        {ModeleDesMarques, 11757, false, Action::Marques},
+        {EvenementDesMarques, 22302, false, Action::Marques},
         {Entretiens, 40002, true},
         {Alertes},
     };
     for (const Action& action : actions) {
         const bool available = findEmployeeAction(action.numero) &&
+                               (action.exigence != Action::Marques || profil_.marquage) &&
                                (action.numero != VerifierCumuls ||
                                 (isAdministrator() && genre() == GenreListe::HistoriqueBulletins));
         offre(action.numero, available, [this, &action] { lance(action); });
@@ -284,7 +292,9 @@ void ListeSalaries::lance(const Action& action)
     const bool consultation = action.consultable && !autorise(action.droit);
     if (!exige(consultation ? action.droit + versConsultation : action.droit))
         return;
-    if (action.exigence != Action::Rien && !estPresent(salarie))
+    const bool onEmployee =
+        action.exigence == Action::Present || action.exigence == Action::Actif;
+    if (onEmployee && !estPresent(salarie))
         refuse(MessageStandard::SalarieAbsent);
     else if (action.exigence == Action::Actif && salarie->SA_MiseEnSommeil)
         refuse(MessageStandard::SalarieEnSommeil);

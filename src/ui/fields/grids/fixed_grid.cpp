@@ -117,7 +117,15 @@ TTableur0::Access TTableur2::CelluleSaisissable(Cellule place)
     const Answer answer = plainAnswer(AppelleProcedure(call));
     if (asksRedisplay(answer))
         ecran().Reaffiche();
-    return accepts(answer) ? Access::Open : Access::Refused;
+    return accepts(answer)             ? Access::Open
+           : answer == Answer::LockCell ? Access::Locked
+                                        : Access::Refused;
+}
+
+void TTableur2::ApresDeplacement()
+{
+    if (deplacee)
+        deplacee(CelluleActive());
 }
 
 DescripteurChamp& TTableur2::champDe(Cellule place)

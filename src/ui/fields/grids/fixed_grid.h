@@ -27,6 +27,9 @@ public:
 
     void FixeTexte(Cellule place, const QString& text);
     void ColoreCellule(Cellule place, const QColor& background, const QColor& text = {});
+    // Called when the user has gone to another cell, which he may be there to read only: Enter then
+    // answers LockCell.
+    std::function<void(Cellule)> deplacee;
     // During Enter, the cell that is asked about; otherwise the active one.
     Cellule CelluleDemandee() const { return asked_.value_or(CelluleActive()); }
 
@@ -38,6 +41,7 @@ protected:
     Access CelluleSaisissable(Cellule place) override;
     DescripteurChamp& champDe(Cellule place) override;
     bool ValideCellule(ValueCopy value, bool typed, int command) override;
+    void ApresDeplacement() override;
 
 private:
     DescripteurChamp cellFormat_;

@@ -201,13 +201,14 @@ std::optional<Cellule> TTableur0::search(Cellule from, int direction, Access lea
 
 void TTableur0::arrive(Cellule place)
 {
-    const bool otherRow = place.ligne != cursor_.ligne;
-    cursor_ = place;
+    const Cellule before = std::exchange(cursor_, place);
     PositionneLigne(place.ligne);
-    if (otherRow)
+    if (place.ligne != before.ligne)
         ApresChangementLigne();
     showCursor();
     view_->reveal(place);
+    if (place != before)
+        ApresDeplacement();
 }
 
 // Every row can be reached, to be read or to get a command, even if none of its cells can.

@@ -68,6 +68,7 @@ protected:
     // The current row is about to be left.
     virtual bool ValideLigne() { return true; }
     virtual void ApresChangementLigne() {}
+    virtual void ApresDeplacement() {}
 
     void setEditable(bool) override {}
     bool eventFilter(QObject* watched, QEvent* event) override;

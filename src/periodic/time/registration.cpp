@@ -1,0 +1,54 @@
+#include "periodic/time/time_batches.h"
+
+#include "datamodel/company/company.h"
+#include "payroll/events/event_records.h"
+#include "runtime/texts.h"
+#include "session/commands.h"
+#include "ui/screens/screen_audit.h"
+
+namespace ravo {
+
+namespace {
+
+// With direct impact there is nothing to record: an empty text takes the row off the menu.
+std::function<QString()> siEnregistrement(QStringView texte)
+{
+    return [texte] {
+        const bool direct = SocieteCourante && parametresTemps().ImpactDirectSurBulletin;
+        return direct ? QString() : programText(texte);
+    };
+}
+
+} // namespace
+
+void registerTimeBatches()
+{
+    const struct {
+        int commande;
+        int ecran;
+        std::function<void()> run;
+        std::function<QString()> libelle = {};
+    } entries[] = {
+        {231, 578, GHR_LanceValorisation},
+        {232, 579, GHR_LanceCloture, siEnregistrement(u"TPSENR")},
+        {236, 617, [] { GHR_LanceControleFeuilleTemps(ControleDuTemps::Evenements); }},
+        {283, 878, GHR_LanceHeuresSupplementaires},
+        {284, 0, GHR_LanceReposCompensateur},
+        {293, 894, GHR_LanceGenerationAuto},
+        {336, 1018, GHR_LancePurge},
+        {361, 1020, GHR_LancePlanning},
+        {364, 1036, [] { GHR_LanceControleFeuilleTemps(ControleDuTemps::Planning); }},
+        {383, 1098, GHR_LanceDesenregistrement, siEnregistrement(u"TPSDES")},
+    };
+    for (const auto& entry : entries) {
+        registerCommand({.numero = entry.commande,
+                         .prealables = {Prealable::FermerTout, Prealable::Societe},
+                         .run = entry.run,
+                         .libelle = entry.libelle});
+        if (entry.ecran != 0)
+            declareScreenSample(entry.ecran, entry.run);
+    }
+    declareControlSamples();
+}
+
+} // namespace ravo
