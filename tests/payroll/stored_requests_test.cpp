@@ -167,7 +167,9 @@ private:
         ContexteEvaluation contexte(owner());
         contexte.evenements.jours = {day(1, 2), day(28, 2)};
         if (duringAnEventRun)
-            contexte.evenements.valeurDuJour = [](const F_CST&, Periode) { return std::optional(0.0); };
+            contexte.evenements.valeurDuJour = [](const F_CST&, Periode) {
+                return std::optional(0.0);
+            };
         return CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"SOMME"));
     }
 

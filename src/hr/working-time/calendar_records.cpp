@@ -139,9 +139,8 @@ public:
         opens(Commande::Creer, ModeFiche::Creation);
         opens(Commande::Modifier, ModeFiche::Modification);
         opens(Commande::Dupliquer, ModeFiche::Copy);
-        onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(*this, jour_, {.reserve = reserveDeletion});
-        });
+        onListCommand(Commande::Supprimer,
+                      [this] { FSS_S_OuvreFiche(*this, jour_, {.reserve = reserveDeletion}); });
     }
 
 private:

@@ -11,8 +11,8 @@
 #include "hr/working-time/calendar_records.h"
 #include "hr/working-time/day_grid.h"
 #include "hr/working-time/shown_employee.h"
-#include "payroll/events/company_calendar.h"
 #include "payroll/calculation/journal.h"
+#include "payroll/events/company_calendar.h"
 #include "payroll/events/day_table.h"
 #include "payroll/periods/period_totals.h"
 #include "runtime/calendar.h"
@@ -33,8 +33,8 @@ namespace ravo {
 namespace {
 
 enum Ecran { DuMois = 581, DeLaSociete = 585, DeLAnnee = 588, DesCompteurs = 624 };
-enum Champ { GrilleDuMois = 1, GrilleDeLAnnee, ChoixDuType, ChoixDuSousType, SiSalarie };
-enum Groupe { Textes = 210, Legende };
+enum Champ { GrilleDuMois = 1, GrilleDeLAnnee, ChoixDuType, ChoixDuSousType, Legende };
+constexpr int Textes = 210;
 // clang-format off
 enum Action { Ferie = 201, Normal, Enregistrements = 204, FeuilleDeTemps, Ferme = 209, ChangeVue = 211,
               CeJour = 218, Compteurs = 220, MoisSuivant, MoisPrecedent, AnneeSuivante, AnneePrecedente };
@@ -64,8 +64,8 @@ public:
         for (int rang = 0; rang < CompteurLibre::Nombre; ++rang) {
             const int acquis = CompteurLibre::PremierAcquis + rang;
             const F_CST* definition = donnees.constanteDuCumul(acquis);
-            const auto* compteur = CSAL_X_Lire_Cum2_Sal<F_CUMCOMPTEURSAL>(
-                cumuls, NumeroCumul::PremierCompteur + rang);
+            const auto* compteur =
+                CSAL_X_Lire_Cum2_Sal<F_CUMCOMPTEURSAL>(cumuls, NumeroCumul::PremierCompteur + rang);
             if (!definition && !compteur)
                 continue;
             Ligne& ligne = lignes_.emplace_back();
@@ -77,8 +77,8 @@ public:
             auto& [enCours, precedente, reste, pris, solde] = ligne.valeurs;
             enCours += valueOf(acquis);
             pris = valueOf(CompteurLibre::PremierPris + rang);
-            const bool courant = parametresPaie().PP_GHR_ModeCalcul_Compteurs[rang] &
-                                 CompteurLibre::SoldeCourant;
+            const bool courant =
+                parametresPaie().PP_GHR_ModeCalcul_Compteurs[rang] & CompteurLibre::SoldeCourant;
             solde = (courant ? enCours : reste) - pris;
         }
         bind("compteur", montree_.titre);
@@ -117,8 +117,8 @@ public:
     void init() override
     {
         ContexteStandard::init();
-        for (const int commande : {int(FeuilleDeTemps), int(Compteurs), Commande::Precedente,
-                                   Commande::Suivante})
+        for (const int commande :
+             {int(FeuilleDeTemps), int(Compteurs), Commande::Precedente, Commande::Suivante})
             MENU_RetireCommande(!montre_, commande);
         const bool readOnly = montre_ && montre_->consultation;
         for (const int commande : {Ferie, Ferme, Normal, CeJour, Enregistrements})
@@ -141,7 +141,10 @@ private:
         return jours_;
     }
 
-    const JourDessine& today() { return days()[daysBetween(grille_.periode().debut, grille_.jour())]; }
+    const JourDessine& today()
+    {
+        return days()[daysBetween(grille_.periode().debut, grille_.jour())];
+    }
 
     // --- Texts
 
@@ -162,15 +165,6 @@ private:
             default:
                 return dayModel();
             }
-        });
-        bindTexts(*this, Legende, [this](int numero) {
-            days();
-            const auto legende = aspects_->legende();
-            if (numero > int(legende.size()))
-                return QString();
-            const auto& [titre, code] = legende[numero - 1];
-            const QString lettre = (*aspects_)[code].lettre;
-            return lettre.isEmpty() ? titre : lettre + " : " + titre;
         });
     }
 
@@ -199,13 +193,32 @@ private:
         return {texte, QColor(aspect.fond), QColor(aspect.texte)};
     }
 
+    // A column of cells, each in the colour that it explains.
+    Answer legend(FieldCall& call)
+    {
+        auto* control = dynamic_cast<TTableur2*>(call.field.controle);
+        if (!call.displaying() || !control)
+            return yesIf(call.displaying());
+        days();
+        const auto legende = aspects_->legende();
+        for (int rang = 0; rang < control->NbLignes(); ++rang) {
+            const Cellule place{rang + 1, 1};
+            const bool used = rang < int(legende.size());
+            const AspectDuJour aspect = used ? (*aspects_)[legende[rang].second] : AspectDuJour();
+            const QString lettre = aspect.lettre.isEmpty() ? QString() : aspect.lettre + " : ";
+            control->FixeTexte(place, used ? lettre + legende[rang].first : QString());
+            control->ColoreCellule(place, QColor(aspect.fond), QColor(aspect.texte));
+        }
+        return Answer::Yes;
+    }
+
     void declareFields()
     {
+        onField(Legende, [this](FieldCall& call) { return legend(call); });
         grille_.declare(GrilleDuMois);
         grille_.declare(GrilleDeLAnnee);
         bind("type", type_);
         bind("sousType", sousType_);
-        visibleIf(SiSalarie, [this] { return montre_.has_value(); });
         onField(ChoixDuType, [this](FieldCall& call) {
             if (call.displaying()) {
                 if (!montre_)
@@ -248,8 +261,7 @@ private:
                                              {AnneeSuivante, 12},
                                              {AnneePrecedente, -12}})
             FIN_STD_DeclareCommande(commande, [this, mois = mois] {
-                return grille_.avance(mois, PremiereAnneeDuCalendrier,
-                                      DerniereAnneeDuCalendrier);
+                return grille_.avance(mois, PremiereAnneeDuCalendrier, DerniereAnneeDuCalendrier);
             });
         FIN_STD_DeclareCommande(ChangeVue, [this] {
             grille_.annuelle = !grille_.annuelle;
@@ -271,10 +283,10 @@ private:
             GHR_LanceFeuilleTemps(demande, false, grille_.jour());
         });
         FIN_STD_DeclareCommande(Compteurs, [this] {
-            OuvreEcran(DesCompteurs,
-                       std::make_shared<CompteursDuSalarie>(*montre_->salarie,
-                                                            Get_PCumulSalarie(*this)),
-                       {.alwaysModal = true});
+            OuvreEcran(
+                DesCompteurs,
+                std::make_shared<CompteursDuSalarie>(*montre_->salarie, Get_PCumulSalarie(*this)),
+                {.alwaysModal = true});
             return ScreenAnswer::Stay;
         });
     }

@@ -34,8 +34,7 @@ enum Champ { Nombre = 16, Horaire, Date, Affectation, NumeroAffectation = 22, Mo
 class FicheEvt : public ContexteStandard {
 public:
     FicheEvt(SalarieMontre& montre, F_GHRSAL& evenement, bool nouveau)
-        : montre_(montre), e_(evenement),
-          nature_(*montre.nature(evenement.NE_CodeNature)),
+        : montre_(montre), e_(evenement), nature_(*montre.nature(evenement.NE_CodeNature)),
           figee_(montre.consultation || (!nouveau && estFige(evenement, &nature_, *montre.fiche)))
     {
         bindRecord(e_, "evenement");
@@ -74,42 +73,43 @@ private:
     void declareQuantity()
     {
         // The number of an event that the program worked out is its own affair.
-        const bool given = aUneValeurFixe(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
+        const bool given =
+            aUneValeurFixe(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
         champSi(
             *this, Nombre, [given] { return !given; },
             [](FieldCall& call) { return CST_ControleCodeConstante(call); });
         onValidate(Date, [this](FieldCall& call) {
             const bool first = call.field.donnee == ValueRef(e_.EV_PeriodeDebut);
-            const Answer answer = first ? saisieDebut(call, e_.EV_PeriodeFin)
-                                        : saisieFin(call, e_.EV_PeriodeDebut);
+            const Answer answer =
+                first ? saisieDebut(call, e_.EV_PeriodeFin) : saisieFin(call, e_.EV_PeriodeDebut);
             if (answer == Answer::YesRedisplay)
-                e_.EV_DateValidite = validiteDuJour(
-                    &nature_, *montre_.fiche,
-                    first ? e_.EV_PeriodeFin.get() : DayNumber(call.value.integer()));
+                e_.EV_DateValidite = validiteDuJour(&nature_, *montre_.fiche,
+                                                    first ? e_.EV_PeriodeFin.get()
+                                                          : DayNumber(call.value.integer()));
             return answer;
         });
         onValidate(Validite, [this](FieldCall& call) {
-            const DayNumber jour = validiteDuJour(&nature_, *montre_.fiche,
-                                                  DayNumber(call.value.integer()));
+            const DayNumber jour =
+                validiteDuJour(&nature_, *montre_.fiche, DayNumber(call.value.integer()));
             call.value.setNumber(std::max(jour, e_.EV_PeriodeFin.get()));
             return Answer::Yes;
         });
         const Byte motif = nature_.NE_SaisieMotifArret;
-        onField(Motif,
-                {.display =
-                     [motif](FieldCall&) {
-                         return motif == MotifAbsent   ? Answer::Hidden
-                                : motif == MotifImpose ? Answer::Disabled
-                                                       : Answer::Yes;
-                     },
-                 .enter = [motif](FieldCall&) { return yesIf(motif >= MotifSaisi); },
-                 .validate =
-                     [](FieldCall& call) {
-                         const Answer answer =
-                             controleCode(call, NatureCode::CodeTable, tableMotifs);
-                         return answer == Answer::Yes && call.changed() ? Answer::YesRedisplay
-                                                                        : answer;
-                     }});
+        onField(Motif, {.display =
+                            [motif](FieldCall&) {
+                                return motif == MotifAbsent   ? Answer::Hidden
+                                       : motif == MotifImpose ? Answer::Disabled
+                                                              : Answer::Yes;
+                            },
+                        .enter = [motif](FieldCall&) { return yesIf(motif >= MotifSaisi); },
+                        .validate =
+                            [](FieldCall& call) {
+                                const Answer answer =
+                                    controleCode(call, NatureCode::CodeTable, tableMotifs);
+                                return answer == Answer::Yes && call.changed()
+                                           ? Answer::YesRedisplay
+                                           : answer;
+                            }});
     }
 
     void declareAssignments()
@@ -190,8 +190,9 @@ public:
                 shown.ligne = ligne;
                 const F_GHR* nature = donnees.nature(ligne.VG_Nature);
                 shown.nature = nature ? nature->NE_Intitule.text() : ligne.VG_Nature.text();
-                const F_CST* cumul =
-                    ligne.VG_Constante != 0 ? donnees.constanteDuCumul(ligne.VG_Constante) : nullptr;
+                const F_CST* cumul = ligne.VG_Constante != 0
+                                         ? donnees.constanteDuCumul(ligne.VG_Constante)
+                                         : nullptr;
                 shown.cible = ligne.VG_Rubrique != 0 ? intituleRubrique(ligne.VG_Rubrique)
                               : cumul                ? cumul->CT_Intitule.text()
                                                      : QString();

@@ -122,9 +122,8 @@ private:
     {
         const bool numbered = colonne.numero >= PremierNumero && colonne.numero < Complete;
         const int rang = colonne.numero - (numbered ? PremierNumero : PremiereAffectation);
-        const QString own = rang >= 0 && rang < TableTemps::NombreAffectations
-                                ? titreAffectation(rang)
-                                : QString();
+        const QString own =
+            rang >= 0 && rang < TableTemps::NombreAffectations ? titreAffectation(rang) : QString();
         return own.isEmpty() ? colonne.titre : numbered ? "N° " + own : own;
     }
 
@@ -257,16 +256,15 @@ private:
                     return saisieDebut(call, e.EV_PeriodeFin);
                 return saisieFin(call, e.EV_PeriodeDebut);
             });
-        onField(Nombre, {.enter =
-                             [this](FieldCall&) {
-                                 const auto nature = litLaNature(evenement().NE_CodeNature);
-                                 const bool given = nature && nature->NE_NombreDefaut.flags &
-                                                                  NombreNonSaisissable;
-                                 return given ? Answer::LockCell : Answer::Yes;
-                             },
-                         .validate = [](FieldCall& call) {
-                             return CST_ControleCodeConstante(call);
-                         }});
+        onField(Nombre,
+                {.enter =
+                     [this](FieldCall&) {
+                         const auto nature = litLaNature(evenement().NE_CodeNature);
+                         const bool given =
+                             nature && nature->NE_NombreDefaut.flags & NombreNonSaisissable;
+                         return given ? Answer::LockCell : Answer::Yes;
+                     },
+                 .validate = [](FieldCall& call) { return CST_ControleCodeConstante(call); }});
         onField(Motif, {.enter =
                             [this](FieldCall&) {
                                 const auto nature = litLaNature(evenement().NE_CodeNature);
@@ -274,24 +272,25 @@ private:
                                            ? Answer::Yes
                                            : Answer::LockCell;
                             },
-                        .validate = [](FieldCall& call) {
-                            return controleCode(call, NatureCode::CodeTable, tableMotifs);
-                        }});
-        onField(Affectation,
-                {.enter =
-                     [](FieldCall& call) {
-                         const int rang = call.field.CodeChamp - PremiereAffectation;
-                         return titreAffectation(rang).isEmpty() ? Answer::LockCell : Answer::Yes;
-                     },
-                 .validate =
-                     [this](FieldCall& call) {
-                         const int rang = call.field.CodeChamp - PremiereAffectation;
-                         const Answer answer = saisieTableTemps(call, rang);
-                         const auto entree = litTableTemps(rang, call.value.text());
-                         if (accepts(answer) && !(entree && entree->GT_SaisieNumero))
-                             numeroDAffectation(evenement(), rang) = 0;
-                         return answer;
-                     }});
+                        .validate =
+                            [](FieldCall& call) {
+                                return controleCode(call, NatureCode::CodeTable, tableMotifs);
+                            }});
+        onField(Affectation, {.enter =
+                                  [](FieldCall& call) {
+                                      const int rang = call.field.CodeChamp - PremiereAffectation;
+                                      return titreAffectation(rang).isEmpty() ? Answer::LockCell
+                                                                              : Answer::Yes;
+                                  },
+                              .validate =
+                                  [this](FieldCall& call) {
+                                      const int rang = call.field.CodeChamp - PremiereAffectation;
+                                      const Answer answer = saisieTableTemps(call, rang);
+                                      const auto entree = litTableTemps(rang, call.value.text());
+                                      if (accepts(answer) && !(entree && entree->GT_SaisieNumero))
+                                          numeroDAffectation(evenement(), rang) = 0;
+                                      return answer;
+                                  }});
         onField(NumeroAffectation, {.enter = [this](FieldCall& call) {
                     const int rang = call.field.CodeChamp - PremierNumero;
                     const auto entree = litTableTemps(rang, affectationDe(evenement(), rang));
@@ -345,8 +344,9 @@ private:
     ValueRef textOf(int numero)
     {
         const bool complete = lignes_.complete(ligne());
-        return textes_[numero] = numero == NomDuSalarie     ? nomDe(ligne().matricule)
-                                 : numero == IntituleNature ? intituleNature(evenement().NE_CodeNature)
+        return textes_[numero] = numero == NomDuSalarie ? nomDe(ligne().matricule)
+                                 : numero == IntituleNature
+                                     ? intituleNature(evenement().NE_CodeNature)
                                  : (numero == Complete) == complete ? QString(QChar(0x2713))
                                                                     : QString();
     }

@@ -4,7 +4,9 @@
 #include "datamodel/company/company.h"
 #include "datamodel/sheets/sheets.h"
 #include "hr/working-time-parameters/groups.h"
+#include "hr/working-time/calendar_records.h"
 #include "hr/working-time/event_form.h"
+#include "hr/working-time/shown_employee.h"
 #include "payroll/events/input_grids.h"
 #include "screens/common/record_extensions.h"
 #include "session/commands.h"
@@ -54,9 +56,8 @@ void registerListActions()
     add(PlanningDesMarques,
         [](const DemandeSalarie& d) { genereLesHeuresDesMarques(d, Planning); });
     add(ModeleDesMarques, changeLePlanningDesMarques);
-    add(EvenementDesMarques, [](const DemandeSalarie& d) {
-        saisitPourLesMarques(d, d.genre == GenreListe::Planning);
-    });
+    add(EvenementDesMarques,
+        [](const DemandeSalarie& d) { saisitPourLesMarques(d, d.genre == GenreListe::Planning); });
     registerEmployeeModule({PageSalarie::Calendrier},
                            {.ecran = [](int) { return 588; },
                             .cree =
@@ -64,9 +65,13 @@ void registerListActions()
                                     const File<F_SAL> salarie = openFile<F_SAL>();
                                     readRecord(salarie, demande.salarie.NoEnreg);
                                     return creeCalendrierSalarie(
-                                        {.salarie = salarie,
-                                         .consultation = demande.consultation});
+                                        {.salarie = salarie, .consultation = demande.consultation});
                                 }});
+}
+
+DayNumber firstDayOfMonth()
+{
+    return SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
 }
 
 void declareSamples()
@@ -87,8 +92,22 @@ void declareSamples()
         declareScreenSample(ecran, onEmployee(*findEmployeeAction(action)));
     declareScreenSample(585, GHR_LanceCalendrierSociete);
     declareScreenSample(156, Calend_MenuCalendrier);
-    for (const auto& [ecran, place] : {std::pair(885, 0), {886, 1}})
-        declareScreenSample(ecran, [place = place] { GRS_G_Entree(place); });
+    for (const auto& [ecran, grille] : {std::pair(885, 1), {886, 2}})
+        declareScreenSample(ecran, [grille = grille] {
+            metsAuMenu(grille, true);
+            GRS_G_Entree(placeAuMenu(grille).value_or(0));
+        });
+    declareScreenSample(584, [] { montreLesJoursDuCalendrier(0, firstDayOfMonth()); });
+    declareScreenSample(583, [] { modifieLeJour(0, firstDayOfMonth()); });
+    declareScreenSample(570, onEmployee([](const DemandeSalarie& demande) {
+                            ContexteStandard apart;
+                            SalarieMontre montre(apart, demande);
+                            F_GHRSAL evenement;
+                            evenement.NE_CodeNature = "1100";
+                            evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
+                                evenement.EV_DateValidite = firstDayOfMonth();
+                            modifieLEvenement(montre, evenement);
+                        }));
 }
 
 } // namespace

@@ -21,8 +21,15 @@ namespace ravo {
 namespace {
 
 enum Ecran { JoursDeSemaine = 153, NoteDuJour, Calendrier = 156 };
-enum Action { Note = 200, Bascule, Semaine, MoisSuivant = 221, MoisPrecedent, AnneeSuivante,
-              AnneePrecedente };
+enum Action {
+    Note = 200,
+    Bascule,
+    Semaine,
+    MoisSuivant = 221,
+    MoisPrecedent,
+    AnneeSuivante,
+    AnneePrecedente
+};
 constexpr int groupeTextes = 210;
 constexpr int traitementCalendrier = 2010;
 
@@ -139,8 +146,7 @@ void Calend_MenuCalendrier()
 {
     Reservation reservation = ReserveFonction(traitementCalendrier);
     if (reservation)
-        OuvreEcran(Calendrier,
-                   std::make_shared<EcranCalendrierSysteme>(std::move(reservation)));
+        OuvreEcran(Calendrier, std::make_shared<EcranCalendrierSysteme>(std::move(reservation)));
 }
 
 } // namespace ravo

@@ -36,6 +36,8 @@ enum Filtre { NonComptes = 222, Saisis = 223, TousLesEvenements = 226 };
 constexpr int messageAnnulation = 369;
 enum Etat { Saisi = 1, Valorise, Enregistre = 4 };
 constexpr int tableMotifs = 0;
+constexpr int TypeAbsences = 2;
+constexpr int libelleAnnee = 220;
 
 class FeuilleDeTemps : public ContexteListe {
 public:
@@ -133,16 +135,17 @@ private:
     QString titreDeLaPeriode() const
     {
         const QDate jour = toQDate(moment_);
-        return vue_ == Toutes                 ? LibelleCodeC(219)
-               : vue_ == Annee                ? LibelleCodeC(220) + ' ' + QString::number(jour.year())
-               : vue_ == DepuisEnregistrement ? LibelleCodeC(221)
-                                              : QLocale(QLocale::French).toString(jour, "MMMM yyyy");
+        return vue_ == Annee  ? LibelleCodeC(libelleAnnee) + ' ' + QString::number(jour.year())
+               : vue_ == Mois ? QLocale(QLocale::French).toString(jour, "MMMM yyyy")
+                              : QString();
     }
 
     ScreenAnswer step(int direction)
     {
-        const DayNumber next = AjouteMois(DonneDebutDeMois(moment_),
-                                          direction * (vue_ == Annee ? 12 : vue_ == Mois ? 1 : 0));
+        const DayNumber next =
+            AjouteMois(DonneDebutDeMois(moment_), direction * (vue_ == Annee  ? 12
+                                                               : vue_ == Mois ? 1
+                                                                              : 0));
         if (next == 0) {
             bip_erreur();
             return ScreenAnswer::Stay;
@@ -230,9 +233,8 @@ private:
             return;
         }
         if (MAIN_AfficheMessage(Boite::Question, messageAnnulation) == Reponse::Oui)
-            montre_.travaille([&](ContexteEvaluation& contexte) {
-                return annuleEvenement(contexte, lu);
-            });
+            montre_.travaille(
+                [&](ContexteEvaluation& contexte) { return annuleEvenement(contexte, lu); });
     }
 
     const bool absences_;
@@ -251,8 +253,9 @@ private:
 
 bool estUneAbsence(const F_GHR& nature)
 {
-    return nature.NE_BaseDeCalcul.test(OptionNature::AbsenceReelle) ||
-           nature.NE_BaseDeCalcul.test(OptionNature::AbsencePrevue);
+    const auto& options = nature.NE_BaseDeCalcul;
+    return nature.NE_TypeNombre == TypeAbsences &&
+           (options.test(OptionNature::AbsenceReelle) || options.test(OptionNature::AbsencePrevue));
 }
 
 void GHR_LanceFeuilleTemps(const DemandeSalarie& demande, bool absences, DayNumber jour)

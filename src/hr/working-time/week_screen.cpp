@@ -108,11 +108,11 @@ public:
         montre_.peutQuitter = [this] { return keepsChanges(); };
         load(firstDay());
         onField(Cellule, [this](FieldCall& call) { return cell(call); });
-        onField(JourConforme, {.display = [this](FieldCall& call) { return confirmable(call); },
-                               .enter = [this](FieldCall& call) {
-                                   return yesIf(confirmable(call) == Answer::Yes);
-                               },
-                               .validate = [this](FieldCall& call) { return confirm(call); }});
+        onField(
+            JourConforme,
+            {.display = [this](FieldCall& call) { return confirmable(call); },
+             .enter = [this](FieldCall& call) { return yesIf(confirmable(call) == Answer::Yes); },
+             .validate = [this](FieldCall& call) { return confirm(call); }});
         onValidate(Automatique, [this](FieldCall& call) {
             if (call.value.integer() != 0)
                 montre_.avecContexte([&](ContexteEvaluation& c) { grille_.calcule(c); });
@@ -130,12 +130,15 @@ public:
 private:
     const GrilleHebdomadaire::Ligne& line() const { return grille_.lignes()[rows_.current()]; }
 
-    // The week after the last recording, else the first of the pay month.
+    // The first week that is not recorded, or else that of the pay month. One of which only the
+    // week-end is left gives way to the next.
     DayNumber firstDay() const
     {
         const DayNumber recorded = montre_.fiche->FP_GHR_DateDerEnreg;
-        return recorded != 0 ? addDays(recorded, 1)
-                             : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        const DayNumber jour = recorded != 0 ? addDays(recorded, 1)
+                                             : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        const JourSemaine weekday = JourDeLaSemaine(jour);
+        return weekday == Samedi || weekday == Dimanche ? addDays(jour, 2) : jour;
     }
 
     void load(DayNumber jour)
@@ -227,7 +230,7 @@ private:
         if (call.displaying()) {
             colour(call, open, line().jours[jour]);
             return valeurs_[jour] == 0 && !line().jours[jour].nombre.isEntered() ? Answer::No
-                                                                                : Answer::Yes;
+                                                                                 : Answer::Yes;
         }
         if (call.entering())
             return open ? Answer::Yes : Answer::LockCell;
@@ -245,10 +248,10 @@ private:
     // Red was summed or changed after it was paid, blue was typed; grey cannot be changed.
     static void colour(FieldCall& call, bool open, const GrilleHebdomadaire::Cellule& cellule)
     {
-        const QColor text = cellule.sommee                 ? QColor(200, 0, 0)
-                            : cellule.nombre.isEntered()   ? QColor(0, 0, 255)
-                            : cellule.figee                ? QColor(0, 128, 255)
-                                                           : QColor(Qt::black);
+        const QColor text = cellule.sommee               ? QColor(200, 0, 0)
+                            : cellule.nombre.isEntered() ? QColor(0, 0, 255)
+                            : cellule.figee              ? QColor(0, 128, 255)
+                                                         : QColor(Qt::black);
         ColoreCellule(call.field, open && !cellule.figee ? Qt::white : QColor(230, 230, 230), text);
     }
 
@@ -257,10 +260,9 @@ private:
     Answer confirmable(const FieldCall& call) const
     {
         const DayNumber jour = addDays(grille_.semaine().debut, call.field.CodeChamp - 1);
-        const bool open = !montre_.consultation &&
-                          grille_.variante() == GrilleHebdomadaire::Reelle &&
-                          !confirmes_[call.field.CodeChamp - 1] &&
-                          jour > montre_.fiche->FP_GHR_DateDerEnreg;
+        const bool open =
+            !montre_.consultation && grille_.variante() == GrilleHebdomadaire::Reelle &&
+            !confirmes_[call.field.CodeChamp - 1] && jour > montre_.fiche->FP_GHR_DateDerEnreg;
         return open ? Answer::Yes : Answer::Disabled;
     }
 
@@ -270,9 +272,8 @@ private:
             return Answer::Yes;
         if (call.value.integer() == 0)
             return Answer::No;
-        montre_.avecContexte([&](ContexteEvaluation& c) {
-            grille_.prendLePlanning(c, call.field.CodeChamp - 1);
-        });
+        montre_.avecContexte(
+            [&](ContexteEvaluation& c) { grille_.prendLePlanning(c, call.field.CodeChamp - 1); });
         showDays();
         return Answer::YesRedisplay;
     }
@@ -302,8 +303,7 @@ private:
         const auto demande = demandeGeneration(
             {.nature = ofNature ? current.nature : parametresTemps().NatureHTrav,
              .nombre = ofNature ? current.jours.front().nombre : Operand(),
-             .periode = {std::max(semaine.debut,
-                                  addDays(montre_.fiche->FP_GHR_DateDerEnreg, 1)),
+             .periode = {std::max(semaine.debut, addDays(montre_.fiche->FP_GHR_DateDerEnreg, 1)),
                          semaine.fin}});
         if (!demande)
             return;
@@ -331,8 +331,8 @@ private:
 
 void OuvreGrilleHebdomadaireGHR(const DemandeSalarie& demande, GrilleDuTemps grille)
 {
-    const auto variante = grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle
-                                                          : GrilleHebdomadaire::Planning;
+    const auto variante =
+        grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle : GrilleHebdomadaire::Planning;
     OuvreEcran(grille == GrilleDuTemps::Reelle ? GrilleReelle : GrillePrevue,
                std::make_shared<EcranSemaine>(demande, variante), {.workspace = true});
 }
@@ -341,10 +341,11 @@ void genereLesHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps gril
 {
     if (!aDesMarques(demande))
         return;
-    const auto wanted = demandeGeneration({.nature = parametresTemps().NatureHTrav,
-                                           .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
-    const auto variante = grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle
-                                                          : GrilleHebdomadaire::Planning;
+    const auto wanted =
+        demandeGeneration({.nature = parametresTemps().NatureHTrav,
+                           .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
+    const auto variante =
+        grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle : GrilleHebdomadaire::Planning;
     if (wanted)
         traiteLesMarques(*demande.marques, [&](ContexteEvaluation& c) {
             return GHR_GenereSurPeriode(c, variante, *wanted);

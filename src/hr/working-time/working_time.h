@@ -16,7 +16,8 @@ void OuvreGrilleHebdomadaireGHR(const DemandeSalarie& demande, GrilleDuTemps gri
 void genereLesHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps grille);
 
 // With a day, on its month.
-void GHR_LanceFeuilleTemps(const DemandeSalarie& demande, bool absences = false, DayNumber jour = 0);
+void GHR_LanceFeuilleTemps(const DemandeSalarie& demande, bool absences = false,
+                           DayNumber jour = 0);
 void saisitPourLesMarques(const DemandeSalarie& demande, bool absences);
 // Whether it is typed as an absence.
 bool estUneAbsence(const F_GHR& nature);

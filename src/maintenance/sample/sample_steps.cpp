@@ -22,6 +22,7 @@ void addReports(Build& build);
 void addDucs(Build& build);
 void addDocuments(Build& build);
 void addDeclarations(Build& build);
+void addTime(Build& build);
 
 std::span<const Step> steps()
 {
@@ -32,6 +33,7 @@ std::span<const Step> steps()
         addDucs,
         addDocuments,
         addDeclarations,
+        addTime,
     };
     return all;
 }

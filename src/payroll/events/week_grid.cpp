@@ -42,8 +42,7 @@ File<F_GHRSAL> planningOf(ContexteEvaluation& contexte)
 std::vector<F_GHRSAL> recordsOf(ContexteEvaluation& contexte, const File<F_GHRSAL>& file,
                                 const F_GHR& nature, DayNumber jour)
 {
-    auto records =
-        evenementsDuJour(file, contexte.salarie->SA_No_Salarie, nature.NE_Code, jour);
+    auto records = evenementsDuJour(file, contexte.salarie->SA_No_Salarie, nature.NE_Code, jour);
     std::erase_if(records, [&](const F_GHRSAL& e) {
         return estAnnule(e) || (isWork(nature) && !estGenere(e)) ||
                (e.EV_NombreParJour && e.EV_PeriodeFin != jour);
@@ -123,14 +122,14 @@ void GrilleHebdomadaire::construitLignes(DonneesDePaie& donnees)
         if (nature.NE_Code != travail && nature.NE_Code != parametresTemps().NaturePause &&
             options.test(DansLaGrille) &&
             ((options.test(GenereeAuReel) && variante_ == Reelle) || options.test(GenereeAuPrevu)))
-            lignes_.push_back({nature.NE_Code, nature.NE_Code, nature.NE_Intitule,
-                               options.test(AbsenceReelle)});
+            lignes_.push_back(
+                {nature.NE_Code, nature.NE_Code, nature.NE_Intitule, options.test(AbsenceReelle)});
     }
 }
 
-GrilleHebdomadaire::Cellule
-GrilleHebdomadaire::lit(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
-                        const std::vector<F_GHRSAL>& evenements) const
+GrilleHebdomadaire::Cellule GrilleHebdomadaire::lit(ContexteEvaluation& contexte,
+                                                    const F_GHR& nature, DayNumber jour,
+                                                    const std::vector<F_GHRSAL>& evenements) const
 {
     Cellule cellule;
     cellule.nombre = nature.NE_NombreDefaut;
@@ -163,9 +162,9 @@ void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
     construitLignes(donnees);
     confirmes_ = erreurs_ = {};
 
-    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
-        variante_ == Reelle ? donnees.file<F_GHRSAL>() : planningOf(contexte),
-        contexte.salarie->SA_No_Salarie, semaine());
+    const std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(variante_ == Reelle ? donnees.file<F_GHRSAL>() : planningOf(contexte),
+                              contexte.salarie->SA_No_Salarie, semaine());
     for (Ligne& ligne : lignes_) {
         const F_GHR* nature = donnees.nature(ligne.nature);
         for (int rang = 0; nature && rang < JoursParSemaine; ++rang)
@@ -177,8 +176,8 @@ void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
             continue;
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         if (estGenere(e))
-            confirmes_[rang] |= nature && isWork(*nature) &&
-                                e.EV_FlagsControl.test(EtatEvenement::JourConfirme);
+            confirmes_[rang] |=
+                nature && isWork(*nature) && e.EV_FlagsControl.test(EtatEvenement::JourConfirme);
         else if (variante_ == Reelle && nature && nature->NE_Imprimable == 2)
             lignes_.front().jours[rang].valeur += e.EV_Valeur;
     }
@@ -353,8 +352,7 @@ bool GrilleHebdomadaire::enregistreReel(ContexteEvaluation& contexte, const F_GH
 {
     const Cellule& cellule = lignes_[ligne].jours[jour];
     const DayNumber day = date(jour);
-    const auto evenements =
-        recordsOf(contexte, contexte.donnees->file<F_GHRSAL>(), nature, day);
+    const auto evenements = recordsOf(contexte, contexte.donnees->file<F_GHRSAL>(), nature, day);
     const double somme = sumOf(evenements);
     if (!same(somme, cellule.enregistree)) {
         if (cellule == lues_[ligne].jours[jour])
@@ -364,9 +362,8 @@ bool GrilleHebdomadaire::enregistreReel(ContexteEvaluation& contexte, const F_GH
     }
 
     const bool confirme = confirmes_[jour];
-    const auto ouvert = std::ranges::find_if(evenements, [&](const F_GHRSAL& e) {
-        return !estFige(e, &nature, *contexte.fiche);
-    });
+    const auto ouvert = std::ranges::find_if(
+        evenements, [&](const F_GHRSAL& e) { return !estFige(e, &nature, *contexte.fiche); });
     if (evenements.empty()) {
         if (cellule.valeur != 0 || cellule.nombre.isEntered())
             store(contexte, nature, newRecord(contexte, nature, day), cellule.nombre,
@@ -425,11 +422,11 @@ void GrilleHebdomadaire::reporteLePrevu(ContexteEvaluation& contexte, const F_GH
     }
     const auto& options = nature.NE_BaseDeCalcul;
     if (options.test(OptionNature::ValeurConservee) && options.test(OptionNature::GenereeAuReel) &&
-        std::ranges::any_of(evenementsDeLaPeriode(evenements, contexte.salarie->SA_No_Salarie,
-                                                  {jour, jour}),
-                            isConfirmed))
-        store(contexte, nature, newRecord(contexte, nature, jour), prevu.CT_Nombre,
-              prevu.EV_Valeur, true);
+        std::ranges::any_of(
+            evenementsDeLaPeriode(evenements, contexte.salarie->SA_No_Salarie, {jour, jour}),
+            isConfirmed))
+        store(contexte, nature, newRecord(contexte, nature, jour), prevu.CT_Nombre, prevu.EV_Valeur,
+              true);
 }
 
 // --- A whole period
@@ -438,9 +435,8 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
                           const GenerationSurPeriode& demande)
 {
     const Periode periode = demande.periode;
-    const TableJours jours =
-        CALCCST_ConstruitTableJours(contexte.donnees->file<F_GHRCAL>(), periode,
-                                    contexte.salarie->SA_No_Salarie);
+    const TableJours jours = CALCCST_ConstruitTableJours(contexte.donnees->file<F_GHRCAL>(),
+                                                         periode, contexte.salarie->SA_No_Salarie);
     const auto keeps = [&](DayNumber jour) {
         const int etat = jours.GHR_DonneCodeJour(jour);
         const int semaine = daysBetween(periode.debut, jour) / GrilleHebdomadaire::JoursParSemaine;
@@ -453,9 +449,9 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
          lundi = addDays(lundi, GrilleHebdomadaire::JoursParSemaine)) {
         GrilleHebdomadaire grille(variante);
         grille.charge(contexte, lundi);
-        const int ligne = int(std::ranges::find(grille.lignes(), demande.nature,
-                                                &GrilleHebdomadaire::Ligne::nature) -
-                              grille.lignes().begin());
+        const int ligne = int(
+            std::ranges::find(grille.lignes(), demande.nature, &GrilleHebdomadaire::Ligne::nature) -
+            grille.lignes().begin());
         if (ligne == int(grille.lignes().size()))
             return true;
         for (int jour = 0; jour < GrilleHebdomadaire::JoursParSemaine; ++jour) {

@@ -50,14 +50,13 @@ private:
     {
         const Periode periode{debut_, fin_};
         EVT_InitContexteEvaluation(contexte, fin_, periode);
-        EVT_TraiteEvenementsSalarie(contexte,
-                                    {.mode = controle_ == ControleDuTemps::Evenements
-                                                 ? ModeEvenements::ControleEvenements
-                                                 : ModeEvenements::ControleFeuilleDeTemps,
-                                     .periode = periode,
-                                     .controles = &parametres_,
-                                     .toutesNatures = toutesNatures_,
-                                     .trace = trace_});
+        EVT_TraiteEvenementsSalarie(contexte, {.mode = controle_ == ControleDuTemps::Evenements
+                                                           ? ModeEvenements::ControleEvenements
+                                                           : ModeEvenements::ControleFeuilleDeTemps,
+                                               .periode = periode,
+                                               .controles = &parametres_,
+                                               .toutesNatures = toutesNatures_,
+                                               .trace = trace_});
         return true;
     }
 
@@ -68,8 +67,8 @@ private:
         if (!total)
             return ligne;
         const DayNumber jour = total->first.jour;
-        const QString valeur = programText(u"TPSCTV").arg(ligne.trimmed(),
-                                                          CALCCST_FormateReel(0, 2, total->second));
+        const QString valeur =
+            programText(u"TPSCTV").arg(ligne.trimmed(), CALCCST_FormateReel(0, 2, total->second));
         if (jour == 0)
             return valeur;
         const bool isDay = contexte.lot->genreDeLigne == GenreDeLigne::Jour;
@@ -97,7 +96,8 @@ void GHR_LanceControleFeuilleTemps(ControleDuTemps controle)
 
 void declareControlSamples()
 {
-    declareScreenSample(DesSeuils, [] { EcranControle(ControleDuTemps::Evenements).montreSeuils(); });
+    declareScreenSample(DesSeuils,
+                        [] { EcranControle(ControleDuTemps::Evenements).montreSeuils(); });
 }
 
 } // namespace ravo

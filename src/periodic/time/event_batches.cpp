@@ -62,9 +62,8 @@ private:
             return false;
         valoriseEvenements(contexte, jusquAu);
         if (grille_)
-            GHR_GenereEtValoriseTemps(contexte,
-                                      {.periode = {debutDeLaGenerationAutomatique(contexte),
-                                                   jusquAu}});
+            GHR_GenereEtValoriseTemps(
+                contexte, {.periode = {debutDeLaGenerationAutomatique(contexte), jusquAu}});
         return true;
     }
 

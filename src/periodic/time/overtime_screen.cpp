@@ -64,8 +64,8 @@ private:
         const F_RENSSAL& fiche = *contexte.fiche;
         const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
         const DayNumber jour = individuel_ ? jusquAu_.get() : DayNumber(0);
-        const Periode periode = repos_ ? periodeDuRepos(fiche, groupe, jour)
-                                       : periodeDesHeuresSup(fiche, groupe, jour);
+        const Periode periode =
+            repos_ ? periodeDuRepos(fiche, groupe, jour) : periodeDesHeuresSup(fiche, groupe, jour);
         if (periode.fin < periode.debut)
             return dejaEnregistre(contexte, repos_ ? ReposDejaFait : HeuresSupDejaFaites,
                                   addDays(periode.debut, -1));

@@ -49,10 +49,10 @@ public:
             if (!call.changed())
                 return Answer::Yes;
             const ValueRef& edited = call.field.donnee;
-            const bool isYear = edited == ValueRef(semaineDebut_.annee) ||
-                                edited == ValueRef(semaineFin_.annee);
-            const bool first = edited == ValueRef(semaineDebut_.annee) ||
-                               edited == ValueRef(semaineDebut_.numero);
+            const bool isYear =
+                edited == ValueRef(semaineDebut_.annee) || edited == ValueRef(semaineFin_.annee);
+            const bool first =
+                edited == ValueRef(semaineDebut_.annee) || edited == ValueRef(semaineDebut_.numero);
             SemaineDePlanning semaine = first ? semaineDebut_ : semaineFin_;
             (isYear ? semaine.annee : semaine.numero) = int(call.value.integer());
             if (first)
@@ -78,8 +78,7 @@ private:
     bool travaille(ContexteEvaluation& contexte) override
     {
         GHR_GenereEtValoriseTemps(
-            contexte,
-            {.periode = range_.jours(), .automatique = true, .valoriserTemps = heures_});
+            contexte, {.periode = range_.jours(), .automatique = true, .valoriserTemps = heures_});
         const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
         if (evenementsFinissant(planning, contexte.salarie->SA_No_Salarie, range_.jours()).empty())
             contexte.signale(programText(u"TPSPLV"));

@@ -26,9 +26,8 @@ IntervalleDePlanning::IntervalleDePlanning(int premiereAnnee, Periode premierMoi
 SemaineDePlanning IntervalleDePlanning::GHR_SemaineDeDate(DayNumber jour) const
 {
     const int annee = premiereAnnee_ + (jour >= firstDayOf(premiereAnnee_ + 1) ? 1 : 0);
-    const int weeks = daysBetween(DonneLundiDeLaSemaine(firstDayOf(annee)),
-                                  DonneLundiDeLaSemaine(jour)) /
-                      7;
+    const int weeks =
+        daysBetween(DonneLundiDeLaSemaine(firstDayOf(annee)), DonneLundiDeLaSemaine(jour)) / 7;
     return {weeks + 1, annee};
 }
 

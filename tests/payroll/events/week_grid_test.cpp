@@ -187,10 +187,8 @@ TEST_F(WeekGrid, ThePlanningIsChangedInAGridOfItsOwnWhichConfirmedDaysFollow)
 
 TEST_F(WeekGrid, TheSameHoursAreTypedOverAPeriod)
 {
-    GenerationSurPeriode demande{.nature = "1000",
-                                 .nombre = Operand::ofValue(6),
-                                 .periode = {jan(7), jan(20)},
-                                 .pas = 2};
+    GenerationSurPeriode demande{
+        .nature = "1000", .nombre = Operand::ofValue(6), .periode = {jan(7), jan(20)}, .pas = 2};
     demande.joursDeSemaine.set(Lundi);
     demande.joursDeSemaine.set(Vendredi);
     work([&](ContexteEvaluation& c) {

@@ -292,8 +292,7 @@ void ListeSalaries::lance(const Action& action)
     const bool consultation = action.consultable && !autorise(action.droit);
     if (!exige(consultation ? action.droit + versConsultation : action.droit))
         return;
-    const bool onEmployee =
-        action.exigence == Action::Present || action.exigence == Action::Actif;
+    const bool onEmployee = action.exigence == Action::Present || action.exigence == Action::Actif;
     if (onEmployee && !estPresent(salarie))
         refuse(MessageStandard::SalarieAbsent);
     else if (action.exigence == Action::Actif && salarie->SA_MiseEnSommeil)

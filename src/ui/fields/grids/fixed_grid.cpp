@@ -117,7 +117,7 @@ TTableur0::Access TTableur2::CelluleSaisissable(Cellule place)
     const Answer answer = plainAnswer(AppelleProcedure(call));
     if (asksRedisplay(answer))
         ecran().Reaffiche();
-    return accepts(answer)             ? Access::Open
+    return accepts(answer)              ? Access::Open
            : answer == Answer::LockCell ? Access::Locked
                                         : Access::Refused;
 }

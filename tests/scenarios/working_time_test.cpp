@@ -1,0 +1,171 @@
+// Working time, from the calendar to the payslip, through the menus alone.
+#include "database/company/bases.h"
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/lines/cumuls.h"
+#include "datamodel/lines/payslip_lines.h"
+#include "datamodel/records/F_EVTPOS.h"
+#include "datamodel/records/F_GHRSAL.h"
+#include "datamodel/records/F_RUB.h"
+#include "payroll/calculation/payslip_line.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "runtime/dates.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+#include "ui/fields/grids/list_grid.h"
+
+#include <QTableView>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::Not;
+
+class WorkingTime : public ProgramTest {
+protected:
+    enum Line { AutresHeures, Heures, Total, Absence };
+    static constexpr int infoBox = 124;
+
+    void select(const QString& matricule)
+    {
+        const auto salarie = owner.files().add<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salarie, matricule)));
+        LIRE_SAL(owner.files(), salarie->SA_No_Salarie, LireSal::Tout);
+    }
+
+    double paid(int code)
+    {
+        const auto rubrique = openFile<F_RUB>();
+        PrepareCleRubrique(*rubrique, code);
+        if (!found(SCHERCHER(rubrique, 2)))
+            return 0;
+        const LigneBulletin ligne(Get_PBulletinSalarie(owner.files()), *rubrique);
+        return ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
+    }
+
+    double gross()
+    {
+        return CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner.files()), Cumul::Brut)
+            ->VB_.ValeurCum_.Intermediaire;
+    }
+
+    double planned(const QString& matricule, int mois)
+    {
+        select(matricule);
+        const int salarie = owner.files().add<F_SAL>()->SA_No_Salarie;
+        double hours = 0;
+        for (const F_EVTPOS& e : records(openFile<F_EVTPOS>(), 1)) {
+            if (e.SA_No_Salarie == salarie && DateDepuisJour(e.PO_Debut).mois == mois)
+                hours += e.PO_Valeur;
+        }
+        return hours;
+    }
+
+    // Clicks, and answers what the last box of the batch says.
+    QString finish(const QString& button)
+    {
+        user.click(button);
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == infoBox; }, 60000))
+            << user.screenNumber();
+        const QString said = user.boxText();
+        user.press(Qt::Key_Return);
+        return said;
+    }
+
+    void leave()
+    {
+        for (int depth = 0; depth < 5 && user.screenNumber() != 0; ++depth)
+            user.press(Qt::Key_Escape);
+        ASSERT_EQ(user.screenNumber(), 0) << user.boxText().toStdString();
+    }
+
+    void openWeek(const QString& nom)
+    {
+        user.command("Feuilles de temps et grilles");
+        user.selectRow(nom);
+        user.press(Qt::Key_Return);
+    }
+
+    // In the cell of a line and of a day from 0.
+    void type(int line, int day, const QString& hours)
+    {
+        constexpr int firstDayColumn = 2;
+        const auto* grid = user.screen().find<TTableurL>();
+        ASSERT_TRUE(grid) << user.screenNumber();
+        const QModelIndex cell = grid->view().model()->index(line, firstDayColumn + day);
+        user.click(*grid->view().viewport(), grid->view().visualRect(cell).center());
+        user.type(hours);
+        user.press(Qt::Key_Return);
+    }
+
+    void calculateOvertimeAndPayslips()
+    {
+        user.command("Calculer les heures supplémentaires");
+        EXPECT_THAT(finish("Calculer"), Says("heures supplémentaires terminé"));
+        user.command("Calculer les bulletins");
+        finish("Calculer");
+        leave();
+    }
+
+    void play();
+
+    FileOwner owner;
+};
+
+void WorkingTime::play()
+{
+    EXPECT_EQ(planned("0006", 2), 140);
+    EXPECT_EQ(planned("0005", 2), 112);
+    user.command("Générer le planning");
+    user.fill("Du", "01/05/2026");
+    user.fill("au", "31/05/2026");
+    EXPECT_THAT(finish("Générer"), Says("terminée"));
+    leave();
+    EXPECT_EQ(planned("0006", 5), 119);
+
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 5; ++day)
+        type(Heures, day, "9");
+    type(Heures, 4, "25");
+    EXPECT_GT(user.beeps(), 0);
+    EXPECT_THAT(user.rows().value(Heures), Says("45,00"));
+    user.command("Enregistrer");
+    leave();
+    for (int pass = 0; pass < 2; ++pass) {
+        calculateOvertimeAndPayslips();
+        select("0006");
+        EXPECT_NEAR(paid(200), 141.80, 0.001);
+        EXPECT_NEAR(paid(210), 42.54, 0.001);
+        EXPECT_NEAR(gross(), 2334.34, 0.001);
+    }
+
+    // An absence in the next week, which is planned.
+    openWeek("ÉTIENNE");
+    user.command("Semaine suivante");
+    type(Absence, 1, "3");
+    EXPECT_THAT(user.rows().value(Heures), Says("4,00"));
+    user.command("Enregistrer");
+    leave();
+    select("0006");
+    EXPECT_EQ(owner.files().add<F_SAL>()->SA_Etat_Paie, EtatPaie::ACalculer);
+    calculateOvertimeAndPayslips();
+    select("0006");
+    EXPECT_NEAR(std::abs(paid(400)), 3 * 14.18, 0.02);
+}
+
+TEST_F(WorkingTime, HoursTypedInTheGridReachThePayslipAsOvertimeAndAbsence)
+{
+    play();
+}
+
+class WorkingTimeOnAServer : public SqlServer, public WorkingTime {};
+
+TEST_F(WorkingTimeOnAServer, DoesTheSame)
+{
+    play();
+    EXPECT_TRUE(GSOC_ModeSQL());
+}
+
+} // namespace
+} // namespace ravo::test
