@@ -3,6 +3,7 @@
 #include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
 #include "declarations/das-crc/registration.h"
+#include "declarations/ducs/screens/registration.h"
 #include "hr/reports/registration.h"
 #include "hr/working-time-parameters/registration.h"
 #include "hr/working-time/working_time.h"
@@ -75,6 +76,7 @@ void registerFeatures()
     registerAnnualDeclarations();
     registerPeriodic();
     registerTimeBatches();
+    registerDucs();
     addCreationStep(offerMemoCodes);
     registerPayslips();
     registerPayslipEntry();

@@ -73,23 +73,6 @@ public:
     }
 
 private:
-    bool isExcluded(const F_ETA& etablissement) const
-    {
-        return options_.etablissementsExclus.contains(etablissement.NoEnreg);
-    }
-    bool takes(const F_KES& caisse) const
-    {
-        return caisse.KE_Code >= options_.premiereCaisse &&
-               caisse.KE_Code <= options_.derniereCaisse &&
-               !options_.caissesExclues.contains(caisse.NoEnreg);
-    }
-    bool isInRange(const F_ETA& etablissement) const
-    {
-        const QString code = etablissement.ET_Code;
-        return code >= options_.premierEtablissement.text() &&
-               code <= options_.dernierEtablissement.text();
-    }
-
     // The fund that receives what the attachment owes, and how often.
     int declaringFund(const F_ETC& rattachement) const
     {
@@ -118,7 +101,7 @@ private:
         for (const auto& [code, site] : tables_.etablissements) {
             for (const auto& [numero, caisse] : tables_.caisses) {
                 const F_ETC* rattachement = tables_.rattachement(code, numero);
-                if (isExcluded(site) || !isInRange(site) || !takes(caisse) ||
+                if (!options_.plage.contient(site) || !options_.plage.contient(caisse) ||
                     (!rattachement && options_.genre == GenreDUCS::SelonCaisse))
                     continue;
                 F_DUCS1 image;
@@ -139,8 +122,8 @@ private:
         const File<F_SEL> selection = ownerFile<F_SEL>(owner);
         TRIS_RazCriteres(*selection);
         if (Critere* sites = TRIS_InsereCritere(*selection, GenreCritere::Etablissement, 1)) {
-            sites->BorneInf = options_.premierEtablissement;
-            sites->BorneSup = options_.dernierEtablissement;
+            sites->BorneInf = options_.plage.premierEtablissement;
+            sites->BorneSup = options_.plage.dernierEtablissement;
         }
         TClasseEnvironnementTri tri(owner);
         tri.FixePeriodeDebut(options_.periode.debut);
@@ -156,7 +139,7 @@ private:
             if (!readRecordOf(salaries, copie) || !read(owner, *salaries))
                 continue;
             site_ = tables_.etablissement(copie.ET_Etablissement);
-            if (site_ && !isExcluded(*site_)) {
+            if (site_ && options_.plage.contient(*site_)) {
                 for (const F_RUB& rubrique : tables_.cotisations)
                     take(rubrique);
             }
@@ -252,7 +235,7 @@ private:
     void take(const F_RUB& rubrique)
     {
         const F_KES* caisse = tables_.caisse(rubrique.RU_Caisse);
-        if (!caisse || !takes(*caisse))
+        if (!caisse || !options_.plage.contient(*caisse))
             return;
         const F_ETC* rattachement = tables_.rattachement(site_->ET_Code, rubrique.RU_Caisse);
         const GenreDUCS genre = rattachement ? genreOf(*rattachement)
@@ -293,12 +276,12 @@ private:
         if (!searched || site_->ET_Code == deposant)
             return *site_;
         const F_ETA* candidate = tables_.etablissement(deposant);
-        const F_ETA* first = tables_.etablissement(options_.premierEtablissement);
+        const F_ETA* first = tables_.etablissement(options_.plage.premierEtablissement);
         const bool afterFirst =
-            candidate && candidate->ET_Code.text() >= options_.premierEtablissement.text();
+            candidate && candidate->ET_Code.text() >= options_.plage.premierEtablissement.text();
         if (rupture == RuptureDUCS::Societe)
             return afterFirst ? *candidate : first ? *first : *site_;
-        if (!candidate || !isInRange(*candidate))
+        if (!candidate || !options_.plage.contient(*candidate))
             return *site_;
         if (rupture == RuptureDUCS::CodeAPE)
             return candidate->ET_APE == site_->ET_APE ? *candidate : *site_;

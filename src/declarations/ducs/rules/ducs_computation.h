@@ -5,7 +5,7 @@
 
 #include "datamodel/company/payroll_parameters.h"
 #include "declarations/ducs/rules/ducs_headers.h"
-#include "forms/marks/marked_set.h"
+#include "declarations/ducs/rules/ducs_range.h"
 
 namespace ravo {
 
@@ -37,10 +37,7 @@ enum : int {
 } // namespace RuptureDUCS
 
 struct OptionsDUCS {
-    ShortString<5> premierEtablissement;
-    ShortString<5> dernierEtablissement;
-    Int16 premiereCaisse;
-    Int16 derniereCaisse;
+    PlageDUCS plage = {};
     GenreDUCS genre = GenreDUCS::SelonCaisse;
     Periode periode;
     int rupture = RuptureDUCS::SelonRattachement;
@@ -49,8 +46,6 @@ struct OptionsDUCS {
     bool recapitulatifUrssaf = false;
     bool recapitulatifAssedic = false;
     std::array<ChangementDeTaux, 4> changements{};
-    EnsembleMarques caissesExclues;
-    EnsembleMarques etablissementsExclus;
 
     bool recapitulatif() const { return recapitulatifUrssaf || recapitulatifAssedic; }
 };

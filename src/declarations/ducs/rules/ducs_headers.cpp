@@ -1,6 +1,7 @@
 #include "declarations/ducs/rules/ducs_headers.h"
 
 #include "database/company/bases.h"
+#include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/helpers/quarters.h"
 #include "datamodel/records/F_ETA.h"
@@ -92,6 +93,12 @@ bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant)
         DUCS_E_RepartitBanques(image, image.D1_MontantAPayer, ReglesPaiement(rattachement),
                                caisse->KE_DUCS_.CodeOrganisme);
     return ecritDUCS(image, {});
+}
+
+bool creeDUCS(F_DUCS1& image)
+{
+    Transaction transaction;
+    return DUCS_E_CreeEnteteNeant(image, false) && transaction.commit();
 }
 
 } // namespace ravo

@@ -40,5 +40,7 @@ void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KE
 // The header of an empty declaration: `image` has its establishment, fund, group, period and kind.
 // False, and nothing is written, when it is incomplete or exists already.
 [[nodiscard]] bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant);
+// The same by itself, for a declaration that the user will fill.
+[[nodiscard]] bool creeDUCS(F_DUCS1& image);
 
 } // namespace ravo

@@ -9,6 +9,7 @@
 #include "datamodel/tables/fund_copies.h"
 #include "datamodel/tables/funds.h"
 #include "datamodel/tables/lookups.h"
+#include "declarations/ducs/rules/ducs_headers.h"
 #include "runtime/amounts.h"
 #include "runtime/dates.h"
 
@@ -109,6 +110,28 @@ void fixeMontantAPayer(F_DUCS1& entete, double sommeDesLignes)
 {
     entete.D1_MontantAPayer =
         enCentimes(sommeDesLignes - entete.D1_AcomptesVerses + entete.D1_RegulDiverses);
+    if (paieParBanque(entete))
+        recalculePaiements(
+            entete, entete.D1_MontantAPayer,
+            ReglesPaiement(rattachementDUCS(entete.ET_Etablissement, entete.EC_Caisse)));
+}
+
+void reporteLignesModifiees(F_DUCS1& entete, double difference, double somme,
+                            const QString& organisme)
+{
+    if (entete.D1_DUCSVersion == 0)
+        return;
+    if (!estAnnuelleEDI(entete.D1_TypeDUCS)) {
+        fixeMontantAPayer(entete, somme);
+        return;
+    }
+    entete.D1_MontantAPayer = enCentimes(entete.D1_MontantAPayer + difference);
+    if (entete.D1_TypeDUCS == TypeDUCS::AnnuelleUrssaf)
+        entete.D1_AcomptesVerses = somme;
+    if (TObjetDUCS::EstURSSAF(organisme))
+        entete.D1_RegulDiverses = entete.D1_MontantAPayer;
+    else if (TObjetDUCS::EstASSEDIC(organisme))
+        entete.D1_SoldeCompte = entete.D1_MontantAPayer;
     if (paieParBanque(entete))
         recalculePaiements(
             entete, entete.D1_MontantAPayer,

@@ -44,6 +44,11 @@ void soldePaiements(F_DUCS1& entete, double montant, const TModeArrondi& arrondi
 // D1_MontantAPayer, from the sum of the lines, and the payments with it.
 void fixeMontantAPayer(F_DUCS1& entete, double sommeDesLignes);
 
+// Follows a change of the lines, which now come to `somme`. An annual electronic declaration is
+// told apart: it states what it owes as a regularisation or a balance.
+void reporteLignesModifiees(F_DUCS1& entete, double difference, double somme,
+                            const QString& organisme);
+
 // True for account 0.
 bool DUCS_E_RIBComplet(const QString& etablissement, int numero);
 

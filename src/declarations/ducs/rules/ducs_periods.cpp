@@ -22,17 +22,20 @@ GenreDUCS genreDeDeclaration(const F_DUCS1& entete)
                                       : GenreDUCS::Annee;
 }
 
-Periode DUCS_E_CalculeBornes(GenreDUCS genre)
+Periode DUCS_E_PeriodeEntiere(GenreDUCS genre)
 {
     const Class_PAI& parametres = SocieteCourante->DonnePAI();
     const Periode mois = parametres.DonneMoisDePaie();
-    if (genre == GenreDUCS::Mois)
-        return mois;
-    const Periode whole =
-        genre == GenreDUCS::Trimestre
-            ? TObjetDates::DonneBornesPeriode(TypePeriode::Trimestre, mois.debut, false)
-            : parametres.DonneDatesPeriode();
-    return {whole.debut, std::min(whole.fin, mois.fin)};
+    return genre == GenreDUCS::Mois ? mois
+           : genre == GenreDUCS::Trimestre
+               ? TObjetDates::DonneBornesPeriode(TypePeriode::Trimestre, mois.debut, false)
+               : parametres.DonneDatesPeriode();
+}
+
+Periode DUCS_E_CalculeBornes(GenreDUCS genre)
+{
+    const Periode whole = DUCS_E_PeriodeEntiere(genre);
+    return {whole.debut, std::min(whole.fin, SocieteCourante->DonnePAI().DonneMoisDePaie().fin)};
 }
 
 void fixePeriodeDUCS(F_DUCS1& entete, GenreDUCS genre, const Periode& periode)

@@ -16,6 +16,9 @@ GenreDUCS genreDeDeclaration(const F_DUCS1& entete);
 // The current month, quarter or payroll year, up to the end of the current pay month.
 Periode DUCS_E_CalculeBornes(GenreDUCS genre);
 
+// The same to its last day; every period of the payroll year for SelonCaisse.
+Periode DUCS_E_PeriodeEntiere(GenreDUCS genre);
+
 // The year, quarter and month of the key.
 void fixePeriodeDUCS(F_DUCS1& entete, GenreDUCS genre, const Periode& periode);
 

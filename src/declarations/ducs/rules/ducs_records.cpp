@@ -128,15 +128,20 @@ bool ecritDUCS(F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
 {
     const auto entetes = openFile<F_DUCS1>();
     const std::optional<F_DUCS1> stored = chercheDUCS(entete);
-    if (stored && !DUCS_E_SupprimeLignes(*stored))
-        return false;
     entete.NoEnreg = stored ? stored->NoEnreg : RecordPosition();
     entete.IdDucs1 = stored ? stored->IdDucs1.get() : 0;
     *entetes = entete;
     if (!written(stored ? SMODIFIER(entetes) : SCREER(entetes)))
         return false;
     entete = *entetes;
+    return ecritCorpsDUCS(entete, lignes, effectifs);
+}
 
+bool ecritCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
+                    const std::vector<F_DUCS1EFF>& effectifs)
+{
+    if (!DUCS_E_SupprimeLignes(entete))
+        return false;
     const auto corps = openFile<F_DUCS2>();
     for (const F_DUCS2& ligne : lignes) {
         *corps = ligne;

@@ -27,13 +27,17 @@ double sommeDesLignes(const F_DUCS1& entete);
 // The header with the same key, as stored.
 std::optional<F_DUCS1> chercheDUCS(const F_DUCS1& entete);
 
-// The three below write inside the caller's transaction.
+// The four below write inside the caller's transaction.
 [[nodiscard]] bool DUCS_E_SupprimeLignes(const F_DUCS1& entete, bool avecEffectifs = true);
 [[nodiscard]] bool supprimeDUCS(const F_DUCS1& entete);
 // Creates the header, or rewrites the one that has its key, and puts these lines and head counts in
 // the place of its own. `entete` is then as stored.
 [[nodiscard]] bool ecritDUCS(F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
                              const std::vector<F_DUCS1EFF>& effectifs = {});
+
+// Puts these lines and head counts in the place of those of a stored header.
+[[nodiscard]] bool ecritCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
+                                  const std::vector<F_DUCS1EFF>& effectifs);
 
 // Deletes every declaration whose period has ended by that day, all or nothing. Answers how many.
 std::optional<int> purgeDUCS(DayNumber limite);

@@ -127,7 +127,8 @@ bool applySetting(const QString& key, const QString& value, Style& style, const 
     static const QHash<QString, QByteArray> Faces{{"sans", "Liberation Sans"},
                                                   {"narrow", "Liberation Sans Narrow"},
                                                   {"serif", "Liberation Serif"},
-                                                  {"mono", "Liberation Mono"}};
+                                                  {"mono", "Liberation Mono"},
+                                                  {"ocr", "OCR B"}};
     static const QHash<QString, int Style::*> Lengths{
         {"pad", &Style::padding}, {"indent", &Style::indent}, {"height", &Style::height}};
     if (Lengths.contains(key))

@@ -21,12 +21,7 @@ const QString Nantes = "   2";
 
 OptionsDUCS everything(GenreDUCS genre, Periode periode)
 {
-    return {.premierEtablissement = Angers,
-            .dernierEtablissement = Nantes,
-            .premiereCaisse = 1,
-            .derniereCaisse = 4,
-            .genre = genre,
-            .periode = periode};
+    return {.plage = PlageDUCS::entiere(), .genre = genre, .periode = periode};
 }
 
 Periode month(int mois)
@@ -185,13 +180,13 @@ TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
     }
     for (int mois = 1; mois <= 12; ++mois) {
         OptionsDUCS options = everything(GenreDUCS::Mois, month(mois));
-        options.derniereCaisse = 1;
+        options.plage.derniereCaisse = 1;
         ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2) << mois;
     }
     for (int trimestre = 0; trimestre < 4; ++trimestre) {
         OptionsDUCS options =
             everything(GenreDUCS::Trimestre, periodOfMonths(1 + 3 * trimestre, 2026, 3));
-        options.premiereCaisse = 2;
+        options.plage.premiereCaisse = 2;
         ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 6) << trimestre;
     }
 

@@ -1,0 +1,176 @@
+#include "declarations/ducs/screens/ducs_assistant.h"
+
+#include "declarations/ducs/rules/ducs_xml.h"
+#include "platform/code_pages.h"
+#include "platform/paths.h"
+#include "platform/staged_file.h"
+#include "runtime/exceptions.h"
+#include "runtime/interaction.h"
+#include "ui/fields/addresses.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/standard_context.h"
+#include "ui/screens/step_assistant.h"
+#include "ui/windows/open_screen.h"
+
+#include <QDateTime>
+
+namespace ravo {
+
+namespace {
+
+enum Ecran { Emetteur = 1150, Contenu = 1151, Controle = 1551, Erreurs = 1552, Envoi = 1553 };
+enum Bouton {
+    Terminer = 1,
+    Abandonner = 2,
+    Precedent = 6,
+    Suivant = 7,
+    ImprimerControle = 202,
+    VoirErreurs = 203,
+    Generer = 206,
+    Verifier = 207,
+};
+constexpr int messageControleImpossible = 63;
+constexpr int messageEchec = 6410;
+constexpr int messageFichierPret = 6408;
+
+bool replaceContent(const QString& path, const QByteArray& content)
+{
+    StagedFile file(path, content);
+    if (file.publish())
+        return true;
+    MAIN_AfficheMessage(Boite::Information, messageEchec, path + " : " + file.failure());
+    return false;
+}
+
+class AssistantGenerationDUCSEDI : public ContexteStandard {
+public:
+    AssistantGenerationDUCSEDI(const std::vector<DeclarationDUCS>& declarations,
+                               const std::function<void()>& controle)
+        : declarations_(declarations), controle_(controle)
+    {
+        bindRecordOfSender();
+        bind("fichier", fichiers_.edi);
+        bind("rapport", fichiers_.rapport);
+        bind("erreurs", erreurs_);
+        onRequest(2, [this](ScreenCall& call) { return GereEtapeAssistant(call); });
+    }
+
+private:
+    void bindRecordOfSender()
+    {
+        bind("siret", emetteur_.siret);
+        bind("raison", emetteur_.raison);
+        bind("nom", emetteur_.nom);
+        bind("prenom", emetteur_.prenom);
+        bind("civilite", emetteur_.civilite);
+        bind("telephone", emetteur_.telephone);
+        bind("fax", emetteur_.fax);
+        bind("courriel", emetteur_.courriel);
+        bind("essai", emetteur_.essai);
+    }
+
+    ScreenAnswer GereEtapeAssistant(ScreenCall& call)
+    {
+        switch (call.request) {
+        case Terminer:
+            send();
+            return ScreenAnswer::Close;
+        case Abandonner:
+            return ScreenAnswer::Close;
+        case Precedent:
+            etapes_.Precedent();
+            return ScreenAnswer::Redisplay;
+        case Suivant:
+            etapes_.Suivant();
+            return ScreenAnswer::Redisplay;
+        case ImprimerControle:
+            controle_();
+            return ScreenAnswer::Stay;
+        case VoirErreurs:
+            openDocument(fichiers_.erreurs);
+            return ScreenAnswer::Stay;
+        case Generer:
+            if (generate())
+                etapes_.Suivant();
+            return ScreenAnswer::Redisplay;
+        case Verifier:
+            // The list of errors is passed over when it is empty.
+            if (check())
+                etapes_.Suivant(passed_ ? 2 : 1);
+            return ScreenAnswer::Redisplay;
+        default:
+            return ScreenAnswer::Stay;
+        }
+    }
+
+    bool generate()
+    {
+        passed_ = false;
+        if (!ecritXmlDUCS(declarations_, emetteur_, fichiers_.xml))
+            return false;
+        try {
+            const ElementDUCS document = litXmlDUCS(fichiers_.xml);
+            return replaceContent(fichiers_.edi,
+                                  convertitEnEDI(document, QDateTime::currentDateTime())) &&
+                   replaceContent(fichiers_.rapport, rapportDUCS(fichiers_));
+        } catch (const Error& error) {
+            MAIN_AfficheMessage(Boite::Information, messageEchec, error.reason());
+            return false;
+        }
+    }
+
+    // False when the check itself could not be made: the file then goes nowhere.
+    bool check()
+    {
+        passed_ = false;
+        erreurs_.clear();
+        QFile::remove(fichiers_.erreurs);
+        try {
+            QStringList lines;
+            for (const ErreurEDI& erreur : controleDUCS(litXmlDUCS(fichiers_.xml)))
+                lines << QString("%1 %2 %3").arg(erreur.numero).arg(erreur.texte, erreur.valeur);
+            passed_ = lines.isEmpty();
+            erreurs_ = lines.join(u'\n');
+            return passed_ ||
+                   replaceContent(fichiers_.erreurs, toCp1252(lines.join("\r\n") + "\r\n"));
+        } catch (const Error& error) {
+            MAIN_AfficheMessage(Boite::Information, messageControleImpossible, error.reason());
+            return false;
+        }
+    }
+
+    void send()
+    {
+        if (passed_)
+            MAIN_AfficheMessage(Boite::Information, messageFichierPret, fichiers_.edi);
+    }
+
+    const std::vector<DeclarationDUCS>& declarations_;
+    const std::function<void()>& controle_;
+    EmetteurDUCS emetteur_ = EmetteurDUCS::deLaSociete();
+    FichiersDUCS fichiers_ = FichiersDUCS::deLaSociete();
+    QString erreurs_;
+    bool passed_ = false;
+    TAssistant etapes_{Emetteur, Contenu, Controle, Erreurs, Envoi};
+};
+
+} // namespace
+
+void assisteDeclarationEDI(const std::vector<DeclarationDUCS>& declarations,
+                           const std::function<void()>& controle)
+{
+    OuvreEcran(Emetteur, std::make_shared<AssistantGenerationDUCSEDI>(declarations, controle),
+               {.alwaysModal = true});
+}
+
+void declareAssistantSamples()
+{
+    for (const int ecran : {Emetteur, Contenu, Controle, Erreurs, Envoi})
+        declareScreenSample(ecran, [ecran] {
+            static const std::vector<DeclarationDUCS> none;
+            static const std::function<void()> nothing = [] {};
+            OuvreEcran(ecran, std::make_shared<AssistantGenerationDUCSEDI>(none, nothing));
+        });
+}
+
+} // namespace ravo

@@ -1,0 +1,128 @@
+// The declarations to the funds, through the menus, on the sample company in February.
+#include "database/company/bases.h"
+#include "datamodel/records/F_DUCS1.h"
+#include "datamodel/records/F_DUCS2.h"
+#include "datamodel/records/F_PSC.h"
+#include "platform/paths.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::Each;
+using ::testing::SizeIs;
+
+class FundDeclarations : public ProgramTest {
+protected:
+    FundDeclarations() { user.command("Déclarations aux caisses"); }
+
+    void compute(const QString& form)
+    {
+        user.command("Calculer les déclarations");
+        user.choose("Forme", form);
+        user.choose("Période", "Un mois");
+        user.fill("Du", "01/01/2026");
+        user.fill("au", "31/01/2026");
+        user.click("Calculer");
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }))
+            << user.screenNumber() << user.boxText().toStdString();
+    }
+
+    // As it is stored.
+    F_DUCS1 stored(int caisse)
+    {
+        for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+            if (entete.EC_Caisse == caisse)
+                return entete;
+        }
+        return {};
+    }
+
+    static double paid(const F_DUCS1& entete)
+    {
+        return entete.Banque_[0].Montant + entete.Banque_[1].Montant + entete.Banque_[2].Montant;
+    }
+
+    PrintedPdf pdf;
+};
+
+TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
+{
+    compute("Papier");
+    EXPECT_THAT(pdf.text(), Says("Fin du calcul"));
+    EXPECT_THAT(user.rows(), AllOf(SizeIs(8), Each(Says("Janvier 2026"))));
+
+    user.selectRow("AGIRC-ARRCO");
+    user.command("Modifier");
+    const double due = stored(2).D1_MontantAPayer;
+    user.fill("Acomptes versés", "100");
+    user.selectRow("RC11");
+    user.click("Retirer");
+    user.click("Oui");
+    user.command("Enregistrer");
+    const F_DUCS1 corrected = stored(2);
+    EXPECT_LT(corrected.D1_MontantAPayer, due - 100);
+    EXPECT_NEAR(paid(corrected), corrected.D1_MontantAPayer, 0.005);
+
+    user.command("Imprimer les formulaires");
+    user.fill("Du", "01/01/2026");
+    user.click("Continuer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    const QString forms = pdf.text();
+    EXPECT_THAT(forms, AllOf(Says("JANVIER 2026"), Says("Page 1 sur 1"), Says("S/T Régime général"),
+                             Says("520,00")));
+    EXPECT_EQ(pdf.pages().size(), 8);
+}
+
+TEST_F(FundDeclarations, AreFilteredDuplicatedAndDeleted)
+{
+    compute("Papier");
+    user.selectRow("Mutuelle");
+    user.command("Dupliquer");
+    user.choose("Mois", "Mars");
+    user.click("OK");
+    EXPECT_EQ(user.screenNumber(), 718);
+    user.press(Qt::Key_Escape);
+    EXPECT_THAT(user.rows(), SizeIs(9));
+    user.selectRow("Mars 2026");
+    user.command("Supprimer");
+    user.click("Supprimer");
+    EXPECT_THAT(user.rows(), SizeIs(8));
+    user.command("Trimestrielles");
+    EXPECT_THAT(user.rows(), SizeIs(0));
+}
+
+TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
+{
+    compute("EDI");
+    const auto societe = openFile<F_PSC>();
+    SPREMIERE(societe, 1);
+
+    user.command("Générer le fichier EDI");
+    user.fill("Du", "01/01/2026");
+    user.click("Continuer");
+    user.fill("SIRET", "99912345800014");
+    user.click("Suivant");
+    user.click("Générer le fichier");
+    EXPECT_EQ(user.screenNumber(), 1551);
+    user.click("Contrôler");
+    EXPECT_EQ(user.screenNumber(), 1552);
+    EXPECT_TRUE(QFile::exists(productPath("TRANSFERT/DEMO-DUCSEDIErrors.Txt")));
+    user.click("Précédent");
+    user.click("Précédent");
+    user.click("Précédent");
+    user.fill("SIRET", "99912345800013");
+    user.click("Suivant");
+    user.click("Générer le fichier");
+    user.click("Contrôler");
+    EXPECT_EQ(user.screenNumber(), 1553);
+    user.click("Terminer");
+    EXPECT_THAT(user.boxText(), Says("rien n'a été transmis"));
+    user.press(Qt::Key_Return);
+    EXPECT_TRUE(QFile::exists(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")));
+}
+
+} // namespace
+} // namespace ravo::test
