@@ -1,0 +1,36 @@
+// The DADS-U declarations of a company, in "<company>.DAS" beside it.
+#pragma once
+
+#include "database/company/work_base.h"
+
+namespace ravo {
+
+// Empty when the company's file does not exist.
+QString CheminBaseDAS(const QString& cheminSociete);
+
+class BaseDADSU {
+public:
+    explicit BaseDADSU(const QString& cheminSociete);
+
+    explicit operator bool() const { return base_ && *base_; }
+
+    // A new variable on the file of that record type.
+    template <DictionaryRecord R>
+    File<R> fichier() const
+    {
+        return openFile<R>(base_->set());
+    }
+    const TDescripteurBase& bases() const { return *base_->set(); }
+
+private:
+    std::optional<BaseDeTravail> base_;
+};
+
+// Deletes a declaration and all that hangs from it, in one transaction.
+[[nodiscard]] bool supprimeDeclaration(const BaseDADSU& base, int declaration);
+
+// The periods of an employee with all that hangs from them, and his absences. The caller has a
+// transaction.
+[[nodiscard]] bool supprimePeriodes(const BaseDADSU& base, int declaration, int salarie);
+
+} // namespace ravo

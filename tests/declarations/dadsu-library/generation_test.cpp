@@ -1,0 +1,241 @@
+// The declaration of the sample company's year, compared with its payslips.
+#include "datamodel/company/company.h"
+#include "datamodel/records/F_HBNS.h"
+#include "datamodel/records/F_HCOT.h"
+#include "datamodel/records/F_HCUM.h"
+#include "declarations/dadsu-library/generation/generator.h"
+#include "declarations/dadsu/records/F_TDU_BENEFICIAIRE.h"
+#include "declarations/dadsu/records/F_TDU_ETABLISSEMENT.h"
+#include "declarations/dadsu/records/F_TDU_EVENEMENT.h"
+#include "declarations/dadsu/records/F_TDU_HONORAIRE.h"
+#include "maintenance/installation/installation.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "session/users.h"
+#include "support/core/recorded_interaction.h"
+#include "support/database/read_faults.h"
+#include "support/database/write_faults.h"
+#include "support/sample/sample_fixture.h"
+#include "workstation/modules.h"
+
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+DayNumber day(int jour, int mois)
+{
+    return JourDepuisDate(jour, mois, 2026);
+}
+
+TParamGenerationDADSU year()
+{
+    TParamGenerationDADSU parametres;
+    parametres.entete = enteteDeLaSociete();
+    parametres.etablissement = "   1";
+    parametres.debut = day(1, 1);
+    parametres.fin = day(31, 12);
+    parametres.libelle = "Annuelle 2026";
+    parametres.avecHonoraires = 1;
+    return parametres;
+}
+
+class AnnualDeclaration : public ::testing::Test {
+protected:
+    int generate(const TParamGenerationDADSU& parametres) const
+    {
+        return Generateur(parametres, das).genere();
+    }
+
+    EnsembleMarques only(const char* matricule) const
+    {
+        EnsembleMarques one;
+        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+            if (salarie.SA_Matricule == matricule)
+                one.add(salarie.NoEnreg);
+        }
+        return one;
+    }
+
+    template <DictionaryRecord R>
+    std::vector<R> all(int index = 1) const
+    {
+        std::vector<R> found;
+        for (const R& record : records(das.fichier<R>(), index))
+            found.push_back(record);
+        return found;
+    }
+
+    std::vector<F_TDU_PERIODE> periodsOf(const QString& matricule) const
+    {
+        auto periods = all<F_TDU_PERIODE>(2);
+        std::erase_if(periods, [&](const auto& p) { return p.Matricule != matricule; });
+        return periods;
+    }
+
+    RecordedInteraction user;
+    const OpenSample sample{SampleCompany::Annual};
+    const BaseDADSU das{GSOC_CheminBase()};
+};
+
+TEST_F(AnnualDeclaration, DeclaresWhatThePayslipsPaid)
+{
+    enum { Gross, Capped, Csg, TaxableNet, Benefits, Overtime, Expenses, Kinds };
+    std::map<QString, std::array<double, Kinds>> paid;
+    const std::map<int, int> cumuls = {{Cumul::Brut, Gross},
+                                       {Cumul::NetImposable, TaxableNet},
+                                       {Cumul::AvantagesEnNature, Benefits}};
+    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1)) {
+        if (cumuls.contains(each.HU_Constante))
+            paid[each.SA_Matricule][cumuls.at(each.HU_Constante)] += each.HU_ValeurCumul;
+    }
+    const std::map<int, int> bases = {{2200, Capped}, {7100, Csg}, {7120, Csg}};
+    for (const F_HCOT& each : records(openFile<F_HCOT>(), 1)) {
+        if (bases.contains(each.HC_Rubrique))
+            paid[each.SA_Matricule][bases.at(each.HC_Rubrique)] += each.HC_Base;
+    }
+    const std::map<int, int> amounts = {{200, Overtime}, {210, Overtime}, {8100, Expenses}};
+    for (const F_HBNS& each : records(openFile<F_HBNS>(), 1)) {
+        if (amounts.contains(each.HB_Rubrique))
+            paid[each.SA_Matricule][amounts.at(each.HB_Rubrique)] += each.HB_Montant;
+    }
+
+    ASSERT_EQ(generate(year()), 0);
+    std::map<QString, std::array<double, Kinds>> declared;
+    std::map<QString, int> periods;
+    for (const F_TDU_PERIODE& p : all<F_TDU_PERIODE>(2)) {
+        const double sums[] = {p.BaseBrute,          p.BasePlafonnee,   p.BaseCSG,
+                               p.NetImposable,       p.AvantagesNature, p.HeuresSupMontant,
+                               p.FraisProfessionnels};
+        for (int kind = 0; kind < Kinds; ++kind)
+            declared[p.Matricule][kind] += sums[kind];
+        ++periods[p.Matricule];
+    }
+    ASSERT_EQ(declared.size(), 20u);
+    std::array<int, Kinds> seen{};
+    for (const auto& [matricule, sums] : paid) {
+        for (int kind = 0; kind < Kinds; ++kind) {
+            EXPECT_NEAR(declared[matricule][kind], sums[kind], periods[matricule])
+                << matricule.toStdString() << ", amount " << kind;
+            seen[kind] += sums[kind] != 0;
+        }
+    }
+    EXPECT_THAT(seen, ::testing::Each(::testing::Gt(0)));
+}
+
+TEST_F(AnnualDeclaration, FollowsWhatHappenedInTheYear)
+{
+    ASSERT_EQ(generate(year()), 0);
+
+    const auto left = periodsOf("0018");
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0].Fin, day(31, 1));
+    EXPECT_EQ(left[0].MotifFin, "010");
+    const auto hired = periodsOf("0020");
+    ASSERT_EQ(hired.size(), 1u);
+    EXPECT_EQ(hired[0].Debut, day(2, 2));
+    EXPECT_EQ(hired[0].MotifDebut, "001");
+    const auto moved = periodsOf("0015");
+    ASSERT_EQ(moved.size(), 2u);
+    EXPECT_NE(moved[0].NIC, moved[1].NIC);
+    EXPECT_EQ(moved[1].Debut, addDays(moved[0].Fin, 1));
+
+    const auto absences = all<F_TDU_EVENEMENT>();
+    const auto sickness = std::ranges::find(absences, Day(day(9, 3)), &F_TDU_EVENEMENT::Debut);
+    ASSERT_NE(sickness, absences.end());
+    EXPECT_EQ(sickness->Fin, day(13, 3));
+    EXPECT_EQ(sickness->Valeur, 3500);
+
+    double contributions = 0;
+    for (const F_TDU_BASEPREV& bases : all<F_TDU_BASEPREV>())
+        contributions += bases.Cotisations;
+    double paid = 0;
+    for (const F_HCOT& each : records(openFile<F_HCOT>(), 1)) {
+        if (each.HC_Rubrique == 6100 || each.HC_Rubrique == 6200)
+            paid += each.HC_Montant_Salarial + each.HC_Montant_Patronal;
+    }
+    EXPECT_GT(paid, 0);
+    EXPECT_NEAR(contributions, paid, 0.01);
+
+    std::map<QString, double> fees;
+    for (const F_TDU_BENEFICIAIRE& each : all<F_TDU_BENEFICIAIRE>()) {
+        for (const F_TDU_HONORAIRE& amount : all<F_TDU_HONORAIRE>()) {
+            if (amount.IdBeneficiaire == each.IdBeneficiaire)
+                fees[each.SIREN] += amount.Montant;
+        }
+    }
+    EXPECT_EQ(fees, (std::map<QString, double>{{"999765434", 3050}, {"999888888", 984.5}}));
+    EXPECT_EQ(all<F_TDU_ETABLISSEMENT>().size(), 2u);
+}
+
+TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
+{
+    const EnsembleMarques one = only("0001");
+    auto parametres = year();
+    parametres.salaries = &one;
+    const auto nothingLeft = [&] {
+        EXPECT_TRUE(all<F_TDU_DECLARATION>().empty());
+        EXPECT_TRUE(all<F_TDU_PERIODE>().empty());
+    };
+    EXPECT_GT(failEachWrite([&] { return generate(parametres) == 0; }, nothingLeft), 10);
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 1u);
+
+    // Deleting it leaves nothing either, and another declaration stays.
+    ASSERT_EQ(generate(parametres), 0);
+    const auto declarations = all<F_TDU_DECLARATION>();
+    ASSERT_EQ(declarations.size(), 2u);
+    ASSERT_TRUE(supprimeDeclaration(das, declarations[0].IdDeclaration));
+    EXPECT_EQ(all<F_TDU_PERIODE>().size(), 1u);
+    ASSERT_TRUE(supprimeDeclaration(das, declarations[1].IdDeclaration));
+    nothingLeft();
+    EXPECT_TRUE(all<F_TDU_PREVOYANCE>().empty());
+    EXPECT_TRUE(all<F_TDU_ENTETE>().empty());
+
+    for (const int rank : {1, 40, 200, 400}) {
+        {
+            const FailingRead broken(rank);
+            EXPECT_NE(generate(parametres), 0) << "read " << rank;
+            EXPECT_TRUE(broken.reached());
+        }
+        nothingLeft();
+    }
+}
+
+TEST_F(AnnualDeclaration, TakesInWhoWasLeftOut)
+{
+    auto parametres = year();
+    const EnsembleMarques one = only("0001");
+    parametres.salaries = &one;
+    ASSERT_EQ(generate(parametres), 0);
+    parametres.declaration = all<F_TDU_DECLARATION>().back().IdDeclaration;
+    EnsembleMarques again;
+    parametres.salaries = nullptr;
+    parametres.aRefaire = &again;
+    ASSERT_EQ(generate(parametres), 0);
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 20u);
+    EXPECT_EQ(again.positions(), one.positions());
+    // Their amounts are typed.
+    const auto added = periodsOf("0002");
+    ASSERT_EQ(added.size(), 1u);
+    EXPECT_EQ(added[0].BaseBrute, 0);
+    EXPECT_EQ(added[0].CodePCS, "372c");
+}
+
+TEST(AnnualDeclarationModule, JoinsTheCompanyThatIsOpen)
+{
+    RecordedInteraction user;
+    install({.folder = "produit", .administratorPassword = [] { return QString(); }});
+    provideSample(SampleCompany::Annual);
+    Workstation workstation;
+    ASSERT_TRUE(workstation.admit(UserSession::open(*findUser(codeAdministrateur))));
+    ASSERT_EQ(workstation.openCompany(sampleCompanyPath(SampleCompany::Annual)),
+              Workstation::Opening::Done);
+    auto parametres = year();
+    const Module module(librairieDADSU);
+    ASSERT_TRUE(module);
+    EXPECT_EQ(module.entry<GenerationDADSU_t>("GenerationDADSU")(&parametres, nullptr, ""), 0);
+    const BaseDADSU das(GSOC_CheminBase());
+    EXPECT_TRUE(hasRecord(SPREMIERE(das.fichier<F_TDU_SALARIE>(), 1)));
+}
+
+} // namespace
+} // namespace ravo::test
