@@ -57,6 +57,16 @@ Critere* TRIS_InsereCritere(F_SEL& selection, int genre, int position = 0, bool 
 
 // The field that a kind compares with its bounds; empty for a kind that has none.
 QString valeurDuCritere(const F_SAL& salarie, int genre);
+// Puts him where another record says: F_HAFF, F_BILCUM...
+template <typename R>
+void prendAffectation(F_SAL& salarie, const R& lieu)
+{
+    salarie.ET_Etablissement = lieu.ET_Etablissement;
+    salarie.OR_Departement = lieu.OR_Departement;
+    salarie.OR_Service = lieu.OR_Service;
+    salarie.OR_Unite = lieu.OR_Unite;
+    salarie.OR_Categorie = lieu.OR_Categorie;
+}
 // Case and accents are ignored, as in keys.
 bool TRIS_SalarieDansCriteres(const F_SAL& salarie, const F_SEL& selection);
 

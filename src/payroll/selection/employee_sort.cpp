@@ -102,11 +102,7 @@ private:
         for (const F_HAFF& past : recordsFromKey(affectations, 1)) {
             if (past.SA_No_Salarie != copy.SA_No_Salarie || past.HA_Date > demande_.periode.fin)
                 break;
-            copy.OR_Departement = past.OR_Departement;
-            copy.OR_Service = past.OR_Service;
-            copy.OR_Unite = past.OR_Unite;
-            copy.OR_Categorie = past.OR_Categorie;
-            copy.ET_Etablissement = past.ET_Etablissement;
+            prendAffectation(copy, past);
             store(copy);
         }
         historyFailed_ |= affectations.status() == Status::Failed;

@@ -84,8 +84,8 @@ void registerReportLauncher()
     };
     declareScreenSample(ecranChoixSalaries, [] { showSample(SelectionManuelle::Mode::Choix); });
     declareScreenSample(ecranRevueSalaries, [] { showSample(SelectionManuelle::Mode::Revue); });
-    for (const int ecran :
-         {ecranProgression, ecranImpression, ecranPreparation, ecranImpressionSansDefilement}) {
+    for (const int ecran : {ecranProgression, ecranImpression, ecranPreparation, ecranBilanSocial,
+                            ecranImpressionSansDefilement}) {
         declareScreenSample(ecran, [ecran] {
             ContexteEdition contexte;
             contexte.onField(champTravail, [](FieldCall&) { return Answer::No; });

@@ -19,11 +19,7 @@ constexpr int labelTotal = 109;
 
 F_SAL placed(F_SAL salarie, const F_HAFF& bulletin)
 {
-    salarie.OR_Departement = bulletin.OR_Departement;
-    salarie.OR_Service = bulletin.OR_Service;
-    salarie.OR_Unite = bulletin.OR_Unite;
-    salarie.OR_Categorie = bulletin.OR_Categorie;
-    salarie.ET_Etablissement = bulletin.ET_Etablissement;
+    prendAffectation(salarie, bulletin);
     return salarie;
 }
 

@@ -133,6 +133,7 @@ double evalueExpressionBilan(const QString& expression, const ValeursIndicateurs
 void TObjetEditionBilanSocial::CreeEnvironnement()
 {
     TObjetEditionGA::CreeEnvironnement();
+    ecranDeSuivi = ecranBilanSocial;
     detail = false;
     avecTotaux = avecTotalGeneral = true;
     modePeriode = ModePeriode::Dates;
@@ -199,12 +200,7 @@ void TObjetEditionBilanSocial::ajouteLignes(const LigneSelection& modele,
         if (cumuls.empty())
             return;
         const F_BILCUM place = cumuls.front();
-        F_SAL& salarie = ligne.salarie;
-        salarie.ET_Etablissement = place.ET_Etablissement;
-        salarie.OR_Departement = place.OR_Departement;
-        salarie.OR_Service = place.OR_Service;
-        salarie.OR_Unite = place.OR_Unite;
-        salarie.OR_Categorie = place.OR_Categorie;
+        prendAffectation(ligne.salarie, place);
         const auto end = std::ranges::find_if(
             cumuls, [&](const F_BILCUM& cumul) { return placeOf(cumul) != placeOf(place); });
         releve.cumuls.assign(cumuls.begin(), end);
@@ -228,11 +224,7 @@ void TObjetEditionBilanSocial::AvantTri()
     std::vector<F_BILCUM> ofCompany;
     for (const F_BILCUM& cumul : cumulsDe(0)) {
         LigneSelection place;
-        place.salarie.ET_Etablissement = cumul.ET_Etablissement;
-        place.salarie.OR_Departement = cumul.OR_Departement;
-        place.salarie.OR_Service = cumul.OR_Service;
-        place.salarie.OR_Unite = cumul.OR_Unite;
-        place.salarie.OR_Categorie = cumul.OR_Categorie;
+        prendAffectation(place.salarie, cumul);
         if (placeOf(cumul).join(QString()).isEmpty())
             ofCompany.push_back(cumul);
         else if (!CodeDuNiveau(place, outermost).isEmpty())

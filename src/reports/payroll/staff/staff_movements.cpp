@@ -29,18 +29,6 @@ int sheetsFor(int lines)
     return std::max((lines + lignesParFeuillet - 1) / lignesParFeuillet, 1);
 }
 
-// Where a payslip of his was paid.
-LigneSelection placed(LigneSelection ligne, const F_HAFF& bulletin)
-{
-    F_SAL& salarie = ligne.salarie;
-    salarie.OR_Departement = bulletin.OR_Departement;
-    salarie.OR_Service = bulletin.OR_Service;
-    salarie.OR_Unite = bulletin.OR_Unite;
-    salarie.OR_Categorie = bulletin.OR_Categorie;
-    salarie.ET_Etablissement = bulletin.ET_Etablissement;
-    return ligne;
-}
-
 DayNumber startOf(const F_HAFF& bulletin)
 {
     return bulletin.HA_DebutPaiement != 0 ? bulletin.HA_DebutPaiement : bulletin.HA_Date;
@@ -191,7 +179,8 @@ std::vector<LigneSelection> TObjetMouvements::mouvementsDe(const LigneSelection&
                     break;
                 if (!isCurrent)
                     add(place, arrival, 0, arriveeParTransfert);
-                place = placed(ligne, bulletin);
+                place = ligne;
+                prendAffectation(place.salarie, bulletin);
                 isCurrent = false;
                 add(place, 0, addDays(arrival, -1), departParTransfert);
             }
