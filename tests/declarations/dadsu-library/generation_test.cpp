@@ -1,20 +1,12 @@
-// The declaration of the sample company's year, compared with its payslips.
-#include "datamodel/company/company.h"
-#include "datamodel/records/F_HBNS.h"
-#include "datamodel/records/F_HCOT.h"
-#include "datamodel/records/F_HCUM.h"
-#include "declarations/dadsu-library/generation/generator.h"
+#include "annual_company.h"
 #include "declarations/dadsu/records/F_TDU_BENEFICIAIRE.h"
 #include "declarations/dadsu/records/F_TDU_ETABLISSEMENT.h"
 #include "declarations/dadsu/records/F_TDU_EVENEMENT.h"
 #include "declarations/dadsu/records/F_TDU_HONORAIRE.h"
 #include "maintenance/installation/installation.h"
-#include "payroll/constants/cumul_numbers.h"
 #include "session/users.h"
-#include "support/core/recorded_interaction.h"
 #include "support/database/read_faults.h"
 #include "support/database/write_faults.h"
-#include "support/sample/sample_fixture.h"
 #include "workstation/modules.h"
 
 #include <gmock/gmock.h>
@@ -27,25 +19,8 @@ DayNumber day(int jour, int mois)
     return JourDepuisDate(jour, mois, 2026);
 }
 
-TParamGenerationDADSU year()
-{
-    TParamGenerationDADSU parametres;
-    parametres.entete = enteteDeLaSociete();
-    parametres.etablissement = "   1";
-    parametres.debut = day(1, 1);
-    parametres.fin = day(31, 12);
-    parametres.libelle = "Annuelle 2026";
-    parametres.avecHonoraires = 1;
-    return parametres;
-}
-
-class AnnualDeclaration : public ::testing::Test {
+class AnnualDeclaration : public AnnualCompany {
 protected:
-    int generate(const TParamGenerationDADSU& parametres) const
-    {
-        return Generateur(parametres, das).genere();
-    }
-
     EnsembleMarques only(const char* matricule) const
     {
         EnsembleMarques one;
@@ -56,64 +31,31 @@ protected:
         return one;
     }
 
-    template <DictionaryRecord R>
-    std::vector<R> all(int index = 1) const
-    {
-        std::vector<R> found;
-        for (const R& record : records(das.fichier<R>(), index))
-            found.push_back(record);
-        return found;
-    }
-
     std::vector<F_TDU_PERIODE> periodsOf(const QString& matricule) const
     {
         auto periods = all<F_TDU_PERIODE>(2);
         std::erase_if(periods, [&](const auto& p) { return p.Matricule != matricule; });
         return periods;
     }
-
-    RecordedInteraction user;
-    const OpenSample sample{SampleCompany::Annual};
-    const BaseDADSU das{GSOC_CheminBase()};
 };
 
 TEST_F(AnnualDeclaration, DeclaresWhatThePayslipsPaid)
 {
-    enum { Gross, Capped, Csg, TaxableNet, Benefits, Overtime, Expenses, Kinds };
-    std::map<QString, std::array<double, Kinds>> paid;
-    const std::map<int, int> cumuls = {{Cumul::Brut, Gross},
-                                       {Cumul::NetImposable, TaxableNet},
-                                       {Cumul::AvantagesEnNature, Benefits}};
-    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1)) {
-        if (cumuls.contains(each.HU_Constante))
-            paid[each.SA_Matricule][cumuls.at(each.HU_Constante)] += each.HU_ValeurCumul;
-    }
-    const std::map<int, int> bases = {{2200, Capped}, {7100, Csg}, {7120, Csg}};
-    for (const F_HCOT& each : records(openFile<F_HCOT>(), 1)) {
-        if (bases.contains(each.HC_Rubrique))
-            paid[each.SA_Matricule][bases.at(each.HC_Rubrique)] += each.HC_Base;
-    }
-    const std::map<int, int> amounts = {{200, Overtime}, {210, Overtime}, {8100, Expenses}};
-    for (const F_HBNS& each : records(openFile<F_HBNS>(), 1)) {
-        if (amounts.contains(each.HB_Rubrique))
-            paid[each.SA_Matricule][amounts.at(each.HB_Rubrique)] += each.HB_Montant;
-    }
-
-    ASSERT_EQ(generate(year()), 0);
-    std::map<QString, std::array<double, Kinds>> declared;
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+    std::map<QString, std::array<double, PaidKinds>> declared;
     std::map<QString, int> periods;
     for (const F_TDU_PERIODE& p : all<F_TDU_PERIODE>(2)) {
         const double sums[] = {p.BaseBrute,          p.BasePlafonnee,   p.BaseCSG,
                                p.NetImposable,       p.AvantagesNature, p.HeuresSupMontant,
                                p.FraisProfessionnels};
-        for (int kind = 0; kind < Kinds; ++kind)
+        for (int kind = 0; kind < PaidKinds; ++kind)
             declared[p.Matricule][kind] += sums[kind];
         ++periods[p.Matricule];
     }
     ASSERT_EQ(declared.size(), 20u);
-    std::array<int, Kinds> seen{};
-    for (const auto& [matricule, sums] : paid) {
-        for (int kind = 0; kind < Kinds; ++kind) {
+    std::array<int, PaidKinds> seen{};
+    for (const auto& [matricule, sums] : paidInTheYear()) {
+        for (int kind = 0; kind < PaidKinds; ++kind) {
             EXPECT_NEAR(declared[matricule][kind], sums[kind], periods[matricule])
                 << matricule.toStdString() << ", amount " << kind;
             seen[kind] += sums[kind] != 0;
@@ -124,7 +66,7 @@ TEST_F(AnnualDeclaration, DeclaresWhatThePayslipsPaid)
 
 TEST_F(AnnualDeclaration, FollowsWhatHappenedInTheYear)
 {
-    ASSERT_EQ(generate(year()), 0);
+    ASSERT_EQ(generate(yearToDeclare()), 0);
 
     const auto left = periodsOf("0018");
     ASSERT_EQ(left.size(), 1u);
@@ -163,14 +105,14 @@ TEST_F(AnnualDeclaration, FollowsWhatHappenedInTheYear)
                 fees[each.SIREN] += amount.Montant;
         }
     }
-    EXPECT_EQ(fees, (std::map<QString, double>{{"999765434", 3050}, {"999888888", 984.5}}));
+    EXPECT_EQ(fees, (std::map<QString, double>{{"999765431", 3050}, {"999888886", 984.5}}));
     EXPECT_EQ(all<F_TDU_ETABLISSEMENT>().size(), 2u);
 }
 
 TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
 {
     const EnsembleMarques one = only("0001");
-    auto parametres = year();
+    auto parametres = yearToDeclare();
     parametres.salaries = &one;
     const auto nothingLeft = [&] {
         EXPECT_TRUE(all<F_TDU_DECLARATION>().empty());
@@ -202,7 +144,7 @@ TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
 
 TEST_F(AnnualDeclaration, TakesInWhoWasLeftOut)
 {
-    auto parametres = year();
+    auto parametres = yearToDeclare();
     const EnsembleMarques one = only("0001");
     parametres.salaries = &one;
     ASSERT_EQ(generate(parametres), 0);
@@ -229,7 +171,7 @@ TEST(AnnualDeclarationModule, JoinsTheCompanyThatIsOpen)
     ASSERT_TRUE(workstation.admit(UserSession::open(*findUser(codeAdministrateur))));
     ASSERT_EQ(workstation.openCompany(sampleCompanyPath(SampleCompany::Annual)),
               Workstation::Opening::Done);
-    auto parametres = year();
+    auto parametres = yearToDeclare();
     const Module module(librairieDADSU);
     ASSERT_TRUE(module);
     EXPECT_EQ(module.entry<GenerationDADSU_t>("GenerationDADSU")(&parametres, nullptr, ""), 0);
