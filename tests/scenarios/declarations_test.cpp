@@ -1,9 +1,8 @@
 // The declarations to the funds, through the menus, on the sample company in February.
 #include "database/company/bases.h"
 #include "datamodel/records/F_DUCS1.h"
-#include "datamodel/records/F_DUCS2.h"
-#include "datamodel/records/F_PSC.h"
 #include "platform/paths.h"
+#include "support/online/portal_server.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
@@ -97,9 +96,6 @@ TEST_F(FundDeclarations, AreFilteredDuplicatedAndDeleted)
 TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
 {
     compute("EDI");
-    const auto societe = openFile<F_PSC>();
-    SPREMIERE(societe, 1);
-
     user.command("Générer le fichier EDI");
     user.fill("Du", "01/01/2026");
     user.click("Continuer");
@@ -122,6 +118,37 @@ TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
     EXPECT_THAT(user.boxText(), Says("rien n'a été transmis"));
     user.press(Qt::Key_Return);
     EXPECT_TRUE(QFile::exists(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")));
+}
+
+TEST_F(FundDeclarations, AreSentToThePortalThatMayRefuseThem)
+{
+    compute("EDI");
+    user.password = "secret";
+    PortalServer portal;
+    const auto send = [this] {
+        user.command("Générer le fichier EDI");
+        user.fill("Du", "01/01/2026");
+        user.click("Continuer");
+        user.click("Suivant");
+        user.click("Générer le fichier");
+        user.click("Contrôler");
+        user.click("Terminer");
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 124; }));
+        const QString said = user.boxText();
+        user.press(Qt::Key_Return);
+        return said;
+    };
+    portal.answers = {{.result = 4, .reason = "SIRET inconnu"}};
+    EXPECT_THAT(send(), AllOf(Says("pas été acceptée"), Says("SIRET inconnu")));
+    const QString kept = productPath("TRANSFERT/DEMO-DUCSEDI.XML");
+    ASSERT_TRUE(QFile::exists(kept));
+
+    EXPECT_THAT(send(), Says("accept"));
+    ASSERT_EQ(portal.requests.size(), 2u);
+    QFile document(kept);
+    ASSERT_TRUE(document.open(QIODevice::ReadOnly));
+    EXPECT_EQ(portal.requests[1].value("texte").toString().toUtf8(), document.readAll());
+    EXPECT_EQ(portal.requests[1].value("declaration.debut"), "2026-01-01");
 }
 
 } // namespace

@@ -47,6 +47,7 @@ void writeIdentity(PlanWriter& writer, const PlanEntry& entry)
     read(entry, withAddress(societe->PS_Adr, {{"forme", into(societe->PS_FormeJuridique)},
                                               {"capital", into(societe->PS_Capital)},
                                               {"siret", into(societe->PS_Siret)},
+                                              {"courriel", into(societe->PS_Mel)},
                                               {"ape", into(societe->PS_CodeNAF2008)},
                                               {"prenom", into(societe->PS_Responsable)},
                                               {"nom", into(societe->PS_NomResponsable)},

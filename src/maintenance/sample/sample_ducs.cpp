@@ -1,5 +1,5 @@
 // What the declarations to the funds need of the sample companies.
-#include "datamodel/company/company.h"
+#include "datamodel/company/payroll_parameters.h"
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_ETC.h"
 #include "datamodel/tables/lookups.h"
@@ -10,22 +10,6 @@
 namespace ravo::sample {
 
 namespace {
-
-void writeContact(PlanWriter& writer, const PlanEntry& entry)
-{
-    const auto societe = writer.file<F_PSC>();
-    require(hasRecord(SPREMIERE(societe, 1)), entry);
-    societe->PS_ResponsableDUCS1 = entry.title;
-    read(entry, {{"prenom", into(societe->PS_PrenomResponsableDUCS)},
-                 {"civilite", into(societe->PS_CiviliteResponsableDUCS)},
-                 {"siret", into(societe->PS_SiretDUCS)},
-                 {"courriel", into(societe->PS_Mel)},
-                 {"adresse", into(societe->PS_ResponsableDUCS2)},
-                 {"telephone", into(societe->PS_TelephoneDUCS)},
-                 {"fax", into(societe->PS_FaxDUCS)}});
-    require(written(SMODIFIER(societe)), entry);
-    SocieteCourante->ChargeParametres();
-}
 
 void addPayment(std::array<TPaiementCaisse, 3>& paiements, const PlanClause& clause)
 {
@@ -64,7 +48,6 @@ void addDucs(Build& build)
 {
     if (build.moment != Moment::Parameters)
         return;
-    build.writeAll("ducs/contact.txt", writeContact);
     build.writeAll("ducs/rattachements.txt", completeSite);
 }
 

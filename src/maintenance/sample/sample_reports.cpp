@@ -25,6 +25,7 @@ void joinFund(PlanWriter& writer, const PlanEntry& entry, const QString& site, i
     require(found(SCHERCHER(caisse, 1)), entry);
     F_ETC organisme;
     PrepareCleAdresseOrganismeNumero(organisme, site, code);
+    organisme.KE_CodeCaisse = code;
     CopieCaisseVersAdresseOrganisme(*caisse, organisme);
     writer.create(entry, organisme);
 }

@@ -78,17 +78,18 @@ const LignePayee* BulletinPaye::ligne(int rubrique) const
     return found != lignes.end() && found->rubrique == rubrique ? &*found : nullptr;
 }
 
-void HistoriqueDePaie::lit(const F_SAL& salarie, const Periode& periode)
+void HistoriqueDePaie::lit(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules)
 {
     bulletins_.clear();
-    readClosed(salarie, periode);
+    readClosed(salarie, periode, cotisationsSeules);
     if (countsOpenPayslip(salarie, {.periode = periode}))
-        addOpen(salarie);
+        addOpen(salarie, cotisationsSeules);
     for (BulletinPaye& bulletin : bulletins_)
         std::ranges::sort(bulletin.lignes, {}, &LignePayee::rubrique);
 }
 
-void HistoriqueDePaie::readClosed(const F_SAL& salarie, const Periode& periode)
+void HistoriqueDePaie::readClosed(const F_SAL& salarie, const Periode& periode,
+                                  bool cotisationsSeules)
 {
     const auto history = owner_.files().add<F_HAFF>();
     PrepareCleHistoAffectation(*history, salarie.SA_No_Salarie, periode.debut, 0);
@@ -97,20 +98,23 @@ void HistoriqueDePaie::readClosed(const F_SAL& salarie, const Periode& periode)
             break;
         bulletins_.emplace_back(bulletin);
     }
-    walkLines(owner_.files().add<F_HBNS>(), &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin,
-              bulletins_,
-              [](BulletinPaye& b, F_HBNS& line) { addLine(b, line.HB_Rubrique, line); });
     walkLines(owner_.files().add<F_HCOT>(), &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin,
               bulletins_,
               [](BulletinPaye& b, F_HCOT& line) { addLine(b, line.HC_Rubrique, line); });
+    if (cotisationsSeules)
+        return;
+    walkLines(owner_.files().add<F_HBNS>(), &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin,
+              bulletins_,
+              [](BulletinPaye& b, F_HBNS& line) { addLine(b, line.HB_Rubrique, line); });
     walkLines(
         owner_.files().add<F_HCUM>(), &F_HCUM::HU_Date, &F_HCUM::HU_TypeDuBulletin, bulletins_,
         [](BulletinPaye& b, F_HCUM& line) { b.cumuls[line.HU_Constante] = line.HU_ValeurCumul; });
 }
 
-void HistoriqueDePaie::addOpen(const F_SAL& salarie)
+void HistoriqueDePaie::addOpen(const F_SAL& salarie, bool cotisationsSeules)
 {
-    if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout))
+    const int parts = cotisationsSeules ? LireSal::Fiche | LireSal::Bulletin : LireSal::Tout;
+    if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, parts))
         return;
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     BulletinPaye& bulletin = bulletins_.emplace_back(currentAssignment(salarie), true);
@@ -132,10 +136,12 @@ void HistoriqueDePaie::addOpen(const F_SAL& salarie)
                 payee.valeurs[element] = ligne.valeur(Element(element));
         }
     };
-    for (const F_BNSSAL* ligne : lines.lignes<F_BNSSAL>())
-        add(ligne->RB_Numero, RubriqueBrut);
     for (const F_COTSAL* ligne : lines.lignes<F_COTSAL>())
         add(ligne->CB_Numero, RubriqueCotisation);
+    if (cotisationsSeules)
+        return;
+    for (const F_BNSSAL* ligne : lines.lignes<F_BNSSAL>())
+        add(ligne->RB_Numero, RubriqueBrut);
     for (const F_CUMSAL* cumul : Get_PCumulSalarie(owner_).lignes<F_CUMSAL>())
         bulletin.cumuls[cumul->VB_Numero] = cumul->VB_.ValeurCum_.Intermediaire;
 }

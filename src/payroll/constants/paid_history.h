@@ -34,8 +34,9 @@ struct BulletinPaye {
 class HistoriqueDePaie {
 public:
     // The payslips dated within `periode`, with the open one if it is calculated. The employee's
-    // files are read through cursors of this object.
-    void lit(const F_SAL& salarie, const Periode& periode);
+    // files are read through cursors of this object. With `cotisationsSeules`, the other lines and
+    // the cumuls are left out, which spares most of the reading.
+    void lit(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules = false);
 
     std::span<const BulletinPaye> bulletins() const { return bulletins_; }
 
@@ -52,8 +53,8 @@ public:
     Periode joursPayes(int rubrique, int colonne, const Periode& periode) const;
 
 private:
-    void readClosed(const F_SAL& salarie, const Periode& periode);
-    void addOpen(const F_SAL& salarie);
+    void readClosed(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules);
+    void addOpen(const F_SAL& salarie, bool cotisationsSeules);
 
     FileOwner owner_;
     std::vector<BulletinPaye> bulletins_;

@@ -4,34 +4,30 @@
 #include "database/read_guard.h"
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
-#include "datamodel/company/pay_calendar.h"
 #include "datamodel/employee/employee_access.h"
-#include "datamodel/employee/payroll_state.h"
 #include "datamodel/helpers/quarters.h"
-#include "datamodel/lines/payslip_lines.h"
-#include "datamodel/records/F_HAFF.h"
-#include "datamodel/records/F_HCOT.h"
 #include "datamodel/tables/code_tables.h"
 #include "datamodel/tables/ducs_organisms.h"
 #include "declarations/ducs/rules/ducs_annual.h"
 #include "declarations/ducs/rules/ducs_lines.h"
 #include "declarations/ducs/rules/ducs_payments.h"
 #include "declarations/ducs/rules/ducs_records.h"
+#include "payroll/constants/paid_history.h"
 #include "payroll/owner_files.h"
 #include "payroll/selection/sort_environment.h"
+#include "runtime/dates.h"
 
 namespace ravo {
 namespace {
 
 struct Cotisation {
     DayNumber date = 0;
-    int bulletin = 0; // its type tells apart the payslips of one day
+    int bulletin = 0; // the rank of the payslip
     double base = 0;
     double taux = 0;
     double montant = 0;
 
     bool estNulle() const { return base == 0 && montant == 0; }
-    auto payslip() const { return std::pair(dayRank(date), bulletin); }
 };
 using Cotisations = std::vector<Cotisation>;
 
@@ -47,11 +43,6 @@ struct Declaration {
     std::map<int, std::vector<double>> tauxAT; // by rate index: each has its order number
     std::map<QString, F_DUCS1EFF> effectifs;
 };
-
-bool within(const Periode& periode, DayNumber date)
-{
-    return !isBefore(date, periode.debut) && !isBefore(periode.fin, date);
-}
 
 class Calcul {
 public:
@@ -156,40 +147,16 @@ private:
         return found(ChercheSalarie(salaries, copie.SA_Matricule));
     }
 
-    // His closed payslips of the period and the current one, with the place of each.
     bool read(FileOwner& owner, const F_SAL& salarie)
     {
         TBaseF& files = owner.files();
-        files.add<F_RENSSAL>();
-        if (!LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Bulletin))
+        const auto fiche = files.add<F_RENSSAL>();
+        if (!LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
             return false;
         salarie_ = &salarie;
-        fiche_ = &*files.add<F_RENSSAL>();
-        bulletin_ = &Get_PBulletinSalarie(files);
-
-        places_.clear();
-        const auto affectations = files.add<F_HAFF>();
-        PrepareCleHistoAffectation(*affectations, salarie.SA_No_Salarie, options_.periode.debut, 0);
-        for (const F_HAFF& past : recordsFromKey(affectations, 1)) {
-            if (past.SA_No_Salarie != salarie.SA_No_Salarie ||
-                isBefore(options_.periode.fin, past.HA_Date))
-                break;
-            places_.emplace(std::pair(dayRank(past.HA_Date), int(past.HA_TypeDuBulletin)),
-                            past.ET_Etablissement);
-        }
-        closed_.clear();
-        const auto historique = files.add<F_HCOT>();
-        PrepareCleHistoCotisationDate(*historique, salarie.SA_No_Salarie, options_.periode.debut, 0,
-                                      0);
-        for (const F_HCOT& ligne : recordsFromKey(historique, 2)) {
-            if (ligne.SA_No_Salarie != salarie.SA_No_Salarie ||
-                isBefore(options_.periode.fin, ligne.HC_Date))
-                break;
-            closed_[ligne.HC_Rubrique].push_back(
-                {ligne.HC_Date, ligne.HC_TypeDuBulletin, ligne.HC_Base,
-                 ligne.HC_Taux_Salarial + ligne.HC_Taux_Patronal,
-                 ligne.HC_Montant_Salarial + ligne.HC_Montant_Patronal});
-        }
+        fiche_ = &*fiche;
+        constexpr bool cotisationsSeules = true;
+        paie_.lit(salarie, options_.periode, cotisationsSeules);
         return true;
     }
 
@@ -197,27 +164,20 @@ private:
     Cotisations paid(const F_RUB& rubrique, const Periode& periode) const
     {
         Cotisations found;
-        const QString site = site_->ET_Code;
-        if (const auto closed = closed_.find(rubrique.RU_Rubrique); closed != closed_.end()) {
-            for (const Cotisation& cotisation : closed->second) {
-                const auto place = places_.find(cotisation.payslip());
-                if (within(periode, cotisation.date) && place != places_.end() &&
-                    place->second == site)
-                    found.push_back(cotisation);
-            }
-        }
-        constexpr int bulletinEnCours = -1;
-        const bool calculated = salarie_->SA_Etat_Paie == EtatPaie::Calcule ||
-                                salarie_->SA_Etat_Paie == EtatPaie::ACloturer;
-        if (calculated && EstDansMoisDePaie(periode.debut, periode.fin) &&
-            fiche_->FP_Etab_.Code == site_->ET_Code) {
-            if (const auto* ligne =
-                    BSal_x_Lire_rub_sal<F_COTSAL>(*bulletin_, rubrique.RU_Rubrique)) {
-                const TValeursCotisation& valeurs = ligne->CB_Rub_.Valeurs_;
-                found.push_back({periode.fin, bulletinEnCours, valeurs.BaseDeCalcul,
-                                 valeurs.TauxSalarial + valeurs.TauxPat,
-                                 valeurs.MontantSal + valeurs.MontantPat});
-            }
+        int rank = 0;
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            ++rank;
+            const LignePayee* ligne = bulletin.ligne(rubrique.RU_Rubrique);
+            const DayNumber date = bulletin.affectation.HA_Date;
+            if (!ligne || isBefore(date, periode.debut) || isBefore(periode.fin, date) ||
+                bulletin.affectation.ET_Etablissement != site_->ET_Code)
+                continue;
+            const auto valeur = [&](Element element) {
+                return ligne->valeurs[std::size_t(element)];
+            };
+            found.push_back({date, rank, valeur(Element::Base),
+                             valeur(Element::TauxSalarial) + valeur(Element::TauxPatronal),
+                             valeur(Element::MontantSalarial) + valeur(Element::MontantPatronal)});
         }
         std::erase_if(found, [](const Cotisation& cotisation) { return cotisation.estNulle(); });
         if (rubrique.RU_gain) {
@@ -258,8 +218,7 @@ private:
             return;
         }
         // An electronic declaration is only remade for what the payslip holds.
-        if (cotisations.empty() && options_.edi &&
-            !BSal_x_Lire_rub_sal<F_COTSAL>(*bulletin_, rubrique.RU_Rubrique))
+        if (cotisations.empty() && options_.edi && !paie_.contient(rubrique.RU_Rubrique, periode))
             return;
 
         Declaration& declaration = declarationOf(rubrique, *rattachement, genre, periode);
@@ -295,26 +254,21 @@ private:
     // Whether a selected employee of that establishment has the item on his payslip.
     bool isPaidAt(int rubrique, const QString& site)
     {
-        if (!activeItems_) {
-            activeItems_.emplace();
-            FileOwner owner;
-            TBaseF& files = owner.files();
-            files.add<F_RENSSAL>();
+        if (!paidItems_) {
+            paidItems_.emplace();
             const RecordNumber current = selection_.recordNumber();
+            HistoriqueDePaie paie;
             for (const F_SAL& copie : records(selection_, IndexSelection::Tri)) {
-                if (!LIRE_SAL(files, copie.SA_No_Salarie, LireSal::Fiche | LireSal::Bulletin))
-                    continue;
-                for (const F_RUB& cotisation : tables_.cotisations) {
-                    const auto* ligne = BSal_x_Lire_rub_sal<F_COTSAL>(Get_PBulletinSalarie(files),
-                                                                      cotisation.RU_Rubrique);
-                    if (ligne && ligne->CB_Rub_.Sal_Active)
-                        activeItems_->emplace(cotisation.RU_Rubrique, copie.ET_Etablissement);
+                paie.lit(copie, options_.periode, true);
+                for (const BulletinPaye& bulletin : paie.bulletins()) {
+                    for (const LignePayee& ligne : bulletin.lignes)
+                        paidItems_->emplace(ligne.rubrique, bulletin.affectation.ET_Etablissement);
                 }
             }
             readRecord(selection_, current);
             SCHERCHER(selection_, IndexSelection::Tri);
         }
-        return activeItems_->contains({rubrique, site});
+        return paidItems_->contains({rubrique, site});
     }
 
     Declaration& declarationOf(const F_RUB& rubrique, const F_ETC& rattachement, GenreDUCS genre,
@@ -366,9 +320,8 @@ private:
                 other.RU_CodeCommunePourCodeDucs != rubrique.RU_CodeCommunePourCodeDucs ||
                 other.RU_TauxNominalPourCodeDucs != rubrique.RU_TauxNominalPourCodeDucs)
                 continue;
-            const auto* ligne = BSal_x_Lire_rub_sal<F_COTSAL>(*bulletin_, other.RU_Rubrique);
             Cotisations accidents = paid(other, periode);
-            if (!accidents.empty() || (ligne && ligne->CB_Rub_.Sal_Active))
+            if (!accidents.empty() || paie_.contient(other.RU_Rubrique, periode))
                 return {other.RU_DASRisque, std::move(accidents)};
         }
         return {};
@@ -381,7 +334,7 @@ private:
         if (famille.indice == sansIndice || famille.accidents.empty())
             return 0;
         auto same =
-            std::ranges::find(famille.accidents, cotisation.payslip(), &Cotisation::payslip);
+            std::ranges::find(famille.accidents, cotisation.bulletin, &Cotisation::bulletin);
         if (same == famille.accidents.end())
             same = std::prev(famille.accidents.end());
         const double taux = arrondiDUCS(same->taux, declaration.rattachement.EC_PDUCS_.Taux);
@@ -558,15 +511,13 @@ private:
     std::map<std::tuple<QString, QString, int, QString, int, int, int>, Declaration> declarations_;
     std::vector<F_DUCS1> empty_;
     File<F_SAL> selection_;
-    std::optional<std::set<std::pair<int, QString>>> activeItems_;
+    std::optional<std::set<std::pair<int, QString>>> paidItems_;
 
     // The employee in hand, at one of the places where he was paid.
     const F_SAL* salarie_ = nullptr;
     const F_RENSSAL* fiche_ = nullptr;
-    Class_BulletinSalarie* bulletin_ = nullptr;
     const F_ETA* site_ = nullptr;
-    std::map<std::pair<int, int>, QString> places_;
-    std::map<int, Cotisations> closed_;
+    HistoriqueDePaie paie_;
 };
 
 } // namespace

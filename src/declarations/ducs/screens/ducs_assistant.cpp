@@ -1,17 +1,25 @@
 #include "declarations/ducs/screens/ducs_assistant.h"
 
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/helpers/quarters.h"
+#include "datamodel/tables/lookups.h"
 #include "declarations/ducs/rules/ducs_xml.h"
+#include "declarations/online/online_services.h"
 #include "platform/code_pages.h"
 #include "platform/paths.h"
 #include "platform/staged_file.h"
+#include "runtime/dates.h"
 #include "runtime/exceptions.h"
 #include "runtime/interaction.h"
+#include "runtime/texts.h"
 #include "ui/fields/addresses.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/screens/step_assistant.h"
 #include "ui/windows/open_screen.h"
 
+#include <QDate>
 #include <QDateTime>
 
 namespace ravo {
@@ -29,6 +37,7 @@ enum Bouton {
     Generer = 206,
     Verifier = 207,
 };
+constexpr int messageRefus = 61;
 constexpr int messageControleImpossible = 63;
 constexpr int messageEchec = 6410;
 constexpr int messageFichierPret = 6408;
@@ -41,6 +50,29 @@ bool replaceContent(const QString& path, const QByteArray& content)
     MAIN_AfficheMessage(Boite::Information, messageEchec, path + " : " + file.failure());
     return false;
 }
+
+// The transmission of these declarations, in the name of the main establishment.
+class TKelmLiaison_DUCS : public TKelmLiaisonDeclarative {
+public:
+    explicit TKelmLiaison_DUCS(const std::vector<DeclarationDUCS>& declarations)
+        : TKelmLiaisonDeclarative(GenreDeclaration::Ducs)
+    {
+        constexpr int libelleDeclaration = 832;
+        const auto etablissements = openFile<F_ETA>();
+        ChercheEtablissement(etablissements, parametresSociete().ET_Etablissement);
+        Periode periode = PeriodeDUCS(declarations.front().entete());
+        for (const DeclarationDUCS& each : declarations) {
+            const Periode own = PeriodeDUCS(each.entete());
+            periode = {std::min(periode.debut, own.debut), std::max(periode.fin, own.fin)};
+        }
+        declaration = {.libelle = LibelleCodeC(libelleDeclaration),
+                       .debut = toQDate(periode.debut).toString(Qt::ISODate),
+                       .fin = toQDate(periode.fin).toString(Qt::ISODate),
+                       .siret = QString(etablissements->ET_SIREN) + etablissements->ET_NIC,
+                       .societe = etablissements->ET_Intitule};
+        parametrePortail = parametresSociete().PS_Mel;
+    }
+};
 
 class AssistantGenerationDUCSEDI : public ContexteStandard {
 public:
@@ -139,10 +171,20 @@ private:
         }
     }
 
+    // Only what was generated and has passed the check.
     void send()
     {
-        if (passed_)
+        QFile document(fichiers_.xml);
+        if (!passed_ || !document.open(QIODevice::ReadOnly))
+            return;
+        const ReponseEnLigne reponse =
+            TKelmLiaison_DUCS(declarations_).Transmet(QString::fromUtf8(document.readAll()));
+        if (reponse)
+            afficheReponse(reponse);
+        else if (reponse.issue == IssueEnvoi::SansService)
             MAIN_AfficheMessage(Boite::Information, messageFichierPret, fichiers_.edi);
+        else
+            MAIN_AfficheMessage(Boite::Information, messageRefus, reponse.motif);
     }
 
     const std::vector<DeclarationDUCS>& declarations_;

@@ -21,7 +21,7 @@ namespace {
 constexpr int traitement = 116;
 constexpr int highestFund = 32767;
 enum Ecran { Liste = 4105, FicheRattachement = 4106 };
-enum Champ { Caisse = 2, Banque = 97, Part = 103 };
+enum Champ { Caisse = 2, Banque = 97, Part = 103, Deposant = 125 };
 constexpr int groupeBanques = 201; // their names
 constexpr int commandeReprendre = 200;
 
@@ -39,6 +39,11 @@ public:
         onField(Banque, {.display = [this](FieldCall& call) { return showBank(call); },
                          .validate = [this](FieldCall& call) { return takeBank(call); }});
         onValidate(Part, upTo(wholePercentage));
+        bind(200, 2, deposant_);
+        onField(Deposant, [this](FieldCall& call) {
+            deposant_ = libelleCode(NatureCode::Etablissement, fiche.EC_CodeEtabDeposant);
+            return controleCode(call, NatureCode::Etablissement);
+        });
         FIN_STD_DeclareCommande(commandeReprendre, [this] {
             if (const std::optional<F_KES> caisse = litCaisse(fiche.KE_CodeCaisse))
                 CopieCaisseVersAdresseOrganisme(*caisse, fiche);
@@ -50,7 +55,7 @@ public:
     }
 
 private:
-    void newRecord() override { fiche.ET_Code = etablissement_; }
+    void newRecord() override { fiche.ET_Code = fiche.EC_CodeEtabDeposant = etablissement_; }
     void recordLoaded() override { nom_ = nomDeLaCaisse(fiche.KE_CodeCaisse); }
 
     // A copy that was changed by hand no longer follows its fund.
@@ -84,7 +89,16 @@ private:
         return Answer::YesRedisplay;
     }
 
-    Answer takeBank(FieldCall& call) const
+    Answer takeBank(FieldCall& call)
+    {
+        const Answer answer = chooseBank(call);
+        TPaiementCaisse& paiement = fiche.EC_Banque_.at(call.field.CodeChamp - Banque);
+        if (accepts(answer) && call.value.integer() != 0 && paiement.TypePaiement.isBlank())
+            paiement.TypePaiement = "031";
+        return answer;
+    }
+
+    Answer chooseBank(FieldCall& call) const
     {
         const auto numero = Byte(call.value.integer());
         if (call.zoom()) {
@@ -109,6 +123,7 @@ private:
 
     QString etablissement_;
     QString nom_;
+    QString deposant_;
     std::array<QString, 3> banques_;
 };
 

@@ -22,7 +22,8 @@ enum Ecran { Parametres = 4101, Edition = 4109 };
 enum Champ {
     Principal = 17,
     Confidentialite = 18,
-    SansResponsable = 30, // what his contact gives, if he has one
+    SansResponsable = 30,
+    SansContactDucs = 31, // what his contact gives, if he has one
     ContactResponsable = 105,
     ContactDucs = 106,
     ContactCompteRendu = 107,
@@ -50,6 +51,7 @@ public:
         });
         onValidate(Confidentialite, upTo(highestLevel));
         enabledIf(SansResponsable, [this] { return fiche.PS_CodeContactResponsable.isEmpty(); });
+        enabledIf(SansContactDucs, [this] { return fiche.PS_CodeContactDUCS.isEmpty(); });
         declareContact(ContactResponsable, fiche.PS_CodeContactResponsable, responsable_);
         declareContact(ContactDucs, fiche.PS_CodeContactDUCS, ducs_);
         declareContact(ContactCompteRendu, fiche.PS_CodeContactDestCRE, compteRendu_);
