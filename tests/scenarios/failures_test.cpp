@@ -9,6 +9,8 @@
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
+#include <QRegularExpression>
+
 namespace ravo::test {
 namespace {
 
@@ -57,6 +59,8 @@ protected:
 TEST_F(Failures, AReportIsWholeOrDoesNotExist)
 {
     const PrintedPdf pdf;
+    // Without the time of the print, which may change between two runs.
+    const auto content = [&] { return pdf.text().remove(QRegularExpression(R"( à \d+:\d+)")); };
     const auto open = [this] { user.run(lanceEditionDesCumuls); };
     const auto print = [this] {
         const int options = user.screenNumber();
@@ -65,11 +69,11 @@ TEST_F(Failures, AReportIsWholeOrDoesNotExist)
     };
     open();
     print();
-    const QString whole = pdf.text();
+    const QString whole = content();
     ASSERT_TRUE(QFile::remove(pdf.path()));
 
     const auto undo = [&] {
-        EXPECT_TRUE(!QFile::exists(pdf.path()) || pdf.text() == whole);
+        EXPECT_TRUE(!QFile::exists(pdf.path()) || content() == whole);
         return QFile::remove(pdf.path());
     };
     EXPECT_GT(failReads(open, print, undo, 23), 10);
