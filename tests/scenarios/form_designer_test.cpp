@@ -194,12 +194,10 @@ void FormDesigner::printTheSampleAsAMask()
             names << salarie->SA_Nom.text() + ' ' + salarie->SA_Prenom.text();
         return ReponseFiche::preteSi(read);
     });
-    IMPRESS_FixeChoixBlocs(0, nullptr);
     const PrintedPdf pdf;
     ASSERT_EQ(
         IMPRESS_LanceEdition("EXEMPLE", [&](const auto& field) { return files.resolve(field); }),
         ResultatEdition::Faite);
-    IMPRESS_FixeLectureFiche(0, nullptr);
 
     constexpr int BadgesPerPage = 6;
     const QStringList pages = pdf.pages();

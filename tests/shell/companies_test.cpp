@@ -134,6 +134,11 @@ TEST_F(Companies, AUserPlanIsCreatedThenLeftForTheCompanyThatWasOpen)
     user.command("Quitter le plan de paie");
     EXPECT_EQ(GSOC_NomBase(), "DEMO.RVB");
     EXPECT_THAT(window().root.recent().paths(), ElementsAre(sampleCompanyPath()));
+
+    user.command("Plan de paie standard");
+    ASSERT_TRUE(QFile::remove(sampleCompanyPath()));
+    user.command("Quitter le plan de paie");
+    EXPECT_FALSE(GSOC_BasesOuvertes());
 }
 
 TEST_F(Companies, ACreationNeverReplacesAFileAndAnAbandonedOneChangesNothing)

@@ -44,13 +44,6 @@ Livraison lastDelivery;
 QString lastXmlFile;
 PrintJob* runningJob = nullptr;
 
-void clearPending()
-{
-    pending = JobRequest{.levels = std::move(pending.levels)};
-    for (NiveauEdition& level : pending.levels)
-        level.repetition = nullptr;
-}
-
 ParametresImpression& pendingSettings()
 {
     if (!pending.settings)
@@ -291,8 +284,8 @@ ResultatEdition IMPRESS_LanceEdition(TravailEdition& travail, const QString& mas
     try {
         const bool resumed = bool(travail);
         if (!resumed)
-            travail.job = std::make_unique<PrintJob>(pending);
-        clearPending();
+            travail.job = std::make_unique<PrintJob>(std::move(pending));
+        pending = {};
         if (!resumed && !travail.job->start(masque)) {
             lastDelivery = {};
             result = ResultatEdition::NonLancee;
@@ -309,7 +302,7 @@ ResultatEdition IMPRESS_LanceEdition(TravailEdition& travail, const QString& mas
         QNEXCEPTION_TraiteException(exception);
     }
     travail.job.reset();
-    clearPending();
+    pending = {};
     return result;
 }
 
@@ -339,6 +332,12 @@ void IMPRESS_FixeLectureFiche(int niveau, LectureFiche lecture)
 void IMPRESS_FixeChoixBlocs(int niveau, ChoixBlocs choix)
 {
     pending.levels.at(niveau).choixBlocs = std::move(choix);
+}
+
+void IMPRESS_FixeNiveaux(const std::map<int, NiveauEdition>& niveaux)
+{
+    for (const auto& [number, level] : niveaux)
+        pending.levels.at(number) = level;
 }
 
 void IMPRESS_FixeRepetition(int niveau, Repetition repetition)

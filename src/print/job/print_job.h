@@ -4,14 +4,15 @@
 //     IMPRESS_FixeChoixBlocs(0, [&] { return Blocs{1}; });
 //     IMPRESS_LanceEdition("CAISSES", [&](const DescripteurChamp& champ) { return ...; });
 //
-// The setters serve the next job only, except the record and block callbacks, which stay: set
-// both for every level of the mask. Field handlers are those of the current HandlerTable, called
+// The setters serve the next job only. Field handlers are those of the current HandlerTable, called
 // with FieldEvent::Print3: Yes prints the value, No leaves it blank, Disabled crosses it out.
 #pragma once
 
 #include "forms/field_descriptor.h"
 #include "print/job/print_levels.h"
 #include "print/job/print_settings.h"
+
+#include <map>
 
 class QIODevice;
 
@@ -53,6 +54,7 @@ const Livraison& IMPRESS_DerniereLivraison();
 
 void IMPRESS_FixeLectureFiche(int niveau, LectureFiche lecture);
 void IMPRESS_FixeChoixBlocs(int niveau, ChoixBlocs choix);
+void IMPRESS_FixeNiveaux(const std::map<int, NiveauEdition>& niveaux);
 void IMPRESS_FixeRepetition(int niveau, Repetition repetition);
 LectureFiche IMPRESS_DonneLectureFiche(int niveau);
 ChoixBlocs IMPRESS_DonneChoixBlocs(int niveau);

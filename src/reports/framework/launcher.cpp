@@ -316,19 +316,10 @@ ResultatEdition ContexteEdition::print()
     if (avecCompteRendu)
         return compteRendu.ouvre(masque);
 
-    const auto install = [this](bool present) {
-        for (const auto& [number, level] : levels_) {
-            IMPRESS_FixeLectureFiche(number, present ? level.lectureFiche : nullptr);
-            IMPRESS_FixeChoixBlocs(number, present ? level.choixBlocs : nullptr);
-        }
-    };
-    install(true);
+    IMPRESS_FixeNiveaux(levels_);
     progression.suitLaProchaineEdition(ecranDeSuivi, &*salarie, nbSalaries);
-    const ResultatEdition result = IMPRESS_LanceEdition(
-        masque, [this](const DescripteurChamp& champ) { return resolve(champ); });
-    // Left in place, they would outlive this screen.
-    install(false);
-    return result;
+    return IMPRESS_LanceEdition(masque,
+                                [this](const DescripteurChamp& champ) { return resolve(champ); });
 }
 
 // --- Progress

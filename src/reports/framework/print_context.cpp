@@ -85,19 +85,11 @@ ResultatEdition ContexteImpression::runJob()
 {
     const TextAndValue mask = LibelleCodeIValeur(parametres_.groupe, parametres_.numeroMasque + 1);
     requeteDonnees_ = mask.value;
-    const auto install = [this](bool present) {
-        for (const auto& [number, level] : levels_) {
-            IMPRESS_FixeLectureFiche(number, present ? level.lectureFiche : nullptr);
-            IMPRESS_FixeChoixBlocs(number, present ? level.choixBlocs : nullptr);
-        }
-    };
-    install(true);
+    IMPRESS_FixeNiveaux(levels_);
     resultat_ = IMPRESS_LanceEdition(mask.text, [this](const DescripteurChamp& champ) {
         const ValueRef own = parametres_.champs ? parametres_.champs(champ) : ValueRef();
         return own ? own : resolve(champ);
     });
-    // Left in place, they would keep this screen's files open after it has closed.
-    install(false);
     return resultat_;
 }
 

@@ -43,11 +43,7 @@ ResultatEdition CompteRendu::ouvre(const QString& masque)
         return ending_ ? ReponseFiche::Fin : ReponseFiche::Prete + ReponseFiche::Suspend;
     });
     IMPRESS_FixeChoixBlocs(0, [this] { return blocs_; });
-    const ResultatEdition result = resume();
-    // The job has its own copies.
-    IMPRESS_FixeLectureFiche(0, nullptr);
-    IMPRESS_FixeChoixBlocs(0, nullptr);
-    return result;
+    return resume();
 }
 
 ResultatEdition CompteRendu::termine()

@@ -198,19 +198,11 @@ ResultatEdition TObjetEdition::print()
                       return mustStop() ? ReponseFiche::Fin + ReponseFiche::Suspend : answer;
                   },
                   [this] { return ChoixBlocs(); }};
-    const auto install = [this](bool present) {
-        for (const auto& [number, level] : levels_) {
-            IMPRESS_FixeLectureFiche(number, present ? level.lectureFiche : nullptr);
-            IMPRESS_FixeChoixBlocs(number, present ? level.choixBlocs : nullptr);
-        }
-    };
-    install(true);
+    IMPRESS_FixeNiveaux(levels_);
     if (fenetre.suitImpression)
         fenetre.suitImpression(ecranDeSuivi);
-    const ResultatEdition result = IMPRESS_LanceEdition(
-        masque, [this](const DescripteurChamp& champ) { return resolve(champ); });
-    install(false);
-    return result;
+    return IMPRESS_LanceEdition(masque,
+                                [this](const DescripteurChamp& champ) { return resolve(champ); });
 }
 
 ResultatEdition TObjetEdition::process()

@@ -202,7 +202,8 @@ void RootWindow::openStandardPlan()
 void RootWindow::leavePlan()
 {
     const Visit company = beforePlan_;
-    if (company.path.isEmpty())
+    // Meanwhile it may have been deleted.
+    if (!QFile::exists(company.path))
         return ROOTUNIT_FermeSociete();
     switchTo([&] { return enter(company); });
 }

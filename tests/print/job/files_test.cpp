@@ -41,7 +41,7 @@ TEST_F(JobTest, ACutMaskIsRefusedAndADamagedOneComesToAnEnd)
             "end\nblock 1\nrow | Suite\nsummary\nrow | Total");
     rows = 3;
     int child = 0;
-    IMPRESS_FixeLectureFiche(1, [&](DemandeFiche mode) { return next(mode, child, 40); });
+    levels[1].lectureFiche = [&](DemandeFiche mode) { return next(mode, child, 40); };
     const LittleRoom room(5'000'000);
     for (const auto& [code, form] : {std::pair{"WD", MaskForm::Page}, {"01", MaskForm::Text}}) {
         const QString path = productPath(maskFormPath("ESSAI", form));
@@ -72,7 +72,6 @@ TEST_F(JobTest, ACutMaskIsRefusedAndADamagedOneComesToAnEnd)
             }
         }
     }
-    IMPRESS_FixeLectureFiche(1, nullptr);
 }
 
 TEST(MaskFile, LongLinesAreCutAndOneLengthIsAlwaysText)

@@ -284,7 +284,7 @@ protected:
     {
         writeFile("Newetats/ESSAI.FOR", formFile(form));
         IMPRESS_FixeSortieSpool("out.spo");
-        EXPECT_EQ(IMPRESS_LanceEdition("ESSAI", binder()), ResultatEdition::Faite);
+        EXPECT_EQ(launch(), ResultatEdition::Faite);
         EXPECT_THAT(user.errors, testing::IsEmpty());
         return IMPRESS_DerniereLivraison().pages;
     }

@@ -17,11 +17,6 @@ namespace ravo::test {
 
 class JobTest : public testing::Test {
 protected:
-    JobTest()
-    {
-        IMPRESS_FixeLectureFiche(0, [this](DemandeFiche mode) { return next(mode, row, rows); });
-        IMPRESS_FixeChoixBlocs(0, nullptr);
-    }
     ~JobTest() override { printHooks() = {}; }
 
     static int next(DemandeFiche mode, int& position, int count)
@@ -44,11 +39,17 @@ protected:
         };
     }
 
+    ResultatEdition launch(const QString& mask = "ESSAI")
+    {
+        IMPRESS_FixeNiveaux(levels);
+        return IMPRESS_LanceEdition(mask, binder());
+    }
+
     ResultatEdition printTo(const QString& code, const QString& file = "out.txt")
     {
         IMPRESS_FixeDestination(code, file);
         IMPRESS_FixeOptionsFichier(false, true);
-        return IMPRESS_LanceEdition("ESSAI", binder());
+        return launch();
     }
 
     QString printed(const QString& code)
@@ -63,6 +64,8 @@ protected:
     int rows = 1;
     int row = 0;
     std::map<int, ValueRef> values;
+    std::map<int, NiveauEdition> levels{
+        {0, {[this](DemandeFiche mode) { return next(mode, row, rows); }, {}, {}}}};
 };
 
 } // namespace ravo::test

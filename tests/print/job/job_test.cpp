@@ -87,8 +87,7 @@ TEST_F(JobTest, ChildrenFollowTheirParentAcrossPagesAndHandlersRunOnce)
     });
     // Parent n has n - 1 children, so every kind of line comes to meet the end of a page.
     rows = 70;
-    IMPRESS_FixeLectureFiche(1, [&](DemandeFiche mode) { return next(mode, child, row - 1); });
-    IMPRESS_FixeChoixBlocs(1, nullptr);
+    levels[1].lectureFiche = [&](DemandeFiche mode) { return next(mode, child, row - 1); };
     const QString text = printed(TextFile);
 
     const int children = 70 * 69 / 2;
@@ -108,13 +107,13 @@ TEST_F(JobTest, ARecordCanAskForANewPageAndAnotherMask)
 {
     useMask("forms text\nblock 0\nline \"a{1.1 integer 1}\"");
     useMask("forms text\nheading\nline \"other\"\nblock 0\nline \"b{1.1 integer 1}\"", "AUTRE");
-    IMPRESS_FixeLectureFiche(0, [&](DemandeFiche mode) {
+    levels[0].lectureFiche = [&](DemandeFiche mode) {
         const int answer = next(mode, row, 4);
         if (mode != DemandeFiche::Suivante || row != 3)
             return answer;
         IMPRESS_ChangeMasque("AUTRE");
         return ReponseFiche::SurNouvellePage;
-    });
+    };
     EXPECT_EQ(printed(TextFile), "a1\r\na2\r\n\fother\r\nb3\r\nb4\r\n\f");
 }
 
@@ -131,7 +130,7 @@ TEST_F(JobTest, HiddenBlocksAndSilentRunsOnlyCallTheirHandlers)
     int calls = 0;
     const HandlerScope handlers;
     SAISVARS_AjouteProcChamp(7, [&](FieldCall&) { return yesIf(++calls); });
-    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{0, 1}; });
+    levels[0].choixBlocs = [] { return Blocs{0, 1}; };
     EXPECT_EQ(printed("AA"), "shown\r\n");
     PRINT2_MasqueLigneEtat(true);
     EXPECT_EQ(printed("AA"), "");
@@ -142,10 +141,10 @@ TEST_F(JobTest, HiddenBlocksAndSilentRunsOnlyCallTheirHandlers)
 TEST_F(JobTest, AFillerRecordIsRepeatedDownThePage)
 {
     useMask("forms text\nblock 0\nline \"{1.1 integer 1}\"");
-    IMPRESS_FixeLectureFiche(0, [&](DemandeFiche demande) {
+    levels[0].lectureFiche = [&](DemandeFiche demande) {
         const int answer = next(demande, row, 2);
         return row == 2 ? ReponseFiche::TantQuIlYALaPlace : answer;
-    });
+    };
     EXPECT_EQ(printed(TextFile), "1\r\n" + QString("2\r\n").repeated(64) + "\f");
 }
 
@@ -215,7 +214,7 @@ TEST_F(JobTest, ExportsAppendConvertAndFeedTheCallersDevice)
     for (int run = 0; run < 2; ++run) {
         IMPRESS_FixeDestination("AA", longName);
         IMPRESS_FixeOptionsFichier(true, true);
-        IMPRESS_LanceEdition("ESSAI", binder());
+        launch();
     }
     EXPECT_EQ(contentOf(longName), "\x82\r\n\x82\r\n");
 
@@ -232,7 +231,7 @@ TEST_F(JobTest, ValuesNeverBecomeSpoolCommands)
     QString hostile = "#F\t/x\t\f\r";
     values = {{2, hostile}};
     IMPRESS_FixeSortieSpool("a.spo");
-    ASSERT_EQ(IMPRESS_LanceEdition("ESSAI", binder()), ResultatEdition::Faite);
+    ASSERT_EQ(launch(), ResultatEdition::Faite);
     EXPECT_EQ(contentOf("a.spo"), QByteArray("SPOKELM020312    2WD  -1").leftJustified(78) +
                                       "\r\n\x1D\x1E#F /x   \r\n\f\r\n");
 }
@@ -249,8 +248,6 @@ TEST_F(JobTest, ARunningReportIsOneDocumentWhileOtherJobsRun)
             RAPPORT_Standard(report, {.genre = GenreRapport(line % 2 ? 2 : 4), // as the one before
                                       .message = QString("ligne %1").arg(line)}));
         if (line == 70) {
-            IMPRESS_FixeLectureFiche(0, nullptr);
-            IMPRESS_FixeChoixBlocs(0, nullptr);
             EXPECT_EQ(printed("AA"), "other\r\n");
         }
     }
@@ -283,12 +280,12 @@ TEST_F(JobTest, AFailedJobSaysSoLeavesNothingAndTheNextOneWorks)
     printHooks().CrochetChoixImprimante = [](OutputChoice&) { return false; };
     EXPECT_EQ(printTo("ZZ"), ResultatEdition::NonLancee);
 
-    IMPRESS_FixeChoixBlocs(0, [&] { return row < 9 ? Blocs{0} : throw std::runtime_error("no"); });
+    levels[0].choixBlocs = [&] { return row < 9 ? Blocs{0} : throw std::runtime_error("no"); };
     EXPECT_EQ(printTo("WD", ""), ResultatEdition::Arretee);
     for (const auto& [code, append] : {std::pair{"AA", true}, {"AA", false}, {"WD", false}}) {
         IMPRESS_FixeDestination(code, "out.txt");
         IMPRESS_FixeOptionsFichier(append, true);
-        EXPECT_EQ(IMPRESS_LanceEdition("ESSAI", binder()), ResultatEdition::Arretee);
+        EXPECT_EQ(launch(), ResultatEdition::Arretee);
         EXPECT_EQ(contentOf("out.txt"), "precious");
         EXPECT_EQ(QDir().entryList({"out.txt*"}).size(), 1);
     }
@@ -312,7 +309,8 @@ TEST_F(JobTest, SettersServeOneJob)
         return true;
     };
     user.file = "second";
-    EXPECT_EQ(IMPRESS_LanceEdition("ESSAI;P;L66;TTitre", binder()), ResultatEdition::Faite);
+    EXPECT_EQ(launch("ESSAI;P;L66;TTitre"), ResultatEdition::Faite);
+    EXPECT_FALSE(IMPRESS_DonneLectureFiche(0)) << "it may refer to what its caller has left";
     EXPECT_EQ(asked.leastLines, 66);
     EXPECT_EQ(asked.title, "Titre");
     EXPECT_EQ(contentOf("second.TXT"), QDate::currentDate().toString("dd/MM/yyyy\r\n").toLatin1());
@@ -332,6 +330,7 @@ TEST_F(JobTest, FieldsAreFoundByNameAndAnUnknownOneStopsThePrint)
         useMask("forms text\nblock 0\nline \"" + fields + '"');
         IMPRESS_FixeDestination(TextFile, "out.txt");
         IMPRESS_FixeOptionsFichier(false, true);
+        IMPRESS_FixeNiveaux(levels);
         return IMPRESS_LanceEdition("ESSAI", std::cref(names));
     };
 

@@ -63,11 +63,11 @@ TEST_F(Xml, ElementsKeepTheOrderOfThePrintAndAJobMayWriteSeveralDocuments)
     rows = 4;
     name = " ";
     put("etats/ESSAI.RXM", definition);
-    IMPRESS_FixeChoixBlocs(0, [this] {
+    levels[0].choixBlocs = [this] {
         if (row == 4)
             IMPRESS_NommeFichierXML("suite");
         return row == 3 ? Blocs{1, 2} : Blocs{1};
-    });
+    };
     ASSERT_EQ(printTo(destination_code::Export), ResultatEdition::Faite);
     EXPECT_EQ(query("/Etat"), "<Etat><Salarie rang=\"1\"/><Salarie rang=\"2\"/>"
                               "<Salarie rang=\"3\"><Ligne>3</Ligne></Salarie></Etat>");

@@ -54,7 +54,6 @@ protected:
                 row = mode == DemandeFiche::Premiere ? 1 : row + 1;
             return ReponseFiche::preteSi(row <= rows);
         });
-        IMPRESS_FixeChoixBlocs(0, nullptr);
         IMPRESS_FixeObjetPage(
             [codes = notified](NotificationImpression& each) { *codes += char(each.code); });
         return IMPRESS_LanceEdition("LISTE" + options, [this](const DescripteurChamp& field) {

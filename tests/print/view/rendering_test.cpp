@@ -94,7 +94,6 @@ TEST_F(Rendering, ChildrenStayInsideThePageAndNothingRepeats)
           row total | Fin {1.1 integer})",
             30);
     int child = 0;
-    IMPRESS_FixeChoixBlocs(1, nullptr);
     IMPRESS_FixeLectureFiche(1, [&](DemandeFiche mode) {
         if (mode != DemandeFiche::NouvellePage)
             child = mode == DemandeFiche::Premiere ? 1 : child + 1;

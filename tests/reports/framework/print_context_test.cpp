@@ -112,7 +112,6 @@ TEST(MaskWriting, AMaskBuiltAtRunTimePrintsThroughAFieldMap)
 
     std::vector<Byte> record(20);
     record[11] = 42;
-    IMPRESS_FixeLectureFiche(0, nullptr);
     IMPRESS_FixeChoixBlocs(0, [] { return Blocs{7}; });
     IMPRESS_FixeRepetition(0, [](int count, const Blocs&) { return count == 1; });
     IMPRESS_FixeDestination(destination_code::Export, "out.txt");

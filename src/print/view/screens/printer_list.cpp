@@ -85,8 +85,6 @@ private:
         IMPRESS_FixeLectureFiche(1, [&](DemandeFiche demande) {
             return readFrom(printer->sequences, sequence, demande);
         });
-        IMPRESS_FixeChoixBlocs(0, nullptr);
-        IMPRESS_FixeChoixBlocs(1, nullptr);
         QString text;
         return IMPRESS_LanceEdition(LibelleCodeI(MaskGroup, 1), [&](const DescripteurChamp& champ) {
             if (champ.CodeFile == groupeImprimante)
