@@ -121,6 +121,7 @@ TEST_F(EmployeeSubFiles, ALicenceAndAnEmployerKeepTheirDatesInOrder)
     user.command("Modifier");
     user.fill("Catégorie", "c");
     user.fill("Obtenu le", "01/03/2020");
+    user.click("Permis permanent");
     user.fill("Expire le", "29/02/2020");
     expectMessage(913);
     user.fill("Expire le", "01/03/2025");

@@ -160,7 +160,8 @@ TEST_F(Batch, AModelsChangeReachesAllItsEmployeesOrNone)
     select("3");
     line(600);
     save();
-    setParameters([](F_PAI& pai) { pai.PP_MaxiBNSSal = 17; });
+    const auto full = Get_PBulletinSalarie(files()).lignes<F_BNSSAL>().size();
+    setParameters([&](F_PAI& pai) { pai.PP_MaxiBNSSal = int(full); });
     EXPECT_FALSE(BMOD_PropageModeleAuxSalaries(ModeleNonCadre, {.ajoutees = {8100}}, true));
     EXPECT_TRUE(user.messages.at(0).text().contains("3 DUPONT est plein"));
     EXPECT_FALSE(hasLine("1", 8100));

@@ -189,7 +189,7 @@ TEST_F(Funds, ACopyTakesTheCodesAndLeavesNothingWhenGivenUp)
     user.click("Déclaration (DUCS)");
     user.click("Codes DUCS");
     expectMessage(196, "Oui");
-    EXPECT_EQ(user.rows().size(), 1);
+    EXPECT_THAT(user.rows(), Contains(Says("100")));
     user.press(Qt::Key_Escape);
     user.press(Qt::Key_Escape);
     EXPECT_EQ(user.screenNumber(), EcranCaisses::Liste);

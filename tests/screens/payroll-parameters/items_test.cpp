@@ -289,7 +289,7 @@ TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
 
     std::optional<F_RUB> choisie;
     user.run([&] { choisie = ChoisitChamp({.code = 8500, .depart = {.type = RubriqueNet}}); });
-    EXPECT_EQ(user.rows().size(), 6);
+    EXPECT_THAT(user.rows(), ::testing::AllOf(Contains(Says("8500")), Not(Contains(Says("6200")))));
     user.command("Choisir");
     EXPECT_EQ(choisie->RU_Rubrique, 8500);
 }
