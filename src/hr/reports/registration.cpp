@@ -1,17 +1,49 @@
 #include "hr/reports/registration.h"
 
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
+#include "hr/reports/events/planning_reports.h"
 #include "hr/reports/post_history.h"
 #include "hr/reports/trade_reports.h"
+#include "hr/working-time-parameters/natures.h"
 #include "reports/framework/report_screen.h"
 #include "runtime/texts.h"
 
 namespace ravo {
 
+namespace {
+
+void choisitNaturesExclues(TObjetEdition& edition)
+{
+    const auto natures = openFile<F_GHR>();
+    QStringList codes;
+    for (const F_GHR& nature : records(natures, 1)) {
+        if (edition.exclus->contains(nature.NoEnreg))
+            codes << nature.NE_Code;
+    }
+    GHR_M_ExclutDesNatures(codes, {});
+    for (const F_GHR& nature : records(natures, 1))
+        edition.exclus->set(nature.NoEnreg, codes.contains(nature.NE_Code.text()));
+    edition.selectionModifiee();
+}
+
+} // namespace
+
 void registerStaffReports()
 {
+    ChoisitNaturesExclues = choisitNaturesExclues;
     using namespace GenreEdition;
-    enum Ecran { Postes = 5409, Batiment, Certificat };
+    enum Ecran {
+        Postes = 5409,
+        Batiment,
+        Certificat,
+        ListeEvenements,
+        Lettre,
+        PlanningSalaries,
+        BordereauTemps,
+        Feuille,
+        Tableau
+    };
     registerReport(
         407, {HistoriqueDesPostes, Postes, 0, "HisPos", fabriqueDe<TObjetHistoriqueDesPostes>});
 
@@ -25,6 +57,30 @@ void registerStaffReports()
             return parametresPaie().PP_DossierBTP ? programText(QString("BTP%1").arg(commande))
                                                   : QString();
         });
+
+    const std::pair<int, DescriptionEdition> time[] = {
+        {368, {Positions, PlanningSalaries, 0, "EvtPOS", fabriqueDe<TObjetEvtPOS>}},
+        {369, {BordereauDesTemps, BordereauTemps, 0, "EvtBors", fabriqueDe<TObjetEvtBor>}},
+        {370, {FeuilleDeTemps, Feuille, 0, "EvtFeus", fabriqueDe<TObjetEvtFeu>}},
+        {371, {TableauDeBord, Tableau, 0, "EvtTBorc", fabriqueDe<TObjetEvtTaBor>}},
+        {541, {GenreEdition::Absences, Lettre, 0, "EVLETTRE", fabriqueDe<TObjetLettreAbsences>}},
+        {330, {Evenements, ListeEvenements, 0, "EVSTD2", fabriqueDe<TObjetEvStd>}},
+    };
+    for (const auto& [commande, description] : time)
+        registerReport(commande, description);
+    const std::pair<int, int> variants[] = {{300, TObjetEvStd::AuChoix},
+                                            {331, TObjetEvStd::HeuresSup},
+                                            {332, TObjetEvStd::Repos},
+                                            {333, TObjetEvStd::ParAffectation},
+                                            {334, TObjetEvStd::ParGroupeDeNatures},
+                                            {335, TObjetEvStd::Automatiques},
+                                            {411, TObjetEvStd::Absences},
+                                            {496, TObjetEvStd::AbsencesPrevues}};
+    for (const auto& [commande, variante] : variants)
+        registerCommand(
+            {.numero = commande, .prealables = {Prealable::Societe}, .run = [commande, variante] {
+                 LanceEditionParNumero(Evenements, variante, commande);
+             }});
 }
 
 } // namespace ravo

@@ -1,0 +1,82 @@
+// The reports on events and on the planning, in February on the demonstration company.
+#include "datamodel/employee/employee_access.h"
+#include "hr/reports/events/planning_reports.h"
+#include "hr/reports/registration.h"
+#include "reports/objects/report_kinds.h"
+#include "support/core/recorded_interaction.h"
+#include "support/features/report_sheet.h"
+#include "support/sample/sample_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using namespace GenreEdition;
+using ::testing::ElementsAre;
+
+class EventReports : public ::testing::Test {
+protected:
+    EventReports() { registerStaffReports(); }
+
+    static Sheet sheet(int genre, int variante = 0, const std::map<QString, double>& options = {},
+                       Periode periode = {JourDepuisDate(1, 2, 2026), JourDepuisDate(28, 2, 2026)})
+    {
+        const std::unique_ptr<TObjetEdition> edition = creeEdition(genre, variante);
+        edition->modePeriode = ModePeriode::Dates;
+        edition->fixePeriode(periode);
+        for (const auto& [name, value] : options) {
+            DescripteurChamp champ;
+            champ.NomDonnee = name;
+            edition->resolve(champ).setNumber(value);
+        }
+        return sheetOf(*edition);
+    }
+
+    RecordedInteraction user;
+    OpenSample sample;
+};
+
+TEST_F(EventReports, EachVariantListsItsEvents)
+{
+    const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
+    const Sheet all = sheet(Evenements, TObjetEvStd::Tous, {}, january);
+    EXPECT_THAT(all.rows("0200").front().mid(2, 3),
+                ElementsAre("26/01/2026", "31/01/2026", "6,00"));
+    EXPECT_EQ(all.rows("0300").size(), 2); // the event, then the total of the nature
+    const Sheet absences = sheet(Evenements, TObjetEvStd::Absences, {{"parNature", 1}}, january);
+    EXPECT_EQ(cents(absences.rows("0110").front()[4]), 2100);
+    const Sheet groups = sheet(Evenements, TObjetEvStd::ParGroupeDeNatures, {}, january);
+    EXPECT_EQ(groups.rows("0200").front()[2], "6,00");
+}
+
+// Of an employee: the last line before the next one.
+QStringList totalOf(const Sheet& sheet, const QString& matricule)
+{
+    const auto named = [](const QString& text) {
+        return [text](const QStringList& row) { return row.value(0) == text; };
+    };
+    const auto from = std::ranges::find_if(sheet, named(matricule));
+    const auto total = std::find_if(from, sheet.end(), named("Total"));
+    return total == sheet.end() ? QStringList() : *total;
+}
+
+TEST_F(EventReports, WhatWasDoneStandsBesideThePlanning)
+{
+    enum { Planned = 5, Done, Difference };
+    const Sheet feuille = sheet(FeuilleDeTemps);
+    EXPECT_EQ(cents(totalOf(feuille, "0006")[Planned]), 14000);
+    EXPECT_EQ(cents(totalOf(feuille, "0005")[Planned]), 11200);
+    const QStringList marc = totalOf(feuille, "0007");
+    EXPECT_EQ(cents(marc[Planned]) + cents(marc[Difference]), cents(marc[Done]));
+    EXPECT_EQ(cents(feuille.rows("Semaine 7").front()[Planned]), 3500);
+
+    // The weekly models give the dashboard the same hours, in a line for each week.
+    const Sheet tableau =
+        sheet(TableauDeBord, 0, {{"affichePrevu", 1}, {"ecarts", 1}, {"vueHebdomadaire", 1}});
+    for (const char* matricule : {"0005", "0006", "0007"})
+        EXPECT_EQ(totalOf(tableau, matricule).mid(Planned, 3),
+                  totalOf(feuille, matricule).mid(Planned, 3))
+            << matricule;
+}
+
+} // namespace
+} // namespace ravo::test
