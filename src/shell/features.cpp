@@ -5,6 +5,7 @@
 #include "declarations/das-crc/registration.h"
 #include "declarations/ducs/screens/registration.h"
 #include "hr/reports/registration.h"
+#include "declarations/documents/employee_prints.h"
 #include "hr/working-time-parameters/registration.h"
 #include "hr/working-time/working_time.h"
 #include "maintenance/company/company_lists.h"
@@ -68,6 +69,7 @@ void registerFeatures()
     registerUsers();
     registerConstantScreens();
     registerEmployees();
+    registerEmployeePrints();
     registerWorkingTimeParameters();
     registerWorkingTime();
     registerReportLauncher();

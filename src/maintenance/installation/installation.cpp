@@ -7,6 +7,7 @@
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/company_lists.h"
 #include "payroll/events/input_grids.h"
+#include "payroll/letters/letter_templates.h"
 #include "platform/paths.h"
 #include "print/job/form/sample_form.h"
 #include "print/job/output/printers.h"
@@ -154,6 +155,7 @@ void install(const Installation& installation)
     require((exists(printers) && exists(PrefixeProgramme() + "1.PRT")) || createPrinterFiles(),
             printers);
     require(installSampleForm(), SampleFormName);
+    require(installLetters(), "COURRIER");
     require(createCompanyLists(), nomListeSocietes());
     installStandardPlan();
     installation.addCompanies();

@@ -18,6 +18,7 @@ namespace {
 
 // In the order of TypeRubrique.
 const QStringList TypeNames{"brut", "cotisation", "net"};
+const QStringList Periodicites{"trimestre", "semestre", "annee"};
 
 bool hasClause(const PlanEntry& entry, const QString& keyword)
 {
@@ -62,19 +63,24 @@ int fundNamed(PlanWriter& writer, const PlanClause& clause)
     return caisses->KE_Code;
 }
 
-// "A7": the letter of a pair of sets and the bit, as in the texts of the item screen.
+// "A7": the letter of a pair of sets and the bit, as in the texts of the item screen. "-A7"
+// subtracts.
 void readDeclared(const PlanClause& clause, F_RUB& rubrique)
 {
     const QString sets = "ABDGVWP";
-    for (const QString& word : clause.words) {
+    for (QString word : clause.words) {
+        if (word == "csg") {
+            rubrique.RU_BaseCSG = 1;
+            continue;
+        }
+        const int sign = word.startsWith('-') ? -1 : 1;
+        if (sign < 0)
+            word.remove(0, 1);
         bool isNumber = false;
         const int bit = word.mid(1).toInt(&isNumber);
-        if (word == "csg")
-            rubrique.RU_BaseCSG = 1;
-        else if (isNumber && sets.contains(word[0]) && bit >= 0 && bit < 32)
-            fixeSensDeclare(rubrique, Declaration(word[0].toLatin1()), bit, 1);
-        else
+        if (!isNumber || !sets.contains(word[0]) || bit < 0 || bit >= 32)
             clause.refuse("montant déclaré inconnu : " + word);
+        fixeSensDeclare(rubrique, Declaration(word[0].toLatin1()), bit, sign);
     }
 }
 
@@ -97,6 +103,8 @@ void readItemClause(PlanWriter& writer, const PlanClause& clause, F_RUB& rubriqu
         rubrique.RU_ExclueGarantieNetAPayer = 1;
     } else if (clause.keyword == "caisse") {
         rubrique.RU_Caisse = fundNamed(writer, clause);
+    } else if (clause.keyword == "rappel") {
+        rubrique.RU_AATPeriodicite = Byte(clause.choice(0, Periodicites) + 1);
     } else if (clause.keyword == "ducs") {
         rubrique.RU_CodeDUCS = clause.word(0);
     } else if (clause.keyword == "risque") {

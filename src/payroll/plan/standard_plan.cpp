@@ -114,7 +114,9 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
                                                {"crc", code.TA_CodeDasCRC},
                                                {"mouvement", code.TA_CodeMouvement},
                                                {"iso", code.TA_CodeISO2},
-                                               {"pays", code.TA_Variable.CodeTableLiee}};
+                                               {"chomage", code.TA_CodeASS},
+                                               {"pays", code.TA_Variable.CodeTableLiee},
+                                               {"liee", code.TA_Variable.CodeTableLiee}};
     for (const PlanClause& clause : entry.clauses | std::views::drop(1)) {
         const auto text = texts.find(clause.keyword);
         if (text != texts.end()) {
@@ -123,6 +125,10 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
             code.TA_CodeBilanSocial = "L";
         } else if (clause.keyword == "nature") {
             code.TA_TypeOrganismeDestinataire = Byte(clause.integer(0, 0, LastOrganisationKind));
+        } else if (clause.keyword == "effectif") {
+            code.TA_CompterDansDUE = 1;
+        } else if (clause.keyword == "contrat") {
+            code.TA_NatureDeContrat = Byte(clause.integer(0, 0, 3));
         } else if (clause.keyword == "motifs") {
             const auto motif = [&](int index) { return clause.word(index).remove('-'); };
             code.TA_Variable.CodeMotifDebutPer = motif(0);
@@ -167,6 +173,30 @@ void setReverseMode(PlanWriter& writer, const PlanEntry& entry, F_PAI& pai)
     mode.Intitule = entry.titleWithin(mode.Intitule.capacity);
 }
 
+// What the certificates read.
+bool setCertificateParameter(const PlanEntry& entry, F_PAI& pai)
+{
+    const std::pair<const char*, Int16*> cumuls[] = {
+        {"chomage-heures", &pai.PP_EA_ASSEDIC_NbHeuresTrav},
+        {"chomage-jours", &pai.PP_EA_ASSEDIC_NbJours},
+        {"maladie-heures", &pai.PP_EA_MALADIE_NbHReelles},
+        {"maladie-complet", &pai.PP_EA_MALADIE_NbHComplet},
+    };
+    for (const auto& [name, value] : cumuls) {
+        if (entry.code == name) {
+            *value = signedNumbers(onlyClause(entry, "cumuls")).front().first;
+            return true;
+        }
+    }
+    const auto setLabel = [&entry](auto& labels) {
+        labels[onlyClause(entry, "ligne").integer(0, 1, int(labels.size())) - 1] =
+            entry.titleWithin(labels[0].capacity);
+        return true;
+    };
+    return (entry.code == "chomage-prime" && setLabel(pai.PP_EA_ASSEDIC_PrimesIndem)) ||
+           (entry.code == "solde-somme" && setLabel(pai.PP_EA_SOLDE_SommesPercues));
+}
+
 void setParameter(PlanWriter& writer, const PlanEntry& entry)
 {
     F_PAI& pai = SocieteCourante->DonnePAI().fiche();
@@ -187,7 +217,7 @@ void setParameter(PlanWriter& writer, const PlanEntry& entry)
         pai.PP_CstBrutEpargne = writer.value(onlyClause(entry, "valeur"), 0);
     } else if (entry.code == "epargne-anciennete") {
         pai.PP_CstAncienneteEpargne = writer.value(onlyClause(entry, "valeur"), 0);
-    } else {
+    } else if (!setCertificateParameter(entry, pai)) {
         entry.refuse("paramètre inconnu");
     }
 }

@@ -71,7 +71,7 @@ ScreenAnswer ContexteImpression::print()
     CommandCall call{Commande::Valider};
     if (!preparesPrint(entry, call)) {
         call.outcome = Outcome::NotWritten;
-    } else if (runJob() != ResultatEdition::Faite) {
+    } else if (lanceEdition() != ResultatEdition::Faite) {
         call.result = ScreenAnswer::Stay;
         call.outcome = Outcome::Cancelled;
         parametres_.numeroMasque = numeroMasque;
@@ -81,7 +81,7 @@ ScreenAnswer ContexteImpression::print()
     return call.result;
 }
 
-ResultatEdition ContexteImpression::runJob()
+ResultatEdition ContexteImpression::lanceEdition()
 {
     const TextAndValue mask = LibelleCodeIValeur(parametres_.groupe, parametres_.numeroMasque + 1);
     requeteDonnees_ = mask.value;

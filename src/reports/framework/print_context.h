@@ -72,9 +72,12 @@ public:
 
     ResultatEdition resultatEdition() const { return resultat_; }
 
+protected:
+    // What command 1 does once its test procedure has agreed.
+    ResultatEdition lanceEdition();
+
 private:
     ScreenAnswer print();
-    ResultatEdition runJob();
 
     ParametresEdition parametres_;
     std::map<int, NiveauEdition> levels_;

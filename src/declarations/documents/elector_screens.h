@@ -1,0 +1,8 @@
+// The declaration of the electors of the labour court.
+#pragma once
+
+namespace ravo {
+
+void PRUD_LanceDeclaration();
+
+} // namespace ravo

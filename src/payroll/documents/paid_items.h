@@ -1,0 +1,76 @@
+// What an employee was paid of the items that documents take, payslip by payslip. An item names the
+// zones that it adds to and those that it subtracts from (RU_Divers_EnPlus and its kin).
+//
+// The payslip of the open month, once it is calculated, counts as it will when it is closed: a
+// certificate is the same on either side of the closing.
+#pragma once
+
+#include "datamodel/records/F_HAFF.h"
+#include "datamodel/records/F_RUB.h"
+#include "payroll/documents/employee_dossier.h"
+#include "payroll/parameters/item_totals.h"
+
+#include <map>
+
+namespace ravo {
+
+struct ZoneDeDocument {
+    enum Cotisations { Aucune, Montant, Base, ValeurBase }; // what counts of a contribution
+
+    Declaration ensemble = Declaration::Divers;
+    int element = 0;
+    Cotisations cotisations = Aucune;
+    bool gains = true; // the amount of the other items counts
+};
+
+struct BulletinPaye : F_HAFF {
+    bool ouvert = false;
+};
+
+class PaieDesDocuments {
+public:
+    // From that day on.
+    PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis);
+
+    const std::vector<BulletinPaye>& bulletins() const { return bulletins_; }
+    std::vector<BulletinPaye> entre(DayNumber debut, DayNumber fin) const;
+
+    double somme(const ZoneDeDocument& zone, const BulletinPaye& bulletin) const;
+    double somme(const ZoneDeDocument& zone, const std::vector<BulletinPaye>& bulletins) const;
+    // The same for the items of one periodicity (RU_AATPeriodicite).
+    double rappels(const ZoneDeDocument& zone, int periodicite, const BulletinPaye& bulletin) const;
+    // 0 when the company has named no such cumul.
+    double cumul(int numero, const BulletinPaye& bulletin) const;
+
+private:
+    struct Cle {
+        int rubrique = 0;
+        DayNumber date = 0;
+        int type = 0;
+        auto operator<=>(const Cle&) const = default;
+    };
+    struct Valeurs {
+        double montant = 0;
+        double base = 0;
+        double valeurBase = 0;
+    };
+
+    void readItems();
+    void readClosed(DayNumber from);
+    void readOpen();
+    template <typename Takes>
+    double sum(const ZoneDeDocument& zone, const BulletinPaye& bulletin, Takes takes) const;
+
+    DossierSalarie& dossier_;
+    std::vector<F_RUB> rubriques_; // those that any document takes
+    std::vector<BulletinPaye> bulletins_;
+    std::map<Cle, Valeurs> valeurs_;
+};
+
+// The date of his last closed payslip; 0 when he has none.
+DayNumber dernierePaie(DossierSalarie& dossier);
+
+// 1 for the month of the reference, 2 for the one before.
+int MoisEcart(DayNumber date, DayNumber reference);
+
+} // namespace ravo

@@ -1,0 +1,197 @@
+// The papers of the employees of the sample company, from the list of employees.
+#include "datamodel/records/F_SALIV_A.h"
+#include "datamodel/records/F_SALIV_E.h"
+#include "employee_fixture.h"
+#include "payroll/documents/hiring_declaration.h"
+#include "payroll/letters/letter_templates.h"
+#include "payroll/letters/zip_archive.h"
+#include "runtime/interaction.h"
+#include "support/online/portal_server.h"
+#include "support/print/printed_pdf.h"
+
+#include <QFile>
+
+using namespace testing;
+
+namespace ravo::test {
+namespace {
+
+class EmployeeDocuments : public EmployeeScenario {
+protected:
+    void start(const QString& name, const QString& command)
+    {
+        user.command("Liste des salariés");
+        user.selectRow(name);
+        user.command(command);
+    }
+    void answer(const QString& button)
+    {
+        user.click(button);
+        if (user.screenNumber() == Boite::Question)
+            user.click("Oui");
+    }
+    // The answer of the portal comes a moment later.
+    void expectBox(const QString& words)
+    {
+        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains(words); }))
+            << user.boxText().toStdString();
+    }
+    static QString field(const QString& file, const QByteArray& content)
+    {
+        return QString::fromUtf8(readArchive(file)->value("word/document.xml")).contains(content)
+                   ? "found"
+                   : "missing in " + file;
+    }
+
+    PrintedPdf pdf;
+};
+
+TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCorrects)
+{
+    start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.fill("Dernier jour travaillé et payé", "31/01/2026");
+    user.click("Continuer");
+    answer("Imprimer");
+    // The rest of January's gross is his leave.
+    EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 31/01/2026"), Holds("2 180,00"),
+                                  Holds("2 347,80")));
+
+    start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.click("Reprendre tel quel");
+    user.fill("Forme juridique", "SAS unipersonnelle");
+    user.click("Enregistrer");
+    user.click("Fermer");
+    start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.click("Recalculer les montants");
+    EXPECT_EQ(user.text("Forme juridique"), "SAS unipersonnelle");
+    EXPECT_EQ(all<F_SALIV_A>().size(), 1u);
+    user.click("Fermer");
+
+    start("ROUSSEL", "Solde de tout compte");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("3 562,13 €"), Holds("Soit trois mille cinq cent")));
+
+    start("GUÉRIN", "Certificat de travail");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("01/02/2016 31/03/2021 Dessinateur"));
+}
+
+TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
+{
+    start("HAMON", "Attestation de salaire, maladie");
+    EXPECT_EQ(user.text("Dernier jour travaillé"), "08/02/2026");
+    user.fill("Dernier jour travaillé", "");
+    user.click("Continuer");
+    EXPECT_THAT(user.boxText(), Says("Dernier jour travaillé"));
+    user.press(Qt::Key_Escape);
+    user.fill("Dernier jour travaillé", "08/02/2026");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 1 757,55"), Holds("2 040,00")));
+
+    start("HAMON", "Attestation de salaire, accident du travail");
+    user.click("Continuer");
+    answer("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("31/01/2026 01/01/2026 31/01/2026 1 757,55"));
+
+    start("HAMON", "Documents d'une période");
+    user.choose("Document", "Attestations de salaire, maladie");
+    user.fill("au", "31/12/2026");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.pages(), ElementsAre(Holds("HAMON")));
+}
+
+TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
+{
+    const auto etat = [] { return int(all<F_SALIV_E>().at(0).EM_.DUE_Version); };
+    const auto send = [this] {
+        user.click("Imprimer ou transmettre");
+        user.choose("", "La transmettre au portail");
+        user.click("Continuer");
+    };
+    start("VIDAL", "Déclaration d'embauche");
+    user.click("Employeur");
+    EXPECT_EQ(user.text("Effectif avant l'embauche"), "4");
+    send();
+    EXPECT_THAT(user.boxText(), Says("Rien n'a été transmis"));
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(etat(), DeclarationEmbauche::ATransmettre);
+    EXPECT_TRUE(QFile::exists("TRANSFERT/DPAE.xml"));
+
+    user.click("Salarié");
+    user.fill("Date", "");
+    send();
+    EXPECT_THAT(pdf.text(), Holds("Date de naissance du salarié"));
+    EXPECT_EQ(etat(), DeclarationEmbauche::ATransmettre);
+
+    user.fill("Date", "29/09/1993");
+    PortalServer portal;
+    user.password = "secret";
+    portal.answers = {{.result = 7, .reason = "SIRET inconnu"}};
+    send();
+    expectBox("SIRET inconnu");
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(etat(), DeclarationEmbauche::ATransmettre);
+    send();
+    expectBox("accepté");
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(etat(), DeclarationEmbauche::Transmise);
+    EXPECT_THAT(portal.requests.back().value("texte").toString(),
+                AllOf(Holds("<DEBUT_PERIODE>"), Holds("NOM=VIDAL")));
+
+    start("VIDAL", "Documents préparés");
+    EXPECT_THAT(user.rows(), IsEmpty());
+    user.choose("Montrer", "Tous");
+    EXPECT_THAT(user.rows(), ElementsAre(Says("Transmise")));
+}
+
+TEST_F(EmployeeDocuments, ALetterHoldsHisValuesWhateverTheirCharacters)
+{
+    ASSERT_TRUE(installLetters());
+    const auto fiche = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnel(fiche, employee("0015").SA_No_Salarie);
+    ASSERT_TRUE(found(SCHERCHER(fiche, 1)));
+    fiche->FP_Adr_.Rue1 = "Bois & Cie ; \"B\"";
+    ASSERT_TRUE(written(SMODIFIER(fiche)));
+
+    start("N'DIAYE", "Courriers");
+    user.selectRow("Attestation d'emploi");
+    user.click("Écrire");
+    QFile::copy("UTIL/Attestation d'emploi - N'DIAYE Awa.docx", "/tmp/docpdf/l.docx");
+    QFile::copy("COURRIER/Liste des champs.docx", "/tmp/docpdf/champs.docx");
+    const QString letter = "UTIL/Attestation d'emploi - N'DIAYE Awa.docx";
+    EXPECT_EQ(field(letter, "Bois &amp; Cie ; &quot;B&quot;"), "found");
+    EXPECT_EQ(field(letter, "2 200,00"), "found");
+    EXPECT_EQ(field(letter, "MERGEFIELD"), "missing in " + letter);
+}
+
+TEST_F(EmployeeDocuments, SheetsShowThePastAndTheElectorsFileIsWhole)
+{
+    const auto print = [this](const QString& kind) {
+        start("AUBRY", "Registre du personnel");
+        user.choose("Impression", kind);
+    };
+    print("Fiches des salariés");
+    user.click("Telles qu'elles étaient à une date passée");
+    user.fill("Le", "31/12/2014");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.pages().value(0), AllOf(Holds("5 900,00"), Holds("Directrice de production")));
+    for (const char* kind : {"Registre du personnel", "Liste des salariés"}) {
+        print(kind);
+        user.click("Imprimer");
+        EXPECT_EQ(pdf.text().count("N'DIAYE Awa"), 1) << kind;
+    }
+
+    start("AUBRY", "Élections prud'homales");
+    user.fill("Électeurs présents le", "28/02/2026");
+    user.file = "TRANSFERT/PRUD.TXT";
+    user.click("Lancer");
+    EXPECT_EQ(user.text("Total des électeurs"), "19");
+    QFile file("TRANSFERT/PRUD.TXT");
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.size(), 25 * 566);
+}
+
+} // namespace
+} // namespace ravo::test
