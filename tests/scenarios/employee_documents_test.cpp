@@ -158,8 +158,6 @@ TEST_F(EmployeeDocuments, ALetterHoldsHisValuesWhateverTheirCharacters)
     start("N'DIAYE", "Courriers");
     user.selectRow("Attestation d'emploi");
     user.click("Écrire");
-    QFile::copy("UTIL/Attestation d'emploi - N'DIAYE Awa.docx", "/tmp/docpdf/l.docx");
-    QFile::copy("COURRIER/Liste des champs.docx", "/tmp/docpdf/champs.docx");
     const QString letter = "UTIL/Attestation d'emploi - N'DIAYE Awa.docx";
     EXPECT_EQ(field(letter, "Bois &amp; Cie ; &quot;B&quot;"), "found");
     EXPECT_EQ(field(letter, "2 200,00"), "found");
