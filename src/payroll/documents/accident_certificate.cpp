@@ -106,7 +106,7 @@ Periode AttestationAccident::periodeParPaies(int nombre) const
 {
     const DayNumber day = image.AAT_.AAT_DernierJourTravaille;
     const PaieDesDocuments paie(dossier, dossier.fiche().FP_Societe_.DateDEmbauche);
-    const std::vector<BulletinPaye> before = paie.entre(PremierJour, day);
+    const std::vector<BulletinDeDocument> before = paie.entre(PremierJour, day);
     if (before.empty())
         return {day, day};
     const std::size_t first = before.size() - std::min(before.size(), std::size_t(nombre));
@@ -170,7 +170,7 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
     auto& zones = image.AAT_;
     auto& line = zones.AAT_TabSalRef_[0];
     line = {};
-    const std::vector<BulletinPaye> payslips = paie.entre(zones.AAT_Debut, zones.AAT_Fin);
+    const std::vector<BulletinDeDocument> payslips = paie.entre(zones.AAT_Debut, zones.AAT_Fin);
     for (const ZoneDeReference& each : reference)
         line.*each.zone = paie.somme(each.source, payslips);
     line.FrDedSup = dossier.fiche().FP_Fiscales_.DeductionSupp_.Taux;
@@ -189,7 +189,7 @@ void AttestationAccident::sumBackPay(const PaieDesDocuments& paie)
         line = {};
         const DayNumber start =
             startOfMonthsBefore(zones.AAT_DernierJourTravaille, monthsBack[rank]);
-        for (const BulletinPaye& bulletin : paie.entre(start, zones.AAT_Fin)) {
+        for (const BulletinDeDocument& bulletin : paie.entre(start, zones.AAT_Fin)) {
             const double gross = paie.rappels(backPay, rank + 1, bulletin);
             const double contributions = paie.rappels(backPayContributions, rank + 1, bulletin);
             if (gross == 0 && contributions == 0)

@@ -101,7 +101,7 @@ void PaieDesDocuments::readClosed(DayNumber from)
 void PaieDesDocuments::readOpen()
 {
     const auto& salaire = dossier_.fiche().FP_Salaire_;
-    BulletinPaye open;
+    BulletinDeDocument open;
     open.ouvert = true;
     open.SA_No_Salarie = dossier_.salarie().SA_No_Salarie;
     open.HA_Date = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
@@ -126,17 +126,18 @@ void PaieDesDocuments::readOpen()
     }
 }
 
-std::vector<BulletinPaye> PaieDesDocuments::entre(DayNumber debut, DayNumber fin) const
+std::vector<BulletinDeDocument> PaieDesDocuments::entre(DayNumber debut, DayNumber fin) const
 {
-    std::vector<BulletinPaye> within;
-    std::ranges::copy_if(bulletins_, std::back_inserter(within), [=](const BulletinPaye& bulletin) {
-        return bulletin.HA_Date >= debut && bulletin.HA_Date <= fin;
-    });
+    std::vector<BulletinDeDocument> within;
+    std::ranges::copy_if(bulletins_, std::back_inserter(within),
+                         [=](const BulletinDeDocument& bulletin) {
+                             return bulletin.HA_Date >= debut && bulletin.HA_Date <= fin;
+                         });
     return within;
 }
 
 template <typename Takes>
-double PaieDesDocuments::sum(const ZoneDeDocument& zone, const BulletinPaye& bulletin,
+double PaieDesDocuments::sum(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin,
                              Takes takes) const
 {
     double total = 0;
@@ -158,28 +159,28 @@ double PaieDesDocuments::sum(const ZoneDeDocument& zone, const BulletinPaye& bul
     return rounded(total);
 }
 
-double PaieDesDocuments::somme(const ZoneDeDocument& zone, const BulletinPaye& bulletin) const
+double PaieDesDocuments::somme(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin) const
 {
     return sum(zone, bulletin, [](const F_RUB&) { return true; });
 }
 
 double PaieDesDocuments::somme(const ZoneDeDocument& zone,
-                               const std::vector<BulletinPaye>& bulletins) const
+                               const std::vector<BulletinDeDocument>& bulletins) const
 {
     double total = 0;
-    for (const BulletinPaye& bulletin : bulletins)
+    for (const BulletinDeDocument& bulletin : bulletins)
         total += somme(zone, bulletin);
     return rounded(total);
 }
 
 double PaieDesDocuments::rappels(const ZoneDeDocument& zone, int periodicite,
-                                 const BulletinPaye& bulletin) const
+                                 const BulletinDeDocument& bulletin) const
 {
     return sum(zone, bulletin,
                [=](const F_RUB& item) { return item.RU_AATPeriodicite == periodicite; });
 }
 
-double PaieDesDocuments::cumul(int numero, const BulletinPaye& bulletin) const
+double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) const
 {
     if (numero == 0)
         return 0;

@@ -23,7 +23,7 @@ struct ZoneDeDocument {
     bool gains = true; // the amount of the other items counts
 };
 
-struct BulletinPaye : F_HAFF {
+struct BulletinDeDocument : F_HAFF {
     bool ouvert = false;
 };
 
@@ -32,15 +32,17 @@ public:
     // From that day on.
     PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis);
 
-    const std::vector<BulletinPaye>& bulletins() const { return bulletins_; }
-    std::vector<BulletinPaye> entre(DayNumber debut, DayNumber fin) const;
+    const std::vector<BulletinDeDocument>& bulletins() const { return bulletins_; }
+    std::vector<BulletinDeDocument> entre(DayNumber debut, DayNumber fin) const;
 
-    double somme(const ZoneDeDocument& zone, const BulletinPaye& bulletin) const;
-    double somme(const ZoneDeDocument& zone, const std::vector<BulletinPaye>& bulletins) const;
+    double somme(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin) const;
+    double somme(const ZoneDeDocument& zone,
+                 const std::vector<BulletinDeDocument>& bulletins) const;
     // The same for the items of one periodicity (RU_AATPeriodicite).
-    double rappels(const ZoneDeDocument& zone, int periodicite, const BulletinPaye& bulletin) const;
+    double rappels(const ZoneDeDocument& zone, int periodicite,
+                   const BulletinDeDocument& bulletin) const;
     // 0 when the company has named no such cumul.
-    double cumul(int numero, const BulletinPaye& bulletin) const;
+    double cumul(int numero, const BulletinDeDocument& bulletin) const;
 
 private:
     struct Cle {
@@ -59,11 +61,11 @@ private:
     void readClosed(DayNumber from);
     void readOpen();
     template <typename Takes>
-    double sum(const ZoneDeDocument& zone, const BulletinPaye& bulletin, Takes takes) const;
+    double sum(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin, Takes takes) const;
 
     DossierSalarie& dossier_;
     std::vector<F_RUB> rubriques_; // those that any document takes
-    std::vector<BulletinPaye> bulletins_;
+    std::vector<BulletinDeDocument> bulletins_;
     std::map<Cle, Valeurs> valeurs_;
 };
 

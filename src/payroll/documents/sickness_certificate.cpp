@@ -139,10 +139,10 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
         zones.AM_TypePaie == ParBulletin || zones.AM_TypePaie == ParBulletinLong;
     const bool detailed = isDetailed(zones.AM_CerfaL);
     const bool restored = detailed && isDetailed(zones.AM_MotifArret - 1);
-    const std::vector<BulletinPaye> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
+    const std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
     const int lines = int(zones.AM_.size());
     for (std::size_t rank = 0; rank < payslips.size(); ++rank) {
-        const BulletinPaye& bulletin = payslips[rank];
+        const BulletinDeDocument& bulletin = payslips[rank];
         const int back =
             perPayslip ? int(payslips.size() - rank) : MoisEcart(bulletin.HA_Date, zones.AM_Fin);
         if (back > lines)

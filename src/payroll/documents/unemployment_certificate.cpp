@@ -61,32 +61,33 @@ constexpr Real ZonesChomage::*indemnitesLegales[] = {
 };
 
 // Some payslips were kept in the other currency.
-bool isConverted(const BulletinPaye& bulletin)
+bool isConverted(const BulletinDeDocument& bulletin)
 {
     constexpr Byte enMonnaieEquivalence = 1 << 1;
     return bulletin.HA_FlagsBulletin & enMonnaieEquivalence;
 }
 
-double converted(const BulletinPaye& bulletin, double amount)
+double converted(const BulletinDeDocument& bulletin, double amount)
 {
     return isConverted(bulletin) ? ConvertitEnMonnaieEquivalence(amount) : amount;
 }
 
-QString currencyOf(const BulletinPaye& bulletin)
+QString currencyOf(const BulletinDeDocument& bulletin)
 {
     return isConverted(bulletin) ? parametresPaie().PP_MonnaieEquivalence.Code.text()
                                  : bulletin.HA_Devise.text();
 }
 
 // Those of the month that he left in, up to the one that covers his last day.
-std::vector<BulletinPaye> payslipsOfLastMonth(const PaieDesDocuments& paie, DayNumber dernierJour)
+std::vector<BulletinDeDocument> payslipsOfLastMonth(const PaieDesDocuments& paie,
+                                                    DayNumber dernierJour)
 {
-    std::vector<BulletinPaye> month =
+    std::vector<BulletinDeDocument> month =
         paie.entre(DonneDebutDeMois(dernierJour), DonneFinDeMois(dernierJour));
     const auto last = std::ranges::find_if(
-        month, [=](const BulletinPaye& each) { return each.HA_Date >= dernierJour; });
+        month, [=](const BulletinDeDocument& each) { return each.HA_Date >= dernierJour; });
     if (last != month.end())
-        std::erase_if(month, [date = last->HA_Date](const BulletinPaye& each) {
+        std::erase_if(month, [date = last->HA_Date](const BulletinDeDocument& each) {
             return each.HA_Date > date;
         });
     return month;
@@ -164,7 +165,7 @@ void AttestationChomage::calcule(bool nouveau)
         end = std::min(end, DonneFinDeMois(presence.DateDepart));
     sumTwelveMonths(paie, end);
 
-    const std::vector<BulletinPaye> lastMonth = payslipsOfLastMonth(paie, dernierJour);
+    const std::vector<BulletinDeDocument> lastMonth = payslipsOfLastMonth(paie, dernierJour);
     sumLastMonth(paie, lastMonth);
     sumBonuses(paie, lastMonth.empty() ? previousEnd : lastMonth.back().HA_Date.get());
     // A whole month is the last of the twelve.
@@ -179,7 +180,7 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
     const F_PAI& pai = parametresPaie();
     ZonesChomage& zones = image.FA_;
     const int months = int(zones.Sal_12mois_.size());
-    for (const BulletinPaye& bulletin : paie.entre(PremierJour, fin)) {
+    for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
         const int rank = months - MoisEcart(bulletin.HA_Date, fin);
         if (rank < 0)
             continue;
@@ -197,7 +198,7 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber
 }
 
 void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
-                                      const std::vector<BulletinPaye>& bulletins)
+                                      const std::vector<BulletinDeDocument>& bulletins)
 {
     ZonesChomage& zones = image.FA_;
     auto& month = zones.DernierMois_;
@@ -211,7 +212,7 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
         month.Fin = bulletins.back().HA_FinPaiement;
         month.Paie = bulletins.back().HA_DatePaiement;
     }
-    for (const BulletinPaye& bulletin : bulletins)
+    for (const BulletinDeDocument& bulletin : bulletins)
         month.NbHTrav += paie.cumul(parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
 
     for (const ZoneDuDernierMois& each : dernierMois)
@@ -230,7 +231,7 @@ void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)
     ZonesChomage& zones = image.FA_;
     for (std::size_t rank = 0; rank < zones.Primes_.size(); ++rank) {
         auto& line = zones.Primes_[rank];
-        for (const BulletinPaye& bulletin : paie.entre(PremierJour, fin)) {
+        for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
             const double amount =
                 paie.somme({.element = premierElementDePrime + int(rank)}, bulletin);
             if (amount == 0)

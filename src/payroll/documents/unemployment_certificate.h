@@ -8,7 +8,7 @@
 namespace ravo {
 
 class PaieDesDocuments;
-struct BulletinPaye;
+struct BulletinDeDocument;
 
 class AttestationChomage : public DocumentConserve<F_SALIV_A, GenreDocument::FicheAssedic> {
 public:
@@ -28,7 +28,8 @@ private:
     void commence();
     void clearAmounts();
     void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
-    void sumLastMonth(const PaieDesDocuments& paie, const std::vector<BulletinPaye>& bulletins);
+    void sumLastMonth(const PaieDesDocuments& paie,
+                      const std::vector<BulletinDeDocument>& bulletins);
     void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
 };
 
