@@ -37,6 +37,11 @@ enum class NatureCode {
     Contact,
     Question,
     ContratPrevoyance,
+    CompteGeneral,
+    CompteAnalytique, // its type is the plan
+    PlanAnalytique,
+    Journal,
+    CompteSociete, // of any establishment; the owner's F_RIB is left on it
 };
 
 struct DemandeCode {

@@ -101,6 +101,29 @@ TEST_F(AccountingEntries, ANewLinePushesTheNextOnesBackWithWhatHangsOnThem)
     insertsOnce();
 }
 
+TEST_F(AccountingEntries, ADeletedDocumentTakesItsLinesAndNoOther)
+{
+    fill();
+    create<F_ENT>([](F_ENT& piece) { piece.PC_NoLien = document; });
+    const auto pieces = openFile<F_ENT>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(pieces, 1)));
+    EXPECT_TRUE(ECR_SupprimePiece(pieces, openFile<F_ECR>(), openFile<F_MOD>(), openFile<F_ANA>(),
+                                  openFile<F_SEL>()));
+    EXPECT_EQ(ranks(), "P2 S2");
+    EXPECT_TRUE(all<F_ENT>().empty());
+}
+
+TEST_F(AccountingEntries, AJournalNumbersItsFolios)
+{
+    create<F_JNL>([](F_JNL& journal) { journal.JL_Code = "OD"; });
+    const auto journaux = openFile<F_JNL>();
+    EXPECT_EQ(ECR_DonneNumeroFolioSuivant(journaux, "OD"), 1);
+    EXPECT_EQ(ECR_DonneNumeroFolioSuivant(journaux, "OD"), 2);
+    EXPECT_EQ(ECR_DonneNumeroFolioSuivant(journaux, "XX"), std::nullopt);
+    EXPECT_TRUE(ECR_RazNumeroFolio(journaux, "OD"));
+    EXPECT_EQ(ECR_DonneNumeroFolioSuivant(journaux, "OD"), 1);
+}
+
 class AccountingEntriesOnAServer : public SqlServer, public AccountingEntries {};
 
 TEST_F(AccountingEntriesOnAServer, MoveTheSame)

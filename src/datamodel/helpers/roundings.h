@@ -8,6 +8,10 @@ namespace ravo {
 double DonneVurArrondi(int kind);
 // The payroll rounding, to the decimals of a kind.
 double ArrondiSelonDecimales(int kind, double value);
+inline double PRG_X_ArrondiFormat(int kind, double value)
+{
+    return ArrondiSelonDecimales(kind, value);
+}
 
 // 0 when the company has no conversion rate.
 double ConvertitEnMonnaieEquivalence(double montant);

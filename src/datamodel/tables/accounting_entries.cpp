@@ -61,6 +61,12 @@ int rangEcritureProvisoire()
     return GSOC_ModeSQL() ? std::numeric_limits<std::int16_t>::max() : highestRank;
 }
 
+bool UTILGA_ExisteEcriture(const File<F_ECR>& ecritures, int type, int lien, int rang)
+{
+    UTILGA_PrepareCleEnteteEcriture(*ecritures, type, lien, rang);
+    return found(SCHERCHER(ecritures, byLine));
+}
+
 bool UTILGA_DerniereEcritureJournal(const File<F_ECR>& ecritures, int type, int lien)
 {
     const auto isOurs = [&](Status status) {
@@ -148,6 +154,76 @@ bool UTILGA_DeplaceEcriture(const File<F_ECR>& ecritures, const File<F_MOD>& mon
         return move(ecriture, ecriture.ZR_EG_NoLigne + 1);
     };
     return std::ranges::all_of(suivantes, pushBack) && move(nouvelle, rang) && transaction.commit();
+}
+
+bool UTILGA_SupprimeEcriture(const File<F_ECR>& ecritures, const File<F_MOD>& montants,
+                             const File<F_ANA>& analytiques, const File<F_SEL>& selections,
+                             bool avecLigne)
+{
+    const F_ECR ecriture = *ecritures;
+    *selections = {};
+    selections->SE_NoLien = ecriture.ZR_EG_NoLien;
+    selections->SE_NoLigne = ecriture.ZR_EG_NoLigne;
+    return UTILGA_RenumeroteLignes(montants, ecriture, 0) &&
+           UTILGA_RenumeroteAnalytique(analytiques, ecriture, 0) &&
+           deleteGroup(selections, byLine,
+                       [&](const F_SEL& selection) {
+                           return selection.SE_TypeSelect == 0 &&
+                                  selection.SE_NoLien == ecriture.ZR_EG_NoLien &&
+                                  selection.SE_NoLigne == ecriture.ZR_EG_NoLigne;
+                       }) &&
+           (!avecLigne || written(SDETRUIRE(ecritures)));
+}
+
+bool ECR_SupprimeLignes(const F_ENT& piece, const File<F_ECR>& ecritures,
+                        const File<F_MOD>& montants, const File<F_ANA>& analytiques,
+                        const File<F_SEL>& selections)
+{
+    UTILGA_PrepareCleEnteteEcriture(*ecritures, piece.PC_TypeEcriture, piece.PC_NoLien, 0);
+    return changeGroup(
+        ecritures, byLine,
+        [&](const F_ECR& ecriture) {
+            return ecriture.EG_TypeEcriture == piece.PC_TypeEcriture &&
+                   ecriture.ZR_EG_NoLien == piece.PC_NoLien;
+        },
+        [&](const F_ECR&) {
+            return UTILGA_SupprimeEcriture(ecritures, montants, analytiques, selections);
+        });
+}
+
+bool ECR_SupprimePiece(const File<F_ENT>& pieces, const File<F_ECR>& ecritures,
+                       const File<F_MOD>& montants, const File<F_ANA>& analytiques,
+                       const File<F_SEL>& selections)
+{
+    return ECR_SupprimeLignes(*pieces, ecritures, montants, analytiques, selections) &&
+           written(SDETRUIRE(pieces));
+}
+
+namespace {
+
+// The transaction keeps two workstations from drawing the same number.
+bool changeFolio(const File<F_JNL>& journaux, const QString& code, int (*change)(int))
+{
+    Transaction transaction(journaux);
+    PrepareCleJournal(*journaux, code);
+    if (!found(SCHERCHER(journaux, 1)))
+        return false;
+    journaux->ZR_JL_DerNoFolio = change(journaux->ZR_JL_DerNoFolio);
+    return written(SMODIFIER(journaux)) && transaction.commit();
+}
+
+} // namespace
+
+std::optional<int> ECR_DonneNumeroFolioSuivant(const File<F_JNL>& journaux, const QString& code)
+{
+    if (!changeFolio(journaux, code, [](int last) { return last >= highestRank ? 1 : last + 1; }))
+        return std::nullopt;
+    return int(journaux->ZR_JL_DerNoFolio);
+}
+
+bool ECR_RazNumeroFolio(const File<F_JNL>& journaux, const QString& code)
+{
+    return changeFolio(journaux, code, [](int) { return 0; });
 }
 
 } // namespace ravo

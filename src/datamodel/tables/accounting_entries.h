@@ -1,19 +1,29 @@
-// The lines of an accounting document, with what hangs on each: the elements of its amount, its
-// analytic breakdown and its employee selection. A line is known by its document's link,
+// Accounting documents and their lines, with what hangs on each line: the elements of its amount,
+// its analytic breakdown and its employee selection. A line is known by its document's link,
 // `ZR_EG_NoLien`, and by its rank, `ZR_EG_NoLigne`.
 #pragma once
 
 #include "database/record_file.h"
 #include "datamodel/records/F_ANA.h"
 #include "datamodel/records/F_ECR.h"
+#include "datamodel/records/F_ENT.h"
+#include "datamodel/records/F_JNL.h"
 #include "datamodel/records/F_MOD.h"
 #include "datamodel/records/F_SEL.h"
 
+#include <optional>
+
 namespace ravo {
+
+// Bits of ZR_CG_Caracteristique; an account has one of them at most.
+constexpr Byte CompteCollectif = 0x80;   // its entries name an auxiliary account
+constexpr Byte CompteAAnalytique = 0x40; // they are broken down over analytic accounts
 
 // The rank of a line that is being entered and has no place yet: the highest of the open company.
 int rangEcritureProvisoire();
 
+// Reads that very line.
+bool UTILGA_ExisteEcriture(const File<F_ECR>& ecritures, int type, int lien, int rang);
 // Reads the last line of a document.
 bool UTILGA_DerniereEcritureJournal(const File<F_ECR>& ecritures, int type, int lien);
 
@@ -30,5 +40,26 @@ bool UTILGA_DerniereEcritureJournal(const File<F_ECR>& ecritures, int type, int 
 [[nodiscard]] bool UTILGA_DeplaceEcriture(const File<F_ECR>& ecritures, const File<F_MOD>& montants,
                                           const File<F_ANA>& analytiques,
                                           const File<F_SEL>& selections, int rang);
+
+// Deletes the line in the buffer with what hangs on it, or with `avecLigne` off only the latter. On
+// false the caller rolls back.
+[[nodiscard]] bool UTILGA_SupprimeEcriture(const File<F_ECR>& ecritures,
+                                           const File<F_MOD>& montants,
+                                           const File<F_ANA>& analytiques,
+                                           const File<F_SEL>& selections, bool avecLigne = true);
+
+// Deletes the lines of a document. On false the caller rolls back.
+[[nodiscard]] bool ECR_SupprimeLignes(const F_ENT& piece, const File<F_ECR>& ecritures,
+                                      const File<F_MOD>& montants, const File<F_ANA>& analytiques,
+                                      const File<F_SEL>& selections);
+// Deletes the document in the buffer with all its lines. On false the caller rolls back.
+[[nodiscard]] bool ECR_SupprimePiece(const File<F_ENT>& pieces, const File<F_ECR>& ecritures,
+                                     const File<F_MOD>& montants, const File<F_ANA>& analytiques,
+                                     const File<F_SEL>& selections);
+
+// The next folio of a journal. Nothing when there is no such journal or it can't be written.
+std::optional<int> ECR_DonneNumeroFolioSuivant(const File<F_JNL>& journaux, const QString& code);
+// Its folios start again at 1.
+[[nodiscard]] bool ECR_RazNumeroFolio(const File<F_JNL>& journaux, const QString& code);
 
 } // namespace ravo

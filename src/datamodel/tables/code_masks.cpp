@@ -91,6 +91,27 @@ void InitialiseMasqueParDefaut(TMasqueCode& masque)
     masque = plainCodeMask(longestCode);
 }
 
+bool fixeFormeDeCode(TMasqueCode& masque, const QString& forme, int plusLong)
+{
+    const auto numeric = [](const QString& text) { return text.count('E') == text.size(); };
+    if (forme.isEmpty() || forme.size() > plusLong ||
+        forme.count('A') + forme.count('E') + forme.count('L') != forme.size())
+        return false;
+    if (!numeric(forme))
+        masque.Justification = 0;
+    else if (!numeric(masque.Forme))
+        masque.Justification = 1;
+    for (const auto& [letter, fill] : {std::pair('E', &masque._Numerique),
+                                       {'A', &masque._Alphanum},
+                                       {'L', &masque._Alphabetique}}) {
+        if (!forme.contains(letter))
+            *fill = ' ';
+    }
+    masque.Longueur = Byte(forme.size());
+    masque.Forme = forme;
+    return true;
+}
+
 void DefinitMasqueCode(const TMasqueCode& masque)
 {
     MASQUE_Definit(masqueDesCodes, masque.Forme.text().left(longestCode),

@@ -23,6 +23,7 @@ void addDucs(Build& build);
 void addDocuments(Build& build);
 void addDeclarations(Build& build);
 void addTime(Build& build);
+void addAccounting(Build& build);
 
 std::span<const Step> steps()
 {
@@ -34,6 +35,7 @@ std::span<const Step> steps()
         addDocuments,
         addDeclarations,
         addTime,
+        addAccounting,
     };
     return all;
 }

@@ -63,6 +63,13 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry);
 void writeItem(PlanWriter& writer, const PlanEntry& entry);
 void writeModel(PlanWriter& writer, const PlanEntry& entry);
 void writeNature(PlanWriter& writer, const PlanEntry& entry);
+void writeAccount(PlanWriter& writer, const PlanEntry& entry);
+void writeJournal(PlanWriter& writer, const PlanEntry& entry);
+// An entry begins a piece, or adds a line to the last one.
+void writeEntryModel(PlanWriter& writer, const PlanEntry& entry);
+void writeDenomination(PlanWriter& writer, const PlanEntry& entry);
+// "compte 421" or "section ATTENTE", as the company's accounts are written: "42100000".
+QString accountNamed(const PlanClause& clause);
 void writeTimeSheet(PlanWriter& writer, const PlanEntry& entry);
 
 } // namespace ravo

@@ -213,6 +213,12 @@ void setParameter(PlanWriter& writer, const PlanEntry& entry)
         changeDefinition(entry, pai.PP_DefTotalHTrav_);
     } else if (entry.code == "heures-remunerees") {
         changeDefinition(entry, pai.PP_DefHeuresRemunerees_);
+    } else if (entry.code == "compte-des-salaries") {
+        pai.PP_CollectifSalarie = accountNamed(onlyClause(entry, "compte"));
+    } else if (entry.code == "compte-d-attente") {
+        pai.PP_GeneralAttente = accountNamed(onlyClause(entry, "compte"));
+    } else if (entry.code == "section-d-attente") {
+        pai.PP_AnalytiqueAttente = accountNamed(onlyClause(entry, "section"));
     } else if (entry.code == "epargne-brut") {
         pai.PP_CstBrutEpargne = writer.value(onlyClause(entry, "valeur"), 0);
     } else if (entry.code == "epargne-anciennete") {
@@ -270,6 +276,10 @@ ResultatPlan ChargePlanStandard(const QString& dossier)
                           {"natures.txt", writeNature},
                           {"temps.txt", writeTimeSheet},
                           {"tables.txt", writeCode},
+                          {"comptes.txt", writeAccount},
+                          {"journaux.txt", writeJournal},
+                          {"ecritures.txt", writeEntryModel},
+                          {"billets.txt", writeDenomination},
                           {"parametres.txt", setParameter}});
 }
 

@@ -13,6 +13,7 @@
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "screens/common/breakdowns.h"
 #include "session/reservations.h"
 #include "session/rights.h"
 #include "ui/screens/lists/memory_rows.h"
@@ -33,6 +34,8 @@ enum OwnCommand {
     DeleteDuplicate = 202,
     CorrectLine = 203,
     CorrectCumul = 204,
+    BreakDownLine = 219,
+    BreakDownCumul = 220,
 };
 
 constexpr int messageHistoriqueReserve = 206;
@@ -158,6 +161,10 @@ private:
         declare(DeleteDuplicate, [this] { deleteDuplicate(); });
         declare(CorrectLine, [this] { correct(lines_.current()); });
         declare(CorrectCumul, [this] { correct(cumuls_.current()); });
+        declare(BreakDownLine,
+                [this] { breakDown(ventilationRubriqueDuSalarie, lines_.current()); });
+        declare(BreakDownCumul,
+                [this] { breakDown(ventilationCumulDuSalarie, cumuls_.current()); });
     }
 
     const F_SAL& salarie() const { return *employee_.salarie; }
@@ -189,6 +196,8 @@ private:
         MENU_ActiveCommande(hasDuplicate() && mayChange(), DeleteDuplicate);
         MENU_ActiveCommande(lines_.current() && mayChange(), CorrectLine);
         MENU_ActiveCommande(cumuls_.current() && mayChange(), CorrectCumul);
+        MENU_ActiveCommande(lines_.current() && mayChange(), BreakDownLine);
+        MENU_ActiveCommande(cumuls_.current() && mayChange(), BreakDownCumul);
     }
 
     // --- Reading
@@ -278,6 +287,15 @@ private:
             MAIN_AfficheBoite(Boite::Information,
                               programText(u"HBUECH").arg(programText(u"BULDUP")));
         readPayslips();
+    }
+
+    void breakDown(int genre, const LigneCloturee* line)
+    {
+        const Payslip* payslip = payslips_.current();
+        if (!line || !payslip || !mayChange())
+            return bip_erreur();
+        ANA_VentilationEntite(genre, salarie().SA_Matricule, line->code,
+                              payslip->record.HA_TypeDuBulletin, payslip->record.HA_Date);
     }
 
     void correct(const LigneCloturee* line)

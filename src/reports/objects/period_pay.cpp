@@ -126,8 +126,24 @@ std::vector<F_HAFF> LecteurDePaie::bulletins(const F_SAL& salarie, const Demande
 
 RubriquesPayees LecteurDePaie::rubriques(const F_SAL& salarie, const DemandeCumul& demande)
 {
+    return itemsOf(salarie, bulletins(salarie, demande), demande);
+}
+
+CumulsPayes LecteurDePaie::cumuls(const F_SAL& salarie, const DemandeCumul& demande)
+{
+    return cumulsOf(salarie, bulletins(salarie, demande), demande);
+}
+
+BulletinPaye LecteurDePaie::paie(const F_SAL& salarie, const F_HAFF& bulletin)
+{
+    const DemandeCumul open{.selecteur = SelecteurPeriode::Bulletin};
+    return {bulletin, itemsOf(salarie, {bulletin}, open), cumulsOf(salarie, {bulletin}, open)};
+}
+
+RubriquesPayees LecteurDePaie::itemsOf(const F_SAL& salarie, const std::vector<F_HAFF>& paid,
+                                       const DemandeCumul& demande)
+{
     RubriquesPayees payees;
-    const std::vector<F_HAFF> paid = bulletins(salarie, demande);
     walkHistory(owner_.files().add<F_HBNS>(), &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin, paid,
                 [&](F_HBNS& line) { payees.ajoute(line.HB_Rubrique, storedValues(line)); });
     walkHistory(owner_.files().add<F_HCOT>(), &F_HCOT::HC_Date, &F_HCOT::HC_TypeDuBulletin, paid,
@@ -163,10 +179,10 @@ void LecteurDePaie::addOpenPayslip(RubriquesPayees& payees, const F_SAL& salarie
         add(ligne->CB_Numero, RubriqueCotisation);
 }
 
-CumulsPayes LecteurDePaie::cumuls(const F_SAL& salarie, const DemandeCumul& demande)
+CumulsPayes LecteurDePaie::cumulsOf(const F_SAL& salarie, const std::vector<F_HAFF>& paid,
+                                    const DemandeCumul& demande)
 {
     CumulsPayes sums;
-    const std::vector<F_HAFF> paid = bulletins(salarie, demande);
     walkHistory(owner_.files().add<F_HCUM>(), &F_HCUM::HU_Date, &F_HCUM::HU_TypeDuBulletin, paid,
                 [&](const F_HCUM& line) { sums[line.HU_Constante] += line.HU_ValeurCumul; });
     if (!holdsOpenPayslip(paid))

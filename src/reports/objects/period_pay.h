@@ -32,6 +32,12 @@ private:
 
 using CumulsPayes = std::map<int, double>;
 
+struct BulletinPaye {
+    F_HAFF bulletin; // where he was paid; the open one is dated DateSansFin
+    RubriquesPayees rubriques;
+    CumulsPayes cumuls;
+};
+
 // It has its own files: those of the report do not move.
 class LecteurDePaie {
 public:
@@ -40,7 +46,14 @@ public:
     // The payslips that count, in the order of their dates; the open one is dated DateSansFin.
     std::vector<F_HAFF> bulletins(const F_SAL& salarie, const DemandeCumul& demande);
 
+    // One of those.
+    BulletinPaye paie(const F_SAL& salarie, const F_HAFF& bulletin);
+
 private:
+    RubriquesPayees itemsOf(const F_SAL& salarie, const std::vector<F_HAFF>& paid,
+                            const DemandeCumul& demande);
+    CumulsPayes cumulsOf(const F_SAL& salarie, const std::vector<F_HAFF>& paid,
+                         const DemandeCumul& demande);
     void addOpenPayslip(RubriquesPayees& payees, const F_SAL& salarie, const DemandeCumul& demande);
 
     FileOwner owner_;

@@ -237,15 +237,15 @@ void TObjetEdition::onLevel(int niveau, LectureFiche lectureFiche, ravo::ChoixBl
     levels_[niveau] = {std::move(lectureFiche), std::move(choix), {}};
 }
 
-bool TObjetEdition::choisitFichier(QString propose)
+bool TObjetEdition::choisitFichier(QString& nom)
 {
-    while (DemandeNomFichier(ModeFichier::Enregistrer, propose)) {
-        if (StagedFile(productPath(propose)).error() == 0) {
-            IMPRESS_FixeDestination(destination_code::Export, propose);
+    while (DemandeNomFichier(ModeFichier::Enregistrer, nom)) {
+        if (StagedFile(productPath(nom)).error() == 0) {
+            IMPRESS_FixeDestination(destination_code::Export, nom);
             IMPRESS_FixeOptionsFichier(false, true);
             return true;
         }
-        MAIN_AfficheMessage(Boite::Information, messageFichierImpossible, propose);
+        MAIN_AfficheMessage(Boite::Information, messageFichierImpossible, nom);
     }
     return false;
 }

@@ -212,7 +212,7 @@ protected:
 
     // Asks for the name of a file that can be written, and sends the next job to it. It replaces
     // an earlier one only when it is whole. False when the user gives up.
-    bool choisitFichier(QString propose);
+    bool choisitFichier(QString& nom);
     // The callbacks of a level of the mask, from 1.
     void onLevel(int niveau, LectureFiche lecture, ravo::ChoixBlocs choix = {});
     // A numbered message. A run over several companies says nothing until its end.

@@ -1,7 +1,10 @@
 #include "reports/payroll/registration.h"
 
 #include "reports/framework/report_screen.h"
+#include "reports/payroll/accounting/entry_report.h"
 #include "reports/payroll/items/contribution_reports.h"
+#include "reports/payroll/payments/savings_export.h"
+#include "reports/payroll/payments/transfers.h"
 #include "reports/payroll/staff/meal_vouchers.h"
 #include "reports/payroll/staff/profit_sharing.h"
 #include "reports/payroll/staff/social_report.h"
@@ -15,6 +18,7 @@ void registerPayrollReports()
 {
     using namespace GenreEdition;
     enum Ecran {
+        Comptabilite = 394,
         Livre = 5400,
         Cotisations,
         Periodes,
@@ -23,7 +27,12 @@ void registerPayrollReports()
         ListeParticipation,
         ReleveMouvements,
         Statistiques,
-        Bilan
+        Bilan,
+        EcranPaiements = 5660,
+        EcranCheques,
+        EcranVirements,
+        EcranPont,
+        EcranEpargne = 5670
     };
     const std::pair<int, DescriptionEdition> reports[] = {
         {150, {LivreDePaie, Livre, 0, "LIVRE", fabriqueDe<TObjetLivreDePaie>}},
@@ -33,6 +42,17 @@ void registerPayrollReports()
         {155, {CotisationsGlobales, Cotisations, 0, "COTGLOB", fabriqueDe<TObjetCot>}},
         {156, {EtatDesCotisations, Cotisations, 0, "ETATCOT", fabriqueDe<TObjetERC>}},
         {157, {RubriquesParPeriode, Periodes, 0, "PERIODES", fabriqueDe<TObjetEditionPeriodes>}},
+        {173, {Ecritures, Comptabilite, 0, "PC1", fabriqueDe<TObjetEditionEcritures>}},
+        {175, {EcrituresDetaillees, Comptabilite, 0, "PC3", fabriqueDe<TObjetEditionEcritures>}},
+        {134, {EtatDesPaiements, EcranPaiements, 0, "ETATPAIE", fabriqueDe<TObjetEP>}},
+        {135, {Virements, EcranVirements, 0, "VD1", fabriqueDe<TObjetVir>}},
+        {136, {Cheques, EcranCheques, 0, "ChqEur1", fabriqueDe<TObjetChe>}},
+        {137, {PontBancaire, EcranPont, 0, "PONTCPT", fabriqueDe<TObjetLB>}},
+        {143, {EtatDesAcomptes, EcranPaiements, 0, "ETATACOMPTE", fabriqueDe<TObjetEP>}},
+        {145, {VirementsAcomptes, EcranVirements, 0, "VD1", fabriqueDe<TObjetVir>}},
+        {146, {ChequesAcomptes, EcranCheques, 0, "ChqEur1", fabriqueDe<TObjetChe>}},
+        {147, {PontBancaireAcomptes, EcranPont, 0, "PONTCPT", fabriqueDe<TObjetLB>}},
+        {434, {ExportEpargne, EcranEpargne, 0, "EPARSAL2", fabriqueDe<TExportEpargneSalariale>}},
         {540, {Bordereau, BordereauUnique, 0, "BUCS1", fabriqueDe<TObjetBordereauUnique>}},
         {159, {Mouvements, ReleveMouvements, 0, "MOUVEMENTS", fabriqueDe<TObjetMouvements>}},
         {214,

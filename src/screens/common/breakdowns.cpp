@@ -10,14 +10,19 @@ namespace ravo {
 namespace {
 
 template <typename R>
-bool deleteOf(const File<R>& file, int genre, const QString& code)
+bool deleteOf(const File<R>& file, int genre, const QString& code, int numero)
 {
     SVIDER(file);
     file->VA_Ventilation = Byte(genre);
     file->VA_CptGeneraux = code;
-    return deleteGroup(file, 1, [&](const R& ligne) {
-        return ligne.VA_Ventilation == genre && ligne.VA_CptGeneraux == code;
-    });
+    return changeGroup(
+        file, 1,
+        [&](const R& ligne) {
+            return ligne.VA_Ventilation == genre && ligne.VA_CptGeneraux == code;
+        },
+        [&](const R& ligne) {
+            return (numero != 0 && ligne.RU_Rubrique != numero) || written(SDETRUIRE(file));
+        });
 }
 
 void readAccount(const File<F_CPA>& comptes, const QString& numero)
@@ -31,9 +36,10 @@ void readAccount(const File<F_CPA>& comptes, const QString& numero)
 
 } // namespace
 
-bool supprimeVentilations(TBaseF& files, int genre, const QString& code)
+bool supprimeVentilations(TBaseF& files, int genre, const QString& code, int numero)
 {
-    return deleteOf(files.add<F_VAN>(), genre, code) && deleteOf(files.add<F_HVAN>(), genre, code);
+    return deleteOf(files.add<F_VAN>(), genre, code, numero) &&
+           deleteOf(files.add<F_HVAN>(), genre, code, numero);
 }
 
 bool requireVentilations(TBaseF& files, int genre,

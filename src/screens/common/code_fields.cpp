@@ -2,8 +2,13 @@
 
 #include "database/file_set.h"
 #include "datamodel/records/F_COL.h"
+#include "datamodel/records/F_CPA.h"
+#include "datamodel/records/F_CPG.h"
+#include "datamodel/records/F_CPX.h"
 #include "datamodel/records/F_ETA.h"
+#include "datamodel/records/F_JNL.h"
 #include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_PLAN.h"
 #include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/tables/funds.h"
@@ -39,6 +44,16 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
         return apart.files().add<F_TAB>()->TA_Intitule;
     case NatureCode::ContratPrevoyance:
         return apart.files().add<F_PREVOYANCE>()->CP_Intitule;
+    case NatureCode::CompteGeneral:
+        return apart.files().add<F_CPG>()->CG_Intitule;
+    case NatureCode::CompteAuxiliaire:
+        return apart.files().add<F_CPX>()->CX_Intitule;
+    case NatureCode::CompteAnalytique:
+        return apart.files().add<F_CPA>()->CA_Intitule;
+    case NatureCode::PlanAnalytique:
+        return apart.files().add<F_PLAN>()->PLAN_Intitule;
+    case NatureCode::Journal:
+        return apart.files().add<F_JNL>()->JL_Intitule;
     default:
         return {};
     }

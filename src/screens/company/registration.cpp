@@ -1,5 +1,6 @@
 #include "screens/company/registration.h"
 
+#include "screens/company/accounting/accounting.h"
 #include "screens/company/contacts/contacts.h"
 #include "screens/company/establishments/establishments.h"
 #include "screens/company/parameters/parameter_screens.h"
@@ -18,6 +19,13 @@ void registerCompanyScreens()
     registerAgreements();
     registerUnits();
     registerCodeTables();
+    registerAccounts();
+    registerAxesAndPlans();
+    registerJournals();
+    registerDenominations();
+    registerEntryModels();
+    registerModelPrint();
+    registerBreakdowns();
 }
 
 } // namespace ravo

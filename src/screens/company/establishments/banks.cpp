@@ -21,7 +21,7 @@ namespace {
 constexpr int traitement = 116;
 constexpr int groupeCompte = 202;
 constexpr int highestNumber = 255;
-enum Ecran { Liste = 204, FicheBanque = 4104 };
+enum Ecran { Liste = 204, Comptes = 499, FicheBanque = 4104 };
 enum Champ { Numero = 3, Zone = 20, CleRib = 21, Format = 22, Pays = 23 };
 
 bool isOf(const F_RIB& banque, const QString& etablissement)
@@ -158,6 +158,37 @@ private:
     QString iban_;
 };
 
+// The accounts of every establishment, for whoever pays from one of them.
+struct ListeDesComptes : ContexteListe {
+    File<F_RIB> banque = files().add<F_RIB>();
+    QString iban;
+
+    explicit ListeDesComptes(ModeListe mode)
+    {
+        SPREMIERE(banque, 1);
+        FSS_L_InitContexteListe({.fichier = banque, .mode = mode, .sansCreation = true});
+        FSS_L_DeclareRecherche(banque->ET_Code, banque->RI_NomBanque);
+        bind(200, 1, iban);
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(banque->RI_Type_Rib == ribEtablissement &&
+                        !isStub(banque->ZR_RI_FlagInfosGenerales));
+    }
+
+    void chargeLigne() override { iban = ibanDe(*this, banque); }
+};
+
+bool choisitCompteSociete(const DemandeCode& demande)
+{
+    const auto liste = choisitDansListe<ListeDesComptes>(traitement, Comptes, ModeListe::Choix);
+    if (!liste)
+        return false;
+    *demande.owner.files().add<F_RIB>() = *liste->banque;
+    return demande.code.setText(liste->banque->ET_Code.text());
+}
+
 } // namespace
 
 std::optional<F_RIB> litBanque(const QString& etablissement, int numero)
@@ -187,8 +218,12 @@ std::optional<F_RIB> BANQUE_L_ChoisitBanque(const QString& etablissement, int nu
     return liste ? std::optional(*liste->banque) : std::nullopt;
 }
 
-void declareBankSamples()
+void registerBanks()
 {
+    registerChooser(NatureCode::CompteSociete, {.cherche = [](const DemandeCode&) { return false; },
+                                                .choisit = choisitCompteSociete});
+    declareScreenSample(
+        Comptes, [] { choisitDansListe<ListeDesComptes>(traitement, Comptes, ModeListe::Choix); });
     declareScreenSample(Liste, [] { BANQUE_L_GereBanques(codeEtablissementPrincipal); });
     declareScreenSample(FicheBanque, [] {
         const auto premiere = openFile<F_RIB>();

@@ -18,6 +18,6 @@ QString ibanDe(FileOwner& owner, F_RIB banque);
 void BANQUE_L_GereBanques(const QString& etablissement);
 std::optional<F_RIB> BANQUE_L_ChoisitBanque(const QString& etablissement, int numero = 0);
 
-void declareBankSamples();
+void registerBanks();
 
 } // namespace ravo

@@ -19,6 +19,7 @@
 #include "screens/company/establishments/fund_attachments.h"
 #include "session/choosers.h"
 #include "session/commands.h"
+#include "session/reservations.h"
 #include "session/rights.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
@@ -32,7 +33,8 @@ constexpr int traitement = 116;
 constexpr int commandeDeclarants = 203;
 enum Droit { DroitDeCreer = 11601, DroitDImprimer = 11604 };
 enum Ecran { Gestion = 168, Declarants = 487, Marques = 737, MarquesDadsu = 965 };
-enum CommandeEtablissement { Rattachements = 111, Banques = 200, Editer = 201 };
+enum CommandeEtablissement { Rattachements = 111, Ventilation = 180, Banques = 200, Editer };
+constexpr int reservationVentilation = 2017;
 
 struct FiltreEtablissements {
     QString depart = {};
@@ -65,6 +67,10 @@ public:
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         onListCommand(Rattachements, Needs::Row,
                       [this] { ETA_L_RattachementsCaisses(etablissement->ET_Code); });
+        onListCommand(Ventilation, [this] {
+            if (const Reservation held = ReserveFiche(*this, reservationVentilation))
+                ANA_VentilationEntite(ventilationEtablissement, etablissement->ET_Code);
+        });
         onListCommand(Banques, [this] { BANQUE_L_GereBanques(etablissement->ET_Code); });
         onListCommand(Editer, [] {
             if (requireRight(DroitDImprimer))
@@ -187,7 +193,7 @@ void registerEstablishments()
          .cree = onTextCode([](QString& code, int) { ETA_G_GereEtablissement(code); }),
          .droitCreation = [](int) { return DroitDeCreer; }});
     declareSamples();
-    declareBankSamples();
+    registerBanks();
     declareAttachmentSamples();
 }
 

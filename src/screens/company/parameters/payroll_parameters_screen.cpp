@@ -4,6 +4,7 @@
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_labels.h"
 #include "datamodel/records/F_ORG.h"
+#include "datamodel/tables/code_masks.h"
 #include "payroll/constants/constant_rules.h"
 #include "payroll/constants/payroll_data.h"
 #include "runtime/dates.h"
@@ -18,8 +19,6 @@
 #include "ui/windows/command_states.h"
 #include "ui/windows/open_screen.h"
 
-#include <QRegularExpression>
-
 namespace ravo {
 namespace {
 
@@ -32,6 +31,11 @@ enum Champ {
     Forme = 12,
     RubriqueAjustee = 30,
     PremiereZoneLibre = 40,
+    CompteDePaie = 50,
+    AttenteAnalytique,
+    FormatTransfert,
+    ContenuTransfert,
+    RacineCollectif,
     Decimales = 120,
     DebutAnnee = 125,
     Mois = 127,
@@ -41,7 +45,15 @@ enum Champ {
 };
 enum CommandeEnsemble { Travaillees = 201, Absences, Supplementaires, Remunerees };
 enum Message { MaximumRefuse = 895, FormeRefusee = 896, PasUnCumul = 892 };
-enum Fichier { Etablissements = 4, Salaries = 5, Modeles = 28 };
+enum Fichier {
+    Etablissements = 4,
+    Salaries = 5,
+    ComptesGeneraux = 15,
+    ComptesAuxiliaires,
+    ComptesAnalytiques,
+    Modeles = 28
+};
+constexpr int ComptesComposes = 1; // of PP_PNMPourAvantage
 enum Historiques { SurDemande, Toujours, Jamais };
 constexpr int mostDecimals = 5;
 
@@ -66,24 +78,18 @@ bool maskInUse(int numero)
     using namespace NumeroMasque;
     if (numero <= Categorie)
         return holdsUnits(numero - Departement);
-    return holdsRecords(numero == Etablissement ? Etablissements : Salaries);
-}
-
-void fixeForme(TMasqueCode& masque, const QString& forme)
-{
-    const auto numeric = [](const QString& text) { return text.count('E') == text.size(); };
-    if (!numeric(forme))
-        masque.Justification = 0;
-    else if (!numeric(masque.Forme))
-        masque.Justification = 1;
-    for (const auto& [letter, fill] : {std::pair('E', &masque._Numerique),
-                                       {'A', &masque._Alphanum},
-                                       {'L', &masque._Alphabetique}}) {
-        if (!forme.contains(letter))
-            *fill = ' ';
+    switch (numero) {
+    case Etablissement:
+        return holdsRecords(Etablissements);
+    case CompteGeneral:
+        return holdsRecords(ComptesGeneraux);
+    case CompteAuxiliaire:
+        return holdsRecords(ComptesAuxiliaires);
+    case CompteAnalytique:
+        return holdsRecords(ComptesAnalytiques);
+    default:
+        return holdsRecords(Salaries);
     }
-    masque.Longueur = Byte(forme.size());
-    masque.Forme = forme;
 }
 
 // The lines of a model, those of a payslip and an employee's cumuls must each fit in one block of
@@ -108,6 +114,7 @@ public:
         declareMasks();
         declareOptions();
         declareFreeZones();
+        declareAccounting();
         onValidate(Decimales, upTo(mostDecimals));
         onValidate(Maximum, [this](FieldCall& call) { return takeMaximum(call); });
         declareTotal(Travaillees, fiche.PP_DefTotalHTrav_);
@@ -184,17 +191,17 @@ private:
 
     Answer takeForm(FieldCall& call)
     {
-        static const QRegularExpression letters("^[AEL]{1,10}$");
         const int numero = call.field.CodeChamp / 10;
         const QString forme = call.value.text().toUpper();
         if (!call.changed())
             return Answer::Yes;
-        if (!letters.match(forme).hasMatch() ||
-            (numero == NumeroMasque::Etablissement && forme.size() > 5)) {
+        const bool isAccount =
+            numero >= NumeroMasque::CompteGeneral && numero <= NumeroMasque::CompteAnalytique;
+        const int longest = numero == NumeroMasque::Etablissement ? 5 : isAccount ? 13 : 10;
+        if (!fixeFormeDeCode(fiche.PP_.Masque[numero - 1], forme, longest)) {
             MAIN_AfficheMessage(Boite::Information, FormeRefusee);
             return Answer::No;
         }
-        fixeForme(fiche.PP_.Masque[numero - 1], forme);
         call.value.setText(forme);
         return Answer::YesRedisplay;
     }
@@ -220,6 +227,38 @@ private:
                 return answer;
             });
         }
+    }
+
+    void declareAccounting()
+    {
+        bind("titreCollectif", titresDesComptes_[0]);
+        bind("titreAttente", titresDesComptes_[1]);
+        bind("titreAnalytique", titresDesComptes_[2]);
+        const auto account = [this](int champ, NatureCode nature) {
+            onField(champ,
+                    {.display =
+                         [this](FieldCall&) {
+                             showAccounts();
+                             return Answer::Yes;
+                         },
+                     .validate = [=](FieldCall& call) { return controleCode(call, nature); }});
+        };
+        account(CompteDePaie, NatureCode::CompteGeneral);
+        account(AttenteAnalytique, NatureCode::CompteAnalytique);
+        onValidate(FormatTransfert, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(ContenuTransfert, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(ContenuTransfert, [this] { return fiche.PP_PNMPour6 != 0; });
+        // A composed account is this root of the collective account, then the employee's own.
+        enabledIf(RacineCollectif, [this] {
+            return fiche.PP_PNMPourAvantage == ComptesComposes && fiche.PP_PNMPour6 != 0;
+        });
+    }
+
+    void showAccounts()
+    {
+        titresDesComptes_ = {libelleCode(NatureCode::CompteGeneral, fiche.PP_CollectifSalarie),
+                             libelleCode(NatureCode::CompteGeneral, fiche.PP_GeneralAttente),
+                             libelleCode(NatureCode::CompteAnalytique, fiche.PP_AnalytiqueAttente)};
     }
 
     void declareOptions()
@@ -282,6 +321,7 @@ private:
     const bool periodIsFree_;
     DonneesDePaie donnees_;
     std::array<ShortString<10>, 3> zonesLibres_;
+    std::array<QString, 3> titresDesComptes_;
     int historiques_ = SurDemande;
     bool reportConges_ = false;
 };

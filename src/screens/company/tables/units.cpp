@@ -33,6 +33,8 @@ enum Ecran { Liste = 160, FicheUnite = 161, Edition = 162 };
 constexpr int premierTraitement = 111;
 constexpr int premierOnglet = 210;
 constexpr int typeCount = 4;
+constexpr int commandeVentilation = 180;
+constexpr int premiereReservation = 2013;
 constexpr int tableTypes = 49;
 constexpr int tableStatuts = 864;
 enum Champ { StatutProfessionnel = 51, TypeDeCategorie = 52 };
@@ -182,6 +184,10 @@ public:
         onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
         onListCommand(Commande::Imprimer, [this] { EditionUnitesOrganisation(type_); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(commandeVentilation, [this] {
+            if (const Reservation held = ReserveFiche(*this, premiereReservation + type_))
+                ANA_VentilationEntite(type_ + 1, unite->OR_Code);
+        });
         for (int onglet = 0; onglet < typeCount; ++onglet)
             FIN_STD_DeclareCommande(premierOnglet + onglet, [=, this] { return show(onglet); });
     }

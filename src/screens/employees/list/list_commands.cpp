@@ -141,6 +141,11 @@ void ListeSalaries::declareRecordCommands()
         OuvreHierarchieSalarie(*this, salarie.recordNumber());
         arbres_.perime();
     });
+    offre(CommandeListe::Ventilation, true, [this] {
+        constexpr int reservationVentilation = 2018;
+        if (const Reservation held = ReserveFiche(*this, reservationVentilation))
+            ANA_VentilationEntite(ventilationSalarie, salarie->SA_Matricule);
+    });
     offre(CommandeListe::ValeursRubriques, genre() != GenreListe::ValeursRubriques,
           [] { SAL_L_OuvreListe(GenreListe::ValeursRubriques); });
 }

@@ -42,6 +42,7 @@ constexpr int Selectionner = 228;
 constexpr int SansFiltre = 4400;
 constexpr int FicheCompacte = 224;
 constexpr int Hierarchie = 323;
+constexpr int Ventilation = 180;
 constexpr int Carriere = 5299;
 constexpr int ValeursRubriques = 4402;
 constexpr int SommaireDesHistoriques = 4600;

@@ -38,12 +38,13 @@
 namespace ravo {
 namespace {
 
-enum Ecran { SansArbre = 265, AvecArbre = 500 };
+enum Ecran { SansArbre = 265, AVentiler = 461, AvecArbre = 500 };
 
 enum CommandeConstantes {
     CodesMemo = 120,
     MarquerNouvelles = 132,
     Controler = 200,
+    Ventiler = 212,
     Composition = 213,
     Dependances = 214,
     IndicateurReport = 232,
@@ -70,7 +71,8 @@ constexpr int messageCopieRefusee = 74;
 constexpr int messageProtegee = 118;
 constexpr int fonctionConstantes = 2251;
 constexpr int fonctionSuppression = 2000;
-constexpr int ventilationDesCumuls = 8;
+constexpr int reservationVentilation = 2020;
+constexpr int commandeVentilations = 198;
 
 int ecranDeLaListe()
 {
@@ -188,6 +190,7 @@ private:
         MENU_CocheCommande(hasTree(), Arbre);
         MENU_ActiveCommande(choix_.marques && modeExecution() == ModeExecution::PlanStandard,
                             MarquerNouvelles);
+        MENU_ActiveCommande(any && constante->CT_TypeCst == ConstanteCumul, Ventiler);
         MENU_ActiveCommande(any && aUneComposition(*constante), Composition);
         MENU_ActiveCommande(any && aDesOperandes(*constante), Operandes);
     }
@@ -232,8 +235,9 @@ private:
                          {.after =
                               [&] {
                                   return supprimeDetail(deleted) &&
-                                         supprimeVentilations(files(), ventilationDesCumuls,
-                                                              deleted.CT_Code.text());
+                                         (deleted.CT_TypeCst != ConstanteCumul ||
+                                          supprimeVentilations(files(), ventilationCumul, {},
+                                                               deleted.CT_Operande1));
                               },
                           .end = [&] { SELECT_RetireMarque(choix_.marques, deleted.NoEnreg); },
                           .reserve = [] { return ReserveTraitementListe(fonctionSuppression); },
@@ -242,6 +246,12 @@ private:
 
     void declareViews()
     {
+        onListCommand(Ventiler, [this] {
+            if (constante->CT_TypeCst != ConstanteCumul)
+                return bip_erreur();
+            if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
+                ANA_VentilationEntite(ventilationCumul, {}, constante->CT_Operande1);
+        });
         onListCommand(Composition, [this] { CST_X_AfficheComposition(constante->CT_Code.text()); });
         onListCommand(Operandes, [this] { CSTARB_AfficheArbre(constante->CT_Code.text()); });
         onListCommand(Dependances, [this] {
@@ -380,9 +390,23 @@ void CST_L_GereConstantes()
                                          ModeListe::Gestion, QString(), ChoixConstante());
 }
 
+namespace {
+
+void ventileCumuls()
+{
+    EXECUTE2_OuvreListe<ListeConstantes>(DroitConstante::Liste, AVentiler, ModeListe::Gestion,
+                                         QString(),
+                                         ChoixConstante{.filtre = [](const F_CST& constante) {
+                                             return constante.CT_TypeCst == ConstanteCumul;
+                                         }});
+}
+
+} // namespace
+
 void registerConstantScreens()
 {
     registerCommand({.numero = DroitConstante::Liste, .run = CST_L_GereConstantes});
+    registerCommand({.numero = commandeVentilations, .run = ventileCumuls});
     registerCommand(
         {.numero = DroitConstante::Creer, .run = [] { CST_G_GereConstante({.workspace = true}); }});
     registerChooser(NatureCode::Constante,
@@ -404,6 +428,7 @@ void registerConstantScreens()
                                                  QString(), ChoixConstante());
         });
     }
+    declareScreenSample(AVentiler, ventileCumuls);
     declareConstantSamples();
     declareConstantTreeSamples();
     declareScreenSample(ecranEditionConstantes, [] { CST_E_ImprimeConstantes(); });

@@ -5,6 +5,7 @@
 #include "forms/user_settings.h"
 #include "payroll/parameters/item_usage.h"
 #include "runtime/texts.h"
+#include "screens/common/breakdowns.h"
 #include "screens/common/plan_flags_column.h"
 #include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/items/item_record.h"
@@ -27,9 +28,11 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 119;
+constexpr int commandeVentilations = 197;
 constexpr int commandeListeSeule = 204;
 constexpr int droitCreation = 11901;
 constexpr int reservationSuppression = 2210;
+constexpr int reservationVentilation = 2019;
 constexpr int listeArbre = 3;
 constexpr int libelleRacine = 366;
 constexpr int libellePremierType = 363;
@@ -39,6 +42,7 @@ enum Ecran {
     Liste = 281,
     Ordre = 328,
     MarquesEtArbre = 386,
+    AVentiler = 460,
     Seule = 488,
     Arbre = 958,
     Marques = 978
@@ -49,6 +53,7 @@ enum CommandeRubriques {
     Parametrer = 131,
     MarquerStandard = 132,
     Presentation = 143,
+    Ventiler = 212,
     EffacerStandard = 215
 };
 
@@ -168,6 +173,10 @@ private:
         onListCommand(Commande::Modifier, [] { RUB_G_GereRubrique({}); });
         onListCommand(Commande::Imprimer, RUB_E_EditeRubriques);
         onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.modifie(); });
+        onListCommand(Ventiler, [this] {
+            if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
+                ANA_VentilationEntite(ventilationRubrique, {}, rubrique->RU_Rubrique);
+        });
         FIN_STD_DeclareCommande(Presentation, [this] {
             interfaceSettings().ArbreRubriques = !interfaceSettings().ArbreRubriques;
             branche_ = {};
@@ -278,8 +287,14 @@ void gereListeSeule()
     EXECUTE2_OuvreListe<ListeRubriques>(traitement, Seule, ModeListe::Gestion, ChoixRubrique());
 }
 
+void ventileRubriques()
+{
+    EXECUTE2_OuvreListe<ListeRubriques>(traitement, AVentiler, ModeListe::Gestion, ChoixRubrique());
+}
+
 void declareSamples()
 {
+    declareScreenSample(AVentiler, ventileRubriques);
     declareScreenSample(Seule, gereListeSeule);
     for (const Ecran ecran : {Liste, Arbre})
         declareScreenSample(ecran, [=] {
@@ -331,6 +346,7 @@ int RUB_ChoisitPositionOrdre(int type, int numeroOrdre)
 void registerItems()
 {
     registerCommand({.numero = traitement, .run = RUB_L_GereRubriques});
+    registerCommand({.numero = commandeVentilations, .run = ventileRubriques});
     registerCommand({.numero = commandeListeSeule,
                      .prealables = {Prealable::FermerTout},
                      .run = gereListeSeule});

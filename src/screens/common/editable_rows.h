@@ -1,0 +1,54 @@
+// A grid in which the user types rows that the screen keeps in memory. It always ends with a blank
+// row to type in; those left blank are no rows. In its XML file it says TypeDeListe="6".
+#pragma once
+
+#include "forms/screen_context.h"
+#include "ui/screens/lists/memory_rows.h"
+
+#include <deque>
+
+namespace ravo {
+
+template <typename Row>
+class LignesSaisies {
+public:
+    // `colonne` gives the storage of a column of a row, for group `groupe`.
+    LignesSaisies(ContexteEcran& contexte, int numero, int groupe,
+                  std::function<ValueRef(Row&, int)> colonne, std::function<bool(const Row&)> vide)
+        : vide_(std::move(vide)), liste_(
+                                      contexte, numero, [this] { return count(); }, [](int) {})
+    {
+        contexte.bindGroup(groupe, [this, colonne = std::move(colonne)](int numero) {
+            return colonne(courante(), numero);
+        });
+    }
+
+    Row& courante()
+    {
+        count();
+        return rows_[std::min(std::size_t(liste_.current()), rows_.size() - 1)];
+    }
+
+    void fixe(const std::vector<Row>& rows) { rows_.assign(rows.begin(), rows.end()); }
+
+    std::vector<Row> lignes() const
+    {
+        std::vector<Row> filled;
+        std::ranges::copy_if(rows_, std::back_inserter(filled), std::not_fn(vide_));
+        return filled;
+    }
+
+private:
+    int count()
+    {
+        if (rows_.empty() || !vide_(rows_.back()))
+            rows_.emplace_back();
+        return int(rows_.size());
+    }
+
+    std::deque<Row> rows_; // fields hold references to a row while another is added
+    std::function<bool(const Row&)> vide_;
+    MemoryRows liste_;
+};
+
+} // namespace ravo

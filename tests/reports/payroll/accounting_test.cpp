@@ -1,0 +1,202 @@
+// The accounting journal of the demonstration company, against its payslips.
+#include "reports/payroll/sample_reports.h"
+
+#include "datamodel/records/F_HBNS.h"
+#include "datamodel/records/F_HCOT.h"
+#include "datamodel/records/F_RUB.h"
+#include "payroll/accounting/entry_models.h"
+#include "platform/paths.h"
+#include "print/job/print_job.h"
+#include "reports/payroll/accounting/entry_report.h"
+#include "support/database/write_faults.h"
+
+#include <QFile>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::IsEmpty;
+using namespace GenreEdition;
+
+// A line of the transfer file, by its columns.
+struct Ligne {
+    QString compte;
+    QString marque;
+    QString auxiliaire;
+    long long montant; // debits are positive
+};
+
+std::vector<Ligne> readTransfer(int width)
+{
+    QFile file(productPath(TObjetEditionEcritures::fichierDeTransfert()));
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    std::vector<Ligne> lines;
+    for (QByteArray bytes : file.readAll().split('\n')) {
+        bytes.replace('\r', "");
+        if (bytes.isEmpty())
+            continue;
+        EXPECT_EQ(bytes.size(), width) << bytes.constData();
+        const QString text = QString::fromLatin1(bytes);
+        const long long montant = cents(text.mid(84, 20).trimmed().replace(',', '.').toDouble());
+        lines.push_back({text.mid(11, 13).trimmed(), text.mid(24, 1).trimmed(),
+                         text.mid(25, 13).trimmed(), text[83] == u'D' ? montant : -montant});
+    }
+    return lines;
+}
+
+class AccountingJournal : public SampleReports {
+protected:
+    static long long total(const std::vector<Ligne>& lines, const QString& compte,
+                           const QString& marque = {})
+    {
+        long long sum = 0;
+        for (const Ligne& line : lines) {
+            const bool analytic = line.marque == "A";
+            if (line.compte.startsWith(compte) && analytic == (marque == "A"))
+                sum += line.montant;
+        }
+        return sum;
+    }
+
+    int transferred()
+    {
+        int count = 0;
+        for (const F_HAFF& bulletin : records(files.add<F_HAFF>(), 1))
+            count += bulletin.HA_FlagsBulletin & 1;
+        return count;
+    }
+
+    // What January's payslips hold of the contributions of a fund, both shares or the employer's.
+    long long paidToFund(int fund, bool employerOnly = false)
+    {
+        std::map<int, int> funds;
+        for (const F_RUB& rubrique : records(files.add<F_RUB>(), 1))
+            funds[rubrique.RU_Rubrique] = rubrique.RU_Caisse;
+        double sum = 0;
+        for (const F_HCOT& line : records(files.add<F_HCOT>(), 1)) {
+            if (funds[line.HC_Rubrique] == fund)
+                sum += line.HC_Montant_Patronal +
+                       (employerOnly ? 0.0 : line.HC_Montant_Salarial.get());
+        }
+        return cents(sum);
+    }
+
+    long long paidForItem(int rubrique)
+    {
+        double sum = 0;
+        for (const F_HBNS& line : records(files.add<F_HBNS>(), 1)) {
+            if (line.HB_Rubrique == rubrique)
+                sum += line.HB_Montant;
+        }
+        return cents(sum);
+    }
+};
+
+TEST_F(AccountingJournal, TheTransferBalancesAndHoldsThePayslipsOnce)
+{
+    const auto transfer = report(Ecritures);
+    ASSERT_EQ(transfer->execute(), ResultatEdition::Faite);
+    const std::vector<Ligne> lines = readTransfer(141);
+    EXPECT_EQ(total(lines, ""), 0);
+
+    const Amounts nets = paidInJanuary(Cumul::NetAPayer);
+    Amounts booked;
+    for (const Ligne& line : lines) {
+        if (line.compte.startsWith("421"))
+            booked[line.auxiliaire] -= line.montant;
+    }
+    EXPECT_EQ(booked, nets) << "each employee has his own entry, on his account";
+    EXPECT_EQ(total(lines, "4421"), -paidForItem(8700));
+    EXPECT_EQ(total(lines, "6411"), sumOf(paidInJanuary(Cumul::Brut)));
+    const std::tuple<const char*, int> funds[] = {
+        {"431", 1}, {"4372", 2}, {"4373", 3}, {"4374", 4}};
+    for (const auto& [compte, fund] : funds)
+        EXPECT_EQ(total(lines, compte), -paidToFund(fund)) << compte;
+    EXPECT_EQ(total(lines, "6451"), paidToFund(1, true));
+
+    // The main axis holds the whole of the line that it breaks down.
+    EXPECT_EQ(total(lines, "6411", "A"), total(lines, "6411"));
+    EXPECT_EQ(transferred(), 19);
+
+    EXPECT_EQ(report(Ecritures)->execute(), ResultatEdition::NonLancee);
+    EXPECT_EQ(readTransfer(141).size(), lines.size()) << "the file of the first transfer stays";
+
+    user.answers = {Reponse::Oui};
+    const auto again = report(Ecritures);
+    dynamic_cast<TObjetEditionEcritures&>(*again).dejaTransferes = true;
+    EXPECT_EQ(again->execute(), ResultatEdition::Faite);
+    EXPECT_EQ(readTransfer(141).size(), lines.size());
+}
+
+TEST_F(AccountingJournal, EachAxisHoldsItsLineToTheCent)
+{
+    calculateFebruary();
+    JournalDePaie journal({.bulletinEnCours = true, .fin = JourDepuisDate(28, 2, 2026)});
+    for (const F_SAL& salarie : records(files.add<F_SAL>(), 1))
+        journal.ajoute(F_SAL(salarie));
+    journal.termine();
+    int broken = 0;
+    for (const PieceDePaie& piece : journal.pieces()) {
+        EXPECT_EQ(piece.solde(), 0);
+        for (const EcritureDePaie& ecriture : piece.ecritures) {
+            std::map<int, long long> axes;
+            for (const EcritureAnalytique& part : ecriture.analytiques)
+                axes[part.axe] += cents(part.montant) * (part.sens == ecriture.sens ? 1 : -1);
+            for (const auto& [axe, sum] : axes)
+                EXPECT_EQ(sum, cents(ecriture.montant)) << axe;
+            broken += int(axes.size());
+        }
+    }
+    EXPECT_EQ(broken, 2) << "the salaries, on two axes";
+}
+
+TEST_F(AccountingJournal, APayslipIsMarkedOnlyOnceItsFileIsComplete)
+{
+    const auto transfer = [this] {
+        QFile::remove(productPath(TObjetEditionEcritures::fichierDeTransfert()));
+        report(Ecritures)->execute();
+        return transferred() == 19;
+    };
+    const auto noneIsMarked = [this] { EXPECT_EQ(transferred(), 0); };
+    EXPECT_GT(failEachWrite(transfer, noneIsMarked, Writes::Disk), 0);
+}
+
+// A new contribution or a new item paid after them must be booked, or the journal has a gap.
+TEST_F(AccountingJournal, EveryContributionAndNetItemOfThePlanIsInALine)
+{
+    constexpr int onlyTaxable = 8000;
+    std::set<QString> booked;
+    for (const PieceModele& modele : lisModeles(files)) {
+        for (const LigneModele& ligne : modele.lignes) {
+            for (const F_MOD& element : ligne.elements())
+                booked.insert(element.MO_CodeElement);
+        }
+    }
+    QStringList forgotten;
+    for (const F_RUB& rubrique : records(files.add<F_RUB>(), 1)) {
+        const QString code = QString::number(rubrique.RU_Rubrique);
+        if (rubrique.RU_type != RubriqueBrut && rubrique.RU_Rubrique != onlyTaxable &&
+            !booked.contains(code))
+            forgotten << code;
+    }
+    EXPECT_THAT(forgotten, IsEmpty());
+}
+
+TEST(Shares, AddUpToTheAmountOnceTheyAreComplete)
+{
+    const auto split = [](double montant, std::initializer_list<double> taux) {
+        QuotePart quote(montant, 5);
+        std::vector<long long> parts;
+        for (const double each : taux)
+            parts.push_back(cents(quote.part(each)));
+        return parts;
+    };
+    const OpenSample sample;
+    EXPECT_EQ(split(10, {33.333, 33.333, 33.334}), (std::vector<long long>{333, 333, 334}));
+    EXPECT_EQ(split(100, {33.33, 33.33, 33.33}), (std::vector<long long>{3333, 3333, 3333}));
+    EXPECT_EQ(split(-10, {50, 50}), (std::vector<long long>{-500, -500}));
+    EXPECT_EQ(split(0.01, {50, 50}), (std::vector<long long>{1, 0}));
+}
+
+} // namespace
+} // namespace ravo::test
