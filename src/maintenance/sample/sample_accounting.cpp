@@ -153,8 +153,8 @@ void breakSalariesDown(PlanWriter& writer)
 {
     const PlanEntry models{"accounting", {}, {}, {}};
     Transaction transaction;
-    for (PieceModele& modele : lisModeles(writer.files())) {
-        for (LigneModele& ligne : modele.lignes) {
+    for (PieceEcriture& modele : lisModeles(writer.files())) {
+        for (LigneEcriture& ligne : modele.lignes) {
             if (!ligne.ecriture.EG_CompteGeneral.text().startsWith(u"6411"))
                 continue;
             ligne.ecriture.ZR_EG_IndiceAnalytique = 1;

@@ -34,11 +34,11 @@ std::span<const F_MOD> firstOrRest(const std::vector<F_MOD>& montants, bool firs
     return first ? std::span(montants.begin(), key) : std::span(key, montants.end());
 }
 
-LigneModele readLine(TBaseF& files, const F_ECR& ecriture)
+LigneEcriture readLine(TBaseF& files, const F_ECR& ecriture)
 {
     const int lien = ecriture.ZR_EG_NoLien;
     const int ligne = ecriture.ZR_EG_NoLigne;
-    LigneModele modele{.ecriture = ecriture};
+    LigneEcriture modele{.ecriture = ecriture};
 
     const auto selections = files.add<F_SEL>();
     SVIDER(selections);
@@ -93,19 +93,19 @@ bool drawNumbers(TBaseF& files, F_ENT& piece)
 
 } // namespace
 
-std::span<const F_MOD> LigneModele::elements() const
+std::span<const F_MOD> LigneEcriture::elements() const
 {
     return firstOrRest(montants, true);
 }
 
-std::span<const F_MOD> LigneModele::cle() const
+std::span<const F_MOD> LigneEcriture::cle() const
 {
     return firstOrRest(montants, false);
 }
 
-PieceModele lisModele(TBaseF& files, const F_ENT& piece)
+PieceEcriture lisModele(TBaseF& files, const F_ENT& piece)
 {
-    PieceModele modele{.piece = piece};
+    PieceEcriture modele{.piece = piece};
     const auto ecritures = files.add<F_ECR>();
     UTILGA_PrepareCleEnteteEcriture(*ecritures, typeModele, piece.PC_NoLien, 0);
     for (const F_ECR& ecriture : groupFromKey(ecritures, [&](const F_ECR& each) {
@@ -115,20 +115,20 @@ PieceModele lisModele(TBaseF& files, const F_ENT& piece)
     return modele;
 }
 
-std::vector<PieceModele> lisModeles(TBaseF& files)
+std::vector<PieceEcriture> lisModeles(TBaseF& files)
 {
     std::vector<F_ENT> pieces;
     for (const F_ENT& piece : records(files.add<F_ENT>(), 1)) {
         if (piece.PC_TypeEcriture == typeModele)
             pieces.push_back(piece);
     }
-    std::vector<PieceModele> modeles;
+    std::vector<PieceEcriture> modeles;
     for (const F_ENT& piece : pieces)
         modeles.push_back(lisModele(files, piece));
     return modeles;
 }
 
-bool ecritLigneModele(TBaseF& files, const F_ENT& piece, LigneModele& ligne, int rang)
+bool ecritLigneEcriture(TBaseF& files, const F_ENT& piece, LigneEcriture& ligne, int rang)
 {
     F_ECR& ecriture = ligne.ecriture;
     ecriture.EG_TypeEcriture = typeModele;
@@ -162,27 +162,27 @@ bool ecritLigneModele(TBaseF& files, const F_ENT& piece, LigneModele& ligne, int
            });
 }
 
-bool supprimeLignesModele(TBaseF& files, const F_ENT& piece)
+bool supprimeLignesEcriture(TBaseF& files, const F_ENT& piece)
 {
     return ECR_SupprimeLignes(piece, files.add<F_ECR>(), files.add<F_MOD>(), files.add<F_ANA>(),
                               files.add<F_SEL>());
 }
 
-bool ecritModele(TBaseF& files, PieceModele& modele)
+bool ecritModele(TBaseF& files, PieceEcriture& modele)
 {
     F_ENT& piece = modele.piece;
     piece.PC_TypeEcriture = typeModele;
     const auto pieces = files.add<F_ENT>();
     const bool isNew = piece.NoEnreg == 0;
-    if (isNew ? !drawNumbers(files, piece) : !supprimeLignesModele(files, piece))
+    if (isNew ? !drawNumbers(files, piece) : !supprimeLignesEcriture(files, piece))
         return false;
     *pieces = piece;
     if (!written(isNew ? SCREER(pieces) : SMODIFIER(pieces)))
         return false;
     piece = *pieces;
     int rang = 0;
-    return std::ranges::all_of(modele.lignes, [&](LigneModele& ligne) {
-        return ecritLigneModele(files, piece, ligne, ++rang);
+    return std::ranges::all_of(modele.lignes, [&](LigneEcriture& ligne) {
+        return ecritLigneEcriture(files, piece, ligne, ++rang);
     });
 }
 
@@ -202,9 +202,9 @@ QString intituleDeLElement(const F_MOD& element)
                : QString();
 }
 
-LigneModele nouvelleLigneModele()
+LigneEcriture nouvelleLigneEcriture()
 {
-    LigneModele ligne;
+    LigneEcriture ligne;
     InitialiseLigneSelection(ligne.selection, 0, 0);
     return ligne;
 }

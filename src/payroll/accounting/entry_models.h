@@ -43,7 +43,7 @@ constexpr int DerniereCle = 12;
 
 constexpr int dernierAxe = 10;
 
-struct LigneModele {
+struct LigneEcriture {
     F_ECR ecriture;
     F_SEL selection;
     std::vector<F_MOD> montants; // the amount, then the key
@@ -54,27 +54,27 @@ struct LigneModele {
     std::span<const F_MOD> cle() const;
 };
 
-struct PieceModele {
+struct PieceEcriture {
     F_ENT piece;
-    std::vector<LigneModele> lignes;
+    std::vector<LigneEcriture> lignes;
 };
 
 // The type of the model pieces: PC_TypeEcriture, EG_TypeEcriture.
 constexpr int typeModele = 0;
 
 // Every model, by journal and number. A line that has lost its selection has SE_NbCriteres 0.
-std::vector<PieceModele> lisModeles(TBaseF& files);
-PieceModele lisModele(TBaseF& files, const F_ENT& piece);
+std::vector<PieceEcriture> lisModeles(TBaseF& files);
+PieceEcriture lisModele(TBaseF& files, const F_ENT& piece);
 
 // Draws the numbers of a new piece, and replaces the stored lines by these. Call it inside a
 // transaction; on false the caller rolls back.
-[[nodiscard]] bool ecritModele(TBaseF& files, PieceModele& modele);
+[[nodiscard]] bool ecritModele(TBaseF& files, PieceEcriture& modele);
 // Writes one more line, whose rank is free.
-[[nodiscard]] bool ecritLigneModele(TBaseF& files, const F_ENT& piece, LigneModele& ligne,
-                                    int rang);
-[[nodiscard]] bool supprimeLignesModele(TBaseF& files, const F_ENT& piece);
+[[nodiscard]] bool ecritLigneEcriture(TBaseF& files, const F_ENT& piece, LigneEcriture& ligne,
+                                      int rang);
+[[nodiscard]] bool supprimeLignesEcriture(TBaseF& files, const F_ENT& piece);
 
 // A line of everybody, in a single total, on the main axis.
-LigneModele nouvelleLigneModele();
+LigneEcriture nouvelleLigneEcriture();
 
 } // namespace ravo

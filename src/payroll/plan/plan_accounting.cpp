@@ -27,7 +27,7 @@ QString section(const QString& code)
     return MASQUE_Applique(NumeroMasque::CompteAnalytique, false, code);
 }
 
-void addElement(LigneModele& ligne, int type, const QString& code, int sign)
+void addElement(LigneEcriture& ligne, int type, const QString& code, int sign)
 {
     F_MOD& montant = ligne.montants.emplace_back();
     montant.MO_TypeElement = Byte(type);
@@ -36,7 +36,7 @@ void addElement(LigneModele& ligne, int type, const QString& code, int sign)
 }
 
 // "caisse 1 salarial patronal": every contribution of that fund.
-void addFund(PlanWriter& writer, const PlanClause& clause, LigneModele& ligne)
+void addFund(PlanWriter& writer, const PlanClause& clause, LigneEcriture& ligne)
 {
     const int fund = clause.integer(0, 1, LargestCode);
     clause.expectWords(2, 3);
@@ -53,9 +53,9 @@ void addFund(PlanWriter& writer, const PlanClause& clause, LigneModele& ligne)
         clause.refuse("aucune cotisation n'est versée à cette caisse");
 }
 
-LigneModele lineOf(PlanWriter& writer, const PlanEntry& entry)
+LigneEcriture lineOf(PlanWriter& writer, const PlanEntry& entry)
 {
-    LigneModele ligne = nouvelleLigneModele();
+    LigneEcriture ligne = nouvelleLigneEcriture();
     ligne.ecriture.EG_CompteGeneral = account(entry.code);
     ligne.ecriture.EG_Libelle = entry.titleWithin(ligne.ecriture.EG_Libelle.capacity);
     for (const PlanClause& clause : entry.clauses) {
@@ -139,7 +139,7 @@ void writeEntryModel(PlanWriter& writer, const PlanEntry& entry)
     TBaseF& files = writer.files();
     bool done = false;
     if (!entry.clauses.empty() && entry.clauses.front().keyword == "journal") {
-        PieceModele modele;
+        PieceEcriture modele;
         modele.piece.JL_Journal = entry.clauses.front().word(0);
         modele.piece.PC_Reference = entry.codeWithin(modele.piece.PC_Reference.capacity);
         modele.piece.PC_Libelle = entry.titleWithin(modele.piece.PC_Libelle.capacity);
@@ -151,8 +151,8 @@ void writeEntryModel(PlanWriter& writer, const PlanEntry& entry)
         const F_ENT piece = *pieces;
         const auto ecritures = files.add<F_ECR>();
         const bool follows = UTILGA_DerniereEcritureJournal(ecritures, typeModele, piece.PC_NoLien);
-        LigneModele ligne = lineOf(writer, entry);
-        done = ecritLigneModele(files, piece, ligne, follows ? ecritures->ZR_EG_NoLigne + 1 : 1);
+        LigneEcriture ligne = lineOf(writer, entry);
+        done = ecritLigneEcriture(files, piece, ligne, follows ? ecritures->ZR_EG_NoLigne + 1 : 1);
     }
     if (!done)
         entry.refuse("l'écriture ne peut être enregistrée");

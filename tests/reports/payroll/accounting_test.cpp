@@ -166,8 +166,8 @@ TEST_F(AccountingJournal, EveryContributionAndNetItemOfThePlanIsInALine)
 {
     constexpr int onlyTaxable = 8000;
     std::set<QString> booked;
-    for (const PieceModele& modele : lisModeles(files)) {
-        for (const LigneModele& ligne : modele.lignes) {
+    for (const PieceEcriture& modele : lisModeles(files)) {
+        for (const LigneEcriture& ligne : modele.lignes) {
             for (const F_MOD& element : ligne.elements())
                 booked.insert(element.MO_CodeElement);
         }

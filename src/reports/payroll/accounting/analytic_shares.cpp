@@ -78,7 +78,7 @@ const F_PLAN* VentilationDeLaPaie::plan(int code)
 }
 
 std::vector<std::pair<PartAnalytique, double>>
-VentilationDeLaPaie::ventile(const LigneModele& ligne, const BulletinPaye& paie, int axe,
+VentilationDeLaPaie::ventile(const LigneEcriture& ligne, const BulletinPaye& paie, int axe,
                              double montant)
 {
     const bool own = axe == 0 && ligne.selection.SE_Ventilation == ModeVentilation::Fixe;
@@ -94,7 +94,7 @@ VentilationDeLaPaie::ventile(const LigneModele& ligne, const BulletinPaye& paie,
     return shares;
 }
 
-std::vector<PartAnalytique> VentilationDeLaPaie::partsOf(const LigneModele& ligne,
+std::vector<PartAnalytique> VentilationDeLaPaie::partsOf(const LigneEcriture& ligne,
                                                          const BulletinPaye& paie, int axe)
 {
     const int mode = ligne.selection.SE_Ventilation;
@@ -254,7 +254,7 @@ double VentilationDeLaPaie::valueOf(const F_MOD& cle, const BulletinPaye& paie, 
            (item->second.RU_gain == 1 ? 1 : -1);
 }
 
-std::vector<PartAnalytique> VentilationDeLaPaie::byKey(const LigneModele& ligne,
+std::vector<PartAnalytique> VentilationDeLaPaie::byKey(const LigneEcriture& ligne,
                                                        const BulletinPaye& paie, int axe)
 {
     std::vector<std::pair<const F_MOD*, double>> values;
@@ -278,7 +278,7 @@ std::vector<PartAnalytique> VentilationDeLaPaie::byKey(const LigneModele& ligne,
 
 // First the employee's own shares of that item or cumul; then the rest goes by the plans of the
 // axis or, on the main one, by everybody's shares and at last by his place.
-void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const LigneModele& ligne,
+void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const LigneEcriture& ligne,
                                        const BulletinPaye& paie, int axe, Montants& montants)
 {
     const bool constante = cle.MO_TypeElement == ElementComptable::CleConstante;

@@ -118,7 +118,7 @@ bool TObjetEditionEcritures::composeRangs()
                        .ordreAnalytique = ParametrePresent(u"/ORDREANA", Qt::CaseInsensitive),
                        .piecesExclues = &*exclus,
                        .lignesExclues = &*exclusSecondaires});
-    if (const LigneModele* orphan = journal_->ligneSansSelection()) {
+    if (const LigneEcriture* orphan = journal_->ligneSansSelection()) {
         MAIN_AfficheMessage(Boite::Information, LigneSansSelection,
                             orphan->ecriture.EG_CompteGeneral);
         return false;

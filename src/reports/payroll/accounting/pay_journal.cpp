@@ -69,11 +69,11 @@ JournalDePaie::JournalDePaie(OptionsJournal options)
     : options_(options), modeles_(lisModeles(owner_.files()))
 {
     const auto constantes = owner_.files().add<F_CST>();
-    for (const PieceModele& modele : modeles_) {
+    for (const PieceEcriture& modele : modeles_) {
         std::vector<Ligne>& lignes = lignes_.emplace_back();
         if (SELECT_EstMarque(options.piecesExclues, modele.piece.NoEnreg))
             continue;
-        for (const LigneModele& ligne : modele.lignes) {
+        for (const LigneEcriture& ligne : modele.lignes) {
             if (SELECT_EstMarque(options.lignesExclues, ligne.ecriture.NoEnreg) ||
                 ligne.elements().empty())
                 continue;
@@ -91,7 +91,7 @@ JournalDePaie::JournalDePaie(OptionsJournal options)
         collectifs_[compte.CG_Compte] = compte.ZR_CG_Caracteristique & CompteCollectif;
 }
 
-const LigneModele* JournalDePaie::ligneSansSelection() const
+const LigneEcriture* JournalDePaie::ligneSansSelection() const
 {
     for (const std::vector<Ligne>& lignes : lignes_) {
         for (const Ligne& ligne : lignes) {
@@ -153,7 +153,7 @@ double JournalDePaie::valueOf(const F_MOD& element, const BulletinPaye& paie)
 
 void JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const BulletinPaye& paie)
 {
-    const LigneModele& modele = *ligne.modele;
+    const LigneEcriture& modele = *ligne.modele;
     const auto elements = modele.elements();
     Groupe& groupe = ligne.groupes[groupOf(modele.selection, salarie)];
     groupe.elements.resize(elements.size());
@@ -183,7 +183,7 @@ void JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const BulletinPaye& 
     }
 }
 
-EcritureDePaie JournalDePaie::entryOf(const LigneModele& modele, const Groupe& groupe)
+EcritureDePaie JournalDePaie::entryOf(const LigneEcriture& modele, const Groupe& groupe)
 {
     const F_ECR& ecriture = modele.ecriture;
     const Sens sens = ecriture.EG_Sens ? Sens::Credit : Sens::Debit;

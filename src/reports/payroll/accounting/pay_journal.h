@@ -35,7 +35,7 @@ struct ElementEcriture {
 };
 
 struct EcritureDePaie {
-    const LigneModele* ligne = nullptr;
+    const LigneEcriture* ligne = nullptr;
     Sens sens = Sens::Debit;
     double montant = 0;                // never negative: the side says it
     std::optional<F_SAL> salarie = {}; // of an entry for one employee
@@ -45,7 +45,7 @@ struct EcritureDePaie {
 };
 
 struct PieceDePaie {
-    const PieceModele* modele = nullptr;
+    const PieceEcriture* modele = nullptr;
     std::vector<EcritureDePaie> ecritures;
 
     // Debit less credit.
@@ -57,7 +57,7 @@ public:
     explicit JournalDePaie(OptionsJournal options);
 
     // A line that has lost its selection, which would be booked for nobody.
-    const LigneModele* ligneSansSelection() const;
+    const LigneEcriture* ligneSansSelection() const;
     bool vide() const { return pieces_.empty(); }
 
     void ajoute(const F_SAL& salarie);
@@ -78,18 +78,18 @@ private:
         std::map<std::tuple<int, bool, int, QString>, double> parts;
     };
     struct Ligne {
-        const LigneModele* modele;
+        const LigneEcriture* modele;
         std::map<QStringList, Groupe> groupes;
     };
 
     std::vector<F_HAFF> payslipsOf(const F_SAL& salarie);
     void add(Ligne& ligne, const F_SAL& salarie, const BulletinPaye& paie);
     double valueOf(const F_MOD& element, const BulletinPaye& paie);
-    EcritureDePaie entryOf(const LigneModele& modele, const Groupe& groupe);
+    EcritureDePaie entryOf(const LigneEcriture& modele, const Groupe& groupe);
 
     const OptionsJournal options_;
     FileOwner owner_;
-    std::vector<PieceModele> modeles_;
+    std::vector<PieceEcriture> modeles_;
     std::vector<std::vector<Ligne>> lignes_; // by piece
     std::map<QString, int> cumuls_;          // of the constants that lines name
     std::map<QString, bool> collectifs_;

@@ -43,7 +43,7 @@ enum Groupe { Montants = 201, Cles, Criteres, Sections, Axes };
 
 class LigneDeModele : public ContexteStandard {
 public:
-    explicit LigneDeModele(const LigneModele& modele) : ligne(modele)
+    explicit LigneDeModele(const LigneEcriture& modele) : ligne(modele)
     {
         bindRecord(ligne.ecriture);
         bindRecord(ligne.selection);
@@ -58,7 +58,7 @@ public:
         });
     }
 
-    LigneModele ligne;
+    LigneEcriture ligne;
 
 private:
     void declareAccounts()
@@ -258,7 +258,7 @@ private:
 
 class PieceDeModele : public ContexteStandard {
 public:
-    explicit PieceDeModele(PieceModele modele) : modele_(std::move(modele))
+    explicit PieceDeModele(PieceEcriture modele) : modele_(std::move(modele))
     {
         bindRecord(modele_.piece);
         bindRecord(ecriture_);
@@ -282,7 +282,7 @@ public:
                 return ScreenAnswer::Stay;
             const std::size_t row = lignes_.current();
             modele_.lignes.insert(modele_.lignes.begin() + row + 1,
-                                  LigneModele(modele_.lignes[row]));
+                                  LigneEcriture(modele_.lignes[row]));
             lignes_.select(int(row) + 1);
             return ScreenAnswer::Redisplay;
         });
@@ -302,7 +302,7 @@ private:
     ScreenAnswer edits(std::size_t row, bool isNew)
     {
         row = std::min(row, modele_.lignes.size());
-        LigneModele ligne = isNew ? nouvelleLigneModele() : modele_.lignes[row];
+        LigneEcriture ligne = isNew ? nouvelleLigneEcriture() : modele_.lignes[row];
         if (isNew) {
             ligne.ecriture.EG_Libelle = modele_.piece.PC_Libelle;
             ligne.ecriture.EG_Reference = modele_.piece.PC_Reference;
@@ -324,7 +324,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, PieceIncomplete);
             return false;
         }
-        PieceModele stored = modele_; // a failure leaves no number drawn
+        PieceEcriture stored = modele_; // a failure leaves no number drawn
         Transaction transaction;
         if (ecritModele(files(), stored) && transaction.commit())
             return true;
@@ -333,7 +333,7 @@ private:
         return false;
     }
 
-    PieceModele modele_;
+    PieceEcriture modele_;
     F_ECR ecriture_; // the row being shown
     QString titreJournal_;
     QString titreCompte_;
@@ -366,7 +366,7 @@ struct ListeModeles : ContexteListe {
 
     RowAnswer accepteLigne() override { return acceptIf(piece->PC_TypeEcriture == typeModele); }
 
-    static void edits(const PieceModele& modele)
+    static void edits(const PieceEcriture& modele)
     {
         OuvreEcran(FichePiece, std::make_shared<PieceDeModele>(modele), {.alwaysModal = true});
     }
@@ -374,7 +374,7 @@ struct ListeModeles : ContexteListe {
     static bool supprimeLignes(const F_ENT& removed)
     {
         FileOwner apart;
-        return supprimeLignesModele(apart.files(), removed);
+        return supprimeLignesEcriture(apart.files(), removed);
     }
 };
 
@@ -391,14 +391,14 @@ void registerEntryModels()
     declareScreenSample(Liste, gereModeles);
     const auto sample = [] {
         FileOwner apart;
-        const std::vector<PieceModele> modeles = lisModeles(apart.files());
-        return modeles.empty() ? PieceModele() : modeles.front();
+        const std::vector<PieceEcriture> modeles = lisModeles(apart.files());
+        return modeles.empty() ? PieceEcriture() : modeles.front();
     };
     declareScreenSample(FichePiece, [=] { ListeModeles::edits(sample()); });
     declareScreenSample(FicheLigne, [=] {
-        const PieceModele modele = sample();
+        const PieceEcriture modele = sample();
         OuvreEcran(FicheLigne,
-                   std::make_shared<LigneDeModele>(modele.lignes.empty() ? nouvelleLigneModele()
+                   std::make_shared<LigneDeModele>(modele.lignes.empty() ? nouvelleLigneEcriture()
                                                                          : modele.lignes.front()));
     });
 }

@@ -54,19 +54,19 @@ private:
     {
         rangs_.clear();
         FileOwner apart;
-        for (const PieceModele& modele : lisModeles(apart.files())) {
+        for (const PieceEcriture& modele : lisModeles(apart.files())) {
             if (!inRange(modele.piece.JL_Journal))
                 continue;
             rangs_.push_back({Piece, modele.piece.JL_Journal,
                               libelleCode(NatureCode::Journal, modele.piece.JL_Journal),
                               modele.piece.PC_Libelle});
-            for (const LigneModele& ligne : modele.lignes)
+            for (const LigneEcriture& ligne : modele.lignes)
                 addLine(ligne);
         }
         return !rangs_.empty() || nothingToPrint();
     }
 
-    void addLine(const LigneModele& ligne)
+    void addLine(const LigneEcriture& ligne)
     {
         const F_ECR& ecriture = ligne.ecriture;
         rangs_.push_back({Ligne, ecriture.EG_CompteGeneral,
@@ -103,7 +103,7 @@ private:
         rangs_.push_back({Detail, code, intitule, libelle});
     }
 
-    static QString axesOf(const LigneModele& ligne)
+    static QString axesOf(const LigneEcriture& ligne)
     {
         QStringList axes;
         for (int axe = 0; axe <= dernierAxe; ++axe) {
