@@ -47,8 +47,8 @@ TEST_F(Company, StartsWithItsDefaultsAndItsMainEstablishment)
 
     const std::vector<F_CPG> comptes = all<F_CPG>();
     ASSERT_EQ(comptes.size(), 1U);
-    EXPECT_EQ(comptes[0].CG_Compte, "47100000");
-    EXPECT_EQ(comptes[0].CG_Sens, 2);
+    EXPECT_EQ(comptes[0].CG_Compte, "42100000");
+    EXPECT_EQ(comptes[0].CG_Sens, 1);
 }
 
 TEST_F(Company, CompletingTheDefaultsKeepsThePeriodAndTheMasks)
