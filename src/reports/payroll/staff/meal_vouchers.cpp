@@ -115,9 +115,10 @@ void TObjetCommandeTicketsRepas::TesteSelection(ScreenAnswer&)
 
 bool TObjetCommandeTicketsRepas::SelectionAutorisee()
 {
-    return choisitFichier(QString("%1TRANSFERT/CdeTR%2.TXT")
-                              .arg(RepertoireCourant())
-                              .arg(parametresPaie().PP_MoisEnCours, 2, 10, QChar('0')));
+    QString name = QString("%1TRANSFERT/CdeTR%2.TXT")
+                       .arg(RepertoireCourant())
+                       .arg(parametresPaie().PP_MoisEnCours, 2, 10, QChar('0'));
+    return choisitFichier(name);
 }
 
 // --- Who is given vouchers

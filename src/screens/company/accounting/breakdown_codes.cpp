@@ -10,6 +10,7 @@
 #include "screens/common/code_fields.h"
 #include "screens/common/field_rules.h"
 #include "session/commands.h"
+#include "session/rights.h"
 #include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_context.h"
@@ -118,8 +119,11 @@ void registerBreakdowns()
     for (int genre = 1; genre <= genreCount; ++genre) {
         registerCommand(
             {.numero = premiereCommande + genre - 1, .run = [=] { choisitLeCode(genre, false); }});
-        registerCommand({.numero = premiereCommandeHistorique + genre - 1,
-                         .run = [=] { choisitLeCode(genre, true); }});
+        const int historical = premiereCommandeHistorique + genre - 1;
+        registerCommand({.numero = historical, .run = [=] {
+                             if (requireRight(historical * 100))
+                                 choisitLeCode(genre, true);
+                         }});
     }
     declareScreenSample(ecranChoix, [] { choisitLeCode(1, true); });
     declareBreakdownSample();
