@@ -134,7 +134,7 @@ CumulsPayes LecteurDePaie::cumuls(const F_SAL& salarie, const DemandeCumul& dema
     return cumulsOf(salarie, bulletins(salarie, demande), demande);
 }
 
-BulletinPaye LecteurDePaie::paie(const F_SAL& salarie, const F_HAFF& bulletin)
+PaieDuBulletin LecteurDePaie::paie(const F_SAL& salarie, const F_HAFF& bulletin)
 {
     const DemandeCumul open{.selecteur = SelecteurPeriode::Bulletin};
     return {bulletin, itemsOf(salarie, {bulletin}, open), cumulsOf(salarie, {bulletin}, open)};

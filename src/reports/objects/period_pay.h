@@ -32,7 +32,7 @@ private:
 
 using CumulsPayes = std::map<int, double>;
 
-struct BulletinPaye {
+struct PaieDuBulletin {
     F_HAFF bulletin; // where he was paid; the open one is dated DateSansFin
     RubriquesPayees rubriques;
     CumulsPayes cumuls;
@@ -47,7 +47,7 @@ public:
     std::vector<F_HAFF> bulletins(const F_SAL& salarie, const DemandeCumul& demande);
 
     // One of those.
-    BulletinPaye paie(const F_SAL& salarie, const F_HAFF& bulletin);
+    PaieDuBulletin paie(const F_SAL& salarie, const F_HAFF& bulletin);
 
 private:
     RubriquesPayees itemsOf(const F_SAL& salarie, const std::vector<F_HAFF>& paid,

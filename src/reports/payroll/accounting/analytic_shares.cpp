@@ -24,7 +24,7 @@ constexpr int dernierCritereDuSalarie = 10;
 // By PLAN_Critere: establishment, department, service, category, unit, employee.
 constexpr std::array<int, 6> genreDuPlan{5, 1, 2, 4, 3, Salarie};
 
-bool isClosed(const BulletinPaye& paie)
+bool isClosed(const PaieDuBulletin& paie)
 {
     return paie.bulletin.HA_Date != DateSansFin;
 }
@@ -78,7 +78,7 @@ const F_PLAN* VentilationDeLaPaie::plan(int code)
 }
 
 std::vector<std::pair<PartAnalytique, double>>
-VentilationDeLaPaie::ventile(const LigneEcriture& ligne, const BulletinPaye& paie, int axe,
+VentilationDeLaPaie::ventile(const LigneEcriture& ligne, const PaieDuBulletin& paie, int axe,
                              double montant)
 {
     const bool own = axe == 0 && ligne.selection.SE_Ventilation == ModeVentilation::Fixe;
@@ -95,7 +95,7 @@ VentilationDeLaPaie::ventile(const LigneEcriture& ligne, const BulletinPaye& pai
 }
 
 std::vector<PartAnalytique> VentilationDeLaPaie::partsOf(const LigneEcriture& ligne,
-                                                         const BulletinPaye& paie, int axe)
+                                                         const PaieDuBulletin& paie, int axe)
 {
     const int mode = ligne.selection.SE_Ventilation;
     std::vector<PartAnalytique> shares;
@@ -155,7 +155,7 @@ const std::vector<VentilationDeLaPaie::Part>& VentilationDeLaPaie::read(Groupe g
 
 std::vector<VentilationDeLaPaie::Part> VentilationDeLaPaie::parts(int genre, const QString& code,
                                                                   int element, int plan,
-                                                                  const BulletinPaye& paie)
+                                                                  const PaieDuBulletin& paie)
 {
     // Those of everybody's items have no history.
     const bool closed = isClosed(paie) && genre != RubriqueDeTous && genre != CumulDeTous;
@@ -169,7 +169,7 @@ std::vector<VentilationDeLaPaie::Part> VentilationDeLaPaie::parts(int genre, con
     return wanted;
 }
 
-QString VentilationDeLaPaie::codeOf(int genre, const BulletinPaye& paie) const
+QString VentilationDeLaPaie::codeOf(int genre, const PaieDuBulletin& paie) const
 {
     const F_HAFF& place = paie.bulletin;
     switch (genre) {
@@ -191,7 +191,7 @@ QString VentilationDeLaPaie::codeOf(int genre, const BulletinPaye& paie) const
 // --- The plans of an axis
 
 void VentilationDeLaPaie::compose(const F_AXE& axe, int rank, int position, const QString& compte,
-                                  double montant, const BulletinPaye& paie, bool selonLeSalarie,
+                                  double montant, const PaieDuBulletin& paie, bool selonLeSalarie,
                                   Montants& montants)
 {
     if (rank >= std::min<int>(axe.AXE_NombreDePlans, axe.AXE_Plans.size())) {
@@ -222,7 +222,7 @@ void VentilationDeLaPaie::compose(const F_AXE& axe, int rank, int position, cons
 
 // --- The key of a line
 
-double VentilationDeLaPaie::valueOf(const F_MOD& cle, const BulletinPaye& paie, int axe)
+double VentilationDeLaPaie::valueOf(const F_MOD& cle, const PaieDuBulletin& paie, int axe)
 {
     const QString code = cle.MO_CodeElement.text().trimmed();
     if (cle.MO_TypeElement == ElementComptable::CleConstante) {
@@ -255,7 +255,7 @@ double VentilationDeLaPaie::valueOf(const F_MOD& cle, const BulletinPaye& paie, 
 }
 
 std::vector<PartAnalytique> VentilationDeLaPaie::byKey(const LigneEcriture& ligne,
-                                                       const BulletinPaye& paie, int axe)
+                                                       const PaieDuBulletin& paie, int axe)
 {
     std::vector<std::pair<const F_MOD*, double>> values;
     double total = 0;
@@ -279,7 +279,7 @@ std::vector<PartAnalytique> VentilationDeLaPaie::byKey(const LigneEcriture& lign
 // First the employee's own shares of that item or cumul; then the rest goes by the plans of the
 // axis or, on the main one, by everybody's shares and at last by his place.
 void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const LigneEcriture& ligne,
-                                       const BulletinPaye& paie, int axe, Montants& montants)
+                                       const PaieDuBulletin& paie, int axe, Montants& montants)
 {
     const bool constante = cle.MO_TypeElement == ElementComptable::CleConstante;
     int element = cle.MO_CodeElement.text().toInt();

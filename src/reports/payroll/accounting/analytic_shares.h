@@ -43,7 +43,7 @@ public:
     void salarie(const F_SAL& salarie);
     // What no share covers goes to the waiting account, unless some of it has a share.
     std::vector<std::pair<PartAnalytique, double>>
-    ventile(const LigneEcriture& ligne, const BulletinPaye& paie, int axe, double montant);
+    ventile(const LigneEcriture& ligne, const PaieDuBulletin& paie, int axe, double montant);
 
 private:
     struct Part {
@@ -58,21 +58,21 @@ private:
     using Groupe = std::pair<int, QString>;     // kind and code
     using Montants = std::map<QString, double>; // by account
 
-    std::vector<PartAnalytique> partsOf(const LigneEcriture& ligne, const BulletinPaye& paie,
+    std::vector<PartAnalytique> partsOf(const LigneEcriture& ligne, const PaieDuBulletin& paie,
                                         int axe);
     const std::vector<Part>& read(Groupe groupe, bool closed);
     std::vector<Part> parts(int genre, const QString& code, int element, int plan,
-                            const BulletinPaye& paie);
-    QString codeOf(int genre, const BulletinPaye& paie) const;
+                            const PaieDuBulletin& paie);
+    QString codeOf(int genre, const PaieDuBulletin& paie) const;
 
-    std::vector<PartAnalytique> byKey(const LigneEcriture& ligne, const BulletinPaye& paie,
+    std::vector<PartAnalytique> byKey(const LigneEcriture& ligne, const PaieDuBulletin& paie,
                                       int axe);
-    double valueOf(const F_MOD& cle, const BulletinPaye& paie, int axe);
+    double valueOf(const F_MOD& cle, const PaieDuBulletin& paie, int axe);
     void shareElement(const F_MOD& cle, double valeur, const LigneEcriture& ligne,
-                      const BulletinPaye& paie, int axe, Montants& montants);
+                      const PaieDuBulletin& paie, int axe, Montants& montants);
     // Gives a segment to each plan of the axis that the account leaves open, from `plan` on.
     void compose(const F_AXE& axe, int plan, int position, const QString& compte, double montant,
-                 const BulletinPaye& paie, bool selonLeSalarie, Montants& montants);
+                 const PaieDuBulletin& paie, bool selonLeSalarie, Montants& montants);
     const F_AXE* axis(int axe);
     const F_PLAN* plan(int code);
 

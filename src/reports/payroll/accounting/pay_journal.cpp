@@ -121,7 +121,7 @@ void JournalDePaie::ajoute(const F_SAL& salarie)
         return;
     ventilation_.salarie(salarie);
     for (const F_HAFF& bulletin : payslips) {
-        const BulletinPaye paie = paie_.paie(salarie, bulletin);
+        const PaieDuBulletin paie = paie_.paie(salarie, bulletin);
         if (bulletin.HA_Date != DateSansFin)
             bulletins_.push_back(bulletin.NoEnreg);
         const F_SAL place = placed(salarie, bulletin);
@@ -134,7 +134,7 @@ void JournalDePaie::ajoute(const F_SAL& salarie)
     }
 }
 
-double JournalDePaie::valueOf(const F_MOD& element, const BulletinPaye& paie)
+double JournalDePaie::valueOf(const F_MOD& element, const PaieDuBulletin& paie)
 {
     double valeur = 0;
     if (element.MO_TypeElement == ElementComptable::Constante) {
@@ -151,7 +151,7 @@ double JournalDePaie::valueOf(const F_MOD& element, const BulletinPaye& paie)
     return rounded(element.MO_Ajout ? valeur : -valeur);
 }
 
-void JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const BulletinPaye& paie)
+void JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie)
 {
     const LigneEcriture& modele = *ligne.modele;
     const auto elements = modele.elements();

@@ -83,8 +83,8 @@ private:
     };
 
     std::vector<F_HAFF> payslipsOf(const F_SAL& salarie);
-    void add(Ligne& ligne, const F_SAL& salarie, const BulletinPaye& paie);
-    double valueOf(const F_MOD& element, const BulletinPaye& paie);
+    void add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie);
+    double valueOf(const F_MOD& element, const PaieDuBulletin& paie);
     EcritureDePaie entryOf(const LigneEcriture& modele, const Groupe& groupe);
 
     const OptionsJournal options_;
