@@ -121,6 +121,7 @@ TEST_F(EmployeeSubFiles, ALicenceAndAnEmployerKeepTheirDatesInOrder)
     user.command("Modifier");
     user.fill("Catégorie", "c");
     user.fill("Obtenu le", "01/03/2020");
+    EXPECT_FALSE(user.enabled("Expire le"));
     user.click("Permis permanent");
     user.fill("Expire le", "29/02/2020");
     expectMessage(913);

@@ -16,8 +16,6 @@
 namespace ravo {
 namespace {
 
-constexpr int pointsDuPermis = 12;
-
 // What the records of every kind start with.
 struct TeteAnnexe {
     RecordPosition NoEnreg;

@@ -23,6 +23,8 @@ constexpr Byte Ajoutee = 0x01;
 constexpr Byte Supprimee = 0x02;
 } // namespace MarqueAnnexe
 
+constexpr Byte pointsDuPermis = 12; // of a new driving licence
+
 RecordFile DonneFichierAnnexe(FileOwner& owner, int genre);
 // How many records of a kind an employee may have.
 int maximumAnnexes(int genre);

@@ -226,7 +226,6 @@ struct FicheEmployeur : FicheAnnexe<F_MUL> {
 
 struct FichePermis : FicheCompetence<F_PER> {
     enum Fonction { Permanent = 4, Expiration = 5, Competence = 7 };
-    static constexpr int pointsAuDepart = 12;
 
     explicit FichePermis(const Demande& demande)
         : FicheCompetence(demande, &F_PER::PE_Numero, &F_PER::ZR_PE_FlagInfosGenerales, 42)
@@ -248,7 +247,7 @@ struct FichePermis : FicheCompetence<F_PER> {
     {
         FicheCompetence::newRecord();
         fiche.PE_Permanent = 1;
-        fiche.PE_NbPoint = pointsAuDepart;
+        fiche.PE_NbPoint = pointsDuPermis;
     }
 };
 
