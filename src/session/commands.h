@@ -32,7 +32,8 @@ struct MainCommand {
     std::function<void()> run;
     // A function that the user must hold besides those that the shell checks by itself.
     int droit = 0;
-    // For a row whose text changes, such as a recent company. An empty text removes the row.
+    // For a row whose text changes, such as a recent company. An empty text removes the row. It is
+    // also asked with no company open.
     std::function<QString()> libelle;
 };
 

@@ -79,6 +79,13 @@ void expectDistinctHotKeys(const QList<QAction*>& rows)
     }
 }
 
+TEST_F(MainWindowTest, EveryFunctionIsListedWithNoCompanyOpen)
+{
+    user.command("Fermer la société");
+    user.command("Toutes les fonctions");
+    EXPECT_THAT(user.rows(), testing::Contains(Says("Fichier")));
+}
+
 TEST_F(MainWindowTest, NoTwoRowsOfAMenuShareAHotKey)
 {
     expectDistinctHotKeys(window().menuBar()->actions());

@@ -54,8 +54,9 @@ void registerStaffReports()
     };
     for (const auto& [commande, description] : trade)
         registerReport(commande, description, {Prealable::Societe}, [commande] {
-            return parametresPaie().PP_DossierBTP ? programText(QString("BTP%1").arg(commande))
-                                                  : QString();
+            return SocieteCourante && parametresPaie().PP_DossierBTP
+                       ? programText(QString("BTP%1").arg(commande))
+                       : QString();
         });
 
     const std::pair<int, DescriptionEdition> time[] = {
