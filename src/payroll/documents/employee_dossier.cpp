@@ -46,11 +46,6 @@ std::optional<F_RIB> DossierSalarie::banqueEmployeur()
     return *banks;
 }
 
-bool DossierSalarie::bulletinCalcule() const
-{
-    return estCalcule(*salarie_);
-}
-
 bool DossierSalarie::attendUnBulletin(DayNumber jour) const
 {
     const Byte etat = salarie_->SA_Etat_Paie;

@@ -29,8 +29,6 @@ public:
 
     // The company's account that pays him; none when it is not a French one.
     std::optional<F_RIB> banqueEmployeur();
-    // Whether his payslip of the open month has been calculated.
-    bool bulletinCalcule() const;
     // Whether a document that goes up to this day needs a payslip that is still to be calculated.
     bool attendUnBulletin(DayNumber jour) const;
 

@@ -5,12 +5,10 @@
 // certificate is the same on either side of the closing.
 #pragma once
 
-#include "datamodel/records/F_HAFF.h"
 #include "datamodel/records/F_RUB.h"
+#include "payroll/constants/paid_history.h"
 #include "payroll/documents/employee_dossier.h"
 #include "payroll/parameters/item_totals.h"
-
-#include <map>
 
 namespace ravo {
 
@@ -24,13 +22,14 @@ struct ZoneDeDocument {
 };
 
 struct BulletinDeDocument : F_HAFF {
-    bool ouvert = false;
+    const BulletinPaye* paye = nullptr;
 };
 
 class PaieDesDocuments {
 public:
     // From that day on.
     PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis);
+    PaieDesDocuments(const PaieDesDocuments&) = delete;
 
     const std::vector<BulletinDeDocument>& bulletins() const { return bulletins_; }
     std::vector<BulletinDeDocument> entre(DayNumber debut, DayNumber fin) const;
@@ -45,28 +44,12 @@ public:
     double cumul(int numero, const BulletinDeDocument& bulletin) const;
 
 private:
-    struct Cle {
-        int rubrique = 0;
-        DayNumber date = 0;
-        int type = 0;
-        auto operator<=>(const Cle&) const = default;
-    };
-    struct Valeurs {
-        double montant = 0;
-        double base = 0;
-        double valeurBase = 0;
-    };
-
-    void readItems();
-    void readClosed(DayNumber from);
-    void readOpen();
     template <typename Takes>
     double sum(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin, Takes takes) const;
 
-    DossierSalarie& dossier_;
     std::vector<F_RUB> rubriques_; // those that any document takes
+    HistoriqueDePaie paie_;
     std::vector<BulletinDeDocument> bulletins_;
-    std::map<Cle, Valeurs> valeurs_;
 };
 
 // The date of his last closed payslip; 0 when he has none.
