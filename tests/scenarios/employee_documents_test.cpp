@@ -5,6 +5,7 @@
 #include "payroll/documents/hiring_declaration.h"
 #include "payroll/letters/letter_templates.h"
 #include "payroll/letters/zip_archive.h"
+#include "payroll/periods/period_closing.h"
 #include "runtime/interaction.h"
 #include "support/online/portal_server.h"
 #include "support/print/printed_pdf.h"
@@ -75,6 +76,46 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     start("GUÉRIN", "Certificat de travail");
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("01/02/2016 31/03/2021 Dessinateur"));
+}
+
+TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
+{
+    start("N'DIAYE", "Assistant de départ");
+    user.fill("Date de départ", "28/02/2026");
+    user.fill("Motif", "LIC");
+    user.click("Suivant");
+    user.click("Suivant");
+    user.click("Calculer");
+    user.fill("Réponse#3", "1500");
+    user.click("Suivant");
+    user.click("Calculer");
+    // His gross is what he earned and his leave.
+    EXPECT_EQ(user.text("Salaire brut"), "3 139,86");
+    const QString net = user.text("Net à payer") + " €";
+    user.click("Suivant");
+    const auto papersAgree = [&](const auto& open, const QString& button) {
+        open("Solde de tout compte");
+        user.click(button);
+        answer("Imprimer");
+        EXPECT_THAT(pdf.text(), AllOf(Holds(net), Holds("Indemnité de licenciement 1 500,00")));
+        open("Attestation pour l'assurance chômage");
+        user.click(button);
+        answer("Imprimer");
+        EXPECT_THAT(pdf.text(), AllOf(Holds("28/02/2026 28/02/2026 151,67 20,00 305,09"),
+                                      Holds("Indemnité de congés payés 2 834,77"),
+                                      Holds("Dont licenciement 1 500,00")));
+    };
+    papersAgree([this](const char* paper) { user.click(paper); }, "Continuer");
+    user.click("Fermer");
+
+    user.command("Éditer les bulletins");
+    user.click("Calculer d'abord ceux qui sont à calculer");
+    user.choose("Sortie", "Un fichier PDF par salarié");
+    user.click("Lancer");
+    expectBox("prêts à être clôturés");
+    user.press(Qt::Key_Return);
+    ASSERT_TRUE(clotureLeMois().moisCloture);
+    papersAgree([this](const char* paper) { start("N'DIAYE", paper); }, "Recalculer les montants");
 }
 
 TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)

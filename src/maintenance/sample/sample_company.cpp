@@ -5,12 +5,9 @@
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/events/event_creation.h"
 #include "datamodel/lines/payslip_lines.h"
-#include "datamodel/records/F_CHOIX.h"
 #include "datamodel/records/F_COL.h"
 #include "datamodel/records/F_ETA.h"
-#include "datamodel/records/F_GROUPE.h"
 #include "datamodel/records/F_ORG.h"
-#include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_RIB.h"
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/tables/categories.h"
@@ -145,34 +142,6 @@ void writeUnit(PlanWriter& writer, const PlanEntry& entry)
         fixeTypeDeCategorie(unite, unite.OR_CategorielConvention);
     unite.OR_Intitule = entry.title;
     writer.create(entry, unite);
-}
-
-void writeQuestion(PlanWriter& writer, const PlanEntry& entry)
-{
-    if (entry.clauses.empty()) {
-        F_GROUPE groupe;
-        groupe.GRP_Code = entry.code;
-        groupe.GRP_Intitule = entry.title;
-        writer.create(entry, groupe);
-        return;
-    }
-    F_QUESTION question;
-    question.QUEST_Code = entry.code;
-    question.QUEST_Intitule = entry.title;
-    question.QUEST_EnActivite = 1;
-    const auto addChoice = [&, numero = 0](const PlanClause& clause) mutable {
-        F_CHOIX choix;
-        PrepareCleChoix(choix, entry.code, ++numero);
-        choix.CHOIX_IntituleReponse = clause.words.join(' ');
-        writer.create(entry, choix);
-    };
-    read(entry, {{"niveau", into(question.QUEST_NatureDeLaQuestion)},
-                 {"groupe", into(question.QUEST_Groupe)},
-                 {"type", into(question.QUEST_TypeDeLaQuestion)},
-                 {"lien", into(question.QUEST_Entite)},
-                 {"element", into(question.QUEST_ELEM)},
-                 {"choix", addChoice}});
-    writer.create(entry, question);
 }
 
 void typeElement(PlanWriter& writer, Element element, const PlanClause& clause)

@@ -273,6 +273,7 @@ ResultatPlan ChargePlanStandard(const QString& dossier)
                           {"codes-ducs.txt", writeDucsCode},
                           {"rubriques.txt", writeItem},
                           {"constantes-temps.txt", writeConstant},
+                          {"questions.txt", writeQuestion},
                           {"natures.txt", writeNature},
                           {"temps.txt", writeTimeSheet},
                           {"tables.txt", writeCode},

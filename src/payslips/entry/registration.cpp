@@ -24,6 +24,9 @@ void registerListActions()
     registerEmployeeAction(ActionSalarie::AssistantDuBulletin, [](const DemandeSalarie& d) {
         ASSIST_LanceAssistantPaie(d.salarie.recordNumber(), true);
     });
+    registerEmployeeAction(ActionSalarie::AssistantDeDepart, [](const DemandeSalarie& d) {
+        lanceAssistantDeDepart(d.salarie.recordNumber());
+    });
     registerEmployeeAction(ActionSalarie::AssistantDePaie, [](const DemandeSalarie& d) {
         ASSIST_LanceAssistant({NiveauReponses::Salarie, d.salarie.recordNumber(), d.accepte});
     });
@@ -53,6 +56,7 @@ void declareSamples()
     declareScreenSample(311, onPayslip([](auto& b) { SUPERCAL_CalculEnversEcran(b, nullptr); }));
     declareScreenSample(4500, onPayslip([](auto& b) { modifieLigne(b, b.rubriques().at(1)); }));
     declareAssistantSamples(firstEmployee);
+    declareDepartureSamples(firstEmployee);
     declareScreenSample(940, [] { ASSIST_LanceAssistant(); });
     for (const auto& [ecran, niveau] :
          {std::pair{941, NiveauReponses::Salarie}, std::pair{944, NiveauReponses::Bulletin}})

@@ -18,6 +18,11 @@ void ASSIST_LanceAssistantPaie(RecordNumber salarie, bool enPassant = false);
 // The pages of the company, which follow its creation. Nothing shows when there is no question.
 void lanceAssistantDeCreation();
 
+// From the departure of the employee to his papers, modally.
+void lanceAssistantDeDepart(RecordNumber salarie);
+// Whether a question is asked there, and not with those of each month.
+bool ofDeparture(const LigneReponse& ligne);
+
 struct DemandeQuestions {
     NiveauReponses niveau = NiveauReponses::Societe;
     RecordNumber salarie = 0;
@@ -30,6 +35,8 @@ void ASSIST_LanceAssistant(const DemandeQuestions& demande = {});
 
 // On that record of F_SAL.
 void declareAssistantSamples(const std::function<RecordNumber()>& salarie);
+
+void declareDepartureSamples(const std::function<RecordNumber()>& salarie);
 
 // Gives the employee record its page of answers.
 void registerQuestionnairePage();

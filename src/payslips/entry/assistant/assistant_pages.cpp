@@ -170,6 +170,7 @@ void ASSIST_LanceAssistantPaie(RecordNumber salarie, bool enPassant)
     Questionnaire& questionnaire = assistant->questionnaire;
     if (!verrou || !questionnaire.charge(salarie))
         return;
+    std::erase_if(questionnaire.reponses.lignes, ofDeparture);
 
     const int level = questionnaire.bulletin.salarie().SA_Confidentialite;
     if (!UFILED_FonctionAutorisee(droitDesReponses(niveau), level)) {
