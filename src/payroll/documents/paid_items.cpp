@@ -87,9 +87,9 @@ double PaieDesDocuments::sum(const ZoneDeDocument& zone, const BulletinDeDocumen
         if (!line->cotisation)
             total += zone.gains ? sign * value(Element::MontantSalarial) : 0;
         else if (zone.cotisations != ZoneDeDocument::Aucune)
-            total += sign * value(std::array{Element::MontantSalarial, Element::MontantSalarial,
-                                             Element::Base,
-                                             Element::BaseCotisation}[zone.cotisations]);
+            total +=
+                sign * value(std::array{Element::MontantSalarial, Element::MontantSalarial,
+                                        Element::Base, Element::BaseCotisation}[zone.cotisations]);
     }
     return rounded(total);
 }
