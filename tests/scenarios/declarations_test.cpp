@@ -151,5 +151,31 @@ TEST_F(FundDeclarations, AreSentToThePortalThatMayRefuseThem)
     EXPECT_EQ(portal.requests[1].value("declaration.debut"), "2026-01-01");
 }
 
+TEST_F(FundDeclarations, AreIntroducedByAnAssistantThatRemembersItsAnswers)
+{
+    user.command("Me laisser guider");
+    user.click("Mes établissements ont leur SIRET et leur code APE");
+    user.click("Ils sont rattachés à leurs caisses");
+    user.click("J'enverrai les déclarations par fichier");
+    user.click("Suivant");
+    EXPECT_EQ(user.screenNumber(), 2503);
+    user.click("Suivant");
+    user.click("Précédent");
+    user.click("Précédent");
+    EXPECT_EQ(user.screenNumber(), 2500);
+    user.click("J'enverrai les déclarations par fichier");
+    user.click("Suivant");
+    EXPECT_EQ(user.screenNumber(), 2504);
+    user.click("Terminer");
+
+    user.command("Me laisser guider");
+    EXPECT_EQ(user.text("Ils sont rattachés à leurs caisses"), "1");
+    EXPECT_EQ(user.text("J'enverrai les déclarations par fichier"), "0");
+    user.click("Ils sont rattachés à leurs caisses");
+    user.click("Fermer");
+    user.click("Ne pas enregistrer");
+    EXPECT_EQ(user.screenNumber(), 717);
+}
+
 } // namespace
 } // namespace ravo::test

@@ -8,6 +8,7 @@
 #include "maintenance/company/company_lists.h"
 #include "payroll/events/input_grids.h"
 #include "payroll/letters/letter_templates.h"
+#include "platform/archives.h"
 #include "platform/paths.h"
 #include "print/job/form/sample_form.h"
 #include "print/job/output/printers.h"
@@ -121,6 +122,32 @@ void writeServerFile(const TStringConnection& server)
     require(server.GSOC_CreeFichierConnexion(serverFileName), serverFileName);
 }
 
+// Each folder of data/assistants/ is one archive.
+void writeAssistants()
+{
+    const QDir sources(dataFolder() + "assistants");
+    for (const QString& name : sources.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        ArchiveFiles files;
+        const QDir folder(sources.filePath(name));
+        for (const QString& entry : folder.entryList(QDir::Files)) {
+            QFile file(folder.filePath(entry));
+            require(file.open(QIODevice::ReadOnly), name);
+            files[entry] = file.readAll();
+        }
+        require(writeArchive(productPath(name + ".DAZ"), files), name);
+    }
+}
+
+// What menus open with the desktop's own programs.
+void writeDocuments()
+{
+    const QDir sources(dataFolder() + "documents");
+    for (const QString& name : sources.entryList(QDir::Files)) {
+        QFile file(sources.filePath(name));
+        require(file.open(QIODevice::ReadOnly) && replaceFile(name, file.readAll()), name);
+    }
+}
+
 void writeSystemFile()
 {
     EnregistrementSysteme record;
@@ -145,6 +172,8 @@ void install(const Installation& installation)
     writeTexts();
     installRequests(installation);
     require(installXmlModels(), "etats");
+    writeAssistants();
+    writeDocuments();
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
     createIfMissing(PrefixeProgramme() + ".CRT", FTGA::table(), 500);
     installeCatalogueDesColonnes();

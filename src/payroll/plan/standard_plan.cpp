@@ -5,6 +5,7 @@
 #include "datamodel/company/company_labels.h"
 #include "datamodel/helpers/roundings.h"
 #include "datamodel/records/F_GROUPE.h"
+#include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/sheets/general_sheets.h"
 #include "datamodel/tables/code_masks.h"
@@ -12,6 +13,7 @@
 #include "datamodel/tables/funds.h"
 #include "datamodel/tables/table_types.h"
 #include "payroll/constants/cumul_numbers.h"
+#include "payroll/entry/question_kinds.h"
 #include "payroll/plan/plan_writer.h"
 #include "platform/paths.h"
 
@@ -228,6 +230,17 @@ void setParameter(PlanWriter& writer, const PlanEntry& entry)
     }
 }
 
+void writeAssistantQuestion(PlanWriter& writer, const PlanEntry& entry)
+{
+    F_QUESTION question;
+    question.QUEST_Code = entry.codeWithin(question.QUEST_Code.capacity);
+    question.QUEST_Intitule = entry.titleWithin(question.QUEST_Intitule.capacity);
+    question.QUEST_NatureDeLaQuestion = NatureQuestion::Assistant;
+    question.QUEST_TypeDeLaQuestion = TypeReponse::NonOui;
+    question.QUEST_EnActivite = 1;
+    writer.create(entry, question);
+}
+
 struct PlanFile {
     const char* name;
     void (*write)(PlanWriter&, const PlanEntry&);
@@ -281,6 +294,7 @@ ResultatPlan ChargePlanStandard(const QString& dossier)
                           {"journaux.txt", writeJournal},
                           {"ecritures.txt", writeEntryModel},
                           {"billets.txt", writeDenomination},
+                          {"reponses.txt", writeAssistantQuestion},
                           {"parametres.txt", setParameter}});
 }
 

@@ -267,6 +267,7 @@ private:
     void declareActions()
     {
         const std::pair<int, std::function<void()>> actions[] = {
+            {Assistant, ASSISTDUCS_Lance},
             {Caisses, KES_L_GereCaisses},
             {Guide, [] { openGuide(180); }},
             {Codes, [] { openGuide(181); }},

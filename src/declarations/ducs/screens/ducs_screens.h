@@ -21,6 +21,7 @@ enum : int {
     Effectifs = 1261,
     Purge = 1283,
     ChangementsDeTaux = 1354,
+    Assistant = 2500, // and the pages that its script names
 };
 } // namespace EcranDUCS
 
@@ -32,9 +33,11 @@ bool DUCS_G_SaisitLigne(const F_DUCS1& entete, F_DUCS2& ligne);
 
 void DUCS_E_OuvreCalcul();
 void DUCS_P_PurgeDeclarations();
+void ASSISTDUCS_Lance();
 
 void declareDucsListSamples();
 void declareDucsRecordSamples();
 void declareDucsRunSamples();
+void declareDucsQuestionSamples();
 
 } // namespace ravo

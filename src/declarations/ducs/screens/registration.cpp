@@ -13,6 +13,7 @@ void registerDucs()
     declareDucsListSamples();
     declareDucsRecordSamples();
     declareDucsRunSamples();
+    declareDucsQuestionSamples();
     declareDucsGenerationSamples();
 }
 

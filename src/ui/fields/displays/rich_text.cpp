@@ -61,6 +61,8 @@ void TQNRichEdit::load()
     const QByteArray bytes = file.readAll();
     if (isRtf(bytes))
         readRtf(bytes, *browser_->document());
+    else if (file_.endsWith(".md", Qt::CaseInsensitive))
+        browser_->setMarkdown(QString::fromUtf8(bytes));
     else
         browser_->setPlainText(plainText(bytes));
     makeLinks();

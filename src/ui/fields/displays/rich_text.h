@@ -1,5 +1,5 @@
-// Shows the document, in rich or plain text, whose file name is the field's value. In its text,
-// HPLNK{words,target} makes the words a link.
+// Shows the document, in rich, Markdown or plain text, whose file name is the field's value. In its
+// text, HPLNK{words,target} makes the words a link.
 #pragma once
 
 #include "ui/windows/field_control.h"
