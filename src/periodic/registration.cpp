@@ -1,10 +1,25 @@
 #include "periodic/registration.h"
 
+#include "datamodel/company/company.h"
+#include "payroll/events/leave_requests.h"
 #include "payroll/periods/period_closing.h"
+#include "periodic/time/time_batches.h"
 #include "session/commands.h"
 #include "ui/screens/screen_audit.h"
 
 namespace ravo {
+
+namespace {
+
+// The leave counters follow the balances that a closing has moved.
+void closeTheMonth()
+{
+    BCLO_G_LanceCloture(ModeCloture::Mensuelle);
+    if (!parametresPaie().PP_Mois_Ouvert && congesEnLigne())
+        GHR_CompteLesConges();
+}
+
+} // namespace
 
 void registerPeriodic()
 {
@@ -19,7 +34,7 @@ void registerPeriodic()
         {128, 198, {}, PAI_E_LanceEdition},
         {129, 234, {}, CST_GS_Lance},
         {138, 289, {FermerTout, Periode}, [] { BCLO_G_LanceCloture(ModeCloture::Individuelle); }},
-        {139, 290, {Periode, FermerTout}, [] { BCLO_G_LanceCloture(ModeCloture::Mensuelle); }},
+        {139, 290, {Periode, FermerTout}, closeTheMonth},
         {140, 312, {FermerTout, Periode}, BCAL_G_LanceCalculBulletins},
         {141, 291, {FermerTout}, BOUV_G_LanceOuverture},
         {144, 402, {FermerTout, Societe}, BAUG_G_LanceTraitement},

@@ -4,6 +4,7 @@
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
+#include "datamodel/records/FWF_COMPTEURS.h"
 #include "datamodel/records/F_EVTPOS.h"
 #include "datamodel/records/F_GHRSAL.h"
 #include "datamodel/records/F_RUB.h"
@@ -71,6 +72,16 @@ protected:
         const QString said = user.boxText();
         user.press(Qt::Key_Return);
         return said;
+    }
+
+    // Clicks, and answers what the report of the batch says.
+    QString reportOf(const QString& button)
+    {
+        const PrintedPdf pdf;
+        user.click(button);
+        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }, 60000));
+        leave();
+        return pdf.text();
     }
 
     void leave()
@@ -157,6 +168,38 @@ void WorkingTime::play()
 TEST_F(WorkingTime, HoursTypedInTheGridReachThePayslipAsOvertimeAndAbsence)
 {
     play();
+}
+
+TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
+{
+    user.command("Paramètres de paie");
+    user.click("Options");
+    user.click("Les salariés demandent leurs congés en ligne");
+    user.click("Enregistrer");
+    for (int pass = 0; pass < 2; ++pass) {
+        user.command("Déverser les demandes");
+        if (pass == 0)
+            EXPECT_THAT(reportOf("Déverser"), Holds("du 16/02/2026 au 20/02/2026 : 6,00"));
+        else
+            EXPECT_THAT(finish("Déverser"), Says("aucun salarié"));
+        leave();
+        user.command("Mettre à jour les compteurs");
+        EXPECT_THAT(reportOf("Mettre à jour"), Holds("Congés payés"));
+        user.command("Calculer les bulletins");
+        finish("Calculer");
+        leave();
+        for (const auto& [matricule, days] : {std::pair("0004", 6), {"0006", 1}, {"0008", 3}}) {
+            select(matricule);
+            EXPECT_EQ(CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner.files()), Cumul::CongesPris)
+                          ->VB_.ValeurCum_.Intermediaire,
+                      days);
+            const auto compteur = openFile<FWF_COMPTEURS>();
+            PrepareCleCompteurNature(*compteur, owner.files().add<F_SAL>()->SA_Matricule, "0200");
+            ASSERT_TRUE(found(SCHERCHER(compteur, 1)));
+            EXPECT_EQ(compteur->COM_CongesN_valides + compteur->COM_CongesNP1_valides, days);
+            EXPECT_GT(compteur->COM_SoldeN_cloture, 0);
+        }
+    }
 }
 
 class WorkingTimeOnAServer : public SqlServer, public WorkingTime {};

@@ -2,14 +2,17 @@
 // ones and purging the old.
 #include "periodic/time/time_batches.h"
 
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/events/event_records.h"
+#include "payroll/events/leave_requests.h"
 #include "payroll/events/overtime.h"
 #include "payroll/events/period_rules.h"
 #include "payroll/events/recording.h"
 #include "payroll/events/time_generation.h"
 #include "periodic/time/time_batch_screen.h"
+#include "reports/framework/report_screen.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 
@@ -18,12 +21,15 @@ namespace ravo {
 namespace {
 
 // clang-format off
-enum Ecran { Valorisation = 578, Enregistrement, Generation = 894, Purge = 1018, Desenregistrement = 1098 };
+enum Ecran { Valorisation = 578, Enregistrement, Generation = 894, Purge = 1018, Desenregistrement = 1098,
+             DeversementDesConges = 1541, CompteursDeConges = 6000, PurgeDesConges };
 enum Droit { DeValoriser = 23100, DEnregistrer = 23200, DeGenerer = 29300, DePurger = 33600,
-             DeDesenregistrer = 38300 };
+             DeDesenregistrer = 38300, DeDeverserLesConges = 50700, DeCompterLesConges = 50800,
+             DePurgerLesConges = 50900 };
 enum Message { HorsDuMois = 359, MoisFerme = 370, ConfirmeEnregistrement = 378, PurgeTropTardive = 382,
                ConfirmeDesenregistrement = 386 };
-enum Libelle { FinDEnregistrement = 545, FinDesEvenements = 554, DejaFait = 561 };
+enum Libelle { FinDEnregistrement = 545, FinDesEvenements = 554, DejaFait = 561, CongesDeverses = 6000,
+               CompteursAJour };
 // clang-format on
 constexpr int champDate = 48;
 constexpr int champRecalcul = 51;
@@ -158,7 +164,95 @@ private:
     Day jusquAu_ = dernier_;
 };
 
+// --- Leave requests
+
+class EcranDesConges : public EcranDeTemps {
+protected:
+    // Only the employees who have such requests.
+    EcranDesConges(int libelleDeFin, DayNumber jour, bool deversees)
+        : EcranDeTemps(Population::DansLaPaie, libelleDeFin,
+                       [deversees, demandes = openFile<FWF_CONGE>()](const F_SAL& candidat) {
+                           return !demandesDeConge(demandes, candidat.SA_Matricule, deversees,
+                                                   DateSansFin)
+                                       .empty();
+                       })
+    {
+        avecCompteRendu = true;
+        jusquAu = jour;
+        bind("jusquAu", jusquAu);
+        onValidate(champDate, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
+    }
+
+    Day jusquAu;
+};
+
+class EcranDeversement : public EcranDesConges {
+public:
+    EcranDeversement() : EcranDesConges(CongesDeverses, EVT_PeriodeEnregistrement().fin, false)
+    {
+        FIN_STD_DeclareCommande(commandeListe, [] {
+            LanceEditionParNumero(listeDesDemandes);
+            return ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    static constexpr int commandeListe = 234;
+    static constexpr int listeDesDemandes = 54;
+
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        return GHR_DeverseConges(contexte, jusquAu);
+    }
+};
+
+class EcranPurgeDesConges : public EcranDesConges {
+public:
+    EcranPurgeDesConges() : EcranDesConges(FinDesEvenements, GHR_DatePurgeDesConges(), true)
+    {
+        avecCompteRendu = false;
+        onValidate(champDate, [last = GHR_DatePurgeDesConges()](FieldCall& call) {
+            if (call.value.integer() <= last)
+                return yesIf(call.value.integer() != 0);
+            MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(last));
+            return Answer::No;
+        });
+    }
+
+private:
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        return GHR_PurgeConges(contexte, jusquAu);
+    }
+};
+
+class EcranCompteurs : public EcranDeTemps {
+public:
+    EcranCompteurs() : EcranDeTemps(Population::DansLaPaie, CompteursAJour) { avecCompteRendu = true; }
+
+private:
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        return GHR_MetAJourCompteurs(contexte);
+    }
+};
+
 } // namespace
+
+void GHR_DeverseLesConges()
+{
+    LanceEcranEdition<EcranDeversement>(DeversementDesConges, DeDeverserLesConges);
+}
+
+void GHR_PurgeLesConges()
+{
+    LanceEcranEdition<EcranPurgeDesConges>(PurgeDesConges, DePurgerLesConges);
+}
+
+void GHR_CompteLesConges()
+{
+    LanceEcranEdition<EcranCompteurs>(CompteursDeConges, DeCompterLesConges);
+}
 
 void GHR_LanceValorisation()
 {

@@ -2,6 +2,7 @@
 
 #include "datamodel/company/company.h"
 #include "payroll/events/event_records.h"
+#include "payroll/events/leave_requests.h"
 #include "runtime/texts.h"
 #include "session/commands.h"
 #include "ui/screens/screen_audit.h"
@@ -17,6 +18,11 @@ std::function<QString()> siEnregistrement(QStringView texte)
         const bool direct = SocieteCourante && parametresTemps().ImpactDirectSurBulletin;
         return direct ? QString() : programText(texte);
     };
+}
+
+std::function<QString()> siCongesEnLigne(QStringView texte)
+{
+    return [texte] { return congesEnLigne() ? programText(texte) : QString(); };
 }
 
 } // namespace
@@ -39,6 +45,9 @@ void registerTimeBatches()
         {361, 1020, GHR_LancePlanning},
         {364, 1036, [] { GHR_LanceControleFeuilleTemps(ControleDuTemps::Planning); }},
         {383, 1098, GHR_LanceDesenregistrement, siEnregistrement(u"TPSDES")},
+        {507, 1541, GHR_DeverseLesConges, siCongesEnLigne(u"TPSC07")},
+        {508, 6000, GHR_CompteLesConges, siCongesEnLigne(u"TPSC08")},
+        {509, 6001, GHR_PurgeLesConges, siCongesEnLigne(u"TPSC09")},
     };
     for (const auto& entry : entries) {
         registerCommand({.numero = entry.commande,

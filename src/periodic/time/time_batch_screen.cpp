@@ -12,7 +12,7 @@ namespace ravo {
 
 namespace {
 
-enum MasqueDeLot { GroupeDesMasques = 14, Temps = 3 };
+enum MasqueDeLot { GroupeDesMasques = 14, Temps = 4 };
 constexpr int commandeNatures = 201;
 
 bool estEnregistrable(const F_SAL& salarie)
@@ -22,10 +22,13 @@ bool estEnregistrable(const F_SAL& salarie)
 
 } // namespace
 
-EcranDeTemps::EcranDeTemps(Population population, int libelleDeFin)
+EcranDeTemps::EcranDeTemps(Population population, int libelleDeFin,
+                           const std::function<bool(const F_SAL&)>& concerne)
     : EcranDeLot(GroupeDesMasques, Temps), libelleDeFin_(libelleDeFin)
 {
-    fixeFiltre([population](const F_SAL& candidat, bool message) {
+    fixeFiltre([=](const F_SAL& candidat, bool message) {
+        if (concerne && !concerne(candidat))
+            return false;
         switch (population) {
         case Population::Tous:
             return true;

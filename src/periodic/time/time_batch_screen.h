@@ -16,7 +16,8 @@ protected:
     // Who may be selected.
     enum class Population { Tous, DansLaPaie, Actifs, Enregistres };
 
-    EcranDeTemps(Population population, int libelleDeFin);
+    EcranDeTemps(Population population, int libelleDeFin,
+                 const std::function<bool(const F_SAL&)>& concerne = {});
 
     // Answers false to leave the employee as he was; contexte.signale() says why.
     virtual bool travaille(ContexteEvaluation& contexte) = 0;

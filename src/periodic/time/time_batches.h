@@ -11,6 +11,9 @@ void GHR_LancePurge();
 void GHR_LanceHeuresSupplementaires();
 void GHR_LanceReposCompensateur();
 void GHR_LancePlanning();
+void GHR_DeverseLesConges();
+void GHR_PurgeLesConges();
+void GHR_CompteLesConges();
 
 enum class ControleDuTemps { Evenements, Planning };
 void GHR_LanceControleFeuilleTemps(ControleDuTemps controle);

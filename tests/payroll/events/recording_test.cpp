@@ -2,6 +2,8 @@
 #include "datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "event_fixture.h"
 #include "payroll/events/payslip_events.h"
+#include "payroll/events/recording.h"
+#include "payroll/events/time_batch.h"
 
 namespace ravo::test {
 namespace {
@@ -76,6 +78,46 @@ TEST_F(Events, RecordingAndDeregistrationCountTheCompensatoryRestThatWasWorkedOu
     EXPECT_EQ(counted(ModeEvenements::Calcul), std::tuple(0, 0, 0));
     regles.Journee = {};
     EXPECT_EQ(counted(ModeEvenements::Cloture), std::tuple(0, 0, 0));
+}
+
+// Without direct impact, the events of the other natures wait for the recording.
+TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
+{
+    changeSheet([](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = 0; });
+    changeNature("0100", [](F_GHR& nature) { nature.NE_ImpactDirect = 0; });
+    defineNature("0900", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(1); });
+    feedItem("0900", 310, Element::MontantSalarial, AjouteALaRubrique);
+    line(310);
+    save();
+    const auto record = [&](DayNumber jour) {
+        return modifieLeTemps(owner(), [=](ContexteEvaluation& c) {
+            return GHR_ClotureSalarie(c, {.date = jour, .recalcul = true});
+        });
+    };
+    const auto paid = [&] {
+        calculateAll();
+        select("1");
+        return std::pair(std::abs(value(400)), value(310));
+    };
+    ASSERT_TRUE(record(jan(31)));
+    runMonths(1);
+    select("1");
+
+    addEvent("0100", {jan(40), jan(40)}, 7);
+    addEvent("0900", {jan(41), jan(41)}, 50);
+    EXPECT_EQ(paid(), std::pair(0.0, 0.0));
+    for (int pass = 0; pass < 2; ++pass) {
+        ASSERT_TRUE(record(jan(59)));
+        EXPECT_EQ(paid(), std::pair(7 * 20.0, 50.0));
+        EXPECT_FALSE(record(jan(59)));
+        EXPECT_EQ(paid(), std::pair(7 * 20.0, 50.0));
+        ASSERT_TRUE(modifieLeTemps(owner(), GHR_DesenregistreSalarie));
+        EXPECT_EQ(paid(), std::pair(0.0, 0.0));
+    }
+    ASSERT_TRUE(record(jan(59)));
+    runMonths(1);
+    select("1");
+    EXPECT_EQ(paid(), std::pair(0.0, 0.0));
 }
 
 } // namespace

@@ -93,6 +93,22 @@ TEST_F(WeekGrid, HoursTypedAreShownWorkedOutAndPaidAsOvertime)
     }
 }
 
+// The week across two months is counted whole, in the month that it ends in.
+TEST_F(WeekGrid, OvertimeOfTheLastWeekIsPaidTheNextMonth)
+{
+    plan({jan(1), jan(59)}, false);
+    type(jan(26), [this](ContexteEvaluation& c) {
+        for (int jour = 0; jour < 5; ++jour)
+            grille.saisit(c, Heures, jour, 8.4);
+    });
+    overtime();
+    EXPECT_EQ(paid(200), 0);
+    runMonths(1);
+    select("1");
+    overtime();
+    EXPECT_NEAR(paid(200), 7 * 20 * 1.25, 0.001);
+}
+
 // The rest of a week counts as planned, even when one day alone was typed.
 TEST_F(WeekGrid, SavingAWeekStoresAllOfIt)
 {
