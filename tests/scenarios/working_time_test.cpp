@@ -176,6 +176,8 @@ TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
     user.click("Options");
     user.click("Les salariés demandent leurs congés en ligne");
     user.click("Enregistrer");
+    user.command("Liste des demandes");
+    EXPECT_THAT(reportOf("Imprimer"), Holds("Vacances d'hiver"));
     for (int pass = 0; pass < 2; ++pass) {
         user.command("Déverser les demandes");
         if (pass == 0)

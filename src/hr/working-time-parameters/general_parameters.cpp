@@ -30,7 +30,6 @@ namespace ravo {
 namespace {
 
 constexpr int tableEtatsDuJour = 157;
-constexpr int TypeAbsences = 2;
 constexpr int SubTypesShown = 5;
 enum Ecran { DuBulletin = 1016, Complet = 1145 };
 enum CommandePrincipale { Generaux = 234, Bulletin = 356 };
@@ -245,7 +244,7 @@ private:
     PagesHeuresSup heuresSup_{*this, fiches_.groupe.heuresSup, fiches_.groupe.repos};
     PageDesControles controles_{*this, fiches_.controles};
 
-    Byte type_ = TypeAbsences - 1;
+    Byte type_ = TypeNature::Absences - 1;
     QString couleurDuSousType_;
     MemoryRows sousTypes_{
         *this, SousTypes, [] { return SubTypesShown; },

@@ -14,6 +14,7 @@
 #include "payroll/calculation/journal.h"
 #include "payroll/events/company_calendar.h"
 #include "payroll/events/day_table.h"
+#include "payroll/events/event_records.h"
 #include "payroll/periods/period_totals.h"
 #include "runtime/calendar.h"
 #include "runtime/interaction.h"
@@ -39,7 +40,6 @@ constexpr int Textes = 210;
 enum Action { Ferie = 201, Normal, Enregistrements = 204, FeuilleDeTemps, Ferme = 209, ChangeVue = 211,
               CeJour = 218, Compteurs = 220, MoisSuivant, MoisPrecedent, AnneeSuivante, AnneePrecedente };
 // clang-format on
-constexpr int TypeAbsences = 2;
 constexpr int reservationTables = 2252;
 
 QString frenchDate(DayNumber jour, const QString& format)
@@ -107,7 +107,7 @@ public:
         if (demande) {
             montre_.emplace(*this, *demande);
             montre_->change = [this] { perime_ = true; };
-            filtre_.type = type_ = TypeAbsences;
+            filtre_.type = type_ = TypeNature::Absences;
         }
         declareTexts();
         declareFields();

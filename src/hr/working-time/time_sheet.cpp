@@ -36,7 +36,6 @@ enum Filtre { NonComptes = 222, Saisis = 223, TousLesEvenements = 226 };
 constexpr int messageAnnulation = 369;
 enum Etat { Saisi = 1, Valorise, Enregistre = 4 };
 constexpr int tableMotifs = 0;
-constexpr int TypeAbsences = 2;
 constexpr int libelleAnnee = 220;
 
 class FeuilleDeTemps : public ContexteListe {
@@ -254,7 +253,7 @@ private:
 bool estUneAbsence(const F_GHR& nature)
 {
     const auto& options = nature.NE_BaseDeCalcul;
-    return nature.NE_TypeNombre == TypeAbsences &&
+    return nature.NE_TypeNombre == TypeNature::Absences &&
            (options.test(OptionNature::AbsenceReelle) || options.test(OptionNature::AbsencePrevue));
 }
 

@@ -59,6 +59,13 @@ constexpr int AbsenceDeFormation = 12;
 constexpr int AbsencePrevue = 13;
 } // namespace OptionNature
 
+// NE_TypeNombre, as the standard plan uses it.
+namespace TypeNature {
+constexpr int Absences = 2;
+constexpr int HeuresSupplementaires = 3;
+constexpr int Repos = 4;
+} // namespace TypeNature
+
 // In the flags of NE_NombreDefaut.
 constexpr Byte NombreMonetaire = 0x04;
 constexpr Byte NombreNonSaisissable = 0x08;

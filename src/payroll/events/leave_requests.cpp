@@ -38,10 +38,9 @@ File<FWF_CONGE> requestsOf(ContexteEvaluation& contexte)
 void say(ContexteEvaluation& contexte, QStringView texte, const FWF_CONGE& demande,
          const QString& nature)
 {
-    contexte.journal.print(programText(texte).arg(nature, FormateDate(demande.CON_DateDebut),
-                                                  FormateDate(demande.CON_DateFin),
-                                                  CALCCST_FormateReel(0, DayDecimals,
-                                                                      demande.CON_NombreCorrige)));
+    contexte.journal.print(programText(texte).arg(
+        nature, FormateDate(demande.CON_DateDebut), FormateDate(demande.CON_DateFin),
+        CALCCST_FormateReel(0, DayDecimals, demande.CON_NombreCorrige)));
 }
 
 // The cumul that the events of a nature of leave are counted in; 0 when its number is the
@@ -67,22 +66,22 @@ double validatedLeave(ContexteEvaluation& contexte, const F_GHR& nature)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     double days = 0;
-    for (const FWF_CONGE& demande : demandesDeConge(
-             requestsOf(contexte), contexte.salarie->SA_Matricule, false, DateSansFin))
+    for (const FWF_CONGE& demande :
+         demandesDeConge(requestsOf(contexte), contexte.salarie->SA_Matricule, false, DateSansFin))
         days += demande.NE_Code == nature.NE_Code ? demande.CON_NombreCorrige.get() : 0;
 
     const int cumul = counterCumul(*contexte.donnees, nature);
     const DayNumber recorded = fiche.FP_GHR_DateDerEnreg;
-    for (const F_GHRSAL& e :
-         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                           recorded != 0 ? addDays(recorded, 1) : fiche.FP_Societe_.DateDEmbauche.get())) {
+    for (const F_GHRSAL& e : evenementsValides(
+             contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+             recorded != 0 ? addDays(recorded, 1) : fiche.FP_Societe_.DateDEmbauche.get())) {
         if (e.NE_CodeNature != nature.NE_Code || !estValorise(e) || estAnnule(e))
             continue;
         for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, e))
-            days += ligne.VG_Type == VersCumul && ligne.VG_Rubrique == 0 &&
-                            ligne.VG_Constante == cumul
-                        ? ligne.VG_Valeur.get()
-                        : 0;
+            days +=
+                ligne.VG_Type == VersCumul && ligne.VG_Rubrique == 0 && ligne.VG_Constante == cumul
+                    ? ligne.VG_Valeur.get()
+                    : 0;
     }
     return days;
 }
@@ -97,7 +96,8 @@ void updateCounter(ContexteEvaluation& contexte, const F_GHR& nature)
         compteur = *compteurs;
 
     const DayNumber closed = contexte.fiche->FP_Salaire_.DateDeCloture;
-    const QScopedValueRollback date(contexte.dateDePaie, closed != 0 ? closed : contexte.dateDePaie);
+    const QScopedValueRollback date(contexte.dateDePaie,
+                                    closed != 0 ? closed : contexte.dateDePaie);
     const auto balance = [&](const Operand& solde) {
         return ArrondiDecimales(DayDecimals, CALCCST_CalculUneConstante(contexte, solde));
     };
@@ -153,16 +153,16 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
          demandesDeConge(demandes, contexte.salarie->SA_Matricule, false, fin)) {
         const F_GHR* nature = contexte.donnees->nature(demande.NE_Code);
         if (!nature) {
-            contexte.signale(
-                programText(u"CAL08").arg(FormateDate(demande.CON_DateDebut), demande.NE_Code.text()));
+            contexte.signale(programText(u"CAL08").arg(FormateDate(demande.CON_DateDebut),
+                                                       demande.NE_Code.text()));
             continue;
         }
         F_GHRSAL evenement;
         donneLaNature(evenement, *nature);
         evenement.EV_PeriodeDebut = demande.CON_DateDebut;
         evenement.EV_PeriodeFin = demande.CON_DateFin;
-        evenement.EV_DateValidite = std::max(demande.CON_DateFin.get(),
-                                             contexte.fiche->FP_Salaire_.DebutPeriodePaie.get());
+        evenement.EV_DateValidite =
+            std::max(demande.CON_DateFin.get(), contexte.fiche->FP_Salaire_.DebutPeriodePaie.get());
         evenement.EV_ApresMidi = demande.CON_ApresMidi;
         evenement.EV_Matin = demande.CON_Matin;
         evenement.EV_FlagsControl.set(int(SelectionEvenements::Marque255));

@@ -11,6 +11,7 @@
 #include "payroll/events/period_rules.h"
 #include "payroll/events/recording.h"
 #include "payroll/events/time_generation.h"
+#include "periodic/time/leave_list.h"
 #include "periodic/time/time_batch_screen.h"
 #include "reports/framework/report_screen.h"
 #include "runtime/dates.h"
@@ -191,14 +192,13 @@ public:
     EcranDeversement() : EcranDesConges(CongesDeverses, EVT_PeriodeEnregistrement().fin, false)
     {
         FIN_STD_DeclareCommande(commandeListe, [] {
-            LanceEditionParNumero(listeDesDemandes);
+            LanceEditionParNumero(GenreEdition::DemandesDeConges);
             return ScreenAnswer::Stay;
         });
     }
 
 private:
     static constexpr int commandeListe = 234;
-    static constexpr int listeDesDemandes = 54;
 
     bool travaille(ContexteEvaluation& contexte) override
     {
@@ -228,7 +228,10 @@ private:
 
 class EcranCompteurs : public EcranDeTemps {
 public:
-    EcranCompteurs() : EcranDeTemps(Population::DansLaPaie, CompteursAJour) { avecCompteRendu = true; }
+    EcranCompteurs() : EcranDeTemps(Population::DansLaPaie, CompteursAJour)
+    {
+        avecCompteRendu = true;
+    }
 
 private:
     bool travaille(ContexteEvaluation& contexte) override

@@ -3,6 +3,8 @@
 #include "datamodel/company/company.h"
 #include "payroll/events/event_records.h"
 #include "payroll/events/leave_requests.h"
+#include "periodic/time/leave_list.h"
+#include "reports/framework/report_screen.h"
 #include "runtime/texts.h"
 #include "session/commands.h"
 #include "ui/screens/screen_audit.h"
@@ -57,6 +59,9 @@ void registerTimeBatches()
         if (entry.ecran != 0)
             declareScreenSample(entry.ecran, entry.run);
     }
+    registerReport(510,
+                   {GenreEdition::DemandesDeConges, 6002, 0, "DEMCONGES", fabriqueDe<TObjetConge>},
+                   {Prealable::Societe}, siCongesEnLigne(u"TPSC10"));
     declareControlSamples();
 }
 

@@ -1,5 +1,7 @@
 // The reports on events and on the planning, in February on the demonstration company.
+#include "database/company/bases.h"
 #include "datamodel/employee/employee_access.h"
+#include "datamodel/records/F_HCUM.h"
 #include "hr/reports/events/planning_reports.h"
 #include "hr/reports/registration.h"
 #include "reports/objects/report_kinds.h"
@@ -46,6 +48,27 @@ TEST_F(EventReports, EachVariantListsItsEvents)
     EXPECT_EQ(cents(absences.rows("0110").front()[4]), 2100);
     const Sheet groups = sheet(Evenements, TObjetEvStd::ParGroupeDeNatures, {}, january);
     EXPECT_EQ(groups.rows("0200").front()[2], "6,00");
+}
+
+TEST_F(EventReports, AbsencesAndOvertimeAddUpToWhatThePayslipsCount)
+{
+    const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
+    const auto paid = [](int cumul) {
+        double sum = 0;
+        for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+            if (line.HU_Constante == cumul && line.HU_Date != DateSansFin)
+                sum += line.HU_ValeurCumul;
+        }
+        return sum;
+    };
+    const Sheet absences = sheet(Evenements, TObjetEvStd::Absences, {}, january);
+    const Sheet overtime = sheet(Evenements, TObjetEvStd::HeuresSup, {}, january);
+    EXPECT_TRUE(absences.rows("0300").empty());
+    for (const auto& [listed, nature, cumul] :
+         {std::tuple(&absences, "0110", 101), {&absences, "0200", 51}, {&overtime, "0300", 90}}) {
+        EXPECT_GT(paid(cumul), 0);
+        EXPECT_EQ(cents(listed->rows(nature).back()[4]), cents(paid(cumul))) << nature;
+    }
 }
 
 // Of an employee: the last line before the next one.

@@ -250,16 +250,19 @@ Lancement TObjetEvStd::LanceImpression()
 bool TObjetEvStd::retient(const F_GHRSAL& evenement, const F_GHR& nature) const
 {
     const auto& flags = evenement.EV_FlagsControl;
+    // What was typed is paid like what was worked out.
+    const auto isOf = [&](int type) { return nature.NE_TypeNombre == type; };
     switch (sousGenre) {
     case HeuresSup:
-        return flags.test(EtatEvenement::Impose);
+        return flags.test(EtatEvenement::Impose) || isOf(TypeNature::HeuresSupplementaires);
     case Repos:
         return flags.test(EtatEvenement::JoursCalcules) ||
                (heuresDeRepos_ && flags.test(EtatEvenement::HeuresCalculees));
     case Automatiques:
         return flags.test(EtatEvenement::CreeParLot);
     case Absences:
-        return nature.NE_BaseDeCalcul.test(OptionNature::AbsenceReelle);
+        return isOf(TypeNature::Absences) &&
+               !nature.NE_BaseDeCalcul.test(OptionNature::AbsencePrevue);
     case AbsencesPrevues:
         return nature.NE_BaseDeCalcul.test(OptionNature::AbsencePrevue) &&
                (valeurEvenement(evenement) != 0 || lignesAZero);
