@@ -31,7 +31,8 @@ void registerMainCommands()
     registerCommand({.numero = CalendrierSociete, .run = GHR_LanceCalendrierSociete});
     registerCommand({.numero = CalendrierSysteme,
                      .prealables = {Prealable::Societe},
-                     .run = Calend_MenuCalendrier});
+                     .run = Calend_MenuCalendrier,
+                     .droit = CalendrierSysteme * 100});
     for (int place = 0; place < PlacesAuMenu; ++place)
         registerCommand({.numero = PremiereGrille + place,
                          .prealables = {Prealable::FermerTout, Prealable::Societe},

@@ -99,6 +99,7 @@ TEST_F(CodeTables, ARenamedFunctionReachesThoseWhoHoldIt)
     save();
 
     menu(337);
+    user.selectRow("CHEF");
     user.command("Modifier");
     user.fill("Intitulé", "Chef d'atelier");
     user.click("Enregistrer");
