@@ -1,7 +1,10 @@
 // The declarations to the funds, through the menus, on the sample company in February.
 #include "database/company/bases.h"
+#include "database/transaction.h"
 #include "datamodel/records/F_DUCS1.h"
+#include "declarations/ducs/rules/ducs_records.h"
 #include "platform/paths.h"
+#include "support/database/read_faults.h"
 #include "support/online/portal_server.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
@@ -70,9 +73,36 @@ TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
     user.click("Continuer");
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
     const QString forms = pdf.text();
-    EXPECT_THAT(forms, AllOf(Says("JANVIER 2026"), Says("Page 1 sur 1"), Says("S/T Régime général"),
+    EXPECT_THAT(forms, AllOf(Says("Janvier 2026"), Says("Page 1 sur 1"), Says("S/T Régime général"),
                              Says("520,00")));
     EXPECT_EQ(pdf.pages().size(), 8);
+}
+
+TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
+{
+    compute("Papier");
+    F_DUCS1 entete = stored(4);
+    std::vector<F_DUCS2> lignes(50, lignesDUCS(entete).at(0));
+    for (int i = 0; i < 50; ++i)
+        lignes[i].D2_CodeDUCS = QString("Z%1").arg(i);
+    Transaction transaction;
+    ASSERT_TRUE(ecritDUCS(entete, lignes) && transaction.commit());
+
+    user.command("Calculer les déclarations");
+    user.click("Seulement des déclarations sans cotisation");
+    user.choose("Période", "Un mois");
+    user.fill("Du", "01/02/2026");
+    user.fill("au", "28/02/2026");
+    user.click("Calculer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+
+    user.command("Imprimer les formulaires");
+    user.fill("Du", "01/01/2026");
+    user.click("Continuer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    const QString forms = pdf.text();
+    EXPECT_THAT(forms, AllOf(Says("Page 1 sur 3"), Says("Page 2 sur 3"), Says("Page 3 sur 3")));
+    EXPECT_THAT(forms, Says("Février 2026"));
 }
 
 TEST_F(FundDeclarations, AreFilteredDuplicatedAndDeleted)
@@ -118,6 +148,22 @@ TEST_F(FundDeclarations, GoToAFileOnceTheyAreRight)
     EXPECT_THAT(user.boxText(), Says("rien n'a été transmis"));
     user.press(Qt::Key_Return);
     EXPECT_TRUE(QFile::exists(productPath("TRANSFERT/DEMO-DUCSEDI.TXT")));
+}
+
+TEST_F(FundDeclarations, GoToNoFileWhenOneCannotBeRead)
+{
+    compute("EDI");
+    for (const int rank : {5, 40, 120}) {
+        user.command("Générer le fichier EDI");
+        user.fill("Du", "01/01/2026");
+        const FailingRead failure(rank);
+        user.click("Continuer");
+        EXPECT_TRUE(failure.reached());
+        EXPECT_NE(user.screenNumber(), 1150) << rank;
+        EXPECT_EQ(user.takeErrors().size(), 1) << rank;
+        while (user.screenNumber() != 717)
+            user.press(Qt::Key_Escape);
+    }
 }
 
 TEST_F(FundDeclarations, AreSentToThePortalThatMayRefuseThem)

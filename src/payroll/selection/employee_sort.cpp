@@ -65,7 +65,7 @@ public:
             if (salaries.recordNumber() != salarie.NoEnreg)
                 readRecord(salaries, salarie.NoEnreg);
         }
-        return salaries.status() == Status::Failed || historyFailed_ ? RecordFile() : work_;
+        return salaries.status() == Status::Failed || failed_ ? RecordFile() : work_;
     }
 
 private:
@@ -105,7 +105,7 @@ private:
             prendAffectation(copy, past);
             store(copy);
         }
-        historyFailed_ |= affectations.status() == Status::Failed;
+        failed_ |= affectations.status() == Status::Failed;
     }
 
     // At most once for each place that the selection tells apart.
@@ -125,6 +125,8 @@ private:
             return;
         if (written(SCREER(work_)))
             places_.push_back(place);
+        else
+            failed_ = true;
     }
 
     FileOwner& owner_;
@@ -137,7 +139,7 @@ private:
     std::vector<int> placeKinds_;
     std::vector<QStringList> places_; // those of the employee in hand that are in the file
     TBaseF history_;
-    bool historyFailed_ = false;
+    bool failed_ = false; // somebody may be missing
 };
 
 } // namespace

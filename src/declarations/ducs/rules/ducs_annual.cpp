@@ -236,6 +236,7 @@ bool DUCS_E_RecapitulatifAnnuel(const F_DUCS1& entete, int periodicite, const Op
 
 BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
 {
+    Transaction transaction;
     const TablesDUCS tables;
     const Periode annee =
         TObjetDates::DonneBornesPeriode(TypePeriode::Annee, options.periode.fin, false);
@@ -255,7 +256,6 @@ BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options)
     }
 
     BilanDUCS bilan;
-    Transaction transaction;
     for (const F_DUCS1& entete : dernieres) {
         const std::optional<int> type = kindOf(entete, options, tables);
         if (!type)

@@ -112,14 +112,15 @@ private:
         FileOwner owner;
         const File<F_SEL> selection = ownerFile<F_SEL>(owner);
         TRIS_RazCriteres(*selection);
-        if (Critere* sites = TRIS_InsereCritere(*selection, GenreCritere::Etablissement, 1)) {
+        Critere* sites = TRIS_InsereCritere(*selection, GenreCritere::Etablissement, 1);
+        if (sites) {
             sites->BorneInf = options_.plage.premierEtablissement;
             sites->BorneSup = options_.plage.dernierEtablissement;
         }
         TClasseEnvironnementTri tri(owner);
         tri.FixePeriodeDebut(options_.periode.debut);
         tri.FixePeriodeFin(options_.periode.fin);
-        if (!tri.Prepare()) {
+        if (!sites || !tri.Prepare()) {
             bilan_.issue = BilanDUCS::Echec;
             return false;
         }

@@ -1,5 +1,6 @@
 #include "declarations/ducs/screens/ducs_generation.h"
 
+#include "database/read_guard.h"
 #include "datamodel/helpers/quarters.h"
 #include "declarations/ducs/rules/ducs_form.h"
 #include "declarations/ducs/rules/ducs_output.h"
@@ -107,7 +108,8 @@ private:
         selection_.periode = {debut_, fin_};
         if (generation_ == GenerationDUCS::Formulaires)
             selection_.sortie = toutes_ ? SelectionDUCS::Toutes : SelectionDUCS::Papier;
-        declarations_ = declarationsRetenues(selection_);
+        if (!gather())
+            return call.stay();
         if (declarations_.empty()) {
             MAIN_AfficheMessage(Boite::Information, messageAucuneDeclaration);
             return call.stay();
@@ -116,11 +118,19 @@ private:
             assisteDeclarationEDI(declarations_, [this] { printControl(); });
             return Check::Skip;
         }
-        pages_ = pagesDuFormulaire(declarations_);
         FixeNumeroMasqueEdition(generation_ == GenerationDUCS::Controle ? ControleEDI
                                 : preimprime_                           ? Preimprime
                                                                         : Formulaire);
         return Check::GoOn;
+    }
+
+    // False once the user has been told that a record cannot be read.
+    bool gather()
+    {
+        const ReadGuard reads;
+        declarations_ = declarationsRetenues(selection_);
+        pages_ = pagesDuFormulaire(declarations_);
+        return !reads.failed();
     }
 
     // The same selection, as a list to read before the file is made.

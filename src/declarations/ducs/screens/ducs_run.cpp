@@ -43,6 +43,7 @@ constexpr int libelleSalarie = 590;
 constexpr int libelleFin = 812;
 constexpr int libelleOubli = 6400; // then one for each reason
 constexpr int libelleSansPaiement = 6404;
+constexpr int libelleAbandon = 6405;
 
 QString describe(const MontantNonDeclare& oubli, double montant)
 {
@@ -199,16 +200,19 @@ private:
 
     void report(const BilanDUCS& bilan, CompteRendu& compteRendu)
     {
+        const bool done = bilan.issue == BilanDUCS::Calculee || bilan.issue == BilanDUCS::Rien;
         QStringList oublis;
-        for (const auto& [oubli, montant] : bilan.oublis)
-            oublis << describe(oubli, montant);
+        if (done) {
+            for (const auto& [oubli, montant] : bilan.oublis)
+                oublis << describe(oubli, montant);
+        }
         if (compteRendu) {
             for (const QString& oubli : oublis)
                 compteRendu.ligne({BlocCompteRendu::Detail}, oubli);
             for (const QString& caisse : bilan.sansPaiement)
                 compteRendu.ligne({BlocCompteRendu::Detail},
                                   programText(QString("C%1").arg(libelleSansPaiement)).arg(caisse));
-            compteRendu.conclusion(LibelleCodeC(libelleFin));
+            compteRendu.conclusion(LibelleCodeC(done ? libelleFin : libelleAbandon));
             compteRendu.termine();
         }
         if (bilan.issue == BilanDUCS::Echec)

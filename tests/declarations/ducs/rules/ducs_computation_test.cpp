@@ -11,6 +11,8 @@
 #include "payroll/calculation/batch_calculation.h"
 #include "runtime/dates.h"
 #include "support/core/recorded_interaction.h"
+#include "support/database/read_faults.h"
+#include "support/database/write_faults.h"
 #include "support/sample/sample_fixture.h"
 
 namespace ravo::test {
@@ -168,16 +170,92 @@ TEST_F(Declarations, NameWhatNoFundIsTold)
     EXPECT_TRUE(bilan.oublis.contains({Angers, 2100, MontantNonDeclare::CodeInconnu}));
 }
 
-TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
+void roundToTheCent()
 {
-    RecordedInteraction user;
-    const OpenSample sample(SampleCompany::Annual);
     for (F_ETC& rattachement : records(openFile<F_ETC>(), 1)) {
         rattachement.EC_PDUCS_.Base.Arrondi = rattachement.EC_PDUCS_.Montant.Arrondi = 3;
         const auto file = openFile<F_ETC>();
         *file = rattachement;
         ASSERT_TRUE(written(SMODIFIER(file)));
     }
+}
+
+TEST(AnnualDeclarations, PayEachAccidentRateOnItsOwnBases)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    roundToTheCent();
+    double before = 0, after = 0;
+    const DayNumber change = JourDepuisDate(1, 3, 2026);
+    const auto file = openFile<F_HCOT>();
+    for (F_HCOT& ligne : records(file, 1)) {
+        if (ligne.HC_Rubrique != 2400 || isBefore(month(3).fin, ligne.HC_Date))
+            continue;
+        (isBefore(ligne.HC_Date, change) ? before : after) += ligne.HC_Base;
+        if (isBefore(ligne.HC_Date, change))
+            continue;
+        ligne.HC_Taux_Patronal += 1;
+        ligne.HC_Montant_Patronal += ligne.HC_Base / 100;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+    OptionsDUCS quarter = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
+    quarter.plage.derniereCaisse = 1;
+    ASSERT_EQ(DUCS_E_LanceCalcul(quarter).declarations, 2);
+
+    std::map<double, double> bases;
+    for (const QString& site : {Angers, Nantes}) {
+        for (const F_DUCS2& ligne : lignesDUCS(header(site, 1, 1, 0))) {
+            if (ligne.D2_CodeDUCS != "100D")
+                continue;
+            bases[ligne.D2_Taux] += ligne.D2_BaseDUCS2;
+            EXPECT_NEAR(ligne.D2_Montant, ligne.D2_BaseDUCS2 * ligne.D2_Taux / 100, 0.005);
+        }
+    }
+    ASSERT_EQ(bases.size(), 2u);
+    EXPECT_NEAR(bases.begin()->second, before, 0.005);
+    EXPECT_NEAR(bases.rbegin()->second, after, 0.005);
+    EXPECT_NEAR(bases.rbegin()->first - bases.begin()->first, 1, 1e-9);
+}
+
+TEST(AnnualDeclarations, RecapitulateTheElectronicOnesByRate)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    OptionsDUCS options = everything(GenreDUCS::Mois, month(1));
+    options.edi = true;
+    options.plage.derniereCaisse = 1;
+    double due = 0;
+    for (int mois = 1; mois <= 3; ++mois) {
+        options.periode = month(mois);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2) << mois;
+        due += header(Angers, 1, 1, mois).D1_MontantAPayer;
+    }
+    options.periode = periodOfMonths(1, 2026, 12);
+    options.recapitulatifUrssaf = true;
+    options.changements[0] = {.rubrique = 2400,
+                              .intitule = {},
+                              .date = JourDepuisDate(1, 3, 2026),
+                              .caisse = 1,
+                              .code = "100A"};
+    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+    const F_DUCS1 annual = header(Angers, 1, 0, 0);
+    EXPECT_EQ(annual.D1_TypeDUCS, TypeDUCS::AnnuelleUrssaf);
+    EXPECT_EQ(annual.D1_AcomptesVerses, due);
+    EXPECT_EQ(annual.D1_MontantAPayer, 0);
+    std::set<DayNumber> starts;
+    for (const F_DUCS2& ligne : lignesDUCS(annual)) {
+        if (ligne.D2_CodeDUCS == "100D")
+            starts.insert(ligne.D2_DebutPeriode);
+    }
+    EXPECT_EQ(starts,
+              (std::set<DayNumber>{JourDepuisDate(1, 1, 2026), JourDepuisDate(1, 3, 2026)}));
+}
+
+TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    roundToTheCent();
     for (int mois = 1; mois <= 12; ++mois) {
         OptionsDUCS options = everything(GenreDUCS::Mois, month(mois));
         options.plage.derniereCaisse = 1;
@@ -232,6 +310,43 @@ TEST_F(Declarations, PurgeAndDuplicate)
     EXPECT_EQ(purgeDUCS(JourDepuisDate(31, 1, 2026)), 8);
     EXPECT_EQ(header(Angers, 1).IdDucs1, 0);
     EXPECT_EQ(lignesDUCS(copy).size(), std::size_t(SFINFO(openFile<F_DUCS2>()).used));
+}
+
+TEST_F(Declarations, AreWholeOrAsTheyWereWhenARunFails)
+{
+    OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    january.plage.premiereCaisse = january.plage.derniereCaisse = 3;
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 2);
+    const Montants before = declared();
+    const auto asBefore = [&] {
+        EXPECT_EQ(declared(), before);
+        EXPECT_EQ(SFINFO(openFile<F_DUCS1>()).used, 2);
+    };
+    const auto compute = [&] { return DUCS_E_LanceCalcul(january).issue == BilanDUCS::Calculee; };
+    for (F_ETC& rattachement : records(openFile<F_ETC>(), 1)) {
+        rattachement.EC_PDUCS_.Montant.Arrondi = 0;
+        const auto file = openFile<F_ETC>();
+        *file = rattachement;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+    for (const int rank : {1, 10, 100, 300}) {
+        const FailingRead failure(rank);
+        EXPECT_FALSE(compute());
+        EXPECT_TRUE(failure.reached()) << rank;
+    }
+    asBefore();
+    EXPECT_GT(failEachWrite(compute, asBefore), 4);
+    EXPECT_NE(declared(), before);
+}
+
+TEST_F(Declarations, SurviveAPurgeThatIsKilled)
+{
+    OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    january.plage.premiereCaisse = 3;
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 4);
+    const Montants before = declared();
+    const auto purge = [] { return purgeDUCS(JourDepuisDate(31, 1, 2026)) == 4; };
+    EXPECT_GT(killAtEachWrite(purge, [&] { EXPECT_EQ(declared(), before); }), 4);
 }
 
 } // namespace
