@@ -263,7 +263,7 @@ ReponseEnLigne TKelmPiloteEBics::EnvoieOrdre(const Ordre& ordre, const QString& 
 {
     return envoie("ebics",
                   {{"ordre", QJsonObject{{"type", ordre.sepa ? "VIRSEPA" : "VIR"},
-                                         {"signe", ordre.signe},
+                                         {"essai", ordre.essai},
                                          {"fichier", ordre.fichier},
                                          {"banque", ordre.banque}}}},
                   texte);

@@ -97,7 +97,7 @@ class TKelmPiloteEBics : public TKelmLiaison {
 public:
     struct Ordre {
         bool sepa = true;
-        bool signe = false;
+        bool essai = false;
         QString fichier; // its name, without its folder
         QString banque;
     };

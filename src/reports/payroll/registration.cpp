@@ -3,6 +3,7 @@
 #include "reports/framework/report_screen.h"
 #include "reports/payroll/accounting/entry_report.h"
 #include "reports/payroll/items/contribution_reports.h"
+#include "reports/payroll/payments/iban_assistant.h"
 #include "reports/payroll/payments/savings_export.h"
 #include "reports/payroll/payments/transfers.h"
 #include "reports/payroll/staff/meal_vouchers.h"
@@ -66,6 +67,7 @@ void registerPayrollReports()
                        fabriqueDe<TObjetReductionCBS>});
     registerCommand({.numero = 185, .prealables = {Prealable::Societe}, .run = BIL_E_Lance});
     declareScreenSample(Statistiques, BIL_E_Lance);
+    registerIbanAssistant();
 }
 
 } // namespace ravo

@@ -92,12 +92,12 @@ public:
                                      return Answer::Yes;
                                  },
                              .validate = [this](FieldCall& call) { return changesPlan(call); }});
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
             keepRows();
             if (save())
-                return Check::GoOn;
+                return ScreenAnswer::Close;
             MAIN_AfficheMessage(Boite::Information, messageNonEnregistree);
-            return call.stay();
+            return ScreenAnswer::Stay;
         });
         read();
         showRows();

@@ -100,10 +100,10 @@ TEST_F(OnlineServices, BankRequestsCarryTheirValues)
     EXPECT_EQ(conversion.Transmet("RIB").resultat, 2);
     EXPECT_EQ(conversion.LitReponse("RIB").texte, "IBAN");
     TKelmPiloteEBics bank;
-    EXPECT_TRUE(bank.EnvoieOrdre({.sepa = true, .signe = true, .fichier = "VIR.xml", .banque = "1"},
+    EXPECT_TRUE(bank.EnvoieOrdre({.sepa = true, .essai = true, .fichier = "VIR.xml", .banque = "1"},
                                  "<Document/>"));
     EXPECT_EQ(portal.requests.at(0).value("genre"), 12);
     EXPECT_EQ(portal.requests.at(2).operation, "ebics");
     EXPECT_EQ(portal.requests.at(2).value("ordre.type"), "VIRSEPA");
-    EXPECT_EQ(portal.requests.at(2).value("ordre.signe"), true);
+    EXPECT_EQ(portal.requests.at(2).value("ordre.essai"), true);
 }

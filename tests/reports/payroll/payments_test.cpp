@@ -6,6 +6,7 @@
 #include "platform/paths.h"
 #include "print/job/output/xml_output.h"
 #include "reports/payroll/payments/transfers.h"
+#include "support/online/portal_server.h"
 #include "support/payroll/mark_printed.h"
 
 #include <QDir>
@@ -143,7 +144,7 @@ TEST_F(Payments, TheStatementIsTheNetsByModeAndAccount)
     EXPECT_EQ(cents(sheet.row("Total")[3]), all);
     long long groups = 0;
     for (const QStringList& row : sheet) {
-        if (row[0].endsWith("paiements") && !row[0].startsWith("Total"))
+        if (row[0].startsWith("Paiements :"))
             groups += cents(row[3]);
     }
     EXPECT_EQ(groups, all);
@@ -227,6 +228,37 @@ TEST_F(Payments, AnIncompleteAccountOfTheCompanyStopsEverythingAndTheCheckNamesI
     EXPECT_EQ(edition->execute(), ResultatEdition::NonLancee);
     EXPECT_THAT(user.messageNumbers(), Contains(430));
     EXPECT_THAT(filesWritten(), IsEmpty());
+}
+
+TEST_F(Payments, AFileIsSentToTheBankAsItIs)
+{
+    struct : RecordedInteraction {
+        std::optional<QString> chooseFile(const FileRequest& request) override
+        {
+            return request.start;
+        }
+    } agrees;
+    agrees.password = "secret";
+    PortalServer portal;
+    const auto [edition, transfers] = payment(Virements);
+    edition->fenetre.ouvreEcran = [](int) { return 153; };
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    const QStringList written = filesWritten();
+    ASSERT_EQ(std::ssize(portal.requests), written.size());
+    for (int i = 0; i < written.size(); ++i) {
+        QFile file(written[i]);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_EQ(portal.requests[i].operation, "ebics");
+        EXPECT_EQ(portal.requests[i].value("texte").toString().toUtf8(), file.readAll());
+        EXPECT_EQ(portal.requests[i].value("ordre.type"), "VIRSEPA");
+        EXPECT_EQ(portal.requests[i].value("ordre.essai"), false);
+        EXPECT_FALSE(portal.requests[i].value("ordre.banque").toString().isEmpty());
+    }
+}
+
+TEST_F(Payments, AnAmountOnAChequeStandsBetweenAsterisks)
+{
+    EXPECT_EQ(entreAsterisques("1234,56", 12), "***1234,56**");
 }
 
 } // namespace

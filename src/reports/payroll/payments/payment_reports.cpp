@@ -243,6 +243,13 @@ Lancement TObjetChe::LanceImpression()
                : Lancement::Arret;
 }
 
+QString entreAsterisques(QString texte, int largeur)
+{
+    for (bool before = true; texte.size() < largeur; before = !before)
+        texte = before ? u'*' + texte : texte + u'*';
+    return texte;
+}
+
 bool TObjetChe::composePaiements()
 {
     constexpr int widthInFigures = 14;
@@ -255,11 +262,10 @@ bool TObjetChe::composePaiements()
             [this, paiement] {
                 montre(paiement);
                 montreEmetteur(paiement.emetteur);
-                chiffres_ =
-                    formatAmount(paiement.montant, parametresPaie().PP_NbDecimales_Montant, false);
-                while (chiffres_.size() < widthInFigures)
-                    chiffres_ = chiffres_.size() == widthInFigures - 1 ? chiffres_ + u'*'
-                                                                       : u'*' + chiffres_ + u'*';
+                LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
+                chiffres_ = entreAsterisques(
+                    formatAmount(paiement.montant, parametresPaie().PP_NbDecimales_Montant, false),
+                    widthInFigures);
                 const QString words = SOMLET_MontantEnLettres(paiement.montant);
                 premiereLigne_ = SOMLET_LigneCheque(words, widthInWords, 1);
                 secondeLigne_ = SOMLET_LigneCheque(words, widthInWords, 2);

@@ -112,6 +112,9 @@ private:
     int axe_ = 0;
 };
 
+// "***1234,56**", so that nothing can be added to the amount of a cheque.
+QString entreAsterisques(QString texte, int largeur);
+
 // "310126" for 31 January 2026.
 QString dateSurSix(DayNumber jour);
 

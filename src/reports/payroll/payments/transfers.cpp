@@ -6,6 +6,7 @@
 #include "datamodel/tables/bank_accounts.h"
 #include "datamodel/tables/code_tables.h"
 #include "datamodel/tables/table_types.h"
+#include "declarations/online/online_services.h"
 #include "platform/paths.h"
 #include "print/job/output/printers.h"
 #include "print/job/output/xml_output.h"
@@ -23,8 +24,8 @@
 namespace ravo {
 namespace {
 
-enum Commande { Ecrire = 150, Controler = 234 };
-enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic };
+enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
+enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic, Envoi = 850 };
 enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
 enum MessageDeFin { RibFaux = 5630, IbanFaux, AucuneCoordonneeFausse };
@@ -107,6 +108,7 @@ void TObjetVir::EnregistreGestionnaires()
     onField(SiBic, [this](FieldCall&) { return yesIf(!champs_[ChampSepa::BicSalarie].isEmpty()); });
     enabledIf(OptionNationale, [this] { return format == National && sortie != Liste; });
     enabledIf(OptionSepa, [this] { return format == Sepa; });
+    enabledIf(Envoi, [this] { return emetteur_.bicValide(); });
 
     bind("codeErreur", erreur_.code);
     bind("nomErreur", erreur_.nom);
@@ -210,7 +212,9 @@ bool TObjetVir::preparesFiles()
             return false;
         }
     }
-    return !fenetre.ouvreEcran || fenetre.ouvreEcran(ecranParametres) == Ecrire;
+    const int answer = fenetre.ouvreEcran ? fenetre.ouvreEcran(ecranParametres) : Ecrire;
+    envoie_ = answer == EcrireEtEnvoyer;
+    return envoie_ || answer == Ecrire;
 }
 
 double TObjetVir::montantDe(const Paiement& paiement) const
@@ -225,8 +229,13 @@ bool TObjetVir::composeFichier()
     montreEmetteur(paiements.front().emetteur);
     QString name = nomDuFichier(paiements.front().emetteur);
     QDir().mkpath(productPath("TRANSFERT"));
-    if (fenetre.ouvreEcran && !choisitFichier(name))
-        return false;
+    const auto isTaken = [&] {
+        return std::ranges::find(ecrits_, name, &FichierEcrit::nom) != ecrits_.end();
+    };
+    do {
+        if (fenetre.ouvreEcran && !choisitFichier(name))
+            return false;
+    } while (isTaken()); // by the transfers of another account
     IMPRESS_FixeDestination(format == Sepa ? destination_code::Xml : destination_code::Export,
                             name);
     IMPRESS_FixeOptionsFichier(false, true);
@@ -401,6 +410,8 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
     }
     if (ecritFichier() && !ecrits_.empty()) {
         tellFaults();
+        if (envoie_ && written)
+            EnvoieFichiers();
     }
     fichiers_.clear();
     TObjetEP::TesteSelection(reponse);
@@ -415,6 +426,29 @@ void TObjetVir::tellFaults() const
                         coordonneesFausses_.size() > mostNamed
                             ? coordonneesFausses_.first(mostNamed).join(", ") + u'…'
                             : coordonneesFausses_.join(", "));
+}
+
+// Nothing is lost when the portal does not take one: the files are there to be sent by other means.
+void TObjetVir::EnvoieFichiers() const
+{
+    ReponseEnLigne reponse;
+    for (const FichierEcrit& ecrit : ecrits_) {
+        QFile file(productPath(ecrit.nom));
+        if (!file.open(QIODevice::ReadOnly)) {
+            reponse = {.issue = IssueEnvoi::SansService, .motif = file.errorString()};
+        } else {
+            reponse = TKelmPiloteEBics().EnvoieOrdre({.sepa = format == Sepa,
+                                                      .essai = sortie == Essai,
+                                                      .fichier = QFileInfo(ecrit.nom).fileName(),
+                                                      .banque = ecrit.bic},
+                                                     QString::fromUtf8(file.readAll()));
+        }
+        if (!reponse) {
+            reponse.conserve = ecrit.nom;
+            break;
+        }
+    }
+    afficheReponse(reponse);
 }
 
 } // namespace ravo

@@ -57,11 +57,13 @@ private:
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
                   std::vector<ErreurBanque>& erreurs) const;
     void tellFaults() const;
+    void EnvoieFichiers() const;
 
     bool controle_ = false;                       // of the bank details
     std::vector<std::vector<Paiement>> fichiers_; // those to write, by paying account
     std::size_t courant_ = 0;
     bool enSuite_ = false; // the run goes on with the next file
+    bool envoie_ = false;  // to the banks, once they are all written
     std::vector<FichierEcrit> ecrits_;
     QStringList coordonneesFausses_;
 

@@ -37,7 +37,7 @@ struct Chart;
 
 template <>
 struct Chart<F_CPG> {
-    static constexpr int commande = 180, liste = Generaux, fiche = General, masque = 1;
+    static constexpr int commande = 180, liste = Generaux, fiche = General, masque = 0;
     static constexpr int zone = NumeroMasque::CompteGeneral;
 
     static ValueRef code(F_CPG& compte) { return compte.CG_Compte; }
@@ -57,7 +57,7 @@ struct Chart<F_CPG> {
 
 template <>
 struct Chart<F_CPX> {
-    static constexpr int commande = 181, liste = ecranAuxiliaires, fiche = Auxiliaire, masque = 2;
+    static constexpr int commande = 181, liste = ecranAuxiliaires, fiche = Auxiliaire, masque = 1;
     static constexpr int zone = NumeroMasque::CompteAuxiliaire;
 
     static ValueRef code(F_CPX& compte) { return compte.CX_Compte; }
@@ -77,7 +77,7 @@ struct Chart<F_CPX> {
 
 template <>
 struct Chart<F_CPA> {
-    static constexpr int commande = 182, liste = Analytiques, fiche = Analytique, masque = 3;
+    static constexpr int commande = 182, liste = Analytiques, fiche = Analytique, masque = 2;
     static constexpr int zone = NumeroMasque::CompteAnalytique;
 
     static ValueRef code(F_CPA& compte) { return compte.CA_Compte; }
@@ -352,25 +352,40 @@ bool choisit(QString& code, int plan = allPlans)
     return bool(liste);
 }
 
+// A code may be typed short: it takes the form of its plan when there is such an account.
+template <typename R>
+bool findAccount(const DemandeCode& demande)
+{
+    const auto comptes = demande.owner.files().add<R>();
+    const auto exists = [&](const QString& code) {
+        Chart<R>::prepare(comptes, code, demande.type);
+        return found(SCHERCHER(comptes, 1));
+    };
+    if (exists(demande.code.text()))
+        return true;
+    if constexpr (std::same_as<R, F_CPA>) {
+        definePlanMask(demande.type);
+        const QString whole = MASQUE_Applique(masqueDesCodes, false, demande.code.text());
+        return exists(whole) && demande.code.setText(whole);
+    }
+    return false;
+}
+
 template <typename R>
 void registerChart(NatureCode nature)
 {
     registerCommand({.numero = Chart<R>::commande, .run = gereComptes<R>});
-    registerChooser(nature, {.cherche =
-                                 [](const DemandeCode& demande) {
-                                     const auto comptes = demande.owner.files().add<R>();
-                                     Chart<R>::prepare(comptes, demande.code.text(), demande.type);
-                                     return found(SCHERCHER(comptes, 1));
-                                 },
-                             .choisit = onTextCode([](QString& code, int plan) {
-                                 return choisit<R>(code, std::same_as<R, F_CPA> ? plan : allPlans);
-                             }),
-                             .cree = onTextCode([](QString& code, int plan) {
-                                 gereFiche<typename FicheOf<R>::Type>(
-                                     Chart<R>::fiche, code,
-                                     OptionsFiche{.mode = ModeFiche::Creation}, code, plan);
-                             }),
-                             .droitCreation = [](int) { return Chart<R>::commande * 100 + 1; }});
+    registerChooser(
+        nature, {.cherche = [](const DemandeCode& demande) { return findAccount<R>(demande); },
+                 .choisit = onTextCode([](QString& code, int plan) {
+                     return choisit<R>(code, std::same_as<R, F_CPA> ? plan : allPlans);
+                 }),
+                 .cree = onTextCode([](QString& code, int plan) {
+                     gereFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, code,
+                                                          OptionsFiche{.mode = ModeFiche::Creation},
+                                                          code, plan);
+                 }),
+                 .droitCreation = [](int) { return Chart<R>::commande * 100 + 1; }});
     declareScreenSample(Chart<R>::liste, gereComptes<R>);
     declareScreenSample(Chart<R>::fiche, [] {
         QString code;

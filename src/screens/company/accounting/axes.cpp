@@ -30,7 +30,7 @@ enum Message { FormeRefusee = 896, CompteTropLong = 5602, PlanInconnu };
 constexpr int longestAccount = 25;
 constexpr int highestPlan = 254;
 constexpr int tableDesMasques = 56;
-constexpr int masquePlans = 4;
+constexpr int masquePlans = 3;
 
 // --- Axes. There are eleven, from 0: they are changed, and neither created nor deleted.
 

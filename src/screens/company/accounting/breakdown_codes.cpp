@@ -10,7 +10,6 @@
 #include "screens/common/code_fields.h"
 #include "screens/common/field_rules.h"
 #include "session/commands.h"
-#include "session/rights.h"
 #include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_context.h"
@@ -120,10 +119,9 @@ void registerBreakdowns()
         registerCommand(
             {.numero = premiereCommande + genre - 1, .run = [=] { choisitLeCode(genre, false); }});
         const int historical = premiereCommandeHistorique + genre - 1;
-        registerCommand({.numero = historical, .run = [=] {
-                             if (requireRight(historical * 100))
-                                 choisitLeCode(genre, true);
-                         }});
+        registerCommand({.numero = historical,
+                         .run = [=] { choisitLeCode(genre, true); },
+                         .droit = historical * 100});
     }
     declareScreenSample(ecranChoix, [] { choisitLeCode(1, true); });
     declareBreakdownSample();

@@ -21,7 +21,7 @@ constexpr int traitement = 564;
 enum Ecran { Liste = 5630, FicheBillet = 808, Edition = 809 };
 constexpr int champValeur = 21;
 constexpr int tableDesMasques = 56;
-constexpr int masqueBillets = 6;
+constexpr int masqueBillets = 5;
 constexpr double highest = 99999999999.0; // index 1 gives the highest value first
 constexpr Byte horsListe = 0x01;
 

@@ -53,8 +53,8 @@ public:
         declareAmounts();
         declareSelection();
         declareBreakdown();
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            return takeRows() ? Check::GoOn : call.stay();
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            return takeRows() ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
     }
 
@@ -291,8 +291,8 @@ public:
                 modele_.lignes.erase(modele_.lignes.begin() + lignes_.current());
             return ScreenAnswer::Redisplay;
         });
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            return saves() ? Check::GoOn : call.stay();
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            return saves() ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
     }
 

@@ -18,7 +18,7 @@ namespace {
 constexpr int traitement = 562;
 enum Ecran { Liste = 249, FicheJournal = 5620, Edition };
 constexpr int tableDesMasques = 56;
-constexpr int masqueJournaux = 5;
+constexpr int masqueJournaux = 4;
 constexpr int champTresorerie = 20;
 
 class Journal : public FicheCodee<F_JNL> {

@@ -17,7 +17,7 @@ namespace {
 constexpr int traitement = 174;
 constexpr int ecranEdition = 435;
 constexpr int tableDesMasques = 56;
-constexpr int masqueModeles = 7;
+constexpr int masqueModeles = 6;
 constexpr int tableDesCriteres = 38;
 constexpr int tableDesModes = 5615;
 constexpr int tableDesElements = 5610;

@@ -1,0 +1,205 @@
+// The payments and the accounting through the menus, on the sample company in February.
+#include "database/company/bases.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "payroll/calculation/batch_calculation.h"
+#include "runtime/interaction.h"
+#include "support/online/portal_server.h"
+#include "support/payroll/mark_printed.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+#include "ui/fields/grids/list_grid.h"
+
+#include <QTableView>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::Not;
+
+class Accounting : public ProgramTest {
+protected:
+    void calculateFebruary()
+    {
+        user.run([] {
+            FileOwner owner;
+            ContexteLot lot;
+            CalculParLot calcul(owner, lot);
+            for ([[maybe_unused]] const F_SAL& each : records(owner.files().add<F_SAL>(), 1))
+                calcul.BCAL_G_CalculeSalarie();
+            ASSERT_GT(calcul.termine().calcules, 15);
+        });
+        markAllPrinted();
+    }
+
+    QString print()
+    {
+        const PrintedPdf pdf;
+        user.click("Imprimer");
+        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }))
+            << qPrintable(user.boxText());
+        return pdf.text();
+    }
+
+    void close()
+    {
+        while (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+    }
+
+    void typeCell(int row, int column, const QString& text)
+    {
+        const auto* grid = user.screen().find<TTableurL>();
+        ASSERT_TRUE(grid) << qPrintable(user.boxText());
+        const QModelIndex cell = grid->view().model()->index(row, column);
+        user.click(*grid->view().viewport(), grid->view().visualRect(cell).center());
+        user.type(text);
+        user.press(Qt::Key_Return);
+    }
+
+    void addEntry(const QString& account, const QString& label, const QString& side,
+                  const QString& cumul)
+    {
+        user.click("Ajouter");
+        user.fill("Compte général", account);
+        user.fill("Libellé", label);
+        user.choose("Sens", side);
+        typeCell(0, 3, "P"); // plus
+        typeCell(0, 0, "C"); // a cumul
+        typeCell(0, 1, cumul);
+        user.click("OK");
+        ASSERT_EQ(user.screenNumber(), 5651) << qPrintable(user.boxText());
+    }
+};
+
+TEST_F(Accounting, EveryListHasItsPrint)
+{
+    for (const auto& [list, words] : {std::pair("Comptes généraux", "Banques"),
+                                      {"Comptes auxiliaires", "AUBRY Hélène"},
+                                      {"Comptes analytiques", "Pose et chantiers"},
+                                      {"Plans analytiques", "L'établissement"},
+                                      {"Journaux", "Paie"},
+                                      {"Billets et pièces", "Billet de 50 euros"},
+                                      {"Modèles d'écritures", "Rémunérations brutes"}}) {
+        user.command(list);
+        user.command("Imprimer");
+        EXPECT_THAT(print(), AllOf(Holds(list), Holds(words)));
+        close();
+    }
+}
+
+TEST_F(Accounting, AModelTypedByTheUserIsPrintedAndBooked)
+{
+    calculateFebruary();
+    user.command("Modèles d'écritures");
+    user.command("Créer");
+    user.fill("Journal", "PAI");
+    user.fill("Libellé", "Provision");
+    addEntry("6411", "Brut du mois", "Débit", "BRUT");
+    addEntry("425", "Contrepartie", "Crédit", "BRUT");
+    user.click("Enregistrer");
+    EXPECT_EQ(user.rows().size(), 2) << qPrintable(user.boxText());
+    close();
+
+    user.command("Imprimer les modèles d'écritures");
+    EXPECT_THAT(print(), AllOf(Holds("Brut du mois"), Holds("+ BRUT")));
+    close();
+    user.command("Journal comptable");
+    EXPECT_THAT(print(), AllOf(Holds("64110000 Salaires et appointements Brut du mois"),
+                               Holds("Contrepartie")));
+}
+
+TEST_F(Accounting, ABreakdownIsKept)
+{
+    const auto open = [this] {
+        user.command("Liste des salariés");
+        user.selectRow("AUBRY");
+        user.command("Ventilation analytique");
+    };
+    open();
+    typeCell(0, 0, "VENTES");
+    typeCell(0, 2, "40");
+    typeCell(1, 0, "DIRECTIO");
+    typeCell(1, 2, "60");
+    EXPECT_EQ(user.text("Total des parts"), "100,000");
+    user.click("OK");
+    close();
+    open();
+    EXPECT_EQ(user.text("Total des parts"), "100,000");
+    close();
+}
+
+TEST_F(Accounting, WhatIsUsedIsNotDeleted)
+{
+    for (const auto& [list, row] : {std::pair("Comptes généraux", "64110000"),
+                                    {"Journaux", "PAI"},
+                                    {"Plans analytiques", "Activité"}}) {
+        user.command(list);
+        const qsizetype rows = user.rows().size();
+        user.selectRow(row);
+        user.command("Supprimer");
+        if (user.screenNumber() == Boite::Question)
+            user.click("Oui");
+        EXPECT_NE(user.boxText(), "") << list;
+        user.press(Qt::Key_Return);
+        EXPECT_EQ(user.rows().size(), rows) << list;
+        close();
+    }
+}
+
+// The service finds the BIC and confirms the IBAN; it does not change the account.
+TEST_F(Accounting, MissingBicsComeFromTheOnlineService)
+{
+    const auto bics = [] {
+        QStringList found;
+        for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
+            found << fiche.FP_Banque_.Sal_[0].Bic;
+        return found;
+    };
+    const QStringList before = bics();
+    const auto fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    fiches->FP_Banque_.Sal_[0].Bic.clear();
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    ASSERT_NE(bics(), before);
+
+    PortalServer portal;
+    user.password = "secret";
+    user.command("Compléter les IBAN");
+    user.click("Suivant");
+    user.click("Envoyer la demande");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("demande est envoyée"); }));
+    user.press(Qt::Key_Return);
+    ASSERT_EQ(portal.requests.size(), 1u);
+    const QString demande = portal.requests[0].value("texte").toString();
+    EXPECT_EQ(demande.count("<RibToIbanElement>"), 1);
+
+    QString answer = demande;
+    answer.replace("</RibToIbanElement>", "<BIC>" + before[0] +
+                                              "</BIC><CodeEtatTraduction>0</CodeEtatTraduction>"
+                                              "</RibToIbanElement>");
+    QString wrong = answer;
+    const qsizetype iban = wrong.indexOf("<IBAN>") + 6;
+    wrong[iban + 3] = wrong[iban + 3] == u'0' ? u'1' : u'0';
+    portal.answers = {
+        {.result = 4, .reason = "Pas encore prête"}, {.text = wrong}, {.text = answer}};
+    user.click("Précédent");
+    user.choose("Étape", "Recevoir la réponse");
+    user.click("Suivant");
+    user.click("Recevoir la réponse");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("Pas encore prête"); }));
+    user.press(Qt::Key_Return);
+    const auto receive = [this] {
+        const PrintedPdf pdf;
+        user.click("Recevoir la réponse");
+        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+        return pdf.text();
+    };
+    EXPECT_THAT(receive(), Holds("n'est pas celui du compte"));
+    EXPECT_NE(bics(), before);
+    EXPECT_THAT(receive(), AllOf(Holds("Traitement effectué"), Not(Holds("Echec"))));
+    EXPECT_EQ(bics(), before);
+}
+
+} // namespace
+} // namespace ravo::test
