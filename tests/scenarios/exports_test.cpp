@@ -35,5 +35,27 @@ TEST_F(Exports, HoldOneLineForEachRecordAndNoHeading)
     }
 }
 
+TEST_F(Exports, EachListOfTheAccountingPrintsItsOwnRecords)
+{
+    const std::pair<QString, QString> cases[] = {
+        {"Comptes généraux", "Prêts au personnel"},
+        {"Comptes auxiliaires", "AUBRY Hélène"},
+        {"Comptes analytiques", "Administration"},
+        {"Plans analytiques", "Plan analytique"},
+        {"Journaux", "Banque"},
+        {"Modèles d'écritures", "Écritures de paie"},
+        {"Billets et pièces", "Billet de 500"},
+    };
+    const PrintedPdf pdf;
+    for (const auto& [list, line] : cases) {
+        user.command(list);
+        user.command("Imprimer");
+        user.click("Imprimer");
+        EXPECT_THAT(pdf.text(), Holds(line)) << list.toStdString();
+        while (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+    }
+}
+
 } // namespace
 } // namespace ravo::test
