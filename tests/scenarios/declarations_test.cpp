@@ -74,7 +74,8 @@ TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
     const QString forms = pdf.text();
     EXPECT_THAT(forms, AllOf(Says("Janvier 2026"), Says("Page 1 sur 1"), Says("S/T Régime général"),
-                             Says("520,00")));
+                             Says("520,00"), Says("le 15/02/2026, compte 99901"),
+                             Says("99912345800013 9 2611")));
     EXPECT_EQ(pdf.pages().size(), 8);
 }
 
@@ -184,17 +185,18 @@ TEST_F(FundDeclarations, AreSentToThePortalThatMayRefuseThem)
         user.press(Qt::Key_Return);
         return said;
     };
-    portal.answers = {{.result = 4, .reason = "SIRET inconnu"}};
+    portal.answers = {{.result = 4, .reason = "SIRET inconnu"}, {.silent = true}};
     EXPECT_THAT(send(), AllOf(Says("pas été acceptée"), Says("SIRET inconnu")));
     const QString kept = productPath("TRANSFERT/DEMO-DUCSEDI.XML");
     ASSERT_TRUE(QFile::exists(kept));
 
-    EXPECT_THAT(send(), Says("accept"));
-    ASSERT_EQ(portal.requests.size(), 2u);
+    EXPECT_THAT(send(), Says("pas été acceptée"));
+    EXPECT_THAT(send(), Says("transmis et accepté"));
+    ASSERT_EQ(portal.requests.size(), 3u);
     QFile document(kept);
     ASSERT_TRUE(document.open(QIODevice::ReadOnly));
-    EXPECT_EQ(portal.requests[1].value("texte").toString().toUtf8(), document.readAll());
-    EXPECT_EQ(portal.requests[1].value("declaration.debut"), "2026-01-01");
+    EXPECT_EQ(portal.requests[2].value("texte").toString().toUtf8(), document.readAll());
+    EXPECT_EQ(portal.requests[2].value("declaration.debut"), "2026-01-01");
 }
 
 TEST_F(FundDeclarations, AreIntroducedByAnAssistantThatRemembersItsAnswers)

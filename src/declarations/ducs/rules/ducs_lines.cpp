@@ -25,12 +25,31 @@ bool isDeduction(const F_DUCS2& ligne)
     return ligne.D2_Montant * ligne.D2_BaseDUCS2 < 0;
 }
 
-// Only the codes that are detailed by commune keep their lines apart.
-bool merges(const F_DUCS2& ligne, const F_DUCS2& other, const F_TAB* code)
+// Of two lines of one code, makes one when `value` is the same in both: the other value is added.
+// Only the codes that are detailed by commune keep their lines apart, and the flat ones.
+template <typename Round>
+void mergeLines(std::vector<LigneDUCS>& lignes, const TablesDUCS& tables, Real F_DUCS2::*value,
+                Real F_DUCS2::*added, const Round& round)
 {
-    return groupKey(ligne) == groupKey(other) && !ligne.D2_LigneDeclarationAT &&
-           ligne.D2_BaseDUCS2 == other.D2_BaseDUCS2 && isDeduction(ligne) == isDeduction(other) &&
-           !(code && code->TA_CodeASS.text().startsWith(u'D'));
+    std::vector<LigneDUCS> merged;
+    for (const LigneDUCS& ligne : lignes) {
+        const F_TAB* code = tables.code(ligne.fiche);
+        const bool apart = ligne.fiche.D2_LigneDeclarationAT || estForfait(code) ||
+                           (code && code->TA_CodeASS.text().startsWith(u'D'));
+        const auto same = std::ranges::find_if(merged, [&](const LigneDUCS& other) {
+            return groupKey(ligne.fiche) == groupKey(other.fiche) &&
+                   ligne.fiche.*value == other.fiche.*value &&
+                   isDeduction(ligne.fiche) == isDeduction(other.fiche);
+        });
+        if (apart || same == merged.end()) {
+            merged.push_back(ligne);
+            continue;
+        }
+        same->fiche.*added += ligne.fiche.*added;
+        same->fiche.D2_NbAssures = std::max(same->fiche.D2_NbAssures, ligne.fiche.D2_NbAssures);
+        round(same->fiche);
+    }
+    lignes = std::move(merged);
 }
 
 // EDI: of a family with an accident rate, the first code shows that rate and the second shows none.
@@ -104,20 +123,8 @@ std::vector<LigneDUCS> DUCS_E_RegroupeLignes(std::vector<LigneDUCS>& lignes,
         round(carrier->fiche);
     }
 
-    std::vector<LigneDUCS> merged;
-    for (const LigneDUCS& ligne : lignes) {
-        const F_TAB* code = tables.code(ligne.fiche);
-        const auto same = std::ranges::find_if(
-            merged, [&](const LigneDUCS& other) { return merges(ligne.fiche, other.fiche, code); });
-        if (same == merged.end() || estForfait(code)) {
-            merged.push_back(ligne);
-            continue;
-        }
-        same->fiche.D2_Taux += ligne.fiche.D2_Taux;
-        same->fiche.D2_NbAssures = std::max(same->fiche.D2_NbAssures, ligne.fiche.D2_NbAssures);
-        round(same->fiche);
-    }
-    lignes = std::move(merged);
+    mergeLines(lignes, tables, &F_DUCS2::D2_BaseDUCS2, &F_DUCS2::D2_Taux, round);
+    mergeLines(lignes, tables, &F_DUCS2::D2_Taux, &F_DUCS2::D2_BaseDUCS2, round);
     if (edi)
         showAccidentRates(lignes, racine);
     return lost;

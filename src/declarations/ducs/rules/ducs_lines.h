@@ -1,5 +1,6 @@
-// The last step of a declaration's lines: they are rounded, and those of one code and base become
-// one line. Apart from the flat codes, an amount is then the rounded base times the rate.
+// The last step of a declaration's lines: they are rounded, and those of one code that share their
+// base, then those that share their rate, become one line. Apart from the flat codes, an amount is
+// then the rounded base times the rate.
 #pragma once
 
 #include "declarations/ducs/rules/ducs_tables.h"

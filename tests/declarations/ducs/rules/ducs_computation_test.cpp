@@ -122,6 +122,8 @@ TEST_F(Declarations, OfJanuaryHoldWhatItsPayslipsOweToTheCent)
         EXPECT_NEAR(found[key], montant, 0.005) << std::get<2>(key).toStdString();
     }
     EXPECT_LT((found[{Angers, 1, "668P"}]), 0);
+    // The withheld income tax, which has no fund, is nowhere.
+    EXPECT_EQ(found.size(), owed.size());
 }
 
 TEST_F(Declarations, AreRoundedAsEachFundAsksAndAreTheSameWhenRunTwice)
