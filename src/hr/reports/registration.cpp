@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
+#include "hr/reports/events/calendar_report.h"
 #include "hr/reports/events/planning_reports.h"
 #include "hr/reports/post_history.h"
 #include "hr/reports/trade_reports.h"
@@ -42,7 +43,8 @@ void registerStaffReports()
         PlanningSalaries,
         BordereauTemps,
         Feuille,
-        Tableau
+        Tableau,
+        CalendrierSalaries
     };
     registerReport(
         407, {HistoriqueDesPostes, Postes, 0, "HisPos", fabriqueDe<TObjetHistoriqueDesPostes>});
@@ -65,6 +67,7 @@ void registerStaffReports()
         {370, {FeuilleDeTemps, Feuille, 0, "EvtFeus", fabriqueDe<TObjetEvtFeu>}},
         {371, {TableauDeBord, Tableau, 0, "EvtTBorc", fabriqueDe<TObjetEvtTaBor>}},
         {541, {GenreEdition::Absences, Lettre, 0, "EVLETTRE", fabriqueDe<TObjetLettreAbsences>}},
+        {498, {Calendrier, CalendrierSalaries, 0, "CALENDRIER", fabriqueDe<TObjetCalendrier>}},
         {330, {Evenements, ListeEvenements, 0, "EVSTD2", fabriqueDe<TObjetEvStd>}},
     };
     for (const auto& [commande, description] : time)

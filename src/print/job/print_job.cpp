@@ -477,4 +477,10 @@ void IMPRESS_ChangeMasque(const QString& masque, TravailEdition* travail)
         job->interpreter().replaceMaskAtNextPage(masque);
 }
 
+void IMPRESS_ColoreChamp(int fond, int texte)
+{
+    if (runningJob)
+        runningJob->interpreter().colourField(formColour(fond), formColour(texte));
+}
+
 } // namespace ravo

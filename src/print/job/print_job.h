@@ -105,5 +105,8 @@ private:
 QString IMPRESS_DonneNomFichier(const TravailEdition& travail);
 // The job goes on with that mask from its next page. Without `travail`: the running job.
 void IMPRESS_ChangeMasque(const QString& masque, TravailEdition* travail = nullptr);
+// From the handler of a field that has a cell of its own: what a page shows behind and in it.
+// Colours are 0xRRGGBB.
+void IMPRESS_ColoreChamp(int fond, int texte = 0);
 
 } // namespace ravo

@@ -2,6 +2,7 @@
 #include "database/company/bases.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/records/F_HCUM.h"
+#include "hr/reports/events/calendar_report.h"
 #include "hr/reports/events/planning_reports.h"
 #include "hr/reports/registration.h"
 #include "reports/objects/report_kinds.h"
@@ -99,6 +100,24 @@ TEST_F(EventReports, WhatWasDoneStandsBesideThePlanning)
         EXPECT_EQ(totalOf(tableau, matricule).mid(Planned, 3),
                   totalOf(feuille, matricule).mid(Planned, 3))
             << matricule;
+}
+
+// A column for each day, and how many are there.
+TEST_F(EventReports, TheCalendarCountsWhoIsThere)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const Sheet february = sheet(Calendrier);
+    EXPECT_EQ(february.row("LE GOFF")[9], "A");
+    const QStringList present = february.row("Présents sur");
+    EXPECT_EQ(february.row("VIDAL").size(), present.size());
+    EXPECT_EQ(present[1], "0"); // a Sunday
+    EXPECT_EQ(amountOf(present[9]), amountOf(present[10]) - 1);
+
+    const auto tooLong = creeEdition(Calendrier);
+    tooLong->modePeriode = ModePeriode::Dates;
+    tooLong->fixePeriode({JourDepuisDate(1, 1, 2026), JourDepuisDate(4, 3, 2026)});
+    EXPECT_NE(tooLong->execute(), ResultatEdition::Faite);
+    EXPECT_EQ(user.messages.size(), 1);
 }
 
 } // namespace

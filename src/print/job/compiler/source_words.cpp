@@ -58,10 +58,10 @@ std::optional<FormColour> readColour(const QString& word, const Place& place)
     if (word == "none")
         return std::nullopt;
     bool valid = false;
-    const FormColour rgb = word.mid(1).toUInt(&valid, 16);
+    const unsigned rgb = word.mid(1).toUInt(&valid, 16);
     if (!valid || word.size() != 7 || !word.startsWith(u'#'))
         place.refuse(QString("\"%1\" is not a colour such as #1F3A5F").arg(word));
-    return FormRgbFlag | (rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16;
+    return formColour(rgb);
 }
 
 template <typename Value>

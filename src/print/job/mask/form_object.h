@@ -52,6 +52,10 @@ constexpr FormColour FormPaletteSize = 20;
 constexpr FormColour FormWhite = 10;
 constexpr FormColour FormRgbFlag = 0x02000000;
 constexpr FormColour FormPaletteFlag = 0x01000000;
+constexpr FormColour formColour(unsigned rrggbb)
+{
+    return FormRgbFlag | (rrggbb & 0xFF) << 16 | (rrggbb & 0xFF00) | (rrggbb >> 16 & 0xFF);
+}
 constexpr int FormPatternCount = 38;
 // No such pattern exists, so the background is left as it is.
 constexpr std::uint8_t TransparentPattern = 255;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "forms/field_descriptor.h"
+#include "print/job/mask/form_object.h"
 #include "print/job/mask/mask.h"
 
 namespace ravo {
@@ -33,6 +34,8 @@ public:
     // Starts, or goes on from where it was suspended.
     Outcome run(const FieldBinder& binder);
     void replaceMaskAtNextPage(const QString& name) { replacement_ = name; }
+    // For the field whose handler is running.
+    void colourField(FormColour background, FormColour text) { fieldColours_ = {background, text}; }
 
 private:
     struct LevelState {
@@ -107,6 +110,7 @@ private:
     std::size_t next_ = 0; // the line to process
     bool suspended_ = false;
     bool failed_ = false;
+    std::optional<std::pair<FormColour, FormColour>> fieldColours_;
     bool askedCaller_ = false;  // since the top of the mask; otherwise it would loop for ever
     std::size_t idleSteps_ = 0; // since the caller last moved on
     bool interrupted_ = false;

@@ -79,7 +79,19 @@ void Interpreter::printLineEnd()
 void Interpreter::printObject(const MaskLine& line, QByteArrayView text)
 {
     justBroken_ = false;
-    writer_.writeRaw(compactFormObject(positioned(line.text), text, line.objectTail));
+    QByteArray record = compactFormObject(positioned(line.text), text, line.objectTail);
+    const auto colours = std::exchange(fieldColours_, std::nullopt);
+    if (std::optional<FormObject> object = colours ? FormObject::decode(record) : std::nullopt) {
+        FormObject box = *object;
+        box.kind = FormKind::Frame;
+        box.pattern = 0;
+        box.background = box.colour = colours->first;
+        writer_.writeRaw(compactFormObject(box.head(), {}, box.tail()));
+        writer_.endLine();
+        object->colour = colours->second;
+        record = compactFormObject(object->head(), text, object->tail());
+    }
+    writer_.writeRaw(record);
 }
 
 DescripteurChamp Interpreter::bind(const MaskDescriptor& line) const
@@ -113,6 +125,7 @@ void Interpreter::printField(const MaskLine& line)
         field.donnee = spare.as(field.TypeChamp);
     }
 
+    fieldColours_.reset();
     const Answer answer = askHandler(field);
     if (field.TypeChamp == FieldKind::None) {
         dropNextText_ = !line.text.isEmpty() && !line.carriesObject();
