@@ -156,6 +156,36 @@ TEST_F(Declarations, AreRoundedAsEachFundAsksAndAreTheSameWhenRunTwice)
     EXPECT_EQ(header(Angers, 1).IdDucs1, id);
 }
 
+TEST_F(Declarations, OfAnEstablishmentJoinThoseOfTheOneThatDeposits)
+{
+    const auto attachments = openFile<F_ETC>();
+    for (F_ETC& rattachement : records(attachments, 1)) {
+        rattachement.EC_CodeEtabDeposant = Angers;
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    }
+    OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    january.plage.premiereCaisse = 2;
+    const auto total = [] {
+        double total = 0;
+        for (const auto& [key, montant] : declared())
+            total += montant;
+        return total;
+    };
+    const std::pair<int, int> cases[] = {{RuptureDUCS::Etablissement, 6},
+                                         {RuptureDUCS::CodeAPE, 6},
+                                         {RuptureDUCS::Affiliation, 3},
+                                         {RuptureDUCS::GroupeInterne, 3},
+                                         {RuptureDUCS::Societe, 3}};
+    double apart = 0;
+    for (const auto& [rupture, declarations] : cases) {
+        january.rupture = rupture;
+        EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations, declarations) << rupture;
+        apart = apart == 0 ? total() : apart;
+        EXPECT_NEAR(total(), apart, 0.05) << rupture;
+        EXPECT_EQ(purgeDUCS(month(1).fin), declarations);
+    }
+}
+
 TEST_F(Declarations, NameWhatNoFundIsTold)
 {
     const auto codes = openFile<F_TAB>();
