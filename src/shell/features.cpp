@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
+#include "declarations/dadsu/registration.h"
 #include "declarations/das-crc/registration.h"
 #include "declarations/documents/employee_prints.h"
 #include "declarations/ducs/screens/registration.h"
@@ -76,6 +77,7 @@ void registerFeatures()
     registerPayrollReports();
     registerStaffReports();
     registerAnnualDeclarations();
+    registerDadsu();
     registerPeriodic();
     registerTimeBatches();
     registerDucs();

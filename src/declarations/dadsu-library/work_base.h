@@ -26,11 +26,4 @@ private:
     std::optional<BaseDeTravail> base_;
 };
 
-// Deletes a declaration and all that hangs from it, in one transaction.
-[[nodiscard]] bool supprimeDeclaration(const BaseDADSU& base, int declaration);
-
-// The periods of an employee with all that hangs from them, and his absences. The caller has a
-// transaction.
-[[nodiscard]] bool supprimePeriodes(const BaseDADSU& base, int declaration, int salarie);
-
 } // namespace ravo

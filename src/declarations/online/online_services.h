@@ -39,7 +39,7 @@ struct ReponseEnLigne {
 void afficheReponse(const ReponseEnLigne& reponse);
 
 // The numbers are the portal's.
-enum class GenreDeclaration { Ducs = 3, Embauche = 7, RibEnIban = 12 };
+enum class GenreDeclaration { Dadsu = 1, Ducs = 3, Embauche = 7, RibEnIban = 12 };
 
 class TKelmLiaison {
 public:

@@ -210,7 +210,9 @@ bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele, const CopieModel
 bool supprimeSociete(const QString& path)
 {
     const QStringList folders = {companyFolderOf(path), duplicatesFolderOf(path)};
-    return removeBase(path) && std::ranges::all_of(folders, [](const QString& folder) {
+    const QString declarations = withoutExtension(path) + ".DAS";
+    return removeBase(path) && (!QFile::exists(declarations) || removeBase(declarations)) &&
+           std::ranges::all_of(folders, [](const QString& folder) {
                return !folder.isEmpty() && QDir(folder).removeRecursively();
            });
 }

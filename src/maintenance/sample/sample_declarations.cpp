@@ -23,7 +23,7 @@ void completeEstablishment(PlanWriter& writer, const PlanEntry& entry)
                  {"taux", into(tarif.Taux)},
                  {"section", into(tarif.Section)},
                  {"insee", into(site->ET_CodeInseeCommune)}});
-    site->ET_DADSUEtaADeclarer = 1;
+    site->ET_DADSUEtaADeclarer = site->ET_AssujTaxeProf = site->ET_AssujFormationProf = 1;
     require(written(SMODIFIER(site)), entry);
 }
 

@@ -5,12 +5,12 @@
 #include "datamodel/helpers/identifiers.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "declarations/dadsu-library/parameters.h"
-#include "declarations/dadsu/records/F_TDU_BENEFICIAIRE.h"
-#include "declarations/dadsu/records/F_TDU_DECLARATION.h"
-#include "declarations/dadsu/records/F_TDU_ENTETE.h"
-#include "declarations/dadsu/records/F_TDU_ETABLISSEMENT.h"
-#include "declarations/dadsu/records/F_TDU_PERIODE.h"
-#include "declarations/dadsu/records/F_TDU_SALARIE.h"
+#include "declarations/dadsu-library/records/F_TDU_BENEFICIAIRE.h"
+#include "declarations/dadsu-library/records/F_TDU_DECLARATION.h"
+#include "declarations/dadsu-library/records/F_TDU_ENTETE.h"
+#include "declarations/dadsu-library/records/F_TDU_ETABLISSEMENT.h"
+#include "declarations/dadsu-library/records/F_TDU_PERIODE.h"
+#include "declarations/dadsu-library/records/F_TDU_SALARIE.h"
 #include "platform/paths.h"
 #include "platform/staged_file.h"
 #include "runtime/code_tables.h"
@@ -55,10 +55,8 @@ class Control {
 public:
     Control(const BaseDADSU& base, int declaration, int genre) : rubrics_(genre)
     {
-        result_.lu = parcourtDeclaration(base, declaration, [this](const FicheDADSU& fiche) {
-            check(fiche);
-            return true;
-        });
+        result_.lu = parcourtDeclaration(base, declaration,
+                                         [this](const FicheDADSU& fiche) { check(fiche); });
         if (rubrics_.vide())
             add({}, "Le fichier des rubriques KelmDadsuReglesMetiers.xml est absent ou illisible.");
         if (paidPeriods_ > 0 && paidPeriods_ == withoutBase_)
@@ -227,7 +225,6 @@ QString ecritFichierDADSU(const BaseDADSU& base, int declaration, const QString&
             if (!line.valeur.isEmpty())
                 write(line.rubrique->Identifiant, line.valeur);
         }
-        return true;
     });
     if (!whole)
         return "La déclaration n'a pas pu être lue entièrement.";

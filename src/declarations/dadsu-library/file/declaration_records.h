@@ -1,32 +1,13 @@
-// The records of one declaration, in the order of its file, with the rubrics that they feed.
+// What the file says of each record of a declaration.
 #pragma once
 
-#include "database/generated.h"
+#include "declarations/dadsu-library/declaration_tree.h"
 #include "declarations/dadsu-library/file/rubric_rules.h"
-#include "declarations/dadsu-library/work_base.h"
 
-#include <functional>
 #include <map>
 #include <span>
 
 namespace ravo {
-
-struct FicheDADSU {
-    const TableNotes* table = nullptr;
-    std::span<Byte> donnees;
-    const char* structure = ""; // the beginning of its rubrics: "S41"; empty for one without any
-    QString qui;                // whom it is about, for a message
-
-    template <DictionaryRecord R>
-    const R* en() const
-    {
-        return &table->table == &R::table() ? reinterpret_cast<const R*>(donnees.data()) : nullptr;
-    }
-};
-
-// Stops when the visitor answers false. False then, or when the declaration is not whole.
-bool parcourtDeclaration(const BaseDADSU& base, int declaration,
-                         const std::function<bool(const FicheDADSU&)>& visite);
 
 struct LigneDADSU {
     const TCustomTableRubrique* rubrique;

@@ -3,7 +3,7 @@
 
 #include "datamodel/records/F_RUB.h"
 #include "declarations/dadsu-library/parameters.h"
-#include "declarations/dadsu/records/F_TDU_PERIODE.h"
+#include "declarations/dadsu-library/records/F_TDU_PERIODE.h"
 #include "payroll/constants/paid_history.h"
 
 #include <span>

@@ -9,7 +9,7 @@
 #include "datamodel/records/F_HST_FAMILLE.h"
 #include "datamodel/tables/code_masks.h"
 #include "declarations/dadsu-library/generation/generator.h"
-#include "declarations/dadsu/records/F_TDU_EVENEMENT.h"
+#include "declarations/dadsu-library/records/F_TDU_EVENEMENT.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/parameters/item_totals.h"

@@ -5,9 +5,9 @@
 #include "datamodel/records/F_ETAHST.h"
 #include "datamodel/records/F_HONO.h"
 #include "declarations/dadsu-library/generation/generator.h"
-#include "declarations/dadsu/records/F_TDU_BENEFICIAIRE.h"
-#include "declarations/dadsu/records/F_TDU_CONTACT.h"
-#include "declarations/dadsu/records/F_TDU_HONORAIRE.h"
+#include "declarations/dadsu-library/records/F_TDU_BENEFICIAIRE.h"
+#include "declarations/dadsu-library/records/F_TDU_CONTACT.h"
+#include "declarations/dadsu-library/records/F_TDU_HONORAIRE.h"
 #include "runtime/calendar.h"
 
 #include <QDateTime>

@@ -6,7 +6,7 @@
 #include "datamodel/records/F_PREVOYANCESALARIE.h"
 #include "datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "declarations/dadsu-library/generation/generator.h"
-#include "declarations/dadsu/records/F_TDU_PREVETAB.h"
+#include "declarations/dadsu-library/records/F_TDU_PREVETAB.h"
 #include "payroll/parameters/item_totals.h"
 
 namespace ravo {

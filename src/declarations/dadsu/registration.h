@@ -1,0 +1,8 @@
+// The DADS-U declarations.
+#pragma once
+
+namespace ravo {
+
+void registerDadsu();
+
+} // namespace ravo

@@ -1,0 +1,117 @@
+// The DADS-U declaration of the sample company's year, from the menus.
+#include "database/company/bases.h"
+#include "declarations/dadsu-library/records/F_TDU_PERIODE.h"
+#include "declarations/dadsu-library/work_base.h"
+#include "platform/paths.h"
+#include "runtime/dates.h"
+#include "runtime/interaction.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::SizeIs;
+
+class AnnualDeclarationScreens : public ProgramTest {
+protected:
+    AnnualDeclarationScreens() : ProgramTest(SampleCompany::Annual)
+    {
+        user.command("Déclarations DADS-U");
+    }
+
+    void prepare()
+    {
+        user.command("Préparer");
+        user.click("Lancer");
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == Boite::Information; }));
+        EXPECT_THAT(user.boxText(), Says("est prête"));
+        user.press(Qt::Key_Return);
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 1355; }));
+    }
+
+    PrintedPdf pdf;
+};
+
+TEST_F(AnnualDeclarationScreens, PrepareCheckCorrectAndTransfer)
+{
+    prepare();
+    ASSERT_THAT(user.rows(), SizeIs(1));
+    user.command("Contrôler");
+    EXPECT_THAT(user.boxText(), Says("Aucune anomalie"));
+    user.click("Fermer");
+
+    user.command("Consulter les salariés");
+    EXPECT_THAT(user.rows(), SizeIs(20));
+    user.selectRow("0002 BENALI KARIM");
+    user.press(Qt::Key_Tab);
+    user.selectRow("Période d'activité : 01/01/2026 - 31/12/2026");
+    user.press(Qt::Key_Tab);
+    user.type("31/02/2026");
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.boxText(), Says("Une date s'écrit"));
+    user.press(Qt::Key_Return);
+    user.type("02/01/2026");
+    user.press(Qt::Key_Return);
+    user.click("Fermer");
+
+    user.command("Transférer");
+    EXPECT_THAT(user.boxText(), Says("Le fichier est écrit"));
+    user.click("Fermer");
+    EXPECT_TRUE(QFile::exists(productPath("TRANSFERT/AN2026-DADSU-2026.TXT")));
+
+    const BaseDADSU base(GSOC_CheminBase());
+    int corrected = 0;
+    for (const F_TDU_PERIODE& each : records(base.fichier<F_TDU_PERIODE>(), 1))
+        corrected += each.Debut == JourDepuisDate(2, 1, 2026);
+    EXPECT_EQ(corrected, 1);
+
+    user.command("Supprimer");
+    user.click("Oui");
+    EXPECT_THAT(user.rows(), SizeIs(0));
+}
+
+TEST_F(AnnualDeclarationScreens, ArePrintedFromTheBar)
+{
+    prepare();
+    const std::pair<int, const char*> prints[] = {
+        {657, "NIC 00021"},        {686, "0015 N'DIAYE AWA, 01/06 - 31/12"},
+        {680, "MS-2016-0418"},     {689, "3 050,00"},
+        {687, "Agence de Nantes"}, {659, "Liste électorale"},
+        {656, "Aucune anomalie"}};
+    for (const auto& [action, words] : prints) {
+        user.command(Command{Command::Screen, action});
+        EXPECT_THAT(pdf.text(), Says(words)) << action;
+    }
+}
+
+TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)
+{
+    user.command(Command{Command::Screen, 658}); // only reports the periods
+    user.click("Lancer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 1355; }));
+    EXPECT_THAT(pdf.text(), AllOf(Says("0018"), Says("du 01/01/2026 au 31/01/2026")));
+    EXPECT_THAT(user.rows(), SizeIs(0));
+
+    prepare();
+    user.command(Command{Command::Screen, 655});
+    EXPECT_EQ(user.screenNumber(), 1290);
+    user.click("Lancer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == Boite::Information; }));
+    user.press(Qt::Key_Return);
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 1355; }));
+    user.command(Command{Command::Screen, 654});
+    EXPECT_THAT(user.rows(), SizeIs(2));
+    EXPECT_THAT(user.currentRow(), Says("53 - Rectificative"));
+
+    user.command(Command{Command::Screen, 661});
+    user.fill("Date", "01/01/2027");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("supprimées : 2"));
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.rows(), SizeIs(0));
+}
+
+} // namespace
+} // namespace ravo::test
