@@ -4,7 +4,6 @@
 #include "declarations/dadsu-library/work_base.h"
 #include "platform/paths.h"
 #include "runtime/dates.h"
-#include "runtime/interaction.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
@@ -21,14 +20,19 @@ protected:
         user.command("Déclarations DADS-U");
     }
 
+    // That of the end of a preparation.
+    void acceptBox()
+    {
+        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("est prête"); }, 60000));
+        user.press(Qt::Key_Return);
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 1355; }));
+    }
+
     void prepare()
     {
         user.command("Préparer");
         user.click("Lancer");
-        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == Boite::Information; }));
-        EXPECT_THAT(user.boxText(), Says("est prête"));
-        user.press(Qt::Key_Return);
-        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 1355; }));
+        acceptBox();
     }
 
     PrintedPdf pdf;
@@ -98,9 +102,7 @@ TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)
     user.command(Command{Command::Screen, 655});
     EXPECT_EQ(user.screenNumber(), 1290);
     user.click("Lancer");
-    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == Boite::Information; }));
-    user.press(Qt::Key_Return);
-    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 1355; }));
+    acceptBox();
     user.command(Command{Command::Screen, 654});
     EXPECT_THAT(user.rows(), SizeIs(2));
     EXPECT_THAT(user.currentRow(), Says("53 - Rectificative"));

@@ -18,6 +18,7 @@ enum : int {
     Explorateur = 1355,
     ExplorateurMensuel = 1356,
     ExplorateurAssurances = 1390,
+    Import = 1392,
     Consultation = 6800,
     Controle = 6801,
     Purge = 6802,
@@ -57,6 +58,10 @@ void exporteDADSU(int declaration);
 // The label of a code in a table whose texts read "NN - label"; the code itself when it has none.
 QString libelleDuCodeDADSU(int table, const QString& code);
 
+// Fills the company from a file that the user chooses.
+void importeDeclarationDADSU();
+
+void declareImportSample();
 void declareExplorerSamples();
 void declarePreparationSamples();
 

@@ -225,9 +225,11 @@ private:
     void run(CommandCall& call)
     {
         EnsembleMarques chosen;
-        parcourt([&] {
-            chosen.add(salarie->NoEnreg);
-            return true;
+        sousProgression([&] {
+            parcourt([&] {
+                chosen.add(salarie->NoEnreg);
+                return true;
+            });
         });
         const auto counts = headCounts();
         const F_PSC& societe = parametresSociete();

@@ -1,6 +1,7 @@
 #include "declarations/dadsu/registration.h"
 
 #include "declarations/dadsu/dadsu_screens.h"
+#include "screens/common/employee_actions.h"
 #include "session/commands.h"
 
 namespace ravo {
@@ -11,6 +12,11 @@ void registerDadsu()
     registerCommand({.numero = 440, .run = [] { LanceExplorateurDADSU(FamilleDADSU::Mensuelle); }});
     registerCommand(
         {.numero = 516, .run = [] { LanceExplorateurDADSU(FamilleDADSU::Assurances); }});
+    registerCommand({.numero = 521, .run = importeDeclarationDADSU});
+    registerEmployeeAction(ActionSalarie::DeclarationAnnuelle, [](const DemandeSalarie&) {
+        LancePreparationDADSU(FamilleDADSU::Annuelle);
+    });
+    declareImportSample();
     declareExplorerSamples();
     declarePreparationSamples();
 }

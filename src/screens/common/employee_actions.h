@@ -47,7 +47,8 @@ constexpr int DocumentsDePeriode = 277;
 constexpr int Courriers = 6201;
 constexpr int RegistreDuPersonnel = 6202;
 constexpr int AssistantDeDepart = 139;
-constexpr int VerifierCumuls = 282; // offered to the administrator only
+constexpr int DeclarationAnnuelle = 281; // of all the employees, or of those that it lets choose
+constexpr int VerifierCumuls = 282;      // offered to the administrator only
 constexpr int RubriquesDuSalarie = 321;
 constexpr int Importer = 112;
 

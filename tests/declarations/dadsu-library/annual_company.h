@@ -23,6 +23,7 @@ inline TParamGenerationDADSU yearToDeclare()
     parametres.norme = "V08R10";
     parametres.numeroNorme = "01";
     parametres.etablissement = "   1";
+    parametres.typePeriode = 1;
     parametres.debut = JourDepuisDate(1, 1, 2026);
     parametres.fin = JourDepuisDate(31, 12, 2026);
     parametres.libelle = "Annuelle 2026";

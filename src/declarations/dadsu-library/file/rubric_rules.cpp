@@ -178,15 +178,15 @@ const TCustomTableRubrique* TXMLTableRubrique::chercheChampPaie(int fichier, int
     return rubrique != rubriques_.end() ? &*rubrique : nullptr;
 }
 
-QString InfoBulleRegleDADSU(int fichier, int champ)
+QString TXMLTableRubrique::InfoChamp(int fichier, int champ) const
 {
     static const bool withNumbers = ParametrePresent(u"INFOPAIE", Qt::CaseInsensitive);
     QStringList lines;
-    if (const auto* rubrique = TXMLTableRubrique().chercheChampPaie(fichier, champ))
-        lines << rubrique->Identifiant << rubrique->InfoBulle;
+    if (const auto* rubrique = chercheChampPaie(fichier, champ))
+        lines << rubrique->Identifiant + " " + rubrique->Libelle << rubrique->InfoBulle;
     if (withNumbers)
         lines << QString("Info Paie Code File = %1 Code champs = %2").arg(fichier).arg(champ);
-    return lines.join("\r\n");
+    return lines.join('\n').trimmed();
 }
 
 } // namespace ravo

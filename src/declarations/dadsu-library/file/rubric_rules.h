@@ -67,13 +67,12 @@ public:
     const TCustomTableRubrique* cherche(const QString& identifiant) const;
     // The rubric that a field of the payroll feeds. A field of a copied record counts as its own.
     const TCustomTableRubrique* chercheChampPaie(int fichier, int champ) const;
+    // That rubric and its explanation, for the user; empty for none. The switch "INFOPAIE" of the
+    // command line adds the numbers of the field.
+    QString InfoChamp(int fichier, int champ) const;
 
 private:
     std::vector<TCustomTableRubrique> rubriques_;
 };
-
-// The rubric that a field feeds, and its explanation; empty for none. The switch "INFOPAIE" of the
-// command line adds the numbers of the field.
-QString InfoBulleRegleDADSU(int fichier, int champ);
 
 } // namespace ravo

@@ -188,8 +188,7 @@ void Generateur::giveEntitlements(Salarie& employee)
     last.Droits1200 = "01";
     last.DroitsTrimestre = last.DroitsMois = "98";
 
-    ContexteEvaluation contexte(owner_);
-    const double smic = CALCCST_CalculConstanteParCode(contexte, nullptr, "SMIC", 0);
+    const double smic = evaluate(Operand::ofCode(u"SMIC"), declaree_.fin);
     constexpr Byte sansSalaire = 4;
     const auto payOf = [&](const Periode& jours) {
         return employee.actuelle.FP_Salaire_.Type == sansSalaire

@@ -72,6 +72,7 @@ public:
     // Shows another screen of the record; refused, with a message, until he has a code.
     bool changeEcran(int numero);
 
+    void init() override;
     bool tabShown(int control, int index) override;
     void release() override;
 

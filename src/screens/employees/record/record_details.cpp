@@ -1,5 +1,6 @@
 // What the buttons of the employee record open: a part of it, his team, his photograph.
 #include "datamodel/employee/employee_access.h"
+#include "declarations/dadsu-library/file/rubric_rules.h"
 #include "forms/handler_tables.h"
 #include "runtime/files.h"
 #include "runtime/interaction.h"
@@ -43,6 +44,23 @@ bool enregistrePhoto(const QString& source, const F_SAL& salarie)
     return saved;
 }
 
+// A field that the annual declaration takes up says for which rubric.
+void SAL_G_InfoChamps(TMyMDIChild& ecran)
+{
+    const TXMLTableRubrique rubriques;
+    for (TEditChamps* const champ : ecran.fields()) {
+        const DescripteurChamp& descripteur = champ->descripteur();
+        if (champ->toolTip().isEmpty())
+            champ->setToolTip(rubriques.InfoChamp(descripteur.CodeFile, descripteur.CodeChamp));
+    }
+}
+
+void FicheSalarie::init()
+{
+    Fiche::init();
+    SAL_G_InfoChamps(static_cast<TMyMDIChild&>(ecran()));
+}
+
 // What the user typed there is put back unless he validates.
 ScreenAnswer FicheSalarie::ouvreDetail(const DetailDeFiche& detail)
 {
@@ -68,6 +86,7 @@ ScreenAnswer FicheSalarie::ouvreDetail(const DetailDeFiche& detail)
     const auto init = [&] {
         EcranCourant()->FixeEnConsultation(!modifiable);
         SAISVARS_AjouteProcEcran(1, repond);
+        SAL_G_InfoChamps(*TMyMDIChild::current());
     };
     const int reponse = WINSTD_OuvreEcranStandard(*this, detail.ecran, {.init = init});
     if (!modifiable || (detail.annulable && reponse != Commande::Valider))
