@@ -8,11 +8,15 @@ namespace ravo {
 
 void registerDadsu()
 {
-    registerCommand({.numero = 441, .run = [] { LanceExplorateurDADSU(FamilleDADSU::Annuelle); }});
-    registerCommand({.numero = 440, .run = [] { LanceExplorateurDADSU(FamilleDADSU::Mensuelle); }});
-    registerCommand(
-        {.numero = 516, .run = [] { LanceExplorateurDADSU(FamilleDADSU::Assurances); }});
-    registerCommand({.numero = 521, .run = importeDeclarationDADSU});
+    const auto add = [](int numero, std::function<void()> run) {
+        constexpr int functionsPerCommand = 100;
+        registerCommand(
+            {.numero = numero, .run = std::move(run), .droit = numero * functionsPerCommand});
+    };
+    add(441, [] { LanceExplorateurDADSU(FamilleDADSU::Annuelle); });
+    add(440, [] { LanceExplorateurDADSU(FamilleDADSU::Mensuelle); });
+    add(516, [] { LanceExplorateurDADSU(FamilleDADSU::Assurances); });
+    add(521, importeDeclarationDADSU);
     registerEmployeeAction(ActionSalarie::DeclarationAnnuelle, [](const DemandeSalarie&) {
         LancePreparationDADSU(FamilleDADSU::Annuelle);
     });
