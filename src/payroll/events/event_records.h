@@ -38,6 +38,7 @@ constexpr int JoursCalcules = 6; // such a day
 constexpr int CreeParLot = 7;    // by the automatic generation
 constexpr int JourConfirme = 9;  // its day went as planned
 constexpr int DeLaGrille = 10;   // generated from the planning, or typed in the weekly grid
+constexpr int ADeclarer = 11;    // it makes a period of the annual declaration
 constexpr int Incomplet = 15;    // a line of an input grid that still lacks something
 } // namespace EtatEvenement
 

@@ -6,12 +6,14 @@
 #include "datamodel/records/F_GHRSAL.h"
 #include "datamodel/records/F_KES.h"
 #include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_PRET.h"
 #include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_PREVOYANCESALARIE.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_RIB.h"
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/records/F_TABGRH.h"
 #include "datamodel/tables/table_types.h"
 
 #include <QStringList>
@@ -129,6 +131,35 @@ bool codeDeTableUtilise(const F_TAB& entree)
                anyRecord<F_PREVOYANCESALARIE>([&](const F_PREVOYANCESALARIE& each) {
                    return each.PS_NatureDuContrat == entree.TA_Caisse && isIt(each.PS_Base);
                });
+    default:
+        return false;
+    }
+}
+
+bool codeGRHUtilise(const F_TABGRH& entree)
+{
+    using namespace TypeTableGRH;
+    const QString code = entree.TG_Table.text().trimmed();
+    const auto heldBy = [&](auto field) {
+        return anyRecord<F_PRET>(
+            [&](const F_PRET& pret) { return (pret.*field).text().trimmed() == code; });
+    };
+    switch (entree.TG_TypeTable) {
+    case TypeDePret:
+        return heldBy(&F_PRET::TG_TypeDePret);
+    case Bareme:
+        return heldBy(&F_PRET::TG_Bareme) || anyRecord<F_TABGRH>([&](const F_TABGRH& each) {
+                   return each.TG_TypeTable == AffectationBareme &&
+                          each.TG_.AffectBar.text().trimmed() == code;
+               });
+    case ObjetDuPret:
+        return heldBy(&F_PRET::TG_ObjetDuPret);
+    case MotifArretPret:
+        return heldBy(&F_PRET::TG_MotifArret);
+    case EtablissementPreteur:
+        return heldBy(&F_PRET::TG_Etabpreteur);
+    case Garantie:
+        return heldBy(&F_PRET::TG_GarantieSalarie);
     default:
         return false;
     }

@@ -4,7 +4,9 @@
 namespace ravo {
 
 struct F_TAB;
+struct F_TABGRH;
 
 bool codeDeTableUtilise(const F_TAB& entree);
+bool codeGRHUtilise(const F_TABGRH& entree);
 
 } // namespace ravo

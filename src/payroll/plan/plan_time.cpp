@@ -1,6 +1,7 @@
 // The working time of a plan: its natures of events and its parameter sheets.
 #include "datamodel/events/week_calendar.h"
 #include "datamodel/records/F_PARFOR_GHR_CCTRL.h"
+#include "datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "datamodel/records/F_PARFOR_GHR_TST.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/table_types.h"
@@ -18,6 +19,7 @@ namespace {
 
 constexpr int LastType = 10;
 constexpr int LastSheet = 255;
+constexpr int LongestWait = 31;
 constexpr int LastControlCumul = 29;
 
 void addTarget(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause)
@@ -59,6 +61,9 @@ void readNatureClause(PlanWriter& writer, const PlanClause& clause, F_GHR& natur
 {
     if (clause.keyword == "conge") {
         nature.NE_ImprimableBulletin = 1;
+    } else if (clause.keyword == "arret") {
+        nature.NE_ArretsDeTravail = 1;
+        nature.NE_JoursDeCarence = clause.integer(0, 0, LongestWait);
     } else if (clause.keyword == "type") {
         nature.NE_TypeNombre = Byte(clause.integer(0, 1, LastType));
         nature.NE_SousType = Byte(clause.integer(1, 1, LastType));
@@ -224,6 +229,23 @@ void writeRest(PlanWriter& writer, const PlanEntry& entry)
     });
 }
 
+// What an hour of each half of a working day counts for; those outside it count for nothing.
+void writeWeights(PlanWriter& writer, const PlanEntry& entry)
+{
+    changeSheet(writer, entry, PARFOR_PrepareCleGHRTCOEF, numberOf(entry, 0, LastSheet),
+                [&](F_PARFOR_GHR_TCOEF& fiche) {
+                    fiche.GP_.Coef_.Libelle = entry.titleWithin(fiche.GP_.Coef_.Libelle.capacity);
+                    for (const PlanClause& clause : afterNumber(entry)) {
+                        if (clause.keyword != "heures")
+                            clause.refuseKeyword();
+                        for (TPonderationJour& jour : fiche.GP_.Coef_.Jours_TH_) {
+                            jour.DT_DD = writer.value(clause, 0);
+                            jour.FD_FT = writer.value(clause, 1);
+                        }
+                    }
+                });
+}
+
 void writeControl(PlanWriter& writer, const PlanEntry& entry)
 {
     const int numero = numberOf(entry, 0, LastControlCumul);
@@ -261,7 +283,8 @@ void writeTimeSheet(PlanWriter& writer, const PlanEntry& entry)
 {
     static const std::map<QString, void (*)(PlanWriter&, const PlanEntry&)> sheets{
         {"general", writeGeneral},     {"type", writeType},  {"semaine", writeWeek},
-        {"heures-sup", writeOvertime}, {"repos", writeRest}, {"controle", writeControl}};
+        {"heures-sup", writeOvertime}, {"repos", writeRest}, {"controle", writeControl},
+        {"ponderation", writeWeights}};
     if (!sheets.contains(entry.code))
         entry.refuse("fiche inconnue");
     sheets.at(entry.code)(writer, entry);

@@ -11,6 +11,7 @@
 #include "datamodel/records/F_PLAN.h"
 #include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/records/F_TABGRH.h"
 #include "datamodel/tables/funds.h"
 
 namespace ravo {
@@ -42,6 +43,8 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
         return apart.files().add<F_ETA>()->ET_Intitule;
     case NatureCode::CodeTable:
         return apart.files().add<F_TAB>()->TA_Intitule;
+    case NatureCode::CodeTableGRH:
+        return apart.files().add<F_TABGRH>()->TG_Intitule;
     case NatureCode::ContratPrevoyance:
         return apart.files().add<F_PREVOYANCE>()->CP_Intitule;
     case NatureCode::CompteGeneral:

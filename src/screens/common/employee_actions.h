@@ -53,6 +53,8 @@ constexpr int RubriquesDuSalarie = 321;
 constexpr int Importer = 112;
 
 constexpr int Prets = 258;
+constexpr int TousLesPrets = 280;
+constexpr int MemePret = 167; // for each ticked employee
 constexpr int Indicateurs = 264;
 constexpr int HistoriqueIndicateurs = 265;
 
@@ -70,6 +72,8 @@ constexpr int EvenementDesMarques = 320;
 
 constexpr int Entretiens = 266;
 constexpr int Alertes = 315;
+constexpr int DefinitionsAlertes = 316; // those that concern him alone
+constexpr int SaisirAlerte = 317;
 } // namespace ActionSalarie
 
 // The list is the running screen: a context made now has it as its parent, so Position::OnParent

@@ -6,6 +6,7 @@
 #include "screens/company/parameters/parameter_screens.h"
 #include "screens/company/tables/agreements.h"
 #include "screens/company/tables/code_table_screens.h"
+#include "screens/company/tables/hr_tables.h"
 #include "screens/company/tables/units.h"
 
 namespace ravo {
@@ -26,6 +27,7 @@ void registerCompanyScreens()
     registerEntryModels();
     registerModelPrint();
     registerBreakdowns();
+    registerHrTables();
 }
 
 } // namespace ravo

@@ -4,6 +4,7 @@
 #include "screens/loans-funds/funds/attachments.h"
 #include "screens/loans-funds/funds/fund_record.h"
 #include "screens/loans-funds/funds/funds.h"
+#include "screens/loans-funds/loans/loans.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 
@@ -11,6 +12,7 @@ namespace ravo {
 
 void registerFunds()
 {
+    registerLoans();
     registerCommand({.numero = traitementCaisses, .run = KES_L_GereCaisses});
     registerChooser(
         NatureCode::Caisse,

@@ -1,6 +1,7 @@
 #include "company_screens.h"
 
 #include "datamodel/records/F_KES.h"
+#include "datamodel/records/F_PRET.h"
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/tables/code_tables.h"
 #include "screens/company/tables/code_table_screens.h"
@@ -175,6 +176,28 @@ TEST_F(CodeTables, AnUrssafCodeIsWholeWithItsCommuneAndIsKeptWhileAnItemHasIt)
     user.command("Supprimer");
     user.click("Supprimer");
     EXPECT_EQ(user.rows().size(), 2);
+}
+
+TEST_F(CodeTables, ALoanKeepsTheCodesThatItUses)
+{
+    menu(11);
+    user.command("Créer");
+    user.fill("Code", "AUTO");
+    user.fill("Intitulé", "Voiture");
+    user.fill("TVA sur les intérêts", "20");
+    user.click("Enregistrer");
+
+    const auto tables = openFile<F_TABGRH>();
+    ASSERT_TRUE(TABGRH_ChercheCode(tables, TypeTableGRH::TypeDePret, "AUTO  "));
+    EXPECT_EQ(tables->TG_.TauxTVA, 20);
+    create<F_PRET>([&](F_PRET& pret) {
+        pret.PR_NoPret = 1;
+        pret.TG_TypeDePret = tables->TG_Table;
+    });
+    menu(11);
+    EXPECT_THAT(user.rows(), ElementsAre(Says("Voiture")));
+    user.command("Supprimer");
+    expectMessage(3);
 }
 
 TEST_F(CodeTables, AnExportNamesItsTableOnEachLine)

@@ -2,13 +2,12 @@
 #include "screens/company/tables/code_table_screens.h"
 
 #include "database/company/bases.h"
-#include "datamodel/records/F_PARFOR_PG.h"
-#include "datamodel/sheets/sheets.h"
 #include "datamodel/tables/code_tables.h"
 #include "runtime/amounts.h"
 #include "runtime/code_tables.h"
 #include "screens/common/range_print.h"
 #include "screens/common/record_use.h"
+#include "screens/company/tables/hr_tables.h"
 #include "session/choosers.h"
 #include "ui/windows/open_screen.h"
 
@@ -120,18 +119,6 @@ QString codeExportGRH(int type)
     return byType.value(type);
 }
 
-// The company names its own criteria of evaluation.
-QString titreGRH(int type)
-{
-    using namespace TypeTableGRH;
-    F_PARFOR_PG parametres;
-    QString titre;
-    if (type >= PremierCritereEvaluation && type <= DernierCritereEvaluation &&
-        Get_PARFOR(parametres))
-        titre = parametres.PF_.FORM_.Evaluation[type - PremierCritereEvaluation];
-    return titre.isEmpty() ? titreTableGRH(type) : titre;
-}
-
 class EditionTable : public EditionIntervalle {
 public:
     EditionTable(QString titre, QString codeExport)
@@ -202,18 +189,16 @@ void TAB_E_ImprimeTable(const TableDeCodes& table)
 
 void TABGRH_E_ImprimeTable(int type)
 {
-    const auto edition = std::make_shared<EditionTable>(titreGRH(type), codeExportGRH(type));
+    const auto edition = std::make_shared<EditionTable>(titreCodesGRH(type), codeExportGRH(type));
     for (const F_TABGRH& code : records(openFile<F_TABGRH>(), 1)) {
         if (TABGRH_EstDeType(code, type) && !isStub(code.ZR_TG_FlagInfosGenerales))
             edition->add(code.TG_Table, code.TG_Intitule, colonnesDe(code));
     }
-    edition->chooseWith([type](QString& code, const QString&) {
-        FileOwner apart;
-        return hasCode(ChoisitCodeParNature({.owner = apart,
-                                             .nature = NatureCode::CodeTableGRH,
-                                             .code = code,
-                                             .liste = true,
-                                             .type = type}));
+    edition->chooseWith([type](QString& code, const QString& depart) {
+        const std::optional<F_TABGRH> choisi = TABGRH_L_ChoisitCode(type, code, depart);
+        if (choisi)
+            code = choisi->TG_Table;
+        return choisi.has_value();
     });
     OuvreEcran(EcranEditionTable, edition);
 }

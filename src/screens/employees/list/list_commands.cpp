@@ -270,6 +270,8 @@ void ListeSalaries::declareActions()
         {VerifierCumuls},
         {RubriquesDuSalarie, droitBulletin, true, Action::Actif},
         {Prets, 1202, true},
+        {TousLesPrets, 1299},
+        {MemePret, 1201, false, Action::Marques},
         {Indicateurs, 21702, true},
         {HistoriqueIndicateurs, 22102, true},
         {Temps, 22302, true},
@@ -284,10 +286,13 @@ void ListeSalaries::declareActions()
         {EvenementDesMarques, 22302, false, Action::Marques},
         {Entretiens, 40002, true},
         {Alertes},
+        {DefinitionsAlertes},
+        {SaisirAlerte},
     };
     for (const Action& action : actions) {
         const bool available = findEmployeeAction(action.numero) &&
                                (action.exigence != Action::Marques || profil_.marquage) &&
+                               (action.numero != MemePret || genre() == GenreListe::Prets) &&
                                (action.numero != VerifierCumuls ||
                                 (isAdministrator() && genre() == GenreListe::HistoriqueBulletins));
         offre(action.numero, available, [this, &action] { lance(action); });

@@ -2,19 +2,10 @@
 
 #include "database/file_set.h"
 #include "datamodel/employee/payroll_state.h"
-#include "datamodel/records/F_ALRT.h"
-#include "datamodel/records/F_ALRTDETAIL.h"
-#include "runtime/program.h"
 #include "runtime/text.h"
 #include "screens/common/code_fields.h"
 
 namespace ravo {
-namespace {
-
-constexpr int dernierEtatOuvert = 1; // ALD_Etat
-constexpr int alerteParNumero = 3;
-
-} // namespace
 
 ShortString<10> codeDAffectation(const F_SAL& salarie, int genre)
 {
@@ -70,21 +61,6 @@ bool accepteEtat(FiltreEtat filtre, const F_SAL& salarie)
     default:
         return true;
     }
-}
-
-QStringList salariesEnAlerte()
-{
-    FileOwner owner;
-    const File<F_ALRT> alerte = owner.files().add<F_ALRT>();
-    QStringList matricules;
-    for (const F_ALRTDETAIL& detail : records(owner.files().add<F_ALRTDETAIL>(), 1)) {
-        PrepareCleAlerte(alerte, detail.IdAlerte);
-        if (detail.ALD_Etat <= dernierEtatOuvert && found(SCHERCHER(alerte, alerteParNumero)) &&
-            (alerte->AL_UserDestinataire == "*" ||
-             alerte->AL_UserDestinataire == currentUserCode()))
-            matricules << detail.SA_Matricule;
-    }
-    return matricules;
 }
 
 QString cleDeTri(const F_SAL& salarie, const F_SEL& criteres)

@@ -25,9 +25,6 @@ bool estPresent(const F_SAL& salarie);
 
 bool accepteEtat(FiltreEtat filtre, const F_SAL& salarie);
 
-// The matricules that have an open alert addressed to the current user, or to everybody.
-QStringList salariesEnAlerte();
-
 // Orders employees by the criteria; those with the same key stay in the order of their matricules.
 QString cleDeTri(const F_SAL& salarie, const F_SEL& criteres);
 

@@ -3,6 +3,7 @@
 #include "datamodel/employee/change_notices.h"
 #include "datamodel/employee/payroll_state.h"
 #include "forms/user_settings.h"
+#include "payroll/alerts/alerts.h"
 #include "payroll/employees/new_employee.h"
 #include "payroll/selection/user_selections.h"
 #include "reports/framework/criteria_screen.h"
