@@ -20,6 +20,7 @@
 #include "reports/framework/registration.h"
 #include "reports/payroll/registration.h"
 #include "runtime/interaction.h"
+#include "screens/address-books/address_books.h"
 #include "screens/company/parameters/parameter_screens.h"
 #include "screens/company/registration.h"
 #include "screens/employees/registration.h"
@@ -71,6 +72,7 @@ void registerFeatures()
     registerConstantScreens();
     registerEmployees();
     registerEmployeePrints();
+    registerAddressBooks();
     registerWorkingTimeParameters();
     registerWorkingTime();
     registerReportLauncher();

@@ -9,6 +9,7 @@
 #include "maintenance/sample/sample_readers.h"
 #include "maintenance/sample/sample_staff.h"
 #include "maintenance/sample/sample_steps.h"
+#include "payroll/letters/address_book.h"
 
 namespace ravo::sample {
 namespace {
@@ -88,10 +89,27 @@ void addStoppage(PlanWriter& writer, const PlanEntry& entry)
     require(bool(enregistreSalarie(writer.files())), entry);
 }
 
+// The book is nobody's company, and may be there from an earlier sample.
+void addAddress(PlanWriter&, const PlanEntry& entry)
+{
+    FADR adresse;
+    adresse.AD_Nom = entry.code;
+    adresse.AD_Nom2 = entry.title;
+    read(entry, {{"rue", into(adresse.AD_Rue1)},
+                 {"code-postal", into(adresse.AD_CodePostal)},
+                 {"ville", into(adresse.AD_Ville)}});
+    CarnetAdresses carnet;
+    require(carnet.ouvreUnLibre(), entry);
+    carnet.adresses()->AD_Nom = adresse.AD_Nom;
+    require(found(SCHERCHER(carnet.adresses(), 1)) || carnet.ajoute({adresse}), entry);
+}
+
 } // namespace
 
 void addDocuments(Build& build)
 {
+    if (build.moment == Moment::Parameters && !build.annual())
+        build.writeAll("documents/adresses.txt", addAddress);
     if (build.moment == Moment::Parameters)
         build.writeAll("documents/sante-au-travail.txt", addHealthService);
     if (build.inMonth(1))
