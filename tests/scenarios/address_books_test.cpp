@@ -1,4 +1,5 @@
 #include "payroll/letters/address_book.h"
+#include "support/core/child_process.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
@@ -23,21 +24,29 @@ TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("EDEN"), Holds("CABINET GIRARD")));
 
-    // Another workstation gets the next free book.
-    CarnetAdresses elsewhere;
-    EXPECT_FALSE(elsewhere.ouvreUnLibre());
-    ASSERT_TRUE(elsewhere.cree("Clients"));
-    ASSERT_TRUE(elsewhere.ouvreUnLibre());
-    EXPECT_EQ(elsewhere.ouvert().CR_Titre, "Clients");
-    FADR client;
-    client.AD_Nom = "ZOE";
-    ASSERT_TRUE(elsewhere.ajoute({client}));
-    EXPECT_FALSE(elsewhere.supprime(elsewhere.ouvert()));
-
-    user.command("Copier les adresses d'un autre carnet");
-    user.selectRow("Clients");
-    user.command("Choisir");
-    EXPECT_THAT(user.boxText(), Says("un autre utilisateur"));
+    // Another workstation gets the next free book, and this one cannot copy from it meanwhile.
+    ChildProcess elsewhere([](const std::function<void()>& ready) {
+        CarnetAdresses carnets;
+        FADR client;
+        client.AD_Nom = "ZOE";
+        if (!carnets.ouvreUnLibre() && carnets.cree("Clients") && carnets.ouvreUnLibre() &&
+            carnets.ajoute({client}) && !carnets.supprime(carnets.ouvert()))
+            ready();
+    });
+    ASSERT_TRUE(elsewhere.isReady());
+    const auto copy = [this] {
+        user.command("Copier les adresses d'un autre carnet");
+        user.selectRow("Clients");
+        user.command("Choisir");
+    };
+    copy();
+    EXPECT_THAT(user.boxText(), Says("utilis"));
+    user.press(Qt::Key_Escape);
+    elsewhere.kill();
+    copy();
+    user.click("Oui");
+    user.click("Z");
+    EXPECT_THAT(user.rows(), ElementsAre(Says("ZOE")));
 }
 
 } // namespace

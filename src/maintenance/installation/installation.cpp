@@ -66,8 +66,8 @@ void writeStructureLibraries()
     std::map<std::string_view, std::vector<LibraryMember>> libraries;
     for (const TableNotes* notes :
          {&F_TEXTE::notes(), &F_USER::notes(), &F_INSTANCE::notes(), &FETATS::notes(),
-          &FSOC::notes(), &BASEOPEN::notes(), &MAILRES::notes(), &FTGA::notes(), &MEMOSGA::notes(), &FCRN::notes(),
-          &FADR::notes()})
+          &FSOC::notes(), &BASEOPEN::notes(), &MAILRES::notes(), &FTGA::notes(), &MEMOSGA::notes(),
+          &FCRN::notes(), &FADR::notes()})
         libraries[notes->library].push_back({notes->member, &notes->table});
     for (const auto& [library, members] : libraries) {
         const QString name = QString::fromLatin1(library.data(), std::ssize(library)) + ".BBL";

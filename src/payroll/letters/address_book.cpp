@@ -25,11 +25,6 @@ QString fileOf(const QString& book)
     return book + ".ADR";
 }
 
-bool openCatalogue(const File<FCRN>& file)
-{
-    return opened(SOUVRIRREPARER(file, catalogueName()));
-}
-
 bool openBook(const File<FADR>& file, const QString& book)
 {
     const QString name = fileOf(book);
@@ -43,7 +38,7 @@ bool openBook(const File<FADR>& file, const QString& book)
 struct CarnetAdresses::Prise {
     explicit Prise(const FCRN& carnet)
     {
-        if (openCatalogue(catalogue) && found(readRecord(catalogue, carnet.NoEnreg)))
+        if (ouvreCatalogue(catalogue) && found(readRecord(catalogue, carnet.NoEnreg)))
             lock.emplace(catalogue);
     }
     explicit operator bool() const { return lock && *lock; }
@@ -52,11 +47,16 @@ struct CarnetAdresses::Prise {
     std::optional<RecordLock> lock;
 };
 
+bool CarnetAdresses::ouvreCatalogue(const File<FCRN>& catalogue)
+{
+    return opened(SOUVRIRREPARER(catalogue, catalogueName()));
+}
+
 CarnetAdresses::CarnetAdresses()
 {
     if (!QFile::exists(productPath(catalogueName())) &&
         opened(SCREERFICHIER(FCRN::table(), catalogueName(), catalogueCapacity)) &&
-        openCatalogue(catalogue_)) {
+        ouvreCatalogue(catalogue_)) {
         catalogue_->CR_Nom = firstName;
         if (!written(SCREER(catalogue_))) {
             SFERMER(catalogue_);
@@ -64,7 +64,7 @@ CarnetAdresses::CarnetAdresses()
         }
     }
     if (!catalogue_)
-        openCatalogue(catalogue_);
+        ouvreCatalogue(catalogue_);
 }
 
 CarnetAdresses::~CarnetAdresses() = default;
@@ -170,8 +170,7 @@ bool CarnetAdresses::supprime(const FCRN& carnet)
         return false;
     const Prise prise(carnet);
     // Without its row the book is gone; its file may outlive it.
-    if (!prise || !found(readRecord(catalogue_, carnet.NoEnreg)) ||
-        !written(SDETRUIRE(catalogue_)))
+    if (!prise || !found(readRecord(catalogue_, carnet.NoEnreg)) || !written(SDETRUIRE(catalogue_)))
         return false;
     DeleteF(fileOf(carnet.CR_Nom));
     return true;

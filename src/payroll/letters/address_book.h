@@ -20,6 +20,9 @@ public:
     ~CarnetAdresses();
     CarnetAdresses(const CarnetAdresses&) = delete;
 
+    // With a cursor of the caller's own.
+    static bool ouvreCatalogue(const File<FCRN>& catalogue);
+
     // The first that nobody else has open. The first book is made when there is none.
     bool ouvreUnLibre();
     // False when another user has it; the one that was open stays.

@@ -51,7 +51,8 @@ class ListeCarnets : public ContexteListe {
 public:
     explicit ListeCarnets(CarnetAdresses& carnets) : carnets_(carnets)
     {
-        SOUVRIR(carnet, PrefixeProgramme() + ".CRN");
+        CarnetAdresses::ouvreCatalogue(carnet);
+        bindRecord(*carnet);
         FSS_L_InitContexteListe({.fichier = carnet, .mode = ModeListe::ChoixAvecSuppression});
         onListCommand(Commande::Creer, [this] {
             if (const std::optional<QString> titre = askTitle({}))
@@ -133,11 +134,11 @@ private:
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, adresse_, {.designation = adresse_->AD_Nom});
         });
-        onListCommand(Commande::Imprimer, Needs::Row, [this] {
-            OuvreEcran(Edition, std::make_shared<EditionAdresses>(adresse_));
-        });
+        onListCommand(Commande::Imprimer, Needs::Row,
+                      [this] { OuvreEcran(Edition, std::make_shared<EditionAdresses>(adresse_)); });
         FIN_STD_DeclareCommande(Changer, [this] {
-            if (const std::optional<FCRN> chosen = chooseBook(); chosen && !carnets_->ouvre(*chosen))
+            if (const std::optional<FCRN> chosen = chooseBook();
+                chosen && !carnets_->ouvre(*chosen))
                 SignaleTraitementIndisponible(indisponible);
             showTitle();
             return ScreenAnswer::Redisplay;
@@ -211,8 +212,8 @@ private:
         if (!DemandeNomFichier(ModeFichier::Ouvrir, path))
             return;
         FADR read;
-        const ValueRef values[] = {read.AD_Nom,        read.AD_Nom2, read.AD_Rue1, read.AD_Rue2,
-                                   read.AD_CodePostal, read.AD_Ville};
+        const ValueRef values[] = {read.AD_Nom,  read.AD_Nom2,       read.AD_Rue1,
+                                   read.AD_Rue2, read.AD_CodePostal, read.AD_Ville};
         constexpr int widths[] = {30, 15, 30, 30, 8, 30};
         FormatImport format;
         for (int field = 0; field < int(std::size(widths)); ++field) {
@@ -261,7 +262,8 @@ void CARNETA_OuvreCarnets()
 
 void registerAddressBooks()
 {
-    registerCommand({.numero = commande, .run = [] { MAIN_ExecuteEcranMDI(CARNETA_OuvreCarnets); }});
+    registerCommand(
+        {.numero = commande, .run = [] { MAIN_ExecuteEcranMDI(CARNETA_OuvreCarnets); }});
     declareScreenSample(Adresses, CARNETA_OuvreCarnets);
     declareScreenSample(Carte, [] { OuvreEcran(Carte, std::make_shared<EcranAdresse>(FADR())); });
     declareScreenSample(Titre, [] { askTitle("Fournisseurs"); });
