@@ -12,6 +12,18 @@ class AddressBooks : public ProgramTest {};
 
 TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
 {
+    // Those of the sample are not always there.
+    for (const QString& name : QDir().entryList({"*.CRN", "*.ADR"}))
+        QFile::remove(name);
+    {
+        CarnetAdresses carnet;
+        ASSERT_TRUE(carnet.ouvreUnLibre());
+        std::vector<FADR> adresses(3);
+        adresses[0].AD_Nom = "CABINET GIRARD";
+        adresses[1].AD_Nom = "ÉMILE BOIS";
+        adresses[2].AD_Nom = "ELAN FORMATION";
+        ASSERT_TRUE(carnet.ajoute(adresses));
+    }
     user.command("Carnets d'adresses");
     user.click("E");
     EXPECT_THAT(user.rows(), ElementsAre(Says("ELAN FORMATION"), Says("ÉMILE BOIS")));

@@ -5,12 +5,14 @@
 #include "runtime/program.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFile>
 
 namespace ravo {
 
 TDataCollection::TDataCollection(QStringList champs) : champs_(std::move(champs))
 {
+    QDir().mkpath(productPath("UTIL"));
     static int number = 0;
     fichier_ = productPath(QString("UTIL/TmpData_%1_%2_%3.txt")
                                .arg(userFileTag().trimmed())
