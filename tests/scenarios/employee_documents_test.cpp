@@ -7,6 +7,7 @@
 #include "payroll/letters/zip_archive.h"
 #include "payroll/periods/period_closing.h"
 #include "runtime/interaction.h"
+#include "session/rights.h"
 #include "support/online/portal_server.h"
 #include "support/print/printed_pdf.h"
 
@@ -141,6 +142,15 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.fill("au", "31/12/2026");
     user.click("Imprimer");
     EXPECT_THAT(pdf.pages(), ElementsAre(Holds("HAMON")));
+
+    // Nobody is left for a user who may not see his level.
+    constexpr int sickLeave = 11753;
+    currentRights().set(sickLeave, noRights);
+    start("HAMON", "Documents d'une période");
+    user.choose("Document", "Attestations de salaire, maladie");
+    user.fill("au", "31/12/2026");
+    user.click("Imprimer");
+    expectMessage(111);
 }
 
 TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)

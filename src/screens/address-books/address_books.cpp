@@ -19,6 +19,7 @@ namespace ravo {
 namespace {
 
 constexpr int commande = 6200;
+constexpr int droitCarnets = 62000;
 constexpr int messageCarnetRefuse = 6230;
 constexpr int questionSupprimer = 6231;
 constexpr int questionCopier = 6232;
@@ -262,8 +263,9 @@ void CARNETA_OuvreCarnets()
 
 void registerAddressBooks()
 {
-    registerCommand(
-        {.numero = commande, .run = [] { MAIN_ExecuteEcranMDI(CARNETA_OuvreCarnets); }});
+    registerCommand({.numero = commande,
+                     .run = [] { MAIN_ExecuteEcranMDI(CARNETA_OuvreCarnets); },
+                     .droit = droitCarnets});
     declareScreenSample(Adresses, CARNETA_OuvreCarnets);
     declareScreenSample(Carte, [] { OuvreEcran(Carte, std::make_shared<EcranAdresse>(FADR())); });
     declareScreenSample(Titre, [] { askTitle("Fournisseurs"); });
