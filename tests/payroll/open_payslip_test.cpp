@@ -198,7 +198,11 @@ TEST_F(SaisieDuBulletin, QuestionsWhoseLinkLeadsNowhereAreLeftOutAndTheRestPaged
     TGestionReponses reponses(bulletin, niveau);
     reponses.ConstruitLignes("0001");
     const std::vector<std::vector<int>> pages{{0, 1, 2, 3, 4}, {5}, {6}};
-    EXPECT_EQ(reponses.NumerotePages([](auto&) { return true; }), pages);
+    // The plan has questions of its own, for a departure.
+    const auto ours = [](const LigneReponse& ligne) {
+        return ligne.question.QUEST_Groupe != "Z0003";
+    };
+    EXPECT_EQ(reponses.NumerotePages(ours), pages);
 }
 
 TEST_F(SaisieDuBulletin, ACompanyDateReachesItsConstantWithItsFullYear)

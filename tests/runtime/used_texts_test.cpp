@@ -57,7 +57,7 @@ struct Reader {
 
 const Reader readers[] = {
     {R"((?:MAIN_AfficheMessage|numberedMessage)\(\s*[\w:]+,)",
-     [](int n) { return n == 0 || !numberedMessage(0, n).text().isEmpty(); }},
+     [](int n) { return n == 0 || !numberedMessage(0, n, "-").text().isEmpty(); }},
     {R"(MERREUR\()", [](int n) { return hasProgramText(textKey(u"E", n, 5)); }},
     {R"(LibelleCodeC\()", [](int n) { return !LibelleCodeC(n).isEmpty(); }},
     // Unless the caller has a text to fall back on.
