@@ -59,11 +59,12 @@ MainWindow::MainWindow()
     connect(navigation_, &QDockWidget::visibilityChanged, menu_,
             [this] { menu_->action(BarreVerticale)->setChecked(!navigation_->isHidden()); });
 
-    // The last window to close may have created the first model or the first employee.
+    // The last window to close may have created the first employee, or changed what the menus
+    // offer.
     onActiveScreenChanged([this](const TMyMDIChild* ecran) {
         if (!ecran)
             QMetaObject::invokeMethod(
-                backdrop_, [this] { backdrop_->refresh(); }, Qt::QueuedConnection);
+                this, [this] { refresh(); }, Qt::QueuedConnection);
     });
 
     setCommandDispatcher([](const MainCommand& command) {

@@ -98,16 +98,21 @@ protected:
         user.press(Qt::Key_Return);
     }
 
-    // In the cell of a line and of a day from 0.
+    void typeInCell(int row, int column, const QString& text)
+    {
+        const auto* grid = user.screen().find<TTableurL>();
+        ASSERT_TRUE(grid) << user.screenNumber();
+        const QModelIndex cell = grid->view().model()->index(row, column);
+        user.click(*grid->view().viewport(), grid->view().visualRect(cell).center());
+        user.type(text);
+        user.press(Qt::Key_Return);
+    }
+
+    // On a day from 0.
     void type(int line, int day, const QString& hours)
     {
         constexpr int firstDayColumn = 2;
-        const auto* grid = user.screen().find<TTableurL>();
-        ASSERT_TRUE(grid) << user.screenNumber();
-        const QModelIndex cell = grid->view().model()->index(line, firstDayColumn + day);
-        user.click(*grid->view().viewport(), grid->view().visualRect(cell).center());
-        user.type(hours);
-        user.press(Qt::Key_Return);
+        typeInCell(line, firstDayColumn + day, hours);
     }
 
     void calculateOvertimeAndPayslips()
@@ -168,6 +173,48 @@ void WorkingTime::play()
 TEST_F(WorkingTime, HoursTypedInTheGridReachThePayslipAsOvertimeAndAbsence)
 {
     play();
+}
+
+TEST_F(WorkingTime, TheControlNamesALongDayAndALongWeek)
+{
+    openWeek("ÉTIENNE");
+    for (const auto& [day, hours] : {std::pair(0, "11"), {1, "10"}, {2, "10"}, {3, "10"}, {4, "9"}})
+        type(Heures, day, hours);
+    user.command("Enregistrer");
+    leave();
+    user.command("Contrôler les événements");
+    const QString report = reportOf("Contrôler");
+    EXPECT_THAT(report, Holds("ÉTIENNE Lucas\n Le 02/02/2026 : Heures travaillées > 10,00 (11,00)\n"
+                              " Semaine du 02/02/2026 : Heures travaillées > 48,00 (50,00)"));
+    EXPECT_FALSE(report.contains("GAUTHIER"));
+}
+
+TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
+{
+    user.command("Définir les grilles de saisie");
+    user.selectRow("Absences du mois");
+    user.command("Mettre dans mon menu");
+    leave();
+    user.command("A  Absences du mois");
+    for (const int row : {1, 2, 3}) {
+        for (const auto& [column, text] : {std::pair(3, "10/02/2026"), {4, "10/02/2026"}, {5, "7"}})
+            typeInCell(row, column, text);
+    }
+    leave();
+
+    user.command("A  Absences du mois");
+    EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|10/02/2026|10/02/2026|7"));
+    user.command("Créer les événements");
+    EXPECT_THAT(user.boxText(), Says("Événements à créer : 3"));
+    user.click("Oui");
+    leave();
+    calculateOvertimeAndPayslips();
+    for (const char* matricule : {"0002", "0003", "0004"}) {
+        select(matricule);
+        EXPECT_GT(paid(400), 0) << matricule;
+    }
+    user.command("A  Absences du mois");
+    EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0"));
 }
 
 TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)

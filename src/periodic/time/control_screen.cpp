@@ -28,6 +28,7 @@ public:
         : EcranDeTemps(Population::DansLaPaie, libelleFin), controle_(controle)
     {
         avecCompteRendu = true;
+        nommeLesFaits = false;
         const Periode mois = EVT_PeriodeEnregistrement();
         debut_ = mois.debut;
         fin_ = mois.fin;
@@ -63,6 +64,8 @@ private:
     // Which day or week exceeds, and by how much.
     QString ligneDuRapport(const ContexteEvaluation& contexte, const QString& ligne) override
     {
+        if (contexte.lot->genreDeLigne == GenreDeLigne::FinDeControle)
+            return {};
         const auto* total = contexte.evenements.totalControle;
         if (!total)
             return ligne;

@@ -73,12 +73,14 @@ void EcranDeTemps::execute(CommandCall&)
     ContexteLot lot;
     if (compteRendu)
         lot.imprime = [&](const QString& ligne) {
-            return ligne.trimmed().isEmpty() ||
-                   compteRendu.detail(courant ? ligneDuRapport(*courant, ligne) : ligne);
+            const QString shown = courant ? ligneDuRapport(*courant, ligne) : ligne;
+            detaille_ |= !shown.trimmed().isEmpty();
+            return shown.trimmed().isEmpty() || compteRendu.detail(shown);
         };
     LotDeTemps temps(*this, &lot);
     sousProgression([&] {
         const auto step = [&] {
+            detaille_ = false;
             const IssueTemps issue = temps.traite([&](ContexteEvaluation& contexte) {
                 courant = &contexte;
                 const auto forget = qScopeGuard([&] { courant = nullptr; });
@@ -103,6 +105,8 @@ void EcranDeTemps::rapporte(IssueTemps issue, const QStringList& anomalies)
     const QStringList aDire = compteRendu ? QStringList() : anomalies;
     if (issue != IssueTemps::Fait)
         signale(raisonDuRefus(issue, aDire));
+    else if (compteRendu && (detaille_ || !nommeLesFaits))
+        return; // the report already says it
     else if (compteRendu)
         compteRendu.resultat(programText(u"TPSFAI"));
     else if (!aDire.isEmpty())

@@ -21,7 +21,7 @@ protected:
 
     // Answers false to leave the employee as he was; contexte.signale() says why.
     virtual bool travaille(ContexteEvaluation& contexte) = 0;
-    // A line that the work writes in the run's report.
+    // A line that the work writes in the run's report, which leaves out an empty one.
     virtual QString ligneDuRapport(const ContexteEvaluation& /*contexte*/, const QString& ligne)
     {
         return ligne;
@@ -35,12 +35,14 @@ protected:
     static bool dejaEnregistre(ContexteEvaluation& contexte, int libelle, DayNumber jour);
 
     QStringList naturesExclues;
+    bool nommeLesFaits = true; // the report names those for whom the work had nothing to say
 
 private:
     void execute(CommandCall& call) final;
     void rapporte(IssueTemps issue, const QStringList& anomalies);
 
     const int libelleDeFin_;
+    bool detaille_ = false; // the work has written about the current employee
 };
 
 } // namespace ravo

@@ -2,12 +2,15 @@
 #include "datamodel/employee/payroll_state.h"
 #include "datamodel/records/F_EVTPOS.h"
 #include "event_fixture.h"
+#include "payroll/events/input_grids.h"
+#include "payroll/events/leave_requests.h"
 #include "payroll/events/overtime.h"
 #include "payroll/events/recording.h"
 #include "payroll/events/time_batch.h"
 #include "payroll/events/time_generation.h"
 #include "payroll/events/week_grid.h"
 #include "runtime/calendar.h"
+#include "support/database/write_faults.h"
 
 namespace ravo::test {
 namespace {
@@ -29,14 +32,13 @@ protected:
         });
     }
 
-    void overtime()
+    static bool computeOvertime(ContexteEvaluation& c)
     {
-        work([](ContexteEvaluation& c) {
-            const ParametresHeuresSup groupe = parametresHeuresSup(*c.donnees, *c.fiche);
-            GHR_TraiteHSSalarie(c, groupe, periodeDesHeuresSup(*c.fiche, groupe, 0));
-            return true;
-        });
+        const ParametresHeuresSup groupe = parametresHeuresSup(*c.donnees, *c.fiche);
+        GHR_TraiteHSSalarie(c, groupe, periodeDesHeuresSup(*c.fiche, groupe, 0));
+        return true;
     }
+    void overtime() { work(computeOvertime); }
 
     // Types on that week, as the screen does, and saves it.
     void type(DayNumber jour, const std::function<void(ContexteEvaluation&)>& typing)
@@ -216,6 +218,88 @@ TEST_F(WeekGrid, TheSameHoursAreTypedOverAPeriod)
             days.push_back(e.EV_PeriodeDebut);
     }
     EXPECT_THAT(days, ElementsAre(jan(9), jan(12)));
+}
+
+TEST_F(WeekGrid, AKillAtAnyWriteLosesAndDoublesNothing)
+{
+    defineNature("0210", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(0); });
+    create<FWF_CONGE>([](FWF_CONGE& demande) {
+        demande.SA_Matricule = "1";
+        demande.NE_Code = "0210";
+        demande.CON_DateDebut = demande.CON_DateFin = jan(13);
+        demande.CON_NombreCorrige = 1;
+    });
+    plan({jan(1), jan(31)});
+    load(jan(5), [this](ContexteEvaluation& c) {
+        for (int jour = 0; jour < 5; ++jour)
+            grille.saisit(c, Heures, jour, 9);
+    });
+    const std::pair<const char*, TravailDeTemps> works[] = {
+        {"a week", [this](auto& c) { return grille.enregistre(c); }},
+        {"overtime", [](auto& c) { return computeOvertime(c); }},
+        {"a transfer of leave", [](auto& c) { return GHR_DeverseConges(c, jan(31)); }},
+        {"a recording",
+         [](auto& c) { return GHR_ClotureSalarie(c, {.date = jan(31), .recalcul = true}); }},
+    };
+    for (const auto& [name, travail] : works) {
+        SCOPED_TRACE(name);
+        select("1");
+        const auto stored = [this] {
+            return std::tuple(snapshot(), contents<F_GHRSAL>(), contents<F_VALEURSGHRSAL>(),
+                              contents<FWF_CONGE>());
+        };
+        const auto before = stored();
+        EXPECT_GT(killAtEachWrite([&] { return modifieLeTemps(owner(), travail); },
+                                  [&] { EXPECT_TRUE(stored() == before); }),
+                  2);
+        EXPECT_FALSE(stored() == before);
+    }
+    EXPECT_EQ(std::ranges::count(all<F_GHRSAL>(), "0210", &F_GHRSAL::NE_CodeNature), 1);
+    EXPECT_EQ(paid(200), 8 * 20 * 1.25);
+}
+
+TEST_F(WeekGrid, ALineOfAnInputGridThatIsKilledIsEitherALineOrAnEvent)
+{
+    F_PARFOR_GHR_PGRI parametres;
+    parametres.GG_.Gril_.NatureEvenement = "0100";
+    {
+        LignesDeGrille lignes(parametres);
+        LigneDeGrille ligne{.matricule = "1"};
+        F_GHRSAL& e = ligne.evenement;
+        e.SA_No_Salarie = files().add<F_SAL>()->SA_No_Salarie;
+        e.NE_CodeNature = "0100";
+        e.EV_PeriodeDebut = e.EV_PeriodeFin = jan(12);
+        e.CT_Nombre = Operand::ofValue(7, Operand::Entered);
+        ASSERT_TRUE(lignes.ajoute(ligne));
+    }
+    const auto kills = killAtEachWrite(
+        [&] {
+            LignesDeGrille::Bilan bilan;
+            return LignesDeGrille(parametres).valide(0, bilan) && bilan.refus.isEmpty();
+        },
+        [&] { EXPECT_EQ(all<F_GHRSAL>().size() + LignesDeGrille(parametres).lignes.size(), 1); });
+    EXPECT_GT(kills, 2);
+    EXPECT_EQ(all<F_GHRSAL>().size(), 1);
+}
+
+TEST_F(WeekGrid, ABatchNamesWhoIsHeldElsewhereAndDoesTheOthers)
+{
+    hirePaid("2", 2000);
+    const ChildProcess other = holdElsewhere("1");
+    LotDeTemps lot(owner());
+    std::vector<IssueTemps> issues;
+    for (const char* matricule : {"1", "2"}) {
+        select(matricule);
+        issues.push_back(lot.traite([](ContexteEvaluation& c) {
+            GHR_GenereEtValoriseTemps(c, {.periode = {jan(5), jan(9)}, .automatique = true});
+            return true;
+        }));
+    }
+    lot.valide();
+    EXPECT_THAT(issues, ElementsAre(IssueTemps::Verrouille, IssueTemps::Fait));
+    for (const F_EVTPOS& e : all<F_EVTPOS>())
+        EXPECT_EQ(e.SA_No_Salarie, files().add<F_SAL>()->SA_No_Salarie);
+    EXPECT_EQ(lot.nbFaits(), 1);
 }
 
 } // namespace
