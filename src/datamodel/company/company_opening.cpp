@@ -1,6 +1,7 @@
 #include "datamodel/company/company_opening.h"
 
 #include "database/company/bases.h"
+#include "database/engine/engine_database.h"
 #include "database/transaction.h"
 #include "datamodel/binder/standard_binder.h"
 #include "datamodel/company/company.h"
@@ -9,6 +10,7 @@
 #include "datamodel/records/dictionary.h"
 #include "datamodel/requests/table_mappings.h"
 #include "datamodel/sheets/default_sheets.h"
+#include "runtime/file_names.h"
 
 namespace ravo {
 namespace {
@@ -72,8 +74,11 @@ bool initialiseCompany(const NouvelleSociete& societe)
 bool createCompany(const QString& path, const NouvelleSociete& societe)
 {
     prepareDatabaseLayer();
-    return closeOnFailure(createBases(nullptr, path) && openBases(nullptr, path) &&
-                          initialiseCompany(societe));
+    if (!createBases(nullptr, path))
+        return closeOnFailure(false);
+    // The declarations of the company that it replaces.
+    EngineDatabase::remove(withoutExtension(path) + ".DAS");
+    return closeOnFailure(openBases(nullptr, path) && initialiseCompany(societe));
 }
 
 bool openCompany(const QString& path)

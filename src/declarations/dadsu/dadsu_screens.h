@@ -22,6 +22,8 @@ enum : int {
     Consultation = 6800,
     Controle = 6801,
     Purge = 6802,
+    ContactsEmetteur = 6803,
+    ContactEmetteur = 6804,
 };
 } // namespace EcranDADSU
 
@@ -61,6 +63,7 @@ QString libelleDuCodeDADSU(int table, const QString& code);
 // Fills the company from a file that the user chooses.
 void importeDeclarationDADSU();
 
+void registerSenders();
 void declareImportSample();
 void declareExplorerSamples();
 void declarePreparationSamples();

@@ -20,6 +20,7 @@ void registerDadsu()
     registerEmployeeAction(ActionSalarie::DeclarationAnnuelle, [](const DemandeSalarie&) {
         LancePreparationDADSU(FamilleDADSU::Annuelle);
     });
+    registerSenders();
     declareImportSample();
     declareExplorerSamples();
     declarePreparationSamples();

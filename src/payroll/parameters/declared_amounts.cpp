@@ -139,14 +139,14 @@ QString codeOfItem(const F_RUB& item, const Field& field)
     case 127:
         return codeInTable(446, item.RU_TypeAutresSommesExonerees);
     case 128:
-        return codeInTable(480, item.RU_TypeDePrimeVersee);
+        return codeInTable(507, item.RU_TypeDePrimeVersee);
     case 131:
         return renamed(codeInTable(441, item.RU_TypeDIndemnitesVerseesM),
                        {{"05", "205"}, {"06", "206"}, {"15", "215"}}, {});
     case 132:
         return codeInTable(485, item.RU_TypeDeRemunerationHS);
     case 133:
-        return codeInTable(507, item.RU_TypeDeRappelDePaie);
+        return QString("0%1").arg(item.RU_TypeDeRappelDePaie + 1);
     case 134:
         return codeInTable(520, item.RU_TypeFinanceAvantagesPart);
     default:

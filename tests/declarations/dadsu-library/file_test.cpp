@@ -109,6 +109,30 @@ TEST_F(DeclarationFile, IsRefusedForWhatIsWrong)
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("S41.G01.00.010 Emploi"));
 }
 
+// But for the stamp of its sending.
+QList<QByteArray> fileOfTheYear()
+{
+    const OpenSample sample(SampleCompany::Annual);
+    const BaseDADSU das(GSOC_CheminBase());
+    EXPECT_EQ(Generateur(yearToDeclare(), das).genere(), 0);
+    const auto declarations = das.fichier<F_TDU_DECLARATION>();
+    SDERNIERE(declarations, 1);
+    EXPECT_EQ(declarations->IdDeclaration, 1) << "a new company has none";
+    EXPECT_EQ(ecritFichierDADSU(das, declarations->IdDeclaration, "dadsu.txt"), "");
+    auto lines = contentOf("dadsu.txt").split('\n');
+    lines.removeIf([](const QByteArray& line) { return line.startsWith("S10.G01.00.004"); });
+    return lines;
+}
+
+TEST(DeclarationOnAServer, HasTheSameFile)
+{
+    RecordedInteraction user;
+    const auto onEngine = fileOfTheYear();
+    SqlServer server;
+    server.installServer();
+    EXPECT_EQ(fileOfTheYear(), onEngine);
+}
+
 TEST(RubricRules, ReadTheirCodes)
 {
     const auto write = [](const QString& rules) {

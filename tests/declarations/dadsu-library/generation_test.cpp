@@ -5,6 +5,7 @@
 #include "declarations/dadsu-library/records/F_TDU_EVENEMENT.h"
 #include "declarations/dadsu-library/records/F_TDU_HONORAIRE.h"
 #include "maintenance/installation/installation.h"
+#include "payroll/periods/period_opening.h"
 #include "session/users.h"
 #include "support/database/read_faults.h"
 #include "support/database/write_faults.h"
@@ -141,6 +142,45 @@ TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
         }
         nothingLeft();
     }
+}
+
+TEST_F(AnnualDeclaration, KeepsTheYearAsItWasOnceTheNextOneIsOpen)
+{
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    const auto sites = openFile<F_ETA>();
+    PrepareCleEtablissement(*sites, "   1");
+    ASSERT_TRUE(found(SCHERCHER(sites, 1)));
+    sites->ET_NIC = "00099"; // it has moved since
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+
+    auto parametres = yearToDeclare();
+    parametres.historiqueEtablissements = 1;
+    ASSERT_EQ(generate(parametres), 0);
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 20u);
+    EXPECT_EQ(all<F_TDU_BENEFICIAIRE>().size(), 2u);
+    const auto left = periodsOf("0018");
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0].NIC, "00021");
+    EXPECT_EQ(periodsOf("0001")[0].NIC, "00013");
+}
+
+TEST_F(AnnualDeclaration, IsCopiedWholeToBeCorrected)
+{
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+    const auto counts = [this] {
+        return std::vector{all<F_TDU_SALARIE>().size(),      all<F_TDU_PERIODE>().size(),
+                           all<F_TDU_ORGANISME>().size(),    all<F_TDU_BASEPREV>().size(),
+                           all<F_TDU_HONORAIRE>().size(),    all<F_TDU_EVENEMENT>().size(),
+                           all<F_TDU_ETABLISSEMENT>().size()};
+    };
+    auto twice = counts();
+    const int first = all<F_TDU_DECLARATION>()[0].IdDeclaration;
+    ASSERT_TRUE(rectifieDeclaration(das, first));
+    std::ranges::transform(twice, twice.begin(), [](std::size_t count) { return 2 * count; });
+    EXPECT_EQ(counts(), twice);
+    EXPECT_EQ(all<F_TDU_ENTETE>().back().TypeDeclaration, "53");
+    ASSERT_TRUE(supprimeDeclaration(das, first));
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 20u);
 }
 
 TEST_F(AnnualDeclaration, TakesInWhoWasLeftOut)

@@ -18,6 +18,7 @@
 #include "screens/common/standard_plan.h"
 #include "screens/payroll-parameters/constants/constant_print.h"
 #include "screens/payroll-parameters/constants/constant_trees.h"
+#include "screens/payroll-parameters/amounts/amounts.h"
 #include "screens/payroll-parameters/constants/groups/constant_groups.h"
 #include "screens/payroll-parameters/constants/groups/cumul_chooser.h"
 #include "screens/payroll-parameters/constants/record/constant_entry.h"
@@ -420,6 +421,7 @@ void registerConstantScreens()
                      .droitCreation = [](int) { return DroitConstante::Creer; },
                      .messageInconnu = MessageStandard::ConstanteInconnue});
     registerConstantGroups();
+    registerAmounts();
     registerCumulChooser();
 
     for (const int ecran : {SansArbre, AvecArbre}) {

@@ -1,0 +1,50 @@
+// The list of the amounts that declarations read from the payroll.
+#include "database/company/bases.h"
+#include "datamodel/records/F_MONTANTDEF.h"
+#include "support/program/program_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::SizeIs;
+
+class DeclaredAmountsScreens : public ProgramTest {
+protected:
+    static Byte elementOf(const QString& code)
+    {
+        for (const F_MONTANTDEF& each : records(openFile<F_MONTANTDEF>(), 1)) {
+            if (each.MDF_CodeMontant == code)
+                return each.MDF_Element;
+        }
+        return 0xFF;
+    }
+};
+
+TEST_F(DeclaredAmountsScreens, AreDefinedThenChanged)
+{
+    user.command("Montants à définir");
+    user.command("Définir les montants");
+    EXPECT_THAT(user.boxText(), Says("sont définis"));
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.rows(), SizeIs(12));
+    ASSERT_EQ(elementOf("BASE_BRUTE"), 1);
+
+    const auto change = [this] {
+        user.selectRow("BASE_BRUTE");
+        user.command("Modifier");
+        user.click("Modifier");
+        EXPECT_THAT(user.text("Rubrique"), Says("Vieillesse plafonnée"));
+        user.choose("Élément", "Montant salarial");
+        user.click("OK");
+    };
+    change();
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
+    EXPECT_EQ(elementOf("BASE_BRUTE"), 1) << "given up";
+    change();
+    user.command("Enregistrer");
+    EXPECT_EQ(elementOf("BASE_BRUTE"), 3);
+}
+
+} // namespace
+} // namespace ravo::test
