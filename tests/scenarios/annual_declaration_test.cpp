@@ -95,7 +95,8 @@ TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)
     user.command(Command{Command::Screen, 658}); // only reports the periods
     user.click("Lancer");
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 1355; }));
-    EXPECT_THAT(pdf.text(), AllOf(Says("0018"), Says("du 01/01/2026 au 31/01/2026")));
+    EXPECT_THAT(pdf.text(),
+                AllOf(Says("0018 ROUSSEL Pierre"), Says("du 01/01/2026 au 31/01/2026")));
     EXPECT_THAT(user.rows(), SizeIs(0));
 
     prepare();
@@ -113,6 +114,14 @@ TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)
     EXPECT_THAT(user.boxText(), Says("supprimées : 2"));
     user.press(Qt::Key_Return);
     EXPECT_THAT(user.rows(), SizeIs(0));
+}
+
+TEST_F(AnnualDeclarationScreens, AreExplainedInTheEmployeesFields)
+{
+    user.command("Liste des salariés");
+    user.selectRow("BENALI");
+    user.command("Modifier");
+    EXPECT_THAT(user.field("N° de sécurité sociale").toolTip(), Says("S30.G01.00.001"));
 }
 
 } // namespace

@@ -21,6 +21,8 @@
 
 #include <QLocale>
 
+#include <numeric>
+
 namespace ravo {
 namespace {
 
@@ -128,7 +130,10 @@ std::function<void()> pensionAndProvident(Etat& etat, Visite& visite)
         else if (const auto* contract = fiche.en<F_TDU_PREVOYANCE>())
             *current = contract->Organisme + "  " + contract->Reference.text();
         else if (const auto* bases = fiche.en<F_TDU_BASEPREV>())
-            contracts->add(*current, {bases->Brut, bases->Total, bases->Cotisations});
+            contracts->add(*current,
+                           {bases->Brut,
+                            std::accumulate(bases->Tranches.begin(), bases->Tranches.end(), 0.0),
+                            bases->Cotisations});
         else if (const auto* own = fiche.en<F_TDU_PREVETAB>())
             contracts->add(
                 own->Organisme + "  " + own->Reference.text(),
