@@ -33,7 +33,7 @@ void Certificate(benchmark::State& state)
 {
     test::MonthCompany& company = companyOf(int(state.range()));
     for ([[maybe_unused]] auto _ : state) {
-        company.select("000500");
+        company.select("000050");
         DossierSalarie dossier(*company.files().file<F_SAL>());
         AttestationChomage attestation(dossier);
         attestation.propose();
