@@ -19,7 +19,6 @@ namespace ravo {
 namespace {
 
 constexpr int libelleDeclaration = 290;
-constexpr int tableCivilites = 22;
 constexpr int tableDesRapports = 72;
 constexpr int rapportIncomplet = 16;
 
