@@ -3,7 +3,7 @@
 #include "database/company/bases.h"
 #include "datamodel/company/company_opening.h"
 #include "declarations/dadsu/registration.h"
-#include "declarations/das-crc/registration.h"
+#include "declarations/das-crc/screens/registration.h"
 #include "declarations/documents/employee_prints.h"
 #include "declarations/ducs/screens/registration.h"
 #include "hr/reports/registration.h"

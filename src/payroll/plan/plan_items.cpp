@@ -73,6 +73,11 @@ void readDeclared(const PlanClause& clause, F_RUB& rubrique)
             rubrique.RU_BaseCSG = 1;
             continue;
         }
+        if (word == "voiture") {
+            constexpr Byte voiture = 2;
+            rubrique.RU_das_avnat = voiture;
+            continue;
+        }
         const int sign = word.startsWith('-') ? -1 : 1;
         if (sign < 0)
             word.remove(0, 1);

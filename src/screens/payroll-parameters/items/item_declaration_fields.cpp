@@ -105,7 +105,10 @@ void FicheRubrique::declareDeclarationFields()
     declareTypeCode(Exoneration, TypeTable::Exoneration, {11, 12});
     declareTypeCode(BasePlafonnee, TypeTable::BaseBrutePlafonnee, {14});
 
-    onValidate(Risque, [](FieldCall&) { return Answer::YesRedisplay; });
+    onValidate(Risque, [](FieldCall& call) {
+        constexpr int dernierGroupe = 15;
+        return call.value.integer() <= dernierGroupe ? Answer::YesRedisplay : Answer::No;
+    });
     enabledIf(CasDas, [this] { return declareBasePlafonnee(fiche); });
     bind(200, 3, parts_);
     onField(Parts, [this](FieldCall& call) {

@@ -1,6 +1,6 @@
 #include "datamodel/company/company.h"
 #include "datamodel/records/F_HONO.h"
-#include "declarations/das-crc/fees/fee_screens.h"
+#include "declarations/das-crc/screens/fees/fee_screens.h"
 #include "runtime/system_record.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/coded_record.h"

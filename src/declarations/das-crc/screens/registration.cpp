@@ -1,6 +1,6 @@
-#include "declarations/das-crc/registration.h"
+#include "declarations/das-crc/screens/registration.h"
 
-#include "declarations/das-crc/fees/fee_screens.h"
+#include "declarations/das-crc/screens/fees/fee_screens.h"
 
 namespace ravo {
 

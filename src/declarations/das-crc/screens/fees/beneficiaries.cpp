@@ -2,7 +2,7 @@
 #include "datamodel/records/F_BEN.h"
 #include "datamodel/records/F_DASHONO.h"
 #include "datamodel/records/F_HONO.h"
-#include "declarations/das-crc/fees/fee_screens.h"
+#include "declarations/das-crc/screens/fees/fee_screens.h"
 #include "screens/common/coded_record.h"
 #include "screens/common/record_use.h"
 #include "session/commands.h"
