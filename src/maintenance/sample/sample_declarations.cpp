@@ -22,6 +22,8 @@ void completeEstablishment(PlanWriter& writer, const PlanEntry& entry)
     read(entry, {{"risque", into(tarif.CodeRisque)},
                  {"taux", into(tarif.Taux)},
                  {"section", into(tarif.Section)},
+                 {"das", into(site->ET_TypeDas)},
+                 {"urssaf", into(site->KE_URSAFF)},
                  {"insee", into(site->ET_CodeInseeCommune)}});
     site->ET_DADSUEtaADeclarer = site->ET_AssujTaxeProf = site->ET_AssujFormationProf = 1;
     require(written(SMODIFIER(site)), entry);

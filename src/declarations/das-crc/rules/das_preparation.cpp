@@ -451,7 +451,9 @@ private:
                                              LibelleCodeC(euro));
         parametres_->D0_AnneeDeclaree = parametresPaie().PP_AnneeEnCours;
         parametres_->D0_DebutPeriode = periode_.debut;
-        parametres_->D0_FinPeriode = periode_.fin;
+        // The file's dates stop with the last closed month.
+        const DayNumber closed = DAS_X2_PeriodeDeclaration(true).fin;
+        parametres_->D0_FinPeriode = closed > periode_.debut ? closed : periode_.fin;
         return written(SMODIFIER(parametres_));
     }
 

@@ -1,0 +1,62 @@
+// The annual DAS file, made from what was prepared and corrected: fixed records of blocks of 128
+// characters, by establishment. It is built whole before anything is written.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <array>
+#include <vector>
+
+namespace ravo {
+
+// Whom the file declares. The establishments' own kind (ET_TypeDas) says in which they are.
+enum class ModeDAS {
+    Salaires = 0,
+    SalairesEtHonoraires = 1,
+    Honoraires = 2,
+    Tous = 3,
+    HonorairesSeuls = 4
+};
+
+struct OptionsFichierDAS {
+    ModeDAS mode = ModeDAS::Tous;
+    bool blocsCourts = false; // 120 characters, each record padded to 672
+    int support = 0;
+    QString siret; // of the sender, then his contact
+    QString nom;
+    QString prenom;
+    QString renseignements;
+    QString texte;
+    bool emetteurParEtablissement = false;
+};
+
+struct RemarqueFichierDAS {
+    QString qui;
+    QString texte;
+    int gravite = 0; // 3 is the worst; 0 for a mere remark
+};
+
+struct FichierDAS {
+    QString refus; // why there is no file; empty when there is one
+    QByteArray contenu;
+    std::vector<RemarqueFichierDAS> remarques;
+
+    int etablissements = 0;
+    int salaries = 0;
+    int salariesNegatifs = 0;
+    int beneficiaires = 0;
+    // In the order of the transmittal form: amounts not deducted, gross base, (unused), CSG base,
+    // negative amounts not deducted.
+    std::array<double, 9> totaux{};
+};
+
+FichierDAS BDAS_G_ConstruitFichier(const OptionsFichierDAS& options);
+
+// "TRANSFERT/DADS26.TXT", or "SIRZN26.TXT" with short blocks, for the year that was prepared.
+QString BDAS_G_CheminFichier(bool blocsCourts);
+// Replaces an earlier file and notes the date. Empty when it is done, else what failed.
+[[nodiscard]] QString BDAS_G_EcritFichier(const FichierDAS& fichier, const QString& chemin,
+                                          bool blocsCourts);
+
+} // namespace ravo

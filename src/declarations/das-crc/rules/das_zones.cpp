@@ -1,0 +1,72 @@
+#include "declarations/das-crc/rules/das_zones.h"
+
+#include "runtime/amounts.h"
+#include "runtime/record_templates.h"
+
+namespace ravo {
+
+QString DECL_UT_ChaineMajuscule(const QString& texte)
+{
+    constexpr QStringView accents = u"éêëèÉâäàåÄÅáïîìíôöòÖóüûùÜúÇç";
+    constexpr QStringView lettres = u"EEEEEAAAAAAAIIIIOOOOOUUUUUCC";
+    static_assert(accents.size() == lettres.size());
+    QString capitals = texte;
+    for (QChar& letter : capitals) {
+        const qsizetype rank = accents.indexOf(letter);
+        if (rank >= 0)
+            letter = lettres[rank];
+        else if (letter >= 'a' && letter <= 'z')
+            letter = letter.toUpper();
+    }
+    return capitals;
+}
+
+bool DECL_UT_QueDesChiffres(const QString& texte)
+{
+    return std::ranges::all_of(texte, [](QChar c) { return c >= '0' && c <= '9'; });
+}
+
+QString DECL_UT_Montant(int decimales, int largeur, double montant)
+{
+    const double rounded = ArrondiDecimales(decimales, montant) + 0.0;
+    return QString::number(rounded, 'f', decimales).remove('.').rightJustified(largeur, '0');
+}
+
+EnregistrementDAS::EnregistrementDAS(QStringView code, int blocs)
+    : modele_(recordTemplate(code, blocs * tailleBloc)), blocs_(blocs)
+{
+    for (int bloc = 0; bloc < blocs; ++bloc)
+        donnees_ += modele_.mid(bloc * tailleBloc + taillePrefixe, tailleDonnees);
+}
+
+void EnregistrementDAS::place(int position, int largeur, const QString& texte, int insertion)
+{
+    const int start = position - 1 + decalage_;
+    if (insertion > 0) {
+        donnees_.insert(start, QString(insertion, ' '));
+        donnees_.chop(insertion);
+        decalage_ += insertion;
+    }
+    placeText(donnees_, start, largeur, texte);
+}
+
+void EnregistrementDAS::placeFixe(int position, int largeur, const QString& texte)
+{
+    placeText(donnees_, position - 1, largeur, texte);
+}
+
+QString EnregistrementDAS::complet() const
+{
+    QString record;
+    for (int bloc = 0; bloc < blocs_; ++bloc)
+        record += modele_.mid(bloc * tailleBloc, taillePrefixe) +
+                  donnees_.mid(bloc * tailleDonnees, tailleDonnees);
+    return record;
+}
+
+QString EnregistrementDAS::court() const
+{
+    return donnees_.leftJustified(tailleCourte);
+}
+
+} // namespace ravo

@@ -1,0 +1,41 @@
+// The records of the DAS file: zones of text placed over a template, written as blocks.
+#pragma once
+
+#include <QString>
+
+namespace ravo {
+
+// The fixed list of letters that lose their accent; the others keep it.
+QString DECL_UT_ChaineMajuscule(const QString& texte);
+bool DECL_UT_QueDesChiffres(const QString& texte);
+// The amount rounded, with no decimal point, after as many zeros as the width needs; these come
+// before the sign of a negative one: "00000-1234".
+QString DECL_UT_Montant(int decimales, int largeur, double montant);
+
+// One record. Positions count from 1 in its data, which leave out the blocks' prefixes.
+class EnregistrementDAS {
+public:
+    static constexpr int tailleBloc = 128;
+    static constexpr int taillePrefixe = 8;
+    static constexpr int tailleCourte = 672;
+
+    EnregistrementDAS(QStringView code, int blocs);
+
+    // An insertion widens the record there: this zone has the room, and the later ones move on.
+    void place(int position, int largeur, const QString& texte, int insertion = 0);
+    // Whatever was inserted before.
+    void placeFixe(int position, int largeur, const QString& texte);
+
+    QString complet() const;
+    QString court() const;
+
+private:
+    static constexpr int tailleDonnees = tailleBloc - taillePrefixe;
+
+    QString modele_;
+    QString donnees_;
+    int blocs_;
+    int decalage_ = 0;
+};
+
+} // namespace ravo
