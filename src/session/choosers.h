@@ -52,6 +52,7 @@ struct DemandeCode {
     int type = 0;                  // of the table or the unit
     bool question = true;          // false: an unknown code is refused in silence
     std::function<bool()> accepte; // a further test of the record found, and of the list's rows
+    QString intitule;              // proposed when the record is created
 };
 
 struct Chooser {

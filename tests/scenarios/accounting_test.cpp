@@ -1,12 +1,12 @@
 // The payments and the accounting through the menus, on the sample company in February.
 #include "database/company/bases.h"
 #include "datamodel/records/F_RENSSAL.h"
+#include "employee_fixture.h"
 #include "payroll/calculation/batch_calculation.h"
 #include "runtime/interaction.h"
 #include "support/online/portal_server.h"
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
-#include "support/program/program_fixture.h"
 #include "ui/fields/grids/list_grid.h"
 
 #include <QTableView>
@@ -17,7 +17,7 @@ namespace {
 using ::testing::AllOf;
 using ::testing::Not;
 
-class Accounting : public ProgramTest {
+class Accounting : public EmployeeScenario {
 protected:
     void calculateFebruary()
     {
@@ -129,6 +129,19 @@ TEST_F(Accounting, ABreakdownIsKept)
     close();
 }
 
+TEST_F(Accounting, AnEmployeesNewAccountTakesHisName)
+{
+    EmployeeScenario::open(PageSalarie::Salaire);
+    user.fill("Compte auxiliaire", "AUBRY");
+    EXPECT_THAT(user.boxText(), Says("n'existe pas"));
+    user.click("Créer");
+    EXPECT_EQ(user.text("Compte"), "AUBRY");
+    EXPECT_EQ(user.text("Intitulé"), "AUBRY Hélène");
+    EXPECT_EQ(user.text("Compte collectif"), "42100000");
+    user.click("Enregistrer");
+    EXPECT_EQ(user.text("Compte auxiliaire"), "AUBRY");
+}
+
 TEST_F(Accounting, WhatIsUsedIsNotDeleted)
 {
     for (const auto& [list, row] : {std::pair("Comptes généraux", "64110000"),
@@ -167,11 +180,14 @@ TEST_F(Accounting, MissingBicsComeFromTheOnlineService)
     user.password = "secret";
     user.command("Compléter les IBAN");
     user.click("Suivant");
+    portal.answers = {{.silent = true}};
+    user.click("Envoyer la demande");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("Ibanisation.xml"); }));
+    user.press(Qt::Key_Return);
     user.click("Envoyer la demande");
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("demande est envoyée"); }));
     user.press(Qt::Key_Return);
-    ASSERT_EQ(portal.requests.size(), 1u);
-    const QString demande = portal.requests[0].value("texte").toString();
+    const QString demande = portal.requests.back().value("texte").toString();
     EXPECT_EQ(demande.count("<RibToIbanElement>"), 1);
 
     QString answer = demande;

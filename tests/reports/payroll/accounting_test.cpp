@@ -9,6 +9,7 @@
 #include "print/job/print_job.h"
 #include "reports/payroll/accounting/entry_report.h"
 #include "support/database/write_faults.h"
+#include "support/payroll/payroll_fixture.h"
 
 #include <QFile>
 
@@ -158,7 +159,41 @@ TEST_F(AccountingJournal, APayslipIsMarkedOnlyOnceItsFileIsComplete)
         return transferred() == 19;
     };
     const auto noneIsMarked = [this] { EXPECT_EQ(transferred(), 0); };
-    EXPECT_GT(failEachWrite(transfer, noneIsMarked, Writes::Disk), 0);
+    EXPECT_GT(failEachWrite(transfer, noneIsMarked), 0);
+}
+
+TEST_F(AccountingJournal, AKilledTransferLeavesNoMarkWithoutItsWholeFile)
+{
+    const auto transfer = [this] {
+        user.answers = {Reponse::Oui};
+        return report(Ecritures)->execute() == ResultatEdition::Faite;
+    };
+    const auto sound = [this] {
+        const int marked = transferred();
+        EXPECT_TRUE(marked == 0 || marked == 19) << marked;
+        if (marked != 0) {
+            EXPECT_EQ(total(readTransfer(141), ""), 0);
+        }
+    };
+    EXPECT_GT(killAtEachWrite(transfer, sound), 0);
+}
+
+// A model with a gap prints what is missing, and its transfer goes to the waiting account.
+TEST_F(AccountingJournal, AGapInAModelIsSettledOnTheWaitingAccount)
+{
+    PieceEcriture modele = lisModeles(files).front();
+    std::erase_if(modele.lignes, [](const LigneEcriture& ligne) {
+        return ligne.ecriture.EG_CompteGeneral.text().startsWith("431");
+    });
+    ASSERT_TRUE(ecritModele(files, modele));
+    ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
+    const std::vector<Ligne> lines = readTransfer(141);
+    EXPECT_EQ(total(lines, ""), 0);
+    EXPECT_EQ(total(lines, "471"), -paidToFund(1));
+    user.answers = {Reponse::Oui};
+    const auto journal = report(EcrituresDetaillees);
+    dynamic_cast<TObjetEditionEcritures&>(*journal).dejaTransferes = true;
+    EXPECT_EQ(cents(sheetOf(*journal).row("Solde à régulariser")[5]), paidToFund(1));
 }
 
 // A new contribution or a new item paid after them must be booked, or the journal has a gap.
@@ -180,6 +215,61 @@ TEST_F(AccountingJournal, EveryContributionAndNetItemOfThePlanIsInALine)
             forgotten << code;
     }
     EXPECT_THAT(forgotten, IsEmpty());
+}
+
+// A month with all that makes payslips differ, in a company fresh from the plan.
+class FreshCompany : public PayrollTest {
+protected:
+    void pay(const QString& matricule, double salary, const std::map<int, double>& amounts)
+    {
+        hirePaid(matricule, salary);
+        for (const auto& [rubrique, montant] : amounts)
+            enter(rubrique, Element::MontantSalarial, montant);
+        enter(200, Element::Nombre, 4);
+        enter(8700, Element::TauxSalarial, 7.5);
+        ASSERT_TRUE(calculate());
+        net_ += cents(cumul(Cumul::NetAPayer));
+        tax_ += cents(value(8700));
+        save();
+    }
+
+    long long net_ = 0;
+    long long tax_ = 0;
+};
+
+TEST_F(FreshCompany, BooksAdvancesLoansExpensesBenefitsOvertimeAndLeavers)
+{
+    enum {
+        Nature = 600,
+        Licenciement = 8050,
+        Frais = 8100,
+        IJ = 8200,
+        Acompte = 8500,
+        Pret = 8600
+    };
+    pay("0001", 3000, {{Nature, 152.37}, {Acompte, 200}, {Pret, 100}, {Frais, 45.3}});
+    pay("0002", 1812.45, {{IJ, 310.01}, {Licenciement, 1500}});
+
+    JournalDePaie journal({.bulletinEnCours = true, .fin = JourDepuisDate(31, 1, 2026)});
+    for (const F_SAL& salarie : records(files().add<F_SAL>(), 1))
+        journal.ajoute(F_SAL(salarie));
+    journal.termine();
+    ASSERT_EQ(journal.pieces().size(), 1u);
+    const PieceDePaie& piece = journal.pieces().front();
+    EXPECT_EQ(piece.solde(), 0);
+    std::map<QString, long long> accounts;
+    for (const EcritureDePaie& ecriture : piece.ecritures) {
+        const long long montant = cents(ecriture.montant);
+        accounts[ecriture.ligne->ecriture.EG_CompteGeneral.text().left(4)] +=
+            ecriture.sens == Sens::Debit ? montant : -montant;
+    }
+    EXPECT_EQ(accounts["4210"], -net_);
+    EXPECT_GT(tax_, 0);
+    EXPECT_EQ(accounts["4421"], -tax_);
+    EXPECT_EQ(accounts["4250"], -20000);
+    EXPECT_EQ(accounts["2743"], -10000);
+    EXPECT_EQ(accounts["4387"], 31001);
+    EXPECT_EQ(accounts["6414"], 154530);
 }
 
 TEST(Shares, AddUpToTheAmountOnceTheyAreComplete)

@@ -3,11 +3,16 @@
 #include "reports/payroll/sample_reports.h"
 
 #include "datamodel/records/F_RIB.h"
+#include "payroll/periods/advances.h"
 #include "platform/paths.h"
+#include "print/job/output/printers.h"
 #include "print/job/output/xml_output.h"
+#include "reports/payroll/payments/savings_export.h"
 #include "reports/payroll/payments/transfers.h"
+#include "support/core/sandbox.h"
 #include "support/online/portal_server.h"
 #include "support/payroll/mark_printed.h"
+#include "support/payroll/month_fixture.h"
 
 #include <QDir>
 #include <QProcess>
@@ -218,6 +223,55 @@ TEST_F(Payments, TheNationalFileHasItsRecordsAndTheirTotal)
     EXPECT_EQ(sum, netsOf(ModePaiement::Virement));
 }
 
+// The second account is that of the employee whom the sample pays on two.
+TEST_F(Payments, AnAdvanceGoesToTheAccountItWasAskedFor)
+{
+    const auto salarie = files.add<F_SAL>();
+    salarie->SA_Matricule = "0013";
+    ASSERT_TRUE(found(SCHERCHER(salarie, 1)));
+    LIRE_SAL(files, salarie->SA_No_Salarie, LireSal::Tout);
+    auto& acompte =
+        CSAL_X_Free_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(files), NumeroCumul::PremierAcompte + 1)
+            ->VC_Cumul_;
+    acompte.EtatAcompte = EtatAcompte::AVerser;
+    acompte.ElementAVerser = Operand::ofValue(250, Operand::Entered);
+    acompte.ModeDePaiement = ModePaiement::Virement;
+    acompte.BanqueSalarie = 1;
+    ASSERT_TRUE(enregistreSalarie(files));
+
+    const auto [list, statement] = payment<TObjetEP>(EtatDesAcomptes);
+    statement->acompte = 1;
+    EXPECT_EQ(cents(sheetOf(*list).row("0013")[3]), 25000);
+    const auto [edition, transfers] = payment(VirementsAcomptes);
+    transfers->acompte = 1;
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    ASSERT_EQ(filesWritten().size(), 1);
+    const Document document = readDocument(filesWritten().front());
+    ASSERT_EQ(document.transfers.size(), 1u);
+    EXPECT_EQ(document.transfers[0].amount, 25000);
+    EXPECT_EQ(document.transfers[0].iban, "FR7699901010000000001234579");
+}
+
+TEST_F(Payments, TheCheckNamesAMissingBic)
+{
+    const auto fiches = files.add<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    fiches->FP_Banque_.Sal_[0].Bic.clear();
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    const QString path = "check.csv";
+    IMPRESS_FixeDestination(destination_code::Spreadsheet, path);
+    IMPRESS_FixeOptionsFichier(false, true);
+    const auto [edition, transfers] = payment(Virements);
+    ASSERT_TRUE(transfers->EvenementCommande(234));
+    EXPECT_TRUE(readSheet(path).row("0001")[3].startsWith("Le BIC manque"));
+}
+
+TEST_F(Payments, NamesTakeTheCharactersThatBanksAccept)
+{
+    EXPECT_EQ(texteBancaire("N'DIAYE Œuvré & Fils", true), "N'DIAYE OEUVRE FILS");
+    EXPECT_EQ(texteBancaire("L'Été n° 5", false), "L ETE N 5");
+}
+
 TEST_F(Payments, AnIncompleteAccountOfTheCompanyStopsEverythingAndTheCheckNamesIt)
 {
     const auto accounts = files.add<F_RIB>();
@@ -228,6 +282,33 @@ TEST_F(Payments, AnIncompleteAccountOfTheCompanyStopsEverythingAndTheCheckNamesI
     EXPECT_EQ(edition->execute(), ResultatEdition::NonLancee);
     EXPECT_THAT(user.messageNumbers(), Contains(430));
     EXPECT_THAT(filesWritten(), IsEmpty());
+}
+
+class Savings : public MonthTest {
+protected:
+    Savings() { registerPayrollReports(); }
+
+    QStringList lines(int genre)
+    {
+        user.file = QDir::current().filePath("epargne.txt");
+        const auto edition = creeEdition(ExportEpargne);
+        auto& objet = dynamic_cast<TExportEpargneSalariale&>(*edition);
+        objet.genreExport = genre;
+        edition->execute(); // the list that follows has no printer here
+        return QString::fromLatin1(contentOf(*user.file)).split("\r\n", Qt::SkipEmptyParts);
+    }
+};
+
+TEST_F(Savings, TheExportsHoldEachEmployeeAndHisGrossOfTheYearBefore)
+{
+    hirePaid("0001", 3000);
+    hirePaid("0002", 1850.5);
+    runMonths(12);
+    EXPECT_EQ(lines(0).size(), 2);
+    const QStringList shares = lines(TExportEpargneSalariale::ParticipationAuxResultats);
+    ASSERT_EQ(shares.size(), 2);
+    EXPECT_TRUE(shares[0].endsWith(" 36000,00")) << qPrintable(shares[0]);
+    EXPECT_TRUE(shares[1].endsWith(" 22206,00")) << qPrintable(shares[1]);
 }
 
 TEST_F(Payments, AFileIsSentToTheBankAsItIs)

@@ -375,17 +375,23 @@ template <typename R>
 void registerChart(NatureCode nature)
 {
     registerCommand({.numero = Chart<R>::commande, .run = gereComptes<R>});
-    registerChooser(
-        nature, {.cherche = [](const DemandeCode& demande) { return findAccount<R>(demande); },
-                 .choisit = onTextCode([](QString& code, int plan) {
-                     return choisit<R>(code, std::same_as<R, F_CPA> ? plan : allPlans);
-                 }),
-                 .cree = onTextCode([](QString& code, int plan) {
-                     gereFiche<typename FicheOf<R>::Type>(Chart<R>::fiche, code,
-                                                          OptionsFiche{.mode = ModeFiche::Creation},
-                                                          code, plan);
-                 }),
-                 .droitCreation = [](int) { return Chart<R>::commande * 100 + 1; }});
+    registerChooser(nature,
+                    {.cherche = [](const DemandeCode& demande) { return findAccount<R>(demande); },
+                     .choisit = onTextCode([](QString& code, int plan) {
+                         return choisit<R>(code, std::same_as<R, F_CPA> ? plan : allPlans);
+                     }),
+                     .cree =
+                         [](const DemandeCode& demande) {
+                             QString code = demande.code.text();
+                             if constexpr (std::same_as<R, F_CPX>)
+                                 GereCompteAuxiliaire(code, demande.intitule);
+                             else
+                                 gereFiche<typename FicheOf<R>::Type>(
+                                     Chart<R>::fiche, code,
+                                     OptionsFiche{.mode = ModeFiche::Creation}, code, demande.type);
+                             demande.code.setText(code);
+                         },
+                     .droitCreation = [](int) { return Chart<R>::commande * 100 + 1; }});
     declareScreenSample(Chart<R>::liste, gereComptes<R>);
     declareScreenSample(Chart<R>::fiche, [] {
         QString code;

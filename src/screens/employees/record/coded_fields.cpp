@@ -42,7 +42,16 @@ Answer FicheSalarie::saisitCode(FieldCall& call, NatureCode nature, int type,
 {
     if (!call.changed() && !call.zoom())
         return Answer::Yes;
-    const IssueCode issue = ChoisitCodeParNature({*this, nature, call.value, call.zoom(), type});
+    const auto& identite = personnel_.FP_Identite_;
+    const IssueCode issue =
+        ChoisitCodeParNature({.owner = *this,
+                              .nature = nature,
+                              .code = call.value,
+                              .liste = call.zoom(),
+                              .type = type,
+                              .intitule = nature == NatureCode::CompteAuxiliaire
+                                              ? identite.Nom.text() + ' ' + identite.Prenom.text()
+                                              : QString()});
     if (issue == IssueCode::Refuse)
         return Answer::No;
     if (issue == IssueCode::Vide)
