@@ -217,6 +217,20 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0"));
 }
 
+TEST_F(WorkingTime, APlanningMayBeGivenByItsWeeks)
+{
+    const auto dates = [this] { return user.text("Du") + ' ' + user.text("au"); };
+    user.command("Générer le planning");
+    user.fill("semaine", "20");
+    EXPECT_EQ(dates(), "11/05/2026 17/05/2026");
+    user.fill("semaine#2", "22");
+    EXPECT_EQ(dates(), "11/05/2026 31/05/2026");
+    user.fill("semaine", "3"); // is past, so it is next year's
+    EXPECT_EQ(dates(), "11/01/2027 17/01/2027");
+    user.fill("Du", "01/01/2026");
+    EXPECT_GT(user.beeps(), 0);
+}
+
 TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
 {
     user.command("Paramètres de paie");

@@ -3,6 +3,7 @@
 #include "datamodel/events/event_creation.h"
 #include "payroll/events/time_tables.h"
 #include "platform/switches.h"
+#include "screens/common/breakdowns.h"
 #include "screens/common/plan_flags_column.h"
 #include "screens/common/record_use.h"
 #include "session/choosers.h"
@@ -19,6 +20,8 @@ constexpr int traitement = 222;
 constexpr int droitCreation = 22201;
 constexpr int reservationTables = 2252;
 constexpr int reservationSuppression = 2212;
+constexpr int reservationVentilation = 2026;
+constexpr int Ventiler = 212;
 enum Ecran { Edition = 567, ListeACocher = 895, Liste = 898, FicheNature = 1093 };
 enum CommandePlan { Transmise = 232, Standard = 233, Protegee = 236, EffacerStandard = 237 };
 
@@ -92,6 +95,10 @@ private:
         opens(Commande::Dupliquer, ModeFiche::Copy);
         onListCommand(Commande::Imprimer, GHR_M_LanceEdition);
         onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Ventiler, [this] {
+            if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
+                ANA_VentilationEntite(VentilationNature, nature->NE_Code);
+        });
 
         constexpr auto flags = &F_GHR::ZR_NE_FlagInfosGenerales;
         const auto toggles = [this](int commande, Byte flag) {

@@ -9,6 +9,7 @@
 #include "payroll/events/time_tables.h"
 #include "runtime/code_tables.h"
 #include "runtime/texts.h"
+#include "screens/common/breakdowns.h"
 #include "screens/common/coded_record.h"
 #include "screens/common/computed_texts.h"
 #include "screens/common/record_use.h"
@@ -28,9 +29,11 @@ using namespace TableTemps;
 constexpr int tableTitres = 155;
 constexpr int libelleSecondeSerie = 557;
 constexpr int commandeSerie = 200;
+constexpr int commandeVentilation = 212;
 constexpr int groupeTextes = 200;
 constexpr int reservationTables = 2252;
 constexpr int reservationSuppression = 2212;
+constexpr int reservationVentilation = 2025;
 enum Traitement { DesGroupes = 158, DesAffectations = 225, DesPlannings = 359, Impression = 367 };
 // clang-format off
 enum Ecran { Liste = 575, FicheAffectation, Edition, FicheGroupe = 660, ListePlannings = 774,
@@ -177,13 +180,19 @@ public:
         }
         onListCommand(Commande::Imprimer, [this] { GHRTAB_M_LanceEdition(genre_); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(commandeVentilation, [this] {
+            if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
+                ANA_VentilationEntite(VentilationAffectation, entree->GT_Code, genre_);
+        });
         FIN_STD_DeclareCommande(commandeSerie, [this] { return GHRTAB_M_BasculeSerie(); });
     }
 
     void init() override
     {
         ContexteListe::init();
-        MENU_RetireCommande(genre_ % SecondeSerie >= NombreAffectations, commandeSerie);
+        const bool isAssignment = genre_ % SecondeSerie < NombreAffectations;
+        for (const int commande : {commandeSerie, commandeVentilation})
+            MENU_RetireCommande(!isAssignment, commande);
         showKind();
     }
 

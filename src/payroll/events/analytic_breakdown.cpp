@@ -1,5 +1,6 @@
 #include "payroll/events/analytic_breakdown.h"
 
+#include "datamodel/events/week_calendar.h"
 #include "datamodel/records/F_AXE.h"
 #include "datamodel/records/F_PLAN.h"
 #include "datamodel/records/F_VAN.h"
@@ -108,7 +109,12 @@ private:
         std::vector<F_VAN> shares =
             linesOf(contexte_, criterion == NatureCode ? TableOfNature : TableOfAssignment,
                     keys[criterion - FirstAssignment]);
-        std::erase_if(shares, [=](const F_VAN& share) { return share.AXE_Code != plan; });
+        // Two assignments may have the same code, each with its own shares.
+        std::erase_if(shares, [=](const F_VAN& share) {
+            return share.AXE_Code != plan ||
+                   (criterion != NatureCode &&
+                    share.RU_Rubrique % TableTemps::SecondeSerie != criterion - FirstAssignment);
+        });
         return shares;
     }
 

@@ -101,6 +101,11 @@ protected:
                 PrepareCleVentilationAxe(ligne, 9, "X", 0, 0, share.first, 1);
                 ligne.VA_Pourcentage = share.second;
             });
+        // The same code of the second assignment.
+        create<F_VAN>([](F_VAN& ligne) {
+            PrepareCleVentilationAxe(ligne, 9, "X", 0, 1, "Z", 1);
+            ligne.VA_Pourcentage = 100;
+        });
     }
 
     QStringList analyticLines()
