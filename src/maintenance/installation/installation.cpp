@@ -11,6 +11,7 @@
 #include "platform/archives.h"
 #include "platform/paths.h"
 #include "print/job/form/sample_form.h"
+#include "print/job/import/format_source.h"
 #include "print/job/output/printers.h"
 #include "print/job/output/xml_output.h"
 #include "runtime/exceptions.h"
@@ -175,6 +176,7 @@ void install(const Installation& installation)
     writeTexts();
     installRequests(installation);
     require(installXmlModels(), "etats");
+    require(installImportFormats(), "imports");
     writeAssistants();
     writeDocuments();
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);

@@ -101,6 +101,13 @@ bool elementSaisissable(const F_RUB& rubrique, const LigneBulletin& ligne, Eleme
            formulaUses(rubrique.RU_Formule, employerRate ? Element::TauxSalarial : element);
 }
 
+bool activeRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
+{
+    return rubrique.RU_type == RubriqueCotisation
+               ? activate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_)
+               : activate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
+}
+
 void remetACalculer(F_RENSSAL& fiche)
 {
     Byte& etat = fiche.FP_Salaire_.EtaPaie;
@@ -180,10 +187,7 @@ bool BulletinEnSaisie::ajouteRubrique(const F_RUB& rubrique)
 {
     if (ligne(rubrique).estActive())
         return true;
-    Class_BulletinSalarie& lignes = Get_PBulletinSalarie(*this);
-    const bool added = rubrique.RU_type == RubriqueCotisation
-                           ? activate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_)
-                           : activate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
+    const bool added = activeRubrique(Get_PBulletinSalarie(*this), rubrique);
     changes_ += added;
     plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
     listeRubriques();

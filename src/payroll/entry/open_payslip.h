@@ -131,6 +131,9 @@ private:
 // A payslip that was calculated or printed has to be calculated again; other states stay.
 void remetACalculer(F_RENSSAL& fiche);
 
+// Gives the payslip an active line for the item. False when there is no room.
+bool activeRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);
+
 // Whether a value may be typed for that element of the item's line.
 bool elementSaisissable(const F_RUB& rubrique, const LigneBulletin& ligne, Element element);
 

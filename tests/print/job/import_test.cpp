@@ -43,7 +43,8 @@ protected:
         demande.recoitRapport = [this](const LigneRapport& line, int error) {
             if (error != ErreurImport::BorneDuRapport)
                 errors << QString("%1:%2 %3").arg(line.numero).arg(line.colonne).arg(error);
-            EXPECT_EQ(line.message.isEmpty(), error >= 100) << error;
+            EXPECT_EQ(line.message.isEmpty(), error == 999 || error == ErreurImport::BorneDuRapport)
+                << error;
         };
         writeFile("imports/ESSAI.dti", twoLayouts);
     }
@@ -97,12 +98,12 @@ TEST_F(Import, AHandlerSkipsWarnsOrRefuses)
     SAISVARS_AjouteProcChamp(7, [](FieldCall& call) {
         if (call.event == FieldEvent::Print4)
             return yesIf(IMPORTE_TexteDuChamp() != "skip");
-        IMPORTE_FixeErreur(132);
+        IMPORTE_FixeErreur(999);
         return yesIf(call.value.text() == "warn");
     });
     run("Swarn\nSskip\nSno");
     EXPECT_THAT(seen, ElementsAre("S warn 0 0", "S warn 0 0", "refused"));
-    EXPECT_THAT(errors, ElementsAre("1:2 132", "3:2 132"));
+    EXPECT_THAT(errors, ElementsAre("1:2 999", "3:2 999"));
 }
 
 TEST_F(Import, ASingleLayoutIsReadInBlocksOrByLinesWithTabs)

@@ -39,10 +39,11 @@ bool FormatImport::ajoute(const QByteArray& line)
     const DescripteurChamp field = fieldOf(MaskDescriptor::from(QByteArrayView(line).sliced(1)));
     if (line.size() < descriptorEnd || (field.TypeChamp == selectorKind && field.LG == 0))
         return false;
+    const QString text = fromCp1252(line.mid(descriptorEnd));
     if (field.TypeChamp == selectorKind)
-        elements_.push_back({Element::Selecteur, field, fromCp1252(line.mid(descriptorEnd))});
+        elements_.push_back({Element::Selecteur, field, text});
     else
-        champ(field);
+        champ(field).elements_.back().cle = text;
     return true;
 }
 

@@ -19,7 +19,7 @@ public:
 
         Genre genre = Texte;
         DescripteurChamp champ{}; // LG is the width of any element
-        QString cle{};
+        QString cle{};            // of a selector; the title of a field, if it has one
     };
 
     // Nothing when the file is cut or describes no field.

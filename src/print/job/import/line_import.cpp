@@ -157,6 +157,7 @@ public:
     const DemandeImportation demande;
     int error = 0;
     QString fieldText;
+    QString fieldTitle;
     QString key;
 
 private:
@@ -185,7 +186,7 @@ private:
             if (at->genre != Element::Champ)
                 column_ += at->champ.LG;
             else if (column_ < record_.size())
-                accepted &= readField(at->champ);
+                accepted &= readField(*at);
             else if (demande.obligatoire && demande.obligatoire(at->champ))
                 return refuse(ErreurImport::LigneIncomplete, at->champ);
         }
@@ -211,8 +212,10 @@ private:
         return true;
     }
 
-    bool readField(const DescripteurChamp& described)
+    bool readField(const Element& element)
     {
+        const DescripteurChamp& described = element.champ;
+        fieldTitle = element.cle;
         fieldText = record_.mid(column_, described.LG);
         if (demande.tabulations)
             fieldText = fieldText.section(u'\t', 0, 0);
@@ -336,6 +339,11 @@ void IMPORTE_FixeErreur(int code)
 QString IMPORTE_TexteDuChamp()
 {
     return runningImport ? runningImport->fieldText : QString();
+}
+
+QString IMPORTE_TitreDuChamp()
+{
+    return runningImport ? runningImport->fieldTitle : QString();
 }
 
 QString IMPORTE_CleDeLaFiche()

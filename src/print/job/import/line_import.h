@@ -79,8 +79,9 @@ ResultatImportation IMPORTE_LanceImportation(DemandeImportation demande);
 
 // Puts a line in the report. It refuses a field only when it is set before the conversion.
 void IMPORTE_FixeErreur(int code);
-// The characters of the field being read.
+// The characters of the field being read, and the title that its format gives it.
 QString IMPORTE_TexteDuChamp();
+QString IMPORTE_TitreDuChamp();
 // The key of the record's layout; empty when none was found.
 QString IMPORTE_CleDeLaFiche();
 

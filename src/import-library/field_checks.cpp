@@ -1,0 +1,54 @@
+#include "import-library/field_checks.h"
+
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/records/F_CST.h"
+#include "forms/handler_tables.h"
+#include "forms/input_masks.h"
+#include "print/job/import/line_import.h"
+#include "runtime/text.h"
+
+namespace ravo {
+
+void controleChamp(int numero, std::function<bool(const ChampLu&)> controle)
+{
+    const auto before = std::make_shared<ValueCopy>();
+    SAISVARS_AjouteProcChamp(numero, [before, controle = std::move(controle)](FieldCall& call) {
+        if (call.event == FieldEvent::Print4)
+            *before = ValueCopy(call.value);
+        if (call.event != FieldEvent::Print5 || isBlank(IMPORTE_TexteDuChamp()))
+            return Answer::Yes;
+        return yesIf(controle({call.value, [&] { before->storeInto(call.value); }}));
+    });
+}
+
+bool garde(const ChampLu& champ, int erreur)
+{
+    IMPORTE_FixeErreur(erreur);
+    champ.reprend();
+    return true;
+}
+
+bool refuseChamp(int erreur)
+{
+    IMPORTE_FixeErreur(erreur);
+    return false;
+}
+
+QString codeSousMasque(int masque, const QString& texte)
+{
+    SocieteCourante->DonnePAI().DefinitMasqueSaisie(masque, masque);
+    const QString code = MASQUE_Applique(masque, false, texte);
+    return MASQUE_Verifie(masque, code) ? code : QString();
+}
+
+bool constanteExiste(const Operand& operande)
+{
+    if (!operande.isCode())
+        return true;
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, operande.code(), 0);
+    return found(SCHERCHER(constantes, 1));
+}
+
+} // namespace ravo

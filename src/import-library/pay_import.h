@@ -1,0 +1,62 @@
+// The lines that give an employee a value on his payslip, or an event. Those of one employee that
+// follow each other are written together.
+#pragma once
+
+#include "datamodel/records/F_GHRSAL.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "datamodel/records/F_SAL.h"
+#include "forms/field_descriptor.h"
+#include "import-library/import_journal.h"
+#include "payroll/constants/payroll_data.h"
+#include "payroll/events/time_batch.h"
+
+namespace ravo {
+
+class ImportPaie {
+public:
+    explicit ImportPaie(JournalImportation& journal);
+
+    void declare();
+    ValueRef champ(const DescripteurChamp& champ);
+
+    // Finds that employee; answers an error, or 0. The lines of the one before are written first.
+    int ouvre(const QString& matricule, bool valeur);
+    void prendValeur();
+    void prendEvenement();
+    // False when a write failed.
+    bool enregistre();
+
+private:
+    struct Valeur {
+        int ligne = 0;
+        int element = 0;
+        int numero = 0; // of the item or the cumul
+        Operand operande;
+    };
+    struct Evenement {
+        int ligne = 0;
+        F_GHRSAL evenement;
+    };
+
+    int trouve(const QString& matricule);
+    int controleElement(const QString& texte);
+    int pose(ContexteEvaluation& contexte, const Valeur& valeur);
+    bool cree(ContexteEvaluation& contexte, F_GHRSAL evenement);
+
+    JournalImportation& journal_;
+    FileOwner owner_;
+    const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
+    const File<F_RENSSAL> fiche_ = owner_.files().add<F_RENSSAL>();
+    LotDeTemps lot_{owner_};
+    DonneesDePaie donnees_;
+
+    QString ouvert_;
+    Byte typeElement_ = 0;
+    ShortString<10> reference_;
+    Valeur valeur_;
+    F_GHRSAL evenement_;
+    std::vector<Valeur> valeurs_;
+    std::vector<Evenement> evenements_;
+};
+
+} // namespace ravo

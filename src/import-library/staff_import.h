@@ -1,0 +1,45 @@
+// The lines that hire an employee or change his record.
+#pragma once
+
+#include "database/file_set.h"
+#include "datamodel/records/F_SAL.h"
+#include "forms/field_descriptor.h"
+#include "import-library/import_journal.h"
+#include "payroll/employees/employee_edit.h"
+
+#include <functional>
+
+namespace ravo {
+
+class ImportSalaries {
+public:
+    ImportSalaries(JournalImportation& journal, Byte mode,
+                   std::function<bool(const F_SAL&)> confirme);
+
+    // Registers the checks of the fields.
+    void declare();
+    ValueRef champ(const DescripteurChamp& champ);
+
+    // Starts the record of that employee; answers an error, or 0.
+    int ouvre(const QString& matricule);
+    // False when the line is refused or, as the journal then says, a write failed.
+    bool ecrit();
+
+private:
+    int ouvreExistant();
+    void declareCodes();
+    void declareDates();
+    void declareSalaire();
+    void poseIBAN();
+
+    JournalImportation& journal_;
+    const Byte mode_;
+    const std::function<bool(const F_SAL&)> confirme_;
+    FileOwner owner_;
+    const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
+    SaisieSalarie saisie_{owner_};
+    ShortString<44> iban_;
+    std::set<QString> ecrits_; // by this import
+};
+
+} // namespace ravo

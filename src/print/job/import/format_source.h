@@ -1,0 +1,30 @@
+// The formats of data/imports/, as text: "NAME.txt" gives "imports/NAME.dti". The folder's README
+// describes them.
+#pragma once
+
+#include "forms/field_descriptor.h"
+
+#include <vector>
+
+namespace ravo {
+
+struct ListeImport {
+    struct Champ {
+        QString titre;
+        DescripteurChamp descripteur;
+    };
+
+    QString code; // its lines start with the first characters
+    std::vector<Champ> champs;
+};
+
+constexpr int longueurCleImport = 3;
+
+// Throws SourceError.
+std::vector<ListeImport> readImportFormat(const QString& fileName);
+QByteArray compiledImportFormat(const std::vector<ListeImport>& listes);
+
+// Compiles them all into the product folder. False when one cannot be written.
+[[nodiscard]] bool installImportFormats();
+
+} // namespace ravo
