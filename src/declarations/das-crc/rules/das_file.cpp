@@ -628,20 +628,13 @@ private:
 
     void placeNumber(EnregistrementDAS& record, const F_DAS& das, bool negatives)
     {
-        QString number = fiche_->FP_Secu_.Numero.text();
-        if (number.isEmpty()) {
-            missing(negatives ? 0 : 2, Zone::NumeroSecu, number);
-            number = "00000  000000";
-        } else {
-            number = fixedWidth(number, 13);
-            for (int position = 0; position < number.size(); ++position) {
-                const bool department = position == 5 || position == 6;
-                if (number[position] == ' ' && !department)
-                    number[position] = '0';
-            }
-            if (!negatives && number[0] != '1' && number[0] != '2')
+        const QString given = fiche_->FP_Secu_.Numero.text();
+        const QString number = DECL_UT_NumeroSecu(given);
+        missing(negatives ? 0 : 2, Zone::NumeroSecu, given);
+        if (!given.isEmpty() && !negatives) {
+            if (number[0] != '1' && number[0] != '2')
                 anomaly(3, Anomalie::Sexe, Zone::NumeroSecu);
-            if (!negatives && !DECL_UT_QueDesChiffres(number.right(3)))
+            if (!DECL_UT_QueDesChiffres(number.right(3)))
                 anomaly(3, Anomalie::OrdreIncorrect, Zone::NumeroSecu);
         }
         if (number.mid(1, 2) == "00")

@@ -2,6 +2,7 @@
 
 #include "runtime/amounts.h"
 #include "runtime/record_templates.h"
+#include "runtime/text.h"
 
 namespace ravo {
 
@@ -24,6 +25,19 @@ QString DECL_UT_ChaineMajuscule(const QString& texte)
 bool DECL_UT_QueDesChiffres(const QString& texte)
 {
     return std::ranges::all_of(texte, [](QChar c) { return c >= '0' && c <= '9'; });
+}
+
+QString DECL_UT_NumeroSecu(const QString& numero)
+{
+    if (numero.isEmpty())
+        return "00000  000000";
+    QString number = fixedWidth(numero, 13);
+    for (int position = 0; position < number.size(); ++position) {
+        const bool department = position == 5 || position == 6;
+        if (number[position] == ' ' && !department)
+            number[position] = '0';
+    }
+    return number;
 }
 
 QString DECL_UT_Montant(int decimales, int largeur, double montant)

@@ -1,5 +1,6 @@
 #include "declarations/das-crc/screens/registration.h"
 
+#include "declarations/das-crc/screens/das/das_screens.h"
 #include "declarations/das-crc/screens/fees/fee_screens.h"
 
 namespace ravo {
@@ -8,6 +9,7 @@ void registerAnnualDeclarations()
 {
     registerBeneficiaries();
     registerFees();
+    registerDas();
 }
 
 } // namespace ravo

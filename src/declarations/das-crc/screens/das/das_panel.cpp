@@ -1,0 +1,319 @@
+// The panel of the DAS: prepare, correct, write the file.
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/records/F_DAS2.h"
+#include "datamodel/records/F_SAL.h"
+#include "datamodel/tables/das_parameters.h"
+#include "declarations/das-crc/rules/das_file.h"
+#include "declarations/das-crc/screens/das/das_screens.h"
+#include "print/job/file_dialogs.h"
+#include "runtime/dates.h"
+#include "runtime/interaction.h"
+#include "runtime/texts.h"
+#include "screens/common/code_fields.h"
+#include "session/commands.h"
+#include "session/reservations.h"
+#include "ui/screens/lists/memory_rows.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/standard_context.h"
+#include "ui/windows/open_screen.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+enum Ecran { Panneau = 467, Preparation = 476, Fichier = 353, CompteRenduDAS = 6605 };
+enum Message { NonPrepare = 6610, Echec = 6611, Refus = 6612 };
+
+// The entries of F_DAS0 that say when each part was done.
+enum Etape { SalariesPrepares = 0, EtablissementsPrepares = 1, HonorairesPrepares = 4, Ecrit = 7 };
+
+class CompteRenduDesAnomalies : public ContexteStandard {
+public:
+    CompteRenduDesAnomalies(QString conclusion, std::vector<LigneCompteRenduDAS> lignes)
+        : conclusion_(std::move(conclusion)), lignes_(std::move(lignes))
+    {
+        bind("conclusion", conclusion_);
+        bind("qui", shown_.qui);
+        bind("texte", shown_.texte);
+        bind("gravite", shown_.gravite);
+        MemoryRows::declare(*this, 1, lignes_,
+                            [this](const LigneCompteRenduDAS& ligne) { shown_ = ligne; });
+    }
+
+private:
+    QString conclusion_;
+    std::vector<LigneCompteRenduDAS> lignes_;
+    LigneCompteRenduDAS shown_;
+};
+
+// --- The preparation
+
+class EcranPreparation : public ContexteStandard {
+public:
+    explicit EcranPreparation(PartieDAS part) : partie_(Byte(part))
+    {
+        const auto parametres = openFile<F_DAS0>();
+        deposant_ =
+            ChargeParametresDAS(parametres) && !parametres->D0_EtablissementDeposant.isEmpty()
+                ? parametres->D0_EtablissementDeposant
+                : parametresSociete().ET_Etablissement;
+        bind("partie", partie_);
+        bind("deposant", deposant_);
+        bind("nomDeposant", nom_);
+        constexpr int champDeposant = 10;
+        onField(champDeposant, [this](FieldCall& call) {
+            if (call.displaying())
+                nom_ = libelleCode(NatureCode::Etablissement, call.value.text());
+            return controleCode(call, NatureCode::Etablissement);
+        });
+        FIN_STD_DeclareCommande(1, [this] {
+            if (deposant_.isBlank())
+                return ScreenAnswer::Stay;
+            prepare();
+            return ScreenAnswer::Close;
+        });
+    }
+
+private:
+    void prepare()
+    {
+        const Reservation reservation = ReserveSocieteExclusive();
+        if (!reservation)
+            return;
+        std::vector<LigneCompteRenduDAS> lignes;
+        BilanDAS bilan;
+        {
+            const Sablier wait;
+            std::optional<Progress> progress;
+            const auto advance = [&progress](const F_SAL&, int total) {
+                if (!progress)
+                    progress.emplace(LibelleCodeC(6610), total);
+                return progress->step();
+            };
+            bilan = DAS_X2_PrepareDeclaration(
+                {.partie = PartieDAS(partie_),
+                 .deposant = deposant_,
+                 .avance = advance,
+                 .remarque = [&lignes](RemarqueDAS remarque, const QString& qui) {
+                     lignes.push_back({qui, LibelleCodeC(6611 + int(remarque)), {}});
+                 }});
+            if (bilan.issue == BilanDAS::Preparee && partie_ != Byte(PartieDAS::Salaries) &&
+                partie_ != Byte(PartieDAS::Honoraires) && !noteYearEndStaff())
+                bilan.issue = BilanDAS::Echec;
+        }
+        if (bilan.issue == BilanDAS::Preparee)
+            montreCompteRenduDAS(LibelleCodeC(6616)
+                                     .arg(bilan.salaries)
+                                     .arg(bilan.etablissements)
+                                     .arg(bilan.honoraires),
+                                 std::move(lignes));
+        else if (bilan.issue == BilanDAS::Echec)
+            MAIN_AfficheMessage(Boite::Information, Echec);
+    }
+
+    // The company's staff at the end of the year, in its last month.
+    static bool noteYearEndStaff()
+    {
+        Class_PAI& paie = SocieteCourante->DonnePAI();
+        if (paie.DonneMoisDePaie().fin != paie.DonneDatesPeriode().fin)
+            return true;
+        int staff = 0;
+        for (const F_DAS2& site : records(openFile<F_DAS2>(), 1))
+            staff += site.DE_Effectifs;
+        Class_PSC& societe = SocieteCourante->DonnePSC();
+        societe.Charge();
+        societe.FixeEffectif3112(staff);
+        return societe.Sauve();
+    }
+
+    Byte partie_;
+    ShortString<5> deposant_;
+    QString nom_;
+};
+
+// --- The file
+
+class EcranFichier : public ContexteStandard {
+public:
+    explicit EcranFichier(bool blocsCourts) : blocsCourts_(blocsCourts)
+    {
+        if (ChargeParametresDAS(parametres_) && parametres_->D0_NoSiret.isBlank())
+            parametres_->D0_NoSiret = parametresSociete().PS_Siret;
+        bindRecord(*parametres_);
+        bind("mode", mode_);
+        bind("texte", texte_);
+        bind("parEtablissement", parEtablissement_);
+        FIN_STD_DeclareCommande(1, [this] { return write(); });
+    }
+
+private:
+    ScreenAnswer write()
+    {
+        const Reservation reservation = ReserveSocieteExclusive();
+        if (!reservation)
+            return ScreenAnswer::Stay;
+        if (!written(SMODIFIER(parametres_))) {
+            MAIN_AfficheMessage(Boite::Information, Echec);
+            return ScreenAnswer::Stay;
+        }
+        const FichierDAS fichier = build();
+        if (!fichier.refus.isEmpty())
+            return refuse(fichier.refus);
+        QString path = BDAS_G_CheminFichier(blocsCourts_);
+        QDir().mkpath(QFileInfo(path).path());
+        if (!DemandeNomFichier(ModeFichier::Enregistrer, path))
+            return ScreenAnswer::Stay;
+        if (const QString failure = BDAS_G_EcritFichier(fichier, path, blocsCourts_);
+            !failure.isEmpty())
+            return refuse(failure);
+        std::vector<LigneCompteRenduDAS> lignes;
+        for (const RemarqueFichierDAS& each : fichier.remarques)
+            lignes.push_back({each.qui, each.texte,
+                              each.gravite == 0 ? QString() : QString::number(each.gravite)});
+        montreCompteRenduDAS(
+            LibelleCodeC(6617).arg(path).arg(fichier.salaries).arg(fichier.beneficiaires),
+            std::move(lignes));
+        return ScreenAnswer::Close;
+    }
+
+    FichierDAS build() const
+    {
+        const Sablier wait;
+        return BDAS_G_ConstruitFichier({.mode = ModeDAS(mode_),
+                                        .blocsCourts = blocsCourts_,
+                                        .siret = parametres_->D0_NoSiret,
+                                        .nom = parametres_->SA_Nom,
+                                        .prenom = parametres_->SA_Prenom,
+                                        .renseignements = parametres_->D0_RenseignementDivers,
+                                        .texte = texte_,
+                                        .emetteurParEtablissement = parEtablissement_});
+    }
+
+    static ScreenAnswer refuse(const QString& reason)
+    {
+        MAIN_AfficheMessage(Boite::Information, Refus, reason);
+        return ScreenAnswer::Stay;
+    }
+
+    const bool blocsCourts_;
+    const File<F_DAS0> parametres_ = files().add<F_DAS0>();
+    Byte mode_ = Byte(ModeDAS::Tous);
+    ShortString<60> texte_;
+    bool parEtablissement_ = false;
+};
+
+// --- The panel
+
+class EcranPanneau : public ContexteStandard {
+public:
+    EcranPanneau()
+    {
+        bind("avertissement", avertissement_);
+        bind("salaries", etapes_[0]);
+        bind("etablissements", etapes_[1]);
+        bind("honoraires", etapes_[2]);
+        bind("fichier", etapes_[3]);
+        refresh();
+        const std::pair<int, PartieDAS> parts[] = {{208, PartieDAS::Toutes},
+                                                   {200, PartieDAS::Salaries},
+                                                   {201, PartieDAS::Etablissements},
+                                                   {211, PartieDAS::Honoraires}};
+        for (const auto& [command, part] : parts)
+            declare(command, {}, [part] { DAS_X1_LancePreparation(part); });
+        declare(202, {SalariesPrepares}, DAS_L_OuvreListe);
+        declare(203, {EtablissementsPrepares}, DAS_L2_OuvreListe);
+        declare(212, {HonorairesPrepares}, DASHONO_L_OuvreListe);
+        for (const bool short_ : {false, true})
+            declare(short_ ? 209 : 207, {SalariesPrepares, EtablissementsPrepares},
+                    [short_] { BDAS_G_Transfert(short_); });
+    }
+
+private:
+    // What needs a part that was never prepared says so.
+    void declare(int command, std::vector<Etape> needed, std::function<void()> action)
+    {
+        FIN_STD_DeclareCommande(
+            command, [this, needed = std::move(needed), action = std::move(action)] {
+                if (!std::ranges::all_of(needed, [this](Etape etape) { return isDone(etape); })) {
+                    MAIN_AfficheMessage(Boite::Information, NonPrepare);
+                    return ScreenAnswer::Stay;
+                }
+                action();
+                refresh();
+                return ScreenAnswer::Redisplay;
+            });
+    }
+
+    bool isDone(Etape etape) const { return parametres_->DO_.DateHeure[etape].date != 0; }
+
+    void refresh()
+    {
+        if (!ChargeParametresDAS(parametres_))
+            return;
+        const Etape shown[] = {SalariesPrepares, EtablissementsPrepares, HonorairesPrepares, Ecrit};
+        for (std::size_t rang = 0; rang < etapes_.size(); ++rang) {
+            const TDateHeure& stamp = parametres_->DO_.DateHeure[shown[rang]];
+            const QString hour = QString("%1").arg(int(stamp.heure), 6, 10, QChar('0'));
+            etapes_[rang] = stamp.date == 0
+                                ? LibelleCodeC(shown[rang] == Ecrit ? 6619 : 6618)
+                                : LibelleCodeC(shown[rang] == Ecrit ? 6621 : 6620)
+                                      .arg(FormateDate(stamp.date), hour.left(2), hour.mid(2, 2));
+        }
+        avertissement_ = parametresPaie().PP_Mois_Ouvert ? LibelleCodeC(6622) : QString();
+    }
+
+    const File<F_DAS0> parametres_ = files().add<F_DAS0>();
+    QString avertissement_;
+    std::array<QString, 4> etapes_;
+};
+
+} // namespace
+
+void montreCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes)
+{
+    OuvreEcran(CompteRenduDAS,
+               std::make_shared<CompteRenduDesAnomalies>(conclusion, std::move(lignes)),
+               {.alwaysModal = true});
+}
+
+void DAS_X1_LancePreparation(PartieDAS partie)
+{
+    OuvreEcran(Preparation, std::make_shared<EcranPreparation>(partie));
+}
+
+void BDAS_G_Transfert(bool blocsCourts)
+{
+    OuvreEcran(Fichier, std::make_shared<EcranFichier>(blocsCourts));
+}
+
+void LDAS_G_OuvrePanneau()
+{
+    OuvreEcran(Panneau, std::make_shared<EcranPanneau>());
+}
+
+void declareDasRecordSamples();
+
+void registerDas()
+{
+    const auto add = [](int numero, std::function<void()> run) {
+        constexpr int functionsPerCommand = 100;
+        registerCommand(
+            {.numero = numero, .run = std::move(run), .droit = numero * functionsPerCommand});
+    };
+    add(CommandeDAS::Panneau, LDAS_G_OuvrePanneau);
+    add(CommandeDAS::Preparer, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); });
+    registerCommand({.numero = CommandeDAS::Salaries, .run = DAS_L_OuvreListe});
+    registerCommand({.numero = CommandeDAS::Etablissements, .run = DAS_L2_OuvreListe});
+    declareScreenSample(Panneau, LDAS_G_OuvrePanneau);
+    declareScreenSample(Preparation, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); });
+    declareScreenSample(Fichier, [] { BDAS_G_Transfert(false); });
+    declareScreenSample(CompteRenduDAS, [] {
+        montreCompteRenduDAS("Rien", {{"0001 MARTIN", "Zone non renseignée : Emploi", "2"}});
+    });
+    declareDasRecordSamples();
+}
+
+} // namespace ravo

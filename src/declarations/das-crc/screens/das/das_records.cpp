@@ -1,0 +1,258 @@
+// The prepared records of the DAS, which the user corrects before the file is written.
+#include "database/company/bases.h"
+#include "datamodel/helpers/identifiers.h"
+#include "datamodel/records/F_BEN.h"
+#include "datamodel/records/F_DAS.h"
+#include "datamodel/records/F_DAS2.h"
+#include "datamodel/records/F_DASHONO.h"
+#include "datamodel/tables/das_parameters.h"
+#include "declarations/das-crc/screens/das/das_screens.h"
+#include "declarations/das-crc/screens/fees/fee_screens.h"
+#include "runtime/calendar.h"
+#include "runtime/dates.h"
+#include "screens/common/code_fields.h"
+#include "screens/common/coded_record.h"
+#include "screens/common/field_rules.h"
+#include "ui/screens/lists/list_context.h"
+#include "ui/screens/screen_audit.h"
+
+#include <QTime>
+
+namespace ravo {
+namespace {
+
+enum Ecran {
+    ListeSalaries = 352,
+    FicheSalarie = 451,
+    ListeEtablissements = 453,
+    FicheEtablissement = 454,
+    ListeHonorairesDeclares = 6604
+};
+
+// The entries of F_DAS0 that say when records were last changed by hand.
+enum Correction { DesSalaries = 2, DesEtablissements = 3 };
+
+template <typename Date, typename Heure>
+void stampNow(Date& date, Heure& heure)
+{
+    const QTime now = QTime::currentTime();
+    date = DonneDateDuJour();
+    heure = now.hour() * 10000 + now.minute() * 100 + now.second();
+}
+
+bool noteCorrection(Correction correction)
+{
+    const auto parametres = openFile<F_DAS0>();
+    if (!ChargeParametresDAS(parametres))
+        return false;
+    TDateHeure& stamp = parametres->DO_.DateHeure[correction];
+    stampNow(stamp.date, stamp.heure);
+    return written(SMODIFIER(parametres));
+}
+
+class SalarieDAS : public Fiche<F_DAS> {
+public:
+    explicit SalarieDAS(const OptionsFiche& options) : Fiche(options)
+    {
+        enum Fonction { Cle = 20, Avantage = 11, Periode = 31, Absence = 40 };
+        for (int rang = 0; rang < std::ssize(avantages_); ++rang) {
+            bind("avantage" + QString(lettres[rang]), avantages_[rang]);
+            onValidate(Avantage + rang, [this, rang](FieldCall& call) {
+                QString kinds = fiche.DS_NAvantagesNature.text().remove(lettres[rang]);
+                if (call.value.integer() != 0)
+                    kinds += lettres[rang];
+                fiche.DS_NAvantagesNature = kinds;
+                return Answer::Yes;
+            });
+        }
+        onValidate(Cle, [this](FieldCall& call) {
+            return yesIf(PRG_X_VerifieCleNIR(fiche.FP_NumeroSecu, call.value.text()));
+        });
+        onValidate(Absence, [](FieldCall& call) {
+            const QString code = call.value.text().trimmed();
+            return yesIf(code.isEmpty() || QStringView(u"ADIKPS").contains(code));
+        });
+        declarePeriods(Periode);
+        whileSaving([this] { return spreadPayer() && noteCorrection(DesSalaries); });
+    }
+
+private:
+    static constexpr QStringView lettres = u"NLVAT";
+    enum Payeur : Byte { Ailleurs = 0, Agglomerant = 1, Paye = 2, Seul = 3 };
+
+    // Each date needs the one before it, and comes after it; clearing one clears the next ones.
+    void declarePeriods(int first)
+    {
+        Day* const dates[] = {&fiche.DS_PeriodeDebutDas1, &fiche.DS_PeriodeFinDas1,
+                              &fiche.DS_PeriodeDebutDas2, &fiche.DS_PeriodeFinDas2};
+        for (int rang = 0; rang < int(std::size(dates)); ++rang) {
+            const auto before = rang == 0 ? nullptr : dates[rang - 1];
+            enabledIf(first + rang, [before] { return !before || *before != 0; });
+            const std::vector<Day*> next(std::begin(dates) + rang + 1, std::end(dates));
+            onValidate(first + rang, [=](FieldCall& call) {
+                const DayNumber date = typedDate(call);
+                // A stay may last one day; the second one starts later than the first ended.
+                const int gap = rang == 2 ? 1 : 0;
+                if (date != 0 && before && !dateInOrder(date, addDays(*before, gap)))
+                    return Answer::No;
+                if (date == 0) {
+                    for (Day* const each : next)
+                        *each = 0;
+                }
+                return Answer::YesRedisplay;
+            });
+        }
+    }
+
+    void recordLoaded() override
+    {
+        setSubtitle(fiche.SA_No_Salarie);
+        payer_ = fiche.DS_AgglomerantPayeur;
+        for (int rang = 0; rang < std::ssize(avantages_); ++rang)
+            avantages_[rang] = fiche.DS_NAvantagesNature.text().contains(lettres[rang]);
+    }
+
+    void beforeWrite() override
+    {
+        if (fiche.DS_CodeAbsenceMontant.isEmpty())
+            fiche.DS_CodeAbsenceMontant = " ";
+        stampNow(fiche.DS_DateDerniereModif, fiche.DS_HeureDerniereModif);
+    }
+
+    // Once he is taxed here, his records elsewhere are not.
+    bool spreadPayer()
+    {
+        const Byte payer = fiche.DS_AgglomerantPayeur;
+        if (payer == payer_ || (payer != Agglomerant && payer != Seul))
+            return true;
+        const auto others = openFile<F_DAS>();
+        DAS_PrepareCleSalarie(others, fiche.FP_NumeroSecu, fiche.SA_No_Salarie, {}, {});
+        constexpr int byPerson = 2;
+        for (F_DAS& other : recordsFromKey(others, byPerson)) {
+            if (other.FP_NumeroSecu != fiche.FP_NumeroSecu ||
+                other.SA_No_Salarie != fiche.SA_No_Salarie)
+                break;
+            if (other.ET_Etablissement == fiche.ET_Etablissement)
+                continue;
+            const bool taxed = other.DS_BaseImposableTaux1 != 0 || other.DS_BaseImposableTaux2 != 0;
+            other.DS_AgglomerantPayeur = taxed ? Paye : Ailleurs;
+            if (!written(SMODIFIER(others)))
+                return false;
+        }
+        payer_ = payer;
+        return true;
+    }
+
+    std::array<bool, lettres.size()> avantages_{};
+    Byte payer_ = 0;
+};
+
+struct ListeSalariesDAS : ContexteListe {
+    File<F_DAS> das = files().add<F_DAS>();
+
+    explicit ListeSalariesDAS(ModeListe mode)
+    {
+        constexpr int byMatricule = 4;
+        FSS_L_InitContexteListe({.fichier = das, .index = byMatricule, .mode = mode});
+        FSS_L_DeclareRecherche(das->SA_Matricule, das->SA_No_Salarie);
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{}); });
+    }
+};
+
+class EtablissementDAS : public Fiche<F_DAS2> {
+public:
+    explicit EtablissementDAS(const OptionsFiche& options) : Fiche(options)
+    {
+        bind("nom", nom_);
+        whileSaving([] { return noteCorrection(DesEtablissements); });
+    }
+
+private:
+    void recordLoaded() override
+    {
+        nom_ = libelleCode(NatureCode::Etablissement, fiche.ET_Code);
+        setSubtitle(nom_);
+    }
+
+    void beforeWrite() override
+    {
+        stampNow(fiche.DE_DateDerniereModif, fiche.DE_HeureDerniereModif);
+    }
+
+    QString nom_;
+};
+
+struct ListeEtablissementsDAS : ContexteListe {
+    File<F_DAS2> das = files().add<F_DAS2>();
+    QString nom;
+
+    explicit ListeEtablissementsDAS(ModeListe mode)
+    {
+        FSS_L_InitContexteListe({.fichier = das, .mode = mode});
+        FSS_L_DeclareRecherche(das->ET_Code, nom);
+        bind("nom", nom);
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{}); });
+    }
+
+    void chargeLigne() override { nom = libelleCode(NatureCode::Etablissement, das->ET_Code); }
+};
+
+// To look at: fees are corrected where they were typed.
+struct ListeHonorairesDAS : ContexteListe {
+    File<F_DASHONO> das = files().add<F_DASHONO>();
+    QString nom;
+    double total = 0;
+
+    explicit ListeHonorairesDAS(ModeListe mode)
+    {
+        FSS_L_InitContexteListe({.fichier = das, .mode = mode});
+        FSS_L_DeclareRecherche(das->BN_Beneficiaire, nom);
+        bind("nom", nom);
+        bind("total", total);
+    }
+
+    void chargeLigne() override
+    {
+        nom = nomDuBeneficiaire(das->BN_Beneficiaire);
+        total = das->DH_Vacations + das->DH_Commissions + das->DH_Courtages + das->DH_Ristournes +
+                das->DH_JetonDePresence + das->DH_DroitAuteur + das->DH_DroitInventeur +
+                das->DH_AutreRemuneration + das->DH_Indemnite + das->DH_AvantageEnNature;
+    }
+};
+
+} // namespace
+
+void DAS_L_OuvreListe()
+{
+    EXECUTE2_OuvreListe<ListeSalariesDAS>(CommandeDAS::Salaries, ListeSalaries, ModeListe::Gestion);
+}
+
+void DAS_L2_OuvreListe()
+{
+    EXECUTE2_OuvreListe<ListeEtablissementsDAS>(CommandeDAS::Etablissements, ListeEtablissements,
+                                                ModeListe::Gestion);
+}
+
+void DASHONO_L_OuvreListe()
+{
+    constexpr int traitementHonoraires = 208;
+    EXECUTE2_OuvreListe<ListeHonorairesDAS>(traitementHonoraires, ListeHonorairesDeclares,
+                                            ModeListe::Gestion);
+}
+
+void declareDasRecordSamples()
+{
+    declareScreenSample(ListeSalaries, DAS_L_OuvreListe);
+    declareScreenSample(ListeEtablissements, DAS_L2_OuvreListe);
+    declareScreenSample(ListeHonorairesDeclares, DASHONO_L_OuvreListe);
+    declareScreenSample(FicheSalarie, [] {
+        ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
+    });
+    declareScreenSample(FicheEtablissement, [] {
+        ouvreFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{.mode = ModeFiche::Creation});
+    });
+}
+
+} // namespace ravo

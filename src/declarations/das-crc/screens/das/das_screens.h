@@ -1,0 +1,32 @@
+// The screens of the DAS: its panel, the preparation, the prepared records and the file.
+#pragma once
+
+#include "declarations/das-crc/rules/das_preparation.h"
+
+namespace ravo {
+
+// The numbers of the main menu's commands.
+namespace CommandeDAS {
+constexpr int Preparer = 160;
+constexpr int Salaries = 178;
+constexpr int Etablissements = 179;
+constexpr int Panneau = 200;
+} // namespace CommandeDAS
+
+void LDAS_G_OuvrePanneau();
+void DAS_X1_LancePreparation(PartieDAS partie);
+void DAS_L_OuvreListe();
+void DAS_L2_OuvreListe();
+void DASHONO_L_OuvreListe();
+void BDAS_G_Transfert(bool blocsCourts);
+
+struct LigneCompteRenduDAS {
+    QString qui;
+    QString texte;
+    QString gravite;
+};
+void montreCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes);
+
+void registerDas();
+
+} // namespace ravo
