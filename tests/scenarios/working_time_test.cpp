@@ -231,6 +231,35 @@ TEST_F(WorkingTime, APlanningMayBeGivenByItsWeeks)
     EXPECT_GT(user.beeps(), 0);
 }
 
+TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
+{
+    openWeek("ÉTIENNE");
+    for (const int day : {0, 1, 2})
+        type(Absence, day, "3");
+    user.command("Enregistrer");
+    leave();
+    user.command("Feuilles de temps et grilles");
+    user.selectRow("ÉTIENNE");
+    user.command("Feuille de temps");
+    const auto shown = [this](int row) { return user.rows().value(row).section('|', 1, 6); };
+    user.selectRow("1100");
+    user.press(Qt::Key_Return);
+    user.fill("Nombre", "2");
+    user.click("Suivant");
+    user.click("Suivant");
+    user.fill("Nombre", "1");
+    user.click("OK");
+    EXPECT_THAT(shown(1), Says("02/02/2026|02/02/2026|2,000|2,00"));
+    EXPECT_THAT(shown(3), Says("03/02/2026|03/02/2026|1,000|1,00"));
+    // The hours worked follow.
+    EXPECT_THAT(shown(0), Says("H_PREVUES|5,00"));
+    EXPECT_THAT(shown(2), Says("H_PREVUES|6,00"));
+    user.selectRow("1100");
+    user.command("Annuler l'événement");
+    user.click("Oui");
+    EXPECT_THAT(shown(0), Says("H_PREVUES|7,00"));
+}
+
 TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
 {
     user.command("Paramètres de paie");

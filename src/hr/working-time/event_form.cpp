@@ -15,6 +15,7 @@
 #include "screens/common/computed_texts.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
 #include "ui/screens/lists/memory_rows.h"
+#include "ui/windows/command_states.h"
 #include "ui/windows/open_screen.h"
 #include "ui/windows/screen_window.h"
 
@@ -35,6 +36,7 @@ class FicheEvt : public ContexteStandard {
 public:
     FicheEvt(SalarieMontre& montre, F_GHRSAL& evenement, bool nouveau)
         : montre_(montre), e_(evenement), nature_(*montre.nature(evenement.NE_CodeNature)),
+          nouveau_(nouveau),
           figee_(montre.consultation || (!nouveau && estFige(evenement, &nature_, *montre.fiche)))
     {
         bindRecord(e_, "evenement");
@@ -43,9 +45,10 @@ public:
         bindGroup(Numeros, [this](int rang) { return ValueRef(numeroDAffectation(e_, rang - 1)); });
         declareQuantity();
         declareAssignments();
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            return complete() ? ScreenAnswer::Close : ScreenAnswer::Stay;
-        });
+        for (const int commande : {Commande::Valider, Commande::Precedente, Commande::Suivante})
+            FIN_STD_DeclareCommande(commande, [this] {
+                return figee_ || complete() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+            });
         FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
         setSubtitle(nature_.NE_Code.text() + ' ' + nature_.NE_Intitule.text());
     }
@@ -54,6 +57,8 @@ public:
     {
         ContexteStandard::init();
         ecran().FixeEnConsultation(figee_);
+        for (const int commande : {Commande::Precedente, Commande::Suivante})
+            MENU_RetireCommande(nouveau_, commande);
     }
 
     bool figee() const { return figee_; }
@@ -148,10 +153,12 @@ private:
     SalarieMontre& montre_;
     F_GHRSAL& e_;
     const F_GHR nature_;
+    const bool nouveau_;
     const bool figee_;
 };
 
-bool ouvreLaFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau)
+// `pas` is then -1 or 1 when the user goes on to the event before or after.
+bool ouvreLaFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau, int& pas)
 {
     const F_GHR* nature = salarie.nature(evenement.NE_CodeNature);
     if (!nature) {
@@ -163,7 +170,9 @@ bool ouvreLaFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau)
     F_GHRSAL saisi = evenement;
     const auto fiche = std::make_shared<FicheEvt>(salarie, saisi, nouveau);
     const int ecran = estUneAbsence(*nature) ? FicheAbsence : FicheEvenement;
-    if (OuvreEcran(ecran, fiche, {.alwaysModal = true}) != Commande::Valider || fiche->figee())
+    const int reponse = OuvreEcran(ecran, fiche, {.alwaysModal = true});
+    pas = (reponse == Commande::Suivante) - (reponse == Commande::Precedente);
+    if ((reponse != Commande::Valider && pas == 0) || fiche->figee())
         return false;
     // A number that was typed is no longer the nature's own.
     if (saisi.CT_Nombre != evenement.CT_Nombre)
@@ -241,12 +250,13 @@ F_GHRSAL saisitUnEvenement(SalarieMontre& montre, bool absences, DayNumber jour)
     evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
         std::max(jour != 0 ? jour : mois, addDays(montre.fiche->FP_GHR_DateDerEnreg, 1));
     evenement.EV_DateValidite = validiteDuJour(nature, *montre.fiche, evenement.EV_PeriodeFin);
-    return ouvreLaFiche(montre, evenement, true) ? evenement : F_GHRSAL();
+    int pas = 0;
+    return ouvreLaFiche(montre, evenement, true, pas) ? evenement : F_GHRSAL();
 }
 
-bool modifieLEvenement(SalarieMontre& montre, F_GHRSAL& evenement)
+bool modifieLEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas)
 {
-    return ouvreLaFiche(montre, evenement, false);
+    return ouvreLaFiche(montre, evenement, false, pas);
 }
 
 void montreValorisations(SalarieMontre& montre)

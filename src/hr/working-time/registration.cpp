@@ -107,7 +107,8 @@ void declareSamples()
                             evenement.NE_CodeNature = "1100";
                             evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
                                 evenement.EV_DateValidite = firstDayOfMonth();
-                            modifieLEvenement(montre, evenement);
+                            int pas = 0;
+                            modifieLEvenement(montre, evenement, pas);
                         }));
 }
 

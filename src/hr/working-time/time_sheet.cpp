@@ -10,6 +10,7 @@
 #include "payroll/events/event_entry.h"
 #include "payroll/events/event_records.h"
 #include "payroll/events/recording.h"
+#include "payroll/events/week_grid.h"
 #include "platform/switches.h"
 #include "runtime/calendar.h"
 #include "runtime/interaction.h"
@@ -205,21 +206,52 @@ private:
                 if (!creeEvenementSaisi(contexte, saisi, true))
                     return false;
                 valoriseEvenementsSaisis(contexte);
-                return true;
+                return recalculeLesHeures(contexte, saisi);
             });
+    }
+
+    // The hours worked that day depend on the other lines of the weekly grid.
+    static bool recalculeLesHeures(ContexteEvaluation& contexte, const F_GHRSAL& change)
+    {
+        const F_GHR* nature = contexte.donnees->nature(change.NE_CodeNature);
+        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille) ||
+            nature->NE_Code == parametresTemps().NatureHTrav)
+            return true;
+        for (int lundi = DonneLundiDeLaSemaine(change.EV_PeriodeDebut);
+             lundi <= change.EV_PeriodeFin; lundi += GrilleHebdomadaire::JoursParSemaine) {
+            GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
+            semaine.charge(contexte, DayNumber(lundi));
+            if (!semaine.enregistre(contexte))
+                return false;
+        }
+        return true;
     }
 
     void modifie()
     {
-        const F_GHRSAL lu = *evenement_;
-        F_GHRSAL saisi = lu;
-        if (!modifieLEvenement(montre_, saisi) || saisi == lu)
-            return;
-        montre_.travaille([&](ContexteEvaluation& contexte) {
+        for (int pas = 1; pas != 0;) {
+            const F_GHRSAL lu = *evenement_;
+            F_GHRSAL saisi = lu;
+            pas = 0;
+            const bool changed = modifieLEvenement(montre_, saisi, pas) && saisi != lu;
+            const RecordNumber next =
+                pas == 0 ? 0
+                         : neighbour(evenement_, evenement_.recordNumber(), pas > 0).value_or(0);
+            if (changed && !enregistreLaModification(lu, saisi))
+                return;
+            if (next == 0 || !found(readRecord(evenement_, next)))
+                return pas != 0 ? bip_erreur() : void();
+            followRecord(evenement_);
+        }
+    }
+
+    bool enregistreLaModification(const F_GHRSAL& lu, const F_GHRSAL& saisi)
+    {
+        return montre_.travaille([&](ContexteEvaluation& contexte) {
             if (!modifieEvenementSaisi(contexte, lu, saisi))
                 return false;
             valoriseEvenementsSaisis(contexte);
-            return true;
+            return recalculeLesHeures(contexte, lu) && recalculeLesHeures(contexte, saisi);
         });
     }
 
@@ -232,8 +264,9 @@ private:
             return;
         }
         if (MAIN_AfficheMessage(Boite::Question, messageAnnulation) == Reponse::Oui)
-            montre_.travaille(
-                [&](ContexteEvaluation& contexte) { return annuleEvenement(contexte, lu); });
+            montre_.travaille([&](ContexteEvaluation& contexte) {
+                return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, lu);
+            });
     }
 
     const bool absences_;
