@@ -2,6 +2,7 @@
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "platform/paths.h"
+#include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
 #include <QFile>
@@ -18,6 +19,8 @@ protected:
         user.command("Déclaration annuelle (DAS)");
         EXPECT_EQ(user.screenNumber(), 467);
     }
+
+    PrintedPdf pdf;
 };
 
 TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
@@ -40,18 +43,52 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     user.command("Enregistrer");
     user.press(Qt::Key_Escape);
 
+    user.click("Les totaux");
+    EXPECT_THAT(pdf.text(), Says("Base brute"));
+
     user.click("Fichier complet");
     user.fill("Nom du contact", "AUBRY");
     user.file = productPath("DAS.TXT");
     user.click("OK");
     EXPECT_THAT(user.boxText(), Says("21 salariés"));
     user.click("Fermer");
+    EXPECT_THAT(pdf.text(), Says("Bordereau"));
     QFile written(productPath("DAS.TXT"));
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
     const QByteArray file = written.readAll();
     EXPECT_TRUE(file.contains("0058001"));
     EXPECT_TRUE(file.contains("AUBRY"));
     EXPECT_EQ(parametresSociete().PS_Effectif3112, 19);
+}
+
+TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
+{
+    user.press(Qt::Key_Escape);
+    user.command("Déclaration aux caisses de retraite");
+    ASSERT_EQ(user.screenNumber(), 626);
+    user.click("Préparer une caisse");
+    user.fill("Caisse", "2");
+    user.click("OK");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 6605; }, 60000));
+    EXPECT_THAT(user.boxText(), Says("21 déclarations de salariés, 2 établissements"));
+    user.click("Fermer");
+
+    user.click("Salariés");
+    EXPECT_THAT(user.rows(), SizeIs(21));
+    user.selectRow("0020");
+    user.command("Modifier");
+    user.fill("Tranche A", "12345");
+    user.command("Enregistrer");
+    user.press(Qt::Key_Escape);
+
+    user.click("Fichier d'une caisse");
+    user.fill("Caisse", "2");
+    user.file = productPath("CRC.TXT");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("21 salariés"));
+    QFile written(productPath("CRC.TXT"));
+    ASSERT_TRUE(written.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(written.readAll().contains("A0012345"));
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "declarations/das-crc/screens/registration.h"
 
+#include "declarations/das-crc/screens/crc/crc_screens.h"
 #include "declarations/das-crc/screens/das/das_screens.h"
 #include "declarations/das-crc/screens/fees/fee_screens.h"
 
@@ -10,6 +11,7 @@ void registerAnnualDeclarations()
     registerBeneficiaries();
     registerFees();
     registerDas();
+    registerCrc();
 }
 
 } // namespace ravo

@@ -5,7 +5,9 @@
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/tables/das_parameters.h"
 #include "declarations/das-crc/rules/das_file.h"
+#include "declarations/das-crc/screens/das/annual_prints.h"
 #include "declarations/das-crc/screens/das/das_screens.h"
+#include "declarations/das-crc/screens/das/declaration_panel.h"
 #include "print/job/file_dialogs.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
@@ -25,7 +27,7 @@ namespace ravo {
 namespace {
 
 enum Ecran { Panneau = 467, Preparation = 476, Fichier = 353, CompteRenduDAS = 6605 };
-enum Message { NonPrepare = 6610, Echec = 6611, Refus = 6612 };
+enum Message { Echec = 6611, Refus = 6612 };
 
 // The entries of F_DAS0 that say when each part was done.
 enum Etape { SalariesPrepares = 0, EtablissementsPrepares = 1, HonorairesPrepares = 4, Ecrit = 7 };
@@ -176,6 +178,8 @@ private:
         montreCompteRenduDAS(
             LibelleCodeC(6617).arg(path).arg(fichier.salaries).arg(fichier.beneficiaires),
             std::move(lignes));
+        if (!blocsCourts_)
+            BORDAS_E_Imprime(LibelleCodeC(6646), fichier, false);
         return ScreenAnswer::Close;
     }
 
@@ -207,16 +211,14 @@ private:
 
 // --- The panel
 
-class EcranPanneau : public ContexteStandard {
+class EcranPanneau : public PanneauDeclaration {
 public:
     EcranPanneau()
     {
-        bind("avertissement", avertissement_);
-        bind("salaries", etapes_[0]);
-        bind("etablissements", etapes_[1]);
-        bind("honoraires", etapes_[2]);
-        bind("fichier", etapes_[3]);
-        refresh();
+        montreEtape("salaries", SalariesPrepares);
+        montreEtape("etablissements", EtablissementsPrepares);
+        montreEtape("honoraires", HonorairesPrepares);
+        montreEtape("fichier", Ecrit, true);
         const std::pair<int, PartieDAS> parts[] = {{208, PartieDAS::Toutes},
                                                    {200, PartieDAS::Salaries},
                                                    {201, PartieDAS::Etablissements},
@@ -225,49 +227,25 @@ public:
             declare(command, {}, [part] { DAS_X1_LancePreparation(part); });
         declare(202, {SalariesPrepares}, DAS_L_OuvreListe);
         declare(203, {EtablissementsPrepares}, DAS_L2_OuvreListe);
+        declare(204, {SalariesPrepares}, editeSalariesDAS);
+        declare(205, {EtablissementsPrepares}, editeEtablissementsDAS);
+        declare(206, {SalariesPrepares, EtablissementsPrepares}, editeTotauxDAS);
         declare(212, {HonorairesPrepares}, DASHONO_L_OuvreListe);
-        for (const bool short_ : {false, true})
-            declare(short_ ? 209 : 207, {SalariesPrepares, EtablissementsPrepares},
-                    [short_] { BDAS_G_Transfert(short_); });
+        for (const bool blocsCourts : {false, true})
+            declare(blocsCourts ? 209 : 207, {SalariesPrepares, EtablissementsPrepares},
+                    [blocsCourts] { BDAS_G_Transfert(blocsCourts); });
+        refresh();
     }
 
 private:
-    // What needs a part that was never prepared says so.
-    void declare(int command, std::vector<Etape> needed, std::function<void()> action)
-    {
-        FIN_STD_DeclareCommande(
-            command, [this, needed = std::move(needed), action = std::move(action)] {
-                if (!std::ranges::all_of(needed, [this](Etape etape) { return isDone(etape); })) {
-                    MAIN_AfficheMessage(Boite::Information, NonPrepare);
-                    return ScreenAnswer::Stay;
-                }
-                action();
-                refresh();
-                return ScreenAnswer::Redisplay;
-            });
-    }
-
-    bool isDone(Etape etape) const { return parametres_->DO_.DateHeure[etape].date != 0; }
-
-    void refresh()
+    std::span<const TDateHeure> etapes() override
     {
         if (!ChargeParametresDAS(parametres_))
-            return;
-        const Etape shown[] = {SalariesPrepares, EtablissementsPrepares, HonorairesPrepares, Ecrit};
-        for (std::size_t rang = 0; rang < etapes_.size(); ++rang) {
-            const TDateHeure& stamp = parametres_->DO_.DateHeure[shown[rang]];
-            const QString hour = QString("%1").arg(int(stamp.heure), 6, 10, QChar('0'));
-            etapes_[rang] = stamp.date == 0
-                                ? LibelleCodeC(shown[rang] == Ecrit ? 6619 : 6618)
-                                : LibelleCodeC(shown[rang] == Ecrit ? 6621 : 6620)
-                                      .arg(FormateDate(stamp.date), hour.left(2), hour.mid(2, 2));
-        }
-        avertissement_ = parametresPaie().PP_Mois_Ouvert ? LibelleCodeC(6622) : QString();
+            *parametres_ = {};
+        return parametres_->DO_.DateHeure;
     }
 
     const File<F_DAS0> parametres_ = files().add<F_DAS0>();
-    QString avertissement_;
-    std::array<QString, 4> etapes_;
 };
 
 } // namespace

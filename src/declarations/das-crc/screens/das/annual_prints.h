@@ -1,0 +1,18 @@
+// The prints of the annual declarations.
+#pragma once
+
+#include <QString>
+
+namespace ravo {
+
+struct FichierDAS;
+
+void editeSalariesDAS();
+void editeEtablissementsDAS();
+void editeTotauxDAS();
+void editeSalariesCRC();
+
+// What goes with a file that was written.
+void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, bool caisse);
+
+} // namespace ravo
