@@ -3,6 +3,7 @@
 #include "database/company/progress_run.h"
 #include "database/company/record_converter.h"
 #include "database/company/set_record.h"
+#include "database/company/work_base.h"
 #include "database/engine/engine_database.h"
 #include "database/engine/engine_table.h"
 #include "database/engine_errors.h"
@@ -41,7 +42,10 @@ bool upgradeStructure(Database& from, Database& to, int structure)
                                            : step == UpgradeStep::Done;
 }
 
-bool fillNewBase(Database& old, const QString& path, const Dictionary& dictionary)
+using Conversion = bool (*)(Database& from, Database& to, int structure);
+
+bool fillNewBase(Database& old, const QString& path, const Dictionary& dictionary,
+                 Conversion convert)
 {
     std::shared_ptr<EngineDatabase> base;
     if (TIREX_ControleRetour(EngineDatabase::create(path, dictionary)) != 0 ||
@@ -52,7 +56,7 @@ bool fillNewBase(Database& old, const QString& path, const Dictionary& dictionar
     Transaction transaction(*base);
     const int outcome =
         ExecuteAvecProgression(1, int(tables.size()), programText(u"BASMAJ"), [&](int n) {
-            return upgradeStructure(old, *base, tables[n - 1]->structure) ? 0 : progressFailed;
+            return convert(old, *base, tables[n - 1]->structure) ? 0 : progressFailed;
         });
     const bool filled = outcome != progressFailed && transaction.commit();
     transaction.rollback();
@@ -61,7 +65,7 @@ bool fillNewBase(Database& old, const QString& path, const Dictionary& dictionar
 }
 
 // `old` stays open, on a file that has no name any more if this succeeds.
-bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary)
+bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary, Conversion convert)
 {
     // Another workstation would go on writing into the file that is replaced.
     if (TIREX_ControleRetour(old.claimExclusiveUse()) != 0)
@@ -69,7 +73,7 @@ bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary)
     const QString path = old.path();
     // A name that no company can have: whatever bears it is replaced, then deleted.
     const QString aside = path + ".upgrade";
-    bool replaced = fillNewBase(old, aside, dictionary);
+    bool replaced = fillNewBase(old, aside, dictionary, convert);
     if (replaced) {
         QFile::setPermissions(aside, QFile::permissions(path));
         replaced = RenameF(aside, path, true);
@@ -140,10 +144,15 @@ bool GSOC_MetAJourBases(TDescripteurBase* set, FileTypeMask allowed, bool intera
         auto* base = dynamic_cast<EngineDatabase*>(databaseOf(set, n));
         if (!base || !(forced || isOutdated(set, n)))
             continue;
-        succeeded = replaceByUpgraded(*base, *GSOC_Dictionnaire(set, n));
+        succeeded = replaceByUpgraded(*base, *GSOC_Dictionnaire(set, n), upgradeStructure);
         anyReplaced = anyReplaced || succeeded;
     }
     return (!anyReplaced || reopen(setOrCurrent(set), allowed, interactive)) && succeeded;
+}
+
+bool upgradeWorkBase(EngineDatabase& base, const Dictionary& dictionary)
+{
+    return replaceByUpgraded(base, dictionary, GSOC_CopieStructure);
 }
 
 bool GSOC_CopieStructure(Database& from, Database& to, int structure)

@@ -19,8 +19,17 @@ BaseDeTravail::BaseDeTravail(const QString& path, const Dictionary& dictionary)
         TIREX_ControleRetour(EngineDatabase::create(path, dictionary)) != 0)
         return;
     std::shared_ptr<EngineDatabase> base;
-    if (TIREX_ControleRetour(EngineDatabase::open(path, dictionary, base)) != 0)
+    const auto open = [&] {
+        return TIREX_ControleRetour(EngineDatabase::open(path, dictionary, base)) == 0;
+    };
+    if (!open())
         return;
+    if (&base->dictionary() != &dictionary) {
+        const bool upgraded = upgradeWorkBase(*base, dictionary);
+        base->close();
+        if (!upgraded || !open())
+            return;
+    }
     entry.chemin = path;
     keepOpen(entry, std::move(base));
 }

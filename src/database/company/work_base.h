@@ -6,10 +6,13 @@
 
 namespace ravo {
 
+class EngineDatabase;
+
 // Open for as long as it lives.
 class BaseDeTravail {
 public:
-    // A missing file is created. One of an older version is brought up to date.
+    // A missing file is created. One that was made with another layout is rebuilt, record by
+    // record.
     BaseDeTravail(const QString& path, const Dictionary& dictionary);
     ~BaseDeTravail();
     BaseDeTravail(const BaseDeTravail&) = delete;
@@ -20,5 +23,8 @@ public:
 private:
     TDescripteurBase set_;
 };
+
+// `base` stays open, on a file that has no name any more if this succeeds.
+[[nodiscard]] bool upgradeWorkBase(EngineDatabase& base, const Dictionary& dictionary);
 
 } // namespace ravo

@@ -2,6 +2,7 @@
 
 #include "annual_company.h"
 #include "datamodel/records/F_RENSSAL.h"
+#include "declarations/dadsu-library/records/dictionary.h"
 #include "support/core/sandbox.h"
 
 #include <QRegularExpression>
@@ -131,6 +132,26 @@ TEST(DeclarationOnAServer, HasTheSameFile)
     SqlServer server;
     server.installServer();
     EXPECT_EQ(fileOfTheYear(), onEngine);
+}
+
+TEST(DeclarationBase, OfAnOlderLayoutKeepsItsDeclarations)
+{
+    RecordedInteraction user;
+    Dictionary older = dadsuDictionary();
+    older.version = fileVersion(0, 9);
+    older.tables = older.tables.first(older.tables.size() - 1);
+    {
+        const BaseDeTravail base("essai.DAS", older);
+        const auto declarations = openFile<F_TDU_DECLARATION>(base.set());
+        declarations->Libelle = "2025";
+        ASSERT_TRUE(written(SCREER(declarations)));
+        EXPECT_FALSE(openFile<F_TDU_BASEPREV>(base.set()));
+    }
+    const BaseDeTravail base("essai.DAS", dadsuDictionary());
+    const auto declarations = openFile<F_TDU_DECLARATION>(base.set());
+    ASSERT_TRUE(hasRecord(SPREMIERE(declarations, 1)));
+    EXPECT_EQ(declarations->Libelle, "2025");
+    EXPECT_TRUE(openFile<F_TDU_BASEPREV>(base.set()));
 }
 
 TEST(RubricRules, ReadTheirCodes)

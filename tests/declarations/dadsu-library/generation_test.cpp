@@ -1,5 +1,6 @@
 #include "annual_company.h"
 #include "declarations/dadsu-library/declaration_tree.h"
+#include "declarations/dadsu-library/file/declaration_file.h"
 #include "declarations/dadsu-library/records/F_TDU_BENEFICIAIRE.h"
 #include "declarations/dadsu-library/records/F_TDU_ETABLISSEMENT.h"
 #include "declarations/dadsu-library/records/F_TDU_EVENEMENT.h"
@@ -181,6 +182,37 @@ TEST_F(AnnualDeclaration, IsCopiedWholeToBeCorrected)
     EXPECT_EQ(all<F_TDU_ENTETE>().back().TypeDeclaration, "53");
     ASSERT_TRUE(supprimeDeclaration(das, first));
     EXPECT_EQ(all<F_TDU_SALARIE>().size(), 20u);
+}
+
+TEST_F(AnnualDeclaration, OfEachKindHoldsWhoItConcerns)
+{
+    struct Kind {
+        int choix;
+        int sousType;
+        FamilleDADSU famille;
+        std::size_t employees;
+        std::size_t beneficiaries;
+    };
+    const Kind kinds[] = {
+        {1, 0, FamilleDADSU::Annuelle, 20, 2},  {2, 0, FamilleDADSU::Annuelle, 20, 0},
+        {5, 0, FamilleDADSU::Annuelle, 20, 0},  {6, 0, FamilleDADSU::Annuelle, 20, 0},
+        {11, 0, FamilleDADSU::Annuelle, 0, 2},  {0, sousTypeNeant, FamilleDADSU::Annuelle, 0, 0},
+        {0, 0, FamilleDADSU::Mensuelle, 19, 0}, {0, 0, FamilleDADSU::Assurances, 0, 0}};
+    for (const Kind& kind : kinds) {
+        SCOPED_TRACE(kind.choix * 100 + int(kind.famille) * 10 + kind.sousType);
+        auto parametres = yearToDeclare();
+        parametres.choix = Byte(kind.choix);
+        parametres.sousType = Byte(kind.sousType);
+        parametres.famille = kind.famille;
+        if (kind.famille == FamilleDADSU::Mensuelle)
+            parametres.debut = day(1, 12);
+        ASSERT_EQ(generate(parametres), 0);
+        EXPECT_EQ(all<F_TDU_SALARIE>().size(), kind.employees);
+        EXPECT_EQ(all<F_TDU_BENEFICIAIRE>().size(), kind.beneficiaries);
+        const int id = all<F_TDU_DECLARATION>().at(0).IdDeclaration;
+        EXPECT_TRUE(controleDeclaration(das, id).lu);
+        ASSERT_TRUE(supprimeDeclaration(das, id));
+    }
 }
 
 TEST_F(AnnualDeclaration, TakesInWhoWasLeftOut)
