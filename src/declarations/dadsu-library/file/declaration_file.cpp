@@ -130,14 +130,14 @@ private:
         const QString nir = employee.NIR;
         if (nir.endsWith("999999999999") || nir.isEmpty())
             return; // waiting for his number
-        const auto files = openFile<F_RENSSAL>();
-        PrepareCleFichePersonnel(files, int(employee.NumeroSalarie));
-        const bool known = found(SCHERCHER(files, 1)) && files->FP_Secu_.Numero == nir;
+        PrepareCleFichePersonnel(fiches_, int(employee.NumeroSalarie));
+        const bool known = found(SCHERCHER(fiches_, 1)) && fiches_->FP_Secu_.Numero == nir;
         const int month = nir.mid(3, 2).toInt();
         const bool born = employee.DateNaissance == 0 ||
                           (nir.mid(1, 2) == employee.AnneeNaissance.text().right(2) &&
                            (month > 12 || month == DateDepuisJour(employee.DateNaissance).mois));
-        if (nir.size() != 13 || !born || (known && !PRG_X_VerifieCleNIR(nir, files->FP_Secu_.Cle)))
+        if (nir.size() != 13 || !born ||
+            (known && !PRG_X_VerifieCleNIR(nir, fiches_->FP_Secu_.Cle)))
             add({}, QString("Le numéro de sécurité sociale %1 est faux : il ne correspond pas à sa "
                             "clé ou à la date de naissance.")
                         .arg(nir));
@@ -166,6 +166,7 @@ private:
     }
 
     const RubriquesDADSU rubrics_;
+    const File<F_RENSSAL> fiches_ = openFile<F_RENSSAL>();
     ControleDADSU result_;
     QString who_;
     DayNumber lastEnd_ = 0;
