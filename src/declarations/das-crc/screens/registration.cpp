@@ -11,6 +11,7 @@ void registerAnnualDeclarations()
     registerBeneficiaries();
     registerFees();
     registerDas();
+    registerDasCumuls();
     registerCrc();
 }
 

@@ -19,6 +19,8 @@ void DAS_L_OuvreListe();
 void DAS_L2_OuvreListe();
 void DASHONO_L_OuvreListe();
 void BDAS_G_Transfert(bool blocsCourts);
+// The cumuls that it reads: 1 those of the hours, 2 of work accidents, 4 of what is not deducted.
+void DASP_G_Lance(int mode);
 
 struct LigneCompteRenduDAS {
     QString qui;
@@ -28,5 +30,6 @@ struct LigneCompteRenduDAS {
 void montreCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes);
 
 void registerDas();
+void registerDasCumuls();
 
 } // namespace ravo
