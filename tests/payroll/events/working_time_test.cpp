@@ -5,6 +5,7 @@
 #include "datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "event_fixture.h"
 #include "payroll/constants/predefined_codes.h"
+#include "payroll/events/company_calendar.h"
 #include "payroll/events/day_table.h"
 #include "payroll/events/event_valuation.h"
 #include "payroll/events/payslip_events.h"
@@ -173,6 +174,19 @@ TEST_F(Events, CompensatoryRestHasItsOwnPeriodBesideThatOfOvertime)
     repos.GR_.RC_.DateFinCalcul = 9;
     EXPECT_FALSE(EVT_PeriodeReposCompensateur(heuresSup, repos, 0, true));
     EXPECT_THAT(user.messageNumbers(), ElementsAre(379));
+}
+
+TEST(PublicHolidays, AreThoseOfFranceEachOnce)
+{
+    const auto dates = [](int annee) {
+        QStringList texts;
+        for (const DayNumber jour : joursFeries(annee))
+            texts << FormateDate(jour).left(5);
+        return texts.join(' ');
+    };
+    EXPECT_EQ(dates(2026), "01/01 06/04 01/05 08/05 14/05 25/05 14/07 15/08 01/11 11/11 25/12");
+    // Ascension Day fell on 1 May.
+    EXPECT_EQ(dates(2008), "01/01 24/03 01/05 08/05 12/05 14/07 15/08 01/11 11/11 25/12");
 }
 
 } // namespace
