@@ -1,4 +1,4 @@
-// ravo-setup [--sample] [--sql CONNECTION] FOLDER
+// ravo-setup [--sample] [--sql CONNECTION] [--assistant demarrage|utilisateur] FOLDER
 // Makes a product folder, or renews the program's files in it.
 #include "maintenance/installation/installation.h"
 #include "maintenance/sample/sample_company.h"
@@ -70,19 +70,34 @@ int main(int argc, char** argv)
     const QCoreApplication application(argc, argv);
     QStringList arguments = application.arguments().mid(1);
     const bool sample = arguments.removeOne("--sample");
-    std::optional<QString> connection;
-    if (const qsizetype at = arguments.indexOf("--sql"); at >= 0 && at + 1 < arguments.size()) {
-        connection = arguments[at + 1];
+    const auto option = [&](const char* name) -> std::optional<QString> {
+        const qsizetype at = arguments.indexOf(name);
+        if (at < 0 || at + 1 >= arguments.size())
+            return std::nullopt;
+        const QString value = arguments[at + 1];
         arguments.remove(at, 2);
-    }
-    if (arguments.size() != 1 || arguments[0].startsWith('-')) {
-        std::cerr << "Usage : ravo-setup [--sample] [--sql CONNEXION] DOSSIER\n";
+        return value;
+    };
+    const std::optional<QString> connection = option("--sql");
+    const std::optional<QString> assistant = option("--assistant");
+    const bool greetsUser = assistant == "utilisateur";
+    if (arguments.size() != 1 || arguments[0].startsWith('-') ||
+        (assistant && !greetsUser && assistant != "demarrage")) {
+        std::cerr << "Usage : ravo-setup [--sample] [--sql CONNEXION] "
+                     "[--assistant demarrage|utilisateur] DOSSIER\n";
         return 2;
     }
     try {
-        ravo::install({arguments[0], sample ? +[] { return QString(); } : askAdministratorPassword,
-                       sample ? addSampleCompanies : +[] {}, serverOf(connection),
-                       [](const QString& text) { std::cerr << text.toStdString() << '\n'; }});
+        ravo::Installation installation{
+            .folder = arguments[0],
+            .administratorPassword = sample ? +[] { return QString(); } : askAdministratorPassword,
+            .addCompanies = sample ? addSampleCompanies : +[] {},
+            .server = serverOf(connection),
+            .notice = [](const QString& text) { std::cerr << text.toStdString() << '\n'; }};
+        if (assistant)
+            installation.assistant = greetsUser ? ravo::AssistantAccueil::Utilisateur
+                                                : ravo::AssistantAccueil::Demarrage;
+        ravo::install(installation);
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
         return 1;

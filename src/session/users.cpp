@@ -121,6 +121,7 @@ F_USER nouvelUtilisateur()
     user.US_MotDePasseBrouille = hashedElsewhere;
     user.US_Attributs = {112, 112, 7, 32};
     user.US_Couleurs = {112, 7, 112, 112, 2, 32};
+    user.US_AssistantEnAttente = 1;
     return user;
 }
 
@@ -234,6 +235,22 @@ QString nomFichierTravail(const QString& code)
 {
     return productPath("UTIL/" + PrefixeProgramme() + '.' +
                        (isBlank(code) ? "___" : code.trimmed()));
+}
+
+bool assistantEnAttente(const QString& code)
+{
+    const std::optional<F_USER> user = findUser(code);
+    return user && user->US_AssistantEnAttente != 0;
+}
+
+bool fixeAssistantEnAttente(const QString& code, bool enAttente)
+{
+    const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
+    users->US_Code = padded(code);
+    if (!users || !found(SCHERCHER(users, ParCode)))
+        return false;
+    users->US_AssistantEnAttente = Byte(enAttente);
+    return written(SMODIFIER(users));
 }
 
 void deleteUserFiles(const QString& code)

@@ -24,7 +24,7 @@ File<F_USER> OPUT_OuvreFichierUtilisateurs();
 
 std::optional<F_USER> findUser(const QString& code);
 
-// A blank record with the standard display attributes.
+// A blank record with the standard display attributes, of a user whom an assistant will greet.
 F_USER nouvelUtilisateur();
 
 // One to three letters or digits, since it goes into file names.
@@ -57,6 +57,10 @@ bool authenticates(const F_USER& user, const QString& password);
 // "UTIL/<prefix><code>.INI" and the like.
 QString nomFichierPreferences(const QString& code, const QString& infix = {});
 QString nomFichierTravail(const QString& code);
+
+// Whether he is still to be greeted by an assistant.
+bool assistantEnAttente(const QString& code);
+[[nodiscard]] bool fixeAssistantEnAttente(const QString& code, bool enAttente);
 
 // Removes his password and every file that the program keeps for him.
 void deleteUserFiles(const QString& code);

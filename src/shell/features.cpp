@@ -29,6 +29,7 @@
 #include "screens/payroll-parameters/items/items.h"
 #include "screens/payroll-parameters/models/models.h"
 #include "screens/payroll-parameters/questions/questions.h"
+#include "shell/home/greeting.h"
 #include "shell/root/registration.h"
 #include "shell/root/root_window.h"
 #include "shell/start/sql_password_screen.h"
@@ -87,6 +88,7 @@ void registerFeatures()
     registerPayslips();
     registerPayslipEntry();
     addCreationStep(lanceAssistantDeCreation);
+    registerGreeting();
 }
 
 } // namespace ravo

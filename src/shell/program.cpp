@@ -1,6 +1,7 @@
 #include "shell/program.h"
 
 #include "shell/features.h"
+#include "shell/home/greeting.h"
 #include "shell/main_window.h"
 #include "shell/root/root_window.h"
 #include "shell/start/delivered_plans.h"
@@ -21,6 +22,7 @@ bool Program::start()
         !workstation_.admit(OPUT_IdentifieUtilisateur()))
         return false;
     installDeliveredPlans();
+    accueilleUtilisateur(AssistantAccueil::Utilisateur);
     window_ = std::make_unique<MainWindow>();
     root_ = std::make_unique<RootWindow>(*window_);
     window_->showMaximized();

@@ -13,6 +13,7 @@
 #include "session/users.h"
 #include "shell/commands/main_menu.h"
 #include "shell/features.h"
+#include "shell/home/greeting.h"
 #include "shell/root/root_screens.h"
 #include "shell/start/login_screen.h"
 #include "support/core/child_process.h"
@@ -85,6 +86,8 @@ TEST(Restart, ACompanyCreatedAfterTheSetupIsReopenedFromTheRecentMenu)
         EXPECT_THAT(row->text(), Says("MARTIN.RVB"));
         user.run([&] { row->trigger(); });
         ASSERT_TRUE(user.waitFor([] { return GSOC_BasesOuvertes(); }));
+        EXPECT_EQ(user.screenNumber(), EcranAssistantDemarrage);
+        user.press(Qt::Key_Escape);
         EXPECT_EQ(user.screenNumber(), 0);
         EXPECT_EQ(parametresSociete().PS_Raison.text(), "Martin");
         EXPECT_GT(SFINFO(openFile<F_RUB>(), true).used, 0);

@@ -178,6 +178,8 @@ void install(const Installation& installation)
     require(installXmlModels(), "etats");
     require(installImportFormats(), "imports");
     writeAssistants();
+    require(!installation.assistant || fixeAssistantDeLInstallation(*installation.assistant),
+            PrefixeProgramme() + ".INI");
     writeDocuments();
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
     createIfMissing(PrefixeProgramme() + ".CRT", FTGA::table(), 500);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "database/sql/server/connection_string.h"
+#include "session/installation_settings.h"
 
 #include <QString>
 
@@ -18,6 +19,8 @@ struct Installation {
     std::function<void()> addCompanies = [] {};
     // Makes an SQL installation: new companies are created on this server.
     std::optional<TStringConnection> server = {};
+    // Which assistant greets new users; what was chosen before stays when nothing is given.
+    std::optional<AssistantAccueil> assistant = {};
     // Told what the administrator should know of a renewal.
     std::function<void(const QString&)> notice = [](const QString&) {};
 };

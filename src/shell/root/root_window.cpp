@@ -14,6 +14,7 @@
 #include "session/run_mode.h"
 #include "shell/company/company_session.h"
 #include "shell/company/template_screens.h"
+#include "shell/home/greeting.h"
 #include "shell/main_window.h"
 #include "shell/root/companies_screens.h"
 #include "shell/root/opening_options.h"
@@ -50,6 +51,12 @@ bool isOpen(const QString& path)
 {
     return GSOC_BasesOuvertes() && QFileInfo(path) == QFileInfo(GSOC_CheminBase()) &&
            !serverIsLost();
+}
+
+void greetInCompany()
+{
+    if (modeExecution() == ModeExecution::Normal)
+        accueilleUtilisateur(AssistantAccueil::Demarrage);
 }
 
 void runStartCommand()
@@ -144,7 +151,10 @@ bool RootWindow::switchTo(const std::function<bool()>& open)
 
 bool RootWindow::ROOTUNIT_OuvreSociete(const QString& path)
 {
-    return switchTo([&] { return enter({path, {}}); });
+    if (!switchTo([&] { return enter({path, {}}); }))
+        return false;
+    greetInCompany();
+    return true;
 }
 
 void RootWindow::ROOTUNIT_FermeSociete()
@@ -162,6 +172,7 @@ void RootWindow::ROOTUNIT_CreeSociete()
         return;
     for (const auto& step : creationSteps)
         step();
+    greetInCompany();
 }
 
 void RootWindow::chooseCompany()

@@ -82,6 +82,7 @@ private:
         user_.NoEnreg = 0;
         user_.US_Nom.clear();
         user_.US_CompteSysteme = 0;
+        user_.US_AssistantEnAttente = 1;
         user_.US_Connexion = user_.US_Code = firstFreeCode();
     }
 

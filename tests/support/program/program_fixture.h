@@ -2,6 +2,7 @@
 #pragma once
 
 #include "datamodel/company/company_opening.h"
+#include "session/users.h"
 #include "shell/main_window.h"
 #include "shell/root/root_window.h"
 #include "shell/sample_session.h"
@@ -36,6 +37,7 @@ protected:
         if (askedServer)
             askedServer->installServer();
         closeCompany();
+        EXPECT_TRUE(fixeAssistantEnAttente(codeAdministrateur, false));
         user.run([=, this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath(company)); });
     }
 

@@ -1,0 +1,38 @@
+#include "session/installation_settings.h"
+
+#include "platform/paths.h"
+#include "runtime/program.h"
+
+#include <QSettings>
+
+namespace ravo {
+namespace {
+
+const QString cleAssistant = "Accueil/Assistant";
+const QString valeurUtilisateur = "utilisateur";
+
+QString settingsFile()
+{
+    return productPath(PrefixeProgramme() + ".INI");
+}
+
+} // namespace
+
+AssistantAccueil assistantDeLInstallation()
+{
+    const QSettings settings(settingsFile(), QSettings::IniFormat);
+    return settings.value(cleAssistant).toString() == valeurUtilisateur
+               ? AssistantAccueil::Utilisateur
+               : AssistantAccueil::Demarrage;
+}
+
+bool fixeAssistantDeLInstallation(AssistantAccueil assistant)
+{
+    QSettings settings(settingsFile(), QSettings::IniFormat);
+    settings.setValue(cleAssistant,
+                      assistant == AssistantAccueil::Utilisateur ? valeurUtilisateur : "demarrage");
+    settings.sync();
+    return settings.status() == QSettings::NoError;
+}
+
+} // namespace ravo

@@ -1,0 +1,13 @@
+// What was decided for the whole installation when it was set up. It is kept in "<program>.INI" in
+// the product folder; a setting that is not there has its usual value.
+#pragma once
+
+namespace ravo {
+
+// The assistant that greets a new user: once a company is open, or as the program starts.
+enum class AssistantAccueil { Demarrage, Utilisateur };
+
+AssistantAccueil assistantDeLInstallation();
+[[nodiscard]] bool fixeAssistantDeLInstallation(AssistantAccueil assistant);
+
+} // namespace ravo

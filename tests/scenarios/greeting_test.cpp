@@ -1,0 +1,79 @@
+// What a new user meets first.
+#include "session/commands.h"
+#include "session/users.h"
+#include "shell/home/greeting.h"
+#include "support/program/program_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+constexpr int commandeAssistant = 499;
+const QString sansSuite = "Ne plus afficher à l'ouverture d'une société";
+
+class Greeting : public ProgramTest {
+protected:
+    Greeting() { EXPECT_TRUE(fixeAssistantEnAttente(codeAdministrateur, true)); }
+
+    void openCompany()
+    {
+        user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
+    }
+};
+
+TEST_F(Greeting, LeadsToTheFirstScreensUntilTheUserHasSeenEnough)
+{
+    openCompany();
+    for (const auto& [button, title] : {std::pair("Société", "Paramètres de la société"),
+                                        {"Établissement principal", "Établissement"},
+                                        {"Assistant de paie", "Questions"},
+                                        {"Salariés", "Salariés"}}) {
+        ASSERT_EQ(user.screenNumber(), EcranAssistantDemarrage) << button;
+        user.click(button);
+        EXPECT_NE(user.screenNumber(), EcranAssistantDemarrage) << button;
+        EXPECT_THAT(user.screen().windowTitle(), Says(title));
+        user.press(Qt::Key_Escape);
+    }
+    user.press(Qt::Key_Escape);
+    openCompany();
+    ASSERT_EQ(user.screenNumber(), EcranAssistantDemarrage);
+    user.click(sansSuite);
+    user.click("Terminer");
+    openCompany();
+    EXPECT_EQ(user.screenNumber(), 0);
+
+    user.run([] { runCommand(commandeAssistant); });
+    ASSERT_EQ(user.screenNumber(), EcranAssistantDemarrage);
+    EXPECT_EQ(user.text(sansSuite), "1");
+    user.click(sansSuite);
+    user.press(Qt::Key_Escape);
+    EXPECT_TRUE(assistantEnAttente(codeAdministrateur));
+}
+
+TEST_F(Greeting, PresentsOnlyTheChosenSubjectsWhereTheInstallationGreetsAtTheStart)
+{
+    ASSERT_TRUE(fixeAssistantDeLInstallation(AssistantAccueil::Utilisateur));
+    openCompany();
+    EXPECT_EQ(user.screenNumber(), 0);
+    const auto start = [this] {
+        user.run([] { accueilleUtilisateur(AssistantAccueil::Utilisateur); });
+    };
+    start();
+    ASSERT_EQ(user.screenNumber(), EcranAssistantUtilisateur);
+    user.click("Créer ou ouvrir une société");
+    user.click("Suivant");
+    EXPECT_FALSE(user.shows("La paie d'un mois"));
+    user.click("Suivant");
+    EXPECT_FALSE(user.shows("Suivant"));
+    user.click("Précédent");
+    user.click("Précédent");
+    EXPECT_EQ(user.text("Créer ou ouvrir une société"), "0");
+    user.click("Ne plus afficher au démarrage");
+    user.press(Qt::Key_Escape);
+    if (user.screenNumber() != 0)
+        user.click("Ne pas enregistrer");
+    start();
+    EXPECT_EQ(user.screenNumber(), 0);
+}
+
+} // namespace
+} // namespace ravo::test
