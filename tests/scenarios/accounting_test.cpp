@@ -64,7 +64,9 @@ protected:
         user.fill("Compte général", account);
         user.fill("Libellé", label);
         user.choose("Sens", side);
-        typeCell(0, 3, "P"); // plus
+        const auto* amounts = user.screen().find<TTableurL>();
+        EXPECT_EQ(amounts->view().model()->index(0, 3).data().toString(), "Plus");
+        typeCell(0, 3, "P");
         typeCell(0, 0, "C"); // a cumul
         typeCell(0, 1, cumul);
         user.click("OK");

@@ -12,11 +12,14 @@ namespace ravo {
 template <typename Row>
 class LignesSaisies {
 public:
-    // `colonne` gives the storage of a column of a row, for group `groupe`.
+    // `colonne` gives the storage of a column of a row, for group `groupe`; `nouvelle` is the row
+    // to type in.
     LignesSaisies(ContexteEcran& contexte, int numero, int groupe,
-                  std::function<ValueRef(Row&, int)> colonne, std::function<bool(const Row&)> vide)
-        : vide_(std::move(vide)), liste_(
-                                      contexte, numero, [this] { return count(); }, [](int) {})
+                  std::function<ValueRef(Row&, int)> colonne, std::function<bool(const Row&)> vide,
+                  Row nouvelle = {})
+        : vide_(std::move(vide)), nouvelle_(std::move(nouvelle)),
+          liste_(
+              contexte, numero, [this] { return count(); }, [](int) {})
     {
         contexte.bindGroup(groupe, [this, colonne = std::move(colonne)](int numero) {
             return colonne(courante(), numero);
@@ -42,12 +45,13 @@ private:
     int count()
     {
         if (rows_.empty() || !vide_(rows_.back()))
-            rows_.emplace_back();
+            rows_.push_back(nouvelle_);
         return int(rows_.size());
     }
 
     std::deque<Row> rows_; // fields hold references to a row while another is added
     std::function<bool(const Row&)> vide_;
+    Row nouvelle_;
     MemoryRows liste_;
 };
 

@@ -123,13 +123,13 @@ private:
     static LignesSaisies<F_MOD> elements(ContexteEcran& contexte, int liste, int groupe,
                                          QString& titre, int type, int ajout)
     {
-        return {contexte, liste, groupe,
-                [&titre, type, ajout](F_MOD& montant, int colonne) -> ValueRef {
-                    // A row that is being typed has no code yet.
-                    if (montant.MO_CodeElement.isEmpty() && montant.MO_TypeElement < type) {
-                        montant.MO_TypeElement = Byte(type);
-                        montant.MO_Ajout = Byte(ajout);
-                    }
+        F_MOD nouvelle;
+        nouvelle.MO_TypeElement = Byte(type);
+        nouvelle.MO_Ajout = Byte(ajout);
+        return {contexte,
+                liste,
+                groupe,
+                [&titre](F_MOD& montant, int colonne) -> ValueRef {
                     switch (colonne) {
                     case 1:
                         return montant.MO_TypeElement;
@@ -141,7 +141,8 @@ private:
                         return montant.MO_Ajout;
                     }
                 },
-                [](const F_MOD& montant) { return montant.MO_CodeElement.isEmpty(); }};
+                [](const F_MOD& montant) { return montant.MO_CodeElement.isEmpty(); },
+                nouvelle};
     }
 
     // The last criterion is always the employee.
