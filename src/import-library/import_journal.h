@@ -43,6 +43,8 @@ enum : int {
     BulletinPlein = 902,
     CleSecu = 903,
     LigneSansCle = 904,
+    EcritureRefusee = 905,
+    SansValeur = 906,
 };
 } // namespace ErreurImportation
 

@@ -6,6 +6,7 @@
 #include "forms/handler_tables.h"
 #include "import-library/field_checks.h"
 #include "import-library/pay_import.h"
+#include "import-library/spreadsheet.h"
 #include "import-library/staff_import.h"
 #include "print/job/import/line_import.h"
 #include "runtime/texts.h"
@@ -45,6 +46,8 @@ public:
             PRCI_DebutTraitement({.numero = numeroImportation, .compatibilite = compatibility});
         if (!processing)
             return CodeImportation::Occupee;
+        if (parametres_.sourceExcel && !readWorkbook())
+            return report(CodeImportation::NonLancee);
         // Questions wait until no transaction is open: a first pass that is undone collects them.
         if (parametres_.mode == ModeImportation::Demande && parametres_.procConfirmation) {
             collecting_ = true;
@@ -71,9 +74,37 @@ private:
                                                                      : Verdict::Compatible;
     }
 
+    // --- A workbook becomes a text; its rows keep their numbers in the report
+
+    bool readWorkbook()
+    {
+        const auto format = FormatImport::charge(parametres_.fichierDefinition.text());
+        workbook_.emplace(format.value_or(FormatImport()), parametres_.codeListe.text().trimmed());
+        const QString failure = workbook_->lit(parametres_.fichierImport.text());
+        if (!failure.isEmpty())
+            journal_.refuse(failure);
+        return failure.isEmpty();
+    }
+
+    void noteRemarks()
+    {
+        if (!workbook_)
+            return;
+        for (const Classeur::Remarque& each : workbook_->remarques()) {
+            journal_.ligne = each.rang;
+            journal_.note(each.refus ? LigneImportation::Refus : LigneImportation::Avertissement,
+                          each.message, each.colonne);
+        }
+        journal_.lues = int(journal_.refusees.size());
+    }
+
+    int rowOf(int line) const { return workbook_ ? workbook_->rang(line) : line; }
+
     int pass()
     {
         journal_ = {};
+        line_ = 0;
+        noteRemarks();
         const ReadGuard reads;
         SocieteCourante->ChargeParametres();
         const HandlerScope scope;
@@ -90,7 +121,7 @@ private:
 
         const ResultatImportation result = IMPORTE_LanceImportation(
             {.format = parametres_.fichierDefinition.text(),
-             .fichier = parametres_.fichierImport.text(),
+             .fichier = workbook_ ? workbook_->texte() : parametres_.fichierImport.text(),
              .parLignes = true,
              .champs = [this](const DescripteurChamp& champ) { return valueOf(champ); },
              .finDeFiche = [this](bool refused) { return endLine(refused); },
@@ -130,7 +161,7 @@ private:
 
     bool open(Nature nature)
     {
-        journal_.ligne = journal_.lues + 1;
+        journal_.ligne = rowOf(line_ + 1);
         journal_.cle = key_.text().trimmed();
         if (nature == Nature::Salarie && !pay_->enregistre())
             return false;
@@ -143,7 +174,8 @@ private:
 
     int endLine(bool refused)
     {
-        journal_.ligne = ++journal_.lues;
+        ++journal_.lues;
+        journal_.ligne = rowOf(++line_);
         journal_.cle = key_.text().trimmed();
         const Nature nature = std::exchange(nature_, Nature::Aucune);
         if (refused)
@@ -158,7 +190,8 @@ private:
             journal_.refuse(programText(textKey(u"RAP", LigneSansCle, 3)));
         key_.clear();
         if (parametres_.procProgression && !collecting_)
-            stopped_ = !parametres_.procProgression(parametres_.valeurConfirmation, journal_.lues);
+            stopped_ = !parametres_.procProgression(parametres_.valeurConfirmation, line_,
+                                                    IMPORTE_NombreDeFiches());
         return journal_.echec || stopped_ ? SuiteImport::Arreter : SuiteImport::Continuer;
     }
 
@@ -168,7 +201,7 @@ private:
     {
         if (error == ErreurImport::BorneDuRapport)
             return;
-        journal_.ligne = line.numero;
+        journal_.ligne = rowOf(line.numero);
         journal_.cle = key_.text().trimmed();
         journal_.note(LigneImportation::Avertissement, line.message,
                       line.genre == GenreRapport::Champ ? IMPORTE_TitreDuChamp() : QString());
@@ -181,6 +214,8 @@ private:
         const auto send = [this](const LigneImportation& line) {
             parametres_.procRapport(parametres_.valeurConfirmation, line);
         };
+        std::ranges::stable_sort(journal_.lignes, {},
+                                 [](const LigneImportation& line) { return line.numero.get(); });
         for (LigneImportation& line : journal_.lignes) {
             if (journal_.refusees.contains(line.numero))
                 line.genre = LigneImportation::Refus;
@@ -188,12 +223,12 @@ private:
         }
         LigneImportation summary;
         const int refused = int(journal_.refusees.size());
-        summary.message = code == 0 ? programText(u"IMPBIL")
+        summary.message = code == 0 ? programText(u"IMDBIL")
                                           .arg(journal_.lues)
                                           .arg(journal_.crees)
                                           .arg(journal_.lues - journal_.crees - refused)
                                           .arg(refused)
-                                    : programText(textKey(u"IMPC", code, 2));
+                                    : programText(textKey(u"IMDC", code, 2));
         send(summary);
         return code;
     }
@@ -204,6 +239,8 @@ private:
     ImportPaie* pay_ = nullptr;
     ShortString<16> key_;
     Nature nature_ = Nature::Aucune;
+    int line_ = 0; // of the text
+    std::optional<Classeur> workbook_;
     bool stopped_ = false;
     bool collecting_ = false;
     std::map<QString, Question> questions_;

@@ -31,8 +31,10 @@ struct TParamImportation {
     // Whether that employee may be changed. Without it, nobody may.
     bool (*procConfirmation)(void* proprietaire, const char* salarie) = nullptr;
     void* valeurConfirmation = nullptr; // the owner that the three procedures get
+    Byte sourceExcel = 0;               // a workbook, whose first sheet has
+    ShortString<10> codeListe;          // the columns of this list of the format
     // After each line; false stops the import and undoes it.
-    bool (*procProgression)(void* proprietaire, int lignes) = nullptr;
+    bool (*procProgression)(void* proprietaire, int lignes, int total) = nullptr;
 };
 
 constexpr const char* librairieImportation = "VAKOLIN.DLL";

@@ -28,6 +28,7 @@ using namespace ErreurImportation;
 constexpr int groupeValeur = 200;
 constexpr int groupeEvenement = 215;
 constexpr int typeCumul = 255; // in place of an element
+constexpr int sansElement = 254;
 constexpr int premierAutreCumul = 257;
 constexpr int evenementImporte = 8; // in EV_FlagsControl
 
@@ -36,6 +37,11 @@ constexpr int ImporterSalarie = 11705;
 constexpr int SaisirBulletin = 13102;
 constexpr int ImporterBulletin = 13105;
 } // namespace Droit
+
+QString texte(int erreur)
+{
+    return programText(textKey(u"RAP", erreur, 3));
+}
 
 // Why a value cannot be imported for that element of the item; 0 when it can.
 int refusElement(const F_RUB& rubrique, int element)
@@ -107,7 +113,7 @@ ValueRef ImportPaie::champ(const DescripteurChamp& champ)
 
 int ImportPaie::ouvre(const QString& matricule, bool valeur)
 {
-    typeElement_ = 0;
+    typeElement_ = sansElement;
     reference_.clear();
     valeur_ = {};
     evenement_ = {};
@@ -116,7 +122,7 @@ int ImportPaie::ouvre(const QString& matricule, bool valeur)
         return Matricule;
     if (code != ouvert_) {
         if (!enregistre())
-            return SalarieVerrouille;
+            return EcritureRefusee;
         ouvert_.clear();
         if (const int error = trouve(code))
             return error;
@@ -145,18 +151,26 @@ void ImportPaie::prendValeur()
 {
     valeur_.ligne = journal_.ligne;
     valeur_.element = typeElement_;
-    if (valeur_.operande.isEntered())
+    if (valeur_.numero == 0)
+        journal_.refuse(texte(ElementInconnu));
+    else if (valeur_.operande.isEntered())
         valeurs_.push_back(valeur_);
+    else
+        journal_.note(LigneImportation::Avertissement, texte(SansValeur));
 }
 
 void ImportPaie::prendEvenement()
 {
     const F_GHR* nature = donnees_.nature(evenement_.NE_CodeNature);
+    if (!nature)
+        return journal_.refuse(texte(NatureEvenement));
+    if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
+        return journal_.refuse(texte(DateEvenement));
     if (evenement_.EV_DateValidite == 0)
         evenement_.EV_DateValidite = evenement_.EV_PeriodeFin;
     // It may be history, so it is stored as it is written.
     if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
-        journal_.note(LigneImportation::Avertissement, programText(textKey(u"RAP", MoisClos, 3)));
+        journal_.note(LigneImportation::Avertissement, texte(MoisClos));
     evenements_.push_back({journal_.ligne, evenement_});
 }
 
@@ -172,11 +186,12 @@ bool ImportPaie::enregistre()
         for (const Valeur& valeur : valeurs_) {
             journal_.ligne = valeur.ligne;
             if (const int error = pose(contexte, valeur))
-                journal_.refuse(programText(textKey(u"RAP", error, 3)));
+                journal_.refuse(texte(error));
             else
                 remetACalculer(contexte);
         }
         for (const Evenement& each : evenements_) {
+            journal_.ligne = each.ligne;
             if (!cree(contexte, each.evenement))
                 return false;
         }
@@ -271,6 +286,8 @@ void ImportPaie::declare()
 
 int ImportPaie::controleElement(const QString& texte)
 {
+    if (typeElement_ == sansElement)
+        return TypeDElement;
     bool number = false;
     valeur_.numero = texte.toInt(&number);
     if (typeElement_ == typeCumul) {

@@ -24,6 +24,7 @@
 #include "screens/company/parameters/parameter_screens.h"
 #include "screens/company/registration.h"
 #include "screens/employees/registration.h"
+#include "screens/import/registration.h"
 #include "screens/loans-funds/registration.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
 #include "screens/payroll-parameters/items/items.h"
@@ -81,6 +82,7 @@ void registerFeatures()
     registerStaffReports();
     registerAnnualDeclarations();
     registerDadsu();
+    registerImport();
     registerPeriodic();
     registerTimeBatches();
     registerDucs();

@@ -1,12 +1,15 @@
 // Importing from a text file into a company whose January is open.
 #include "datamodel/employee/payroll_state.h"
 #include "import-library/import_run.h"
+#include "maintenance/installation/model_workbooks.h"
 #include "platform/paths.h"
 #include "print/job/import/format_source.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
 
+#include <QDir>
+#include <QProcess>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -48,6 +51,24 @@ protected:
         file += line.toLatin1() + "\r\n";
     }
 
+    // The model workbook of a list, as any of the three formats.
+    int runModel(const QString& list, const QString& suffix)
+    {
+        EXPECT_TRUE(installModelWorkbooks());
+        const QString model = productPath("imports/" + list + ".xlsx");
+        const QString name = QDir::current().filePath("classeur." + suffix);
+        EXPECT_EQ(QProcess::execute("ssconvert", {model, name}), 0);
+        return runWorkbook(list, name);
+    }
+    int runWorkbook(const QString& list, const QString& name)
+    {
+        parametres.sourceExcel = 1;
+        parametres.codeListe = list;
+        parametres.fichierImport = name;
+        report.clear();
+        return importeDonnees(parametres);
+    }
+
     int run()
     {
         writeFile("données.txt", file);
@@ -55,6 +76,11 @@ protected:
         return importeDonnees(parametres);
     }
 
+    double cumulOnFile(int numero)
+    {
+        const F_CUMSAL* line = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), numero);
+        return line ? line->VB_.ElementCum.value() : 0;
+    }
     std::string said() const { return report.join('\n').toStdString(); }
 
     const Cells roux = {{"Matricule", "0002"},       {"Nom", "ROUX"},
@@ -153,6 +179,10 @@ TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
     refuse("Rubrique ou constante", "77");
     refuse("Valeur", "12,5,0");
     add("ABSENCES", {{"Matricule", "0001"}, {"Nature", "ZZ"}});
+    add("ABSENCES", {{"Matricule", "0001"}, {"Nature", "0100"}, {"Du", "12/01/2026"}});
+    add("ABSENCES", {{"Matricule", "0001"}, {"Du", "12/01/2026"}, {"Au", "12/01/2026"}});
+    refuse("Élément", "");
+    refuse("Rubrique ou constante", "");
     ASSERT_EQ(run(), 0);
     EXPECT_EQ(all<F_RENSSAL>(), before);
     EXPECT_THAT(said(), HasSubstr("refus 1 Date d'embauche: Cette date n'est pas valide."));
@@ -164,8 +194,8 @@ TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
     EXPECT_THAT(said(), HasSubstr("refus 7 Rubrique ou constante: Cette rubrique"));
     EXPECT_THAT(said(), HasSubstr("refus 8 Valeur: Ce n'est pas un nombre."));
     EXPECT_THAT(said(), HasSubstr("refus 9 Nature: Cette nature"));
-    EXPECT_THAT(said(), HasSubstr("9 ligne(s) lue(s) : 0 salarié(s) créé(s), 0 autre(s)"));
-    EXPECT_EQ(report.size(), 10) << said();
+    EXPECT_THAT(said(), HasSubstr("13 ligne(s) lue(s) : 0 salarié(s) créé(s), 0 autre(s)"));
+    EXPECT_EQ(report.size(), 14) << said();
 }
 
 TEST_F(ImportDonnees, AnExistingEmployeeIsKeptChangedOrAskedAbout)
@@ -194,6 +224,66 @@ TEST_F(ImportDonnees, AnExistingEmployeeIsKeptChangedOrAskedAbout)
     EXPECT_EQ(job(), "Soudeur");
 }
 
+TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
+{
+    std::vector<F_RENSSAL> first;
+    for (const char* suffix : {"xlsx", "xls", "ods"}) {
+        ASSERT_EQ(runModel("SALARIES", suffix), 0) << said();
+        EXPECT_THAT(said(), HasSubstr("3 ligne(s) lue(s)"));
+        EXPECT_EQ(report.size(), 1) << said();
+        const auto staff = all<F_RENSSAL>();
+        first = first.empty() ? staff : first;
+        EXPECT_EQ(staff, first) << suffix;
+    }
+    ASSERT_EQ(first.size(), 3);
+    EXPECT_EQ(first[0].SA_Matricule, "0101");
+    EXPECT_EQ(first[0].FP_Naissance_.Date, JourDepuisDate(2, 1, 1944));
+    EXPECT_EQ(first[0].FP_Adr_.CodePostal, "01000");
+    select("0101");
+    EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 2450.5);
+
+    hirePaid("0009", 2000);
+    EXPECT_EQ(runModel("VALEURS", "ods"), 0) << said();
+    select("0009");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2450);
+}
+
+TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
+{
+    writeFile("feuille.csv", "Valeur,Matricule,Élément,Rubrique ou constante,Note\n"
+                             "=1/0,'0001,3,310,x\n"
+                             "=400+50,'0001,3,310,\n"
+                             "1,'0002,3,310,\n"
+                             "1,'0001,trois cents,310,\n"
+                             ",,,,\n"
+                             "1,'0001,3,310,\n");
+    const QString workbook = QDir::current().filePath("feuille.xlsx");
+    ASSERT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
+    hirePaid("0001", 2000);
+    EXPECT_EQ(runWorkbook("VALEURS", workbook), 0);
+    EXPECT_THAT(said(), HasSubstr("note 1 Note: Cette colonne n'est pas dans la liste"));
+    EXPECT_THAT(said(), HasSubstr("refus 2 Valeur: Cette cellule contient une erreur"));
+    EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: Ce salarié est inconnu."));
+    EXPECT_THAT(said(), HasSubstr("refus 5 Élément: Ce texte est trop long."));
+    EXPECT_THAT(said(), HasSubstr("note 6 : La lecture s'arrête à cette ligne vide"));
+    EXPECT_THAT(said(), HasSubstr("4 ligne(s) lue(s) : 0 salarié(s) créé(s), 1 autre(s)"));
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2450);
+}
+
+TEST_F(ImportDonnees, AWorkbookThatCannotBeReadSaysWhy)
+{
+    writeFile("octets.xlsx", "PK\x03\x04 rien");
+    for (const char* name : {"octets.xlsx", "vide.xlsx"}) {
+        writeFile("vide.xlsx", "");
+        EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath(name)),
+                  CodeImportation::NonLancee);
+        EXPECT_THAT(said(), HasSubstr("Le classeur ne peut pas être lu")) << name;
+    }
+}
+
 TEST_F(ImportDonnees, AFailureOrAStopUndoesEverything)
 {
     hirePaid("0001", 2500);
@@ -205,7 +295,7 @@ TEST_F(ImportDonnees, AFailureOrAStopUndoesEverything)
                     {"Rubrique ou constante", "310"},
                     {"Valeur", "100"}});
     const auto unchanged = [&] { EXPECT_EQ(all<F_SAL>(), staff); };
-    parametres.procProgression = [](void*, int lines) { return lines < 2; };
+    parametres.procProgression = [](void*, int lines, int total) { return lines < total; };
     EXPECT_EQ(run(), CodeImportation::Arretee);
     unchanged();
     parametres.procProgression = nullptr;

@@ -6,6 +6,7 @@
 #include "database/sql/server/installation.h"
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/company_lists.h"
+#include "maintenance/installation/model_workbooks.h"
 #include "payroll/events/input_grids.h"
 #include "payroll/letters/letter_templates.h"
 #include "platform/archives.h"
@@ -176,7 +177,7 @@ void install(const Installation& installation)
     writeTexts();
     installRequests(installation);
     require(installXmlModels(), "etats");
-    require(installImportFormats(), "imports");
+    require(installImportFormats() && installModelWorkbooks(), "imports");
     writeAssistants();
     require(!installation.assistant || fixeAssistantDeLInstallation(*installation.assistant),
             PrefixeProgramme() + ".INI");

@@ -49,6 +49,12 @@ bool Progression::avance(const F_SAL& courant, int total)
     return show(&courant, total);
 }
 
+bool Progression::avance(int faits, int total)
+{
+    done_ = faits;
+    return show(nullptr, total);
+}
+
 void Progression::suitLaProchaineEdition(int ecran, const F_SAL* courant, int total)
 {
     const auto around = [this, ecran](const std::function<void()>& pages) {
@@ -76,10 +82,10 @@ bool Progression::show(const F_SAL* courant, int total)
         return true;
     shown_.start();
     QStringList counts;
-    if (courant) {
+    if (courant)
         name_ = identiteSalarie(*courant);
+    if (done_ > 0)
         counts << programText(u"PROGRE").arg(done_).arg(total);
-    }
     if (page_ > 0)
         counts << programText(u"PROPAG").arg(page_);
     count_ = counts.join(", ");

@@ -91,7 +91,14 @@ std::vector<ListeImport> readImportFormat(const QString& fileName)
         if (line.isEmpty() || line.startsWith('#'))
             continue;
         if (line.startsWith("liste ")) {
-            lists.push_back({line.section(' ', 1).trimmed(), {}});
+            lists.push_back({line.section(' ', 1).trimmed()});
+            continue;
+        }
+        if (line.startsWith("exemple |") && !lists.empty()) {
+            QStringList values = line.split('|').mid(1);
+            for (QString& value : values)
+                value = value.trimmed();
+            lists.back().exemples.push_back(values);
             continue;
         }
         ListeImport::Champ field;

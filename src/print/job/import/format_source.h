@@ -16,6 +16,7 @@ struct ListeImport {
 
     QString code; // its lines start with the first characters
     std::vector<Champ> champs;
+    std::vector<QStringList> exemples; // a text for each field
 };
 
 constexpr int longueurCleImport = 3;

@@ -1,5 +1,6 @@
 #include "print/job/import/import_format.h"
 
+#include "forms/format_files.h"
 #include "platform/code_pages.h"
 #include "print/job/mask/field_printing.h"
 
@@ -12,6 +13,15 @@ constexpr qsizetype separatorLength = 2; // "@X"
 constexpr qsizetype descriptorEnd = 1 + MaskDescriptor::Size;
 
 } // namespace
+
+std::optional<FormatImport> FormatImport::charge(const QString& nom)
+{
+    const QString path = descriptionPaths({.nom = nom, .importation = true}).value(0);
+    const auto lines = path.isEmpty()
+                           ? std::nullopt
+                           : LecteurLignes::fromFile(path, LecteurLignes::WithDescriptors);
+    return lines ? lit(*lines) : std::nullopt;
+}
 
 std::optional<FormatImport> FormatImport::lit(LecteurLignes lignes)
 {

@@ -22,6 +22,8 @@ public:
         QString cle{};            // of a selector; the title of a field, if it has one
     };
 
+    // That of "imports". Nothing when there is none.
+    static std::optional<FormatImport> charge(const QString& nom);
     // Nothing when the file is cut or describes no field.
     static std::optional<FormatImport> lit(LecteurLignes lignes);
 

@@ -35,11 +35,8 @@ struct Refusal : Error {
 
 FormatImport formatOf(const DemandeImportation& demande)
 {
-    const QString path = descriptionPaths({.nom = demande.format, .importation = true}).value(0);
-    const auto lines = path.isEmpty()
-                           ? std::nullopt
-                           : LecteurLignes::fromFile(path, LecteurLignes::WithDescriptors);
-    const auto format = lines ? FormatImport::lit(*lines) : demande.formatLivre;
+    const std::optional<FormatImport> own = FormatImport::charge(demande.format);
+    const auto& format = own ? own : demande.formatLivre;
     if (!format || format->longueurFiche() == 0)
         throw Refusal(u"IMOFOR", demande.format);
     return *format;
@@ -153,6 +150,8 @@ public:
         reportBound(GenreRapport::Fin);
         return true;
     }
+
+    int recordCount() const { return int(records_.size()); }
 
     const DemandeImportation demande;
     int error = 0;
@@ -344,6 +343,11 @@ QString IMPORTE_TexteDuChamp()
 QString IMPORTE_TitreDuChamp()
 {
     return runningImport ? runningImport->fieldTitle : QString();
+}
+
+int IMPORTE_NombreDeFiches()
+{
+    return runningImport ? runningImport->recordCount() : 0;
 }
 
 QString IMPORTE_CleDeLaFiche()

@@ -82,6 +82,7 @@ void IMPORTE_FixeErreur(int code);
 // The characters of the field being read, and the title that its format gives it.
 QString IMPORTE_TexteDuChamp();
 QString IMPORTE_TitreDuChamp();
+int IMPORTE_NombreDeFiches();
 // The key of the record's layout; empty when none was found.
 QString IMPORTE_CleDeLaFiche();
 

@@ -1,0 +1,163 @@
+// Asks what to import, hands it to the import module, and prints what it has to say.
+#include "datamodel/company/company.h"
+#include "forms/named_values.h"
+#include "import-library/parameters.h"
+#include "platform/paths.h"
+#include "reports/framework/print_context.h"
+#include "reports/framework/progress.h"
+#include "runtime/interaction.h"
+#include "runtime/texts.h"
+#include "screens/import/registration.h"
+#include "session/commands.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/standard_context.h"
+#include "ui/windows/open_screen.h"
+#include "workstation/modules.h"
+
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+constexpr int ecranImportation = 239;
+constexpr int commandeImportation = 196;
+constexpr int droitImportation = 19600;
+enum Message { SansFichier = 5, AutreVersion = 383, SansModule = 384, SansEntree = 385 };
+enum Champ { Fichier = 300, Liste = 302 };
+
+constexpr std::array listes{"SALARIES", "VALEURS", "ABSENCES"};
+
+struct Ligne {
+    int numero = 0;
+    QString cle;
+    QString colonne;
+    QString message;
+    bool refus = false;
+};
+
+class ImportationDonnees : public ContexteStandard {
+public:
+    ImportationDonnees()
+    {
+        bind("fichier", fichier_);
+        bind("liste", liste_);
+        bind("mode", mode_);
+        bind("modeles", modeles_);
+        onValidate(Fichier, [this](FieldCall& call) {
+            fichier_ = call.value.text();
+            return Answer::YesRedisplay;
+        });
+        // A text says by itself what each of its lines is.
+        enabledIf(Liste, [this] { return isWorkbook(); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return run(); });
+    }
+
+private:
+    bool isWorkbook() const { return QFileInfo(fichier_).suffix().toLower() != "txt"; }
+
+    ScreenAnswer run()
+    {
+        TParamImportation parametres;
+        parametres.fichierImport = fichier_;
+        if (!QFileInfo(fichier_).isFile() || parametres.fichierImport.text() != fichier_) {
+            MAIN_AfficheMessage(Boite::Information, SansFichier);
+            return ScreenAnswer::Stay;
+        }
+        const Module module(librairieImportation);
+        if (!module)
+            return refuse(SansModule);
+        auto* const import = module.entry<ImportationDeDonneesPAIE_t>("ImportationDeDonneesPAIE");
+        auto* const version = module.entry<GetNoVersionDLLImport_t>("GetNoVersionDLLImport");
+        if (!import || !version)
+            return refuse(SansEntree);
+        if (version() != GetNoVersionLibrairie())
+            return refuse(AutreVersion);
+
+        parametres.entete = enteteDeLaSociete();
+        parametres.fichierDefinition = "STANDARD";
+        parametres.sourceExcel = isWorkbook();
+        parametres.codeListe = listes[liste_];
+        parametres.mode = mode_;
+        parametres.valeurConfirmation = this;
+        parametres.procRapport = [](void* self, const LigneImportation& line) {
+            static_cast<ImportationDonnees*>(self)->note(line);
+        };
+        parametres.procConfirmation = [](void*, const char* salarie) {
+            return MAIN_AfficheBoite(Boite::Question, programText(u"IMDQUE"),
+                                     QString::fromUtf8(salarie)) == Reponse::Oui;
+        };
+        parametres.procProgression = [](void* self, int lignes, int total) {
+            return static_cast<ImportationDonnees*>(self)->progression_.avance(lignes, total);
+        };
+        lignes_.clear();
+        bilan_.clear();
+        int code = 0;
+        progression_.pendant([&] { code = import(&parametres); });
+        SocieteCourante->ChargeParametres();
+        if (bilan_.isEmpty())
+            bilan_ = programText(u"IMDECH").arg(code);
+        MAIN_AfficheBoite(Boite::Information, bilan_);
+        if (!lignes_.empty())
+            print();
+        return code == 0 ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    }
+
+    static ScreenAnswer refuse(int message)
+    {
+        MAIN_AfficheMessage(Boite::Information, message);
+        return ScreenAnswer::Stay;
+    }
+
+    // The module is gone when the lines are printed: they are copies.
+    void note(const LigneImportation& line)
+    {
+        if (line.genre == LigneImportation::Bilan)
+            bilan_ = line.message;
+        else
+            lignes_.push_back({line.numero, line.cle, line.colonne, line.message,
+                               line.genre == LigneImportation::Refus});
+    }
+
+    void print()
+    {
+        Ligne line;
+        QString outcome;
+        NamedValues values;
+        values.bind("fichier", fichier_);
+        values.bind("bilan", bilan_);
+        values.bind("ligne", line.numero);
+        values.bind("salarie", line.cle);
+        values.bind("colonne", line.colonne);
+        values.bind("message", line.message);
+        values.bind("suite", outcome);
+        IMPRESS_FixeLectureFiche(0, lectureDuTableau(lignes_, [&](const Ligne& each) {
+                                     line = each;
+                                     outcome = programText(each.refus ? u"IMDREF" : u"IMDAVE");
+                                 }));
+        IMPRESS_FixeChoixBlocs(0, {});
+        IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values));
+    }
+
+    QString fichier_;
+    Byte liste_ = 0;
+    Byte mode_ = ModeImportation::Conserve;
+    QString modeles_ = programText(u"IMDMOD").arg(productPath("imports"));
+    std::vector<Ligne> lignes_;
+    QString bilan_;
+    Progression progression_{*this};
+};
+
+void openImport()
+{
+    OuvreEcran(ecranImportation, std::make_shared<ImportationDonnees>(), {.alwaysModal = true});
+}
+
+} // namespace
+
+void registerImport()
+{
+    registerCommand({.numero = commandeImportation, .run = openImport, .droit = droitImportation});
+    declareScreenSample(ecranImportation, openImport);
+}
+
+} // namespace ravo
