@@ -45,6 +45,10 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
 
     user.click("Les totaux");
     EXPECT_THAT(pdf.text(), Says("Base brute"));
+    user.click("Les salariés déclarés");
+    EXPECT_THAT(pdf.text(), Says("BENALI"));
+    user.click("Les établissements déclarés");
+    EXPECT_THAT(pdf.text(), Says("Effectif"));
 
     user.click("Fichier complet");
     user.fill("Nom du contact", "AUBRY");
@@ -53,6 +57,7 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     EXPECT_THAT(user.boxText(), Says("21 salariés"));
     user.click("Fermer");
     EXPECT_THAT(pdf.text(), Says("Bordereau"));
+
     QFile written(productPath("DAS.TXT"));
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
     const QByteArray file = written.readAll();
@@ -81,6 +86,8 @@ TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
     user.command("Enregistrer");
     user.press(Qt::Key_Escape);
 
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Says("Tranche A"));
     user.click("Fichier d'une caisse");
     user.fill("Caisse", "2");
     user.file = productPath("CRC.TXT");

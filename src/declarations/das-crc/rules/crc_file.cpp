@@ -273,7 +273,7 @@ private:
                                                          : "000");
         record.place(59, 26, f.FP_Naissance_.Commune);
         record.place(85, 3, LibelleCodeTable(200, who.Civilite + 1));
-        record.place(88, 30, madame ? who.NomJeuneFille.text() : who.Nom.text());
+        record.place(88, 30, DECL_UT_NomDeNaissance(fiche_));
         missing(3, 673, who.Nom.text() + who.Prenom);
         record.place(118, 20, who.Prenom);
         record.place(138, 30, madame ? who.Nom.text() : QString());

@@ -13,6 +13,7 @@
 #include "datamodel/records/F_RUB.h"
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/tables/lookups.h"
+#include "declarations/das-crc/rules/das_zones.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/constants/paid_history.h"
 #include "payroll/parameters/item_totals.h"
@@ -147,8 +148,7 @@ private:
         line.SA_Matricule = salarie.SA_Matricule;
         line.FP_NumeroSecu = fiche.FP_Secu_.Numero;
         line.FP_CleSecu = fiche.FP_Secu_.Cle;
-        line.SA_NomPatronymique =
-            (madame ? who.NomJeuneFille.text() : salarie.SA_Nom.text()).left(30);
+        line.SA_NomPatronymique = DECL_UT_NomDeNaissance(fiche);
         line.FP_NomMarital = madame ? salarie.SA_Nom.text().left(30) : QString();
         line.SA_Prenom = who.Prenom;
         line.RS_Titre = LibelleCodeTable(200, who.Civilite + 1).left(3);

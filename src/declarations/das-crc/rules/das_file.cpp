@@ -665,7 +665,7 @@ private:
         const auto& who = f.FP_Identite_;
         const bool madame = who.Civilite == 1;
         record.place(85, 3, LibelleCodeTable(civilites, who.Civilite + 1));
-        record.place(88, 30, madame ? who.NomJeuneFille.text() : who.Nom.text());
+        record.place(88, 30, DECL_UT_NomDeNaissance(fiche_));
         record.place(118, 20, firstNames());
         record.place(138, 30, madame ? who.Nom.text() : QString());
         missing(3, Zone::Nom, who.Nom.text() + who.Prenom);

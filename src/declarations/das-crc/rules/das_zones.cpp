@@ -1,5 +1,6 @@
 #include "declarations/das-crc/rules/das_zones.h"
 
+#include "datamodel/records/F_RENSSAL.h"
 #include "runtime/amounts.h"
 #include "runtime/record_templates.h"
 #include "runtime/text.h"
@@ -38,6 +39,13 @@ QString DECL_UT_NumeroSecu(const QString& numero)
             number[position] = '0';
     }
     return number;
+}
+
+QString DECL_UT_NomDeNaissance(const F_RENSSAL& fiche)
+{
+    const auto& who = fiche.FP_Identite_;
+    const bool married = who.Civilite == 1 && !who.NomJeuneFille.isBlank();
+    return (married ? who.NomJeuneFille : who.Nom).text().left(30);
 }
 
 QString DECL_UT_Montant(int decimales, int largeur, double montant)

@@ -5,12 +5,16 @@
 
 namespace ravo {
 
+struct F_RENSSAL;
+
 // The fixed list of letters that lose their accent; the others keep it.
 QString DECL_UT_ChaineMajuscule(const QString& texte);
 bool DECL_UT_QueDesChiffres(const QString& texte);
 // The 13 characters of a NIR whose blanks are zeros, but for those of the department; one that is
 // empty has a form of its own.
 QString DECL_UT_NumeroSecu(const QString& numero);
+// That of a married woman is her own, when it is known.
+QString DECL_UT_NomDeNaissance(const F_RENSSAL& fiche);
 // The amount rounded, with no decimal point, after as many zeros as the width needs; these come
 // before the sign of a negative one: "00000-1234".
 QString DECL_UT_Montant(int decimales, int largeur, double montant);

@@ -60,6 +60,7 @@ TEST_F(CrcDeclaration, HoldsTheBasesOfThePayslips)
         declared[line.SA_Matricule][0] += line.RS_.TrancheA;
         declared[line.SA_Matricule][1] += line.RS_.TrancheB;
         ++lines[line.SA_Matricule];
+        EXPECT_FALSE(line.SA_NomPatronymique.isBlank());
         EXPECT_GE(line.RS_.SalaireTotal, line.RS_.TrancheA);
     }
     ASSERT_EQ(declared.size(), paid.size());

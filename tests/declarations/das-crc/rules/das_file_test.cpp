@@ -160,6 +160,9 @@ TEST_F(DasFile, DeclaresWhatWasCorrectedAndTakenBack)
 TEST_F(DasFile, ReplacesTheEarlierFileOrLeavesIt)
 {
     const FichierDAS file = BDAS_G_ConstruitFichier(sender());
+    SocieteCourante->DonnePAI().FixeAnneeEnCours(2027); // the next year is open
+    EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, file.contenu);
+    EXPECT_THAT(BDAS_G_CheminFichier(false).toStdString(), ::testing::EndsWith("DADS26.TXT"));
     EXPECT_NE(BDAS_G_EcritFichier(file, productPath("ABSENT/DADS26.TXT"), false), "");
     const auto parametres = openFile<F_DAS0>();
     ASSERT_TRUE(hasRecord(SPREMIERE(parametres, 1)));

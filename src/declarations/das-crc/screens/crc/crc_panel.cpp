@@ -103,36 +103,22 @@ public:
 private:
     void prepare()
     {
-        const Reservation reservation = ReserveSocieteExclusive();
-        if (!reservation)
-            return;
         std::vector<LigneCompteRenduDAS> lignes;
-        BilanDAS bilan;
-        {
-            const Sablier wait;
-            std::optional<Progress> progress;
-            bilan = CRC_X_LancePreparation({.partie = partie_,
-                                            .caisse = caisse_,
-                                            .periode = {debut_, fin_},
-                                            .institution = institution_,
-                                            .contrat = contrat_,
-                                            .avance =
-                                                [&progress](const F_SAL&, int total) {
-                                                    if (!progress)
-                                                        progress.emplace(LibelleCodeC(6610), total);
-                                                    return progress->step();
-                                                },
-                                            .sansMontant =
-                                                [&lignes](const QString& qui) {
-                                                    lignes.push_back({qui, LibelleCodeC(6632), {}});
-                                                }});
-        }
+        const BilanDAS bilan = prepareDeclaration([&](const AvanceDAS& avance) {
+            return CRC_X_LancePreparation({.partie = partie_,
+                                           .caisse = caisse_,
+                                           .periode = {debut_, fin_},
+                                           .institution = institution_,
+                                           .contrat = contrat_,
+                                           .avance = avance,
+                                           .sansMontant = [&lignes](const QString& qui) {
+                                               lignes.push_back({qui, LibelleCodeC(6632), {}});
+                                           }});
+        });
         if (bilan.issue == BilanDAS::Preparee)
             montreCompteRenduDAS(
                 LibelleCodeC(6633).arg(nom_).arg(bilan.salaries).arg(bilan.etablissements),
                 std::move(lignes));
-        else if (bilan.issue == BilanDAS::Echec)
-            MAIN_AfficheMessage(Boite::Information, Echec);
     }
 
     const PartieDAS partie_;

@@ -82,38 +82,25 @@ public:
 private:
     void prepare()
     {
-        const Reservation reservation = ReserveSocieteExclusive();
-        if (!reservation)
-            return;
         std::vector<LigneCompteRenduDAS> lignes;
-        BilanDAS bilan;
-        {
-            const Sablier wait;
-            std::optional<Progress> progress;
-            const auto advance = [&progress](const F_SAL&, int total) {
-                if (!progress)
-                    progress.emplace(LibelleCodeC(6610), total);
-                return progress->step();
-            };
-            bilan = DAS_X2_PrepareDeclaration(
+        const BilanDAS bilan = prepareDeclaration([&](const AvanceDAS& avance) {
+            BilanDAS done = DAS_X2_PrepareDeclaration(
                 {.partie = PartieDAS(partie_),
                  .deposant = deposant_,
-                 .avance = advance,
+                 .avance = avance,
                  .remarque = [&lignes](RemarqueDAS remarque, const QString& qui) {
                      lignes.push_back({qui, LibelleCodeC(6611 + int(remarque)), {}});
                  }});
-            if (bilan.issue == BilanDAS::Preparee && partie_ != Byte(PartieDAS::Salaries) &&
-                partie_ != Byte(PartieDAS::Honoraires) && !noteYearEndStaff())
-                bilan.issue = BilanDAS::Echec;
-        }
+            if (done.issue == BilanDAS::Preparee && done.etablissements != 0 && !noteYearEndStaff())
+                done.issue = BilanDAS::Echec;
+            return done;
+        });
         if (bilan.issue == BilanDAS::Preparee)
             montreCompteRenduDAS(LibelleCodeC(6616)
                                      .arg(bilan.salaries)
                                      .arg(bilan.etablissements)
                                      .arg(bilan.honoraires),
                                  std::move(lignes));
-        else if (bilan.issue == BilanDAS::Echec)
-            MAIN_AfficheMessage(Boite::Information, Echec);
     }
 
     // The company's staff at the end of the year, in its last month.
@@ -249,6 +236,26 @@ private:
 };
 
 } // namespace
+
+BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& prepare)
+{
+    const Reservation reservation = ReserveSocieteExclusive();
+    if (!reservation)
+        return {.issue = BilanDAS::Interrompue};
+    BilanDAS bilan;
+    {
+        const Sablier wait;
+        std::optional<Progress> progress;
+        bilan = prepare([&progress](const F_SAL&, int total) {
+            if (!progress)
+                progress.emplace(LibelleCodeC(6610), total);
+            return progress->step();
+        });
+    }
+    if (bilan.issue == BilanDAS::Echec)
+        MAIN_AfficheMessage(Boite::Information, Echec);
+    return bilan;
+}
 
 void montreCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes)
 {

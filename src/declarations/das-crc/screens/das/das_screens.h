@@ -22,6 +22,10 @@ void BDAS_G_Transfert(bool blocsCourts);
 // The cumuls that it reads: 1 those of the hours, 2 of work accidents, 4 of what is not deducted.
 void DASP_G_Lance(int mode);
 
+// Holds the company and lets the user stop. He is told of a failure.
+using AvanceDAS = std::function<bool(const F_SAL&, int total)>;
+BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& prepare);
+
 struct LigneCompteRenduDAS {
     QString qui;
     QString texte;
