@@ -49,6 +49,7 @@ constexpr NamedType namedTypes[] = {
     {"heure", FieldKind::Time, "LG=5"},
     {"tableur", FieldKind::Grid, ""},
     {"image", FieldKind::Picture, ""},
+    {"graphique", FieldKind::Chart, ""},
     {"formulaire", FieldKind::FormDesigner, ""},
     {"apercu", FieldKind::Preview, ""},
     {"memo", FieldKind::Memo, "LG=1"},

@@ -143,13 +143,12 @@ void writeAssistants()
     }
 }
 
-// What menus open with the desktop's own programs.
-void writeDocuments()
+void copySources(const QString& folder, const QString& target)
 {
-    const QDir sources(dataFolder() + "documents");
+    const QDir sources(dataFolder() + folder);
     for (const QString& name : sources.entryList(QDir::Files)) {
         QFile file(sources.filePath(name));
-        require(file.open(QIODevice::ReadOnly) && replaceFile(name, file.readAll()), name);
+        require(file.open(QIODevice::ReadOnly) && replaceFile(target + name, file.readAll()), name);
     }
 }
 
@@ -170,7 +169,7 @@ void install(const Installation& installation)
     setProductFolder(QDir(installation.folder).absolutePath());
     const bool isNew = !exists(nomFichierUtilisateurs());
     const std::optional<QString> password = isNew ? firstPassword(installation) : std::nullopt;
-    for (const char* folder : {"UTIL", "SBASE", "UBASE", "TRANSFERT"})
+    for (const char* folder : {"UTIL", "SBASE", "UBASE", "TRANSFERT", "WEBFORM/ECRANS"})
         require(QDir().mkpath(productPath(folder)), folder);
 
     writeStructureLibraries();
@@ -181,7 +180,8 @@ void install(const Installation& installation)
     writeAssistants();
     require(!installation.assistant || fixeAssistantDeLInstallation(*installation.assistant),
             PrefixeProgramme() + ".INI");
-    writeDocuments();
+    copySources("documents", {}); // what menus open with the desktop's own programs
+    copySources("web-form", "WEBFORM/");
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
     createIfMissing(PrefixeProgramme() + ".CRT", FTGA::table(), 500);
     installeCatalogueDesColonnes();

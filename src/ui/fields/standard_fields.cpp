@@ -4,6 +4,7 @@
 #include "ui/fields/choices/button.h"
 #include "ui/fields/choices/check_fields.h"
 #include "ui/fields/choices/choice_fields.h"
+#include "ui/fields/displays/chart.h"
 #include "ui/fields/displays/gauge.h"
 #include "ui/fields/displays/picture.h"
 #include "ui/fields/displays/rich_text.h"
@@ -100,6 +101,7 @@ void registerStandardFields()
     install({Enumeration}, createEnumeration);
     install({Button}, factoryOf<TButton2>());
 
+    install({Chart}, factoryOf<TGraph2>());
     install({Picture}, factoryOf<TPicture>());
     install({RichText}, factoryOf<TQNRichEdit>());
     install({Grid}, factoryOf<TTableur2>());

@@ -7,6 +7,7 @@
 #include "ui/windows/icons.h"
 #include "ui/windows/layout/screen_body.h"
 #include "ui/windows/personalisation.h"
+#include "ui/windows/web_form.h"
 
 #include <QBoxLayout>
 #include <QScopedValueRollback>
@@ -33,7 +34,10 @@ void setScreenObserver(std::function<void(TMyMDIChild&)> observer)
 
 void notifyScreenObserver(TMyMDIChild& ecran)
 {
-    if (screenObserver && !ecran.closed())
+    if (ecran.closed())
+        return;
+    exporteFormulaireWeb(ecran);
+    if (screenObserver)
         screenObserver(ecran);
 }
 

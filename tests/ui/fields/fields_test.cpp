@@ -4,6 +4,7 @@
 #include "support/ui/opened_addresses.h"
 #include "ui/fields/addresses.h"
 #include "ui/fields/choices/choice_fields.h"
+#include "ui/fields/displays/chart.h"
 #include "ui/fields/displays/picture.h"
 #include "ui/fields/displays/rich_text.h"
 #include "ui/fields/field_screen.h"
@@ -13,6 +14,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QGraphicsView>
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QRadioButton>
@@ -23,6 +25,22 @@ namespace ravo::test {
 namespace {
 
 using Fields = FieldScreen;
+
+TEST_F(Fields, AChartFollowsItsWindow)
+{
+    Scenario user;
+    open(user, "<Champ TypeChamp='graphique'/>");
+    const TGraph2& chart = *user.screen().find<TGraph2>();
+    const auto& view = *static_cast<QGraphicsView*>(chart.editor());
+    for (const QSize size : {QSize(500, 300), QSize(800, 400)}) {
+        user.run([&] { user.screen().window()->resize(size); });
+        const QRectF extents = chart.scene().sceneRect();
+        EXPECT_EQ(extents.height(), 1000);
+        const QPoint corner = view.mapFromScene(extents.bottomRight());
+        EXPECT_NEAR(corner.x(), chart.width(), 1);
+        EXPECT_NEAR(corner.y(), chart.height(), 1);
+    }
+}
 
 TEST_F(Fields, TabbingThroughEveryTypeChangesNoByte)
 {
