@@ -9,6 +9,7 @@
 #include "import-library/spreadsheet.h"
 #include "import-library/staff_import.h"
 #include "print/job/import/line_import.h"
+#include "runtime/exceptions.h"
 #include "runtime/texts.h"
 #include "session/processings.h"
 #include "session/records/F_INSTANCE.h"
@@ -155,8 +156,14 @@ private:
         constexpr int groupeCle = 101;
         if (champ.CodeFile == groupeCle)
             return key_;
-        const ValueRef value = pay_->champ(champ);
-        return value ? value : staff_->champ(champ);
+        const ValueRef own = pay_->champ(champ);
+        const ValueRef value = own ? own : staff_->champ(champ);
+        // Its column would be lost, or taken unchecked.
+        const bool known =
+            champ.NoFonction == 0 || HandlerTable::current().hasField(champ.NoFonction);
+        if (champ.CodeFile != 0 && (!value || !known))
+            throw Error(QString("champ %1.%2").arg(champ.CodeFile).arg(champ.CodeChamp));
+        return value;
     }
 
     bool open(Nature nature)

@@ -4,6 +4,7 @@
 #include "maintenance/installation/model_workbooks.h"
 #include "platform/paths.h"
 #include "print/job/import/format_source.h"
+#include "session/rights.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/payroll_fixture.h"
@@ -135,10 +136,18 @@ TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
                      {"Du", "12/12/2025"},
                      {"Au", "12/12/2025"},
                      {"Nombre", "7"}});
+    hirePaid("0004", 2500);
+    add("ABSENCES", {{"Matricule", "0004"},
+                     {"Nature", "0100"},
+                     {"Du", "12/12/2025"},
+                     {"Au", "12/12/2025"},
+                     {"Nombre", "7"},
+                     {"Date de validité", "31/01/2026"}});
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("note 3 : Le mois de cet événement est clos"));
+    EXPECT_EQ(report.size(), 2) << said();
     std::map<QString, double> gross;
-    for (const char* matricule : {"0001", "0002", "0003"}) {
+    for (const char* matricule : {"0001", "0002", "0003", "0004"}) {
         ASSERT_NE(select(matricule), 0);
         EXPECT_EQ(fiche().FP_Salaire_.EtaPaie == EtatPaie::ACalculer, matricule != QString("0003"));
         ASSERT_TRUE(calculate());
@@ -147,6 +156,7 @@ TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
     EXPECT_EQ(gross["0001"], 2950.5);
     EXPECT_LT(gross["0002"], 2500);
     EXPECT_EQ(gross["0002"], gross["0003"]);
+    EXPECT_EQ(gross["0004"], gross["0003"]);
 }
 
 TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
@@ -222,6 +232,43 @@ TEST_F(ImportDonnees, AnExistingEmployeeIsKeptChangedOrAskedAbout)
     answer = true;
     EXPECT_EQ(run(), 0);
     EXPECT_EQ(job(), "Soudeur");
+}
+
+TEST_F(ImportDonnees, TheSameHiringDateKeepsTheDeparture)
+{
+    hirePaid("0001", 2500);
+    const DayNumber departure = JourDepuisDate(20, 1, 2026);
+    fiche().FP_Societe_.DateDepart = departure;
+    save();
+    add("SALARIES",
+        {{"Matricule", "0001"}, {"Date d'embauche", "01/01/2026"}, {"Emploi", "Soudeur"}});
+    EXPECT_EQ(run(), 0);
+    select("0001");
+    EXPECT_EQ(fiche().FP_Affectation_.EmploiOccupe, "Soudeur");
+    EXPECT_EQ(fiche().FP_Societe_.DateDepart, departure);
+}
+
+TEST_F(ImportDonnees, WhoeverIsAboveTheUsersLevelIsRefused)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Identite_.Confidentialite = 3;
+    ASSERT_TRUE(enregistreSalarie(files()));
+    constexpr int importer = 11705;
+    const RightsTable former = std::exchange(currentRights(), {});
+    currentRights().set(importer, std::uint16_t(allRights & ~(1 << 3)));
+    add("SALARIES", {{"Matricule", "0001"}, {"Emploi", "Soudeur"}});
+    add("VALEURS", {{"Matricule", "0001"},
+                    {"Élément", "3"},
+                    {"Rubrique ou constante", "310"},
+                    {"Valeur", "100"}});
+    add("ABSENCES", {{"Matricule", "0001"}, {"Nature", "0100"}});
+    add("SALARIES", roux);
+    EXPECT_EQ(run(), 0);
+    currentRights() = former;
+    EXPECT_EQ(said().find("refus 4"), std::string::npos);
+    for (const char* line : {"1", "2", "3"})
+        EXPECT_THAT(said(), HasSubstr("refus " + std::string(line) +
+                                      " Matricule: Vous n'avez pas le droit"));
 }
 
 TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)

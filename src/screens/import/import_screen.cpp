@@ -7,6 +7,7 @@
 #include "reports/framework/progress.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "screens/common/employee_actions.h"
 #include "screens/import/registration.h"
 #include "session/commands.h"
 #include "ui/screens/screen_audit.h"
@@ -157,6 +158,7 @@ void openImport()
 void registerImport()
 {
     registerCommand({.numero = commandeImportation, .run = openImport, .droit = droitImportation});
+    registerEmployeeAction(ActionSalarie::Importer, [](const DemandeSalarie&) { openImport(); });
     declareScreenSample(ecranImportation, openImport);
 }
 
