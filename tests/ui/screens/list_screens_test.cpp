@@ -217,6 +217,7 @@ TEST_F(ListScreen, AChooserAnswersTheRowOnlyWhenItIsChosen)
 TEST_F(ListScreen, MarksGoIntoTheCallersSetWhicheverWayItWorks)
 {
     open({.marques = &marques});
+    EXPECT_FALSE(list().view().arrangedByUser()) << "the column of marks narrows the others";
     user.selectRow("B");
     user.selectRow("E", Qt::ShiftModifier);
     user.press(Qt::Key_Plus);

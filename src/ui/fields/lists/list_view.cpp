@@ -239,6 +239,8 @@ ListView::ListView(ListModel& model) : model_(model)
     // A new column takes the stretch from the one that was last, which then narrows.
     connect(&model, &ListModel::columnsAboutToBeInserted, this, [this] { adjusting_ = true; });
     connect(&model, &ListModel::columnsInserted, this, [this] { adjusting_ = false; });
+    connect(&model, &ListModel::modelAboutToBeReset, this, [this] { adjusting_ = true; });
+    connect(&model, &ListModel::modelReset, this, [this] { adjusting_ = false; });
     connect(horizontalHeader(), &QHeaderView::sectionMoved, this, &ListView::columnsChanged);
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this](int section) {
         // The last column follows the window, which is no choice of the user's.
