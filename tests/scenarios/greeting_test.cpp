@@ -1,8 +1,14 @@
 // What a new user meets first.
+#include "database/company/bases.h"
+#include "forms/user_settings.h"
+#include "payroll/alerts/alerts.h"
+#include "runtime/calendar.h"
 #include "session/commands.h"
 #include "session/users.h"
+#include "shell/home/alert_icon.h"
 #include "shell/home/greeting.h"
 #include "support/program/program_fixture.h"
+#include "ui/screens/bars/status_bar.h"
 
 namespace ravo::test {
 namespace {
@@ -73,6 +79,35 @@ TEST_F(Greeting, PresentsOnlyTheChosenSubjectsWhereTheInstallationGreetsAtTheSta
         user.click("Ne pas enregistrer");
     start();
     EXPECT_EQ(user.screenNumber(), 0);
+}
+
+TEST_F(Greeting, AnIconTellsOfNewAlertsToWhomWantsItUntilItIsClicked)
+{
+    ASSERT_TRUE(fixeAssistantEnAttente(codeAdministrateur, false));
+    int opened = 0;
+    registerCommand({.numero = CommandeMesAlertes, .run = [&] { ++opened; }});
+    const auto definition = openFile<F_ALRT>();
+    definition->AL_Etat = DefinitionAlerte;
+    definition->AL_UserDestinataire = ToutUtilisateur;
+    definition->AL_NbreJoursAff = 30;
+    definition->AL_DateDebut = DonneDateDuJour();
+    ASSERT_TRUE(written(SCREER(definition)) && genereAlertes());
+    const auto icon = [this] { return window().status().findChild<QWidget*>("alertes"); };
+
+    openCompany();
+    EXPECT_FALSE(icon());
+    interfaceSettings().ZoneNotificationActive = 1;
+    openCompany();
+    ASSERT_TRUE(icon());
+    user.click(*icon());
+    EXPECT_EQ(opened, 1);
+    EXPECT_FALSE(icon());
+
+    for (const AlerteOuverte& alerte : alertesOuvertes())
+        ASSERT_TRUE(changeEtatAlerte(alerte.detail, AlerteVue));
+    openCompany();
+    EXPECT_FALSE(icon());
+    interfaceSettings().ZoneNotificationActive = 0;
 }
 
 } // namespace

@@ -14,6 +14,7 @@
 #include "session/run_mode.h"
 #include "shell/company/company_session.h"
 #include "shell/company/template_screens.h"
+#include "shell/home/alert_icon.h"
 #include "shell/home/greeting.h"
 #include "shell/main_window.h"
 #include "shell/root/companies_screens.h"
@@ -231,6 +232,7 @@ void RootWindow::companyChanged()
     if (company_ && welcome_)
         std::exchange(welcome_, nullptr)->FermeEcran(resultatNonModal);
     window_.refresh();
+    signaleAlertes(window_);
     if (company_ && !std::exchange(startCommandSent_, true))
         QMetaObject::invokeMethod(this, runStartCommand, Qt::QueuedConnection);
     QMetaObject::invokeMethod(

@@ -6,6 +6,7 @@
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "session/commands.h"
+#include "shell/home/alert_icon.h"
 #include "shell/root/root_screens.h"
 #include "ui/windows/open_screen.h"
 
@@ -18,6 +19,7 @@ namespace {
 
 constexpr int groupe = 200;
 constexpr int commandeOk = 1;
+constexpr int champAlertes = 1;
 constexpr int shortestDelay = 5; // seconds
 constexpr double twipsPerTenthOfMillimetre = 1440.0 / 254;
 constexpr int accesLocal = 1;
@@ -40,7 +42,9 @@ public:
         bind(groupe, 2025, edited_.AlphabetOccidental);
         bind(groupe, 2027, edited_.AfficheEtiquette);
         bind(groupe, 2028, edited_.ControleSIRET);
+        bind(groupe, 2030, edited_.ZoneNotificationActive);
         bind(groupe, 2031, acces_);
+        visibleIf(champAlertes, [] { return findCommand(CommandeMesAlertes) != nullptr; });
     }
 
     void apply()
