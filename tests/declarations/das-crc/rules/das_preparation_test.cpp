@@ -153,13 +153,19 @@ TEST_F(DasPreparation, ReplacesTheEarlierOneWholeOrNotAtAll)
         BilanDAS::Preparee);
     EXPECT_EQ(all<F_DAS>(), before);
 
-    const auto fees = all<F_DASHONO>();
-    failEachWrite(
-        [] {
-            return DAS_X2_PrepareDeclaration({.partie = PartieDAS::Honoraires, .deposant = "   2"})
-                       .issue == BilanDAS::Preparee;
-        },
-        [&] { EXPECT_EQ(all<F_DASHONO>(), fees); });
+    for (const PartieDAS part : {PartieDAS::Honoraires, PartieDAS::Salaries}) {
+        const auto fees = all<F_DASHONO>();
+        const int writes = failEachWrite(
+            [part] {
+                return DAS_X2_PrepareDeclaration({.partie = part, .deposant = "   2"}).issue ==
+                       BilanDAS::Preparee;
+            },
+            [&] {
+                EXPECT_EQ(all<F_DASHONO>(), fees);
+                EXPECT_EQ(all<F_DAS>(), before);
+            });
+        EXPECT_GT(writes, part == PartieDAS::Salaries ? 40 : 4);
+    }
 }
 
 } // namespace
