@@ -72,7 +72,7 @@ TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
     user.command("Déclaration aux caisses de retraite");
     ASSERT_EQ(user.screenNumber(), 626);
     user.click("Préparer une caisse");
-    user.fill("Caisse", "2");
+    EXPECT_EQ(user.text("Caisse"), "2"); // the pension fund
     user.click("OK");
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 6605; }, 60000));
     EXPECT_THAT(user.boxText(), Says("21 déclarations de salariés, 2 établissements"));

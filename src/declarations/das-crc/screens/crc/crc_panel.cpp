@@ -43,13 +43,16 @@ protected:
         bind("nomCaisse", nom_);
         bind("institution", institution_);
         bind("contrat", contrat_);
-        // That of the last preparation, else the first one.
+        // That of the last preparation, else the first pension fund, else the first one.
+        constexpr int natureRetraite = 2;
         const auto lines = openFile<F_CRC2>();
-        const auto caisses = openFile<F_KES>();
-        if (hasRecord(SPREMIERE(lines, 1)))
-            PoseCleNumero(*caisses, lines->RE_NoCaisse);
-        if (found(SCHERCHER(caisses, 1)) || hasRecord(SPREMIERE(caisses, 1)))
-            take(caisses);
+        int wanted = hasRecord(SPREMIERE(lines, 1)) ? int(lines->RE_NoCaisse) : 0;
+        for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
+            if (wanted == 0 && caisse.KE_NatureOrganisme == natureRetraite)
+                wanted = caisse.KE_Code;
+            if (caisse_ == 0 || caisse.KE_Code == wanted)
+                take(caisse);
+        }
         constexpr int champCaisse = 1;
         onValidate(champCaisse, [this](FieldCall& call) {
             const auto caisse = saisieCaisse(call);
