@@ -18,6 +18,7 @@
 #include "print/designer/designer_screen.h"
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
+#include "reports/generator/registration.h"
 #include "reports/payroll/registration.h"
 #include "runtime/interaction.h"
 #include "screens/address-books/address_books.h"
@@ -79,6 +80,7 @@ void registerFeatures()
     registerWorkingTime();
     registerReportLauncher();
     registerPayrollReports();
+    registerReportGenerator();
     registerStaffReports();
     registerAnnualDeclarations();
     registerDadsu();

@@ -1,7 +1,7 @@
 #include "workstation/program_files.h"
 
 #include "database/own-format/own_files.h"
-#include "payroll/selection/generator_selection.h"
+#include "payroll/selection/field_dictionary.h"
 #include "platform/paths.h"
 #include "runtime/calendar.h"
 #include "runtime/exceptions.h"
@@ -81,7 +81,7 @@ ProgramFiles::ProgramFiles(WorkstationRole role) : role_(role)
     require(MES_Ouvre(), nomFichierMessages(), Messages);
     require(UFILED_ChargeListeFonctions(), nomListeFonctions(), Functions);
     requireRecordFile(PrefixeProgramme() + ".FGA", Reports);
-    requireRecordFile(PrefixeProgramme() + ".CRT", ReportFields);
+    require(chargeDictionnaireGA(), PrefixeProgramme() + ".CRT", ReportFields);
     openUsers(role);
     require(PRCI_Ouvre(), PrefixeProgramme() + ".RES", Processings);
     require(SELGA_OuvreListe(), PrefixeProgramme() + ".SGA", ReportSelections);

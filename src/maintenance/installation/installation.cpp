@@ -9,6 +9,7 @@
 #include "maintenance/installation/model_workbooks.h"
 #include "payroll/events/input_grids.h"
 #include "payroll/letters/letter_templates.h"
+#include "payroll/selection/field_dictionary.h"
 #include "platform/archives.h"
 #include "platform/paths.h"
 #include "print/job/form/sample_form.h"
@@ -69,7 +70,7 @@ void writeStructureLibraries()
     for (const TableNotes* notes :
          {&F_TEXTE::notes(), &F_USER::notes(), &F_INSTANCE::notes(), &FETATS::notes(),
           &FSOC::notes(), &BASEOPEN::notes(), &MAILRES::notes(), &FTGA::notes(), &MEMOSGA::notes(),
-          &FCRN::notes(), &FADR::notes()})
+          &FCRN::notes(), &FADR::notes(), &F_CRT::notes()})
         libraries[notes->library].push_back({notes->member, &notes->table});
     for (const auto& [library, members] : libraries) {
         const QString name = QString::fromLatin1(library.data(), std::ssize(library)) + ".BBL";
@@ -183,7 +184,7 @@ void install(const Installation& installation)
     copySources("documents", {}); // what menus open with the desktop's own programs
     copySources("web-form", "WEBFORM/");
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
-    createIfMissing(PrefixeProgramme() + ".CRT", FTGA::table(), 500);
+    installeDictionnaireGA();
     installeCatalogueDesColonnes();
     if (isNew)
         createAdministrator(password);

@@ -178,8 +178,15 @@ bool EvaluateurGA::meetsConditions()
         if (!judged.insert(identifiant).second)
             continue;
         const ValeurGA value = fields_.value(first.champ, first.options);
+        // Of another item or day, its value is another.
+        const auto valueFor = [&](const ConditionGA& alternative) {
+            return sameBytes(alternative.options, first.options)
+                       ? value
+                       : fields_.value(alternative.champ, alternative.options);
+        };
         const auto accepts = [&](const ConditionGA& alternative) {
-            return alternative.champ.identifiant == identifiant && matches(alternative, value);
+            return alternative.champ.identifiant == identifiant &&
+                   matches(alternative, valueFor(alternative));
         };
         if (std::ranges::none_of(selection_.conditions(), accepts))
             return false;

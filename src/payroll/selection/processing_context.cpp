@@ -218,11 +218,12 @@ void RafraichitRequetesTraitement(ContexteTraitement& contexte, EtapeParcours et
 bool ChargeSelectionGAContexte(ContexteTraitement& contexte, bool avecTri)
 {
     SelectionGA* selection = selectionGACourante();
-    const QString nom = nomSelectionGACourante();
-    if (!selection || !contexte.avecSelectionGA ||
-        (!nom.isEmpty() && nom == contexte.nomSelectionGA))
+    if (!selection || !contexte.avecSelectionGA)
         return true;
 
+    // Another screen may have loaded its own since.
+    const QString nom =
+        contexte.nomSelectionGA.isEmpty() ? nomSelectionGACourante() : contexte.nomSelectionGA;
     *selection = {};
     const bool loaded =
         nom.isEmpty() ? ChoisitSelectionGA && ChoisitSelectionGA() : SELGA_Lit(nom, *selection);
@@ -231,7 +232,7 @@ bool ChargeSelectionGAContexte(ContexteTraitement& contexte, bool avecTri)
 
     if (avecTri) {
         takeSortFieldsAsCriteria(contexte.criteres(), *selectionGACourante());
-        contexte.nomSelectionGA = nomSelectionGACourante();
+        contexte.nomSelectionGA = nom.isEmpty() ? nomSelectionGACourante() : nom;
     } else {
         contexte.criteres() = contexte.criteresConserves;
     }

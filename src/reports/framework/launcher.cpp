@@ -8,6 +8,7 @@
 #include "datamodel/employee/payroll_state.h"
 #include "payroll/owner_files.h"
 #include "payroll/periods/period_totals.h"
+#include "payroll/selection/generator_selection.h"
 #include "reports/framework/company_runs.h"
 #include "reports/framework/criteria_screen.h"
 #include "reports/framework/print_context.h"
@@ -37,6 +38,7 @@ constexpr int champPlusieursSocietes = 33;
 constexpr int champActifPourUneSociete = 34;
 constexpr int champAvecPeriode = 35;
 
+constexpr int choisirSelectionGA = 235;
 constexpr int messageAucuneSociete = 79;
 constexpr int messageAucunSalarie = 111;
 
@@ -60,6 +62,14 @@ QString describePayslips()
     for (const auto& [etat, count] : counts)
         parts << programText(textKey(count > 1 ? u"SITPL" : u"SITUN", etat, 1)).arg(count);
     return parts.isEmpty() ? programText(u"SITRIE") : parts.join(", ");
+}
+
+// The name of a selection of the report generator, or none.
+void prendSelectionGA(ContexteTraitement& traitement, const QString& nom)
+{
+    traitement.nomSelectionGA = nom;
+    traitement.avecSelectionGA = !nom.isEmpty();
+    traitement.aReconstruire = true;
 }
 
 } // namespace
@@ -89,8 +99,21 @@ ContexteEdition::ContexteEdition(ContexteTraitement* selection)
     FIN_STD_DeclareCommande(Commande::RevoirSalaries,
                             [this] { return AfficheEvenementsEdition(Revue); });
     FIN_STD_DeclareCommande(Commande::ChoisirCriteres, [this] {
-        if (SEL_G_ChoisitSelection(traitement.criteres(), {.imposes = traitement.criteresImposes}))
-            selectionModifiee();
+        F_SEL criteres =
+            traitement.avecSelectionGA ? traitement.criteresConserves : traitement.criteres();
+        if (SEL_G_ChoisitSelection(criteres, {.imposes = traitement.criteresImposes})) {
+            traitement.criteres() = criteres;
+            prendSelectionGA(traitement, {});
+        }
+        return ScreenAnswer::Redisplay;
+    });
+    FIN_STD_DeclareCommande(choisirSelectionGA, [this] {
+        if (ChoisitSelectionGA && ChoisitSelectionGA()) {
+            if (traitement.avecSelectionGA)
+                traitement.criteres() = traitement.criteresConserves;
+            traitement.criteresConserves = traitement.criteres();
+            prendSelectionGA(traitement, nomSelectionGACourante());
+        }
         return ScreenAnswer::Redisplay;
     });
 }
@@ -162,6 +185,8 @@ void ContexteEdition::describeSelection()
     } else if (pickedByHand_ && !traitement.aReconstruire) {
         const int count = traitement.tri.marques().count();
         selectionText_ = programText(count > 1 ? u"SELPLU" : u"SELUN").arg(count);
+    } else if (traitement.avecSelectionGA) {
+        selectionText_ = programText(u"SELGEN").arg(traitement.nomSelectionGA);
     } else {
         selectionText_ = programText(restreint(traitement.criteres()) ? u"SELCRI" : u"SELTOU");
     }
@@ -172,6 +197,7 @@ void ContexteEdition::init()
     ContexteStandard::init();
     const bool choosable = !traitement.unique && !EstModeTraitementLot();
     MENU_RetireCommande(traitement.unique, Commande::ChoisirCriteres);
+    MENU_RetireCommande(traitement.unique || !ChoisitSelectionGA, choisirSelectionGA);
     for (const int commande : {Commande::ChoisirSalaries, Commande::RevoirSalaries})
         MENU_RetireCommande(!choosable || !EcranSelectionManuelle, commande);
     if (lanceAussitot && !std::exchange(started_, true))
@@ -214,6 +240,9 @@ bool ContexteEdition::buildSelection()
     const ReadGuard reads;
     pickedByHand_ &= !traitement.aReconstruire;
     traitement.periode = {debutSelection, finSelection};
+    if (!ChargeSelectionGAContexte(traitement, false))
+        return false;
+    traitement.garderSelectionGA = traitement.avecSelectionGA;
     if (!PrepareSelectionTraitement(traitement))
         return false;
     nbSalaries = traitement.trie ? traitement.tri.nombre() : SFINFO(salarie).used;

@@ -1,0 +1,133 @@
+#include "reports/generator/list_mask.h"
+
+#include "platform/paths.h"
+#include "print/job/compiler/mask_compiler.h"
+#include "runtime/program.h"
+
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+// In millimetres, as the masks count.
+constexpr double portrait = 186;
+constexpr double landscape = 273;
+constexpr double perCharacter = 1.9;
+constexpr double padding = 3;
+constexpr int usualSize = 9;
+constexpr int smallestSize = 5;
+
+QString escaped(QString text)
+{
+    for (const char* special : {"\\", "|", "{", "[", "\""})
+        text.replace(QLatin1String(special), QLatin1String("\\") + QLatin1String(special));
+    return text.simplified();
+}
+
+QString typeOf(const ColonneGA& colonne)
+{
+    if (!colonne.champ)
+        return QString("amount dec=2 grouped handler=%1").arg(champCalculeGA);
+    if (colonne.estMontant())
+        return "amount dec=2 grouped";
+    if (colonne.estNombre())
+        return "integer";
+    switch (TypeValeurGA(colonne.champ->CR_Type)) {
+    case TypeValeurGA::Date:
+        return "date";
+    case TypeValeurGA::Booleen:
+        return "yesno";
+    case TypeValeurGA::Ensemble:
+        return QString("choice table=%1").arg(colonne.champ->CR_Table);
+    default:
+        return "text";
+    }
+}
+
+// The caption takes the columns before the first total, or a line of its own.
+QStringList totalRows(const ListeGA& liste, const QString& style, const QString& caption)
+{
+    const auto& colonnes = liste.colonnes;
+    const int before =
+        int(std::ranges::find_if(colonnes,
+                                 [](const ColonneGA& colonne) { return colonne.total != 0; }) -
+            colonnes.begin());
+    const int spanned = before == 0 ? int(colonnes.size()) : before;
+    QStringList rows{QString("  row %1 | [left span=%2] %3").arg(style).arg(spanned).arg(caption)};
+    if (before == 0)
+        rows << QString("  row %1").arg(style);
+    for (int rank = before; rank < std::ssize(colonnes); ++rank)
+        rows.back() += colonnes[rank].total
+                           ? QString(" | {c%1 %2}").arg(rank + 1).arg(typeOf(colonnes[rank]))
+                           : QString(" | ");
+    return rows;
+}
+
+} // namespace
+
+QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
+{
+    double width = 0;
+    for (const ColonneGA& colonne : liste.colonnes)
+        width += colonne.largeur * perCharacter + padding;
+    const bool wide = width > portrait;
+    const double scale = std::min(1.0, (wide ? landscape : portrait) / width);
+    const int size = std::max(smallestSize, int(std::floor(usualSize * scale)));
+
+    QString columns = "columns";
+    QString head = "  row head";
+    QString item = "  row item";
+    if (size != usualSize) {
+        head += QString(" size=%1").arg(size);
+        item += QString(" size=%1").arg(size);
+    }
+    bool totalled = false;
+    for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
+        const ColonneGA& colonne = liste.colonnes[rank];
+        columns += QString(" %1%2")
+                       .arg((colonne.largeur * perCharacter + padding) * scale, 0, 'f', 1)
+                       .arg(colonne.estNombre() ? "r" : "");
+        head += " | " + escaped(colonne.titre);
+        item += QString(" | {c%1 %2}").arg(rank + 1).arg(typeOf(colonne));
+        totalled |= colonne.total != 0;
+    }
+
+    QStringList lines{"title \"" + escaped(titre) + '"'};
+    if (wide)
+        lines.prepend("landscape");
+    lines << columns << "heading" << head << "block 2" << item;
+    if (liste.ligne != LigneGA::Salarie)
+        lines
+            << "block 8"
+            << QString("  row group | [left span=%1] {entete text 120}").arg(liste.colonnes.size());
+    if (liste.ligne == LigneGA::Rubrique) {
+        // Its totals have a line for each item.
+        item.replace("row item", "row subtotal");
+        lines << "block 12" << item << "block 13" << item;
+    } else if (totalled) {
+        lines << "block 12"
+              << totalRows(liste, "subtotal", "{entete text 100} ({effectif integer 6})")
+              << "block 13"
+              << totalRows(liste, "total", "{entete text 100} ({effectif integer 6})");
+    } else {
+        lines << "block 12"
+              << "  space 2"
+              << "block 13"
+              << "  space 2";
+    }
+    return lines.join('\n') + '\n';
+}
+
+QString GA_ConstruitMasque(const ListeGA& liste, const QString& titre)
+{
+    const QString name = "GALISTE" + userFileTag();
+    try {
+        installMask(name, compileMask(GA_SourceDuMasque(liste, titre), name), productPath({}));
+    } catch (const std::exception&) {
+        return {};
+    }
+    return name;
+}
+
+} // namespace ravo

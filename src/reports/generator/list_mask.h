@@ -1,0 +1,16 @@
+// The print mask of a list, which is made for each print.
+#pragma once
+
+#include "reports/generator/list_template.h"
+
+namespace ravo {
+
+// The handler of the calculated columns, which leaves the cell blank when there is no result.
+constexpr int champCalculeGA = 801;
+
+// The source of the mask (data/masks/README.md). Column n prints the value "c<n>", from 1.
+QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre);
+// The same, compiled for this user; its name, or nothing when it cannot be written.
+QString GA_ConstruitMasque(const ListeGA& liste, const QString& titre);
+
+} // namespace ravo

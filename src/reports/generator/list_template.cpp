@@ -1,0 +1,308 @@
+#include "reports/generator/list_template.h"
+
+#include "database/own-format/own_files.h"
+#include "platform/paths.h"
+#include "runtime/files.h"
+#include "session/records/FTGA.h"
+
+#include <QRegularExpression>
+#include <QtEndian>
+
+#include <map>
+
+namespace ravo {
+
+namespace {
+
+constexpr QByteArrayView tag = "LI090209";
+constexpr std::array widths{10, 10, 5, 5, 5, 5, 5, 10}; // of the numbers that follow it
+enum Nombre {
+    DateTGA,
+    HeureTGA,
+    Marge,
+    LargeurTotale,
+    LargeurDonnees,
+    Source,
+    NbColonnes,
+    Dernier
+};
+constexpr int descriptorInDictionary = sizeof(RecordPosition) + 6;
+constexpr int widthInDescriptor = 2;
+
+// The two groups of numbers that a definition may have: a save uses the one that the stored list
+// does not, so the definitions of both are in the file when the header changes.
+constexpr int secondRange = ListeGA::colonnesMaximum;
+
+QString fileOf(const QString& nom, const char* extension)
+{
+    return "GA/" + nom + extension;
+}
+
+struct EnTete {
+    std::array<int, widths.size()> nombres{};
+    std::vector<int> ordre;
+};
+
+std::optional<EnTete> readHeader(const QString& nom)
+{
+    QFile file(productPath(fileOf(nom, ".TXT")));
+    if (!isPlainFileName(nom) || !file.open(QIODevice::ReadOnly))
+        return std::nullopt;
+    const QByteArray bytes = file.readAll();
+    if (!bytes.startsWith(tag))
+        return std::nullopt;
+    EnTete header;
+    qsizetype at = tag.size();
+    for (std::size_t rank = 0; rank < widths.size(); ++rank) {
+        bool valid = false;
+        header.nombres[rank] = bytes.mid(at, widths[rank]).trimmed().toInt(&valid);
+        if (!valid)
+            return std::nullopt;
+        at += widths[rank];
+    }
+    const int count = header.nombres[NbColonnes];
+    if (count < 0 || count > ListeGA::colonnesMaximum || bytes.size() != at + 2 * count)
+        return std::nullopt;
+    for (int rank = 0; rank < count; ++rank)
+        header.ordre.push_back(qFromLittleEndian<quint16>(bytes.constData() + at + 2 * rank));
+    return header;
+}
+
+std::map<int, FTGA> readDefinitions(const QString& nom)
+{
+    std::map<int, FTGA> definitions;
+    const File<FTGA> file;
+    if (opened(SOUVRIR(file, fileOf(nom, ".TGA")))) {
+        for (const FTGA& definition : records(file, 1))
+            definitions[definition.TG_Numero] = definition;
+    }
+    return definitions;
+}
+
+Byte* storedExpression(FTGA& definition)
+{
+    return reinterpret_cast<Byte*>(&definition.TG_Attributs);
+}
+static_assert(sizeof(OptionsGA) == sizeof FTGA::TG_Attributs);
+static_assert(offsetof(FTGA, TG_Attributs) + sizeof ColonneGA::calcul <=
+              offsetof(FTGA, TG_Libelle2));
+
+FTGA stored(const ColonneGA& colonne, int numero, const QString& calcul)
+{
+    FTGA definition;
+    definition.TG_Numero = numero;
+    definition.TG_Libelle = colonne.titre;
+    definition.TG_Filet = colonne.filet;
+    definition.TG_Total = colonne.total;
+    if (colonne.champ) {
+        std::memcpy(static_cast<void*>(&definition.TG_Descripteur),
+                    reinterpret_cast<const Byte*>(colonne.champ) + descriptorInDictionary,
+                    sizeof definition.TG_Descripteur);
+        std::memcpy(static_cast<void*>(&definition.TG_Attributs), &colonne.options,
+                    sizeof colonne.options);
+    } else {
+        F_CRT calculated;
+        calculated.CR_Groupe = GroupeGA::Calculs;
+        calculated.CR_Numero = GroupeGA::champCalcul;
+        calculated.CR_Type = Byte(TypeValeurGA::Double);
+        std::memcpy(static_cast<void*>(&definition.TG_Descripteur),
+                    reinterpret_cast<const Byte*>(&calculated) + descriptorInDictionary,
+                    sizeof definition.TG_Descripteur);
+        const ShortString<32> expression = calcul;
+        std::memcpy(storedExpression(definition), &expression, sizeof expression);
+    }
+    definition.TG_Descripteur.bytes[widthInDescriptor] = colonne.largeur;
+    return definition;
+}
+
+// Nothing for a field that the dictionary no longer knows.
+std::optional<ColonneGA> loaded(FTGA definition)
+{
+    F_CRT named;
+    std::memcpy(reinterpret_cast<Byte*>(&named) + descriptorInDictionary,
+                &definition.TG_Descripteur, sizeof definition.TG_Descripteur);
+    ColonneGA colonne;
+    colonne.numero = definition.TG_Numero;
+    colonne.titre = definition.TG_Libelle;
+    colonne.largeur = std::clamp<int>(named.CR_Taille, 1, ColonneGA::largeurMaximale);
+    colonne.filet = definition.TG_Filet;
+    colonne.total = definition.TG_Total;
+    if (named.CR_Groupe == GroupeGA::Calculs && named.CR_Numero == GroupeGA::champCalcul) {
+        std::memcpy(static_cast<void*>(&colonne.calcul), storedExpression(definition),
+                    sizeof colonne.calcul);
+        return colonne;
+    }
+    colonne.champ = entreeDictionnaire(named.CR_Groupe, named.CR_Numero);
+    std::memcpy(static_cast<void*>(&colonne.options), &definition.TG_Attributs,
+                sizeof colonne.options);
+    return colonne.champ ? std::optional(colonne) : std::nullopt;
+}
+
+// "#2-#1" when the columns take other numbers.
+QString renumbered(QString expression, const std::map<int, int>& numbers)
+{
+    static const QRegularExpression reference("#(\\d+)");
+    QString result;
+    qsizetype from = 0;
+    for (const auto& match : reference.globalMatch(expression)) {
+        const auto number = numbers.find(match.captured(1).toInt());
+        result += expression.mid(from, match.capturedStart() - from) + u'#' +
+                  QString::number(number == numbers.end() ? 0 : number->second);
+        from = match.capturedEnd();
+    }
+    return result + expression.mid(from);
+}
+
+bool writeDefinitions(const QString& nom, const std::vector<FTGA>& definitions)
+{
+    const File<FTGA> file;
+    const WorkFile work(file, FTGA::table(), 2 * ListeGA::colonnesMaximum);
+    if (!file)
+        return false;
+    for (const FTGA& definition : definitions) {
+        *file = definition;
+        if (!written(SCREER(file)))
+            return false;
+    }
+    SFERMER(file);
+    return VARINST_CopieFichier(work.name(), fileOf(nom, ".TGA"));
+}
+
+} // namespace
+
+bool ColonneGA::estMontant() const
+{
+    return !champ || TypeValeurGA(champ->CR_Type) == TypeValeurGA::Double;
+}
+
+bool ColonneGA::estNombre() const
+{
+    const auto type = champ ? TypeValeurGA(champ->CR_Type) : TypeValeurGA::Double;
+    return type >= TypeValeurGA::Octet && type <= TypeValeurGA::Etendu;
+}
+
+ColonneGA colonneSur(const F_CRT* champ)
+{
+    ColonneGA colonne;
+    colonne.champ = champ;
+    if (champ) {
+        colonne.titre = champ->CR_Titre;
+        colonne.largeur = std::clamp<int>(champ->CR_Taille, 1, 30);
+    }
+    colonne.total = colonne.estMontant();
+    return colonne;
+}
+
+const ColonneGA* ListeGA::colonne(int numero) const
+{
+    const auto found = std::ranges::find(colonnes, numero, &ColonneGA::numero);
+    return found == colonnes.end() ? nullptr : &*found;
+}
+
+int ListeGA::prochainNumero() const
+{
+    int last = 0;
+    for (const ColonneGA& colonne : colonnes)
+        last = std::max(last, colonne.numero);
+    return last + 1;
+}
+
+std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom)
+{
+    const std::optional<EnTete> header = readHeader(nom);
+    if (!header)
+        return std::nullopt;
+    const std::map<int, FTGA> definitions = readDefinitions(nom);
+    ListeGA liste{.source = header->nombres[Source], .marge = header->nombres[Marge]};
+    for (const int numero : header->ordre) {
+        const auto definition = definitions.find(numero);
+        if (definition == definitions.end())
+            return std::nullopt;
+        const std::optional<ColonneGA> colonne = loaded(definition->second);
+        if (!colonne)
+            return std::nullopt;
+        liste.colonnes.push_back(*colonne);
+    }
+    return liste;
+}
+
+bool GAEDITE_EnregistreListe(const QString& nom, const ListeGA& liste)
+{
+    if (!isPlainFileName(nom))
+        return false;
+    MakeDir("GA");
+    const std::optional<EnTete> before = readHeader(nom);
+    std::vector<FTGA> definitions;
+    int first = 1;
+    if (before) {
+        const std::map<int, FTGA> old = readDefinitions(nom);
+        for (const int numero : before->ordre) {
+            if (old.contains(numero))
+                definitions.push_back(old.at(numero));
+            if (numero <= secondRange)
+                first = secondRange + 1;
+        }
+    }
+
+    std::map<int, int> numbers;
+    for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank)
+        numbers[liste.colonnes[rank].numero] = first + rank;
+    QByteArray order;
+    int total = 1, data = 0;
+    for (const ColonneGA& colonne : liste.colonnes) {
+        const int numero = numbers.at(colonne.numero);
+        definitions.push_back(stored(colonne, numero, renumbered(colonne.calcul, numbers)));
+        order.append(char(numero & 0xFF)).append(char(numero >> 8));
+        total += colonne.largeur + 1;
+        data += colonne.largeur;
+    }
+    if (!writeDefinitions(nom, definitions))
+        return false;
+
+    const QDateTime saved = VARINST_DateFichier(fileOf(nom, ".TGA"));
+    const auto dosDate =
+        qint16((saved.date().year() - 1980) << 9 | saved.date().month() << 5 | saved.date().day());
+    const auto dosTime =
+        qint16(saved.time().hour() << 11 | saved.time().minute() << 5 | saved.time().second() / 2);
+    const std::array numbersInOrder{int(dosDate),
+                                    int(dosTime),
+                                    liste.marge,
+                                    total,
+                                    data,
+                                    liste.source,
+                                    int(liste.colonnes.size()),
+                                    first + int(liste.colonnes.size())};
+    QByteArray header = tag.toByteArray();
+    for (std::size_t rank = 0; rank < widths.size(); ++rank)
+        header += QByteArray::number(numbersInOrder[rank]).rightJustified(widths[rank], ' ', true);
+    return replaceFile(fileOf(nom, ".TXT"), header + order);
+}
+
+std::optional<double> calcule(const QString& expression,
+                              const std::function<std::optional<double>(const QString&)>& terme)
+{
+    static const QRegularExpression term("([+*/-]?)([^+*/-]+)");
+    double sum = 0;
+    double product = 0;
+    for (const auto& match : term.globalMatch(expression)) {
+        const QString text = match.captured(2).trimmed();
+        bool isNumber = false;
+        const double number = QString(text).replace(u',', u'.').toDouble(&isNumber);
+        const std::optional<double> value = isNumber ? std::optional(number) : terme(text);
+        if (!value)
+            return std::nullopt;
+        const QChar sign = match.captured(1).isEmpty() ? u'+' : match.captured(1).front();
+        if (sign == u'*') {
+            product *= *value;
+        } else if (sign == u'/') {
+            if (*value == 0)
+                return std::nullopt;
+            product /= *value;
+        } else {
+            sum += std::exchange(product, sign == u'-' ? -*value : *value);
+        }
+    }
+    return sum + product;
+}
+
+} // namespace ravo

@@ -1,0 +1,52 @@
+// A list of the report generator: its columns, in "GA/<name>.TXT" and "GA/<name>.TGA".
+#pragma once
+
+#include "payroll/selection/field_dictionary.h"
+
+namespace ravo {
+
+struct ColonneGA {
+    static constexpr int largeurMaximale = 120;
+
+    int numero = 0; // by which the expressions of the others name it
+    ShortString<50> titre;
+    Byte largeur = 12; // in characters
+    Byte total = 0;
+    Byte filet = 1;
+    const F_CRT* champ = nullptr; // none: it is calculated
+    OptionsGA options;
+    ShortString<32> calcul; // "#2-#1": see FORMCALC_Erreur
+
+    bool estNombre() const;
+    bool estMontant() const;
+};
+
+// A new column on that field; none for a calculated one.
+ColonneGA colonneSur(const F_CRT* champ);
+
+// What a line of a list is, as the catalogue stores it.
+enum class LigneGA : Byte { Salarie = 0, Rubrique = 1, Bulletin = 3 };
+
+struct ListeGA {
+    static constexpr int colonnesMaximum = 500;
+
+    LigneGA ligne = LigneGA::Salarie; // kept in the catalogue, and not in the list's files
+    int source = SourceGA::Salaries;
+    int marge = 0;
+    std::vector<ColonneGA> colonnes;
+
+    const ColonneGA* colonne(int numero) const;
+    int prochainNumero() const;
+};
+
+// Nothing when a file is missing or damaged; neither is then touched.
+std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom);
+// Whatever happens, the files hold the old list or the new one.
+[[nodiscard]] bool GAEDITE_EnregistreListe(const QString& nom, const ListeGA& liste);
+
+// The value of an expression; nothing when it divides by zero or names what is not there.
+// `terme` gives that of a term which is not a number.
+std::optional<double> calcule(const QString& expression,
+                              const std::function<std::optional<double>(const QString&)>& terme);
+
+} // namespace ravo

@@ -1,0 +1,14 @@
+#include "reports/generator/registration.h"
+
+#include "reports/generator/catalogue.h"
+#include "reports/generator/selections.h"
+
+namespace ravo {
+
+void registerReportGenerator()
+{
+    registerSelections();
+    registerCatalogue();
+}
+
+} // namespace ravo
