@@ -234,6 +234,8 @@ bool ChargeSelectionGAContexte(ContexteTraitement& contexte, bool avecTri)
         takeSortFieldsAsCriteria(contexte.criteres(), *selectionGACourante());
         contexte.nomSelectionGA = nom.isEmpty() ? nomSelectionGACourante() : nom;
     } else {
+        // Its conditions choose among those whom the criteria let through, and the criteria order.
+        selectionGACourante()->nbTris = 0;
         contexte.criteres() = contexte.criteresConserves;
     }
     contexte.aReconstruire = true;

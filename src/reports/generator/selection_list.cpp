@@ -1,5 +1,6 @@
 #include "payroll/selection/field_dictionary.h"
 #include "reports/generator/condition_screen.h"
+#include "reports/generator/field_chooser.h"
 #include "reports/generator/selections.h"
 #include "runtime/files.h"
 #include "runtime/interaction.h"
@@ -81,6 +82,7 @@ void registerSelections()
     registerCommand({.numero = traitement, .run = gereSelectionsGA});
     ChoisitSelectionGA = choisitSelectionGA;
     declareScreenSample(ecranListe, gereSelectionsGA);
+    declareScreenSample(7600, [] { GA_ChoisitChamp(); });
     declareScreenSample(420, [] { SELGA_G_EditeSelection("CADRES"); });
     const auto sample = [](int groupe, int numero) -> const F_CRT& {
         return *entreeDictionnaire(groupe, numero);

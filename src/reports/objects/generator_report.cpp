@@ -21,7 +21,8 @@ bool TObjetEditionGA::SelectionGAActive() const
 
 bool TObjetEditionGA::ConstruitSelection()
 {
-    if (!ChargeSelectionGAContexte(traitement, true))
+    // Only the generator's own reports follow its order: the others may impose their levels.
+    if (!ChargeSelectionGAContexte(traitement, genre >= GenreEdition::PremierDuGenerateur))
         return false;
     traitement.garderSelectionGA = SelectionGAActive();
     return TObjetEdition::ConstruitSelection();
