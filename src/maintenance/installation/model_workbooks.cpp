@@ -59,13 +59,13 @@ Style styleOf(FieldKind kind)
 void writeCell(QXmlStreamWriter& xml, int row, std::size_t column, const QString& text, Style style)
 {
     const std::optional<double> number = parseNumber(text);
-    const std::optional<DayNumber> day = style == Date ? parseDate(text) : std::nullopt;
+    const DayNumber day = style == Date ? parseDate(text).value_or(0) : 0;
     const bool asNumber = style == General && number;
     xml.writeStartElement("c");
     xml.writeAttribute("r", QChar('A' + int(column)) + QString::number(row));
     xml.writeAttribute("s", QString::number(style));
-    if (day && *day != 0) {
-        const qint64 days = QDate(1899, 12, 30).daysTo(toQDate(*day));
+    if (day != 0) {
+        const qint64 days = QDate(1899, 12, 30).daysTo(toQDate(day));
         xml.writeTextElement("v", QString::number(days));
     } else if (asNumber) {
         xml.writeTextElement("v", QString::number(*number, 'g', 15));
