@@ -37,6 +37,9 @@ enum class NatureCode {
     Contact,
     Question,
     ContratPrevoyance,
+    // Type: 0 for the skills, 1 for the profiles; or 10 plus the kind of skill
+    // (TCC_TypeCompetence).
+    Competence,
     CompteGeneral,
     CompteAnalytique, // its type is the plan
     PlanAnalytique,

@@ -7,6 +7,7 @@
 #include "declarations/documents/employee_prints.h"
 #include "declarations/ducs/screens/registration.h"
 #include "hr/reports/registration.h"
+#include "hr/skills/registration.h"
 #include "hr/working-time-parameters/registration.h"
 #include "hr/working-time/working_time.h"
 #include "maintenance/company/company_lists.h"
@@ -28,6 +29,7 @@
 #include "screens/import/registration.h"
 #include "screens/loans-funds/registration.h"
 #include "screens/payroll-parameters/constants/constant_list.h"
+#include "screens/payroll-parameters/indicators/indicators.h"
 #include "screens/payroll-parameters/items/items.h"
 #include "screens/payroll-parameters/models/models.h"
 #include "screens/payroll-parameters/questions/questions.h"
@@ -71,11 +73,13 @@ void registerFeatures()
     registerItems();
     registerModels();
     registerQuestions();
+    registerIndicators();
     registerUsers();
     registerConstantScreens();
     registerEmployees();
     registerEmployeePrints();
     registerAddressBooks();
+    registerSkills();
     registerWorkingTimeParameters();
     registerWorkingTime();
     registerReportLauncher();

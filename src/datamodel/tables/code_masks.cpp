@@ -79,6 +79,11 @@ Increment increment(QChar position, QChar& character)
     return isSeparator(position) ? Increment::Carry : Increment::NoRoom;
 }
 
+int lengthOfHrCode(int type)
+{
+    return type <= TypeTableGRH::Garantie ? 6 : longestCode;
+}
+
 } // namespace
 
 TMasqueCode plainCodeMask(int longueur)
@@ -148,8 +153,12 @@ QString codeDeTableComplet(int type, const QString& code)
 
 void TABGRH_DefinitMasqueCode(int type)
 {
-    const int length = type <= TypeTableGRH::Garantie ? 6 : longestCode;
-    MASQUE_Definit(masqueDesCodes, QString(length, u'A'));
+    MASQUE_Definit(masqueDesCodes, QString(lengthOfHrCode(type), u'A'));
+}
+
+QString codeGRHComplet(int type, const QString& code)
+{
+    return code.leftJustified(lengthOfHrCode(type));
 }
 
 bool CodeSuivant(const TMasqueCode& masque, QString& code, int longueurMaximale)

@@ -28,6 +28,7 @@ void TABLE_DefinitMasqueCode(int type);
 // As a field under that mask gives it, and so as the table must hold it: filled to its length.
 QString codeDeTableComplet(int type, const QString& code);
 void TABGRH_DefinitMasqueCode(int type);
+QString codeGRHComplet(int type, const QString& code);
 
 // A selection's kind of unit, 0 to 3, in the order department, unit, service, category, from 1.
 // NumeroMasque has the service before the unit.

@@ -5,10 +5,13 @@
 #include "hr/reports/events/calendar_report.h"
 #include "hr/reports/events/planning_reports.h"
 #include "hr/reports/post_history.h"
+#include "hr/reports/reference_reports.h"
 #include "hr/reports/trade_reports.h"
 #include "hr/working-time-parameters/natures.h"
 #include "reports/framework/report_screen.h"
 #include "runtime/texts.h"
+#include "session/commands.h"
+#include "ui/screens/screen_audit.h"
 
 namespace ravo {
 
@@ -48,6 +51,20 @@ void registerStaffReports()
     };
     registerReport(
         407, {HistoriqueDesPostes, Postes, 0, "HisPos", fabriqueDe<TObjetHistoriqueDesPostes>});
+
+    enum { EcranDesCumuls = 5819, EcranDesTablesDePrets = 5820, EditionDesTablesDePrets = 5803 };
+    registerReport(
+        152, {Constantes, EcranDesCumuls, 0, "CUMULSCST", fabriqueDe<TObjetEditionConstantes>});
+    // Whoever may print the types of loans may print these tables.
+    constexpr int droitTypesDePret = 1104;
+    enregistreEdition({TablesDesPrets, EcranDesTablesDePrets, droitTypesDePret, "TABLEPRET",
+                       fabriqueDe<TObjetEditionPrets>});
+    const auto ouvreTables = [] { LanceEditionParNumero(TablesDesPrets); };
+    registerCommand({.numero = EditionDesTablesDePrets,
+                     .prealables = {Prealable::Societe},
+                     .run = ouvreTables,
+                     .droit = droitTypesDePret});
+    declareScreenSample(EcranDesTablesDePrets, ouvreTables);
 
     const std::pair<int, DescriptionEdition> trade[] = {
         {428, {CertificatBTP, Certificat, 0, "dnacp", fabriqueDe<TObjetBTPCongesPayes>}},

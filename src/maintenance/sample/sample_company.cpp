@@ -205,18 +205,21 @@ bool calculateMonth()
     return calcul.termine().echecs.isEmpty();
 }
 
-void payMonth(int month)
-{
-    if (!calculateMonth() || !emetTousLesBulletins().refus.isEmpty() ||
-        !clotureLeMois().moisCloture || (month < lastMonth && !ouvreLeMoisSuivant()))
-        throw Error(QString("La paie du mois %1 de l'exemple ne peut être faite.").arg(month));
-}
-
 void runSteps(Build& build, Moment moment)
 {
     build.moment = moment;
     for (const Step step : steps())
         step(build);
+}
+
+void payMonth(Build& build)
+{
+    const int month = build.month;
+    const bool done = calculateMonth();
+    runSteps(build, Moment::Calculated);
+    if (!done || !emetTousLesBulletins().refus.isEmpty() || !clotureLeMois().moisCloture ||
+        (month < lastMonth && !ouvreLeMoisSuivant()))
+        throw Error(QString("La paie du mois %1 de l'exemple ne peut être faite.").arg(month));
 }
 
 void requireLoaded(const ResultatPlan& loaded)
@@ -303,7 +306,7 @@ void createSampleCompany(SampleCompany company)
         ++build.month;
         runSteps(build, Moment::Month);
         if (build.annual() || build.month < openDemoMonth)
-            payMonth(build.month);
+            payMonth(build);
     }
     runSteps(build, Moment::End);
 }

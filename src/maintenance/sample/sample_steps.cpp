@@ -23,6 +23,7 @@ void addDucs(Build& build);
 void addDocuments(Build& build);
 void addDeclarations(Build& build);
 void addTime(Build& build);
+void addLoans(Build& build);
 void addAccounting(Build& build);
 
 std::span<const Step> steps()
@@ -35,6 +36,7 @@ std::span<const Step> steps()
         addDocuments,
         addDeclarations,
         addTime,
+        addLoans,
         addAccounting,
     };
     return all;

@@ -19,6 +19,7 @@ namespace ravo::sample {
 enum class Moment {
     Parameters, // the plan, the establishments and the funds are there, and no employee yet
     Month,      // its hires and entries are made, and nothing is calculated yet
+    Calculated, // the month's payslips are calculated, and not closed yet
     End,        // the company is as the user will find it
 };
 

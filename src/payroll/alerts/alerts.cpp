@@ -45,6 +45,17 @@ bool creeSiAbsente(const File<F_ALRTDETAIL>& alertes, const F_ALRT& definition,
     return written(SCREER(alertes));
 }
 
+template <typename Predicate>
+bool supprimeAlertes(int definition, Predicate wanted)
+{
+    FileOwner owner;
+    const auto alertes = owner.files().add<F_ALRTDETAIL>();
+    PrepareCleDetailAlerte(*alertes, definition, {}, 0);
+    return changeGroup(
+        alertes, 1, [=](const F_ALRTDETAIL& a) { return a.IdAlerte == definition; },
+        [&](const F_ALRTDETAIL& a) { return !wanted(a) || written(SDETRUIRE(alertes)); });
+}
+
 class Generation {
 public:
     bool traite(const File<F_ALRT>& definition)
@@ -102,16 +113,15 @@ bool genereAlertes()
     });
 }
 
-bool supprimeDefinitionAlerte(const File<F_ALRT>& definition)
+bool supprimeAlertesDe(int definition)
 {
-    FileOwner owner;
-    const auto alertes = owner.files().add<F_ALRTDETAIL>();
-    const int identifiant = definition->IdAlerte;
-    PrepareCleDetailAlerte(*alertes, identifiant, {}, 0);
-    Transaction transaction;
-    return deleteGroup(alertes, 1,
-                       [=](const F_ALRTDETAIL& a) { return a.IdAlerte == identifiant; }) &&
-           written(SDETRUIRE(definition)) && transaction.commit();
+    return supprimeAlertes(definition, [](const F_ALRTDETAIL&) { return true; });
+}
+
+bool oublieAlertesOuvertes(int definition)
+{
+    return supprimeAlertes(definition,
+                           [](const F_ALRTDETAIL& a) { return a.ALD_Etat < AlerteFaite; });
 }
 
 std::vector<AlerteOuverte> alertesOuvertes(const ShortString<10>& matricule)
@@ -133,6 +143,13 @@ std::vector<AlerteOuverte> alertesOuvertes(const ShortString<10>& matricule)
             ouvertes.push_back({*definitions, alerte, *salaries});
     }
     return ouvertes;
+}
+
+int nombreAlertesNouvelles()
+{
+    return int(std::ranges::count_if(alertesOuvertes(), [](const AlerteOuverte& alerte) {
+        return alerte.detail.ALD_Etat == AlerteNouvelle;
+    }));
 }
 
 QStringList salariesEnAlerte()

@@ -29,8 +29,10 @@ enum EtatAlerte { AlerteNouvelle = 0, AlerteVue, AlerteFaite };
 // day. False when something could not be written; what was done before stays.
 [[nodiscard]] bool genereAlertes();
 
-// Deletes the definition of the buffer with its alerts.
-[[nodiscard]] bool supprimeDefinitionAlerte(const File<F_ALRT>& definition);
+// Both delete alerts of a definition, inside the caller's transaction: all of them, or those that
+// nobody has dealt with.
+[[nodiscard]] bool supprimeAlertesDe(int definition);
+[[nodiscard]] bool oublieAlertesOuvertes(int definition);
 
 // Those of the current user that are not done, about the employees whom he may see, or about one.
 struct AlerteOuverte {
@@ -39,6 +41,8 @@ struct AlerteOuverte {
     F_SAL salarie;
 };
 std::vector<AlerteOuverte> alertesOuvertes(const ShortString<10>& matricule = {});
+// How many of them he has never seen.
+int nombreAlertesNouvelles();
 // The same, as matricules.
 QStringList salariesEnAlerte();
 

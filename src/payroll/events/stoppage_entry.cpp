@@ -1,5 +1,6 @@
 #include "payroll/events/stoppage_entry.h"
 
+#include "datamodel/helpers/date_texts.h"
 #include "datamodel/links/stoppages.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/events/event_records.h"
@@ -84,6 +85,34 @@ F_GHRSAL evenementDe(const F_ArretDeTravail& arret, const F_GHR& nature, Periode
 }
 
 } // namespace
+
+double joursIndemnises(const F_ArretDeTravail& arret, const F_GHR* nature)
+{
+    enum Mode { Calendaires, Ouvrables, Ouvres };
+    const DayNumber debut = addDays(arret.ARR_DateDeDebut, int(arret.ARR_JoursDeCarence));
+    const DayNumber fin = arret.ARR_DateDeFin;
+    if (arret.ARR_DateDeDebut == 0 || fin < debut)
+        return 0;
+    const auto number = [=](JourSemaine jour) {
+        return TFSSDates::NombreJoursDeLaSemaine(jour, debut, fin);
+    };
+    const int mode = nature ? int(nature->NE_ModeDeCalculJoursIndemnises) : int(Calendaires);
+    int jours = daysBetween(debut, fin) + 1;
+    if (mode >= Ouvrables)
+        jours -= number(Dimanche);
+    if (mode == Ouvres)
+        jours -= number(Samedi);
+    return jours;
+}
+
+void proposeJours(F_ArretDeTravail& arret, const F_GHR* nature)
+{
+    if (nature)
+        arret.ARR_JoursDeCarence = arret.ARR_TypeDeFiche == Prolongation
+                                       ? nature->NE_JoursDeCarenceProlongation
+                                       : nature->NE_JoursDeCarence;
+    arret.ARR_JoursIndemnises = joursIndemnises(arret, nature);
+}
 
 bool CreeEvenementArretTravail(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
                                const EvenementArret& demande, DayNumber& validite)
@@ -230,7 +259,7 @@ bool enregistreArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
            creeEvenementsArret(contexte, arret, nombres, paye == 0 ? 0 : addDays(paye, 1));
 }
 
-bool supprimeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+bool videArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const auto evenements = donnees.file<F_GHRSAL>();
@@ -239,12 +268,18 @@ bool supprimeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
     const DayNumber fige = dernierJourFige(natureDe(contexte, arret), *contexte.fiche);
     if (ArretAEvenementValideAvant(arret, evenements, fige))
         return refuse(contexte, RefusArret::DejaPaye);
-    const auto arrets = donnees.file<F_ArretDeTravail>();
-    PrepareCleArretDeTravailId(*arrets, arret.IdArretDeTravail);
     return SupprimeEvenementsArret(arret, evenements, valeurs) &&
            SupprimeRegularisationsArret(arret, regularisations, evenements, valeurs) &&
-           SupprimeRemboursementsArret(donnees.file<F_ArretRembo>(), arret.IdArretDeTravail) &&
-           found(SCHERCHER(arrets, 2)) && written(SDETRUIRE(arrets));
+           SupprimeRemboursementsArret(donnees.file<F_ArretRembo>(), arret.IdArretDeTravail);
+}
+
+bool supprimeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+    if (!videArret(contexte, arret))
+        return false;
+    PrepareCleArretDeTravailId(*arrets, arret.IdArretDeTravail);
+    return found(SCHERCHER(arrets, 2)) && written(SDETRUIRE(arrets));
 }
 
 bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,

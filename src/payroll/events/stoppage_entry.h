@@ -31,6 +31,14 @@ constexpr int Annule = 0x10;
 constexpr int Transmis = 0x40;
 } // namespace StatutArret
 
+// ARR_TypeDeFiche
+enum TypeDeFicheArret { ArretInitial = 0, Prolongation = 1 };
+
+// From the nature: the waiting days, then the days that are compensated.
+void proposeJours(F_ArretDeTravail& arret, const F_GHR* nature);
+// Of the days after the waiting ones, those of the kind that the nature counts.
+double joursIndemnises(const F_ArretDeTravail& arret, const F_GHR* nature);
+
 struct EvenementArret {
     Periode jours;
     bool fin = false; // the last one carries the compensated days
@@ -79,7 +87,9 @@ RefusArret controleArret(ContexteEvaluation& contexte, const F_ArretDeTravail& a
 // Writes it, with a new identifier when it has none, and makes its open events again.
 [[nodiscard]] bool enregistreArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
                                    const NombresArret& nombres);
-// With all that hangs on it. Refused once a closed payslip has taken one of its events.
+// Deletes all that hangs on it, then the stoppage too. Refused once a closed payslip has taken one
+// of its events.
+[[nodiscard]] bool videArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 [[nodiscard]] bool supprimeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 // Adds to the payslip of that day, or takes off it, what past events lacked.
 [[nodiscard]] bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,

@@ -63,6 +63,8 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry);
 void writeItem(PlanWriter& writer, const PlanEntry& entry);
 void writeModel(PlanWriter& writer, const PlanEntry& entry);
 void writeQuestion(PlanWriter& writer, const PlanEntry& entry);
+void writeHrCode(PlanWriter& writer, const PlanEntry& entry);
+void writeIndicator(PlanWriter& writer, const PlanEntry& entry);
 void writeNature(PlanWriter& writer, const PlanEntry& entry);
 void writeAccount(PlanWriter& writer, const PlanEntry& entry);
 void writeJournal(PlanWriter& writer, const PlanEntry& entry);

@@ -290,6 +290,8 @@ ResultatPlan ChargePlanStandard(const QString& dossier)
                           {"natures.txt", writeNature},
                           {"temps.txt", writeTimeSheet},
                           {"tables.txt", writeCode},
+                          {"tables-grh.txt", writeHrCode},
+                          {"indicateurs.txt", writeIndicator},
                           {"comptes.txt", writeAccount},
                           {"journaux.txt", writeJournal},
                           {"ecritures.txt", writeEntryModel},

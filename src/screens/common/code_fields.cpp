@@ -11,6 +11,7 @@
 #include "datamodel/records/F_PLAN.h"
 #include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/records/F_TABGCC.h"
 #include "datamodel/records/F_TABGRH.h"
 #include "datamodel/tables/funds.h"
 
@@ -43,6 +44,8 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
         return apart.files().add<F_ETA>()->ET_Intitule;
     case NatureCode::CodeTable:
         return apart.files().add<F_TAB>()->TA_Intitule;
+    case NatureCode::Competence:
+        return apart.files().add<F_TABGCC>()->TCC_Intitule;
     case NatureCode::CodeTableGRH:
         return apart.files().add<F_TABGRH>()->TG_Intitule;
     case NatureCode::ContratPrevoyance:

@@ -54,7 +54,8 @@ constexpr int Importer = 112;
 
 constexpr int Prets = 258;
 constexpr int TousLesPrets = 280;
-constexpr int MemePret = 167; // for each ticked employee
+constexpr int ImprimerPrets = 5804; // "Imprimer" in their list
+constexpr int MemePret = 167;       // for each ticked employee
 constexpr int Indicateurs = 264;
 constexpr int HistoriqueIndicateurs = 265;
 

@@ -1,10 +1,13 @@
 #include "screens/loans-funds/registration.h"
 
 #include "database/file_set.h"
+#include "screens/loans-funds/alerts/alert_screens.h"
 #include "screens/loans-funds/funds/attachments.h"
 #include "screens/loans-funds/funds/fund_record.h"
 #include "screens/loans-funds/funds/funds.h"
+#include "screens/loans-funds/loans/loan_reports.h"
 #include "screens/loans-funds/loans/loans.h"
+#include "screens/loans-funds/stoppages/stoppages.h"
 #include "session/choosers.h"
 #include "session/commands.h"
 
@@ -13,6 +16,9 @@ namespace ravo {
 void registerFunds()
 {
     registerLoans();
+    registerLoanReports();
+    registerStoppages();
+    registerAlerts();
     registerCommand({.numero = traitementCaisses, .run = KES_L_GereCaisses});
     registerChooser(
         NatureCode::Caisse,

@@ -8,12 +8,14 @@
 #include "datamodel/company/company_opening.h"
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/structure_upgrade.h"
+#include "payroll/alerts/alerts.h"
 #include "payroll/events/company_calendar.h"
 #include "payroll/selection/user_selections.h"
 #include "runtime/file_names.h"
 #include "runtime/files.h"
 #include "runtime/interaction.h"
 #include "runtime/program.h"
+#include "runtime/standard_messages.h"
 #include "runtime/trace.h"
 #include "session/records/F_INSTANCE.h"
 #include "session/reservations.h"
@@ -167,6 +169,8 @@ void CompanySession::PROC_ApresOuverture()
     PRG_X_OuvreFichierCourrier();
     FileOwner owner;
     TRIS_ChargeSelectionSociete(owner);
+    if (!genereAlertes())
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     ready_ = true;
     DEBUGW_EcritTrace(u" FIN PROC_ApresOuverture");
 }

@@ -56,6 +56,7 @@ TEST_F(Alerts, AnAlertComesWhenItsDateIsNearAndNotAgainOnceDone)
     define(onVisit);
     ASSERT_TRUE(genereAlertes() && generateAgain());
     EXPECT_THAT(salariesEnAlerte(), ElementsAre("0001"));
+    EXPECT_EQ(nombreAlertesNouvelles(), 1);
     ASSERT_TRUE(changeEtatAlerte(alertesOuvertes()[0].detail, AlerteVue));
     EXPECT_THAT(salariesEnAlerte(), ElementsAre("0001"));
     ASSERT_TRUE(changeEtatAlerte(alertesOuvertes()[0].detail, AlerteFaite));
@@ -82,9 +83,7 @@ TEST_F(Alerts, ADefinitionMayConcernOneEmployeeOrOneUser)
     EXPECT_THAT(salariesEnAlerte(), ElementsAre("0002"));
     EXPECT_EQ(all<F_ALRTDETAIL>().size(), 3u);
 
-    const auto definitions = openFile<F_ALRT>();
-    PrepareCleAlerte(*definitions, autre.IdAlerte);
-    ASSERT_TRUE(found(SCHERCHER(definitions, 3)) && supprimeDefinitionAlerte(definitions));
+    ASSERT_TRUE(supprimeAlertesDe(autre.IdAlerte));
     EXPECT_EQ(all<F_ALRTDETAIL>().size(), 1u);
 }
 

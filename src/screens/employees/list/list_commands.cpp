@@ -271,6 +271,7 @@ void ListeSalaries::declareActions()
         {RubriquesDuSalarie, droitBulletin, true, Action::Actif},
         {Prets, 1202, true},
         {TousLesPrets, 1299},
+        {ImprimerPrets, 1204},
         {MemePret, 1201, false, Action::Marques},
         {Indicateurs, 21702, true},
         {HistoriqueIndicateurs, 22102, true},

@@ -1,0 +1,70 @@
+// The tables of codes for loans and training, and the indicators of the social report.
+#include "datamodel/records/F_BIL.h"
+#include "datamodel/records/F_TABGRH.h"
+#include "datamodel/tables/code_masks.h"
+#include "datamodel/tables/table_types.h"
+#include "payroll/indicators/indicators.h"
+#include "payroll/plan/plan_writer.h"
+
+namespace ravo {
+
+void writeHrCode(PlanWriter& writer, const PlanEntry& entry)
+{
+    F_TABGRH code;
+    if (entry.clauses.empty() || entry.clauses.front().keyword != "table")
+        entry.refuse("la première clause doit être table");
+    code.TG_TypeTable = Byte(entry.clauses.front().integer(0, 0, TypeTableGRH::MotifRefusReport));
+    code.TG_Table = codeGRHComplet(code.TG_TypeTable, entry.codeWithin(code.TG_Table.capacity));
+    code.TG_Intitule = entry.titleWithin(code.TG_Intitule.capacity);
+    auto& infos = code.TG_;
+    const std::map<QString, Byte*> flags = {{"retenu", &infos.ImpactPaie},
+                                            {"paliers", &infos.Paliers},
+                                            {"baremes", &infos.UtilBaremes},
+                                            {"differentiel", &infos.Differentiel}};
+    const std::map<QString, Real*> values = {{"tva", &infos.TauxTVA}, {"taux", &infos.TauxHT}};
+    for (const PlanClause& clause : entry.clauses | std::views::drop(1)) {
+        if (const auto flag = flags.find(clause.keyword); flag != flags.end()) {
+            *flag->second = 1;
+        } else if (const auto value = values.find(clause.keyword); value != values.end()) {
+            *value->second = clause.value(0).value();
+        } else if (clause.keyword == "montants") {
+            const bool step = code.TG_TypeTable == TypeTableGRH::Palier;
+            (step ? infos.MontantInfPal : infos.MontantInfBar) = clause.value(0).value();
+            (step ? infos.MontantSupPal : infos.MontantSupBar) = clause.value(1).value();
+        } else if (clause.keyword == "mois") {
+            infos.DureeMois = Int16(clause.integer(0, 1, 600));
+        } else {
+            clause.refuseKeyword();
+        }
+    }
+    writer.create(entry, code);
+}
+
+void writeIndicator(PlanWriter& writer, const PlanEntry& entry)
+{
+    using namespace FormuleIndicateur;
+    F_BIL indicateur;
+    indicateur.IB_Code = codeIndicateur(entry.codeWithin(indicateur.IB_Code.capacity));
+    indicateur.IB_Intitule = entry.titleWithin(indicateur.IB_Intitule.capacity);
+    indicateur.IB_Imprimable = 1;
+    indicateur.IB_Formule = Titre;
+    for (const PlanClause& clause : entry.clauses) {
+        const int formule =
+            int(QStringList{"effectif", "somme", "effectif-paye", "somme-payee", "titre", "societe"}
+                    .indexOf(clause.keyword));
+        if (formule >= 0) {
+            indicateur.IB_Formule = Byte(formule);
+            if (formule <= SommePayee && !clause.words.isEmpty())
+                indicateur.IB_Valeur = writer.value(clause, 0);
+        } else if (clause.keyword == "expression") {
+            indicateur.IB_Expression = clause.word(0);
+        } else if (clause.keyword == "souligne") {
+            indicateur.IB_Souligne = 1;
+        } else {
+            clause.refuseKeyword();
+        }
+    }
+    writer.create(entry, indicateur);
+}
+
+} // namespace ravo

@@ -1,0 +1,77 @@
+// Loans, work stoppages, alerts and the social report, through the menus.
+#include "database/company/bases.h"
+#include "datamodel/records/F_BIL.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+#include "ui/screens/lists/list_commands.h"
+
+namespace ravo::test {
+namespace {
+
+using LoanScreens = ProgramTest;
+
+TEST_F(LoanScreens, ALoanIsPaidOut)
+{
+    user.command("Tous les prêts");
+    const int list = user.screenNumber();
+    ASSERT_EQ(user.rows().size(), 3);
+    user.selectRow("Travaux");
+    user.command(Command{Command::Field, Commande::Marquer});
+    user.command("Débloquer");
+    user.fill("Date du déblocage", "02/02/2026");
+    user.click("OK");
+    ASSERT_EQ(user.screenNumber(), list);
+    EXPECT_THAT(user.rows().last(), Says("En cours"));
+}
+
+TEST_F(LoanScreens, EachReportPrintsUnderItsTitle)
+{
+    for (const char* report : {"Liste des prêts", "Échéances de la période", "Situation à une date",
+                               "Tableaux d'amortissement", "Échéances par prêteur",
+                               "Prêts par salarié", "Taux d'endettement"}) {
+        SCOPED_TRACE(report);
+        user.command("États des prêts");
+        user.choose("État", report);
+        user.fill("Du", "01/01/2026");
+        const PrintedPdf pdf;
+        user.command("Lancer");
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 0; }));
+        EXPECT_THAT(pdf.text(), Holds(report));
+    }
+}
+
+TEST_F(LoanScreens, AStoppageIsEnteredWithItsDaysInEachMonth)
+{
+    user.command("Arrêts de travail");
+    ASSERT_EQ(user.rows().size(), 1);
+    user.command("Créer");
+    user.fill("Salarié", "0003");
+    user.fill("Nature", "0110");
+    user.fill("Du", "16/02/2026");
+    user.fill("au", "20/02/2026");
+    EXPECT_EQ(user.text("Jours indemnisés"), "2,00");
+    user.command("Enregistrer");
+    EXPECT_EQ(user.rows().size(), 2);
+}
+
+TEST_F(LoanScreens, TheIndicatorsOfTheMonthAreWorkedOutOnceForEachEmployee)
+{
+    const auto run = [&] {
+        user.command("Calculer les indicateurs du mois");
+        const int options = user.screenNumber();
+        user.click("Lancer");
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() != options; }));
+        while (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+        int kept = 0;
+        for ([[maybe_unused]] const F_BIL& value : records(openFile<F_BIL>(), 1))
+            ++kept;
+        return kept;
+    };
+    const auto first = run();
+    EXPECT_GT(first, 0);
+    EXPECT_EQ(run(), first);
+}
+
+} // namespace
+} // namespace ravo::test
