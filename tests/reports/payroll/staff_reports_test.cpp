@@ -240,6 +240,12 @@ TEST(SocialReport, ExpressionsAreReadFromLeftToRight)
 
 TEST_F(SampleReports, TheSocialReportAddsUpItsGroups)
 {
+    // Those of the sample make room for indicators whose values are known.
+    for (F_BIL& ancien : records(files.add<F_BIL>(), 1))
+        ASSERT_TRUE(written(SDETRUIRE(files.add<F_BIL>()))) << ancien.IB_Code.text().toStdString();
+    for (F_BILCUM& ancien : records(files.add<F_BILCUM>(), 1))
+        ASSERT_TRUE(written(SDETRUIRE(files.add<F_BILCUM>())))
+            << ancien.IB_Code.text().toStdString();
     enum Formule : Byte { Effectif, Somme, Titre = 4, Societe };
     const auto indicator = [&](const char* code, Formule formule, const char* expression = "") {
         F_BIL indicateur;

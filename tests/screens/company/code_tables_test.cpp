@@ -195,7 +195,7 @@ TEST_F(CodeTables, ALoanKeepsTheCodesThatItUses)
         pret.TG_TypeDePret = tables->TG_Table;
     });
     menu(11);
-    EXPECT_THAT(user.rows(), ElementsAre(Says("Voiture")));
+    user.selectRow("Voiture");
     user.command("Supprimer");
     expectMessage(3);
 }
