@@ -18,7 +18,8 @@ void controleChamp(int numero, std::function<bool(const ChampLu&)> controle)
             *before = ValueCopy(call.value);
         if (call.event != FieldEvent::Print5 || isBlank(IMPORTE_TexteDuChamp()))
             return Answer::Yes;
-        return yesIf(controle({call.value, [&] { before->storeInto(call.value); }}));
+        return yesIf(controle(
+            {call.value, call.field.Code.toInt(), [&] { before->storeInto(call.value); }}));
     });
 }
 

@@ -8,6 +8,7 @@ namespace ravo {
 
 struct ChampLu {
     ValueRef valeur;
+    int rang; // two digits of its format, which tell apart the fields of one check
     // Puts back what was there before the line.
     std::function<void()> reprend;
 };

@@ -6,6 +6,7 @@
 #include "forms/handler_tables.h"
 #include "import-library/field_checks.h"
 #include "import-library/pay_import.h"
+#include "import-library/record_import.h"
 #include "import-library/spreadsheet.h"
 #include "import-library/staff_import.h"
 #include "print/job/import/line_import.h"
@@ -31,7 +32,7 @@ namespace {
 using namespace ErreurImportation;
 
 // What a line is about, by the check of its key.
-enum class Nature { Aucune = 0, Salarie = 52, Valeur = 26, Evenement = 165 };
+enum class Nature { Aucune = 0, Reprise = 1, Salarie = 52, Valeur = 26, Evenement = 165 };
 
 constexpr int numeroImportation = 2005;
 
@@ -55,19 +56,14 @@ public:
             if (const int code = pass())
                 return report(code);
             collecting_ = false;
-            for (auto& [matricule, question] : questions_)
-                question.accepted = parametres_.procConfirmation(parametres_.valeurConfirmation,
-                                                                 question.text.toUtf8());
+            for (auto& [fiche, accepted] : questions_)
+                accepted =
+                    parametres_.procConfirmation(parametres_.valeurConfirmation, fiche.toUtf8());
         }
         return report(pass());
     }
 
 private:
-    struct Question {
-        QString text;
-        bool accepted = false;
-    };
-
     static Verdict compatibility(const F_INSTANCE&, const F_INSTANCE& held)
     {
         constexpr std::array inTheWay{133, 140, numeroImportation};
@@ -110,15 +106,29 @@ private:
         SocieteCourante->ChargeParametres();
         const HandlerScope scope;
         Transaction transaction;
-        ImportSalaries staff(journal_, parametres_.mode,
-                             [this](const F_SAL& salarie) { return mayChange(salarie); });
+        const auto confirm = [this](const QString& fiche) { return mayChange(fiche); };
+        ImportSalaries staff(journal_, parametres_.mode, confirm);
         ImportPaie pay(journal_);
+        ImportFiches others(journal_, parametres_.mode, confirm);
         staff_ = &staff;
         pay_ = &pay;
+        fiches_ = &others;
         staff.declare();
         pay.declare();
+        others.declare();
         for (const Nature nature : {Nature::Salarie, Nature::Valeur, Nature::Evenement})
             controleChamp(int(nature), [this, nature](const ChampLu&) { return open(nature); });
+        constexpr int badge = 173;
+        controleChamp(badge, [this](const ChampLu&) {
+            key_ = ImportPaie::matriculeDuBadge(key_.text().trimmed());
+            return !key_.isBlank() ? open(Nature::Evenement) : refuseChamp(BadgeInconnu);
+        });
+        for (const int key : {ReprisePaie::Arret, ReprisePaie::Ligne, ReprisePaie::Cumul, ReprisePaie::MoisRubrique,
+                              ReprisePaie::MoisCumul})
+            controleChamp(key, [this, key](const ChampLu&) { return openPastPay(key); });
+        // The other parts of his record
+        for (const int key : {31, 32, 33, 34})
+            controleChamp(key, [this](const ChampLu&) { return open(Nature::Salarie); });
 
         const ResultatImportation result = IMPORTE_LanceImportation(
             {.format = parametres_.fichierDefinition.text(),
@@ -132,6 +142,7 @@ private:
             return CodeImportation::NonLancee;
         if (stopped_)
             return CodeImportation::Arretee;
+        others.finit();
         const bool done = result == ResultatImportation::Faite && !journal_.echec &&
                           pay.enregistre() && !reads.failed() && !transaction.failed();
         if (done && collecting_)
@@ -139,15 +150,9 @@ private:
         return done && transaction.commit() ? 0 : CodeImportation::Annulee;
     }
 
-    // --- The employees that the user is asked about
+    // --- The records that the user is asked about
 
-    bool mayChange(const F_SAL& salarie)
-    {
-        const QString matricule = salarie.SA_Matricule;
-        if (collecting_)
-            questions_[matricule].text = matricule.trimmed() + " " + salarie.SA_Nom.text();
-        return collecting_ || questions_[matricule].accepted;
-    }
+    bool mayChange(const QString& fiche) { return questions_[fiche] || collecting_; }
 
     // --- The lines
 
@@ -156,13 +161,21 @@ private:
         constexpr int groupeCle = 101;
         if (champ.CodeFile == groupeCle)
             return key_;
-        const ValueRef own = pay_->champ(champ);
-        const ValueRef value = own ? own : staff_->champ(champ);
+        ValueRef value = pay_->champ(champ);
+        if (!value)
+            value = staff_->champ(champ);
+        if (!value)
+            value = fiches_->champ(champ);
         // Its column would be lost, or taken unchecked.
         const bool known =
             champ.NoFonction == 0 || HandlerTable::current().hasField(champ.NoFonction);
-        if (champ.CodeFile != 0 && (!value || !known))
-            throw Error(QString("champ %1.%2").arg(champ.CodeFile).arg(champ.CodeChamp));
+        if (champ.asksForValue() && (!value || !known)) {
+            throw Error(QString("champ %1%2.%3 | %4")
+                            .arg(champ.NomDonnee)
+                            .arg(champ.CodeFile)
+                            .arg(champ.CodeChamp)
+                            .arg(champ.NoFonction));
+        }
         return value;
     }
 
@@ -179,11 +192,22 @@ private:
         return error == 0 || refuseChamp(error);
     }
 
+    bool openPastPay(int key)
+    {
+        if (!open(Nature::Evenement))
+            return false;
+        nature_ = Nature::Reprise;
+        reprise_ = key;
+        const TableDescription& table = ficheDeReprise(key);
+        videValeurs(fiches_->lue(table), table);
+        return true;
+    }
+
     int endLine(bool refused)
     {
         ++journal_.lues;
         journal_.ligne = rowOf(++line_);
-        journal_.cle = key_.text().trimmed();
+        journal_.cle = keyRead();
         const Nature nature = std::exchange(nature_, Nature::Aucune);
         if (refused)
             journal_.refusees.insert(journal_.ligne);
@@ -193,14 +217,28 @@ private:
             pay_->prendValeur();
         else if (nature == Nature::Evenement)
             pay_->prendEvenement();
+        else if (nature == Nature::Reprise)
+            pay_->prendTravail(reprisePaie(reprise_, fiches_->lue(ficheDeReprise(reprise_))));
+        else if (fiches_->ouverte())
+            writeRecord();
         else
             journal_.refuse(programText(textKey(u"RAP", LigneSansCle, 3)));
         key_.clear();
+        fiches_->termine();
         if (parametres_.procProgression && !collecting_)
             stopped_ = !parametres_.procProgression(parametres_.valeurConfirmation, line_,
                                                     IMPORTE_NombreDeFiches());
         return journal_.echec || stopped_ ? SuiteImport::Arreter : SuiteImport::Continuer;
     }
+
+    // What waits for an employee is written first: the record may be one that it is calculated by.
+    void writeRecord()
+    {
+        if (pay_->enregistre())
+            fiches_->ecrit();
+    }
+
+    QString keyRead() const { return key_.isBlank() ? fiches_->cle() : key_.text().trimmed(); }
 
     // --- The report
 
@@ -209,7 +247,7 @@ private:
         if (error == ErreurImport::BorneDuRapport)
             return;
         journal_.ligne = rowOf(line.numero);
-        journal_.cle = key_.text().trimmed();
+        journal_.cle = keyRead();
         journal_.note(LigneImportation::Avertissement, line.message,
                       line.genre == GenreRapport::Champ ? IMPORTE_TitreDuChamp() : QString());
     }
@@ -244,13 +282,15 @@ private:
     JournalImportation journal_;
     ImportSalaries* staff_ = nullptr;
     ImportPaie* pay_ = nullptr;
+    ImportFiches* fiches_ = nullptr;
     ShortString<16> key_;
     Nature nature_ = Nature::Aucune;
+    int reprise_ = 0;
     int line_ = 0; // of the text
     std::optional<Classeur> workbook_;
     bool stopped_ = false;
     bool collecting_ = false;
-    std::map<QString, Question> questions_;
+    std::map<QString, bool> questions_; // by record: whether it may be changed
 };
 
 } // namespace

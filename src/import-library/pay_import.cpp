@@ -1,16 +1,20 @@
 #include "import-library/pay_import.h"
 
 #include "database/company/bases.h"
+#include "datamodel/binder/standard_binder.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
+#include "datamodel/records/F_GHRTAB.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
 #include "import-library/field_checks.h"
+#include "import-library/lookups.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/constants/constant_rules.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/entry/open_payslip.h"
+#include "payroll/events/event_entry.h"
 #include "payroll/events/event_records.h"
 #include "payroll/events/event_valuation.h"
 #include "payroll/events/recording.h"
@@ -98,6 +102,8 @@ ValueRef ImportPaie::champ(const DescripteurChamp& champ)
                                              valeur_.operande};
         return champ.CodeChamp < std::ssize(values) ? values[champ.CodeChamp] : ValueRef();
     }
+    if (const NamedField& named = namedField(champ.NomDonnee); named.table == &F_GHRSAL::table())
+        return fieldValue({reinterpret_cast<Byte*>(&evenement_), sizeof evenement_}, *named.field);
     if (champ.CodeFile != groupeEvenement)
         return {};
     F_GHRSAL& e = evenement_;
@@ -124,7 +130,7 @@ int ImportPaie::ouvre(const QString& matricule, bool valeur)
         if (!enregistre())
             return EcritureRefusee;
         ouvert_.clear();
-        if (const int error = trouve(code))
+        if (const int error = ouvreSalarie(code))
             return error;
         ouvert_ = code;
     }
@@ -134,7 +140,14 @@ int ImportPaie::ouvre(const QString& matricule, bool valeur)
     return allowed ? 0 : int(DroitManquant);
 }
 
-int ImportPaie::trouve(const QString& matricule)
+QString ImportPaie::matriculeDuBadge(const QString& badge)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    fiches->FP_NumeroDeBadge = badge;
+    return found(SCHERCHER(fiches, 2)) ? fiches->SA_Matricule.text() : QString();
+}
+
+int ImportPaie::ouvreSalarie(const QString& matricule)
 {
     if (!found(ChercheSalarie(salarie_, matricule)))
         return SalarieInconnu;
@@ -166,19 +179,25 @@ void ImportPaie::prendEvenement()
         return journal_.refuse(texte(NatureEvenement));
     if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
         return journal_.refuse(texte(DateEvenement));
-    if (evenement_.EV_DateValidite == 0)
+    if (evenement_.EV_DateValidite == 0) {
         evenement_.EV_DateValidite = evenement_.EV_PeriodeFin;
-    // It may be history, so it is stored as it is written.
-    if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
-        journal_.note(LigneImportation::Avertissement, texte(MoisClos));
+        // It may be history, so it is stored as it is written.
+        if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
+            journal_.note(LigneImportation::Avertissement, texte(MoisClos));
+    }
     evenements_.push_back({journal_.ligne, evenement_});
+}
+
+void ImportPaie::prendTravail(TravailDePaie travail)
+{
+    travaux_.push_back({journal_.ligne, std::move(travail)});
 }
 
 // --- Writing
 
 bool ImportPaie::enregistre()
 {
-    if (valeurs_.empty() && evenements_.empty())
+    if (valeurs_.empty() && evenements_.empty() && travaux_.empty())
         return true;
     const QScopedValueRollback line(journal_.ligne);
     const QScopedValueRollback key(journal_.cle, ouvert_);
@@ -189,6 +208,11 @@ bool ImportPaie::enregistre()
                 journal_.refuse(texte(error));
             else
                 remetACalculer(contexte);
+        }
+        for (const Travail& each : travaux_) {
+            journal_.ligne = each.ligne;
+            if (const int error = each.fait(contexte))
+                journal_.refuse(texte(error));
         }
         for (const Evenement& each : evenements_) {
             journal_.ligne = each.ligne;
@@ -204,6 +228,7 @@ bool ImportPaie::enregistre()
         journal_.note(LigneImportation::Avertissement, anomalie);
     valeurs_.clear();
     evenements_.clear();
+    travaux_.clear();
     const bool done = issue == IssueTemps::Fait && lot_.perdus().isEmpty();
     journal_.echec |= !done;
     return done;
@@ -226,6 +251,22 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, F_GHRSAL evenement)
 {
     const F_GHR& nature = *donnees_.nature(evenement.NE_CodeNature);
     evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+    // One that says when it was made is the same event when it comes again.
+    if (evenement.EV_DateCreation != 0) {
+        const auto stored = contexte.donnees->file<F_GHRSAL>();
+        PrepareCleEvenementCreation(stored, evenement.EV_DateCreation, evenement.EV_HeureCreation,
+                                    evenement.EV_Utilisateur);
+        if (found(SCHERCHER(stored, 4))) {
+            const F_GHRSAL lu = *stored;
+            const bool same = lu.SA_No_Salarie == evenement.SA_No_Salarie &&
+                              lu.NE_CodeNature == evenement.NE_CodeNature &&
+                              !estFige(lu, &nature, *contexte.fiche);
+            if (same)
+                return modifieEvenementSaisi(contexte, lu, evenement);
+            journal_.refuse(texte(EvenementDouble));
+            return true;
+        }
+    }
     evenement.EV_FlagsControl.set(evenementImporte);
     arronditHoraires(contexte, evenement, nature);
     if (!creeEvenement(contexte, evenement))
@@ -266,10 +307,19 @@ void ImportPaie::declare()
         donneLaNature(evenement_, *known);
         return true;
     });
-    controleChamp(date, [this](const ChampLu&) {
-        return evenement_.EV_PeriodeFin == 0 ||
-               !isBefore(evenement_.EV_PeriodeFin, evenement_.EV_PeriodeDebut) ||
-               refuseChamp(DateEvenement);
+    controleChamp(date, [this](const ChampLu& champ) {
+        const bool ordered = evenement_.EV_PeriodeFin == 0 ||
+                             !isBefore(evenement_.EV_PeriodeFin, evenement_.EV_PeriodeDebut);
+        const F_GHR* known = donnees_.nature(evenement_.NE_CodeNature);
+        const bool open = champ.valeur != ValueRef(evenement_.EV_DateValidite) ||
+                          evenement_.EV_DateValidite >= premierJourOuvert(known, *fiche_);
+        return (ordered && open) || refuseChamp(DateEvenement);
+    });
+    constexpr int assignment = 170;
+    controleChamp(assignment, [this](const ChampLu& champ) {
+        const Recherche table{
+            &F_GHRTAB::table(), "GT_Code", 1, {{"GT_TypeAffectation", champ.rang}}};
+        return trouve(owner_, table, champ.valeur) || refuseChamp(Affectation);
     });
     controleChamp(reason, [this](const ChampLu& champ) {
         const F_GHR* own = donnees_.nature(evenement_.NE_CodeNature);

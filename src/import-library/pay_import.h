@@ -7,6 +7,7 @@
 #include "datamodel/records/F_SAL.h"
 #include "forms/field_descriptor.h"
 #include "import-library/import_journal.h"
+#include "import-library/past_pay.h"
 #include "payroll/constants/payroll_data.h"
 #include "payroll/events/time_batch.h"
 
@@ -21,8 +22,11 @@ public:
 
     // Finds that employee; answers an error, or 0. The lines of the one before are written first.
     int ouvre(const QString& matricule, bool valeur);
+    // Empty when nobody has it.
+    static QString matriculeDuBadge(const QString& badge);
     void prendValeur();
     void prendEvenement();
+    void prendTravail(TravailDePaie travail);
     // False when a write failed.
     bool enregistre();
 
@@ -33,12 +37,16 @@ private:
         int numero = 0; // of the item or the cumul
         Operand operande;
     };
+    struct Travail {
+        int ligne = 0;
+        TravailDePaie fait;
+    };
     struct Evenement {
         int ligne = 0;
         F_GHRSAL evenement;
     };
 
-    int trouve(const QString& matricule);
+    int ouvreSalarie(const QString& matricule);
     int controleElement(const QString& texte);
     int pose(ContexteEvaluation& contexte, const Valeur& valeur);
     bool cree(ContexteEvaluation& contexte, F_GHRSAL evenement);
@@ -57,6 +65,7 @@ private:
     F_GHRSAL evenement_;
     std::vector<Valeur> valeurs_;
     std::vector<Evenement> evenements_;
+    std::vector<Travail> travaux_;
 };
 
 } // namespace ravo

@@ -92,8 +92,11 @@ Classeur::Classeur(const FormatImport& format, const QString& liste) : liste_(li
     auto at = std::ranges::find_if(all, [&](const Element& each) {
         return each.genre == Element::Selecteur && each.cle == liste;
     });
-    while (at != all.end() && (++at) != all.end() && at->genre == Element::Champ)
-        champs_.push_back(*at);
+    const auto belongs = [&] { return at->genre == Element::Champ || at->genre == Element::Texte; };
+    while (at != all.end() && (++at) != all.end() && belongs()) {
+        if (at->genre == Element::Champ)
+            champs_.push_back(*at);
+    }
 }
 
 QString Classeur::lit(const QString& fichier)
@@ -172,7 +175,7 @@ void Classeur::addRow(int rang, const Cellules& cellules)
                 return refuse(programText(textKey(u"RAP", int(ImportError::Date), 3)));
             cell = *date;
         }
-        if (field.TypeChamp == FieldKind::Constant)
+        if (field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp))
             cell = amountOf(cell);
         if (field.TypeChamp == FieldKind::Boolean)
             cell = yesOrNo(cell);
@@ -180,7 +183,7 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             return refuse(programText(textKey(u"RAP", ErreurImport::TexteTropLong, 3)));
         if (fromCp1252(toCp1252(cell)) != cell)
             return refuse(programText(u"IMDCAR"));
-        line += cell.leftJustified(field.LG);
+        line += cell.leftJustified(field.LG + espaceEntreChamps);
     }
     lignes_ += toCp1252(line) + "\r\n";
     rangs_.push_back(rang);

@@ -37,7 +37,7 @@ constexpr int premiereZoneBancaire = 100;
 } // namespace
 
 ImportSalaries::ImportSalaries(JournalImportation& journal, Byte mode,
-                               std::function<bool(const F_SAL&)> confirme)
+                               std::function<bool(const QString&)> confirme)
     : journal_(journal), mode_(mode), confirme_(std::move(confirme))
 {
 }
@@ -55,8 +55,11 @@ ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
         if (zone == ZoneBancaire::Bic)
             return saisie_.fiche.FP_Banque_.Sal_[0].Bic;
     }
-    return ResoutChampFichePersonnel(saisie_.fiche, champ.CodeFile, champ.CodeChamp)
-        .value_or(ValueRef());
+    const NamedField& named = namedField(champ.NomDonnee);
+    if (named.table != &F_RENSSAL::table())
+        return {};
+    return fieldValue({reinterpret_cast<Byte*>(&saisie_.fiche), sizeof saisie_.fiche},
+                      *named.field);
 }
 
 // --- The employee
@@ -94,8 +97,10 @@ int ImportSalaries::ouvreExistant()
         !UFILED_FonctionAutorisee(Droit::Modifier, niveau))
         return DroitManquant;
     const bool ours = ecrits_.contains(salarie_->SA_Matricule);
-    if (!ours && (mode_ == ModeImportation::Conserve ||
-                  (mode_ == ModeImportation::Demande && !confirme_(*salarie_))))
+    if (!ours &&
+        (mode_ == ModeImportation::Conserve ||
+         (mode_ == ModeImportation::Demande &&
+          !confirme_(salarie_->SA_Matricule.text().trimmed() + ' ' + salarie_->SA_Nom.text()))))
         return SalarieConserve;
     // Held until the transaction ends.
     if (!found(SLOCK(salarie_)))
@@ -189,7 +194,16 @@ void ImportSalaries::declareCodes()
         int erreur;
     };
     for (const Table& table : {Table{65, TypeTable::MotifDepart, MotifDepart},
-                               {66, TypeTable::NatureContrat, NatureContrat}}) {
+                               {66, TypeTable::NatureContrat, NatureContrat},
+                               {67, TypeTable::TypeEntree, 147},
+                               {69, TypeTable::Pays, 251},
+                               {74, TypeTable::FonctionEntreprise, 197},
+                               {98, TypeTable::EmploiInsee, 246},
+                               {185, TypeTable::RegimeChomage, 276},
+                               {1273, TypeTable::PeriodeTravailBTP, CodeGRH},
+                               {1274, TypeTable::QualificationBTP, CodeGRH},
+                               {1323, TypeTable::MotifPeriode, CodeGRH},
+                               {1346, TypeTable::StatutProfessionnel, CodeGRH}}) {
         controleChamp(table.controle, [table](const ChampLu& champ) {
             const QString code = codeDeTableComplet(table.type, champ.valeur.text());
             return TABLE_ChercheCode(openFile<F_TAB>(), table.type, code)
@@ -198,6 +212,10 @@ void ImportSalaries::declareCodes()
         });
     }
 
+    constexpr int agreement = 68;
+    controleChamp(agreement, [](const ChampLu& champ) {
+        return UTILGA_ChercheCode(openFile<F_COL>(), champ.valeur.text()) || garde(champ, 148);
+    });
     constexpr int establishment = 70;
     controleChamp(establishment, [](const ChampLu& champ) {
         const QString code = codeSousMasque(NumeroMasque::Etablissement, champ.valeur.text());
@@ -218,6 +236,24 @@ void ImportSalaries::declareCodes()
 
 void ImportSalaries::declareDates()
 {
+    // A period that ends before it starts
+    struct Suite {
+        int controle;
+        Day& debut;
+    };
+    F_RENSSAL& fiche = saisie_.fiche;
+    for (const Suite& suite : {Suite{37, fiche.FP_Etab_.DateDEntree},
+                               {39, fiche.FP_Societe_.DateDEmbauche},
+                               {47, fiche.FP_Affectation_.DateEntree},
+                               {48, fiche.FP_Contrat_.DateDebutt},
+                               {49, fiche.FP_Societe_.DateDEmbauche},
+                               {51, fiche.FP_Societe_.DateDEmbauche},
+                               {136, fiche.FP_Armee_.DateDebut}}) {
+        controleChamp(suite.controle, [&debut = suite.debut](const ChampLu& champ) {
+            return !isBefore(DayNumber(champ.valeur.integer()), debut) ||
+                   refuseChamp(OrdreDesDates);
+        });
+    }
     constexpr int hiring = 30;
     constexpr int departure = 50;
     // The same day again is no new hire: it would bring a leaver back.

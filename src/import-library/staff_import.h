@@ -14,7 +14,7 @@ namespace ravo {
 class ImportSalaries {
 public:
     ImportSalaries(JournalImportation& journal, Byte mode,
-                   std::function<bool(const F_SAL&)> confirme);
+                   std::function<bool(const QString& salarie)> confirme);
 
     // Registers the checks of the fields.
     void declare();
@@ -34,7 +34,7 @@ private:
 
     JournalImportation& journal_;
     const Byte mode_;
-    const std::function<bool(const F_SAL&)> confirme_;
+    const std::function<bool(const QString&)> confirme_;
     FileOwner owner_;
     const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
     SaisieSalarie saisie_{owner_};

@@ -1,5 +1,13 @@
 // Importing from a text file into a company whose January is open.
 #include "datamodel/employee/payroll_state.h"
+#include "datamodel/lines/cumuls.h"
+#include "datamodel/records/F_CHOIX.h"
+#include "datamodel/records/F_HBNS.h"
+#include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_STAGENATURESCOUTS.h"
+#include "datamodel/records/F_TAB.h"
+#include "datamodel/records/F_VAN.h"
+#include "datamodel/tables/funds.h"
 #include "import-library/import_run.h"
 #include "maintenance/installation/model_workbooks.h"
 #include "platform/paths.h"
@@ -42,10 +50,14 @@ protected:
     void add(const QString& list, const Cells& cells)
     {
         const auto known = std::ranges::find(lists, list, &ListeImport::code);
-        QString line = list.left(longueurCleImport);
+        QString line = list.left(longueurCleImport).leftJustified(longueurCleImport);
         Cells left = cells;
         for (const auto& [title, field] : known->champs) {
-            line += left[title].leftJustified(field.LG);
+            if (field.TypeChamp == FieldKind::None) {
+                line += QString(field.LG, ' ');
+                continue;
+            }
+            line += left[title].leftJustified(field.LG + espaceEntreChamps);
             left.erase(title);
         }
         EXPECT_TRUE(left.empty());
@@ -103,7 +115,7 @@ TEST_F(ImportDonnees, AHiredEmployeeIsPaidAsIfHeHadBeenTyped)
     const double net = cumul(Cumul::NetImposable);
     add("SALARIES", roux);
     ASSERT_EQ(run(), 0) << said();
-    EXPECT_THAT(said(), HasSubstr("1 salarié(s) créé(s)"));
+    EXPECT_THAT(said(), HasSubstr("1 fiche(s) créée(s)"));
     EXPECT_EQ(report.size(), 1) << said();
     ASSERT_NE(select("0002"), 0);
     EXPECT_EQ(fiche().FP_Identite_.Prenom.text(), u"Éloïse");
@@ -204,8 +216,158 @@ TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
     EXPECT_THAT(said(), HasSubstr("refus 7 Rubrique ou constante: Cette rubrique"));
     EXPECT_THAT(said(), HasSubstr("refus 8 Valeur: Ce n'est pas un nombre."));
     EXPECT_THAT(said(), HasSubstr("refus 9 Nature: Cette nature"));
-    EXPECT_THAT(said(), HasSubstr("13 ligne(s) lue(s) : 0 salarié(s) créé(s), 0 autre(s)"));
+    EXPECT_THAT(said(), HasSubstr("13 ligne(s) lue(s) : 0 fiche(s) créée(s), 0 autre(s)"));
     EXPECT_EQ(report.size(), 14) << said();
+}
+
+TEST_F(ImportDonnees, AValidityDateInAClosedMonthIsRefused)
+{
+    hirePaid("0001", 2500);
+    const auto before = all<F_GHRSAL>().size();
+    add("ABSENCES", {{"Matricule", "0001"},
+                     {"Nature", "0100"},
+                     {"Du", "12/12/2025"},
+                     {"Au", "12/12/2025"},
+                     {"Date de validité", "31/12/2025"}});
+    EXPECT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("refus 1 Date de validité: "));
+    EXPECT_EQ(all<F_GHRSAL>().size(), before);
+}
+
+// A line of each kind, in the order in which they need each other.
+TEST_F(ImportDonnees, OneFileFillsACompany)
+{
+    hirePaid("0001", 2500);
+    const std::vector<std::pair<QString, Cells>> lines = {
+        {"PA", {{"Numéro", "1"}, {"Intitulé", "Ateliers"}}},
+        {"CA", {{"Plan", "0"}, {"Section", "SCIAGE"}, {"Intitulé", "Sciage"}}},
+        {"CA", {{"Plan", "0"}, {"Section", "POSE"}, {"Intitulé", "Pose"}}},
+        {"O1", {{"Code", "ATEL"}, {"Intitulé", "Atelier"}}},
+        {"O2", {{"Code", "POSE"}, {"Intitulé", "Pose"}}},
+        {"O3", {{"Code", "U1"}, {"Intitulé", "Équipe"}}},
+        {"O4", {{"Code", "OUV"}, {"Intitulé", "Ouvriers"}}},
+        {"AD", {{"Code", "ATEL"}, {"Section", "SCIAGE"}, {"Part", "60"}}},
+        {"AD", {{"Code", "ATEL"}, {"Section", "POSE"}, {"Part", "40"}}},
+        {"CC", {{"Code", "BOIS"}, {"Intitulé", "Menuiseries"}, {"IDCC", "0158"}}},
+        {"CS", {{"Code", "77"}, {"Nom court", "Mutuelle"}, {"Forme des codes DUCS", "EEE"}}},
+        {"ET", {{"Code", "00007"}, {"Intitulé", "Angers"}, {"SIREN", "732829320"}}},
+        {"BQ",
+         {{"Établissement", "00007"}, {"Numéro", "1"}, {"IBAN", "FR7630006000011234567890189"}}},
+        {"CE", {{"Établissement", "00007"}, {"Caisse", "77"}, {"Numéro d'affiliation", "A1"}}},
+        {"NR", {{"Caisse", "77"}, {"Numéro", "12"}, {"Intitulé", "Siège"}}},
+        {"CT", {{"Code", "RH"}, {"Nom", "MARTIN"}}},
+        {"T2", {{"Code", "991"}, {"Intitulé", "Essai"}, {"DADS-U", "999"}}},
+        {"T5", {{"Code", "991"}, {"Intitulé", "Essai"}, {"U.E.", "Oui"}}},
+        {"T7", {{"Code", "100"}, {"Intitulé", "Essai"}, {"Caisse", "77"}}},
+        {"G1", {{"Code", "AUTO"}, {"Intitulé", "Voiture"}, {"Paliers", "Oui"}}},
+        {"GA", {{"Code", "TECH"}, {"Intitulé", "Technique"}}},
+        {"GB", {{"Code", "BOIS"}, {"Intitulé", "Le bois"}, {"Domaine", "TECH"}}},
+        {"F4", {{"Code", "PEDA"}, {"Intitulé", "Pédagogie"}}},
+        {"F7", {{"Code", "COURS"}, {"Intitulé", "Cours"}, {"Regroupement", "PEDA"}}},
+        {"F5", {{"Code", "DEM"}, {"Intitulé", "Demandé"}}},
+        {"CO", {{"Code", "TAUX7"}, {"Type", "4"}, {"Intitulé", "Taux"}, {"Valeur 1", "7,5"}}},
+        {"RU",
+         {{"Code", "399"},
+          {"Intitulé", "Prime de froid"},
+          {"Type", "1"},
+          {"Formule", "15"},
+          {"Gain", "1"},
+          {"En activité", "1"}}},
+        {"MO", {{"Code", "9"}, {"Intitulé", "Saisonniers"}}},
+        {"ML", {{"Modèle", "9"}, {"Rubrique", "399"}, {"Montant salarial", "TAUX7"}}},
+        {"GP", {{"Code", "FROID"}, {"Intitulé", "Froid"}}},
+        {"MG", {{"Modèle", "9"}, {"Groupe", "FROID"}}},
+        {"PR", {{"Code", "PREV"}, {"Intitulé", "Prévoyance"}, {"Caisse", "77"}}},
+        {"QU", {{"Code", "TAILLE"}, {"Nature", "11"}, {"Réponse", "0"}, {"Intitulé", "Taille"}}},
+        {"QC", {{"Question", "TAILLE"}, {"Numéro", "2"}, {"Intitulé", "Grande"}}},
+        {"RP", {{"Salarié", "0001"}, {"Question", "TAILLE"}, {"Réponse", "Grande"}}},
+        {"BS", {{"Code", "9999"}, {"Intitulé", "Essai"}}},
+        {"CG", {{"Compte", "641900"}, {"Intitulé", "Essai"}}},
+        {"JL", {{"Code", "PAI"}, {"Intitulé", "Paie"}}},
+        {"BN", {{"Code", "DUPONT"}, {"Raison sociale", "Dupont"}, {"Établissement", "00007"}}},
+        {"HO",
+         {{"Établissement", "00007"},
+          {"Date", "15/01/2026"},
+          {"Bénéficiaire", "DUPONT"},
+          {"Honoraires", "1200"}}},
+        {"NA", {{"Code", "0990"}, {"Intitulé", "Astreinte"}, {"Unité", "1"}}},
+        {"A5", {{"Code", "REGR"}, {"Intitulé", "Regroupement"}}},
+        {"SE",
+         {{"Numéro", "9"}, {"Intitulé", "Matin"}, {"Lundi de", "08:00"}, {"Lundi à", "12:30"}}},
+        {"KC", {{"Code", "SOUDER"}, {"Intitulé", "Souder"}}},
+        {"KE", {{"Code", "SOUD"}, {"Intitulé", "Soudeur"}}},
+        {"K1", {{"Emploi type", "SOUD"}, {"Compétence", "SOUDER"}, {"Niveau", "2"}}},
+        {"K5", {{"Salarié", "0001"}, {"Compétence", "SOUDER"}, {"Niveau", "3"}}},
+        {"EN", {{"Salarié", "0001"}, {"Date", "12/01/2026"}}},
+        {"PS", {{"Salarié", "0001"}, {"Contrat", "PREV"}}},
+        {"E1", {{"Salarié", "0001"}, {"Numéro", "1"}, {"Prénom", "Lou"}, {"À charge", "O"}}},
+        {"FO", {{"Code", "CFA"}, {"Nom", "CFA d'Angers"}}},
+        {"FC", {{"Code", "SOUDURE"}, {"Intitulé", "Soudure"}, {"Domaine", "TECH"}}},
+        {"FK", {{"Stage", "SOUDURE"}, {"Nature", "COURS"}, {"Montant prévu", "500"}}},
+        {"FV", {{"Salarié", "0001"}, {"Date", "10/01/2026"}, {"Stage", "SOUDURE"}}},
+        {"AT",
+         {{"Matricule", "0001"}, {"Nature", "0110"}, {"Du", "05/01/2026"}, {"Au", "09/01/2026"}}},
+        {"EC", {{"Journal", "PAI"}, {"Pièce", "1"}, {"Compte", "641900"}, {"Libellé", "Brut"}}},
+        {"EM", {{"Type", "0"}, {"Élément", "399"}, {"Ajouté", "O"}}},
+        {"S2", {{"Matricule", "0001"}, {"Niveau", "II"}, {"Début du contrat", "01/01/2026"}}},
+    };
+    for (const auto& [list, cells] : lines)
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), testing::Not(HasSubstr("refus"))) << said();
+    EXPECT_THAT(said(), HasSubstr(QString("%1 ligne(s) lue(s)").arg(lines.size()).toStdString()));
+
+    // What a record derives from its line
+    EXPECT_EQ(litCaisse(77)->KE_DUCS_.Code.Longueur, 3);
+    double shares = 0;
+    for (const F_VAN& each : all<F_VAN>())
+        shares += each.VA_CptGeneraux.text().startsWith("ATEL") ? double(each.VA_Pourcentage) : 0;
+    EXPECT_EQ(shares, 100);
+    select("0001");
+    EXPECT_EQ(fiche().FP_Affectation_.Niveau, "II");
+    EXPECT_EQ(fiche().FP_NbFichesENF, 1);
+
+    // A second time: everything exists, and nothing is doubled.
+    const auto count = [this] {
+        return std::array{all<F_ORG>().size(),   all<F_VAN>().size(),
+                          all<F_TAB>().size(),   all<F_CST>().size(),
+                          all<F_CHOIX>().size(), all<F_STAGENATURESCOUTS>().size()};
+    };
+    const auto before = count();
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(count(), before);
+}
+
+TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
+{
+    hirePaid("0001", 2500);
+    const auto yearOf = [this](int cumul) {
+        select("0001");
+        const F_CUMSAL* line = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), cumul);
+        return line ? double(line->VB_.ValeurCum_.Annee) : 0;
+    };
+    add("LB", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Salarial de l'année", "1000"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.size(), 1) << said();
+    EXPECT_EQ(yearOf(Cumul::Brut), 1000);
+    // It replaces what was there.
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(yearOf(Cumul::Brut), 1000);
+
+    file.clear();
+    add("HR", {{"Matricule", "0001"},
+               {"Date", "31/12/2025"},
+               {"Rubrique", "310"},
+               {"Montant salarial", "70"}});
+    add("HR", {{"Matricule", "0001"},
+               {"Date", "28/02/2026"},
+               {"Rubrique", "310"},
+               {"Montant salarial", "70"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 2"));
+    ASSERT_EQ(all<F_HBNS>().size(), 1);
+    EXPECT_EQ(all<F_HBNS>()[0].HB_Montant, 70);
+    EXPECT_EQ(yearOf(Cumul::Brut), 1000); // another year
 }
 
 TEST_F(ImportDonnees, AnExistingEmployeeIsKeptChangedOrAskedAbout)
@@ -314,7 +476,7 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
     EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: Ce salarié est inconnu."));
     EXPECT_THAT(said(), HasSubstr("refus 5 Élément: Ce texte est trop long."));
     EXPECT_THAT(said(), HasSubstr("note 6 : La lecture s'arrête à cette ligne vide"));
-    EXPECT_THAT(said(), HasSubstr("4 ligne(s) lue(s) : 0 salarié(s) créé(s), 1 autre(s)"));
+    EXPECT_THAT(said(), HasSubstr("4 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
     select("0001");
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 2450);

@@ -1,6 +1,8 @@
 // Bringing in data from the menu.
 #include "employee_fixture.h"
+#include "datamodel/tables/code_tables.h"
 #include "platform/paths.h"
+#include "screens/company/tables/code_table_screens.h"
 #include "support/print/printed_pdf.h"
 
 namespace ravo::test {
@@ -25,7 +27,7 @@ protected:
 TEST_F(ImportScreen, TheModelWorkbooksHireThreePeopleAndPayABonus)
 {
     import("SALARIES", "Salariés");
-    EXPECT_THAT(user.boxText(), Says("3 salarié(s) créé(s)"));
+    EXPECT_THAT(user.boxText(), Says("3 fiche(s) créée(s)"));
     user.press(Qt::Key_Return);
     EXPECT_EQ(OnFile("0101").brutCalcule(), 2450.5);
 
@@ -38,6 +40,25 @@ TEST_F(ImportScreen, TheModelWorkbooksHireThreePeopleAndPayABonus)
     EXPECT_THAT(user.boxText(), Says("3 refusée(s)"));
     user.press(Qt::Key_Return);
     EXPECT_THAT(pdf.text(), AllOf(Says("0103"), Says("Ce salarié existe déjà")));
+}
+
+// An exported table goes back in as it was, from its own list.
+TEST_F(ImportScreen, AnExportedTableIsImportedFromItsList)
+{
+    const auto before = all<F_TAB>();
+    user.run([] { TAB_E_ImprimeTable({TypeTable::MotifDepart}); });
+    user.click("Exporter dans un fichier");
+    user.file = "table.txt";
+    user.click("Imprimer");
+
+    user.command("Motifs de départ");
+    user.command("Importer");
+    user.fill("Fichier", QDir::current().filePath("table.txt"));
+    user.choose("Fiche qui existe déjà", "La modifier");
+    user.click("OK");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    EXPECT_THAT(user.boxText(), Says(", 0 refusée(s)"));
+    EXPECT_EQ(all<F_TAB>(), before);
 }
 
 } // namespace

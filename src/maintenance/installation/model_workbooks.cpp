@@ -126,6 +126,8 @@ bool installModelWorkbooks()
         return QString(link).arg(id).arg(target, kind);
     };
     for (const ListeImport& list : readImportFormat(dataFolder() + "imports/STANDARD.txt")) {
+        if (list.exemples.empty())
+            continue;
         const ArchiveFiles files = {
             {"[Content_Types].xml", types},
             {"_rels/.rels",

@@ -1,8 +1,11 @@
 // Asks what to import, hands it to the import module, and prints what it has to say.
+#include "datamodel/binder/standard_binder.h"
 #include "datamodel/company/company.h"
+#include "datamodel/records/F_TAB.h"
 #include "forms/named_values.h"
 #include "import-library/parameters.h"
 #include "platform/paths.h"
+#include "print/job/import/import_format.h"
 #include "reports/framework/print_context.h"
 #include "reports/framework/progress.h"
 #include "runtime/interaction.h"
@@ -10,6 +13,9 @@
 #include "screens/common/employee_actions.h"
 #include "screens/import/registration.h"
 #include "session/commands.h"
+#include "session/rights.h"
+#include "ui/fields/choices/choice_fields.h"
+#include "ui/screens/lists/list_import.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/standard_context.h"
 #include "ui/windows/open_screen.h"
@@ -21,12 +27,41 @@ namespace ravo {
 namespace {
 
 constexpr int ecranImportation = 239;
+constexpr int ecranImportationListe = 1289;
 constexpr int commandeImportation = 196;
 constexpr int droitImportation = 19600;
 enum Message { SansFichier = 5, AutreVersion = 383, SansModule = 384, SansEntree = 385 };
 enum Champ { Fichier = 300, Liste = 302 };
 
-constexpr std::array listes{"SALARIES", "VALEURS", "ABSENCES"};
+constexpr const char* formatStandard = "STANDARD";
+
+// What a workbook may hold.
+struct Contenu {
+    QString code;
+    QString titre;
+    QStringList colonnes;
+    std::set<int> fichiers; // that it fills
+};
+
+const std::vector<Contenu>& contenus()
+{
+    static const std::vector<Contenu> all = [] {
+        using Element = FormatImport::Element;
+        std::vector<Contenu> lists;
+        const FormatImport format = FormatImport::charge(formatStandard).value_or(FormatImport());
+        for (const Element& element : format.elements()) {
+            if (element.genre == Element::Selecteur)
+                lists.push_back({element.cle, element.titre});
+            if (element.genre != Element::Champ)
+                continue;
+            lists.back().colonnes << element.cle;
+            if (const TableDescription* table = namedField(element.champ.NomDonnee).table)
+                lists.back().fichiers.insert(table->number());
+        }
+        return lists;
+    }();
+    return all;
+}
 
 struct Ligne {
     int numero = 0;
@@ -38,22 +73,51 @@ struct Ligne {
 
 class ImportationDonnees : public ContexteStandard {
 public:
-    ImportationDonnees()
+    // With a file, only what fills it.
+    explicit ImportationDonnees(int fichier = 0)
     {
+        for (const Contenu& contenu : contenus()) {
+            if (fichier == 0 || contenu.fichiers.contains(fichier))
+                offerts_.push_back(&contenu);
+        }
         bind("fichier", fichier_);
         bind("liste", liste_);
         bind("mode", mode_);
         bind("modeles", modeles_);
+        bind("colonnes", colonnes_);
+        describe();
         onValidate(Fichier, [this](FieldCall& call) {
             fichier_ = call.value.text();
             return Answer::YesRedisplay;
         });
-        // A text says by itself what each of its lines is.
-        enabledIf(Liste, [this] { return isWorkbook(); });
+        onField(Liste, [this](FieldCall& call) { return gereListe(call); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return run(); });
     }
 
 private:
+    // A text says by itself what each of its lines is.
+    Answer gereListe(FieldCall& call)
+    {
+        if (call.event == FieldEvent::Validate) {
+            liste_ = Byte(call.value.integer());
+            describe();
+            return Answer::YesRedisplay;
+        }
+        if (call.displaying()) {
+            QStringList titles;
+            for (const Contenu* contenu : offerts_)
+                titles << contenu->titre;
+            FixeLignesCombo(call.field, titles);
+        }
+        return isWorkbook() ? Answer::Yes : Answer::Disabled;
+    }
+
+    void describe()
+    {
+        if (liste_ < offerts_.size())
+            colonnes_ = programText(u"IMDTIC").arg(offerts_[liste_]->colonnes.join(", "));
+    }
+
     bool isWorkbook() const { return QFileInfo(fichier_).suffix().toLower() != "txt"; }
 
     ScreenAnswer run()
@@ -75,9 +139,9 @@ private:
             return refuse(AutreVersion);
 
         parametres.entete = enteteDeLaSociete();
-        parametres.fichierDefinition = "STANDARD";
+        parametres.fichierDefinition = formatStandard;
         parametres.sourceExcel = isWorkbook();
-        parametres.codeListe = listes[liste_];
+        parametres.codeListe = offerts_[liste_]->code;
         parametres.mode = mode_;
         parametres.valeurConfirmation = this;
         parametres.procRapport = [](void* self, const LigneImportation& line) {
@@ -139,6 +203,8 @@ private:
         IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values));
     }
 
+    std::vector<const Contenu*> offerts_;
+    QString colonnes_;
     QString fichier_;
     Byte liste_ = 0;
     Byte mode_ = ModeImportation::Conserve;
@@ -153,13 +219,29 @@ void openImport()
     OuvreEcran(ecranImportation, std::make_shared<ImportationDonnees>(), {.alwaysModal = true});
 }
 
+void openListImport(int fichier)
+{
+    OuvreEcran(ecranImportationListe, std::make_shared<ImportationDonnees>(fichier),
+               {.alwaysModal = true});
+}
+
+bool fills(int fichier)
+{
+    return UFILED_FonctionAutorisee(droitImportation) &&
+           std::ranges::any_of(contenus(), [fichier](const Contenu& contenu) {
+               return contenu.fichiers.contains(fichier);
+           });
+}
+
 } // namespace
 
 void registerImport()
 {
+    importDesListes() = {.remplit = fills, .ouvre = openListImport};
     registerCommand({.numero = commandeImportation, .run = openImport, .droit = droitImportation});
     registerEmployeeAction(ActionSalarie::Importer, [](const DemandeSalarie&) { openImport(); });
     declareScreenSample(ecranImportation, openImport);
+    declareScreenSample(ecranImportationListe, [] { openListImport(F_TAB::table().number()); });
 }
 
 } // namespace ravo

@@ -1,8 +1,10 @@
 #include "print/job/import/format_source.h"
 
 #include "datamodel/binder/standard_binder.h"
+#include "forms/named_values.h"
 #include "platform/code_pages.h"
 #include "platform/paths.h"
+#include "print/job/import/import_format.h"
 #include "print/job/mask/mask_descriptor.h"
 #include "runtime/dates.h"
 #include "runtime/exceptions.h"
@@ -21,41 +23,71 @@ struct Type {
     int width; // 0: the source gives it
 };
 
+constexpr int amountWidth = 12;
+
 const std::map<QString, Type> types = {
     {"texte", {FieldKind::Text, 0}},      {"nombre", {FieldKind::LongInt, 0}},
-    {"valeur", {FieldKind::Constant, 0}}, {"date", {FieldKind::Date, 10}},
+    {"valeur", {FieldKind::Constant, 0}}, {"montant", {FieldKind::Double, amountWidth}},
+    {"date", {FieldKind::Date, 10}},      {"heure", {FieldKind::Time, 5}},
     {"case", {FieldKind::Boolean, 1}},
 };
 
-// "F_RENSSAL.FP_Identite_.Nom", or the numbers of a group and of a field: "101.1".
-bool setTarget(DescripteurChamp& champ, const QString& text)
+// As the field is stored.
+Type typeOf(const FieldDescription& field)
 {
-    bool group = false;
-    bool number = false;
-    champ.CodeFile = text.section('.', 0, 0).toInt(&group);
-    champ.CodeChamp = text.section('.', 1).toInt(&number);
-    if (group && number)
-        return true;
-    const NamedField& named = namedField(text);
-    champ.CodeFile = named.groupe + GroupeChamps::Copie;
-    champ.CodeChamp = named.numero;
-    return named.groupe != 0;
+    constexpr std::array integerWidths{0, 3, 6, 0, 10};
+    if (isShortString(field.type))
+        return {FieldKind::Text, field.size - 1};
+    switch (field.type) {
+    case FieldType::Characters:
+        return {FieldKind::Text, field.size};
+    case FieldType::Date:
+    case FieldType::Date14:
+        return types.at("date");
+    case FieldType::Real:
+    case FieldType::Single:
+    case FieldType::Amount:
+        return {field.size == 4 ? FieldKind::Single : FieldKind::Double, amountWidth};
+    case FieldType::Operand:
+        return {FieldKind::Constant, amountWidth};
+    default:
+        return {FieldKind::LongInt, field.size < 5 ? integerWidths[field.size] : 0};
+    }
 }
 
 bool readField(const QString& line, ListeImport::Champ& champ)
 {
-    const QStringList parts = line.split('|');
+    QStringList parts = line.split('|');
+    for (QString& part : parts)
+        part = part.trimmed();
     const QStringList kind = parts.value(1).simplified().split(' ');
-    const auto type = types.find(kind[0]);
-    if (parts.size() < 3 || parts.size() > 4 || type == types.end())
-        return false;
+    const auto given = types.find(kind[0]);
+    const bool typed = given != types.end();
+    const QString target = parts.value(typed ? 2 : 1);
+    const QStringList check = parts.value(typed ? 3 : 2).simplified().split(' ');
+
     DescripteurChamp& field = champ.descripteur;
-    champ.titre = parts[0].trimmed();
-    field.TypeChamp = type->second.kind;
-    field.LG = type->second.width != 0 ? type->second.width : kind.value(1).toInt();
+    champ.titre = parts[0];
     field.FormatS = int(DispositionDate::JJ_MM_AAAA);
-    field.NoFonction = parts.value(3).toInt();
-    return field.LG > 0 && field.LG < 256 && setTarget(field, parts[2].trimmed());
+    field.NoFonction = check[0].toInt();
+    field.Code = check.value(1);
+    Type type = typed ? given->second : Type();
+    if (kind.size() > 1)
+        type.width = kind[1].toInt();
+    bool group = false;
+    field.CodeFile = target.section('.', 0, 0).toInt(&group);
+    field.CodeChamp = target.section('.', 1).toInt();
+    if (!group) {
+        const NamedField& named = namedField(target);
+        if (!named.field)
+            return false;
+        field.NomDonnee = target;
+        if (!typed)
+            type = typeOf(*named.field);
+    }
+    field.TypeChamp = type.kind;
+    field.LG = type.width;
+    return field.LG > 0 && field.LG < 256;
 }
 
 QByteArray compiled(const D& descriptor, const QString& text)
@@ -68,6 +100,7 @@ D descriptorOf(const DescripteurChamp& field)
     D descriptor;
     descriptor.set(D::Kind, field.TypeChamp).set(D::Width, field.LG);
     descriptor.set(D::File, field.CodeFile).set(D::Field, field.CodeChamp);
+    descriptor.setCode(field.Code.toStdString());
     if (field.TypeChamp == FieldKind::Date)
         descriptor.set(D::DateLayout, field.FormatS);
     constexpr int allDecimals = 5;
@@ -91,7 +124,9 @@ std::vector<ListeImport> readImportFormat(const QString& fileName)
         if (line.isEmpty() || line.startsWith('#'))
             continue;
         if (line.startsWith("liste ")) {
-            lists.push_back({line.section(' ', 1).trimmed()});
+            const QString list = line.section(' ', 1);
+            lists.push_back({.code = list.section('|', 0, 0).trimmed(),
+                             .titre = list.section('|', 1).trimmed()});
             continue;
         }
         if (line.startsWith("exemple |") && !lists.empty()) {
@@ -102,6 +137,12 @@ std::vector<ListeImport> readImportFormat(const QString& fileName)
             continue;
         }
         ListeImport::Champ field;
+        if (line.startsWith("blancs ") && !lists.empty()) {
+            field.descripteur.TypeChamp = FieldKind::None;
+            field.descripteur.LG = line.section(' ', 1).toInt();
+            lists.back().champs.push_back(field);
+            continue;
+        }
         if (lists.empty() || !readField(line, field))
             throw SourceError(fileName, number, "champ d'importation incorrect");
         lists.back().champs.push_back(field);
@@ -113,22 +154,52 @@ QByteArray compiledImportFormat(const std::vector<ListeImport>& listes)
 {
     QByteArray bytes;
     for (const ListeImport& list : listes) {
-        bytes += compiled(D().set(D::Kind, '$').set(D::Width, longueurCleImport), list.code);
-        for (const auto& [title, field] : list.champs)
-            bytes += compiled(descriptorOf(field), title);
+        bytes += compiled(D().set(D::Kind, '$').set(D::Width, longueurCleImport),
+                          list.code + FormatImport::separateur + list.titre);
+        for (const auto& [title, field] : list.champs) {
+            if (field.TypeChamp == FieldKind::None) {
+                bytes += QByteArray(field.LG, ' ') + "\r\n";
+                continue;
+            }
+            bytes +=
+                compiled(descriptorOf(field), title + FormatImport::separateur + field.NomDonnee);
+            bytes += QByteArray(espaceEntreChamps, ' ') + "\r\n";
+        }
         bytes += "@X\r\n";
     }
     return bytes;
 }
 
+namespace {
+
+// For whoever writes a text to import: what its lines begin with, and the width of their fields.
+QByteArray layoutsOf(const std::vector<ListeImport>& listes)
+{
+    QString text;
+    for (const ListeImport& list : listes) {
+        QStringList fields;
+        for (const auto& [title, field] : list.champs)
+            fields << (title.isEmpty() ? "(rien)" : title) + ' ' + QString::number(field.LG);
+        text += QString("%1 %2\n    %3\n\n")
+                    .arg(list.code.left(longueurCleImport), -longueurCleImport)
+                    .arg(list.titre, fields.join(", "));
+    }
+    return text.toUtf8();
+}
+
+} // namespace
+
 bool installImportFormats()
 {
     const QDir sources(dataFolder() + "imports");
+    const auto install = [&](const QString& name) {
+        const std::vector<ListeImport> lists = readImportFormat(sources.filePath(name));
+        const QString installed = "imports/" + QFileInfo(name).completeBaseName();
+        return replaceFile(installed + ".dti", compiledImportFormat(lists)) &&
+               replaceFile(installed + "-colonnes.txt", layoutsOf(lists));
+    };
     return QDir().mkpath(productPath("imports")) &&
-           std::ranges::all_of(sources.entryList({"*.txt"}, QDir::Files), [&](const QString& name) {
-               return replaceFile("imports/" + QFileInfo(name).completeBaseName() + ".dti",
-                                  compiledImportFormat(readImportFormat(sources.filePath(name))));
-           });
+           std::ranges::all_of(sources.entryList({"*.txt"}, QDir::Files), install);
 }
 
 } // namespace ravo

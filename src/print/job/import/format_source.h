@@ -11,15 +11,17 @@ namespace ravo {
 struct ListeImport {
     struct Champ {
         QString titre;
-        DescripteurChamp descripteur;
+        DescripteurChamp descripteur; // FieldKind::None passes over LG characters
     };
 
     QString code; // its lines start with the first characters
+    QString titre;
     std::vector<Champ> champs;
     std::vector<QStringList> exemples; // a text for each field
 };
 
 constexpr int longueurCleImport = 3;
+constexpr int espaceEntreChamps = 1;
 
 // Throws SourceError.
 std::vector<ListeImport> readImportFormat(const QString& fileName);

@@ -46,14 +46,17 @@ bool FormatImport::ajoute(const QByteArray& line)
         finDeFiche();
         return true;
     }
-    const DescripteurChamp field = fieldOf(MaskDescriptor::from(QByteArrayView(line).sliced(1)));
+    DescripteurChamp field = fieldOf(MaskDescriptor::from(QByteArrayView(line).sliced(1)));
     if (line.size() < descriptorEnd || (field.TypeChamp == selectorKind && field.LG == 0))
         return false;
     const QString text = fromCp1252(line.mid(descriptorEnd));
-    if (field.TypeChamp == selectorKind)
-        elements_.push_back({Element::Selecteur, field, text});
-    else
-        champ(field).elements_.back().cle = text;
+    if (field.TypeChamp == selectorKind) {
+        elements_.push_back({Element::Selecteur, field, text.section(separateur, 0, 0),
+                             text.section(separateur, 1)});
+        return true;
+    }
+    field.NomDonnee = text.section(separateur, 1);
+    champ(field).elements_.back().cle = text.section(separateur, 0, 0);
     return true;
 }
 

@@ -14,12 +14,17 @@ namespace ravo {
 
 class FormatImport {
 public:
+    // Between the title of a field and the name of its value, which it may have in place of
+    // numbers.
+    static constexpr char16_t separateur = u'\t';
+
     struct Element {
         enum Genre { Texte, Champ, Selecteur, FinDeFiche };
 
         Genre genre = Texte;
         DescripteurChamp champ{}; // LG is the width of any element
         QString cle{};            // of a selector; the title of a field, if it has one
+        QString titre{};          // of the records that a selector introduces
     };
 
     // That of "imports". Nothing when there is none.

@@ -10,6 +10,7 @@
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"
 #include "ui/fields/lists/list_field.h"
+#include "ui/screens/lists/list_import.h"
 #include "ui/screens/standard/deletion.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/screen_window.h"
@@ -95,6 +96,22 @@ void ContexteListe::FSS_L_InitContexteListe(ParametresListe parametres)
         return ScreenAnswer::Stay;
     });
     declareMarques();
+    declareImport();
+}
+
+ImportDesListes& importDesListes()
+{
+    static ImportDesListes import;
+    return import;
+}
+
+void ContexteListe::declareImport()
+{
+    const int number = fichierListe() ? fichierListe().table().number() : 0;
+    const ImportDesListes& import = importDesListes();
+    if (number != 0 && modeListe() == ModeListe::Gestion && import.remplit &&
+        import.remplit(number))
+        onListCommand(Importer, [number] { importDesListes().ouvre(number); });
 }
 
 void ContexteListe::changeSource(RecordFile fichier, int index)

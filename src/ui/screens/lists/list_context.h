@@ -151,6 +151,7 @@ private:
     void forEachSelected(int commande, const std::function<void()>& action);
     ScreenAnswer choisit();
 
+    void declareImport();
     void declareMarques();
     void marqueSelection(bool cochee);
     ScreenAnswer FSS_L_MarqueTout(bool cochee, bool lignesSeules);

@@ -1,0 +1,390 @@
+// The company's records, its accounts, and those of working time, skills and training.
+#include "import-library/record_rules.h"
+
+#include "database/company/bases.h"
+#include "database/file_set.h"
+#include "datamodel/company/company.h"
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/records/F_ABSENCE_PARTIC.h"
+#include "datamodel/records/F_BEN.h"
+#include "datamodel/records/F_CPA.h"
+#include "datamodel/records/F_DESCOMP.h"
+#include "datamodel/records/F_ETA.h"
+#include "datamodel/records/F_ETC.h"
+#include "datamodel/records/F_FORMATION.h"
+#include "datamodel/records/F_GHR.h"
+#include "datamodel/records/F_JNL.h"
+#include "datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "datamodel/records/F_PARTICIPANT.h"
+#include "datamodel/records/F_PREVOYANCE.h"
+#include "datamodel/records/F_PREVOYANCESALARIE.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "datamodel/records/F_RIB.h"
+#include "datamodel/records/F_SAL.h"
+#include "datamodel/records/F_SOUHAIT.h"
+#include "datamodel/records/F_SOUHAITHISTOSTATUTS.h"
+#include "datamodel/records/F_TABGCC.h"
+#include "datamodel/records/F_VAN.h"
+#include "datamodel/sheets/general_sheets.h"
+#include "datamodel/tables/bank_accounts.h"
+#include "datamodel/tables/code_masks.h"
+#include "datamodel/tables/code_tables.h"
+#include "datamodel/tables/fund_copies.h"
+#include "datamodel/tables/funds.h"
+#include "import-library/import_journal.h"
+#include "payroll/employees/bank_details.h"
+#include "payroll/employees/sub_files.h"
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+namespace {
+
+F_TAB& codeDeLaFiche(RecordBytes fiche)
+{
+    return *reinterpret_cast<F_TAB*>(fiche.data());
+}
+
+// A new fund or bank has the account that its IBAN spells.
+int poseIBAN(const FicheLue& ligne, TRib& rib, TRibCFONB& cfonb)
+{
+    TIBANClass compte(rib, cfonb);
+    if (!ligne.iban.isEmpty()) {
+        compte.FixeFormatIBAN(true);
+        compte.FixeIBANTexte(ligne.iban.toUpper());
+    }
+    compte.DecomposeIBAN();
+    return compte.CleIBANCorrecte() ? 0 : int(CleIBAN);
+}
+
+} // namespace
+
+// --- Codes
+
+void cleAutreTable(RecordBytes fiche)
+{
+    F_TAB& code = codeDeLaFiche(fiche);
+    code.TA_Code = codeDeTableComplet(code.TA_TypeTable, code.TA_Code.text());
+}
+
+int verifieAutreTable(FicheLue& ligne)
+{
+    const int type = ligne.lue<F_TAB>().TA_TypeTable;
+    return type > TypeTable::Commentaire && type <= TypeTable::BaseContratSocial ? 0 : int(Valeur);
+}
+
+int verifieCodeDeCaisse(FicheLue& ligne)
+{
+    return litCaisse(ligne.lue<F_TAB>().TA_Caisse) ? 0 : int(CaisseDeLaLigne);
+}
+
+int verifieClassification(FicheLue& ligne)
+{
+    constexpr int derniere = 5;
+    const int rang = ligne.lue<F_TAB>().TA_Caisse;
+    return rang >= 1 && rang <= derniere ? 0 : int(RangClassification);
+}
+
+// --- The company
+
+bool completeParametres(FicheLue&)
+{
+    SocieteCourante->ChargeParametres();
+    return true;
+}
+
+int verifieEtablissement(FicheLue& ligne)
+{
+    F_ETA& etablissement = ligne.lue<F_ETA>();
+    const int caisse = etablissement.KE_Caisse;
+    if (caisse == 0 || (!ligne.nouvelle() && ligne.avant<F_ETA>().KE_Caisse == caisse))
+        return 0;
+    if (const std::optional<F_KES> fund = litCaisse(caisse)) {
+        fixeCaissePrincipale(etablissement, *fund);
+        return 0;
+    }
+    etablissement.KE_Caisse = ligne.nouvelle() ? 0 : int(ligne.avant<F_ETA>().KE_Caisse);
+    ligne.avertit(CaisseInconnue);
+    return 0;
+}
+
+int verifieBanque(FicheLue& ligne)
+{
+    constexpr int derniere = 5;
+    F_RIB& banque = ligne.lue<F_RIB>();
+    if (banque.RI_Numero < 1 || banque.RI_Numero > derniere)
+        return NumeroDeBanque;
+    if (ligne.nouvelle()) {
+        if (banque.RI_TitulaireCompte.isBlank())
+            banque.RI_TitulaireCompte = parametresSociete().PS_Raison.text();
+        if (banque.RI_CodeDevise.isBlank())
+            banque.RI_CodeDevise = parametresPaie().PP_MonnaieTenuePaie.Code;
+    }
+    const int refus = poseIBAN(ligne, banque.RI_, banque.RI_CFONB_);
+    NormaliseInformationsBancaires(banque.RI_);
+    return refus;
+}
+
+int verifieCaisseEtablissement(FicheLue& ligne)
+{
+    F_ETC& copie = ligne.lue<F_ETC>();
+    const std::optional<F_KES> caisse = litCaisse(copie.EC_NoCaisse);
+    if (!caisse)
+        return CaisseInconnue;
+    // What the line leaves out is the fund's.
+    if (ligne.nouvelle()) {
+        F_ETC defauts{};
+        CopieCaisseVersAdresseOrganisme(*caisse, defauts);
+        completeVides(copie, defauts);
+    }
+    copie.EC_Modifiee = !AdresseOrganismeIdentiqueCaisse(copie, *caisse);
+    return 0;
+}
+
+int verifieBeneficiaire(FicheLue& ligne)
+{
+    F_BEN& beneficiaire = ligne.lue<F_BEN>();
+    if (beneficiaire.BN_TypePersonne == 0) {
+        beneficiaire.BN_Nom.clear();
+        beneficiaire.BN_Prenom.clear();
+    } else {
+        beneficiaire.BN_RaisonSocial.clear();
+    }
+    return 0;
+}
+
+// --- Accounts
+
+void prepareJournal(RecordBytes fiche)
+{
+    constexpr Byte pieceLibre = 127;
+    reinterpret_cast<F_JNL*>(fiche.data())->ZR_JL_Piece = pieceLibre;
+}
+
+int verifieCompteAnalytique(FicheLue& ligne)
+{
+    return ligne.lue<F_CPA>().CA_Compte.isBlank() ? int(CleAbsente) : 0;
+}
+
+// The first line of a breakdown takes the place of the former ones.
+int verifieVentilation(FicheLue& ligne)
+{
+    F_VAN& part = ligne.lue<F_VAN>();
+    const auto sections = ligne.owner.files().add<F_CPA>();
+    PrepareCleCompteAnalytique(sections, part.AXE_Code, part.VA_CptAnalytique);
+    if (!found(SCHERCHER(sections, 1)))
+        return SectionInconnue;
+    if (part.VA_Pourcentage <= 0)
+        return PartNulle;
+    const QString entity = QString("%1 %2 %3 %4")
+                               .arg(part.VA_CptGeneraux.text().trimmed())
+                               .arg(int(part.RU_Rubrique))
+                               .arg(int(part.VA_Ventilation))
+                               .arg(int(part.AXE_Code));
+    const auto sameBreakdown = [&part](const F_VAN& each) {
+        return each.VA_Ventilation == part.VA_Ventilation && each.AXE_Code == part.AXE_Code &&
+               each.VA_CptGeneraux == part.VA_CptGeneraux && each.RU_Rubrique == part.RU_Rubrique;
+    };
+    const bool first = !ligne.ventilations.contains(entity);
+    ligne.ventilations[entity] += part.VA_Pourcentage;
+    if (!first)
+        return 0;
+    const auto parts = openFile<F_VAN>();
+    PrepareCleVentilation(parts, part.VA_Ventilation, part.VA_CptGeneraux, 0, 0, {});
+    for (const F_VAN& each : recordsFromKey(parts, 1)) {
+        if (each.VA_Ventilation != part.VA_Ventilation ||
+            each.VA_CptGeneraux != part.VA_CptGeneraux)
+            break;
+        const bool own = !ligne.nouvelle() && each.NoEnreg == part.NoEnreg;
+        if (sameBreakdown(each) && !own && !written(SDETRUIRE(parts)))
+            return EcritureRefusee;
+    }
+    return 0;
+}
+
+// --- Working time
+
+int verifieNature(FicheLue& ligne)
+{
+    F_GHR& nature = ligne.lue<F_GHR>();
+    if (nature.NE_TypeArrondiHeureArrivee == 0)
+        nature.NE_ValeurArrondiHeureArrivee = {};
+    if (nature.NE_TypeArrondiHeureDepart == 0)
+        nature.NE_ValeurArrondiHeureDepart = {};
+    return nature.NE_CodeSuivante == nature.NE_Code ? int(NatureEvenement) : 0;
+}
+
+int totaliseSemaine(FicheLue& ligne)
+{
+    constexpr int minutesParJour = 24 * 60;
+    constexpr double minutesParHeure = 60;
+    auto& semaine = ligne.lue<F_PARFOR_GHR_PSEM>().GS_.P_;
+    const auto hours = [](int from, int to) {
+        return (to - from + (to < from ? minutesParJour : 0)) / minutesParHeure;
+    };
+    for (std::size_t i = 0; i < semaine.JoursH_.size(); ++i) {
+        const THorairesJour& times = semaine.JoursH_[i];
+        semaine.Jours_[i].Pause = hours(times.DebutDej, times.FinDej);
+        semaine.Jours_[i].Amplitude = hours(times.DebutTrav, times.FinTrav);
+        semaine.Jours_[i].HTrav = semaine.Jours_[i].Amplitude - semaine.Jours_[i].Pause;
+    }
+    return 0;
+}
+
+// --- HR records
+
+namespace {
+
+// The records that hang on an employee all start as F_ENF does.
+struct DebutAnnexe {
+    RecordPosition NoEnreg;
+    ShortString<10> SA_Matricule;
+    Byte numero;
+};
+
+} // namespace
+
+int verifieAnnexe(int genre, FicheLue& ligne)
+{
+    const auto& annexe = *reinterpret_cast<const DebutAnnexe*>(ligne.fiche.data());
+    return annexe.numero >= 1 && annexe.numero <= maximumAnnexes(genre) ? 0 : int(NumeroAnnexe);
+}
+
+bool completeAnnexe(int genre, FicheLue& ligne)
+{
+    const auto& annexe = *reinterpret_cast<const DebutAnnexe*>(ligne.fiche.data());
+    const auto salaries = ligne.owner.files().add<F_SAL>();
+    const auto fiches = ligne.owner.files().add<F_RENSSAL>();
+    if (!found(ChercheSalarie(salaries, annexe.SA_Matricule.text())))
+        return false;
+    PrepareCleFichePersonnel(fiches, salaries->SA_No_Salarie);
+    if (!found(SCHERCHER(fiches, 1)))
+        return false;
+    Byte* compteur = compteurAnnexes(fiches, genre);
+    if (!compteur || *compteur >= annexe.numero)
+        return true;
+    *compteur = annexe.numero;
+    return written(SMODIFIER(fiches));
+}
+
+int verifieCompetence(FicheLue& ligne)
+{
+    constexpr int profils = 2;
+    const F_DESCOMP& description = ligne.lue<F_DESCOMP>();
+    const auto codes = ligne.owner.files().add<F_TABGCC>();
+    PrepareCleTableCompetences(codes, Byte(description.CCC_TypeFiche == profils),
+                               description.CCC_Code);
+    return found(SCHERCHER(codes, 1)) ? 0 : int(CompetenceInconnue);
+}
+
+int verifieContratSalarie(FicheLue& ligne)
+{
+    F_PREVOYANCESALARIE& contrat = ligne.lue<F_PREVOYANCESALARIE>();
+    const auto contrats = ligne.owner.files().add<F_PREVOYANCE>();
+    PrepareClePrevoyance(contrats, contrat.CP_Code);
+    if (!found(SCHERCHER(contrats, 1)))
+        return ContratInconnu;
+    // What the line leaves out is the company's contract.
+    const F_PREVOYANCE& modele = contrats;
+    if (ligne.nouvelle()) {
+        F_PREVOYANCESALARIE defauts{};
+        defauts.PS_DebutContrat = modele.CP_DebutContrat;
+        defauts.PS_FinContrat = modele.CP_FinContrat;
+        defauts.PS_Reference = modele.CP_Reference;
+        defauts.PS_Caisse = modele.CP_Caisse;
+        defauts.PS_Base = modele.CP_Base;
+        defauts.PS_NatureDuContrat = modele.CP_NatureDuContrat;
+        defauts.PS_AdherentALaDADSU = modele.CP_AdherentALaDADSU;
+        defauts.PS_CodePopulation = modele.CP_CodePopulation;
+        defauts.PS_CodeOption = modele.CP_CodeOption;
+        defauts.PS_UniteDeGestion = modele.CP_UniteDeGestion;
+        completeVides(contrat, defauts);
+    }
+    contrat.PS_ContratIndiv = contrat.PS_DebutContrat != modele.CP_DebutContrat ||
+                              contrat.PS_FinContrat != modele.CP_FinContrat ||
+                              contrat.PS_Reference != modele.CP_Reference ||
+                              contrat.PS_Caisse != modele.CP_Caisse ||
+                              contrat.PS_Base != modele.CP_Base;
+    return 0;
+}
+
+int verifieSession(FicheLue& ligne)
+{
+    const F_FORMATION& session = ligne.lue<F_FORMATION>();
+    const auto& parametres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_;
+    if (session.FO_DateFin != 0 && session.FO_DateFin < session.FO_DateDebut)
+        return OrdreDesDates;
+    return session.FO_Exercice != 0 && session.FO_Exercice <= parametres.DerCloture
+               ? int(ExerciceClos)
+               : 0;
+}
+
+int verifieParticipant(FicheLue& ligne)
+{
+    F_PARTICIPANT& participant = ligne.lue<F_PARTICIPANT>();
+    const auto sessions = ligne.owner.files().add<F_FORMATION>();
+    PrepareCleFormation(sessions, participant.FO_Formation);
+    if (!found(SCHERCHER(sessions, 2)))
+        return SessionInconnue;
+    const auto& parametres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_;
+    if (sessions->FO_Exercice <= parametres.DerCloture)
+        return ExerciceClos;
+    participant.PA_Exercice = sessions->FO_Exercice;
+    participant.PA_TypeFiche = 0;
+    return 0;
+}
+
+// The absences of the session replace those that have not been made into events.
+bool completeParticipant(FicheLue& ligne)
+{
+    constexpr Byte genereee = 1;
+    const auto participants = ligne.owner.files().add<F_PARTICIPANT>();
+    const auto sessions = ligne.owner.files().add<F_FORMATION>();
+    const F_FORMATION session = sessions;
+    const int id = participants->IdPartic;
+    if (session.FO_CodeNatureAbsence.isBlank() || session.FO_StatutAbsence == 0)
+        return true;
+    const auto absences = ligne.owner.files().add<F_ABSENCE_PARTIC>();
+    PrepareCleAbsenceParticipation(absences, id, 0, DayNumber(0), {});
+    for (const F_ABSENCE_PARTIC& absence : recordsFromKey(absences, 1)) {
+        if (absence.PA_IdPartic != id)
+            break;
+        if (absence.AB_Statut != genereee && !written(SDETRUIRE(absences)))
+            return false;
+    }
+    SVIDER(absences);
+    absences->PA_IdPartic = id;
+    absences->NE_CodeNature = session.FO_CodeNatureAbsence;
+    absences->AB_PeriodeDebut = session.FO_DateDebut;
+    absences->AB_PeriodeFin = session.FO_DateFin;
+    const auto natures = ligne.owner.files().add<F_GHR>();
+    PrepareCleNatureEvenement(natures, session.FO_CodeNatureAbsence);
+    constexpr int nombreParDefaut = 12; // bit 0x10 of the second byte
+    if (found(SCHERCHER(natures, 1)) && natures->NE_BaseDeCalcul.test(nombreParDefaut))
+        absences->AB_Nombre = natures->NE_NombreDefaut;
+    return written(SCREER(absences));
+}
+
+// A wish starts with the first status of its kind.
+bool completeSouhait(FicheLue& ligne)
+{
+    const auto souhaits = ligne.owner.files().add<F_SOUHAIT>();
+    const auto codes = ligne.owner.files().add<F_TABGRH>();
+    TABGRH_PrepareCle(codes, TypeTableGRH::StatutSouhait, {});
+    for (const F_TABGRH& code : recordsFromKey(codes, 1)) {
+        if (code.TG_TypeTable != TypeTableGRH::StatutSouhait)
+            break;
+        if (code.TG_.TypeStatutSouhait != 0)
+            continue;
+        const auto statuts = ligne.owner.files().add<F_SOUHAITHISTOSTATUTS>();
+        SVIDER(statuts);
+        statuts->SO_IdSouhait = souhaits->IdSouhait;
+        statuts->SHS_CodeStatut = code.TG_Table;
+        statuts->SHS_DateAffectation = souhaits->SO_DateDemande;
+        return written(SCREER(statuts));
+    }
+    return true;
+}
+
+} // namespace ravo
