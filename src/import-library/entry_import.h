@@ -1,4 +1,5 @@
-// The models of the accounting entries, whose lines come one after the other with what hangs on them.
+// The models of the accounting entries, whose lines come one after the other with what hangs on
+// them.
 #pragma once
 
 #include "payroll/accounting/entry_models.h"

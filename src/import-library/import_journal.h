@@ -45,7 +45,7 @@ enum : int {
     SuiteSansConstante = 169,
     CodeDeCaisse = 170,
     CaisseDeLaLigne = 171,
-    FormeDeCode = 172,
+    FormeInvalide = 172,
     ConstanteDuPlan = 173,
     CodeDeConstante = 174,
     OperandeInconnu = 175,

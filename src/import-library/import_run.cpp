@@ -123,8 +123,8 @@ private:
             key_ = ImportPaie::matriculeDuBadge(key_.text().trimmed());
             return !key_.isBlank() ? open(Nature::Evenement) : refuseChamp(BadgeInconnu);
         });
-        for (const int key : {ReprisePaie::Arret, ReprisePaie::Ligne, ReprisePaie::Cumul, ReprisePaie::MoisRubrique,
-                              ReprisePaie::MoisCumul})
+        for (const int key : {ReprisePaie::Arret, ReprisePaie::Ligne, ReprisePaie::Cumul,
+                              ReprisePaie::MoisRubrique, ReprisePaie::MoisCumul})
             controleChamp(key, [this, key](const ChampLu&) { return openPastPay(key); });
         // The other parts of his record
         for (const int key : {31, 32, 33, 34})

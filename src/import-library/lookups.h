@@ -2,6 +2,7 @@
 #pragma once
 
 #include "database/record_file.h"
+#include "runtime/stored_types.h"
 
 #include <QString>
 

@@ -2,6 +2,7 @@
 
 #include "database/generated.h"
 #include "datamodel/company/company.h"
+#include "datamodel/employee/payroll_state.h"
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
 #include "datamodel/records/F_HAFF.h"
@@ -14,7 +15,7 @@
 #include "payroll/constants/constant_rules.h"
 #include "payroll/constants/evaluator.h"
 #include "payroll/events/stoppage_entry.h"
-#include "runtime/dates.h"
+#include "runtime/calendar.h"
 
 #include <cmath>
 

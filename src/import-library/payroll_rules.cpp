@@ -9,6 +9,7 @@
 #include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_REPONSE.h"
 #include "datamodel/tables/pay_items.h"
+#include "forms/field_input.h"
 #include "import-library/field_checks.h"
 #include "import-library/import_journal.h"
 #include "payroll/calculation/item_cumuls.h"
@@ -19,8 +20,6 @@
 #include "payroll/entry/question_kinds.h"
 #include "payroll/parameters/fund_dependents.h"
 #include "payroll/parameters/item_usage.h"
-#include "runtime/amounts.h"
-#include "runtime/dates.h"
 #include "runtime/text.h"
 
 #include <QRegularExpression>
@@ -98,7 +97,7 @@ static int verifieTypeCumul(FicheLue& ligne, F_CST& constante)
     const auto constantes = openFile<F_CST>();
     if (known)
         constante.CT_Operande1 = ligne.avant<F_CST>().CT_Operande1;
-    else if (BSEL_D_ClasseCumul(constante.CT_Operande1) != CumulUtilisateur ||
+    else if (constante.CT_Operande1 < Cumul::PremierUtilisateur ||
              !BSEL_D_CumulSansConstante(constantes, constante.CT_Operande1))
         constante.CT_Operande1 = BSEL_D_NumeroCumulLibre(constantes);
     return 0;
@@ -261,7 +260,7 @@ int verifieCaisse(FicheLue& ligne)
     auto& code = caisse.KE_DUCS_.Code;
     static const QRegularExpression form("^[AEL]+$");
     if (!form.match(code.Forme.text()).hasMatch())
-        return FormeDeCode;
+        return FormeInvalide;
     code.Longueur = Byte(code.Forme.text().size());
     // The codes on file have the stored form.
     if (!ligne.nouvelle() && ligne.avant<F_KES>().KE_DUCS_.Code.Forme != code.Forme) {

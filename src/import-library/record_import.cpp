@@ -2,6 +2,7 @@
 
 #include "database/company/bases.h"
 #include "datamodel/binder/standard_binder.h"
+#include "datamodel/company/payroll_parameters.h"
 #include "datamodel/records/F_BMOD.h"
 #include "datamodel/records/F_CPA.h"
 #include "datamodel/records/F_CPG.h"
@@ -257,7 +258,8 @@ void ImportFiches::declareOptions()
         controleChamp(option.controle, [this, &option](const ChampLu& champ) {
             const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
             const ValueRef target = this->champ({.NomDonnee = option.champ});
-            return option.oui ? target.setText(yes ? option.oui : "") : target.setNumber(yes);
+            return option.oui ? target.setText(QString(yes ? option.oui : ""))
+                              : target.setNumber(yes);
         });
     }
     // The constant of a cumul, in place of its number.
@@ -303,7 +305,8 @@ int ImportFiches::cherche(const NatureFiche& nature, const ValueRef& cle)
         std::ranges::copy(fiche, fichier.buffer().begin());
         const Status status =
             nature.unique ? SPREMIERE(fichier, 0) : SCHERCHER(fichier, nature.index);
-        if (found(status) || (nature.unique && hasRecord(status)) || (hasRecord(status) && memeCle(nature, fichier, fiche)))
+        if (found(status) || (nature.unique && hasRecord(status)) ||
+            (hasRecord(status) && memeCle(nature, fichier, fiche)))
             return ouvreExistante(fichier, fiche);
     }
     if (nature.prepare) {

@@ -31,8 +31,8 @@ public:
     void ecrit();
     // The next line starts from nothing.
     void termine();
-    // At the end of the file: writes the accounting entries, and tells of the breakdowns that do not
-    // make 100 %.
+    // At the end of the file: writes the accounting entries, and tells of the breakdowns that do
+    // not make 100 %.
     void finit();
 
 private:

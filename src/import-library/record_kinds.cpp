@@ -143,10 +143,7 @@ std::vector<NatureFiche> organisation()
                            .forme = sousMasque(UTILGA_ConvertitTypeUnite(type))};
     };
     return {
-        {.numero = 166,
-         .table = fichier<F_PSC>(),
-         .complete = completeParametres,
-         .unique = true},
+        {.numero = 166, .table = fichier<F_PSC>(), .complete = completeParametres, .unique = true},
         unite(101, 0),
         unite(102, 1),
         unite(103, 2),

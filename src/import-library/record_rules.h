@@ -7,6 +7,8 @@
 
 namespace ravo {
 
+struct F_RUB;
+
 void cleAutreTable(RecordBytes fiche);
 int verifieAutreTable(FicheLue& ligne);
 int verifieCodeDeCaisse(FicheLue& ligne);

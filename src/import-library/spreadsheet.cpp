@@ -1,6 +1,7 @@
 #include "import-library/spreadsheet.h"
 
 #include "forms/field_input.h"
+#include "forms/field_text.h"
 #include "platform/code_pages.h"
 #include "print/job/import/format_source.h"
 #include "print/job/import/line_import.h"
@@ -160,9 +161,10 @@ void Classeur::findColumns(const Cellules& titres)
 // A cell that cannot be told whole refuses its row.
 void Classeur::addRow(int rang, const Cellules& cellules)
 {
-    QString line = liste_.left(longueurCleImport);
+    QString line = liste_.left(longueurCleImport).leftJustified(longueurCleImport);
     for (std::size_t i = 0; i < champs_.size(); ++i) {
-        const auto& [genre, field, title] = champs_[i];
+        const DescripteurChamp& field = champs_[i].champ;
+        const QString& title = champs_[i].cle;
         QString cell = colonnes_[i] < 0 ? QString() : cellules.value(colonnes_[i]).simplified();
         const auto refuse = [&](const QString& message) {
             remarques_.push_back({rang, title, message, true});

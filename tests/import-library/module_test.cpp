@@ -19,7 +19,7 @@ TEST(ImportModule, ImportsIntoOneCompanyThenAnotherWithNoProgramAround)
 {
     const RecordedInteraction user;
     install({.folder = "produit", .administratorPassword = [] { return QString("secret"); }});
-    writeFile("salariés.txt", "SAL0007       Roux");
+    writeFile("salariés.txt", "SAL0007         Roux");
     const auto import = [](const QString& company, const char* password) {
         const Module module(librairieImportation);
         EXPECT_EQ(module.entry<GetNoVersionDLLImport_t>("GetNoVersionDLLImport")(),

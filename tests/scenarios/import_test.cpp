@@ -1,6 +1,6 @@
 // Bringing in data from the menu.
-#include "employee_fixture.h"
 #include "datamodel/tables/code_tables.h"
+#include "employee_fixture.h"
 #include "platform/paths.h"
 #include "screens/company/tables/code_table_screens.h"
 #include "support/print/printed_pdf.h"
