@@ -37,6 +37,13 @@ bool aUneValeurFixe(const F_GHRSAL& evenement)
                                [&](int flag) { return evenement.EV_FlagsControl.test(flag); });
 }
 
+double valeurEvenement(const F_GHRSAL& evenement)
+{
+    const bool typed = !estValorise(evenement) && evenement.EV_Valeur == 0;
+    return typed && !evenement.CT_Nombre.isCode() ? evenement.CT_Nombre.value()
+                                                  : evenement.EV_Valeur.get();
+}
+
 bool gardeSaValeur(const F_GHRSAL& evenement, const F_GHR& nature)
 {
     return estGenere(evenement) && nature.NE_BaseDeCalcul.test(OptionNature::ValeurConservee);

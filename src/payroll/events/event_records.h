@@ -96,6 +96,9 @@ inline bool estAnnule(const F_GHRSAL& e)
     return e.EV_FlagsControl.test(EtatEvenement::Annule);
 }
 
+// One that is not valued yet is worth the number that was typed.
+double valeurEvenement(const F_GHRSAL& evenement);
+
 inline bool estGenere(const F_GHRSAL& e)
 {
     return e.EV_FlagsControl.test(EtatEvenement::DeLaGrille);

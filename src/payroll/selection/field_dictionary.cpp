@@ -119,6 +119,8 @@ void readClause(F_CRT& entry, const PlanClause& clause)
         takes(date);
     } else if (clause.keyword == "oui-non") {
         takes(yesOrNo);
+    } else if (clause.keyword == "ligne") {
+        entry.CR_Ligne = clause.integer(0, 1, 9);
     } else if (clause.keyword == "retire") {
         entry.CR_Etat = retired;
     } else {
@@ -272,11 +274,12 @@ const F_CRT* entreeDictionnaire(int groupe, int numero)
     return entry == entries().end() ? nullptr : &*entry;
 }
 
-std::vector<const F_CRT*> contenuDuGroupe(int groupe)
+std::vector<const F_CRT*> contenuDuGroupe(int groupe, int ligne)
 {
     std::vector<const F_CRT*> content;
     for (const F_CRT& entry : entries()) {
-        if (entry.CR_Parent == groupe && entry.CR_Etat != retired)
+        const bool offered = entry.CR_Ligne == 0 || entry.CR_Ligne == ligne;
+        if (entry.CR_Parent == groupe && offered && entry.CR_Etat != retired)
             content.push_back(&entry);
     }
     return content;

@@ -16,7 +16,8 @@ constexpr int Salaries = 11;
 
 // The groups whose fields need to be told which of the employee's records, items or constants.
 namespace GroupeGA {
-constexpr int Tables = 7, Constantes = 12, Rubriques = 24, Bulletins = 47, Calculs = 249;
+constexpr int Tables = 7, Constantes = 12, Rubriques = 24, Bulletins = 47, Evenements = 63,
+              Lignes = 101, Calculs = 249;
 constexpr int champCalcul = 200; // of Calculs: a column that is computed from others
 } // namespace GroupeGA
 bool aPlusieursFiches(int groupe);
@@ -30,8 +31,9 @@ void installeDictionnaireGA();
 const std::vector<F_CRT>& dictionnaireGA();
 const F_CRT* entreeDictionnaire(RecordNumber numero);
 const F_CRT* entreeDictionnaire(int groupe, int numero);
-// What the chooser shows of a group, in its order.
-std::vector<const F_CRT*> contenuDuGroupe(int groupe);
+// What the chooser shows of a group, in its order. `ligne` is the type of a list: some groups are
+// about its lines.
+std::vector<const F_CRT*> contenuDuGroupe(int groupe, int ligne = 0);
 
 inline bool estGroupe(const F_CRT& entree)
 {

@@ -124,6 +124,11 @@ DemandeCumul periodOf(FileOwner& files, const OptionsGA& options, ReferencePerio
 
 } // namespace
 
+int colonneDeRubrique(int numero)
+{
+    return numero < ColonneRubrique::Plafond ? numero - premierChampColonne : numero;
+}
+
 void GeneratorFields::setEmployee(const F_SAL& salarie)
 {
     salarie_ = salarie;
@@ -214,8 +219,7 @@ double GeneratorFields::itemValue(int numero, const OptionsGA& options)
         const F_COTSAL* cotisation = bulletin.LireLigne<F_COTSAL>(rubrique);
         return (gain && gain->RB_Rub_.Sal_Active) || (cotisation && cotisation->CB_Rub_.Sal_Active);
     }
-    const int colonne = numero < ColonneRubrique::Plafond ? numero - premierChampColonne : numero;
-    return UTILGA_CumulRubriquePeriode(files_, salarie_, rubrique, colonne,
+    return UTILGA_CumulRubriquePeriode(files_, salarie_, rubrique, colonneDeRubrique(numero),
                                        periodOf(files_, options, ReferencePeriode::Rubrique));
 }
 

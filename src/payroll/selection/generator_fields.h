@@ -16,7 +16,12 @@ extern std::function<std::optional<int>(int identifiant)> HistoriqueDuChampGA;
 struct ValeurGA {
     double nombre = 0;
     QString texte = {};
+
+    bool operator==(const ValeurGA&) const = default;
 };
+
+// The Element or the ColonneRubrique that a field of an item, from 240 on, is the sum of.
+int colonneDeRubrique(int numero);
 
 // It reads through files of its own, so the caller's stay where they are.
 class GeneratorFields {

@@ -1,15 +1,15 @@
 #include "reports/generator/catalogue.h"
 
 #include "database/own-format/own_files.h"
-#include "platform/paths.h"
 #include "reports/framework/report_screen.h"
-#include "reports/generator/list_report.h"
-#include "runtime/files.h"
+#include "reports/generator/list_designer.h"
+#include "reports/generator/text_choice.h"
 #include "runtime/interaction.h"
-#include "runtime/program.h"
 #include "runtime/standard_messages.h"
 #include "runtime/text.h"
+#include "runtime/texts.h"
 #include "session/commands.h"
+#include "session/processings.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
 
@@ -17,79 +17,114 @@ namespace ravo {
 
 namespace {
 
-enum Traitement { Catalogue = 192, Execution = 193 };
-enum Ecran { ListeDocuments = 7605, OptionsListe = 7607 };
-constexpr int rightsPerCommand = 100;
+using namespace GenreDocumentGA;
+
+enum Traitement {
+    Catalogue = 192,
+    Execution = 193,
+    Bulletins = 262,
+    Etats = 423,
+    Imports = 501,
+    AutresDocuments = 518,
+};
+constexpr int ListeDocuments = 7605;
 constexpr int parNom = 2;
-constexpr int dernierNumero = 99999;
+constexpr int ouvertAilleurs = 3;
 constexpr int messageSuppression = 7604;
 constexpr int messageDuplication = 7603;
-constexpr std::array extensions{".TGA", ".HED", ".FOR", ".TXT"};
+constexpr int messageSansEditeur = 7616;
 
-QString fileOf(const QString& nom, const char* extension)
+const std::vector<int> principaux{Liste, Lettre, Formulaire};
+
+QString labelOf(int genre)
 {
-    return "GA/" + nom + extension;
+    return programText(QString("GAG%1").arg(genre));
 }
 
-void deleteFiles(const QString& nom)
+std::optional<int> chooseKind(const std::vector<int>& genres)
 {
-    for (const char* extension : extensions) {
-        if (QFile::exists(productPath(fileOf(nom, extension))))
-            DeleteF(fileOf(nom, extension));
-    }
+    QStringList labels;
+    for (const int genre : genres)
+        labels << labelOf(genre);
+    const std::optional<int> chosen = choisitTexte(labels);
+    return chosen ? std::optional(genres[*chosen]) : std::nullopt;
 }
 
 struct ListeDocumentsGA : ContexteListe {
     const File<FETATS> etat = ouvreCatalogueGA();
 
-    explicit ListeDocumentsGA(ModeListe mode)
+    ListeDocumentsGA(ModeListe mode, std::vector<int> kinds) : genres_(std::move(kinds))
     {
         bindRecord(*etat);
+        bind("genre", genre_);
         FSS_L_InitContexteListe({.fichier = etat, .mode = mode});
         FSS_L_DeclareRecherche(etat->ET_Nom, etat->ET_Titre);
-        onListCommand(Commande::Creer, [this] {
-            SVIDER(etat);
-            edite();
-        });
+        onListCommand(Commande::Creer, [this] { cree(); });
         onListCommand(Commande::Modifier, [this] { edite(); });
         onListCommand(Commande::Dupliquer, [this] { duplique(); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
-        onListCommand(Commande::Imprimer, [this] {
-            LanceEditionParNumero(GenreEdition::ListeGA, int(etat.recordNumber()), Execution);
-        });
+        onListCommand(Commande::Imprimer, [this] { imprimeDocumentGA(*etat); });
     }
 
 private:
     RowAnswer accepteLigne() override
     {
-        return acceptIf(etat->ET_Genre == int(GenreDocumentGA::Liste));
+        return acceptIf(std::ranges::count(genres_, int(etat->ET_Genre)) != 0);
+    }
+
+    void chargeLigne() override { genre_ = labelOf(etat->ET_Genre); }
+
+    // Nobody else may write it meanwhile.
+    void withLock(const std::function<void()>& action)
+    {
+        const RecordLock lock(etat);
+        if (!lock)
+            return SignaleTraitementIndisponible(ouvertAilleurs);
+        action();
+    }
+
+    void cree()
+    {
+        std::vector<int> edited = genres_;
+        std::erase_if(edited, [](int genre) { return !documentGA(genre)->edite; });
+        const std::optional<int> genre = chooseKind(edited);
+        if (!genre)
+            return;
+        const RecordNumber place = etat.recordNumber();
+        SVIDER(etat);
+        etat->ET_Genre = *genre;
+        if (documentGA(*genre)->edite(etat))
+            FSS_L_GardePosition();
+        else if (place != 0)
+            readRecord(etat, place);
     }
 
     void edite()
     {
-        const RecordNumber place = etat.recordNumber();
-        if (!GA_LanceListe(etat) && place != 0)
-            readRecord(etat, place);
+        const DocumentGA* document = documentGA(etat->ET_Genre);
+        if (!document || !document->edite) {
+            MAIN_AfficheMessage(Boite::Information, messageSansEditeur, labelOf(etat->ET_Genre));
+            return;
+        }
+        withLock([&] {
+            const RecordNumber place = etat.recordNumber();
+            if (!document->edite(etat))
+                readRecord(etat, place);
+        });
         FSS_L_GardePosition();
     }
 
     void duplique()
     {
         const FETATS source = *etat;
-        const QString nom = GA_NouveauNom(GenreDocumentGA(int(source.ET_Genre)));
-        bool copied = !nom.isEmpty();
-        for (const char* extension : extensions) {
-            const QString from = fileOf(source.ET_Nom, extension);
-            if (copied && QFile::exists(productPath(from)))
-                copied = VARINST_CopieFichier(from, fileOf(nom, extension));
-        }
-        *etat = source;
+        const QString nom = GA_NouveauNom(source.ET_Genre);
+        const bool copied = !nom.isEmpty() && copieFichiersGA(source.ET_Nom, nom);
         etat->ET_Nom = nom;
         etat->ET_Protege = 0;
         if (source.ET_Titre.size() < decltype(source.ET_Titre)::capacity)
             etat->ET_Titre = source.ET_Titre.text() + u'*';
         if (!copied || !VARINST_CreeAvecExtension(etat)) {
-            deleteFiles(nom);
+            detruitFichiersGA(nom);
             MAIN_AfficheMessage(Boite::Information, messageDuplication, source.ET_Titre);
             readRecord(etat, source.NoEnreg);
         }
@@ -101,73 +136,98 @@ private:
         const FETATS supprime = *etat;
         if (supprime.ET_Protege)
             return bip_erreur();
-        if (MAIN_AfficheMessage(Boite::Confirmation, messageSuppression, supprime.ET_Titre) !=
-            Reponse::Oui)
-            return;
-        if (written(SDETRUIRE(etat)))
-            deleteFiles(supprime.ET_Nom);
-        else
-            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+        withLock([&] {
+            if (MAIN_AfficheMessage(Boite::Confirmation, messageSuppression, supprime.ET_Titre) !=
+                Reponse::Oui)
+                return;
+            if (written(SDETRUIRE(etat)))
+                detruitFichiersGA(supprime.ET_Nom);
+            else
+                MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+        });
     }
+
+    const std::vector<int> genres_;
+    QString genre_;
 };
+
+// The forms "ETA00001" to "ETA00020" each have a command, which shows once the form exists.
+void registerForms()
+{
+    constexpr int first = 413, second = 460, perRange = 10;
+    for (int rank = 1; rank <= 2 * perRange; ++rank) {
+        const auto form = [nom = "ETA" + zeroPadded(rank, 5)]() -> std::optional<FETATS> {
+            const File<FETATS> catalogue = ouvreCatalogueGA();
+            SVIDER(catalogue);
+            catalogue->ET_Nom = nom;
+            return catalogue && found(SCHERCHER(catalogue, parNom)) ? std::optional(*catalogue)
+                                                                    : std::nullopt;
+        };
+        registerCommand(
+            {.numero = rank <= perRange ? first + rank - 1 : second + rank - perRange - 1,
+             .prealables = {Prealable::Societe},
+             .run =
+                 [form] {
+                     if (const std::optional<FETATS> etat = form())
+                         imprimeDocumentGA(*etat);
+                     else
+                         bip_erreur();
+                 },
+             .libelle =
+                 [form] {
+                     const std::optional<FETATS> etat = form();
+                     return etat ? etat->ET_Titre.text() : QString();
+                 }});
+    }
+}
 
 } // namespace
 
-File<FETATS> ouvreCatalogueGA()
+void gereCatalogueGA(int commande, const std::vector<int>& genres)
 {
-    const File<FETATS> catalogue;
-    SOUVRIRREPARER(catalogue, PrefixeProgramme() + ".FGA");
-    return catalogue;
+    EXECUTE2_OuvreListe<ListeDocumentsGA>(commande, ListeDocuments, ModeListe::Gestion, genres);
 }
 
-std::optional<FETATS> etatDuCatalogue(int numero)
-{
-    const File<FETATS> catalogue = ouvreCatalogueGA();
-    return catalogue && found(readRecord(catalogue, numero)) ? std::optional<FETATS>(*catalogue)
-                                                             : std::nullopt;
-}
-
-QString GA_NouveauNom(GenreDocumentGA genre)
-{
-    const QString prefix = genre == GenreDocumentGA::Texte        ? "DOW"
-                           : genre == GenreDocumentGA::Formulaire ? "FOR"
-                                                                  : "LST";
-    const File<FETATS> apart = ouvreCatalogueGA();
-    for (int numero = 1; apart && numero <= dernierNumero; ++numero) {
-        const QString nom = prefix + zeroPadded(numero, 5);
-        SVIDER(apart);
-        apart->ET_Nom = nom;
-        if (!found(SCHERCHER(apart, parNom)))
-            return nom;
-    }
-    return {};
-}
-
-void gereCatalogueGA()
-{
-    EXECUTE2_OuvreListe<ListeDocumentsGA>(Catalogue, ListeDocuments, ModeListe::Gestion);
-}
-
-void lanceListeGA()
+std::optional<FETATS> choisitDocumentGA(int commande, const std::vector<int>& genres)
 {
     const auto liste =
-        choisitDansListe<ListeDocumentsGA>(Catalogue, ListeDocuments, ModeListe::Choix);
-    if (liste)
-        LanceEditionParNumero(GenreEdition::ListeGA, int(liste->etat.recordNumber()), Execution);
+        choisitDansListe<ListeDocumentsGA>(commande, ListeDocuments, ModeListe::Choix, genres);
+    return liste ? std::optional<FETATS>(*liste->etat) : std::nullopt;
+}
+
+void imprimeDocumentGA(const FETATS& etat)
+{
+    const int edition = editionDuDocument(etat);
+    if (!descriptionEdition(edition)) {
+        MAIN_AfficheMessage(Boite::Information, messageSansEditeur, labelOf(etat.ET_Genre));
+        return;
+    }
+    LanceEditionParNumero(edition, int(etat.NoEnreg), Execution);
 }
 
 void registerCatalogue()
 {
-    enregistreEdition({.genre = GenreEdition::ListeGA,
-                       .ecran = OptionsListe,
-                       .fonction = Execution * rightsPerCommand,
-                       .masque = {},
-                       .fabrique = fabriqueDe<TObjetEditionGASimple>});
-    registerCommand({.numero = Catalogue, .run = gereCatalogueGA});
-    registerCommand({.numero = Execution, .prealables = {Prealable::Societe}, .run = lanceListeGA});
-    declareScreenSample(ListeDocuments, gereCatalogueGA);
-    declareScreenSample(OptionsListe,
-                        [] { LanceEditionParNumero(GenreEdition::ListeGA, 1, Execution); });
+    enregistreDocumentGA(Liste, GA_LanceListe);
+    const std::pair<int, std::vector<int>> catalogues[] = {{Catalogue, principaux},
+                                                           {Bulletins, {Bulletin}},
+                                                           {Etats, {Etat}},
+                                                           {Imports, {Import}}};
+    for (const auto& [commande, genres] : catalogues)
+        registerCommand(
+            {.numero = commande, .run = [commande, genres] { gereCatalogueGA(commande, genres); }});
+    registerCommand({.numero = AutresDocuments, .run = [] {
+                         const auto genre = chooseKind({Ecran, Fusion, Masque, Fenetre});
+                         if (genre)
+                             gereCatalogueGA(AutresDocuments, {*genre});
+                     }});
+    registerCommand({.numero = Execution, .prealables = {Prealable::Societe}, .run = [] {
+                         const auto etat = choisitDocumentGA(Execution, principaux);
+                         if (etat)
+                             imprimeDocumentGA(*etat);
+                     }});
+    registerForms();
+    declareScreenSample(ListeDocuments, [] { gereCatalogueGA(Catalogue, principaux); });
+    declareChoixDeTexte();
 }
 
 } // namespace ravo

@@ -1,27 +1,17 @@
 // The catalogue of the report generator's documents, which all companies share.
 #pragma once
 
-#include "database/record_file.h"
-#include "session/records/FETATS.h"
+#include "reports/generator/documents.h"
 
-#include <optional>
+#include <vector>
 
 namespace ravo {
 
-enum class GenreDocumentGA { Liste = 0, Texte = 1, Formulaire = 6 };
-
-// Closed when it cannot be opened.
-File<FETATS> ouvreCatalogueGA();
-std::optional<FETATS> etatDuCatalogue(int numero);
-// The first free "LST00001"; empty when there is none.
-QString GA_NouveauNom(GenreDocumentGA genre);
-
-void gereCatalogueGA();
-// Lets the user choose a list, then opens its run.
-void lanceListeGA();
-
-// Edits a list, or makes one when `etat` has no name. True when it was saved; `etat` is then on it.
-bool GA_LanceListe(const File<FETATS>& etat);
+void gereCatalogueGA(int commande, const std::vector<int>& genres);
+// Lets the user choose a document; nothing when he does not.
+std::optional<FETATS> choisitDocumentGA(int commande, const std::vector<int>& genres);
+// Opens its run.
+void imprimeDocumentGA(const FETATS& etat);
 
 void registerCatalogue();
 

@@ -21,11 +21,8 @@ RecordNumber& lastChosen()
 
 class ChoixDuChamp : public ContexteStandard {
 public:
-    ChoixDuChamp(int source, bool avecBulletins) : racine_(contenuDuGroupe(source))
+    ChoixDuChamp(int source, int ligne) : racine_(contenuDuGroupe(source, ligne))
     {
-        if (!avecBulletins)
-            std::erase_if(racine_,
-                          [](const F_CRT* entry) { return entry->CR_Code == GroupeGA::Bulletins; });
         const auto child = [this](int rank) {
             const auto* parent = std::any_cast<const F_CRT*>(CTLTREEV_LitNoeudParent()->infos);
             return describe(contenuDuGroupe(parent->CR_Code).at(rank));
@@ -72,9 +69,9 @@ private:
 
 } // namespace
 
-const F_CRT* GA_ChoisitChamp(int source, bool avecBulletins)
+const F_CRT* GA_ChoisitChamp(int source, int ligne)
 {
-    const auto choix = std::make_shared<ChoixDuChamp>(source, avecBulletins);
+    const auto choix = std::make_shared<ChoixDuChamp>(source, ligne);
     if (OuvreEcran(ecranChoix, choix, {.alwaysModal = true}) != Commande::Valider)
         return nullptr;
     lastChosen() = choix->choisi->NoEnreg;

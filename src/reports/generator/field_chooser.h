@@ -5,8 +5,7 @@
 
 namespace ravo {
 
-// Null when he chose none. It opens on the last field chosen. The fields of payslips are for the
-// lists that have a line for each.
-const F_CRT* GA_ChoisitChamp(int source = SourceGA::Salaries, bool avecBulletins = false);
+// Null when he chose none. It opens on the last field chosen. `ligne` is the type of a list.
+const F_CRT* GA_ChoisitChamp(int source = SourceGA::Salaries, int ligne = 0);
 
 } // namespace ravo

@@ -76,8 +76,8 @@ QString labelOfPeriod(const OptionsGA& options)
 } // namespace
 
 SaisieOptionsGA::SaisieOptionsGA(ContexteEcran& contexte, const F_CRT& champ, OptionsGA& options,
-                                 bool rubriqueDeLaLigne)
-    : champ_(champ), options_(options), rubriqueDeLaLigne_(rubriqueDeLaLigne)
+                                 LigneGA ligne)
+    : champ_(champ), options_(options), ligne_(ligne)
 {
     Byte* subject = options.designation.data();
     using enum ValueRef::Type;
@@ -142,7 +142,10 @@ JeuModes SaisieOptionsGA::familles() const
 
 bool SaisieOptionsGA::complet() const
 {
-    if (rubriqueDeLaLigne_ && champ_.CR_Groupe == GroupeGA::Rubriques && options_.occurrence() == 0)
+    if ((ligne_ == LigneGA::Rubrique && champ_.CR_Groupe == GroupeGA::Rubriques &&
+         options_.occurrence() == 0) ||
+        (ligne_ == LigneGA::Constante && champ_.CR_Groupe == GroupeGA::Constantes &&
+         options_.code().trimmed().isEmpty()))
         return true;
     return (champ_.CR_Groupe != GroupeGA::Rubriques && champ_.CR_Groupe != GroupeGA::Constantes) ||
            !labelOfSubject(champ_, options_).isEmpty();
@@ -155,6 +158,8 @@ QString decritChamp(const F_CRT& champ, const OptionsGA& options)
         parts << programText(u"GALIGN");
     else if (champ.CR_Groupe == GroupeGA::Rubriques)
         parts << QString("%1 %2").arg(options.occurrence()).arg(labelOfSubject(champ, options));
+    else if (champ.CR_Groupe == GroupeGA::Constantes && options.code().trimmed().isEmpty())
+        parts << programText(u"GALIGC");
     else if (champ.CR_Groupe == GroupeGA::Constantes)
         parts << options.code().trimmed() + u' ' + labelOfSubject(champ, options);
     else if (options.occurrence() != 0 && champ.CR_Historique != 0)
@@ -164,6 +169,12 @@ QString decritChamp(const F_CRT& champ, const OptionsGA& options)
     parts << labelOfPeriod(options);
     parts.removeAll({});
     return parts.join(", ");
+}
+
+QString decritColonne(const ColonneGA& colonne)
+{
+    return colonne.champ ? decritChamp(*colonne.champ, colonne.options)
+                         : QString("#%1 = ").arg(colonne.numero) + colonne.calcul.text();
 }
 
 } // namespace ravo

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "forms/screen_context.h"
-#include "payroll/selection/field_dictionary.h"
+#include "reports/generator/list_template.h"
 
 namespace ravo {
 
@@ -10,9 +10,9 @@ namespace ravo {
 // Both must outlive the screen.
 class SaisieOptionsGA {
 public:
-    // With `rubriqueDeLaLigne`, no item is one: that of the line.
+    // In a list of items or of constants, none is one: that of the line.
     SaisieOptionsGA(ContexteEcran& contexte, const F_CRT& champ, OptionsGA& options,
-                    bool rubriqueDeLaLigne = false);
+                    LigneGA ligne = LigneGA::Salarie);
 
     // Those of its fields that suit `champ`.
     JeuModes familles() const;
@@ -22,11 +22,13 @@ public:
 private:
     const F_CRT& champ_;
     OptionsGA& options_;
-    const bool rubriqueDeLaLigne_;
+    const LigneGA ligne_;
     QString libelle_;
 };
 
 // "Montant salarial, 100 Salaire de base, janvier".
 QString decritChamp(const F_CRT& champ, const OptionsGA& options);
+// The same, or "#3 = #1-#2".
+QString decritColonne(const ColonneGA& colonne);
 
 } // namespace ravo

@@ -1,8 +1,10 @@
+#include "reports/generator/list_designer.h"
+
 #include "database/own-format/own_files.h"
-#include "reports/generator/catalogue.h"
+#include "reports/generator/documents.h"
 #include "reports/generator/field_chooser.h"
 #include "reports/generator/field_options.h"
-#include "reports/generator/list_template.h"
+#include "reports/generator/list_bounds.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/payroll-parameters/constants/expression_keypad.h"
@@ -24,7 +26,10 @@ enum CommandeColonne {
     Monter = 203,
     Descendre = 204,
     AjouterUnCalcul = 205,
+    Limiter = 206,
 };
+constexpr int champLigne = 2;
+constexpr int champLimites = 3;
 constexpr int champLargeur = 1;
 constexpr int messageSansTitre = 7611;
 constexpr int messageCalcul = 7612;
@@ -45,8 +50,7 @@ public:
         : colonne(initiale), liste_(liste)
     {
         if (colonne.champ) {
-            options_.emplace(*this, *colonne.champ, colonne.options,
-                             liste.ligne == LigneGA::Rubrique);
+            options_.emplace(*this, *colonne.champ, colonne.options, liste.ligne);
             texteChamp_ = colonne.champ->CR_Titre;
         } else {
             for (const ColonneGA& autre : liste.colonnes) {
@@ -102,16 +106,6 @@ private:
     QString texteChamp_;
 };
 
-bool saisitColonne(ColonneGA& colonne, const ListeGA& liste)
-{
-    const auto saisie = std::make_shared<SaisieColonne>(colonne, liste);
-    if (OuvreEcran(Colonne, saisie, {.modes = saisie->familles(), .alwaysModal = true}) !=
-        Commande::Valider)
-        return false;
-    colonne = saisie->colonne;
-    return true;
-}
-
 class ConcepteurDeListe : public ContexteStandard {
 public:
     explicit ConcepteurDeListe(const File<FETATS>& etat) : etat_(etat), titre_(etat->ET_Titre)
@@ -138,8 +132,7 @@ public:
             colonneTotal_ = colonne.total;
         });
         declare(Ajouter, [this] {
-            if (const F_CRT* champ =
-                    GA_ChoisitChamp(liste_.source, liste_.ligne == LigneGA::Bulletin))
+            if (const F_CRT* champ = GA_ChoisitChamp(liste_.source, int(liste_.ligne)))
                 ajoute(colonneSur(champ));
         });
         declare(AjouterUnCalcul, [this] {
@@ -149,9 +142,23 @@ public:
         });
         declare(Modifier, [this] {
             if (rows_->hasCurrent())
-                modifie(saisitColonne(liste_.colonnes[rows_->current()], liste_));
+                modifie(editeColonneGA(liste_.colonnes[rows_->current()], liste_));
         });
         declare(Retirer, [this] { retire(); });
+        declare(Limiter, [this] {
+            if (aDesBornes(liste_.ligne))
+                modifie(saisitBornes(bornes_, liste_.ligne));
+            else
+                bip_erreur();
+        });
+        onValidate(champLigne, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            liste_.ligne = LigneGA(call.value.integer());
+            ouvreBornes(bornes_, liste_.ligne);
+            return Answer::YesRedisplay;
+        });
+        enabledIf(champLimites, [this] { return aDesBornes(liste_.ligne); });
         declare(Monter, [this] { deplace(-1); });
         declare(Descendre, [this] { deplace(1); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
@@ -187,7 +194,7 @@ private:
         if (std::ssize(liste_.colonnes) >= ListeGA::colonnesMaximum)
             return bip_erreur();
         colonne.numero = liste_.prochainNumero();
-        if (!saisitColonne(colonne, liste_))
+        if (!editeColonneGA(colonne, liste_))
             return;
         const int place = liste_.colonnes.empty() ? 0 : rows_->current() + 1;
         liste_.colonnes.insert(liste_.colonnes.begin() + place, colonne);
@@ -237,6 +244,13 @@ private:
         if (nom.isEmpty() || !GAEDITE_EnregistreListe(nom, liste_))
             return refuse(messageEcriture, titre_);
         const FETATS before = *etat_;
+        etat_->ET_BorneInf = bornes_.ET_BorneInf;
+        etat_->ET_BorneSup = bornes_.ET_BorneSup;
+        etat_->ET_TypeRubrique = bornes_.ET_TypeRubrique;
+        etat_->ET_ParCaisse = bornes_.ET_ParCaisse;
+        etat_->ET_PremiereCaisse = bornes_.ET_PremiereCaisse;
+        etat_->ET_DerniereCaisse = bornes_.ET_DerniereCaisse;
+        etat_->ET_AvecBornes = bornes_.ET_AvecBornes;
         etat_->ET_Source = liste_.source;
         etat_->ET_Nom = nom;
         etat_->ET_Titre = titre_;
@@ -250,6 +264,7 @@ private:
     }
 
     const File<FETATS> etat_;
+    FETATS bornes_ = *etat_; // which lines the list has
     ListeGA liste_;
     ShortString<30> titre_;
     bool modifiee_ = false;
@@ -261,6 +276,21 @@ private:
 };
 
 } // namespace
+
+bool editeColonneGA(ColonneGA& colonne, const ListeGA& liste)
+{
+    const auto saisie = std::make_shared<SaisieColonne>(colonne, liste);
+    if (OuvreEcran(Colonne, saisie, {.modes = saisie->familles(), .alwaysModal = true}) !=
+        Commande::Valider)
+        return false;
+    colonne = saisie->colonne;
+    return true;
+}
+
+bool editeColonneGA(ColonneGA& colonne, int source)
+{
+    return editeColonneGA(colonne, ListeGA{.source = source});
+}
 
 bool GA_LanceListe(const File<FETATS>& etat)
 {

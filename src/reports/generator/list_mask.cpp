@@ -59,12 +59,17 @@ QStringList totalRows(const ListeGA& liste, const QString& style, const QString&
         rows << QString("  row %1").arg(style);
     for (int rank = before; rank < std::ssize(colonnes); ++rank)
         rows.back() += colonnes[rank].total
-                           ? QString(" | {c%1 %2}").arg(rank + 1).arg(typeOf(colonnes[rank]))
+                           ? " | " + GA_ChampDuMasque(colonnes[rank], rank + 1)
                            : QString(" | ");
     return rows;
 }
 
 } // namespace
+
+QString GA_ChampDuMasque(const ColonneGA& colonne, int rang)
+{
+    return QString("{c%1 %2}").arg(rang).arg(typeOf(colonne));
+}
 
 QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
 {
@@ -82,15 +87,13 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
         head += QString(" size=%1").arg(size);
         item += QString(" size=%1").arg(size);
     }
-    bool totalled = false;
     for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
         const ColonneGA& colonne = liste.colonnes[rank];
         columns += QString(" %1%2")
                        .arg((colonne.largeur * perCharacter + padding) * scale, 0, 'f', 1)
                        .arg(colonne.estNombre() ? "r" : "");
         head += " | " + escaped(colonne.titre);
-        item += QString(" | {c%1 %2}").arg(rank + 1).arg(typeOf(colonne));
-        totalled |= colonne.total != 0;
+        item += " | " + GA_ChampDuMasque(colonne, rank + 1);
     }
 
     QStringList lines{"title \"" + escaped(titre) + '"'};
@@ -101,8 +104,10 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
         lines
             << "block 8"
             << QString("  row group | [left span=%1] {entete text 120}").arg(liste.colonnes.size());
-    if (liste.ligne == LigneGA::Rubrique) {
-        // Its totals have a line for each item.
+    const bool totalled = liste.aDesTotaux();
+    if (totalled && liste.totalParFiche())
+        lines << "block 6" << totalRows(liste, "subtotal", "{groupe text 60}");
+    if (liste.totalParFiche()) {
         item.replace("row item", "row subtotal");
         lines << "block 12" << item << "block 13" << item;
     } else if (totalled) {

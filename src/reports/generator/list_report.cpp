@@ -1,6 +1,8 @@
 #include "reports/generator/list_report.h"
 
-#include "reports/generator/catalogue.h"
+#include "datamodel/records/F_CST.h"
+#include "payroll/constants/constant_rules.h"
+#include "reports/generator/documents.h"
 #include "reports/generator/list_mask.h"
 #include "runtime/texts.h"
 
@@ -10,18 +12,68 @@ namespace {
 
 constexpr int messageListeAbsente = 7610;
 constexpr int valeurConstante = 254;
+constexpr int premierMontant = 240; // among the fields of an item
+
+bool hasPeriod(const F_CRT& champ)
+{
+    return (champ.CR_Groupe == GroupeGA::Rubriques && champ.CR_Numero >= premierMontant) ||
+           (champ.CR_Groupe == GroupeGA::Constantes && champ.CR_Numero == valeurConstante);
+}
+
+// Of a constant that an expression names.
+const F_CRT& valueOfConstant()
+{
+    static const F_CRT field = [] {
+        F_CRT constante;
+        constante.CR_Groupe = GroupeGA::Constantes;
+        constante.CR_Numero = valeurConstante;
+        constante.CR_Type = Byte(TypeValeurGA::Double);
+        return constante;
+    }();
+    return field;
+}
+
+void setConstant(OptionsGA& options, const QString& code)
+{
+    options.designation =
+        std::bit_cast<decltype(options.designation)>(ShortString<13>(code.trimmed()));
+}
+
+void setNumber(OptionsGA& options, int numero)
+{
+    const Int16 stored = numero;
+    std::memcpy(options.designation.data(), &stored, sizeof stored);
+}
 
 } // namespace
 
+int genreDeLaListe(const FETATS& etat)
+{
+    const bool byFund = LigneGA(int(etat.ET_Type)) == LigneGA::Rubrique && etat.ET_ParCaisse != 0;
+    return byFund ? GenreEdition::ListeRubriquesCaissesGA : GenreEdition::ListeGA - etat.ET_Type;
+}
+
 void TObjetEditionGASimple::Initialise()
 {
-    if (const std::optional<FETATS> etat = etatDuCatalogue(sousGenre)) {
-        nom_ = etat->ET_Nom;
-        titre = etat->ET_Titre;
-        liste_ = GAEDITE_ChargeListe(nom_);
-        if (liste_)
-            liste_->ligne = LigneGA(int(etat->ET_Type));
-    }
+    etat_ = etatDuCatalogue(sousGenre);
+    if (!etat_)
+        return;
+    nom_ = etat_->ET_Nom;
+    titre = etat_->ET_Titre;
+    liste_ = chargeListe(*etat_);
+}
+
+std::optional<ListeGA> TObjetEditionGASimple::chargeListe(const FETATS& etat)
+{
+    std::optional<ListeGA> liste = GAEDITE_ChargeListe(etat.ET_Nom);
+    if (liste)
+        liste->ligne = LigneGA(int(etat.ET_Type));
+    return liste;
+}
+
+QString TObjetEditionGASimple::construitMasque()
+{
+    return GA_ConstruitMasque(*liste_, titre);
 }
 
 void TObjetEditionGASimple::CreeEnvironnement()
@@ -29,12 +81,15 @@ void TObjetEditionGASimple::CreeEnvironnement()
     TObjetEditionPaiements::CreeEnvironnement();
     ecranDeSuivi = ecranImpression;
     avecTotaux = avecTotalGeneral = true;
+    // A payslip counts in the place where the employee was.
+    selectionParPeriode = liste_ && liste_->ligne != LigneGA::Salarie;
 }
 
 void TObjetEditionGASimple::EnregistreGestionnaires()
 {
     TObjetEditionPaiements::EnregistreGestionnaires();
     bindComputed("entete", [this] { return entete(); });
+    bindComputed("groupe", [this] { return libelleDuGroupe(groupe_); });
     onField(champCalculeGA, [this](FieldCall& call) {
         const auto rang = std::size_t(call.field.NomDonnee.mid(1).toInt()) - 1;
         const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
@@ -46,11 +101,22 @@ Lancement TObjetEditionGASimple::LanceImpression()
 {
     if (TObjetEditionPaiements::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
-    masque = liste_ && !liste_->colonnes.empty() ? GA_ConstruitMasque(*liste_, titre) : QString();
+    masque = liste_ && !liste_->colonnes.empty() ? construitMasque() : QString();
     if (!masque.isEmpty())
         return Lancement::Continue;
     tell(messageListeAbsente, titre);
     return Lancement::Arret;
+}
+
+void TObjetEditionGASimple::PrepareSelection()
+{
+    TObjetEditionPaiements::PrepareSelection();
+    totalisees_.clear();
+    cumuls_.clear();
+    for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
+        if (constante.CT_TypeCst == ConstanteCumul && constante.CT_NoOrdre == 0)
+            cumuls_[QString(constante.CT_Code).trimmed()] = constante.CT_Operande1;
+    }
 }
 
 // A total goes on down the page, unless the selection asks for another.
@@ -65,54 +131,76 @@ void TObjetEditionGASimple::AvantTri()
         criteres[rang].Rupture = tris[rang].saut;
 }
 
-// An amount that names no period is that of the line's payslip, or of the report's period; one that
-// names no item is that of the line's.
-OptionsGA TObjetEditionGASimple::optionsDe(const ColonneGA& colonne) const
+// --- The values
+
+const FicheGA& TObjetEditionGASimple::fiche() const
 {
-    OptionsGA options = colonne.options;
-    const int groupe = colonne.champ ? int(colonne.champ->CR_Groupe) : GroupeGA::Constantes;
-    const Fiche& fiche = fiches_[fiche_];
-    if (groupe == GroupeGA::Rubriques && options.occurrence() == 0) {
-        const Int16 rubrique = fiche.rubrique;
-        std::memcpy(options.designation.data(), &rubrique, sizeof rubrique);
+    static const FicheGA none;
+    return fiches_.empty() ? none : fiches_[std::min(rang_, fiches_.size() - 1)];
+}
+
+std::optional<double> TObjetEditionGASimple::montantPaye(const F_CRT& champ,
+                                                         const OptionsGA& options)
+{
+    const FicheGA& about = fiche();
+    if (!hasPeriod(champ) || options.periode != OptionsGA::Aucune || about.periode.debut != 0)
+        return std::nullopt;
+    Colonne& colonne = colonnes.front();
+    if (champ.CR_Groupe == GroupeGA::Rubriques) {
+        const RubriquesPayees& paid = about.paie ? about.paie->rubriques : rubriquesDe(colonne);
+        return paid.valeur(options.occurrence(), colonneDeRubrique(champ.CR_Numero));
     }
-    const bool ofPayslip = liste_->ligne == LigneGA::Bulletin;
-    const bool open = ofPayslip && fiche.bulletin.HA_Date == DateSansFin;
-    if (options.periode == OptionsGA::Aucune && !open &&
-        (groupe == GroupeGA::Rubriques || groupe == GroupeGA::Constantes)) {
+    const auto cumul = cumuls_.find(options.code().trimmed());
+    if (cumul == cumuls_.end())
+        return std::nullopt;
+    if (!about.paie)
+        return OBJETEDI_ValeurColonne(colonne, cumul->second);
+    const auto paid = about.paie->cumuls.find(cumul->second);
+    return paid == about.paie->cumuls.end() ? 0 : sansBruit(paid->second);
+}
+
+// What a column does not say is that of the line: the item or the constant, the period, the day.
+ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA options)
+{
+    const FicheGA& about = fiche();
+    if (const std::optional<ValeurGA> own = champDeLaFiche(champ, about))
+        return *own;
+    double signe = 1;
+    if (champ.CR_Groupe == GroupeGA::Rubriques && options.occurrence() == 0) {
+        setNumber(options, about.rubrique);
+        const auto element = Element(colonneDeRubrique(champ.CR_Numero));
+        if (hasPeriod(champ) && isAmount(element))
+            signe = about.signe;
+    } else if (champ.CR_Groupe == GroupeGA::Constantes && options.code().trimmed().isEmpty()) {
+        setConstant(options, about.constante);
+    } else if (champ.CR_Historique != 0 && options.occurrence() == 0 && about.jour != 0) {
+        setNumber(options, about.jour);
+    }
+    if (const std::optional<double> paid = montantPaye(champ, options))
+        return {signe * *paid};
+    if (hasPeriod(champ) && options.periode == OptionsGA::Aucune) {
         options.periode = OptionsGA::Dates;
-        options.debut = ofPayslip ? fiche.bulletin.HA_Date : debut;
-        options.fin = ofPayslip ? fiche.bulletin.HA_Date : fin;
+        options.debut = about.periode.debut != 0 ? about.periode.debut : debut.get();
+        options.fin = about.periode.debut != 0 ? about.periode.fin : fin.get();
     }
-    return options;
+    ValeurGA valeur = champs_.value(champDe(champ), options);
+    valeur.nombre *= signe;
+    return valeur;
 }
 
 TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& colonne)
 {
     Valeur valeur;
-    if (colonne.champ && colonne.champ->CR_Groupe == F_HAFF::table().number()) {
-        F_HAFF bulletin = fiches_[fiche_].bulletin;
-        if (bulletin.HA_Date == DateSansFin)
-            bulletin.HA_Date = traitement.dateDePaie;
-        const ValueRef stored = HAFF_ResoutChamp(bulletin, colonne.champ->CR_Numero);
-        valeur.lue = {stored.number(), stored.text()};
-    } else if (colonne.champ) {
-        valeur.lue = champs_.value(champDe(*colonne.champ), optionsDe(colonne));
-    }
-    valeur.jour = DayNumber(valeur.lue.nombre);
-    if (colonne.champ)
+    if (colonne.champ) {
+        valeur.lue = valeurDuChamp(*colonne.champ, colonne.options);
+        valeur.jour = DayNumber(valeur.lue.nombre);
         return valeur;
-
+    }
     const auto terme = [&](const QString& texte) -> std::optional<double> {
         if (texte.startsWith(u'&')) {
-            OptionsGA options = optionsDe(colonne);
-            options.designation =
-                std::bit_cast<decltype(options.designation)>(ShortString<13>(texte.mid(1)));
-            ChampGA constante;
-            constante.groupe = GroupeGA::Constantes;
-            constante.numero = valeurConstante;
-            constante.type = TypeValeurGA::Double;
-            return champs_.value(constante, options).nombre;
+            OptionsGA options;
+            setConstant(options, texte.mid(1));
+            return valeurDuChamp(valueOfConstant(), options).nombre;
         }
         // An expression may name the columns that are read from the payslip, and no other.
         const ColonneGA* citee = liste_->colonne(texte.mid(1).toInt());
@@ -127,86 +215,89 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& c
     return valeur;
 }
 
+void TObjetEditionGASimple::litValeurs()
+{
+    Colonne& colonne = colonnes.front();
+    groupe_ = fiche().groupe;
+    valeurs_.clear();
+    sommes_.resize(liste_->colonnes.size());
+    for (const ColonneGA& chaque : liste_->colonnes) {
+        const int rang = int(valeurs_.size()) + 1;
+        Valeur valeur;
+        if (colonne.estSalarie())
+            valeur = valeurDe(chaque);
+        else if (chaque.estNombre())
+            valeur.lue.nombre = sansBruit(totaux.ValeurElement(colonne.groupe, cleDe(rang)));
+        else if (chaque.champ && nommeLaFiche(*chaque.champ))
+            valeur = valeurDe(chaque);
+        valeurs_.push_back(valeur);
+        if (!chaque.total)
+            continue;
+        if (colonne.estSalarie())
+            OBJETEDI_ConstruitCleTri(colonne, cleDe(rang), valeur.lue.nombre);
+        if (fiche().compte)
+            sommes_[rang - 1] += valeur.lue.nombre;
+    }
+}
+
+// --- The lines
+
 // The column has its period by now.
 void TObjetEditionGASimple::ApresLigne(Colonne& colonne)
 {
     TObjetEditionPaiements::ApresLigne(colonne);
     champs_.setEmployee(colonne.ligne.salarie);
-    fiches_.clear();
-    if (liste_->ligne == LigneGA::Rubrique) {
-        std::set<int> paid;
-        for (const auto& [cle, valeurs] : rubriquesDe(colonne).lignes())
-            paid.insert(cle.numero);
-        for (const int rubrique : paid)
-            fiches_.push_back({.rubrique = rubrique, .bulletin = {}});
-        rubriques_.merge(paid);
-    } else if (liste_->ligne == LigneGA::Bulletin) {
-        for (const F_HAFF& bulletin :
-             lecteurDePaie().bulletins(colonne.ligne.salarie, demandeDe(colonne)))
-            fiches_.push_back({.rubrique = 0, .bulletin = bulletin});
-    } else {
-        fiches_.emplace_back();
-    }
-    OBJETEDI_ConstruitCleTri(colonne, {{}, TypeValeur::Nombre}, 1);
+    fiches_ = fichesDe(colonne);
+    for (const FicheGA& chaque : fiches_)
+        totalisees_.try_emplace({chaque.groupe, chaque.cle}, chaque);
+    if (!fiches_.empty())
+        OBJETEDI_ConstruitCleTri(colonne, {{}, TypeValeur::Nombre}, 1);
 }
 
 bool TObjetEditionGASimple::FicheSuivante(bool premiere)
 {
     TObjetEditionPaiements::FicheSuivante(premiere);
-    const bool total = phase == Phase::Totaux;
-    if (premiere && total)
-        prendRubriquesDuTotal();
-    fiche_ = premiere ? 0 : fiche_ + 1;
-    if (fiche_ >= fiches_.size()) {
-        fiche_ = 0;
-        return false;
+    if (premiere) {
+        rang_ = 0;
+        sommes_.clear();
+        if (phase == Phase::Totaux) {
+            // Those that were paid in the group.
+            fiches_.clear();
+            for (const auto& [cle, chaque] : totalisees_) {
+                const auto filed = [&](int rang) {
+                    return totaux.ValeurElement(colonnes.front().groupe,
+                                                {{chaque.cle}, TypeValeur::Element, rang}) != 0;
+                };
+                if (chaque.cle == 0 ? fiches_.empty()
+                                    : std::ranges::any_of(
+                                          std::views::iota(1, int(liste_->colonnes.size()) + 1),
+                                          filed))
+                    fiches_.push_back(chaque);
+            }
+        }
+    } else if (!retenue) {
+        // The values stay on the group that ends, for its total.
+        ++rang_;
+        retenue = groupe_ != 0 && liste_->aDesTotaux() &&
+                  (rang_ >= fiches_.size() || fiches_[rang_].groupe != groupe_);
+        if (retenue)
+            return rang_ < fiches_.size();
     }
+    if (rang_ >= fiches_.size())
+        return false;
     litValeurs();
     return true;
 }
 
-// The groups of a list of items have a line for each item that was paid there.
-void TObjetEditionGASimple::prendRubriquesDuTotal()
+void TObjetEditionGASimple::EtapeRazTotauxGroupe()
 {
-    fiches_.assign(1, {});
-    fiche_ = 0;
-    if (liste_->ligne != LigneGA::Rubrique)
-        return;
-    std::vector<Fiche> paid;
-    for (const int rubrique : rubriques_) {
-        fiches_.front().rubrique = rubrique;
-        for (int rang = 1; rang <= std::ssize(liste_->colonnes); ++rang) {
-            if (totaux.ValeurElement(colonnes.front().groupe, cleDe(rang)) != 0) {
-                paid.push_back(fiches_.front());
-                break;
-            }
-        }
-    }
-    fiches_ = paid;
-}
-
-void TObjetEditionGASimple::litValeurs()
-{
-    Colonne& colonne = colonnes.front();
-    valeurs_.clear();
-    for (const ColonneGA& chaque : liste_->colonnes) {
-        if (!colonne.estSalarie()) {
-            // What an item is called is the same for everybody.
-            const bool named = chaque.champ && !chaque.estNombre() &&
-                               chaque.champ->CR_Groupe == GroupeGA::Rubriques;
-            valeurs_.push_back(named ? valeurDe(chaque) : Valeur());
-            continue;
-        }
-        valeurs_.push_back(valeurDe(chaque));
-        if (chaque.total)
-            OBJETEDI_ConstruitCleTri(colonne, cleDe(int(valeurs_.size())),
-                                     valeurs_.back().lue.nombre);
-    }
+    TObjetEditionPaiements::EtapeRazTotauxGroupe();
+    sommes_.clear();
 }
 
 void TObjetEditionGASimple::BlocsPremiereFiche(Blocs& blocs)
 {
-    if (phase != Phase::Totaux || liste_->ligne == LigneGA::Rubrique)
+    if (phase != Phase::Totaux || liste_->totalParFiche())
         TObjetEditionPaiements::BlocsPremiereFiche(blocs);
 }
 
@@ -232,17 +323,16 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
     const int rang = champ.NomDonnee.startsWith(u'c') ? champ.NomDonnee.mid(1).toInt() : 0;
     if ((rang == 0 && !effectif) || colonnes.empty())
         return TObjetEditionPaiements::resolve(champ);
-    const Colonne& shown = colonnes.front();
     if (effectif) {
-        montant_ = totaux.ValeurElement(shown.groupe, {{}, TypeValeur::Nombre});
+        montant_ = totaux.ValeurElement(colonnes.front().groupe, {{}, TypeValeur::Nombre});
         return montant_;
     }
     if (std::size_t(rang) > valeurs_.size())
         return {};
     Valeur& valeur = valeurs_[rang - 1];
     const ColonneGA& colonne = liste_->colonnes[rang - 1];
-    if (!shown.estSalarie() && colonne.estNombre()) {
-        montant_ = sansBruit(totaux.ValeurElement(shown.groupe, cleDe(rang)));
+    if (etat == Etat::TotauxGroupe) {
+        montant_ = sansBruit(std::size_t(rang) > sommes_.size() ? 0 : sommes_[rang - 1]);
         return montant_;
     }
     if (colonne.estNombre())

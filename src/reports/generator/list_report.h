@@ -1,19 +1,36 @@
-// Prints a list of the catalogue: a line for each employee, and the totals of the groups.
+// Prints a list of the catalogue: a line for each employee, or for each of his records of one sort,
+// and the totals of the groups. Each sort of line is a class of list_lines.h, or of a feature.
 #pragma once
 
 #include "payroll/selection/generator_fields.h"
 #include "reports/generator/list_template.h"
 #include "reports/objects/simple_reports.h"
-
-#include <set>
+#include "session/records/FETATS.h"
 
 namespace ravo {
 
 namespace GenreEdition {
-constexpr int ListeGA = 255;
+constexpr int ListeGA = 255; // less the type of the list
+constexpr int ListeRubriquesCaissesGA = 200;
 } // namespace GenreEdition
 
-// Its sub-kind is the list's record in the catalogue.
+// The kind of report that prints a list; its sub-kind is the list's record in the catalogue.
+int genreDeLaListe(const FETATS& etat);
+
+// What a line is about, besides the employee.
+struct FicheGA {
+    int cle = 0;            // the totals have a line for each; 0: a single line
+    int groupe = 0;         // a total follows the lines of each
+    int rubrique = 0;       // of the columns that name none
+    QString constante = {}; // the same
+    double signe = 1;       // of the amounts of that item
+    bool compte = true;     // in the total of its group
+    Periode periode = {};   // of the amounts that name none, unless it is that of the report
+    DayNumber jour = 0;     // what has a history is as it was until then
+    std::shared_ptr<const PaieDuBulletin> paie = {}; // the payslip of those amounts
+    int rang = 0;           // free for the class: an index into data of its own
+};
+
 class TObjetEditionGASimple : public TObjetEditionPaiements {
 public:
     ValueRef resolve(const DescripteurChamp& champ) override;
@@ -23,10 +40,29 @@ protected:
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
+    void PrepareSelection() override;
     void AvantTri() override;
     void ApresLigne(Colonne& colonne) override;
     bool FicheSuivante(bool premiere) override;
+    void EtapeRazTotauxGroupe() override;
     void BlocsPremiereFiche(Blocs& blocs) override;
+
+    virtual std::optional<ListeGA> chargeListe(const FETATS& etat);
+    // Its name; empty on a failure.
+    virtual QString construitMasque();
+    // The lines of the employee of that column. One who has none is not in the list.
+    virtual std::vector<FicheGA> fichesDe(Colonne&) { return {FicheGA()}; }
+    // A field of what the line is about; nothing for any other field.
+    virtual std::optional<ValeurGA> champDeLaFiche(const F_CRT&, const FicheGA&) { return {}; }
+    // Whether it says what the line is about, and so prints with its totals.
+    virtual bool nommeLaFiche(const F_CRT&) { return false; }
+    virtual QString libelleDuGroupe(int /*groupe*/) { return {}; }
+
+    QString nom_;
+    std::optional<FETATS> etat_;
+    std::optional<ListeGA> liste_;
+    GeneratorFields champs_;
+    TBaseF apart_; // files that stand on no employee
 
 private:
     struct Valeur {
@@ -34,29 +70,23 @@ private:
         Day jour;
         bool vide = false;
     };
-    // What a line is about, besides the employee: an item, or one of his payslips.
-    struct Fiche {
-        int rubrique = 0;
-        F_HAFF bulletin;
-    };
 
     Valeur valeurDe(const ColonneGA& colonne);
-    OptionsGA optionsDe(const ColonneGA& colonne) const;
+    ValeurGA valeurDuChamp(const F_CRT& champ, OptionsGA options);
+    // From the payslips that the report has read for its own period.
+    std::optional<double> montantPaye(const F_CRT& champ, const OptionsGA& options);
     void litValeurs();
-    void prendRubriquesDuTotal();
     QString entete() const;
-    CleTotal cleDe(int rang) const
-    {
-        return {{fiches_.empty() ? 0 : fiches_[fiche_].rubrique}, TypeValeur::Element, rang};
-    }
+    CleTotal cleDe(int rang) const { return {{fiche().cle}, TypeValeur::Element, rang}; }
+    const FicheGA& fiche() const;
 
-    QString nom_;
-    std::optional<ListeGA> liste_;
-    GeneratorFields champs_;
     std::vector<Valeur> valeurs_;
-    std::vector<Fiche> fiches_;
-    std::size_t fiche_ = 0;
-    std::set<int> rubriques_; // all those of the report
+    std::vector<double> sommes_; // of the current group of lines
+    std::vector<FicheGA> fiches_;
+    std::size_t rang_ = 0;
+    int groupe_ = 0; // of the line whose values these are
+    std::map<std::pair<int, int>, FicheGA> totalisees_; // by group and key: those of the report
+    std::map<QString, int> cumuls_;                     // by constant
     double montant_ = 0;
 };
 

@@ -15,17 +15,9 @@ namespace ravo {
 namespace {
 
 constexpr QByteArrayView tag = "LI090209";
-constexpr std::array widths{10, 10, 5, 5, 5, 5, 5, 10}; // of the numbers that follow it
-enum Nombre {
-    DateTGA,
-    HeureTGA,
-    Marge,
-    LargeurTotale,
-    LargeurDonnees,
-    Source,
-    NbColonnes,
-    Dernier
-};
+constexpr int stampWidth = 10;
+constexpr std::array widths{5, 5, 5, 5, 5, 10}; // of the numbers that follow the save stamp
+enum Nombre { Marge, LargeurTotale, LargeurDonnees, Source, NbColonnes, Dernier };
 constexpr int descriptorInDictionary = sizeof(RecordPosition) + 6;
 constexpr int widthInDescriptor = 2;
 
@@ -52,7 +44,7 @@ std::optional<EnTete> readHeader(const QString& nom)
     if (!bytes.startsWith(tag))
         return std::nullopt;
     EnTete header;
-    qsizetype at = tag.size();
+    qsizetype at = tag.size() + 2 * stampWidth;
     for (std::size_t rank = 0; rank < widths.size(); ++rank) {
         bool valid = false;
         header.nombres[rank] = bytes.mid(at, widths[rank]).trimmed().toInt(&valid);
@@ -72,7 +64,7 @@ std::map<int, FTGA> readDefinitions(const QString& nom)
 {
     std::map<int, FTGA> definitions;
     const File<FTGA> file;
-    if (opened(SOUVRIR(file, fileOf(nom, ".TGA")))) {
+    if (isPlainFileName(nom) && opened(SOUVRIR(file, fileOf(nom, ".TGA")))) {
         for (const FTGA& definition : records(file, 1))
             definitions[definition.TG_Numero] = definition;
     }
@@ -199,6 +191,11 @@ const ColonneGA* ListeGA::colonne(int numero) const
     return found == colonnes.end() ? nullptr : &*found;
 }
 
+bool ListeGA::aDesTotaux() const
+{
+    return std::ranges::any_of(colonnes, [](const ColonneGA& each) { return each.total != 0; });
+}
+
 int ListeGA::prochainNumero() const
 {
     int last = 0;
@@ -207,72 +204,85 @@ int ListeGA::prochainNumero() const
     return last + 1;
 }
 
+std::map<int, ColonneGA> definitionsGA(const QString& nom)
+{
+    std::map<int, ColonneGA> colonnes;
+    for (const auto& [numero, definition] : readDefinitions(nom)) {
+        if (const std::optional<ColonneGA> colonne = loaded(definition))
+            colonnes[numero] = *colonne;
+    }
+    return colonnes;
+}
+
+std::optional<int> ajouteDefinitionsGA(const QString& nom, const std::vector<int>& utilisees,
+                                       const std::vector<ColonneGA>& colonnes)
+{
+    if (!isPlainFileName(nom))
+        return std::nullopt;
+    MakeDir("GA");
+    const std::map<int, FTGA> old = readDefinitions(nom);
+    std::vector<FTGA> definitions;
+    int first = 1;
+    for (const int numero : utilisees) {
+        if (old.contains(numero))
+            definitions.push_back(old.at(numero));
+        if (numero <= secondRange)
+            first = secondRange + 1;
+    }
+    std::map<int, int> numbers;
+    for (int rank = 0; rank < std::ssize(colonnes); ++rank)
+        numbers[colonnes[rank].numero] = first + rank;
+    for (int rank = 0; rank < std::ssize(colonnes); ++rank)
+        definitions.push_back(
+            stored(colonnes[rank], first + rank, renumbered(colonnes[rank].calcul, numbers)));
+    return writeDefinitions(nom, definitions) ? std::optional(first) : std::nullopt;
+}
+
+QByteArray horodatageGA(const QString& nom)
+{
+    const QDateTime saved = VARINST_DateFichier(fileOf(nom, ".TGA"));
+    const auto dosDate =
+        qint16((saved.date().year() - 1980) << 9 | saved.date().month() << 5 | saved.date().day());
+    const auto dosTime =
+        qint16(saved.time().hour() << 11 | saved.time().minute() << 5 | saved.time().second() / 2);
+    return QByteArray::number(dosDate).rightJustified(stampWidth) +
+           QByteArray::number(dosTime).rightJustified(stampWidth);
+}
+
 std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom)
 {
     const std::optional<EnTete> header = readHeader(nom);
     if (!header)
         return std::nullopt;
-    const std::map<int, FTGA> definitions = readDefinitions(nom);
+    const std::map<int, ColonneGA> definitions = definitionsGA(nom);
     ListeGA liste{.source = header->nombres[Source], .marge = header->nombres[Marge]};
     for (const int numero : header->ordre) {
         const auto definition = definitions.find(numero);
         if (definition == definitions.end())
             return std::nullopt;
-        const std::optional<ColonneGA> colonne = loaded(definition->second);
-        if (!colonne)
-            return std::nullopt;
-        liste.colonnes.push_back(*colonne);
+        liste.colonnes.push_back(definition->second);
     }
     return liste;
 }
 
 bool GAEDITE_EnregistreListe(const QString& nom, const ListeGA& liste)
 {
-    if (!isPlainFileName(nom))
-        return false;
-    MakeDir("GA");
     const std::optional<EnTete> before = readHeader(nom);
-    std::vector<FTGA> definitions;
-    int first = 1;
-    if (before) {
-        const std::map<int, FTGA> old = readDefinitions(nom);
-        for (const int numero : before->ordre) {
-            if (old.contains(numero))
-                definitions.push_back(old.at(numero));
-            if (numero <= secondRange)
-                first = secondRange + 1;
-        }
-    }
-
-    std::map<int, int> numbers;
-    for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank)
-        numbers[liste.colonnes[rank].numero] = first + rank;
-    QByteArray order;
-    int total = 1, data = 0;
-    for (const ColonneGA& colonne : liste.colonnes) {
-        const int numero = numbers.at(colonne.numero);
-        definitions.push_back(stored(colonne, numero, renumbered(colonne.calcul, numbers)));
-        order.append(char(numero & 0xFF)).append(char(numero >> 8));
-        total += colonne.largeur + 1;
-        data += colonne.largeur;
-    }
-    if (!writeDefinitions(nom, definitions))
+    const std::optional<int> first =
+        ajouteDefinitionsGA(nom, before ? before->ordre : std::vector<int>(), liste.colonnes);
+    if (!first)
         return false;
-
-    const QDateTime saved = VARINST_DateFichier(fileOf(nom, ".TGA"));
-    const auto dosDate =
-        qint16((saved.date().year() - 1980) << 9 | saved.date().month() << 5 | saved.date().day());
-    const auto dosTime =
-        qint16(saved.time().hour() << 11 | saved.time().minute() << 5 | saved.time().second() / 2);
-    const std::array numbersInOrder{int(dosDate),
-                                    int(dosTime),
-                                    liste.marge,
-                                    total,
-                                    data,
-                                    liste.source,
-                                    int(liste.colonnes.size()),
-                                    first + int(liste.colonnes.size())};
-    QByteArray header = tag.toByteArray();
+    const int count = int(liste.colonnes.size());
+    int data = 0;
+    QByteArray order;
+    for (int rank = 0; rank < count; ++rank) {
+        const int numero = *first + rank;
+        order.append(char(numero & 0xFF)).append(char(numero >> 8));
+        data += liste.colonnes[rank].largeur;
+    }
+    QByteArray header = tag.toByteArray() + horodatageGA(nom);
+    const std::array numbersInOrder{liste.marge,  1 + data + count, data,
+                                    liste.source, count,            *first + count};
     for (std::size_t rank = 0; rank < widths.size(); ++rank)
         header += QByteArray::number(numbersInOrder[rank]).rightJustified(widths[rank], ' ', true);
     return replaceFile(fileOf(nom, ".TXT"), header + order);

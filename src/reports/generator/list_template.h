@@ -1,7 +1,10 @@
-// A list of the report generator: its columns, in "GA/<name>.TXT" and "GA/<name>.TGA".
+// A list of the report generator: its columns, in "GA/<name>.TXT" and "GA/<name>.TGA". Letters and
+// forms keep their fields in the same way.
 #pragma once
 
 #include "payroll/selection/field_dictionary.h"
+
+#include <map>
 
 namespace ravo {
 
@@ -24,8 +27,16 @@ struct ColonneGA {
 // A new column on that field; none for a calculated one.
 ColonneGA colonneSur(const F_CRT* champ);
 
-// What a line of a list is, as the catalogue stores it.
-enum class LigneGA : Byte { Salarie = 0, Rubrique = 1, Bulletin = 3 };
+// What a line of a list is, as the catalogue stores it. The kind of the report is 255 less it.
+enum class LigneGA : Byte {
+    Salarie = 0,
+    Rubrique = 1,
+    Constante = 2,
+    Bulletin = 3,
+    Changement = 6,
+    Formation = 8,
+    Evenement = 9,
+};
 
 struct ListeGA {
     static constexpr int colonnesMaximum = 500;
@@ -37,7 +48,24 @@ struct ListeGA {
 
     const ColonneGA* colonne(int numero) const;
     int prochainNumero() const;
+    bool aDesTotaux() const;
+    // The total of a group has a line for each item, constant or nature.
+    bool totalParFiche() const
+    {
+        return ligne == LigneGA::Rubrique || ligne == LigneGA::Constante ||
+               ligne == LigneGA::Evenement;
+    }
 };
+
+// The fields of a document by number, from "GA/<name>.TGA", but for those that left the dictionary.
+std::map<int, ColonneGA> definitionsGA(const QString& nom);
+// Keeps the definitions `utilisees` by the document as it is stored, and adds these under numbers
+// of their own, of which it answers the first. So the old document stays whole until its header
+// names the new ones. Nothing when the file cannot be written.
+std::optional<int> ajouteDefinitionsGA(const QString& nom, const std::vector<int>& utilisees,
+                                       const std::vector<ColonneGA>& colonnes);
+// The 20 characters by which a header remembers when its definitions were saved.
+QByteArray horodatageGA(const QString& nom);
 
 // Nothing when a file is missing or damaged; neither is then touched.
 std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom);

@@ -1,6 +1,7 @@
 #include "reports/generator/registration.h"
 
 #include "reports/generator/catalogue.h"
+#include "reports/generator/list_lines.h"
 #include "reports/generator/selections.h"
 
 namespace ravo {
@@ -8,6 +9,7 @@ namespace ravo {
 void registerReportGenerator()
 {
     registerSelections();
+    registerLists();
     registerCatalogue();
 }
 

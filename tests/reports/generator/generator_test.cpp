@@ -2,11 +2,16 @@
 #include "reports/payroll/sample_reports.h"
 
 #include "database/own-format/own_files.h"
-#include "datamodel/histories/history_kinds.h"
+#include "datamodel/histories/histories.h"
+#include "datamodel/records/F_GHRSAL.h"
+#include "datamodel/records/F_HCOT.h"
+#include "datamodel/records/F_RUB.h"
 #include "payroll/selection/field_dictionary.h"
 #include "payroll/selection/generator_evaluation.h"
-#include "reports/generator/catalogue.h"
+#include "payroll/events/event_records.h"
 #include "reports/generator/condition_screen.h"
+#include "reports/generator/documents.h"
+#include "reports/generator/list_bounds.h"
 #include "reports/generator/list_report.h"
 #include "reports/generator/registration.h"
 #include "support/core/sandbox.h"
@@ -76,14 +81,32 @@ protected:
         return colonne;
     }
 
-    static int addToCatalogue(const QString& nom, LigneGA ligne = LigneGA::Salarie)
+    static int addToCatalogue(const QString& nom, LigneGA ligne = LigneGA::Salarie,
+                              bool parCaisse = false)
     {
         const File<FETATS> catalogue = ouvreCatalogueGA();
         catalogue->ET_Nom = nom;
         catalogue->ET_Titre = "Brut et net";
         catalogue->ET_Type = Byte(ligne);
+        ouvreBornes(*catalogue, ligne);
+        catalogue->ET_ParCaisse = parCaisse;
         EXPECT_TRUE(written(SCREER(catalogue)));
         return int(catalogue.recordNumber());
+    }
+
+    // For January.
+    static Sheet listOf(LigneGA ligne, const std::vector<ColonneGA>& colonnes,
+                        bool parCaisse = false)
+    {
+        ListeGA liste;
+        liste.colonnes = colonnes;
+        const QString nom = GA_NouveauNom(GenreDocumentGA::Liste);
+        EXPECT_TRUE(GAEDITE_EnregistreListe(nom, liste));
+        const int numero = addToCatalogue(nom, ligne, parCaisse);
+        const auto edition = creeEdition(editionDuDocument(*etatDuCatalogue(numero)), numero);
+        edition->modePeriode = ModePeriode::Dates;
+        edition->fixePeriode(january);
+        return sheetOf(*edition);
     }
 };
 
@@ -102,17 +125,18 @@ TEST_F(Generator, EveryFieldHasAValueForEveryEmployee)
     }
     EXPECT_EQ(field(31, 3).CR_Titre, "Nom");
     EXPECT_EQ(field(34, 5).CR_Historique, TypeHistorique::Affectation + 1);
-    // The tree leads to every field.
-    std::size_t reached = 0;
-    const std::function<void(int)> walk = [&](int groupe) {
-        for (const F_CRT* entry : contenuDuGroupe(groupe)) {
-            ++reached;
+    // The tree leads to every field, for one type of list or another.
+    std::set<const F_CRT*> reached;
+    const std::function<void(int, int)> walk = [&](int groupe, int ligne) {
+        for (const F_CRT* entry : contenuDuGroupe(groupe, ligne)) {
+            reached.insert(entry);
             if (estGroupe(*entry))
-                walk(entry->CR_Code);
+                walk(entry->CR_Code, ligne);
         }
     };
-    walk(SourceGA::Racine);
-    EXPECT_EQ(reached, dictionnaireGA().size());
+    for (int ligne = 0; ligne <= int(LigneGA::Evenement); ++ligne)
+        walk(SourceGA::Racine, ligne);
+    EXPECT_EQ(reached.size(), dictionnaireGA().size());
 }
 
 TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
@@ -158,18 +182,8 @@ TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
 // A line for each item of each employee, then for each payslip.
 TEST_F(Generator, ItemsAndPayslipsHaveTheirOwnLines)
 {
-    const auto run = [&](LigneGA ligne, const std::vector<ColonneGA>& colonnes) {
-        ListeGA liste;
-        liste.colonnes = colonnes;
-        const QString nom = GA_NouveauNom(GenreDocumentGA::Liste);
-        EXPECT_TRUE(GAEDITE_EnregistreListe(nom, liste));
-        const auto edition = creeEdition(GenreEdition::ListeGA, addToCatalogue(nom, ligne));
-        edition->modePeriode = ModePeriode::Dates;
-        edition->fixePeriode(january);
-        return sheetOf(*edition);
-    };
     const Sheet items =
-        run(LigneGA::Rubrique, {column(1, field(24, 33)), column(2, field(24, 243))});
+        listOf(LigneGA::Rubrique, {column(1, field(24, 33)), column(2, field(24, 243))});
     const Amounts gross = paidInJanuary(Cumul::Brut);
     long long salaries = 0;
     const Sheet lines = items.rows("Salaire de base");
@@ -179,9 +193,96 @@ TEST_F(Generator, ItemsAndPayslipsHaveTheirOwnLines)
     EXPECT_EQ(salaries, 2 * cents(lines.back()[1])); // the last is the total
 
     const Sheet payslips =
-        run(LigneGA::Bulletin, {column(1, field(47, 3)), cumulOfLine(2, "BRUT")});
+        listOf(LigneGA::Bulletin, {column(1, field(47, 3)), cumulOfLine(2, "BRUT")});
     EXPECT_EQ(payslips.rows("31/01/2026").size(), gross.size());
     EXPECT_EQ(cents(payslips.row("Total général")[1]), sumOf(gross));
+}
+
+TEST_F(Generator, ContributionsAreTotalledByFund)
+{
+    const Sheet sheet =
+        listOf(LigneGA::Rubrique, {column(1, field(24, 33)), column(2, field(24, 243))}, true);
+    // Every contribution that the payslips keep, whatever its fund.
+    std::map<int, int> fundOf;
+    for (const F_RUB& item : records(files.add<F_RUB>(), 1)) {
+        if (item.RU_Formule != FormuleTotal && item.RU_imprimable != Commentaire)
+            fundOf[item.RU_Rubrique] = item.RU_Caisse;
+    }
+    std::map<int, long long> paid;
+    for (const F_HCOT& line : records(files.add<F_HCOT>(), 1)) {
+        if (line.HC_Date <= january.fin && fundOf.contains(line.HC_Rubrique))
+            paid[fundOf[line.HC_Rubrique]] += cents(line.HC_Montant_Salarial);
+    }
+    // After the heading of the whole report, each fund has its total.
+    const auto general = std::ranges::find_if(
+        sheet, [](const QStringList& line) { return line.front() == u"Total général"; });
+    ASSERT_NE(general, sheet.end());
+    long long sum = 0;
+    std::size_t funds = 0;
+    for (auto line = general + 1; line != sheet.end(); ++line) {
+        if (line->front().startsWith(u"Total ")) {
+            sum += cents((*line)[1]);
+            ++funds;
+        }
+    }
+    EXPECT_EQ(funds, paid.size());
+    EXPECT_EQ(sum, std::accumulate(paid.begin(), paid.end(), 0LL,
+                                   [](long long all, const auto& fund) {
+                                       return all + fund.second;
+                                   }));
+}
+
+TEST_F(Generator, CumulsHaveTheirOwnLines)
+{
+    ColonneGA value = column(2, field(12, 254));
+    const Sheet sheet = listOf(LigneGA::Constante, {column(1, field(12, 1)), value});
+    const QStringList total = sheet.rows("Salaire brut").back();
+    EXPECT_EQ(cents(total[1]), sumOf(paidInJanuary(Cumul::Brut)));
+}
+
+TEST_F(Generator, AChangeOfSituationStartsALine)
+{
+    const auto salaries = files.add<F_SAL>();
+    for (const F_SAL& salarie : records(salaries, 1)) {
+        if (salarie.SA_Matricule.text().trimmed() == u"0005")
+            LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche);
+    }
+    const File<F_RENSSAL> fiche = files.add<F_RENSSAL>();
+    const QString now = fiche->FP_Affectation_.EmploiOccupe;
+    F_RENSSAL before = *fiche;
+    before.FP_Affectation_.EmploiOccupe = "Stagiaire";
+    FileOwner owner;
+    ASSERT_TRUE(HST_EcritHistoriques(
+        owner, before,
+        {.types = EnsembleHistoriques().set(TypeHistorique::Affectation),
+         .date = JourDepuisDate(15, 1, 2026)}));
+
+    const Sheet sheet = listOf(LigneGA::Changement, {column(1, field(31, 3)), column(2, field(34, 5)),
+                                                     column(3, field(101, 81)),
+                                                     column(4, field(101, 89)), cumulOfLine(5, "BRUT")});
+    const Sheet lines = sheet.rows(fiche->FP_Identite_.Nom);
+    ASSERT_EQ(lines.size(), 2);
+    EXPECT_THAT(lines[0].first(4), ElementsAre(fiche->FP_Identite_.Nom.text(), "Stagiaire",
+                                               "01/01/2026", "14/01/2026"));
+    EXPECT_THAT(lines[1].first(4),
+                ElementsAre(fiche->FP_Identite_.Nom.text(), now, "15/01/2026", "31/01/2026"));
+    // Each payslip is in one line only.
+    EXPECT_EQ(cents(sheet.row("Total général")[4]), sumOf(paidInJanuary(Cumul::Brut)));
+}
+
+TEST_F(Generator, EventsAreTotalledByNature)
+{
+    const Sheet sheet = listOf(LigneGA::Evenement, {column(1, field(63, 1)), column(2, field(63, 3)),
+                                                    column(3, field(63, 5))});
+    std::map<QString, long long> expected;
+    for (const F_GHRSAL& event : records(files.add<F_GHRSAL>(), 1)) {
+        if (event.EV_PeriodeFin >= january.debut && event.EV_PeriodeFin <= january.fin &&
+            !estAnnule(event))
+            expected[event.NE_CodeNature] += cents(valeurEvenement(event));
+    }
+    ASSERT_FALSE(expected.empty());
+    for (const auto& [nature, value] : expected)
+        EXPECT_EQ(cents(sheet.rows(nature).back()[2]), value) << qPrintable(nature);
 }
 
 TEST_F(Generator, ADamagedListIsRefusedAndLeftAlone)

@@ -29,13 +29,6 @@ QString codeOf(const F_GHR& nature)
 
 } // namespace
 
-double valeurEvenement(const F_GHRSAL& evenement)
-{
-    const bool typed = !estValorise(evenement) && evenement.EV_Valeur == 0;
-    return typed && !evenement.CT_Nombre.isCode() ? evenement.CT_Nombre.value()
-                                                  : evenement.EV_Valeur.get();
-}
-
 void TObjetEditionEvenements::CreeEnvironnement()
 {
     TObjetEditionRien::CreeEnvironnement();

@@ -23,9 +23,6 @@ struct LigneEvenement {
     std::array<double, 7> autres = {}; // of other natures, side by side
 };
 
-// An event that is not valued yet is worth the number that was typed.
-double valeurEvenement(const F_GHRSAL& evenement);
-
 // Handler 141 prints the planned value of a line, 143 the real one, 145 what parts them. A pass of
 // totals has a line for each nature.
 class TObjetEditionEvenements : public TObjetEditionRien {
