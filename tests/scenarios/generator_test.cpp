@@ -52,7 +52,7 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     user.choose("Mois", "Janvier");
     user.click("OK");
     user.click("OK");
-    EXPECT_EQ(user.rows(), QStringList{"Salaires de base|LST00001"});
+    EXPECT_EQ(user.rows(), QStringList{"Salaires de base|Liste|LST00001"});
 
     user.command("Imprimer");
     user.click("Sélection");

@@ -208,10 +208,8 @@ void imprimeDocumentGA(const FETATS& etat)
 void registerCatalogue()
 {
     enregistreDocumentGA(Liste, GA_LanceListe);
-    const std::pair<int, std::vector<int>> catalogues[] = {{Catalogue, principaux},
-                                                           {Bulletins, {Bulletin}},
-                                                           {Etats, {Etat}},
-                                                           {Imports, {Import}}};
+    const std::pair<int, std::vector<int>> catalogues[] = {
+        {Catalogue, principaux}, {Bulletins, {Bulletin}}, {Etats, {EtatDesMenus}}, {Imports, {Import}}};
     for (const auto& [commande, genres] : catalogues)
         registerCommand(
             {.numero = commande, .run = [commande, genres] { gereCatalogueGA(commande, genres); }});

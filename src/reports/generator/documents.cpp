@@ -19,8 +19,8 @@ std::vector<DocumentGA>& documents()
 {
     using namespace GenreDocumentGA;
     static std::vector<DocumentGA> kinds{
-        {Liste, "LST"},      {Lettre, "DOW"}, {Ecran, "SCR"},  {Masque, "ECR"}, {Fenetre, "FEN"},
-        {Import, "IMP"},     {Formulaire, "FOR"}, {Fusion, "FUS"}, {Etat, "ETA"},   {Bulletin, "BUL"}};
+        {Liste, "LST"},  {Lettre, "DOW"},     {Ecran, "SCR"},  {Masque, "ECR"}, {Fenetre, "FEN"},
+        {Import, "IMP"}, {Formulaire, "FOR"}, {Fusion, "FUS"}, {EtatDesMenus, "ETA"},   {Bulletin, "BUL"}};
     return kinds;
 }
 
@@ -73,7 +73,7 @@ QString GA_NouveauNom(int genre)
     if (!document || !apart)
         return {};
     // Names that no delivered document will ever have.
-    const bool own = genre != GenreDocumentGA::Etat && ParametrePresent("/GAACCES");
+    const bool own = genre != GenreDocumentGA::EtatDesMenus && ParametrePresent(u"/GAACCES");
     const QString prefix = own ? u'_' + document->prefixe : document->prefixe;
     const int digits = own ? 4 : 5;
     const int last = own ? 9999 : 99999;

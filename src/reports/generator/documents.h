@@ -19,7 +19,7 @@ enum : int {
     Import = 5, // of a text file: its columns are those of a record
     Formulaire = 6,
     Fusion = 7, // the values of a mail merge
-    Etat = 106, // a form that a command of the menus runs
+    EtatDesMenus = 106, // a form that a command of the menus runs
     Bulletin = 200,
 };
 } // namespace GenreDocumentGA
@@ -27,8 +27,8 @@ enum : int {
 struct DocumentGA {
     int genre = 0;
     QString prefixe = {}; // of its names: "LST00001"
-    // Edits the document that the catalogue is on, or makes one when it has no name. True when it was
-    // saved; the catalogue is then on it.
+    // Edits the document that the catalogue is on, or makes one when it has no name. True when it
+    // was saved; the catalogue is then on it.
     std::function<bool(const File<FETATS>&)> edite = {};
     int edition = 0; // the report that prints it; its sub-kind is the catalogue's record
 };

@@ -13,14 +13,12 @@ constexpr int ecranBornes = 7602;
 constexpr int dernierCode = 9999;
 enum Champ { ParCaisse = 100, Rubrique = 101, Constante = 102, Nature = 103, Caisse = 104 };
 
-template <typename Bytes>
-Int16& numberIn(Bytes& bytes)
+Int16& numberIn(auto& bytes)
 {
     return reinterpret_cast<Int16&>(bytes);
 }
 
-template <typename Bytes>
-ShortString<13>& codeIn(Bytes& bytes)
+ShortString<13>& codeIn(auto& bytes)
 {
     return reinterpret_cast<ShortString<13>&>(bytes);
 }
@@ -54,13 +52,13 @@ struct SaisieBornes : ContexteStandard {
 
 } // namespace
 
-bool estDansLesBornes(const FETATS& etat, int code)
+bool estDansLesBornes(FETATS etat, int code)
 {
     return !etat.ET_AvecBornes ||
            (numberIn(etat.ET_BorneInf) <= code && code <= numberIn(etat.ET_BorneSup));
 }
 
-bool estDansLesBornes(const FETATS& etat, const QString& code)
+bool estDansLesBornes(FETATS etat, const QString& code)
 {
     return !etat.ET_AvecBornes || (codeIn(etat.ET_BorneInf).text().trimmed() <= code &&
                                    code <= codeIn(etat.ET_BorneSup).text().trimmed());
@@ -84,8 +82,7 @@ void ouvreBornes(FETATS& etat, LigneGA ligne)
 
 bool aDesBornes(LigneGA ligne)
 {
-    return ligne == LigneGA::Rubrique || ligne == LigneGA::Constante ||
-           ligne == LigneGA::Evenement;
+    return ligne == LigneGA::Rubrique || ligne == LigneGA::Constante || ligne == LigneGA::Evenement;
 }
 
 bool saisitBornes(FETATS& etat, LigneGA ligne)

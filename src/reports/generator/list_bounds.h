@@ -6,8 +6,8 @@
 
 namespace ravo {
 
-bool estDansLesBornes(const FETATS& etat, int code);
-bool estDansLesBornes(const FETATS& etat, const QString& code);
+bool estDansLesBornes(FETATS etat, int code);
+bool estDansLesBornes(FETATS etat, const QString& code);
 
 // All of them, for lines of that type.
 void ouvreBornes(FETATS& etat, LigneGA ligne);

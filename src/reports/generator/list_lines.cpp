@@ -79,12 +79,12 @@ std::vector<FicheGA> TObjetEditionGARubriques::fichesDe(Colonne& colonne)
         }
         // Gains and contributions are positive; deductions and reliefs negative.
         const bool contribution = item.RU_type == RubriqueCotisation;
-        lines.push_back({.cle = code,
-                         .groupe = groupeDe(item),
-                         .rubrique = code,
-                         .signe = contribution != bool(item.RU_gain) ? 1.0 : -1.0,
-                         .compte = item.RU_Formule != FormuleTotal &&
-                                   item.RU_imprimable != Commentaire});
+        lines.push_back(
+            {.cle = code,
+             .groupe = groupeDe(item),
+             .rubrique = code,
+             .signe = contribution != bool(item.RU_gain) ? 1.0 : -1.0,
+             .compte = item.RU_Formule != FormuleTotal && item.RU_imprimable != Commentaire});
     }
     return lines;
 }
@@ -127,8 +127,7 @@ QString TObjetEditionGARubriquesCaisses::libelleDuGroupe(int groupe)
     const auto caisse = apart_.add<F_KES>();
     PoseCleNumero(*caisse, groupe - 1);
     const bool known = groupe > 1 && found(SCHERCHER(caisse, 1));
-    return programText(u"GATOT").arg(known ? caisse->KE_Intitule1.text()
-                                           : programText(u"EDISCA"));
+    return programText(u"GATOT").arg(known ? caisse->KE_Intitule1.text() : programText(u"EDISCA"));
 }
 
 // --- Constants
@@ -139,7 +138,7 @@ void TObjetEditionGAConstantes::PrepareSelection()
     constantes_.clear();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
         if (constante.CT_TypeCst == ConstanteCumul && constante.CT_NoOrdre == 0 &&
-            estDansLesBornes(*etat_, QString(constante.CT_Code).trimmed()))
+            estDansLesBornes(*etat_, constante.CT_Code.text().trimmed()))
             constantes_.push_back(constante);
     }
 }
@@ -151,7 +150,7 @@ std::vector<FicheGA> TObjetEditionGAConstantes::fichesDe(Colonne& colonne)
     for (const F_CST& constante : constantes_) {
         ++rank;
         if (lignesAZero || OBJETEDI_ValeurColonne(colonne, constante.CT_Operande1) != 0)
-            lines.push_back({.cle = rank, .constante = constante.CT_Code});
+            lines.push_back({.cle = rank, .constante = constante.CT_Code.text()});
     }
     return lines;
 }
@@ -257,7 +256,7 @@ void TObjetEditionGAEvenements::PrepareSelection()
     TObjetEditionGASimple::PrepareSelection();
     natures_.clear();
     for (const F_GHR& nature : records(apart_.add<F_GHR>(), 1)) {
-        if (estDansLesBornes(*etat_, QString(nature.NE_Code).trimmed()))
+        if (estDansLesBornes(*etat_, nature.NE_Code.text().trimmed()))
             natures_.push_back(nature);
     }
 }
@@ -265,8 +264,8 @@ void TObjetEditionGAEvenements::PrepareSelection()
 std::vector<FicheGA> TObjetEditionGAEvenements::fichesDe(Colonne& colonne)
 {
     std::vector<FicheGA> lines;
-    evenements_ = evenementsFinissant(apart_.add<F_GHRSAL>(), salarie->SA_No_Salarie,
-                                      colonne.periode);
+    evenements_ =
+        evenementsFinissant(apart_.add<F_GHRSAL>(), salarie->SA_No_Salarie, colonne.periode);
     for (std::size_t rank = 0; rank < evenements_.size(); ++rank) {
         const F_GHRSAL& event = evenements_[rank];
         const auto nature = std::ranges::find_if(natures_, [&](const F_GHR& each) {

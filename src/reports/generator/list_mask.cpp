@@ -58,9 +58,8 @@ QStringList totalRows(const ListeGA& liste, const QString& style, const QString&
     if (before == 0)
         rows << QString("  row %1").arg(style);
     for (int rank = before; rank < std::ssize(colonnes); ++rank)
-        rows.back() += colonnes[rank].total
-                           ? " | " + GA_ChampDuMasque(colonnes[rank], rank + 1)
-                           : QString(" | ");
+        rows.back() += colonnes[rank].total ? " | " + GA_ChampDuMasque(colonnes[rank], rank + 1)
+                                            : QString(" | ");
     return rows;
 }
 

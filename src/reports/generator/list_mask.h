@@ -10,7 +10,7 @@ constexpr int champCalculeGA = 801;
 
 // What prints column `rang`, from 1: "{c2 amount dec=2 grouped}".
 QString GA_ChampDuMasque(const ColonneGA& colonne, int rang);
-// The source of the mask (data/masks/README.md). 
+// The source of the mask (data/masks/README.md).
 QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre);
 // The same, compiled for this user; its name, or nothing when it cannot be written.
 QString GA_ConstruitMasque(const ListeGA& liste, const QString& titre);

@@ -115,7 +115,7 @@ void TObjetEditionGASimple::PrepareSelection()
     cumuls_.clear();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
         if (constante.CT_TypeCst == ConstanteCumul && constante.CT_NoOrdre == 0)
-            cumuls_[QString(constante.CT_Code).trimmed()] = constante.CT_Operande1;
+            cumuls_[constante.CT_Code.text().trimmed()] = constante.CT_Operande1;
     }
 }
 
@@ -268,10 +268,10 @@ bool TObjetEditionGASimple::FicheSuivante(bool premiere)
                     return totaux.ValeurElement(colonnes.front().groupe,
                                                 {{chaque.cle}, TypeValeur::Element, rang}) != 0;
                 };
-                if (chaque.cle == 0 ? fiches_.empty()
-                                    : std::ranges::any_of(
-                                          std::views::iota(1, int(liste_->colonnes.size()) + 1),
-                                          filed))
+                if (chaque.cle == 0
+                        ? fiches_.empty()
+                        : std::ranges::any_of(std::views::iota(1, int(liste_->colonnes.size()) + 1),
+                                              filed))
                     fiches_.push_back(chaque);
             }
         }

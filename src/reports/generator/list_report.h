@@ -28,7 +28,7 @@ struct FicheGA {
     Periode periode = {};   // of the amounts that name none, unless it is that of the report
     DayNumber jour = 0;     // what has a history is as it was until then
     std::shared_ptr<const PaieDuBulletin> paie = {}; // the payslip of those amounts
-    int rang = 0;           // free for the class: an index into data of its own
+    int rang = 0; // free for the class: an index into data of its own
 };
 
 class TObjetEditionGASimple : public TObjetEditionPaiements {
@@ -84,7 +84,7 @@ private:
     std::vector<double> sommes_; // of the current group of lines
     std::vector<FicheGA> fiches_;
     std::size_t rang_ = 0;
-    int groupe_ = 0; // of the line whose values these are
+    int groupe_ = 0;                                    // of the line whose values these are
     std::map<std::pair<int, int>, FicheGA> totalisees_; // by group and key: those of the report
     std::map<QString, int> cumuls_;                     // by constant
     double montant_ = 0;

@@ -281,8 +281,8 @@ bool GAEDITE_EnregistreListe(const QString& nom, const ListeGA& liste)
         data += liste.colonnes[rank].largeur;
     }
     QByteArray header = tag.toByteArray() + horodatageGA(nom);
-    const std::array numbersInOrder{liste.marge,  1 + data + count, data,
-                                    liste.source, count,            *first + count};
+    const std::array numbersInOrder{liste.marge, 1 + data + count, data, liste.source,
+                                    count,       *first + count};
     for (std::size_t rank = 0; rank < widths.size(); ++rank)
         header += QByteArray::number(numbersInOrder[rank]).rightJustified(widths[rank], ' ', true);
     return replaceFile(fileOf(nom, ".TXT"), header + order);

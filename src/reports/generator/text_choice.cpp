@@ -15,7 +15,8 @@ struct ChoixDeTexte : ContexteStandard {
     explicit ChoixDeTexte(const QStringList& shown) : textes(shown.begin(), shown.end())
     {
         bind("texte", texte);
-        rows = &MemoryRows::declare(*this, 1, textes, [this](const QString& each) { texte = each; });
+        rows =
+            &MemoryRows::declare(*this, 1, textes, [this](const QString& each) { texte = each; });
         FIN_STD_DeclareCommande(Commande::Valider, [] { return ScreenAnswer::Close; });
     }
 

@@ -6,9 +6,10 @@
 #include "datamodel/records/F_GHRSAL.h"
 #include "datamodel/records/F_HCOT.h"
 #include "datamodel/records/F_RUB.h"
+#include "payroll/calculation/payslip_line.h"
+#include "payroll/events/event_records.h"
 #include "payroll/selection/field_dictionary.h"
 #include "payroll/selection/generator_evaluation.h"
-#include "payroll/events/event_records.h"
 #include "reports/generator/condition_screen.h"
 #include "reports/generator/documents.h"
 #include "reports/generator/list_bounds.h"
@@ -213,6 +214,7 @@ TEST_F(Generator, ContributionsAreTotalledByFund)
         if (line.HC_Date <= january.fin && fundOf.contains(line.HC_Rubrique))
             paid[fundOf[line.HC_Rubrique]] += cents(line.HC_Montant_Salarial);
     }
+    std::erase_if(paid, [](const auto& fund) { return fund.second == 0; });
     // After the heading of the whole report, each fund has its total.
     const auto general = std::ranges::find_if(
         sheet, [](const QStringList& line) { return line.front() == u"Total général"; });
@@ -226,16 +228,15 @@ TEST_F(Generator, ContributionsAreTotalledByFund)
         }
     }
     EXPECT_EQ(funds, paid.size());
-    EXPECT_EQ(sum, std::accumulate(paid.begin(), paid.end(), 0LL,
-                                   [](long long all, const auto& fund) {
-                                       return all + fund.second;
-                                   }));
+    EXPECT_EQ(sum,
+              std::accumulate(paid.begin(), paid.end(), 0LL,
+                              [](long long all, const auto& fund) { return all + fund.second; }));
 }
 
 TEST_F(Generator, CumulsHaveTheirOwnLines)
 {
     ColonneGA value = column(2, field(12, 254));
-    const Sheet sheet = listOf(LigneGA::Constante, {column(1, field(12, 1)), value});
+    const Sheet sheet = listOf(LigneGA::Constante, {column(1, field(12, 12)), value});
     const QStringList total = sheet.rows("Salaire brut").back();
     EXPECT_EQ(cents(total[1]), sumOf(paidInJanuary(Cumul::Brut)));
 }
@@ -252,14 +253,15 @@ TEST_F(Generator, AChangeOfSituationStartsALine)
     F_RENSSAL before = *fiche;
     before.FP_Affectation_.EmploiOccupe = "Stagiaire";
     FileOwner owner;
-    ASSERT_TRUE(HST_EcritHistoriques(
-        owner, before,
-        {.types = EnsembleHistoriques().set(TypeHistorique::Affectation),
-         .date = JourDepuisDate(15, 1, 2026)}));
+    ASSERT_TRUE(
+        HST_EcritHistoriques(owner, before,
+                             {.types = EnsembleHistoriques().set(TypeHistorique::Affectation),
+                              .date = JourDepuisDate(15, 1, 2026)}));
 
-    const Sheet sheet = listOf(LigneGA::Changement, {column(1, field(31, 3)), column(2, field(34, 5)),
-                                                     column(3, field(101, 81)),
-                                                     column(4, field(101, 89)), cumulOfLine(5, "BRUT")});
+    const Sheet sheet =
+        listOf(LigneGA::Changement,
+               {column(1, field(31, 3)), column(2, field(34, 5)), column(3, field(101, 81)),
+                column(4, field(101, 89)), cumulOfLine(5, "BRUT")});
     const Sheet lines = sheet.rows(fiche->FP_Identite_.Nom);
     ASSERT_EQ(lines.size(), 2);
     EXPECT_THAT(lines[0].first(4), ElementsAre(fiche->FP_Identite_.Nom.text(), "Stagiaire",
@@ -272,8 +274,9 @@ TEST_F(Generator, AChangeOfSituationStartsALine)
 
 TEST_F(Generator, EventsAreTotalledByNature)
 {
-    const Sheet sheet = listOf(LigneGA::Evenement, {column(1, field(63, 1)), column(2, field(63, 3)),
-                                                    column(3, field(63, 5))});
+    const Sheet sheet =
+        listOf(LigneGA::Evenement,
+               {column(1, field(63, 1)), column(2, field(63, 3)), column(3, field(63, 5))});
     std::map<QString, long long> expected;
     for (const F_GHRSAL& event : records(files.add<F_GHRSAL>(), 1)) {
         if (event.EV_PeriodeFin >= january.debut && event.EV_PeriodeFin <= january.fin &&
