@@ -22,7 +22,6 @@ using namespace GenreDocumentGA;
 enum Traitement {
     Catalogue = 192,
     Execution = 193,
-    Bulletins = 262,
     Etats = 423,
     Imports = 501,
     AutresDocuments = 518,
@@ -209,7 +208,7 @@ void registerCatalogue()
 {
     enregistreDocumentGA(Liste, GA_LanceListe);
     const std::pair<int, std::vector<int>> catalogues[] = {
-        {Catalogue, principaux}, {Bulletins, {Bulletin}}, {Etats, {EtatDesMenus}}, {Imports, {Import}}};
+        {Catalogue, principaux}, {Etats, {EtatDesMenus}}, {Imports, {Import}}};
     for (const auto& [commande, genres] : catalogues)
         registerCommand(
             {.numero = commande, .run = [commande, genres] { gereCatalogueGA(commande, genres); }});

@@ -19,8 +19,9 @@ std::vector<DocumentGA>& documents()
 {
     using namespace GenreDocumentGA;
     static std::vector<DocumentGA> kinds{
-        {Liste, "LST"},  {Lettre, "DOW"},     {Ecran, "SCR"},  {Masque, "ECR"}, {Fenetre, "FEN"},
-        {Import, "IMP"}, {Formulaire, "FOR"}, {Fusion, "FUS"}, {EtatDesMenus, "ETA"},   {Bulletin, "BUL"}};
+        {Liste, "LST"},        {Lettre, "DOW"},  {Ecran, "SCR"},      {Masque, "ECR"},
+        {Fenetre, "FEN"},      {Import, "IMP"},  {Formulaire, "FOR"}, {Fusion, "FUS"},
+        {EtatDesMenus, "ETA"}, {Bulletin, "BUL"}};
     return kinds;
 }
 

@@ -18,7 +18,7 @@ enum : int {
     Fenetre = 4,
     Import = 5, // of a text file: its columns are those of a record
     Formulaire = 6,
-    Fusion = 7, // the values of a mail merge
+    Fusion = 7,         // the values of a mail merge
     EtatDesMenus = 106, // a form that a command of the menus runs
     Bulletin = 200,
 };
