@@ -212,11 +212,15 @@ void registerCatalogue()
     for (const auto& [commande, genres] : catalogues)
         registerCommand(
             {.numero = commande, .run = [commande, genres] { gereCatalogueGA(commande, genres); }});
-    registerCommand({.numero = AutresDocuments, .run = [] {
-                         const auto genre = chooseKind({Ecran, Fusion, Masque, Fenetre});
-                         if (genre)
-                             gereCatalogueGA(AutresDocuments, {*genre});
-                     }});
+    // It asks before it opens a screen that checks the right.
+    registerCommand({.numero = AutresDocuments,
+                     .run =
+                         [] {
+                             const auto genre = chooseKind({Ecran, Fusion, Masque, Fenetre});
+                             if (genre)
+                                 gereCatalogueGA(AutresDocuments, {*genre});
+                         },
+                     .droit = 100 * AutresDocuments});
     registerCommand({.numero = Execution, .prealables = {Prealable::Societe}, .run = [] {
                          const auto etat = choisitDocumentGA(Execution, principaux);
                          if (etat)
