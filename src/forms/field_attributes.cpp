@@ -51,6 +51,7 @@ constexpr NamedType namedTypes[] = {
     {"image", FieldKind::Picture, ""},
     {"graphique", FieldKind::Chart, ""},
     {"formulaire", FieldKind::FormDesigner, ""},
+    {"lettre", FieldKind::WordProcessor, ""},
     {"apercu", FieldKind::Preview, ""},
     {"memo", FieldKind::Memo, "LG=1"},
     {"texte-riche", FieldKind::RichText, ""},

@@ -4,6 +4,7 @@
 #include "ui/fields/lists/column_chooser.h"
 #include "ui/fields/lists/list_field.h"
 #include "ui/fields/standard_fields.h"
+#include "ui/fields/word-processor/letter_dialogs.h"
 #include "ui/screens/bars/screen_bars.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/lists/search_screen.h"
@@ -40,6 +41,28 @@ void declareListSamples()
     declareScreenSample(ecranChoixColonnes, [] { ListeChamps_Choisir({"T_RUB"}, {}); });
 }
 
+void declareLetterSamples()
+{
+    using namespace ecran_lettre;
+    declareScreenSample(Image, [] {
+        PlaceImage place{};
+        double width = 200;
+        saisitImage(place, width);
+    });
+    declareScreenSample(Recherche, [] {
+        TexteCherche text;
+        saisitRecherche(text);
+    });
+    declareScreenSample(Remplace, [] {
+        TexteCherche text;
+        saisitRemplacement(text);
+    });
+    declareScreenSample(Paragraphe, [] {
+        QTextBlockFormat format;
+        saisitParagraphe(format);
+    });
+}
+
 } // namespace
 
 void initialiseToolkit()
@@ -54,6 +77,7 @@ void initialiseToolkit()
     CrochetNotificationMoteur = tellOpenScreens;
     installWaitingScreen();
     declareListSamples();
+    declareLetterSamples();
 }
 
 } // namespace ravo

@@ -1,5 +1,6 @@
 #include "list_fixture.h"
 #include "platform/settings.h"
+#include "print/job/form/form_writing.h"
 #include "print/job/mask/mask_descriptor.h"
 #include "print/job/output/printers.h"
 #include "print/view/character_printer.h"
@@ -213,12 +214,50 @@ TEST_F(Rendering, OldSpoolsAndZonesAreStillRead)
     QByteArray zones;
     for (int i = 0; i < 7; ++i) {
         const QByteArray document = "lettre" + QByteArray::number(i) + ".hed";
-        writeFile(document, "<p>Avant</p><p>Cher <b>{11}</b>,</p><p>Après</p>");
+        writeFile(document,
+                  "<lettre version='1'><p><t>Avant</t></p><p><t>Cher </t>"
+                  "<champ n='1' gras='1'/><t>, {2026}</t></p><p><t>Après</t></p></lettre>");
         zones += "#F" + document + ";00002;00002;\r\n#C1; Paul \r\n";
     }
     writeFile("zones.spo", spoolOf(zones + "#Fabsent.hed;1;1;\r\n#C1;x\r\nSignature\r\n"));
     EXPECT_EQ(pagesOf("zones.spo").join("").simplified(),
-              QString("Cher Paul, ").repeated(7) + "Signature");
+              QString("Cher Paul, {2026} ").repeated(7) + "Signature");
+}
+
+TEST_F(Rendering, AMaskPrintsLettersAndDrawnForms)
+{
+    writeFile("GA/L.HED", "<lettre version='1'><p><t>Chère </t><champ n='7'/></p>"
+                          "<p><t>Seconde page</t></p></lettre>");
+    useMask(R"(
+        forms page
+        margins 20 20 20 20
+        block 0
+          letter "GA/L.HED" 1 1 250 | 7 {1.2 text 20}
+          page
+          letter "GA/L.HED" 2 2 10)",
+            1);
+    EXPECT_THAT(pagesOf(spoolList()), ElementsAre(Holds("Chère Éléonore"), Holds("Seconde page")));
+
+    // The variables are stacked in another order than they are read in; the page break comes first.
+    Form form = baseForm();
+    const auto add = [&](FormKind kind, int tenths) {
+        TObjetItem item =
+            newFormObject(kind, {twipsOfTenths(200), twipsOfTenths(tenths)}, form.page);
+        item.object.width = 4000;
+        form.bands[0].objects.push_back(item);
+    };
+    add(FormKind::PageBreak, 1000);
+    add(FormKind::Variable, 1500);
+    add(FormKind::Variable, 300);
+    writeFile("GA/F.FOR", formFile(form));
+    useMask(R"(
+        forms page
+        margins 0 0 0 0
+        block 0
+          form "GA/F.FOR" | {1.2 text 20} | {1.3 date})",
+            1);
+    EXPECT_THAT(pagesOf(spoolList()), ElementsAre(Holds("Éléonore"), Holds("2026")));
+    EXPECT_THROW(compileMask("block 0\nform \"GA/F.FOR\" | {1.2 text}", "x"), SourceError);
 }
 
 TEST_F(Rendering, AFailedDeliveryIsReportedAndAnswersStopped)

@@ -1,8 +1,10 @@
 // Reads the statements of a mask source into levels and bands, and lays its rows out.
 #include "print/job/compiler/mask_source.h"
 
+#include "platform/code_pages.h"
 #include "platform/paths.h"
 #include "print/job/compiler/source_words.h"
+#include "print/job/form/form_reading.h"
 
 #include <QFile>
 
@@ -62,7 +64,8 @@ private:
             {"text", &Parser::readText},        {"frame", &Parser::readFrame},
             {"rule", &Parser::readRule},        {"picture", &Parser::readPicture},
             {"line", &Parser::readLine},        {"part", &Parser::readLine},
-            {"call", &Parser::readCall},
+            {"call", &Parser::readCall},        {"form", &Parser::readForm},
+            {"letter", &Parser::readLetter},    {"page", &Parser::readPageEnd},
         };
         for (Statement& statement : splitStatements(source, fileName)) {
             keyword_ = statement.words.takeFirst();
@@ -311,7 +314,8 @@ private:
     void add(Element element, const Statement& statement)
     {
         Band& target = band(statement);
-        target.extent = std::max(target.extent, element.y + element.height);
+        if (!target.pageEnded)
+            target.extent = std::max(target.extent, element.y + element.height);
         target.elements.push_back(std::move(element));
     }
 
@@ -409,6 +413,77 @@ private:
         Element element{.kind = Element::Call, .place = statement.place};
         element.cells.emplace_back().pieces = {call};
         add(std::move(element), statement);
+    }
+
+    void readPageEnd(Statement& statement)
+    {
+        if (levels_.size() > 1 || levels_.back()->blocks.empty() ||
+            band_ != &levels_.back()->blocks.back())
+            statement.place.refuse("a page ends in a block of the first level");
+        add({.kind = Element::PageEnd, .place = statement.place}, statement);
+        band_->pageEnded = true;
+        band_->cursor = mask_.top;
+    }
+
+    // The cells are its variables, in the order in which they print.
+    void readForm(Statement& statement)
+    {
+        const QString name = take(statement);
+        const FormReading reading = readFormFile(name);
+        if (!reading)
+            statement.place.refuse("cannot read the form " + name);
+        qsizetype variables = 0;
+        bool first = true;
+        for (const FormSheet& sheet : printedSheets(reading.form)) {
+            if (!std::exchange(first, false)) {
+                readPageEnd(statement);
+                band_->cursor = 0;
+            }
+            const int top = band(statement).cursor;
+            for (const TObjetItem& item : sheet.objects) {
+                Element element{.kind = Element::Drawn, .place = statement.place, .y = top};
+                element.drawn = item.object;
+                element.style.align = Align::Left; // the object has its own
+                if (item.is(FormKind::Variable))
+                    element.cells.push_back(definitions_.readCell(
+                        statement.cells.value(variables++), element.style, element.place));
+                add(std::move(element), statement);
+            }
+            addInFlow({.kind = Element::Space, .height = sheet.height}, statement);
+        }
+        if (variables != statement.cells.size())
+            statement.place.refuse(QString("the form has %1 variables").arg(variables));
+    }
+
+    // A paragraph's number, and how many of its lines: "3" or "3:5".
+    QByteArrayList takeParagraph(Statement& statement) const
+    {
+        const QStringList parts = take(statement).split(u':');
+        const auto digits = [&](qsizetype part, int lowest) {
+            return QByteArray::number(
+                readInteger(parts.value(part, "0"), lowest, 99999, statement.place));
+        };
+        return {digits(0, 1).rightJustified(5, '0'), digits(1, 0)};
+    }
+
+    // Each cell is the number of a field mark, then its value.
+    void readLetter(Statement& statement)
+    {
+        const QByteArray name = toCp1252(take(statement));
+        const QByteArrayList first = takeParagraph(statement), last = takeParagraph(statement);
+        Element letter{
+            .kind = Element::Letter, .place = statement.place, .height = takeLength(statement)};
+        letter.width = bodyWidth();
+        letter.paragraphs = "#F" + name + ';' + first[0] + ';' + last[0] + ';';
+        if (first[1] != "0" || last[1] != "0")
+            letter.paragraphs += first[1] + ';' + last[1] + ';';
+        for (const auto& source : statement.cells) {
+            Cell cell = definitions_.readCell(source, letter.style, letter.place);
+            if (cell.pieces.size() != 2 || cell.pieces[0].field || !cell.pieces[1].field)
+                statement.place.refuse("a cell is the number of a field, then its value");
+            letter.cells.push_back(std::move(cell));
+        }
+        addInFlow(std::move(letter), statement);
     }
 
     Mask mask_;

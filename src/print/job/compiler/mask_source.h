@@ -66,13 +66,15 @@ struct Cell {
 };
 
 struct Element {
-    enum Kind { Row, Line, Part, Frame, Rule, Picture, Call, Space };
+    enum Kind { Row, Line, Part, Frame, Rule, Picture, Call, Space, Drawn, Letter, PageEnd };
 
     Kind kind = Row;
     Place place{};
     Style style{};
     int x = 0, y = 0, width = 0, height = 0;
     std::vector<Cell> cells{};
+    FormObject drawn{};      // of a drawn form; its cell, if any, gives its value
+    QByteArray paragraphs{}; // of a letter, as the spool names them
 };
 
 struct Level;
@@ -86,6 +88,7 @@ struct Band {
     int keep = 0;
     int number = 0;
     bool hidden = false;
+    bool pageEnded = false; // what follows is on another page, and takes no room on the first
     std::unique_ptr<Level> child;
 
     int height() const { return givenHeight.value_or(extent); }

@@ -91,10 +91,44 @@ private:
         }
         case Element::Call:
             return writeControl(*element.cells.front().soleField());
+        case Element::Drawn:
+            return writeDrawn(element);
+        case Element::Letter:
+            return writeLetter(element, box);
+        case Element::PageEnd:
+            return writeDescriptor(D::system(mask_code::FormEnd));
         case Element::Line:
         case Element::Part:
         case Element::Space:
             return;
+        }
+    }
+
+    void writeDrawn(const Element& element)
+    {
+        FormObject object = element.drawn;
+        object.fontNumber = numberOf(object.font);
+        if (object.marker != ColumnMarker)
+            object.y += top_ + element.y;
+        if (element.cells.empty())
+            return writeObject(object);
+        if (element.cells.front().isLiteral())
+            object.kind = FormKind::Text;
+        writeCell(object, element.cells.front());
+    }
+
+    // An empty frame says where the paragraphs go.
+    void writeLetter(const Element& letter, FormObject place)
+    {
+        place.kind = FormKind::Frame;
+        place.height = 0;
+        writeObject(place);
+        writeLine(letter.paragraphs);
+        writeLineEnd();
+        for (const Cell& cell : letter.cells) {
+            writeLine("#C" + cell.pieces[0].literal.trimmed() + ';');
+            writeDescriptor(*cell.pieces[1].field);
+            writeLineEnd();
         }
     }
 
@@ -129,13 +163,19 @@ private:
         writeRules(box, decoration);
     }
 
+    int numberOf(const FormFont& font)
+    {
+        const auto rank = std::ranges::find(fonts_, font) - fonts_.begin();
+        if (rank == std::ssize(fonts_))
+            fonts_.push_back(font);
+        return int(rank) + 1;
+    }
+
     FormObject textObject(FormObject object, const Cell& cell)
     {
         const Style& style = cell.style;
-        if (std::ranges::find(fonts_, style.font) == fonts_.end())
-            fonts_.push_back(style.font);
         object.kind = cell.isLiteral() ? FormKind::Text : FormKind::Variable;
-        object.fontNumber = int(std::ranges::find(fonts_, style.font) - fonts_.begin()) + 1;
+        object.fontNumber = numberOf(style.font);
         object.size = style.points * 10;
         object.colour = style.colour;
         object.leader = style.leader;

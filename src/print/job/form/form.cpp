@@ -101,6 +101,16 @@ Form newForm()
     return {page};
 }
 
+Form baseForm()
+{
+    Form form = newForm();
+    form.page.orientation = Orientation::Portrait;
+    form.bands = {{.kind = BandKind::Block,
+                   .title = "Page",
+                   .height = sheetHeight(Orientation::Portrait) - TwipsPerPixel}};
+    return form;
+}
+
 TObjetItem newFormObject(FormKind kind, QPoint at, const FormPage& page)
 {
     constexpr int UsualPoints = 8;
@@ -181,6 +191,43 @@ std::vector<PrintedBand> printedBands(const Form& form)
         next = top + band->height;
     }
     return bands;
+}
+
+std::vector<FormSheet> printedSheets(const Form& form)
+{
+    std::vector<TObjetItem> items;
+    std::vector<int> starts{0};
+    int height = 0;
+    for (const FormBand& band : form.bands) {
+        if (band.kind != BandKind::Block && band.kind != BandKind::End)
+            continue;
+        for (TObjetItem item : band.objects) {
+            item.object.y += height;
+            if (item.is(FormKind::PageBreak))
+                starts.push_back(item.object.y);
+            else
+                items.push_back(std::move(item));
+        }
+        height += band.height;
+    }
+    std::ranges::sort(starts);
+    starts.erase(std::unique(starts.begin(), starts.end()), starts.end());
+
+    std::vector<FormSheet> sheets(starts.size());
+    for (std::size_t rank = 0; rank < sheets.size(); ++rank)
+        sheets[rank].height = (rank + 1 < sheets.size() ? starts[rank + 1] : height) - starts[rank];
+    for (TObjetItem& item : items) {
+        const auto rank =
+            std::ranges::upper_bound(starts, std::max(item.object.y, 0)) - starts.begin() - 1;
+        item.object.y -= starts[rank];
+        auto& objects = sheets[rank].objects;
+        const std::vector<TObjetItem> cells = std::exchange(item.cells, {});
+        objects.push_back(std::move(item));
+        objects.insert(objects.end(), cells.begin(), cells.end());
+    }
+    while (sheets.size() > 1 && sheets.back().objects.empty())
+        sheets.pop_back();
+    return sheets;
 }
 
 } // namespace ravo

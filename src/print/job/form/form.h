@@ -70,6 +70,8 @@ struct Form {
 
 // Without a band.
 Form newForm();
+// With a block band as high as the page.
+Form baseForm();
 // A column is made without a cell.
 TObjetItem newFormObject(FormKind kind, QPoint at, const FormPage& page);
 // A cell like its column; `kind` is Frame for a label, or Variable.
@@ -90,5 +92,13 @@ struct PrintedBand {
     int top;
 };
 std::vector<PrintedBand> printedBands(const Form& form);
+
+// What a report prints of a form: the objects of its block and end bands, the cells after their
+// column. A page break sends what is drawn below it to the top of the next sheet.
+struct FormSheet {
+    std::vector<TObjetItem> objects{};
+    int height = 0;
+};
+std::vector<FormSheet> printedSheets(const Form& form);
 
 } // namespace ravo

@@ -148,7 +148,8 @@ TextZone SpoolReader::readZone(const QByteArray& line)
         return oem_ ? fromCp850(bytes) : fromCp1252(bytes);
     };
     const QList<QByteArray> parts = line.mid(2).split(';');
-    TextZone zone{decoded(parts.front()), parts.value(1).toInt(), parts.value(2).toInt()};
+    TextZone zone{decoded(parts.front()), parts.value(1).toInt(), parts.value(2).toInt(),
+                  parts.value(3).toInt(), parts.value(4).toInt()};
     while (file_->peek(2) == "#C") {
         QString field = decoded(readLine().mid(2));
         field.remove(QChar(FieldStartMark)).remove(QChar(FieldEndMark));

@@ -16,6 +16,8 @@ struct TextZone {
     QString document;
     int firstParagraph = 1;
     int lastParagraph = 1;
+    int firstLine = 0; // of the first paragraph, which began on another page
+    int lastLine = 0;  // of the last one, which goes on over another; 0: its end
     std::map<int, QString> values{};
 };
 

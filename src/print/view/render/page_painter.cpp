@@ -8,11 +8,15 @@ void PagePainter::draw(QPainter& painter, const SpoolPage& page, Orientation ori
 {
     const GridMetrics metrics = page.grid ? *page.grid : usualGrid_;
     double y = metrics.top;
+    // A letter goes under the last object, as wide as it.
+    double left = GridLeft, width = sheetWidth(orientation) - 2 * GridLeft;
     for (const PageItem& item : page.items) {
         if (const auto* object = std::get_if<FormObject>(&item)) {
             y = objects_.draw(painter, *object, page.oem);
+            left = object->x;
+            width = object->width;
         } else if (const auto* zone = std::get_if<TextZone>(&item)) {
-            y = zones_.draw(painter, *zone, y, sheetWidth(orientation));
+            y = zones_.draw(painter, *zone, {left, y}, width);
         } else if (y < sheetHeight(orientation)) {
             if (!grid_ || grid_->metrics() != metrics)
                 grid_.emplace(metrics);

@@ -1,6 +1,4 @@
-// Composes and draws the word-processing zones of a page.
-//
-// A zone's document is rich text (HTML) in which "{11}" marks the field that the spool numbers 1.
+// Draws the letters of a page: ranges of their paragraphs, with the values of their fields.
 #pragma once
 
 #include "print/job/output/spool_reader.h"
@@ -16,13 +14,15 @@ namespace ravo {
 class ZonePainter {
 public:
     // Answers the zone's bottom. A zone whose document cannot be read draws nothing.
-    double draw(QPainter& painter, const TextZone& zone, double top, double width);
+    double draw(QPainter& painter, const TextZone& zone, QPointF at, double width);
 
 private:
-    QTextDocument* document(const QString& name);
+    using Range = std::tuple<QString, int, int>; // the document, its first and last paragraphs
 
-    // The last few documents, so that turning pages does not read them again.
-    std::deque<std::pair<QString, std::unique_ptr<QTextDocument>>> documents_;
+    QTextDocument* document(const Range& range);
+
+    // The last few ranges, so that the same pages for the next employee do not read them again.
+    std::deque<std::pair<Range, std::unique_ptr<QTextDocument>>> documents_;
 };
 
 } // namespace ravo
