@@ -43,12 +43,14 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     user.command("Enregistrer");
     user.press(Qt::Key_Escape);
 
-    user.click("Les totaux");
-    EXPECT_THAT(pdf.text(), Says("Base brute"));
-    user.click("Les salariés déclarés");
-    EXPECT_THAT(pdf.text(), Says("BENALI"));
-    user.click("Les établissements déclarés");
-    EXPECT_THAT(pdf.text(), Says("Effectif"));
+    for (const auto& [report, content] :
+         {std::pair("Les totaux", "Base brute"), std::pair("Les salariés déclarés", "BENALI"),
+          std::pair("Les établissements déclarés", "Effectif")}) {
+        user.click(report);
+        user.click("Imprimer");
+        EXPECT_THAT(pdf.text(), Says(content));
+        user.press(Qt::Key_Escape);
+    }
 
     user.click("Fichier complet");
     user.fill("Nom du contact", "AUBRY");

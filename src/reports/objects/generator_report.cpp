@@ -33,6 +33,27 @@ bool TObjetEditionGA::ExtraitChampSalarie(const F_SAL& candidat) const
     return !SelectionGAActive() || EvaluateurGA(*selectionGACourante()).EvalueSelectionGA(candidat);
 }
 
+bool TObjetEditionGA::ConstruitSelectionPartout()
+{
+    F_SEL& criteres = traitement.criteres();
+    const F_SEL asked = criteres;
+    for (Critere& critere : std::span(criteres.SE_Ventil).first(criteres.SE_NbCriteres)) {
+        if (estCritereDAffectation(critere.No)) {
+            critere.BorneInf.clear();
+            critere.BorneSup = QString(critere.BorneSup.capacity, u'Z');
+        }
+    }
+    const bool built = TObjetEditionGA::ConstruitSelection();
+    std::ranges::copy(asked.SE_Ventil, criteres.SE_Ventil.begin());
+    return built;
+}
+
+bool TObjetEditionGA::estDansLesBornes(const F_SAL& place)
+{
+    return selectionManuelle || SelectionGAActive() ||
+           TRIS_SalarieDansCriteres(place, traitement.criteres());
+}
+
 const TriGA* TObjetEditionGA::triDuCritere(int critere) const
 {
     const std::size_t rank = firstSortCriterion - critere;

@@ -25,12 +25,6 @@ namespace {
 constexpr int moisParAn = 12;
 constexpr int groupesParFiche = 5;
 
-// The declared dates of presence: up to two stays.
-struct Presence {
-    Periode premiere;
-    Periode seconde;
-};
-
 bool isOutside(const Periode& stay, const Periode& year)
 {
     if (stay == Periode{})
@@ -39,7 +33,7 @@ bool isOutside(const Periode& stay, const Periode& year)
            (stay.debut > year.fin && (stay.fin == 0 || stay.fin > year.fin));
 }
 
-Presence presenceDans(const Periode& year, Presence p)
+PresenceDAS presenceDans(const Periode& year, PresenceDAS p)
 {
     if (isOutside(p.premiere, year)) {
         p.premiere = std::exchange(p.seconde, {});
@@ -191,14 +185,7 @@ private:
 
     void setPresence(F_DAS& das, const F_RENSSAL& fiche, const Periode& jours)
     {
-        const auto& dates = fiche.FP_DAS_;
-        Presence stays{{dates.DateEntree_1, dates.DateSortie_1},
-                       {dates.DateEntree_2, dates.DateSortie_2}};
-        // A departure that was only noted on the record of the company.
-        Periode& last = stays.seconde.debut != 0 ? stays.seconde : stays.premiere;
-        if (last.fin == 0 && fiche.FP_Societe_.DateDepart >= last.debut)
-            last.fin = fiche.FP_Societe_.DateDepart;
-        const Presence p = presenceDans(jours, stays);
+        const PresenceDAS p = DAS_X2_Presence(fiche, jours);
         das.DS_PeriodeDebutDas1 = p.premiere.debut;
         das.DS_PeriodeFinDas1 = p.premiere.fin;
         das.DS_PeriodeDebutDas2 = p.seconde.debut;
@@ -206,6 +193,7 @@ private:
 
         const QList<DayNumber> declared = {p.premiere.debut, p.premiere.fin, p.seconde.debut,
                                            p.seconde.fin};
+        const auto& dates = fiche.FP_DAS_;
         for (const DayNumber date :
              {dates.DateEntree_1, dates.DateSortie_1, dates.DateEntree_2, dates.DateSortie_2}) {
             if (date >= jours.debut && date <= jours.fin && !declared.contains(date)) {
@@ -472,6 +460,18 @@ private:
 };
 
 } // namespace
+
+PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee)
+{
+    const auto& dates = fiche.FP_DAS_;
+    PresenceDAS stays{{dates.DateEntree_1, dates.DateSortie_1},
+                      {dates.DateEntree_2, dates.DateSortie_2}};
+    // A departure that was only noted on the record of the company.
+    Periode& last = stays.seconde.debut != 0 ? stays.seconde : stays.premiere;
+    if (last.fin == 0 && fiche.FP_Societe_.DateDepart >= last.debut)
+        last.fin = fiche.FP_Societe_.DateDepart;
+    return presenceDans(annee, stays);
+}
 
 BilanDAS DAS_X2_PrepareDeclaration(const DemandeDAS& demande)
 {

@@ -11,6 +11,7 @@
 
 namespace ravo {
 
+struct F_RENSSAL;
 struct F_SAL;
 
 enum class PartieDAS { Toutes = 0, Salaries = 1, Etablissements = 2, Honoraires = 3 };
@@ -39,5 +40,13 @@ BilanDAS DAS_X2_PrepareDeclaration(const DemandeDAS& demande);
 // From the start of the payroll year to the end of its current month or, with `moisClos`, to the
 // last month that is closed.
 Periode DAS_X2_PeriodeDeclaration(bool moisClos);
+
+// An employee's stays of the year, two at most, according to his record. Both bounds of the second
+// are 0 when he did not come back.
+struct PresenceDAS {
+    Periode premiere;
+    Periode seconde;
+};
+PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee);
 
 } // namespace ravo

@@ -204,29 +204,12 @@ bool TObjetMouvements::ValideEvenement(const F_SAL& candidat, bool)
     return !mouvementsDe({.salarie = candidat}).empty();
 }
 
-// Whoever moved is found wherever he is now: the bounds are those of the moves.
-bool TObjetMouvements::ConstruitSelection()
-{
-    F_SEL& criteres = traitement.criteres();
-    const F_SEL asked = criteres;
-    for (Critere& critere : std::span(criteres.SE_Ventil).first(criteres.SE_NbCriteres)) {
-        if (estCritereDAffectation(critere.No)) {
-            critere.BorneInf.clear();
-            critere.BorneSup = QString(critere.BorneSup.capacity, u'Z');
-        }
-    }
-    const bool built = TObjetEditionPaiements::ConstruitSelection();
-    std::ranges::copy(asked.SE_Ventil, criteres.SE_Ventil.begin());
-    return built;
-}
-
 void TObjetMouvements::PrepareSelection()
 {
     TObjetEditionPaiements::PrepareSelection();
     for (const LigneSelection& ligne : std::exchange(lignes, {})) {
         for (LigneSelection& move : mouvementsDe(ligne)) {
-            if (selectionManuelle || SelectionGAActive() ||
-                TRIS_SalarieDansCriteres(move.salarie, traitement.criteres()))
+            if (estDansLesBornes(move.salarie))
                 lignes.push_back(std::move(move));
         }
     }

@@ -11,7 +11,7 @@ namespace ravo {
 class TObjetMouvements : public TObjetEditionPaiements {
 public:
     bool ValideEvenement(const F_SAL& candidat, bool force) override;
-    bool ConstruitSelection() override;
+    bool ConstruitSelection() override { return ConstruitSelectionPartout(); }
 
 protected:
     void CreeEnvironnement() override;

@@ -2,42 +2,13 @@
 
 #include "database/company/bases.h"
 #include "datamodel/records/F_CRC.h"
-#include "datamodel/records/F_DAS.h"
-#include "datamodel/records/F_DAS2.h"
 #include "declarations/das-crc/rules/das_file.h"
 #include "forms/named_values.h"
 #include "reports/framework/print_context.h"
-#include "runtime/code_tables.h"
 #include "runtime/texts.h"
 
 namespace ravo {
 namespace {
-
-F_DAS totalOfEmployees()
-{
-    constexpr Real F_DAS::*amounts[] = {
-        &F_DAS::DS_Assiette,      &F_DAS::DS_BaseDAS,          &F_DAS::DS_BaseCsg,
-        &F_DAS::DS_Deduites,      &F_DAS::DS_NonDeduites,      &F_DAS::DS_RemunerationHSEtHCExo,
-        &F_DAS::DS_RetenueSource, &F_DAS::DS_VAvantagesNature, &F_DAS::DS_FraisProfessionnels};
-    F_DAS total;
-    for (const F_DAS& das : records(openFile<F_DAS>(), 1)) {
-        for (Real F_DAS::*const amount : amounts)
-            total.*amount += das.*amount;
-    }
-    return total;
-}
-
-F_DAS2 totalOfSites()
-{
-    F_DAS2 total;
-    for (const F_DAS2& site : records(openFile<F_DAS2>(), 1)) {
-        total.DE_Effectifs += site.DE_Effectifs;
-        for (Real F_DAS2::*const amount : {&F_DAS2::DE_TaxeSalaire, &F_DAS2::DE_BaseImposable_TACDA,
-                                           &F_DAS2::DE_BaseImposable_FPC_Moins10})
-            total.*amount += site.*amount;
-    }
-    return total;
-}
 
 // One row for each record that `lecture` gives.
 void print(const char* mask, const NamedValues& values, LectureFiche lecture)
@@ -54,46 +25,6 @@ void printOnce(const char* mask, const NamedValues& values)
 }
 
 } // namespace
-
-void editeSalariesDAS()
-{
-    constexpr int byMatricule = 4;
-    const auto das = openFile<F_DAS>();
-    F_DAS total = totalOfEmployees();
-    NamedValues values;
-    values.bindRecord(*das);
-    values.bindRecord(total, "total");
-    print("DASSALARIES", values, lectureDuFichier(das, byMatricule));
-}
-
-void editeEtablissementsDAS()
-{
-    std::vector<F_DAS2> sites;
-    for (const F_DAS2& site : records(openFile<F_DAS2>(), 1))
-        sites.push_back(site);
-    F_DAS2 shown;
-    QString type;
-    F_DAS2 total = totalOfSites();
-    NamedValues values;
-    values.bindRecord(shown);
-    values.bind("type", type);
-    values.bindRecord(total, "total");
-    print("DASETABLIS", values, lectureDuTableau(sites, [&](const F_DAS2& site) {
-              constexpr int types = 6603;
-              shown = site;
-              type = LibelleCodeTable(types, site.DE_TypeDas + 1);
-          }));
-}
-
-void editeTotauxDAS()
-{
-    F_DAS total = totalOfEmployees();
-    F_DAS2 sites = totalOfSites();
-    NamedValues values;
-    values.bindRecord(total, "total");
-    values.bindRecord(sites, "sites");
-    printOnce("DASTOTAUX", values);
-}
 
 void editeSalariesCRC()
 {

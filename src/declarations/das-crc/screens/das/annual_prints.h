@@ -7,9 +7,6 @@ namespace ravo {
 
 struct FichierDAS;
 
-void editeSalariesDAS();
-void editeEtablissementsDAS();
-void editeTotauxDAS();
 void editeSalariesCRC();
 
 // What goes with a file that was written.

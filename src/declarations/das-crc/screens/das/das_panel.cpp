@@ -6,9 +6,11 @@
 #include "datamodel/tables/das_parameters.h"
 #include "declarations/das-crc/rules/das_file.h"
 #include "declarations/das-crc/screens/das/annual_prints.h"
+#include "declarations/das-crc/screens/das/das_reports.h"
 #include "declarations/das-crc/screens/das/das_screens.h"
 #include "declarations/das-crc/screens/das/declaration_panel.h"
 #include "print/job/file_dialogs.h"
+#include "reports/framework/report_screen.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
@@ -214,9 +216,11 @@ public:
             declare(command, {}, [part] { DAS_X1_LancePreparation(part); });
         declare(202, {SalariesPrepares}, DAS_L_OuvreListe);
         declare(203, {EtablissementsPrepares}, DAS_L2_OuvreListe);
-        declare(204, {SalariesPrepares}, editeSalariesDAS);
-        declare(205, {EtablissementsPrepares}, editeEtablissementsDAS);
-        declare(206, {SalariesPrepares, EtablissementsPrepares}, editeTotauxDAS);
+        declare(204, {SalariesPrepares}, [] { LanceEditionParNumero(GenreEdition::DasSalaries); });
+        declare(205, {SalariesPrepares, EtablissementsPrepares},
+                [] { LanceEditionParNumero(GenreEdition::DasSocieteEtablissement); });
+        declare(206, {SalariesPrepares, EtablissementsPrepares},
+                [] { LanceEditionParNumero(GenreEdition::DasSociete); });
         declare(212, {HonorairesPrepares}, DASHONO_L_OuvreListe);
         for (const bool blocsCourts : {false, true})
             declare(blocsCourts ? 209 : 207, {SalariesPrepares, EtablissementsPrepares},
@@ -292,6 +296,13 @@ void registerDas()
     add(CommandeDAS::Preparer, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); });
     registerCommand({.numero = CommandeDAS::Salaries, .run = DAS_L_OuvreListe});
     registerCommand({.numero = CommandeDAS::Etablissements, .run = DAS_L2_OuvreListe});
+    constexpr int ecran = 6607;
+    registerReport(
+        161, {GenreEdition::DasSalaries, ecran, 0, "DASSALARIES", fabriqueDe<TObjetDasSalaries>});
+    registerReport(162,
+                   {GenreEdition::DasSociete, ecran, 0, "DASTOTAUX", fabriqueDe<TObjetDasSociete>});
+    registerReport(169, {GenreEdition::DasSocieteEtablissement, ecran, 0, "DASETABLIS",
+                         fabriqueDe<TObjetDasSocieteEtablissement>});
     declareScreenSample(Panneau, LDAS_G_OuvrePanneau);
     declareScreenSample(Preparation, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); });
     declareScreenSample(Fichier, [] { BDAS_G_Transfert(false); });
