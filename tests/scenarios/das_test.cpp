@@ -1,6 +1,8 @@
 // The annual declaration of the sample company's year, from its panel.
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
+#include "datamodel/records/F_CRC.h"
+#include "declarations/das-crc/rules/crc_preparation.h"
 #include "platform/paths.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
@@ -88,6 +90,7 @@ TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
     user.command("Enregistrer");
     user.press(Qt::Key_Escape);
 
+    user.click("Imprimer"); // the employees
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Says("Tranche A"));
     user.click("Fichier d'une caisse");
@@ -98,6 +101,43 @@ TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
     QFile written(productPath("CRC.TXT"));
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
     EXPECT_TRUE(written.readAll().contains("A0012345"));
+}
+
+TEST_F(DasScreens, AFurtherStayIsALineOfItsOwn)
+{
+    ASSERT_EQ(CRC_X_LancePreparation({.caisse = 2}).issue, BilanDAS::Preparee);
+    user.press(Qt::Key_Escape);
+    user.command("Déclaration aux caisses de retraite");
+    user.click("Salariés");
+    user.selectRow("0002");
+    user.command("Dupliquer");
+    user.fill("Entrée", "01/07/2026"); // the first line still covers the year
+    EXPECT_THAT(user.boxText(), Says("dans une autre période"));
+    user.press(Qt::Key_Return);
+    user.press(Qt::Key_Escape);
+
+    user.command("Modifier");
+    user.fill("Sortie", "30/06/2026");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("Calculer à nouveau"));
+    user.press(Qt::Key_Return);
+    user.command("Dupliquer");
+    user.fill("Sortie", "");
+    user.fill("Entrée", "01/07/2026");
+    user.command("Enregistrer");
+    user.press(Qt::Key_Return);
+
+    double sum = 0;
+    int stays = 0;
+    for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
+        if (line.SA_Matricule != "0002")
+            continue;
+        ++stays;
+        sum += line.RS_.SalaireTotal;
+        EXPECT_EQ(line.RS_GenerationDate, 1);
+    }
+    EXPECT_EQ(stays, 2);
+    EXPECT_NEAR(sum, 58800, 1);
 }
 
 } // namespace

@@ -46,6 +46,19 @@ constexpr Colonne colonnes[montantsCRC] = {
     {&Groupe::CodeMontant09, &Groupe::IndemnitesPrevoyance, "U"},
 };
 
+template <typename R>
+bool deleteLines(const File<R>& file, Int16 R::*caisse, int wanted)
+{
+    std::vector<RecordNumber> earlier;
+    for (const R& line : records(file, 1)) {
+        if (line.*caisse == wanted)
+            earlier.push_back(line.NoEnreg);
+    }
+    return std::ranges::all_of(earlier, [&file](RecordNumber number) {
+        return hasRecord(readRecord(file, number)) && written(SDETRUIRE(file));
+    });
+}
+
 class PreparationCRC {
 public:
     explicit PreparationCRC(const DemandeCRC& demande) : demande_(demande) {}
@@ -61,10 +74,7 @@ public:
 
         const ReadGuard reads;
         Transaction transaction;
-        for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
-            if (rubrique.RU_type == RubriqueCotisation && rubrique.RU_Caisse == demande_.caisse)
-                items_.push_back(rubrique);
-        }
+        loadItems();
         const auto employees = openFile<F_SAL>();
         int total = 0;
         for ([[maybe_unused]] const F_SAL& salarie : records(employees, 1))
@@ -86,7 +96,34 @@ public:
                 .etablissements = int(sites_.size())};
     }
 
+    bool recalcule(F_CRC& line)
+    {
+        const ReadGuard reads;
+        periode_ = demande_.periode;
+        loadItems();
+        const auto salarie = openFile<F_SAL>();
+        if (!found(ChercheSalarie(salarie, line.SA_Matricule)))
+            return false;
+        paie_.lit(*salarie, periode_, true);
+        F_CRC computed = line;
+        for (const Colonne& colonne : colonnes)
+            computed.RS_.*colonne.valeur = 0;
+        addAmounts(computed, line.ET_Etablissement);
+        if (reads.failed())
+            return false;
+        line.RS_ = computed.RS_;
+        return true;
+    }
+
 private:
+    void loadItems()
+    {
+        for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
+            if (rubrique.RU_type == RubriqueCotisation && rubrique.RU_Caisse == demande_.caisse)
+                items_.push_back(rubrique);
+        }
+    }
+
     void addEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
         paie_.lit(salarie, periode_, true);
@@ -261,19 +298,11 @@ private:
     bool replace(const std::vector<R>& lines, Int16 R::*caisse) const
     {
         const auto file = openFile<R>();
-        std::vector<RecordNumber> earlier;
-        for (const R& line : records(file, 1)) {
-            if (line.*caisse == demande_.caisse)
-                earlier.push_back(line.NoEnreg);
-        }
-        for (const RecordNumber number : earlier) {
-            if (!hasRecord(readRecord(file, number)) || !written(SDETRUIRE(file)))
-                return false;
-        }
-        return std::ranges::all_of(lines, [&file](const R& line) {
-            *file = line;
-            return written(SCREER(file));
-        });
+        return deleteLines(file, caisse, demande_.caisse) &&
+               std::ranges::all_of(lines, [&file](const R& line) {
+                   *file = line;
+                   return written(SCREER(file));
+               });
     }
 
     bool stamp() const
@@ -310,6 +339,24 @@ private:
 BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande)
 {
     return PreparationCRC(demande).run();
+}
+
+bool CRC_X_RecalculeSalarie(F_CRC& ligne)
+{
+    const Periode year = DAS_X2_PeriodeDeclaration(false);
+    const DemandeCRC demande{
+        .caisse = ligne.RS_NoCaisse,
+        .periode = {std::max<DayNumber>(ligne.RS_DateDEntree, year.debut),
+                    ligne.RS_DateDSortie != 0 ? ligne.RS_DateDSortie.get() : year.fin}};
+    return PreparationCRC(demande).recalcule(ligne);
+}
+
+bool CRC_X_SupprimeLignes(int caisse)
+{
+    const ReadGuard reads;
+    Transaction transaction;
+    return deleteLines(openFile<F_CRC>(), &F_CRC::RS_NoCaisse, caisse) && !reads.failed() &&
+           transaction.commit();
 }
 
 std::array<MontantCRC, montantsCRC> montantsDe(const F_CRC& ligne)

@@ -23,6 +23,13 @@ struct DemandeCRC {
 
 BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande);
 
+// Computes the amounts of a line again, for its own fund, establishment and dates. False when the
+// payslips could not be read, and the line is then as it was.
+bool CRC_X_RecalculeSalarie(F_CRC& ligne);
+
+// Deletes the employees' lines of a fund, all or none.
+bool CRC_X_SupprimeLignes(int caisse);
+
 constexpr int montantsCRC = 9;
 struct MontantCRC {
     double valeur = 0;

@@ -4,6 +4,7 @@
 #include "database/company/bases.h"
 #include "datamodel/records/F_CRC.h"
 #include "datamodel/records/F_HCOT.h"
+#include "runtime/dates.h"
 #include "support/core/recorded_interaction.h"
 #include "support/sample/sample_fixture.h"
 
@@ -93,6 +94,22 @@ TEST_F(CrcDeclaration, HoldsTheBasesOfThePayslips)
     EXPECT_GT(total, 0);
     EXPECT_EQ(moves["0018"], "000000310126");
     EXPECT_EQ(moves["0020"], "020226000000");
+}
+
+TEST_F(CrcDeclaration, TwoStaysShareTheAmountsOfTheYear)
+{
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    for (const F_CRC& year : records(openFile<F_CRC>(), 1)) {
+        F_CRC before = year;
+        F_CRC after = year;
+        before.RS_DateDSortie = JourDepuisDate(30, 6, 2026);
+        after.RS_DateDEntree = JourDepuisDate(1, 7, 2026);
+        ASSERT_TRUE(CRC_X_RecalculeSalarie(before) && CRC_X_RecalculeSalarie(after));
+        EXPECT_NEAR(before.RS_.TrancheA + after.RS_.TrancheA, year.RS_.TrancheA, 1)
+            << year.SA_Matricule.text().toStdString();
+    }
+    ASSERT_TRUE(CRC_X_SupprimeLignes(fund));
+    EXPECT_FALSE(hasRecord(SPREMIERE(openFile<F_CRC>(), 1)));
 }
 
 TEST_F(CrcDeclaration, FundsShareAFileAndKeepTheirLines)

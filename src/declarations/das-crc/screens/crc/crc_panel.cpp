@@ -28,8 +28,8 @@
 namespace ravo {
 namespace {
 
-enum Ecran { Panneau = 626, Preparation = 627, Fichier = 638 };
-enum Message { Echec = 6611, Refus = 6612, Ajouter = 6613 };
+enum Ecran { Panneau = 626, Preparation = 627, Fichier = 638, Durees = 653 };
+enum Message { Echec = 6611, Refus = 6612 };
 
 // The entries of F_CRC0 that say when each part was done.
 enum Etape { SalariesPrepares = 0, EtablissementsPrepares = 1, Ecrit = 4 };
@@ -196,6 +196,31 @@ private:
     bool ajouter_ = false;
 };
 
+// How long a sickness, a working time and an unemployment last, as constants or numbers.
+class EcranDurees : public ContexteStandard {
+public:
+    EcranDurees()
+    {
+        if (!hasRecord(SPREMIERE(parametres_, 1)))
+            *parametres_ = {};
+        bindRecord(*parametres_);
+        constexpr int champDuree = 1;
+        onValidate(champDuree, [](FieldCall& call) {
+            const Operand* typed = call.value.operand();
+            return yesIf(typed && (typed->isCode() || typed->value() != 0));
+        });
+        FIN_STD_DeclareCommande(1, [this] {
+            if (written(parametres_->NoEnreg == 0 ? SCREER(parametres_) : SMODIFIER(parametres_)))
+                return ScreenAnswer::Close;
+            MAIN_AfficheMessage(Boite::Information, Echec);
+            return ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    const File<F_CRC0> parametres_ = files().add<F_CRC0>();
+};
+
 class EcranPanneau : public PanneauDeclaration {
 public:
     EcranPanneau()
@@ -209,7 +234,9 @@ public:
             declare(command, {},
                     [part] { OuvreEcran(Preparation, std::make_shared<EcranPreparation>(part)); });
         declare(202, {SalariesPrepares}, CRC_L_Liste);
-        declare(204, {SalariesPrepares}, editeSalariesCRC);
+        declare(204, {SalariesPrepares}, [] { CRC_E_Imprime(false); });
+        declare(205, {SalariesPrepares, EtablissementsPrepares}, [] { CRC_E_Imprime(true); });
+        declare(209, {}, [] { OuvreEcran(Durees, std::make_shared<EcranDurees>()); });
         declare(203, {EtablissementsPrepares}, CRC_L2_Liste);
         declare(207, {SalariesPrepares, EtablissementsPrepares},
                 [] { OuvreEcran(Fichier, std::make_shared<EcranFichier>()); });
@@ -244,7 +271,9 @@ void registerCrc()
         OuvreEcran(Preparation, std::make_shared<EcranPreparation>(PartieDAS::Toutes));
     });
     declareScreenSample(Fichier, [] { OuvreEcran(Fichier, std::make_shared<EcranFichier>()); });
+    declareScreenSample(Durees, [] { OuvreEcran(Durees, std::make_shared<EcranDurees>()); });
     declareCrcLineSamples();
+    declareCrcPrintSamples();
 }
 
 } // namespace ravo

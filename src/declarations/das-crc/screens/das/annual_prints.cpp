@@ -1,7 +1,5 @@
 #include "declarations/das-crc/screens/das/annual_prints.h"
 
-#include "database/company/bases.h"
-#include "datamodel/records/F_CRC.h"
 #include "declarations/das-crc/rules/das_file.h"
 #include "forms/named_values.h"
 #include "reports/framework/print_context.h"
@@ -25,22 +23,6 @@ void printOnce(const char* mask, const NamedValues& values)
 }
 
 } // namespace
-
-void editeSalariesCRC()
-{
-    using Groupe = F_CRC::T_RS_;
-    const auto lines = openFile<F_CRC>();
-    F_CRC total;
-    for (const F_CRC& line : records(lines, 1)) {
-        for (Real Groupe::*const amount :
-             {&Groupe::SalaireTotal, &Groupe::TrancheA, &Groupe::TrancheB, &Groupe::TrancheC})
-            total.RS_.*amount += line.RS_.*amount;
-    }
-    NamedValues values;
-    values.bindRecord(*lines);
-    values.bindRecord(total, "total");
-    print("CRCSALARIES", values, lectureDuFichier(lines, 1));
-}
 
 void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, bool caisse)
 {

@@ -7,8 +7,6 @@ namespace ravo {
 
 struct FichierDAS;
 
-void editeSalariesCRC();
-
 // What goes with a file that was written.
 void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, bool caisse);
 
