@@ -2,6 +2,7 @@
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/records/F_CRC.h"
+#include "datamodel/tables/fee_amounts.h"
 #include "declarations/das-crc/rules/crc_preparation.h"
 #include "platform/paths.h"
 #include "support/print/printed_pdf.h"
@@ -101,6 +102,19 @@ TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
     QFile written(productPath("CRC.TXT"));
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
     EXPECT_TRUE(written.readAll().contains("A0012345"));
+}
+
+TEST_F(DasScreens, FeesArePrintedWithTheirTotal)
+{
+    user.press(Qt::Key_Escape);
+    user.command("Honoraires versés");
+    double total = 0;
+    for (const F_HONO& fee : records(openFile<F_HONO>(), 1))
+        total += totalVerse(fee);
+    user.command("Imprimer");
+    user.click("Imprimer");
+    QString sum = QLocale("fr").toString(total, 'f', 2);
+    EXPECT_THAT(pdf.text(), Says(sum.replace(QChar(0x202F), ' ')));
 }
 
 TEST_F(DasScreens, AFurtherStayIsALineOfItsOwn)

@@ -3,7 +3,7 @@
 #include "datamodel/records/F_BEN.h"
 #include "datamodel/records/F_CEMET.h"
 #include "datamodel/records/F_ETAHST.h"
-#include "datamodel/records/F_HONO.h"
+#include "datamodel/tables/fee_amounts.h"
 #include "declarations/dadsu-library/generation/generator.h"
 #include "declarations/dadsu-library/records/F_TDU_BENEFICIAIRE.h"
 #include "declarations/dadsu-library/records/F_TDU_CONTACT.h"
@@ -166,11 +166,7 @@ void Generateur::writeHeading()
 // One record for each beneficiary and establishment, whatever the order of the fees.
 void Generateur::writeFees()
 {
-    constexpr Real F_HONO::*natures[] = {
-        &F_HONO::HO_Vacations,        &F_HONO::HO_Commissions,       &F_HONO::HO_Courtages,
-        &F_HONO::HO_Ristournes,       &F_HONO::HO_JetonDePresence,   &F_HONO::HO_DroitAuteur,
-        &F_HONO::HO_DroitInventeur,   &F_HONO::HO_AutreRemuneration, &F_HONO::HO_Indemnite,
-        &F_HONO::HO_AvantageEnNature, &F_HONO::HO_Retenueimpots};
+    constexpr auto& natures = MontantsHonoraires<F_HONO>::montants;
     struct Total {
         std::array<double, std::size(natures)> montants{};
         double tva = 0;

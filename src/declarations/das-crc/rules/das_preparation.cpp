@@ -5,11 +5,10 @@
 #include "database/transaction.h"
 #include "datamodel/company/company.h"
 #include "datamodel/records/F_DAS2SUITE.h"
-#include "datamodel/records/F_DASHONO.h"
-#include "datamodel/records/F_HONO.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/tables/das_parameters.h"
+#include "datamodel/tables/fee_amounts.h"
 #include "datamodel/tables/lookups.h"
 #include "declarations/das-crc/rules/das_amounts.h"
 #include "payroll/constants/evaluator.h"
@@ -375,20 +374,8 @@ private:
 
     bool writeFees()
     {
-        constexpr std::pair<Real F_DASHONO::*, Real F_HONO::*> amounts[] = {
-            {&F_DASHONO::DH_Vacations, &F_HONO::HO_Vacations},
-            {&F_DASHONO::DH_Commissions, &F_HONO::HO_Commissions},
-            {&F_DASHONO::DH_Courtages, &F_HONO::HO_Courtages},
-            {&F_DASHONO::DH_Ristournes, &F_HONO::HO_Ristournes},
-            {&F_DASHONO::DH_JetonDePresence, &F_HONO::HO_JetonDePresence},
-            {&F_DASHONO::DH_DroitAuteur, &F_HONO::HO_DroitAuteur},
-            {&F_DASHONO::DH_DroitInventeur, &F_HONO::HO_DroitInventeur},
-            {&F_DASHONO::DH_AutreRemuneration, &F_HONO::HO_AutreRemuneration},
-            {&F_DASHONO::DH_Indemnite, &F_HONO::HO_Indemnite},
-            {&F_DASHONO::DH_AvantageEnNature, &F_HONO::HO_AvantageEnNature},
-            {&F_DASHONO::DH_Retenueimpots, &F_HONO::HO_Retenueimpots},
-            {&F_DASHONO::DH_TVANette, &F_HONO::HO_TVANette},
-        };
+        constexpr auto& sums = MontantsHonoraires<F_DASHONO>::montants;
+        constexpr auto& amounts = MontantsHonoraires<F_HONO>::montants;
         std::vector<F_DASHONO> fees;
         int outside = 0;
         for (const F_HONO& honoraire : records(openFile<F_HONO>(), 1)) {
@@ -399,14 +386,16 @@ private:
                 first.ET_Etablissement = honoraire.ET_Etablissement;
                 first.DH_DateHONO = honoraire.HO_DateHonoraire;
             }
-            for (const auto& [sum, amount] : amounts)
-                fees.back().*sum += honoraire.*amount;
+            for (std::size_t nature = 0; nature < sums.size(); ++nature)
+                fees.back().*sums[nature] += honoraire.*amounts[nature];
+            fees.back().DH_TVANette += honoraire.HO_TVANette;
             outside += honoraire.HO_DateHonoraire < periode_.debut ||
                        honoraire.HO_DateHonoraire > periode_.fin;
         }
         for (F_DASHONO& each : fees) {
-            for (const auto& [sum, amount] : amounts)
+            for (Real F_DASHONO::*const sum : sums)
                 each.*sum = ArrondiDecimales(0, each.*sum);
+            each.DH_TVANette = ArrondiDecimales(0, each.DH_TVANette);
         }
         if (outside != 0)
             remark(RemarqueDAS::HonorairesHorsAnnee, QString::number(outside));

@@ -32,7 +32,7 @@ protected:
     {
         std::map<QString, double> totals;
         for (const QStringList& row : sheetOf(*creeEdition(genre))) {
-            for (int cell = 0; cell + 1 < row.size(); cell += 2) {
+            for (int cell = 0; cell + 1 < row.size(); ++cell) {
                 if (!row[cell].isEmpty() && !row[cell + 1].isEmpty() &&
                     QChar(row[cell + 1].back()).isDigit())
                     totals[row[cell]] = amountOf(row[cell + 1]);

@@ -9,6 +9,7 @@
 #include "declarations/das-crc/screens/das/das_reports.h"
 #include "declarations/das-crc/screens/das/das_screens.h"
 #include "declarations/das-crc/screens/das/declaration_panel.h"
+#include "declarations/das-crc/screens/fees/fee_screens.h"
 #include "print/job/file_dialogs.h"
 #include "reports/framework/report_screen.h"
 #include "runtime/dates.h"
@@ -222,6 +223,7 @@ public:
         declare(206, {SalariesPrepares, EtablissementsPrepares},
                 [] { LanceEditionParNumero(GenreEdition::DasSociete); });
         declare(212, {HonorairesPrepares}, DASHONO_L_OuvreListe);
+        declare(213, {HonorairesPrepares}, [] { HONO_E_LanceEcran(true); });
         for (const bool blocsCourts : {false, true})
             declare(blocsCourts ? 209 : 207, {SalariesPrepares, EtablissementsPrepares},
                     [blocsCourts] { BDAS_G_Transfert(blocsCourts); });

@@ -4,17 +4,20 @@
 #include "datamodel/records/F_BEN.h"
 #include "datamodel/records/F_DAS.h"
 #include "datamodel/records/F_DAS2.h"
-#include "datamodel/records/F_DASHONO.h"
 #include "datamodel/tables/das_parameters.h"
+#include "datamodel/tables/fee_amounts.h"
 #include "declarations/das-crc/screens/das/das_screens.h"
+#include "declarations/das-crc/screens/das/declaration_panel.h"
 #include "declarations/das-crc/screens/fees/fee_screens.h"
 #include "runtime/calendar.h"
 #include "runtime/dates.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/coded_record.h"
 #include "screens/common/field_rules.h"
+#include "screens/common/record_use.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
+#include "ui/windows/command_states.h"
 
 #include <QTime>
 
@@ -54,7 +57,16 @@ class SalarieDAS : public Fiche<F_DAS> {
 public:
     explicit SalarieDAS(const OptionsFiche& options) : Fiche(options)
     {
-        enum Fonction { Cle = 20, Avantage = 11, Periode = 31, Absence = 40 };
+        enum Fonction {
+            Avantage = 11,
+            Cle = 20,
+            Periode = 31,
+            Absence = 40,
+            Payeur = 41,
+            Base = 42
+        };
+        bind("base1", bases_[0]);
+        bind("base2", bases_[1]);
         for (int rang = 0; rang < std::ssize(avantages_); ++rang) {
             bind("avantage" + QString(lettres[rang]), avantages_[rang]);
             onValidate(Avantage + rang, [this, rang](FieldCall& call) {
@@ -73,11 +85,17 @@ public:
             return yesIf(code.isEmpty() || QStringView(u"ADIKPS").contains(code));
         });
         declarePeriods(Periode);
+        for (const int champ : {int(Fonction::Payeur), int(Base)})
+            onField(champ, [this](FieldCall& call) {
+                if (call.displaying())
+                    showBases();
+                return call.validating() ? Answer::YesRedisplay : Answer::Yes;
+            });
         whileSaving([this] { return spreadPayer() && noteCorrection(DesSalaries); });
     }
 
 private:
-    static constexpr QStringView lettres = u"NLVAT";
+    static constexpr QStringView lettres = u"NLVATC";
     enum Payeur : Byte { Ailleurs = 0, Agglomerant = 1, Paye = 2, Seul = 3 };
 
     // Each date needs the one before it, and comes after it; clearing one clears the next ones.
@@ -104,10 +122,26 @@ private:
         }
     }
 
+    // His bases in all his establishments, which the one that is taxed for him declares.
+    void showBases()
+    {
+        const Byte payer = fiche.DS_AgglomerantPayeur;
+        const bool declared = payer == Agglomerant || payer == Seul;
+        bases_[0] = declared ? ailleurs_[0] + fiche.DS_BaseImposableTaux1 : 0;
+        bases_[1] = declared ? ailleurs_[1] + fiche.DS_BaseImposableTaux2 : 0;
+    }
+
     void recordLoaded() override
     {
         setSubtitle(fiche.SA_No_Salarie);
         payer_ = fiche.DS_AgglomerantPayeur;
+        ailleurs_ = {};
+        forOthers([this](const File<F_DAS>& other) {
+            ailleurs_[0] += other->DS_BaseImposableTaux1;
+            ailleurs_[1] += other->DS_BaseImposableTaux2;
+            return true;
+        });
+        showBases();
         for (int rang = 0; rang < std::ssize(avantages_); ++rang)
             avantages_[rang] = fiche.DS_NAvantagesNature.text().contains(lettres[rang]);
     }
@@ -119,45 +153,93 @@ private:
         stampNow(fiche.DS_DateDerniereModif, fiche.DS_HeureDerniereModif);
     }
 
+    // His records in the other establishments, until `act` answers false.
+    bool forOthers(const std::function<bool(const File<F_DAS>&)>& act) const
+    {
+        const auto others = openFile<F_DAS>();
+        DAS_PrepareCleSalarie(others, fiche.FP_NumeroSecu, fiche.SA_No_Salarie, {}, {});
+        constexpr int byPerson = 2;
+        for (const F_DAS& other : recordsFromKey(others, byPerson)) {
+            if (other.FP_NumeroSecu != fiche.FP_NumeroSecu ||
+                other.SA_No_Salarie != fiche.SA_No_Salarie)
+                break;
+            if (other.ET_Etablissement != fiche.ET_Etablissement && !act(others))
+                return false;
+        }
+        return true;
+    }
+
     // Once he is taxed here, his records elsewhere are not.
     bool spreadPayer()
     {
         const Byte payer = fiche.DS_AgglomerantPayeur;
         if (payer == payer_ || (payer != Agglomerant && payer != Seul))
             return true;
-        const auto others = openFile<F_DAS>();
-        DAS_PrepareCleSalarie(others, fiche.FP_NumeroSecu, fiche.SA_No_Salarie, {}, {});
-        constexpr int byPerson = 2;
-        for (F_DAS& other : recordsFromKey(others, byPerson)) {
-            if (other.FP_NumeroSecu != fiche.FP_NumeroSecu ||
-                other.SA_No_Salarie != fiche.SA_No_Salarie)
-                break;
-            if (other.ET_Etablissement == fiche.ET_Etablissement)
-                continue;
-            const bool taxed = other.DS_BaseImposableTaux1 != 0 || other.DS_BaseImposableTaux2 != 0;
-            other.DS_AgglomerantPayeur = taxed ? Paye : Ailleurs;
-            if (!written(SMODIFIER(others)))
-                return false;
-        }
+        const bool spread = forOthers([](const File<F_DAS>& other) {
+            const bool taxed =
+                other->DS_BaseImposableTaux1 != 0 || other->DS_BaseImposableTaux2 != 0;
+            other->DS_AgglomerantPayeur = taxed ? Paye : Ailleurs;
+            return written(SMODIFIER(other));
+        });
+        if (!spread)
+            return false;
         payer_ = payer;
         return true;
     }
 
     std::array<bool, lettres.size()> avantages_{};
+    std::array<double, 2> bases_{};
+    std::array<double, 2> ailleurs_{};
     Byte payer_ = 0;
 };
 
-struct ListeSalariesDAS : ContexteListe {
+// A list by code, which may be put in the order of the last corrections.
+class ListeParModification : public ContexteListe {
+protected:
+    ListeParModification()
+    {
+        bind("heure", heure_);
+        for (const bool parModification : {false, true})
+            onListCommand(parModification ? ParModification : ParCode, Needs::Nothing,
+                          [this, parModification] {
+                              changeSource(fichierListe(),
+                                           parModification ? tri_.second : tri_.first);
+                              parModification_ = parModification;
+                          });
+    }
+
+    void fixeTri(int parCode, int parModification) { tri_ = {parCode, parModification}; }
+    void montreHeure(int heure) { heure_ = heureDeModification(heure); }
+
+    void ligneChoisie() override
+    {
+        MENU_CocheCommande(!parModification_, ParCode);
+        MENU_CocheCommande(parModification_, ParModification);
+    }
+
+private:
+    enum CommandeTri { ParCode = 200, ParModification = 201 };
+
+    std::pair<int, int> tri_;
+    bool parModification_ = false;
+    QString heure_;
+};
+
+struct ListeSalariesDAS : ListeParModification {
     File<F_DAS> das = files().add<F_DAS>();
 
     explicit ListeSalariesDAS(ModeListe mode)
     {
         constexpr int byMatricule = 4;
+        fixeTri(byMatricule, 3);
         FSS_L_InitContexteListe({.fichier = das, .index = byMatricule, .mode = mode});
         FSS_L_DeclareRecherche(das->SA_Matricule, das->SA_No_Salarie);
         onListCommand(Commande::Modifier,
                       [] { ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{}); });
     }
+
+    RowAnswer accepteLigne() override { return acceptIf(!isStub(das->ZR_DS_FlagInfosGenerales)); }
+    void chargeLigne() override { montreHeure(das->DS_HeureDerniereModif); }
 };
 
 class EtablissementDAS : public Fiche<F_DAS2> {
@@ -183,12 +265,13 @@ private:
     QString nom_;
 };
 
-struct ListeEtablissementsDAS : ContexteListe {
+struct ListeEtablissementsDAS : ListeParModification {
     File<F_DAS2> das = files().add<F_DAS2>();
     QString nom;
 
     explicit ListeEtablissementsDAS(ModeListe mode)
     {
+        fixeTri(1, 2);
         FSS_L_InitContexteListe({.fichier = das, .mode = mode});
         FSS_L_DeclareRecherche(das->ET_Code, nom);
         bind("nom", nom);
@@ -196,7 +279,12 @@ struct ListeEtablissementsDAS : ContexteListe {
                       [] { ouvreFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{}); });
     }
 
-    void chargeLigne() override { nom = libelleCode(NatureCode::Etablissement, das->ET_Code); }
+    RowAnswer accepteLigne() override { return acceptIf(!isStub(das->ZR_DE_FlagInfosGenerales)); }
+    void chargeLigne() override
+    {
+        nom = libelleCode(NatureCode::Etablissement, das->ET_Code);
+        montreHeure(das->DE_HeureDerniereModif);
+    }
 };
 
 // To look at: fees are corrected where they were typed.
@@ -216,9 +304,7 @@ struct ListeHonorairesDAS : ContexteListe {
     void chargeLigne() override
     {
         nom = nomDuBeneficiaire(das->BN_Beneficiaire);
-        total = das->DH_Vacations + das->DH_Commissions + das->DH_Courtages + das->DH_Ristournes +
-                das->DH_JetonDePresence + das->DH_DroitAuteur + das->DH_DroitInventeur +
-                das->DH_AutreRemuneration + das->DH_Indemnite + das->DH_AvantageEnNature;
+        total = totalVerse(*das);
     }
 };
 

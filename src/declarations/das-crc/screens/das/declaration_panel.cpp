@@ -7,6 +7,12 @@
 
 namespace ravo {
 
+QString heureDeModification(int heure)
+{
+    return heure == 0 ? QString()
+                      : QString("%1").arg(heure, 6, 10, QChar('0')).insert(4, ':').insert(2, ':');
+}
+
 PanneauDeclaration::PanneauDeclaration()
 {
     bind("avertissement", avertissement_);
@@ -39,11 +45,11 @@ void PanneauDeclaration::refresh()
     const auto dates = etapes();
     for (Etape& etape : montrees_) {
         const TDateHeure& date = dates[etape.rang];
-        const QString hour = QString("%1").arg(int(date.heure), 6, 10, QChar('0'));
+        const QString hour = heureDeModification(date.heure);
         etape.texte = date.date == 0
                           ? LibelleCodeC(etape.fichier ? 6619 : 6618)
                           : LibelleCodeC(etape.fichier ? 6621 : 6620)
-                                .arg(FormateDate(date.date), hour.left(2), hour.mid(2, 2));
+                                .arg(FormateDate(date.date), hour.left(2), hour.mid(3, 2));
     }
     avertissement_ = parametresPaie().PP_Mois_Ouvert ? LibelleCodeC(6622) : QString();
 }

@@ -9,6 +9,9 @@
 
 namespace ravo {
 
+// "09:30:15" for 93015, the form in which the records keep a time; empty for 0.
+QString heureDeModification(int heure);
+
 class PanneauDeclaration : public ContexteStandard {
 protected:
     PanneauDeclaration();

@@ -1,5 +1,5 @@
 #include "datamodel/company/company.h"
-#include "datamodel/records/F_HONO.h"
+#include "datamodel/tables/fee_amounts.h"
 #include "declarations/das-crc/screens/fees/fee_screens.h"
 #include "runtime/system_record.h"
 #include "screens/common/code_fields.h"
@@ -14,15 +14,6 @@ namespace {
 
 constexpr int traitement = 208;
 enum Ecran { Liste = 6602, FicheHonoraire = 6603 };
-
-// What the beneficiary was paid; the tax withheld and the VAT are apart.
-double totalDe(const F_HONO& honoraire)
-{
-    return honoraire.HO_Vacations + honoraire.HO_Commissions + honoraire.HO_Courtages +
-           honoraire.HO_Ristournes + honoraire.HO_JetonDePresence + honoraire.HO_DroitAuteur +
-           honoraire.HO_DroitInventeur + honoraire.HO_AutreRemuneration + honoraire.HO_Indemnite +
-           honoraire.HO_AvantageEnNature;
-}
 
 class Honoraire : public Fiche<F_HONO> {
 public:
@@ -87,6 +78,7 @@ struct ListeHonoraires : ContexteListe {
         });
         onListCommand(Commande::Modifier,
                       [] { ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{}); });
+        onListCommand(Commande::Imprimer, Needs::Nothing, [] { HONO_E_LanceEcran(false); });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, honoraire,
                              {.designation = nomDuBeneficiaire(honoraire->BN_Beneficiaire)});
@@ -96,7 +88,7 @@ struct ListeHonoraires : ContexteListe {
     void chargeLigne() override
     {
         nom = nomDuBeneficiaire(honoraire->BN_Beneficiaire);
-        total = totalDe(honoraire);
+        total = totalVerse(*honoraire);
     }
 };
 
@@ -110,6 +102,7 @@ void HONO_L_GereHonoraires()
 void registerFees()
 {
     registerCommand({.numero = traitement, .run = HONO_L_GereHonoraires});
+    declareFeePrintSamples();
     declareScreenSample(Liste, HONO_L_GereHonoraires);
     declareScreenSample(FicheHonoraire, [] {
         ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{.mode = ModeFiche::Creation});
