@@ -48,7 +48,7 @@ bool TObjetEditionGA::ConstruitSelectionPartout()
     return built;
 }
 
-bool TObjetEditionGA::estDansLesBornes(const F_SAL& place)
+bool TObjetEditionGA::lieuDansLesBornes(const F_SAL& place)
 {
     return selectionManuelle || SelectionGAActive() ||
            TRIS_SalarieDansCriteres(place, traitement.criteres());

@@ -21,9 +21,9 @@ protected:
     QString LibelleDuGroupe(const GroupeTotal& groupe) override;
 
     // For reports that give an employee a line in each place where he was: whoever was anywhere
-    // within the bounds is selected, and estDansLesBornes() then judges his lines.
+    // within the bounds is selected, and lieuDansLesBornes() then judges his lines.
     bool ConstruitSelectionPartout();
-    bool estDansLesBornes(const F_SAL& place);
+    bool lieuDansLesBornes(const F_SAL& place);
 
     // The sort field that a criterion stands for; null for any other.
     const TriGA* triDuCritere(int critere) const;

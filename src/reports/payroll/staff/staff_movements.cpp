@@ -209,7 +209,7 @@ void TObjetMouvements::PrepareSelection()
     TObjetEditionPaiements::PrepareSelection();
     for (const LigneSelection& ligne : std::exchange(lignes, {})) {
         for (LigneSelection& move : mouvementsDe(ligne)) {
-            if (estDansLesBornes(move.salarie))
+            if (lieuDansLesBornes(move.salarie))
                 lignes.push_back(std::move(move));
         }
     }

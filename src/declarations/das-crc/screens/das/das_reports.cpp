@@ -122,7 +122,7 @@ void TObjetEditionDas::PrepareSelection()
         for (const F_DAS& each : declarationsDe(ligne.salarie.SA_No_Salarie)) {
             LigneSelection place = ligne;
             place.salarie.ET_Etablissement = each.ET_Etablissement;
-            if (estDansLesBornes(place.salarie))
+            if (lieuDansLesBornes(place.salarie))
                 lignes.push_back(std::move(place));
         }
     }
