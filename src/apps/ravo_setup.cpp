@@ -1,11 +1,13 @@
-// ravo-setup [--sample] [--sql CONNECTION] [--assistant demarrage|utilisateur] FOLDER
-// Makes a product folder, or renews the program's files in it.
+// ravo-setup [--sample] [--sql CONNECTION] [--assistant demarrage|utilisateur] [--paquet FILE]
+// FOLDER Makes a product folder, or renews the program's files in it. With --paquet it also writes
+// a package of the standard plan, for other installations to install.
+#include "maintenance/company/plan_package.h"
 #include "maintenance/installation/installation.h"
 #include "maintenance/sample/sample_company.h"
 #include "runtime/exceptions.h"
 
 #include <QCoreApplication>
-#include <QFile>
+#include <QFileInfo>
 
 #include <iostream>
 #include <termios.h>
@@ -80,11 +82,12 @@ int main(int argc, char** argv)
     };
     const std::optional<QString> connection = option("--sql");
     const std::optional<QString> assistant = option("--assistant");
+    const std::optional<QString> package = option("--paquet");
     const bool greetsUser = assistant == "utilisateur";
     if (arguments.size() != 1 || arguments[0].startsWith('-') ||
         (assistant && !greetsUser && assistant != "demarrage")) {
         std::cerr << "Usage : ravo-setup [--sample] [--sql CONNEXION] "
-                     "[--assistant demarrage|utilisateur] DOSSIER\n";
+                     "[--assistant demarrage|utilisateur] [--paquet FICHIER] DOSSIER\n";
         return 2;
     }
     try {
@@ -97,7 +100,10 @@ int main(int argc, char** argv)
         if (assistant)
             installation.assistant = greetsUser ? ravo::AssistantAccueil::Utilisateur
                                                 : ravo::AssistantAccueil::Demarrage;
+        const QString packagePath = package ? QFileInfo(*package).absoluteFilePath() : QString();
         ravo::install(installation);
+        if (package)
+            ravo::ecritPaquet(packagePath);
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
         return 1;

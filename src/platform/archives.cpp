@@ -63,12 +63,17 @@ bool extractArchive(const QString& path, const QString& folder)
     const Archive archive = openArchive(path, ZIP_RDONLY | ZIP_CHECKCONS);
     if (!archive)
         return false;
+    constexpr zip_uint64_t largestWhole = 512 << 20;
+    zip_uint64_t whole = 0;
     ArchiveFiles files;
     for (zip_int64_t entry = 0; entry < zip_get_num_entries(archive.get(), 0); ++entry) {
         zip_stat_t description;
         if (zip_stat_index(archive.get(), zip_uint64_t(entry), 0, &description) != 0)
             return false;
         const QString name = QString::fromUtf8(description.name);
+        whole += description.size;
+        if (whole > largestWhole)
+            return false;
         const std::optional<QByteArray> content =
             contentOf(archive.get(), zip_uint64_t(entry), description.size);
         if (!isPlainFileName(name) || !content)

@@ -262,6 +262,7 @@ void deleteUserFiles(const QString& code)
     for (const QString& name :
          {nomFichierTravail(code), nomFichierPreferences(code), nomFichierPreferences(code, "RSC"),
           "UTIL/DADSU" + fileTag(code) + ".INI", "UTIL/BASEOPEN." + code.trimmed(),
+          "UTIL/FSELSOC." + code.trimmed(), "UTIL/FSELPPU." + code.trimmed(),
           "UTIL/TRITSOC." + code.trimmed(), "UTIL/TRILSOC." + code.trimmed()})
         DeleteF(name);
 }

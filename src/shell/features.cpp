@@ -8,7 +8,6 @@
 #include "declarations/ducs/screens/registration.h"
 #include "hr/reports/registration.h"
 #include "hr/skills/registration.h"
-#include "hr/training/registration.h"
 #include "hr/working-time-parameters/registration.h"
 #include "hr/working-time/working_time.h"
 #include "maintenance/company/company_lists.h"
@@ -34,6 +33,9 @@
 #include "screens/payroll-parameters/items/items.h"
 #include "screens/payroll-parameters/models/models.h"
 #include "screens/payroll-parameters/questions/questions.h"
+#include "screens/payroll-parameters/transfer/transfer_screens.h"
+#include "shell/company/company_password.h"
+#include "shell/company/plan_installation.h"
 #include "shell/home/greeting.h"
 #include "shell/root/registration.h"
 #include "shell/root/root_window.h"
@@ -56,6 +58,17 @@ void offerMemoCodes()
         bip_erreur();
 }
 
+void bringFromPlan(const TDescripteurBase* plan, const EnsembleMarques& constantes,
+                   const EnsembleMarques& rubriques)
+{
+    if (!plan)
+        return bip_erreur();
+    DemandeTransfert demande;
+    demande.marques(GenreTransfert::Constantes) = constantes;
+    demande.marques(GenreTransfert::Rubriques) = rubriques;
+    TRANSFERT_LanceDepuisLePlan(*plan, demande);
+}
+
 } // namespace
 
 void registerFeatures()
@@ -74,6 +87,10 @@ void registerFeatures()
     registerItems();
     registerModels();
     registerQuestions();
+    registerTransfer();
+    MotDePasseSociete = [](Class_PSC& societe) { return ROOTUNIT_MotDePasseSociete(societe); };
+    TraitementDesModeles = bringFromPlan;
+    registerPlanInstallation();
     registerIndicators();
     registerUsers();
     registerConstantScreens();
@@ -81,7 +98,6 @@ void registerFeatures()
     registerEmployeePrints();
     registerAddressBooks();
     registerSkills();
-    registerTraining();
     registerWorkingTimeParameters();
     registerWorkingTime();
     registerReportLauncher();

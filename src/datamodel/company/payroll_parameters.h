@@ -36,6 +36,9 @@ constexpr int CompteAnalytique = 8;
 constexpr int Matricule = 10;
 } // namespace NumeroMasque
 
+// The PP_EtatSociete of a company that must be filled from a template before it is used.
+constexpr int etatSocieteARefaire = 3;
+
 // As the month in which leave closes: "see the level above" (establishment, then company).
 constexpr int moisClotureNonDefini = 13;
 

@@ -49,7 +49,7 @@ Class_CumulSalarie::Class_CumulSalarie(const TDescripteurBase* bases)
 
 Class_BulletinRubrique::Capacities Class_CumulSalarie::capacities() const
 {
-    return {parametresPaie().PP_MaxiCumul, parametresPaie().PP_MaxiCumul2};
+    return {parametres().PP_MaxiCumul, parametres().PP_MaxiCumul2};
 }
 
 int Class_CumulSalarie::partOfCode(int, int code) const

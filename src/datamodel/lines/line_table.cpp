@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/sql/sql_verbs.h"
 #include "database/transaction.h"
+#include "datamodel/company/company.h"
 #include "datamodel/helpers/failure_reports.h"
 #include "runtime/exceptions.h"
 
@@ -82,6 +83,17 @@ Class_BulletinRubrique::Class_BulletinRubrique(std::initializer_list<PartDescrip
 }
 
 Class_BulletinRubrique::~Class_BulletinRubrique() = default;
+
+const F_PAI& Class_BulletinRubrique::parametres() const
+{
+    if (!bases_)
+        return parametresPaie();
+    if (!parametres_) {
+        parametres_ = std::make_unique<Class_PAI>(bases_);
+        parametres_->Charge();
+    }
+    return parametres_->fiche();
+}
 
 int Class_BulletinRubrique::partOf(const TableDescription& table) const
 {
@@ -288,6 +300,7 @@ void Class_BulletinRubrique::Fermeture()
     Raz();
     stored_.clear();
     readingCommitted_.reset();
+    parametres_.reset();
     for (Part& part : parts_)
         SFERMER(part.file);
 }

@@ -19,6 +19,9 @@
 
 namespace ravo {
 
+class Class_PAI;
+struct F_PAI;
+
 // Every line record starts with its key, then its code: 16 bits each.
 int lineCode(const void* line);
 
@@ -142,6 +145,8 @@ protected:
     // Where a flat file does not say which file of part B a line belongs to.
     virtual int partOfCode(int part, int /*code*/) const { return part; }
     const TDescripteurBase* bases() const { return bases_; }
+    // The payroll parameters of the company that the lines belong to.
+    const F_PAI& parametres() const;
 
 private:
     struct Part;
@@ -164,6 +169,7 @@ private:
     bool writeLine(const Slot& slot, int key, bool asRead);
 
     const TDescripteurBase* bases_;
+    mutable std::unique_ptr<Class_PAI> parametres_; // unless that is the open company
     std::vector<Part> parts_;
     std::vector<std::unique_ptr<Slot>> slots_; // kept from one employee to the next
     std::vector<Slot*> freeSlots_;

@@ -40,7 +40,7 @@ Class_BulletinModele::Class_BulletinModele(const TDescripteurBase* bases)
 
 Class_BulletinRubrique::Capacities Class_BulletinModele::capacities() const
 {
-    return {parametresPaie().PP_MaxiBNSMod, parametresPaie().PP_MaxiCOTMod};
+    return {parametres().PP_MaxiBNSMod, parametres().PP_MaxiCOTMod};
 }
 
 Class_BulletinModele& Get_PBulletinModele(TBaseF& set)

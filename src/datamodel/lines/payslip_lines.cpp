@@ -77,7 +77,7 @@ Class_BulletinSalarie::Class_BulletinSalarie(const TDescripteurBase* bases)
 
 Class_BulletinRubrique::Capacities Class_BulletinSalarie::capacities() const
 {
-    return {parametresPaie().PP_MaxiBNSSal, parametresPaie().PP_MaxiCOTSal};
+    return {parametres().PP_MaxiBNSSal, parametres().PP_MaxiCOTSal};
 }
 
 Class_BulletinSalarie& Get_PBulletinSalarie(TBaseF& set)

@@ -1,7 +1,7 @@
 // Leaves files for the program that declares them. No such program takes them by itself: whoever
 // has one points it at this folder (docs/online-services.md describes what is there).
 //
-//     TCallMutualisation depot(TCallMutualisation::lisGUID(stamp), GenreDepot::Paie);
+//     TCallMutualisation depot(TCallMutualisation::lisGUID(stamp), GenreDepot::Arrets);
 //     const Depot remis = depot.EnvoiFichier(file, company);   // then keep depot.TexteGUID()
 #pragma once
 
@@ -13,7 +13,7 @@
 namespace ravo {
 
 // The kinds of exchange, which the name of a file ends with.
-enum class GenreDepot { Paie = 1, Evenements = 2, Documents = 3 };
+enum class GenreDepot { Arrets = 1, Periode = 2, Attestations = 3 };
 
 struct Depot {
     QString chemin; // empty when the file was not left

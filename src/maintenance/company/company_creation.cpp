@@ -12,12 +12,14 @@
 #include "maintenance/company/company_lists.h"
 #include "maintenance/company/default_skills.h"
 #include "maintenance/company/plan_merges.h"
+#include "maintenance/company/structure_upgrade.h"
 #include "payroll/events/company_calendar.h"
 #include "payroll/plan/standard_plan.h"
 #include "runtime/exceptions.h"
 #include "runtime/file_names.h"
 #include "runtime/files.h"
 #include "runtime/interaction.h"
+#include "runtime/program.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -137,24 +139,19 @@ QByteArray planFingerprint()
     return hash.result().toHex();
 }
 
-bool planIsCurrent(const QString& fingerprintPath)
+// What the standard plan was built from: a fingerprint of the sources, or this word and the one of
+// the sources that it was preferred to.
+constexpr auto fromPackage = "PAQUET ";
+
+QString planOriginPath()
 {
-    QFile built(fingerprintPath);
-    ScopedBases plan;
-    return built.open(QIODevice::ReadOnly) && built.readAll() == planFingerprint() &&
-           ouvrePlanStandard(plan);
+    return withoutExtension(cheminPlanStandard()) + ".SRC";
 }
 
-bool isSoundPlan(const QString& path)
+QByteArray planOrigin()
 {
-    ScopedBases plan;
-    if (!openBases(&plan, path) ||
-        (needsUpgrade(&plan) && !GSOC_MetAJourBases(&plan, allFileTypes, false)))
-        return false;
-    Class_PAI pai(&plan);
-    pai.Charge();
-    auto* engine = dynamic_cast<EngineDatabase*>(databaseOf(&plan));
-    return pai.EnregistrementPresent() && engine && engine->isSound();
+    QFile file(planOriginPath());
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 void buildStandardPlan(const QString& path)
@@ -217,29 +214,55 @@ bool supprimeSociete(const QString& path)
            });
 }
 
+bool estPlanUtilisable(const QString& path)
+{
+    ScopedBases plan;
+    if (!openBases(&plan, path) ||
+        (needsUpgrade(&plan) && !GSOC_MetAJourBases(&plan, allFileTypes, false)))
+        return false;
+    Class_PAI pai(&plan);
+    Class_PSC psc(&plan);
+    pai.Charge();
+    psc.Charge();
+    auto* engine = dynamic_cast<EngineDatabase*>(databaseOf(&plan));
+    return pai.EnregistrementPresent() &&
+           VER_X_NumeroVersion(psc.DonneNoVersion()) <=
+               VER_X_NumeroVersion(VersionProgramme.toString()) &&
+           engine && engine->isSound();
+}
+
 bool swapPlan(const QString& newer, const QString& path)
 {
-    return isSoundPlan(newer) &&
+    return estPlanUtilisable(newer) &&
            (!QFile::exists(path) || VARINST_CopieFichier(path, VARINST_NomCopie(path))) &&
            RenameF(newer, path, true);
 }
 
-void installStandardPlan()
+bool gardePlanInstalle()
+{
+    return replaceFile(planOriginPath(), fromPackage + planFingerprint());
+}
+
+bool installStandardPlan()
 {
     const QString path = cheminPlanStandard();
     if (path.isEmpty())
         throw Error("La liste des plans de paie est illisible.");
-    const QString fingerprint = withoutExtension(path) + ".SRC";
     if (!GSOC_Dictionnaire())
         initialiseDatamodel();
-    if (planIsCurrent(fingerprint))
-        return;
+    const QByteArray origin = planOrigin();
+    const QByteArray sources = planFingerprint();
+    if (origin.startsWith(fromPackage) && estPlanUtilisable(path))
+        return origin.endsWith(sources);
+    if (ScopedBases plan; origin == sources && ouvrePlanStandard(plan))
+        return true;
 
     const QString aside = withoutExtension(path) + "-NEW.SPP";
     const auto tidy = qScopeGuard([&] { EngineDatabase::remove(aside); });
     buildStandardPlan(aside);
-    if (!swapPlan(aside, path) || !replaceFile(fingerprint, planFingerprint()))
+    if (!swapPlan(aside, path) || !replaceFile(planOriginPath(), sources))
         throw Error("Impossible d'écrire " + path + ". " + fileErrorText());
+    return true;
 }
 
 } // namespace ravo

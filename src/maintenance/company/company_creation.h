@@ -5,9 +5,6 @@
 
 namespace ravo {
 
-// The PP_EtatSociete of a company that must be filled from a template before it is used.
-constexpr int etatSocieteARefaire = 3;
-
 struct CreationSociete {
     QString path; // its extension says whether it is a company or a plan
     QString raison;
@@ -31,12 +28,17 @@ struct CreationSociete {
 // The base, which nobody has open, with its folder and its duplicates.
 [[nodiscard]] bool supprimeSociete(const QString& path);
 
+// Opens and is whole, once brought to this program's layout, and is not of a newer program.
+[[nodiscard]] bool estPlanUtilisable(const QString& path);
 // The base `newer` takes the place of a plan that nobody has open, once it has been checked and
 // brought to this program's layout. The old plan is kept as a ".BAK" file; a failure leaves it.
 [[nodiscard]] bool swapPlan(const QString& newer, const QString& path);
 
-// Builds the standard plan from its text sources, unless it was already built from the same ones.
+// Builds the standard plan from its text sources, unless it was already built from the same ones or
+// comes from a package. False when such a package's plan was kept although the sources are others.
 // Throws Error.
-void installStandardPlan();
+bool installStandardPlan();
+// The standard plan comes from a package: installStandardPlan will leave it.
+[[nodiscard]] bool gardePlanInstalle();
 
 } // namespace ravo

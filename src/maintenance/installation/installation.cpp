@@ -17,6 +17,7 @@
 #include "print/job/output/printers.h"
 #include "print/job/output/xml_output.h"
 #include "runtime/exceptions.h"
+#include "runtime/file_names.h"
 #include "runtime/files.h"
 #include "runtime/mask_container.h"
 #include "runtime/program.h"
@@ -195,7 +196,10 @@ void install(const Installation& installation)
     require(installSampleForm(), SampleFormName);
     require(installLetters(), "COURRIER");
     require(createCompanyLists(), nomListeSocietes());
-    installStandardPlan();
+    if (!installStandardPlan())
+        installation.notice("Le plan de paie standard vient d'un paquet installé ici : il est "
+                            "conservé. Pour prendre celui du programme, supprimez " +
+                            withoutExtension(cheminPlanStandard()) + ".SRC et recommencez.");
     installation.addCompanies();
     if (installation.server)
         writeServerFile(*installation.server);

@@ -25,7 +25,6 @@ void addDeclarations(Build& build);
 void addTime(Build& build);
 void addLoans(Build& build);
 void addAccounting(Build& build);
-void addTraining(Build& build);
 
 std::span<const Step> steps()
 {
@@ -39,7 +38,6 @@ std::span<const Step> steps()
         addTime,
         addLoans,
         addAccounting,
-        addTraining,
     };
     return all;
 }

@@ -59,6 +59,15 @@ bool formulaUses(int formule, Element element)
            roleInFormula(formule, element) != Role::Unused;
 }
 
+bool hasElement(int typeRubrique, int formule, Element element)
+{
+    if (element == Element::MontantSalarial)
+        return true;
+    if (element > Element::MontantSalarial && typeRubrique != RubriqueCotisation)
+        return false;
+    return element >= Element::MontantPatronal || roleInFormula(formule, element) != Role::Unused;
+}
+
 bool acceptsEvents(int typeRubrique, int formule, Element element)
 {
     if (element < Element::Nombre || element == Element::Assiette ||

@@ -44,6 +44,9 @@ Role roleInFormula(int formule, Element element);
 // False for a number, base or rate that the formula leaves out, and for the amounts of a total.
 bool formulaUses(int formule, Element element);
 
+// Whether an item of that type and formula has the element.
+bool hasElement(int typeRubrique, int formule, Element element);
+
 // Whether events may feed that element of an item.
 bool acceptsEvents(int typeRubrique, int formule, Element element);
 

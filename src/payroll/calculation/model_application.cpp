@@ -164,6 +164,20 @@ bool initialiseCumulsDuSalarie(TBaseF& set, int modele)
     return true;
 }
 
+QString propageModele(const TDescripteurBase* bases, int code, const Class_BulletinModele& modele,
+                      const ChangementModele& changement, bool aRecalculer)
+{
+    TBaseF set(nullptr, bases);
+    for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
+        if (salarie.SA_Bulletin != code)
+            continue;
+        const QString failure = applyToEmployee(set, modele, changement, aRecalculer);
+        if (!failure.isEmpty())
+            return failure;
+    }
+    return {};
+}
+
 bool BMOD_PropageModeleAuxSalaries(int modele, const ChangementModele& changement, bool aRecalculer)
 {
     DonneesDePaie donnees;
@@ -171,19 +185,13 @@ bool BMOD_PropageModeleAuxSalaries(int modele, const ChangementModele& changemen
     if (!stored)
         return false;
 
-    TBaseF set;
     Transaction transaction;
-    for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
-        if (salarie.SA_Bulletin != modele)
-            continue;
-        const QString failure = applyToEmployee(set, stored->lignes, changement, aRecalculer);
-        if (!failure.isEmpty()) {
-            transaction.rollback();
-            reportRefusal(failure);
-            return false;
-        }
-    }
-    return transaction.commit();
+    const QString failure = propageModele(nullptr, modele, stored->lignes, changement, aRecalculer);
+    if (failure.isEmpty())
+        return transaction.commit();
+    transaction.rollback();
+    reportRefusal(failure);
+    return false;
 }
 
 } // namespace ravo

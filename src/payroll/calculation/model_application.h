@@ -12,6 +12,7 @@ namespace ravo {
 class Class_BulletinModele;
 class Class_BulletinSalarie;
 class TBaseF;
+struct TDescripteurBase;
 
 // The groups of cumuls that a new model starts with.
 inline constexpr std::array GroupesDUnNouveauModele{"ABSENCE", "SUPPLEMENT", "PRESENCE",
@@ -48,5 +49,10 @@ std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
 // a message names the employee who is full or held by another workstation.
 [[nodiscard]] bool BMOD_PropageModeleAuxSalaries(int modele, const ChangementModele& changement,
                                                  bool aRecalculer);
+// The same in another company, whose model has the lines `modele`, within the caller's transaction.
+// Answers what went wrong, for whom; empty when every employee has the change.
+[[nodiscard]] QString propageModele(const TDescripteurBase* bases, int code,
+                                    const Class_BulletinModele& modele,
+                                    const ChangementModele& changement, bool aRecalculer);
 
 } // namespace ravo

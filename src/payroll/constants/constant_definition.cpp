@@ -1,5 +1,6 @@
 #include "payroll/constants/constant_definition.h"
 
+#include "database/company/bases.h"
 #include "datamodel/helpers/record_groups.h"
 #include "payroll/constants/constant_files.h"
 
@@ -226,10 +227,10 @@ bool aDesSuites(const F_CST& constante)
     return nombreDeSuites(constante) > 0;
 }
 
-std::optional<CodeConstante> autreDetenteurDesSuites(const CodeConstante& code)
+std::optional<CodeConstante> autreDetenteurDesSuites(const CodeConstante& code,
+                                                     const TDescripteurBase* bases)
 {
-    TBaseF files;
-    const auto file = files.add<F_CST>();
+    const auto file = openFile<F_CST>(bases);
     BSEL_D_PoseCleConstante(*file, code.text().left(SharedCharacters), 0);
     for (const F_CST& other : recordsFromKey(file, 1)) {
         if (codeDeSuite(other.CT_Code) != codeDeSuite(code))

@@ -61,7 +61,8 @@ bool BSEL_D_TypeConstanteOffert(int type);
 
 // Continuation rows are keyed by 8 characters only, so one constant at most can have them among
 // those that begin alike. This is that constant, when it is another one.
-std::optional<CodeConstante> autreDetenteurDesSuites(const CodeConstante& code);
+std::optional<CodeConstante> autreDetenteurDesSuites(const CodeConstante& code,
+                                                     const TDescripteurBase* bases = nullptr);
 bool aDesSuites(const F_CST& constante);
 
 // Puts in the record the part of a scale that it holds itself; to call before writing it.

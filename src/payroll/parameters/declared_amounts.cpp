@@ -186,30 +186,16 @@ int senseOf(const F_RUB& item, const Field& field)
                : 0;
 }
 
-// The element that each mark stands for; none when the item's formula has no such one.
+// The element that each mark stands for; none when the item has no such one.
 std::optional<Byte> elementOf(const F_RUB& item, std::size_t position)
 {
-    const bool contribution = item.RU_type == RubriqueCotisation;
-    const auto has = [&item](const std::set<int>& formulas) {
-        return formulas.contains(item.RU_Formule);
-    };
-    const std::set<int> rated = {2, 3, 4, 6, 7, 8, 9, 10, 11, 12, 13, 14};
-    switch (position) {
-    case 0:
-        return 3;
-    case 1:
-        return contribution ? std::optional<Byte>(5) : std::nullopt;
-    case 2:
-        return has({1, 3, 4, 5, 7, 8, 9, 10, 11, 13, 14}) ? std::optional<Byte>(1) : std::nullopt;
-    case 4:
-        return has(rated) ? std::optional<Byte>(2) : std::nullopt;
-    case 5:
-        return has(rated) && contribution ? std::optional<Byte>(4) : std::nullopt;
-    case 6:
-        return has({1, 2, 3, 5, 6, 7, 9, 10, 12, 13, 14}) ? std::optional<Byte>(0) : std::nullopt;
-    default:
-        return std::nullopt;
-    }
+    using enum Element;
+    constexpr std::array<std::optional<Element>, Field::elements> marked = {
+        MontantSalarial, MontantPatronal, Base, {}, TauxSalarial, TauxPatronal, Nombre};
+    const std::optional<Element> element = marked[position];
+    return element && hasElement(item.RU_type, item.RU_Formule, *element)
+               ? std::optional(Byte(*element))
+               : std::nullopt;
 }
 
 struct Refused {};

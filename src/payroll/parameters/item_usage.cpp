@@ -271,9 +271,9 @@ bool supprimeVentilationsRubrique(int rubrique)
     return true;
 }
 
-bool numeroOrdreLibre(const F_RUB& rubrique)
+bool numeroOrdreLibre(const F_RUB& rubrique, const TDescripteurBase* bases)
 {
-    const auto autres = openFile<F_RUB>();
+    const auto autres = openFile<F_RUB>(bases);
     PrepareCleRubriqueOrdre(*autres, rubrique.RU_type, rubrique.RU_NoDOrdre);
     for (const F_RUB& autre : recordsFromKey(autres, DonneIndexParcours(true))) {
         if (autre.RU_type != rubrique.RU_type || autre.RU_NoDOrdre != rubrique.RU_NoDOrdre)
@@ -284,9 +284,9 @@ bool numeroOrdreLibre(const F_RUB& rubrique)
     return true;
 }
 
-int numeroOrdreApres(int type, int precedent)
+int numeroOrdreApres(int type, int precedent, const TDescripteurBase* bases)
 {
-    const auto rubriques = openFile<F_RUB>();
+    const auto rubriques = openFile<F_RUB>(bases);
     int dernier = precedent;
     PrepareCleRubriqueOrdre(*rubriques, type, precedent + 1);
     for (const F_RUB& suivante : recordsFromKey(rubriques, DonneIndexParcours(true))) {

@@ -9,6 +9,7 @@
 namespace ravo {
 
 struct F_RUB;
+struct TDescripteurBase;
 
 // The codes of the payslip models that hold it.
 std::set<int> modelesDeLaRubrique(const F_RUB& rubrique);
@@ -30,9 +31,9 @@ bool RUB_VerifieSuppression(const F_RUB& rubrique);
 [[nodiscard]] bool VAN_CopieVentilationsRubrique(int rubrique, int source);
 [[nodiscard]] bool supprimeVentilationsRubrique(int rubrique);
 
-// Whether no other item of its type has its order number.
-bool numeroOrdreLibre(const F_RUB& rubrique);
+// Whether no other item of its type has its order number. Null is the open company.
+bool numeroOrdreLibre(const F_RUB& rubrique, const TDescripteurBase* bases = nullptr);
 // The order number that puts an item after the one that has `precedent`.
-int numeroOrdreApres(int type, int precedent);
+int numeroOrdreApres(int type, int precedent, const TDescripteurBase* bases = nullptr);
 
 } // namespace ravo

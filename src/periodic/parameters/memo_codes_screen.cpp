@@ -16,7 +16,8 @@
 
 namespace ravo {
 
-std::function<void(EnsembleMarques&, EnsembleMarques&)> TraitementDesModeles;
+std::function<void(const TDescripteurBase*, const EnsembleMarques&, const EnsembleMarques&)>
+    TraitementDesModeles;
 
 namespace {
 
@@ -76,9 +77,7 @@ private:
     {
         if (ticked_.isEmpty() || !TraitementDesModeles)
             return ScreenAnswer::Stay;
-        EnsembleMarques constantes = bearers(&F_CST::CT_CodeMemo);
-        EnsembleMarques rubriques = bearers(&F_RUB::RU_CodeMemo);
-        TraitementDesModeles(constantes, rubriques);
+        TraitementDesModeles(plan_, bearers(&F_CST::CT_CodeMemo), bearers(&F_RUB::RU_CodeMemo));
         return ScreenAnswer::Close;
     }
 

@@ -15,6 +15,7 @@
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "session/rights.h"
+#include "session/run_mode.h"
 #include "ui/screens/standard/standard_screen.h"
 #include "ui/windows/command_states.h"
 
@@ -385,6 +386,9 @@ bool ContexteEdition::parcourt(const std::function<bool()>& etape,
 void LanceEcranEdition(int ecran, int fonction,
                        const std::function<std::shared_ptr<ContexteEdition>()>& cree)
 {
+    // A user plan has no employees: its runs are on the companies marked for it.
+    const bool duPlan = modeExecution() == ModeExecution::PlanUtilisateur;
+    const ModeTraitementScope mode(duPlan ? ModeTraitement::Lot : modeTraitement());
     if (EstModeTraitementLot() && societesDuLot().isEmpty()) {
         MAIN_AfficheMessage(Boite::Information, messageAucuneSociete);
         return;
@@ -393,7 +397,7 @@ void LanceEcranEdition(int ecran, int fonction,
         return;
     const std::shared_ptr<ContexteEdition> contexte = cree();
     contexte->traitement.tri.fonction = fonction;
-    OuvreEcran(ecran, contexte);
+    OuvreEcran(ecran, contexte, {.alwaysModal = duPlan});
 }
 
 } // namespace ravo

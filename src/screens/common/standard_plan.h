@@ -4,19 +4,11 @@
 
 #include "database/record_file.h"
 #include "database/transaction.h"
+#include "datamodel/tables/plan_flags.h"
 #include "forms/marks/marked_set.h"
 #include "runtime/stored_types.h"
 
 namespace ravo {
-
-// Bits of a record's general flags.
-namespace IndicateurPlan {
-constexpr Byte CodeReserve = 0x01; // a stub, while its record screen is open
-constexpr Byte Retire = 0x04;
-constexpr Byte Transmis = 0x08; // to the companies, when they merge the plan
-constexpr Byte Standard = 0x20;
-constexpr Byte DeBase = 0x80;
-} // namespace IndicateurPlan
 
 bool maintenanceDuPlan();
 bool planEnLectureSeule();

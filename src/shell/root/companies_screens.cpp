@@ -11,6 +11,7 @@
 #include "runtime/files.h"
 #include "runtime/interaction.h"
 #include "session/commands.h"
+#include "session/company_paths.h"
 #include "shell/company/company_password.h"
 #include "shell/company/company_session.h"
 #include "shell/root/opening_options.h"

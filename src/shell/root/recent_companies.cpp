@@ -1,41 +1,16 @@
 #include "shell/root/recent_companies.h"
 
-#include "database/own-format/own_files.h"
-#include "platform/settings.h"
-#include "runtime/program.h"
-#include "session/records/BASEOPEN.h"
-
-#include <QFileInfo>
-#include <QUrl>
+#include "session/company_paths.h"
 
 namespace ravo {
 namespace {
 
-constexpr int fileCapacity = 20;
 constexpr int captionLength = 33;
-
-QString fileName()
-{
-    return "UTIL/BASEOPEN." + userFileTag();
-}
-
-QString nameSetting(const QString& path)
-{
-    return "Societes/" + QUrl::toPercentEncoding(path);
-}
+constexpr auto listName = "BASEOPEN";
 
 } // namespace
 
-RecentCompanies::RecentCompanies()
-{
-    const File<BASEOPEN> file;
-    if (!opened(SOUVRIR(file, fileName())))
-        return;
-    for (const BASEOPEN& entry : records(file, 0)) {
-        if (paths_.size() < capacity && !entry.BO_Chemin.isEmpty())
-            paths_ << QString::fromUtf8(QByteArrayView(entry.BO_Chemin.bytes()));
-    }
-}
+RecentCompanies::RecentCompanies() : paths_(readCompanyPaths(listName).mid(0, capacity)) {}
 
 void RecentCompanies::add(const QString& path)
 {
@@ -51,18 +26,9 @@ void RecentCompanies::remove(const QString& path)
         save();
 }
 
-// The list is a convenience: when it cannot be written, the user goes on without being bothered.
 void RecentCompanies::save() const
 {
-    const File<BASEOPEN> file;
-    if (!opened(SCREERFICHIER(BASEOPEN::table(), fileName(), fileCapacity)) ||
-        !opened(SOUVRIR(file, fileName())))
-        return;
-    for (const QString& path : paths_) {
-        file->BO_Chemin.assignBytes(path.toStdString());
-        if (!written(SCREER(file)))
-            return;
-    }
+    writeCompanyPaths(listName, paths_);
 }
 
 QString RecentCompanies::menuCaption(int rank) const
@@ -72,17 +38,6 @@ QString RecentCompanies::menuCaption(int rank) const
     const QString start = QString(" &%1 ").arg(QChar(u'1' + rank));
     const QString caption = ROOTUNIT_AbregeChemin(start + paths_[rank]);
     return start + caption.mid(start.size()).replace('&', "&&");
-}
-
-QString lastKnownName(const QString& path)
-{
-    const QString name = userSettings().value(nameSetting(path)).toString();
-    return name.isEmpty() ? QFileInfo(path).completeBaseName() : name;
-}
-
-void noteCompanyName(const QString& path, const QString& name)
-{
-    userSettings().setValue(nameSetting(path), name.trimmed());
 }
 
 QString ROOTUNIT_AbregeChemin(const QString& text)

@@ -27,11 +27,6 @@ private:
     QStringList paths_;
 };
 
-// The name that a company had when it was last open here, so that a list need not open every base.
-// The name of its file until then.
-QString lastKnownName(const QString& path);
-void noteCompanyName(const QString& path, const QString& name);
-
 // At most 33 characters, which keep the start of the text, its last folder and its file name.
 QString ROOTUNIT_AbregeChemin(const QString& text);
 

@@ -4,6 +4,7 @@
 #include "database/company/catalogue.h"
 #include "datamodel/company/company.h"
 #include "session/commands.h"
+#include "session/company_paths.h"
 #include "session/rights.h"
 #include "shell/company/company_files.h"
 #include "shell/company/company_password.h"

@@ -9,6 +9,7 @@
 #include "platform/switches.h"
 #include "runtime/interaction.h"
 #include "session/commands.h"
+#include "session/company_paths.h"
 #include "session/database_errors.h"
 #include "session/rights.h"
 #include "session/run_mode.h"

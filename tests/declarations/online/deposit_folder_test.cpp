@@ -17,9 +17,9 @@ TEST(DepositFolder, KeepsEachFileWithItsDescription)
     file.write("des salaires");
     file.close();
 
-    const TCallMutualisation first({}, GenreDepot::Paie);
+    const TCallMutualisation first({}, GenreDepot::Arrets);
     const TCallMutualisation depot(TCallMutualisation::lisGUID(first.TexteGUID()),
-                                   GenreDepot::Paie);
+                                   GenreDepot::Arrets);
     EXPECT_EQ(depot.TexteGUID(), first.TexteGUID());
     const Depot one = first.EnvoiFichier("paie.txt", "Essai");
     const Depot two = depot.EnvoiFichier("paie.txt", "Essai");

@@ -38,31 +38,6 @@ constexpr int tableElements = 524;
 constexpr int nombreElements = 11;
 constexpr int libelleListe = 185;
 
-// The elements that an item of that type and formula has.
-bool aElement(const F_RUB& rubrique, int element)
-{
-    const int formule = rubrique.RU_Formule;
-    const bool cotisation = rubrique.RU_type == RubriqueCotisation;
-    const bool avecTaux = (formule >= 2 && formule <= 4) || (formule >= 6 && formule <= 14);
-    const auto is = [formule](std::initializer_list<int> others) {
-        return std::ranges::find(others, formule) != others.end();
-    };
-    switch (element) {
-    case 0:
-        return formule < 15 && !is({0, 4, 8, 11});
-    case 1:
-        return formule < 15 && !is({0, 2, 6, 12});
-    case 2:
-        return avecTaux;
-    case 3:
-        return true;
-    case 4:
-        return avecTaux && cotisation;
-    default:
-        return cotisation;
-    }
-}
-
 struct Ligne {
     F_MONTANTDEF definition;
     F_RUB rubrique;
@@ -80,13 +55,15 @@ public:
     explicit SaisieLigne(const Ligne& ligne)
         : definition(ligne.definition), rubrique_(ligne.rubrique)
     {
-        enum { Element = 16 };
+        enum { ChampElement = 16 };
         bindRecord(definition, "ligne");
         bind("rubrique", titre_);
-        onField(Element, {.display = [this](FieldCall& call) {
+        onField(ChampElement, {.display = [this](FieldCall& call) {
                     std::uint32_t missing = 0;
                     for (int element = 0; element < nombreElements; ++element)
-                        missing |= std::uint32_t(!aElement(rubrique_, element)) << element;
+                        missing |= std::uint32_t(!hasElement(
+                                       rubrique_.RU_type, rubrique_.RU_Formule, Element(element)))
+                                   << element;
                     RetireCodes(call.field, missing);
                     return Answer::Yes;
                 }});

@@ -3,7 +3,6 @@
 #include "forms/lists/list_walk.h"
 #include "forms/marks/shared_selection.h"
 #include "runtime/interaction.h"
-#include "ui/fields/lists/column_families.h"
 #include "ui/fields/lists/list_model.h"
 #include "ui/fields/lists/list_view.h"
 #include "ui/windows/command_states.h"
@@ -46,12 +45,7 @@ TList2::TList2(TMyMDIChild& ecran, const ScreenItem& item)
     if (item.has("Lignes"))
         view_->setWantedRows(item.number("Lignes"));
     FixeSelectionMultiple(item.flag("Multiple") || item.champ.has(FieldFlag::StaticText));
-    std::deque<ListColumn> columns;
-    for (const ScreenItem& column : item.children) {
-        if (offersColumn(ecran, item, column))
-            columns.emplace_back(column);
-    }
-    setColumns(std::move(columns));
+    setColumns({item.children.begin(), item.children.end()});
     if (item.flag("Totaux"))
         MontrePied();
     if (item.flag("Recherche"))

@@ -1,0 +1,173 @@
+#include "shell/company/plan_installation.h"
+
+#include "database/company/bases.h"
+#include "datamodel/company/company_opening.h"
+#include "forms/marks/marked_set.h"
+#include "maintenance/company/company_lists.h"
+#include "maintenance/company/plan_package.h"
+#include "platform/paths.h"
+#include "print/view/documents.h"
+#include "runtime/file_names.h"
+#include "runtime/interaction.h"
+#include "runtime/texts.h"
+#include "screens/payroll-parameters/models/models.h"
+#include "session/commands.h"
+#include "session/reservations.h"
+#include "session/run_mode.h"
+#include "ui/screens/screen_audit.h"
+#include "ui/screens/standard/standard_context.h"
+#include "ui/screens/standard/standard_screen.h"
+#include "ui/windows/command_states.h"
+#include "ui/windows/open_screen.h"
+#include "ui/windows/screen_services.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QScopeGuard>
+
+namespace ravo {
+namespace {
+
+enum Ecran { Installation = 1045, Resultat = 1046 };
+enum CommandeInstallation { Telecharger = 201, VoirDossier = 203, DepuisUnFichier = 205 };
+constexpr int commandePrincipale = 23;
+constexpr int droitInstallation = 2300;
+constexpr int fonctionReservee = 2502;
+constexpr int messageSocieteOuverte = 447;
+constexpr int libelleCheminServeur = 41;
+constexpr int etatsDuMessage = 329;
+
+// The lines of message 329, by their letter.
+enum class Etat {
+    Telechargement = 1,
+    Installation,
+    Installe,
+    TelechargementInutilisable,
+    TelechargementEchoue,
+    FichierInutilisable,
+    SansDocuments,
+    AutreNom,
+};
+
+class NouveauPlan : public ContexteStandard {
+public:
+    NouveauPlan()
+    {
+        constexpr int siInstalle = 22;
+        bind("etat", etat_);
+        onField(siInstalle, {.display = [this](FieldCall&) {
+                    SUNT_ActiveBouton(installe_, VoirDossier);
+                    return Answer::Yes;
+                }});
+        for (const int commande : {int(Telecharger), int(DepuisUnFichier)}) {
+            FIN_STD_DeclareCommande(commande, [this, commande] {
+                if (GSOC_BasesOuvertes() &&
+                    MAIN_AfficheMessage(Boite::Question, messageSocieteOuverte) != Reponse::Oui)
+                    return ScreenAnswer::Stay;
+                // Nobody else changes the plans meanwhile.
+                if (const Reservation reservation = ReserveFonction(fonctionReservee))
+                    commande == Telecharger ? telecharge() : prendUnFichier();
+                else
+                    MERREUR(53);
+                return ScreenAnswer::Redisplay;
+            });
+        }
+        FIN_STD_DeclareCommande(VoirDossier, [] {
+            OuvreDocument(QFileInfo(cheminPlanStandard()).path());
+            return ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    void montre(Etat etat)
+    {
+        const QString ligne =
+            programText(textKey(u"AB", etatsDuMessage, 3) + QChar(u'@' + int(etat)));
+        etat_ = etat == Etat::AutreNom ? etat_ + ligne : ligne;
+        ReappliqueModes(*this, {0});
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    }
+
+    void telecharge()
+    {
+        montre(Etat::Telechargement);
+        const QString paquet = QFileInfo(cheminPlanStandard()).path() + "/" + nomDuPaquet();
+        const bool arrive = [&] {
+            const Sablier wait;
+            return TelechargeFichier(LibelleCodeC(libelleCheminServeur) + nomDuPaquet(), paquet);
+        }();
+        if (arrive)
+            installe(paquet, Etat::TelechargementInutilisable);
+        else
+            montre(Etat::TelechargementEchoue);
+    }
+
+    void prendUnFichier()
+    {
+        etat_.clear();
+        const std::optional<QString> paquet =
+            interaction().chooseFile({.kind = FileRequest::Open,
+                                      .title = "Paquet de plans de paie",
+                                      .start = nomDuPaquet(),
+                                      .filter = "Paquets (*.zip *.ZIP)"});
+        if (!paquet)
+            return;
+        const QFileInfo file(*paquet);
+        if (file.fileName().toUpper().contains(nomDuPaquet().toUpper()))
+            return installe(*paquet, Etat::FichierInutilisable);
+        etat_ = file.fileName();
+        montre(Etat::AutreNom);
+    }
+
+    void installe(const QString& paquet, Etat echec)
+    {
+        montre(Etat::Installation);
+        const InstallationPaquet issue = [&] {
+            const Sablier wait;
+            // The open plan is left for the time of its replacement.
+            const QString plan =
+                modeExecution() == ModeExecution::PlanStandard ? GSOC_CheminBase() : QString();
+            if (!plan.isEmpty())
+                closeCompany();
+            const auto back = qScopeGuard([&] {
+                if (!plan.isEmpty() && !openCompany(plan))
+                    bip_erreur();
+            });
+            return installePaquet(paquet);
+        }();
+        if (issue == InstallationPaquet::Refusee)
+            return montre(echec);
+        modelesMarques().clear();
+        installe_ = issue == InstallationPaquet::Faite;
+        montre(installe_ ? Etat::Installe : Etat::SansDocuments);
+        WINSTD_OuvreEcranStandard(*this, Resultat);
+    }
+
+    QString etat_;
+    bool installe_ = false;
+};
+
+} // namespace
+
+void installeNouveauPlan()
+{
+    OuvreEcran(Installation, std::make_shared<NouveauPlan>());
+}
+
+void registerPlanInstallation()
+{
+    registerCommand({.numero = commandePrincipale,
+                     .prealables = {Prealable::FermerTout},
+                     .run = installeNouveauPlan,
+                     .droit = droitInstallation});
+    declareScreenSample(Installation, installeNouveauPlan);
+    declareScreenSample(Resultat, [] {
+        const auto contexte = std::make_shared<ContexteStandard>();
+        static QString etat;
+        etat = programText(u"AB329C");
+        contexte->bind("etat", etat);
+        OuvreEcran(Resultat, contexte);
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,9 @@
+// Brings in a new standard payroll plan: from the publisher's server, or from a package on disk.
+#pragma once
+
+namespace ravo {
+
+void installeNouveauPlan();
+void registerPlanInstallation();
+
+} // namespace ravo

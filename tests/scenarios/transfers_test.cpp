@@ -1,0 +1,142 @@
+// One change for several companies, and one run on several companies, through the menus.
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/records/F_RUB.h"
+#include "datamodel/records/F_SAL.h"
+#include "platform/paths.h"
+#include "reports/framework/company_runs.h"
+#include "session/company_processings.h"
+#include "session/records/F_INSTANCE.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::IsSupersetOf;
+
+constexpr int item = 2300;
+
+class Transfers : public ProgramTest {
+protected:
+    // A company like the sample, beside it.
+    QString subsidiary(const QString& name)
+    {
+        QString path = productPath(name);
+        user.run([&] {
+            const QString current = GSOC_CheminBase();
+            window().root.ROOTUNIT_FermeSociete();
+            EXPECT_TRUE(QFile::copy(current, path));
+            window().root.ROOTUNIT_OuvreSociete(current);
+        });
+        return path;
+    }
+
+    void addTarget(const QString& path)
+    {
+        user.file = path;
+        user.click("Ajouter");
+    }
+
+    void waitForScreen(int numero)
+    {
+        ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == numero; }))
+            << user.screenNumber();
+    }
+
+    static int countIn(const QString& path, int state)
+    {
+        ScopedBases base;
+        EXPECT_TRUE(openBases(&base, path));
+        int count = 0;
+        for (const F_SAL& salarie : records(openFile<F_SAL>(&base), 1))
+            count += salarie.SA_Etat_Paie == state;
+        return count;
+    }
+};
+
+TEST_F(Transfers, AnItemChangedHereReachesAnotherCompany)
+{
+    const QString path = subsidiary("FILIALE.RVB");
+    user.run([] {
+        const auto items = openFile<F_RUB>();
+        PrepareCleRubrique(items, item);
+        ASSERT_TRUE(found(SCHERCHER(items, 2)));
+        items->RU_Intitule = "Nom du groupe";
+        ASSERT_TRUE(written(SMODIFIER(items)));
+    });
+
+    user.command("Transférer vers des sociétés");
+    user.selectRow("Rubriques");
+    user.click("Tout marquer");
+    user.click("Suivant");
+    addTarget(path);
+    EXPECT_THAT(user.rows(), ElementsAre(Says("FILIALE")));
+    user.click("Tout marquer");
+    user.click("Transférer");
+    const PrintedPdf pdf;
+    user.click("Lancer");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_THAT(pdf.text(), Says("FILIALE"));
+
+    ScopedBases there;
+    ASSERT_TRUE(openBases(&there, path));
+    const auto theirs = openFile<F_RUB>(&there);
+    PrepareCleRubrique(theirs, item);
+    ASSERT_TRUE(found(SCHERCHER(theirs, 2)));
+    EXPECT_EQ(theirs->RU_Intitule.text(), "Nom du groupe");
+}
+
+TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
+{
+    const QString own = GSOC_CheminBase();
+    const QString path = subsidiary("FILIALE.RVB");
+    const QString held = subsidiary("PRISE.RVB");
+    user.command("Nouvelle société");
+    user.fill("Raison sociale", "Groupe");
+    user.click("Créer un plan de paie personnalisé, et non une société");
+    user.click("Suivant");
+    user.click("Créer");
+    for (int i = 0; i < 10 && user.screenNumber() != 0; ++i)
+        user.press(Qt::Key_Escape);
+
+    user.command("Calculer les bulletins");
+    EXPECT_THAT(user.messages(), Contains(79));
+    user.press(Qt::Key_Return);
+
+    user.command("Sociétés à traiter");
+    for (const QString& each : {own, path, held})
+        addTarget(each);
+    user.click("Tout marquer");
+    user.click("OK");
+    user.run([&] {
+        const auto file = PRG_X_OuvreFichierReseau(held).as<F_INSTANCE>();
+        file->IN_Proprietaire = "SOC";
+        file->IN_Utilisateur = "ANNE";
+        file->IN_Numero = 1;
+        ASSERT_TRUE(written(SCREER(file)));
+    });
+
+    user.command("Calculer les bulletins");
+    user.click("Calculer");
+    waitForScreen(ecranJournalEdition);
+    EXPECT_THAT(user.rows(),
+                IsSupersetOf({Says("DEMO"), Says("FILIALE"), Says("PRISE"), Says("autre poste")}));
+    user.press(Qt::Key_Escape);
+    EXPECT_THAT(GSOC_CheminBase(), Says("GROUPE.UPP"));
+    EXPECT_EQ(countIn(own, EtatPaie::Calcule), countIn(path, EtatPaie::Calcule));
+    EXPECT_GT(countIn(path, EtatPaie::Calcule), 10);
+    EXPECT_EQ(countIn(held, EtatPaie::Calcule), 0);
+
+    const PrintedPdf pdf;
+    user.command("Livre de paie");
+    user.click("Imprimer");
+    waitForScreen(ecranJournalEdition);
+    EXPECT_FALSE(pdf.path().isEmpty());
+}
+
+} // namespace
+} // namespace ravo::test
