@@ -31,7 +31,7 @@ void TObjetEditionGARubriques::CreeEnvironnement()
 
 bool TObjetEditionGARubriques::retient(const F_RUB& item) const
 {
-    if (exclus->contains(item.NoEnreg) || !estDansLesBornes(*etat_, int(item.RU_Rubrique)) ||
+    if (exclus->contains(item.NoEnreg) || !ravo::estDansLesBornes(*etat_, int(item.RU_Rubrique)) ||
         (etat_->ET_TypeRubrique != 0 && item.RU_type != etat_->ET_TypeRubrique))
         return false;
     const bool printed = item.RU_imprimable != NonImprimee;
@@ -138,7 +138,7 @@ void TObjetEditionGAConstantes::PrepareSelection()
     constantes_.clear();
     for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
         if (constante.CT_TypeCst == ConstanteCumul && constante.CT_NoOrdre == 0 &&
-            estDansLesBornes(*etat_, constante.CT_Code.text().trimmed()))
+            ravo::estDansLesBornes(*etat_, constante.CT_Code.text().trimmed()))
             constantes_.push_back(constante);
     }
 }
@@ -256,7 +256,7 @@ void TObjetEditionGAEvenements::PrepareSelection()
     TObjetEditionGASimple::PrepareSelection();
     natures_.clear();
     for (const F_GHR& nature : records(apart_.add<F_GHR>(), 1)) {
-        if (estDansLesBornes(*etat_, nature.NE_Code.text().trimmed()))
+        if (ravo::estDansLesBornes(*etat_, nature.NE_Code.text().trimmed()))
             natures_.push_back(nature);
     }
 }
