@@ -41,6 +41,8 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
 
     user.command("Listes et documents");
     user.command("Créer");
+    user.selectRow("Liste");
+    user.click("OK");
     user.fill("Titre", "Salaires de base");
     user.click("Ajouter un champ");
     pick("Identité", "Nom");

@@ -1,0 +1,25 @@
+// Prints a letter or a form of the catalogue: a page or more for each employee.
+#pragma once
+
+#include "reports/generator/list_report.h"
+
+namespace ravo {
+
+namespace GenreEdition {
+constexpr int DocumentGA = 269; // its sub-kind is the template's record in the catalogue
+} // namespace GenreEdition
+
+class TObjetEditionGAModele : public TObjetEditionGASimple {
+protected:
+    void CreeEnvironnement() override;
+    std::optional<ListeGA> chargeListe(const FETATS& etat) override;
+    QString construitMasque() override;
+
+private:
+    QString statements_; // of the mask's only block
+    bool letter_ = false;
+};
+
+void registerTemplateReport();
+
+} // namespace ravo

@@ -1,0 +1,68 @@
+// A letter, written and printed through the menus.
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+#include "ui/fields/word-processor/word_processor.h"
+
+#include <QTreeWidget>
+
+namespace ravo::test {
+namespace {
+
+class LettersOfTheGenerator : public ProgramTest {
+protected:
+    void insertField(const QString& group, const QString& field)
+    {
+        user.command("Insérer un champ");
+        QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
+        for (const QString& label : {group, field}) {
+            const auto items = tree.findItems(label, Qt::MatchExactly | Qt::MatchRecursive);
+            ASSERT_FALSE(items.isEmpty()) << label.toStdString();
+            tree.setCurrentItem(items.back());
+            tree.expandItem(items.back());
+        }
+        user.click("OK"); // the field
+        user.click("OK"); // its width and its title
+    }
+
+    void writeAndPrint();
+};
+
+void LettersOfTheGenerator::writeAndPrint()
+{
+    user.command("Listes et documents");
+    user.command("Créer");
+    user.selectRow("Lettre");
+    user.click("OK");
+    user.type("ATTESTATION {2026}");
+    user.press(Qt::Key_Return);
+    user.type("Employeur de : ");
+    insertField("Identité", "Nom");
+    user.command("Titre");
+    user.fill("Titre", "Attestation");
+    user.click("OK");
+    user.command("Enregistrer");
+    user.command("Fermer");
+    EXPECT_EQ(user.rows(), QStringList{"Attestation|Lettre|DOW00001"});
+
+    user.command("Imprimer");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.pages().front(), Holds("ATTESTATION {2026}"));
+    EXPECT_THAT(pdf.text(), Holds("Employeur de : AUBRY"));
+    EXPECT_THAT(pdf.text(), Holds("Employeur de : BENALI"));
+}
+
+TEST_F(LettersOfTheGenerator, AnAttestationIsPrintedForEachEmployee)
+{
+    writeAndPrint();
+}
+
+class LettersOnAServer : public SqlServer, public LettersOfTheGenerator {};
+
+TEST_F(LettersOnAServer, AnAttestationIsPrintedForEachEmployee)
+{
+    writeAndPrint();
+}
+
+} // namespace
+} // namespace ravo::test
