@@ -8,6 +8,7 @@
 #include "declarations/ducs/screens/registration.h"
 #include "hr/reports/registration.h"
 #include "hr/skills/registration.h"
+#include "hr/training/registration.h"
 #include "hr/working-time-parameters/registration.h"
 #include "hr/working-time/working_time.h"
 #include "maintenance/company/company_lists.h"
@@ -98,6 +99,7 @@ void registerFeatures()
     registerEmployeePrints();
     registerAddressBooks();
     registerSkills();
+    registerTraining();
     registerWorkingTimeParameters();
     registerWorkingTime();
     registerReportLauncher();

@@ -25,6 +25,7 @@ void addDeclarations(Build& build);
 void addTime(Build& build);
 void addLoans(Build& build);
 void addAccounting(Build& build);
+void addTraining(Build& build);
 
 std::span<const Step> steps()
 {
@@ -38,6 +39,7 @@ std::span<const Step> steps()
         addTime,
         addLoans,
         addAccounting,
+        addTraining,
     };
     return all;
 }

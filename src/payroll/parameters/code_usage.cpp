@@ -15,6 +15,7 @@
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/F_TABGRH.h"
 #include "datamodel/tables/table_types.h"
+#include "payroll/training/code_usage.h"
 
 #include <QStringList>
 
@@ -161,7 +162,7 @@ bool codeGRHUtilise(const F_TABGRH& entree)
     case Garantie:
         return heldBy(&F_PRET::TG_GarantieSalarie);
     default:
-        return false;
+        return codeDeFormationUtilise(entree);
     }
 }
 

@@ -17,16 +17,35 @@ void writeHrCode(PlanWriter& writer, const PlanEntry& entry)
     code.TG_Table = codeGRHComplet(code.TG_TypeTable, entry.codeWithin(code.TG_Table.capacity));
     code.TG_Intitule = entry.titleWithin(code.TG_Intitule.capacity);
     auto& infos = code.TG_;
-    const std::map<QString, Byte*> flags = {{"retenu", &infos.ImpactPaie},
-                                            {"paliers", &infos.Paliers},
-                                            {"baremes", &infos.UtilBaremes},
-                                            {"differentiel", &infos.Differentiel}};
+    const std::map<QString, Byte*> flags = {
+        {"retenu", &infos.ImpactPaie},   {"paliers", &infos.Paliers},
+        {"baremes", &infos.UtilBaremes}, {"differentiel", &infos.Differentiel},
+        {"collectif", &infos.TypeCout},  {"deductible", &infos.Deductible}};
     const std::map<QString, Real*> values = {{"tva", &infos.TauxTVA}, {"taux", &infos.TauxHT}};
+    const std::map<QString, ValueRef> texts = {{"cerfa", infos.CodeCerfa},
+                                               {"absence", infos.NatureAbsenceSociete},
+                                               {"hors-travail", infos.NatureHorsTempsTravail}};
+    const std::map<QString, std::pair<int, ValueRef>> codes = {
+        {"domaine", {TypeTableGRH::Domaine, infos.Domaine}},
+        {"groupe", {TypeTableGRH::RegroupementNatures, infos.CodeRegroupement}}};
+    const std::map<QString, Byte*> kinds = {{"calcul", &infos.TypeCalcul},
+                                            {"statut", &infos.TypeStatutSouhait}};
     for (const PlanClause& clause : entry.clauses | std::views::drop(1)) {
         if (const auto flag = flags.find(clause.keyword); flag != flags.end()) {
             *flag->second = 1;
         } else if (const auto value = values.find(clause.keyword); value != values.end()) {
             *value->second = clause.value(0).value();
+        } else if (const auto text = texts.find(clause.keyword); text != texts.end()) {
+            text->second.setText(clause.word(0));
+        } else if (const auto linked = codes.find(clause.keyword); linked != codes.end()) {
+            linked->second.second.setText(codeGRHComplet(linked->second.first, clause.word(0)));
+        } else if (const auto kind = kinds.find(clause.keyword); kind != kinds.end()) {
+            *kind->second = Byte(clause.integer(0, 0, 4));
+        } else if (clause.keyword == "automatique") {
+            Byte* const where[] = {&infos.CreationAutoStages, &infos.CreationAutoSessions,
+                                   &infos.CreationAutoParticipants};
+            for (int i = 0; i < clause.words.size(); ++i)
+                *where[clause.choice(i, {"stages", "sessions", "participants"})] = 1;
         } else if (clause.keyword == "montants") {
             const bool step = code.TG_TypeTable == TypeTableGRH::Palier;
             (step ? infos.MontantInfPal : infos.MontantInfBar) = clause.value(0).value();

@@ -40,10 +40,12 @@ void addTarget(PlanWriter& writer, const PlanEntry& entry, const PlanClause& cla
 void readOptions(const PlanClause& clause, F_GHR& nature)
 {
     using namespace OptionNature;
-    constexpr std::array options{BaseHeuresSup, BaseRepos, Contingent, ValeurConservee};
+    constexpr std::array options{BaseHeuresSup, BaseRepos, Contingent, ValeurConservee,
+                                 AbsenceDeFormation};
     for (int index = 0; index < clause.words.size(); ++index) {
-        nature.NE_BaseDeCalcul.set(options[clause.choice(
-            index, {"base-heures-sup", "base-repos", "contingent", "valeur-conservee"})]);
+        nature.NE_BaseDeCalcul.set(
+            options[clause.choice(index, {"base-heures-sup", "base-repos", "contingent",
+                                          "valeur-conservee", "formation"})]);
     }
 }
 

@@ -117,6 +117,7 @@ void writeCode(PlanWriter& writer, const PlanEntry& entry)
                                                {"mouvement", code.TA_CodeMouvement},
                                                {"iso", code.TA_CodeISO2},
                                                {"chomage", code.TA_CodeASS},
+                                               {"formation", code.TA_CodeCerfa2483},
                                                {"pays", code.TA_Variable.CodeTableLiee},
                                                {"liee", code.TA_Variable.CodeTableLiee}};
     for (const PlanClause& clause : entry.clauses | std::views::drop(1)) {

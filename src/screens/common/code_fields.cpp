@@ -6,10 +6,15 @@
 #include "datamodel/records/F_CPG.h"
 #include "datamodel/records/F_CPX.h"
 #include "datamodel/records/F_ETA.h"
+#include "datamodel/records/F_FORMATION.h"
+#include "datamodel/records/F_GHR.h"
 #include "datamodel/records/F_JNL.h"
 #include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_ORGFOR.h"
 #include "datamodel/records/F_PLAN.h"
 #include "datamodel/records/F_PREVOYANCE.h"
+#include "datamodel/records/F_SAL.h"
+#include "datamodel/records/F_STAGE.h"
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/F_TABGCC.h"
 #include "datamodel/records/F_TABGRH.h"
@@ -60,6 +65,18 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
         return apart.files().add<F_PLAN>()->PLAN_Intitule;
     case NatureCode::Journal:
         return apart.files().add<F_JNL>()->JL_Intitule;
+    case NatureCode::NatureEvenement:
+        return apart.files().add<F_GHR>()->NE_Intitule;
+    case NatureCode::OrganismeFormation:
+        return apart.files().add<F_ORGFOR>()->OF_Nom;
+    case NatureCode::Stage:
+        return apart.files().add<F_STAGE>()->ST_Intitule;
+    case NatureCode::SessionFormation:
+        return apart.files().add<F_FORMATION>()->FO_Intitule;
+    case NatureCode::Salarie: {
+        const auto salarie = apart.files().add<F_SAL>();
+        return salarie->SA_Prenom.text() + ' ' + salarie->SA_Nom.text();
+    }
     default:
         return {};
     }

@@ -13,8 +13,7 @@ namespace ravo {
 // screen's files moves. An empty code is accepted.
 Answer controleCode(FieldCall& call, NatureCode nature, int type = 0);
 
-// Of an agreement, an organisation unit, an establishment, a table's code or a provident contract;
-// empty when unknown.
+// The title of what the code names, or the name of an employee; empty when it is unknown.
 QString libelleCode(NatureCode nature, const QString& code, int type = 0);
 
 // Validates a field that holds the number of a fund, and answers that fund: a blank one for 0,

@@ -34,6 +34,15 @@ public:
 
     void fixe(const std::vector<Row>& rows) { rows_.assign(rows.begin(), rows.end()); }
 
+    // The current row goes, or makes room for these.
+    void retire() { remplace({}); }
+    void remplace(const std::vector<Row>& rows)
+    {
+        count();
+        const auto at = rows_.begin() + std::min(std::size_t(liste_.current()), rows_.size() - 1);
+        rows_.insert(rows_.erase(at), rows.begin(), rows.end());
+    }
+
     std::vector<Row> lignes() const
     {
         std::vector<Row> filled;

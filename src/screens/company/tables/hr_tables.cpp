@@ -32,9 +32,20 @@ constexpr struct {
     {EtablissementPreteur, 18}, {Garantie, 19},
 };
 
+// The tables of training share one right; each has its command from this one on.
+constexpr int traitementFormation = 266;
+constexpr int premiereCommandeFormation = 7210;
+
+bool estDeFormation(int type)
+{
+    return type >= Domaine && type <= MotifRefusReport && !titreTableGRH(type).isEmpty();
+}
+
 // The main command of its list, and so its rights; 0 when it has none.
 int traitementDe(int type)
 {
+    if (type >= Domaine)
+        return traitementFormation;
     const auto* entry = std::ranges::find_if(commandes, [=](auto e) { return e.type == type; });
     return entry == std::end(commandes) ? 0 : entry->commande;
 }
@@ -52,6 +63,14 @@ public:
                     "libelleCategorie", categorie_);
         declareCode(5, NatureCode::CodeTableGRH, Bareme, fiche.TG_.AffectBar, "libelleBareme",
                     bareme_);
+        declareCode(6, NatureCode::CodeTableGRH, Domaine, fiche.TG_.Domaine, "libelleDomaine",
+                    domaine_);
+        declareCode(7, NatureCode::CodeTableGRH, RegroupementNatures, fiche.TG_.CodeRegroupement,
+                    "libelleGroupe", groupe_);
+        declareCode(8, NatureCode::NatureEvenement, 0, fiche.TG_.NatureAbsenceSociete,
+                    "libelleAbsence", absence_);
+        declareCode(9, NatureCode::NatureEvenement, 0, fiche.TG_.NatureHorsTempsTravail,
+                    "libelleHorsTravail", horsTravail_);
     }
 
     void init() override
@@ -77,6 +96,8 @@ private:
         lies_.push_back({nature, type, code, libelle});
         bind(nom, libelle);
         onValidate(handler, [this, lie = lies_.back()](FieldCall& call) {
+            if (lie.nature == NatureCode::CodeTableGRH && !call.value.text().trimmed().isEmpty())
+                call.value.setText(codeGRHComplet(lie.type, call.value.text().trimmed()));
             const Answer answer = controleCode(call, lie.nature, lie.type);
             if (accepts(answer))
                 lie.libelle = libelleCode(lie.nature, call.value.text(), lie.type);
@@ -106,6 +127,10 @@ private:
     std::vector<CodeLie> lies_;
     QString categorie_;
     QString bareme_;
+    QString domaine_;
+    QString groupe_;
+    QString absence_;
+    QString horsTravail_;
 };
 
 class ListeTableGRH : public ContexteListe {
@@ -212,6 +237,13 @@ void registerHrTables()
 {
     for (const auto [type, commande] : commandes)
         registerCommand({.numero = commande, .run = [type = type] { TABGRH_L_GereCodes(type); }});
+    for (int type = Domaine; type <= MotifRefusReport; ++type) {
+        if (estDeFormation(type))
+            registerCommand({.numero = premiereCommandeFormation + type,
+                             .prealables = {Prealable::Societe},
+                             .run = [type] { TABGRH_L_GereCodes(type); },
+                             .droit = traitementFormation * 100});
+    }
     registerChooser(
         NatureCode::CodeTableGRH,
         {.cherche =

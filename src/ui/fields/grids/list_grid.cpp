@@ -5,6 +5,7 @@
 #include "runtime/interaction.h"
 #include "ui/fields/choices/choices.h"
 #include "ui/fields/edits/edit_fields.h"
+#include "ui/fields/lists/column_families.h"
 #include "ui/windows/look/colours.h"
 #include "ui/windows/screen_window.h"
 
@@ -98,8 +99,10 @@ TTableurL::TTableurL(TMyMDIChild& ecran, const ScreenItem& item)
     : TTableur0(ecran, item, commandeActivation), requeteLigne_(item.number("RequeteLigne")),
       refillsOnRedisplay_(item.number("TypeDeListe") == genreRemplieAChaqueReponse)
 {
-    for (const ScreenItem& column : item.children)
-        columns_.push_back(std::make_unique<ScreenItem>(column));
+    for (const ScreenItem& column : item.children) {
+        if (offersColumn(ecran, item, column))
+            columns_.push_back(std::make_unique<ScreenItem>(column));
+    }
     showColumns();
 }
 

@@ -3,6 +3,7 @@
 #include "forms/lists/list_walk.h"
 #include "forms/marks/shared_selection.h"
 #include "runtime/interaction.h"
+#include "ui/fields/lists/column_families.h"
 #include "ui/fields/lists/list_model.h"
 #include "ui/fields/lists/list_view.h"
 #include "ui/windows/command_states.h"
@@ -45,7 +46,12 @@ TList2::TList2(TMyMDIChild& ecran, const ScreenItem& item)
     if (item.has("Lignes"))
         view_->setWantedRows(item.number("Lignes"));
     FixeSelectionMultiple(item.flag("Multiple") || item.champ.has(FieldFlag::StaticText));
-    setColumns({item.children.begin(), item.children.end()});
+    std::deque<ListColumn> columns;
+    for (const ScreenItem& column : item.children) {
+        if (offersColumn(ecran, item, column))
+            columns.emplace_back(column);
+    }
+    setColumns(std::move(columns));
     if (item.flag("Totaux"))
         MontrePied();
     if (item.flag("Recherche"))

@@ -1,0 +1,15 @@
+#include "hr/training/registration.h"
+
+#include "hr/training/training.h"
+
+namespace ravo {
+
+void registerTraining()
+{
+    registerTrainingProviders();
+    registerTrainingPeriods();
+    registerCourses();
+    registerCourseCatalogue();
+}
+
+} // namespace ravo

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace ravo {
+
+void registerTraining();
+
+} // namespace ravo

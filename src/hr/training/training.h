@@ -1,0 +1,63 @@
+// The screens of training. Each opens under its own right; the record screens also open from the
+// code fields of other screens.
+#pragma once
+
+#include <QString>
+
+namespace ravo {
+
+struct F_FORMATION;
+struct F_PARTICIPANT;
+
+// The main commands, whose rights are a hundred times their numbers.
+namespace CommandeFormation {
+enum : int {
+    Sessions = 261,
+    Catalogue,
+    Organismes,
+    Periodes,
+    Parametres,
+    Tables,
+    Declaration,
+    ImprimerSessions = 279,
+    ImprimerCatalogue
+};
+} // namespace CommandeFormation
+
+namespace DroitFormation {
+constexpr int Inscrire = 26151;
+constexpr int Participants = 26152;
+constexpr int PremierePage = 26160; // of a session; each page has its own
+constexpr int NombreDePages = 5;
+} // namespace DroitFormation
+
+// ORGFOR_, PARCAL_, STAGE_: the providers, the training periods and the catalogue.
+void ORGFOR_L_GereOrganismes();
+void PARCAL_L_GerePeriodes();
+bool PARCAL_L_ChoisitPeriode(int& periode);
+void STAGE_L_GereStages();
+void STAGE_E_ImprimeCatalogue();
+// Modal: one of the ten sessions that a course plans, from 1; 0 for none.
+int SESS_L_ChoisitSession(const QString& stage, int numero);
+
+void ListeSessionsFormation();
+void ImprimeSessionsFormation(const QString& statut = {});
+// FORM_, PARTIC_, SOUHAI_: a session, its participants, and a wish. Modal.
+void PARTIC_L_ListeParticipants(const F_FORMATION& session);
+void SOUHAI_G_SaisitSouhait(const QString& matricule, const QString& session);
+void PARFOR_G_GereParametresFormation();
+
+// The dates of a training period, or nothing.
+QString libellePeriode(int periode);
+
+// Each file registers its own commands, choosers and samples.
+void registerTrainingProviders();
+void registerTrainingPeriods();
+void registerCourses();
+void registerCourseCatalogue();
+void registerTrainingSessions();
+void registerParticipants();
+void registerTrainingWishes();
+void registerTrainingPrints();
+
+} // namespace ravo
