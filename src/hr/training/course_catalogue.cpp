@@ -255,7 +255,8 @@ void registerCourseCatalogue()
 {
     registerCommand({.numero = CommandeFormation::ImprimerCatalogue,
                      .prealables = {Prealable::Societe},
-                     .run = STAGE_E_ImprimeCatalogue});
+                     .run = STAGE_E_ImprimeCatalogue,
+                     .droit = CommandeFormation::ImprimerCatalogue * 100});
     declareScreenSample(ecranEdition, STAGE_E_ImprimeCatalogue);
 }
 

@@ -496,7 +496,8 @@ void registerTrainingPeriods()
         {.numero = traitement, .prealables = {Prealable::Societe}, .run = PARCAL_L_GerePeriodes});
     registerCommand({.numero = CommandeFormation::Parametres,
                      .prealables = {Prealable::Societe},
-                     .run = PARFOR_G_GereParametresFormation});
+                     .run = PARFOR_G_GereParametresFormation,
+                     .droit = CommandeFormation::Parametres * 100});
     declareScreenSample(Liste, PARCAL_L_GerePeriodes);
     declareScreenSample(FicheDeLaPeriode, [] {
         OuvreEcran(FicheDeLaPeriode,
