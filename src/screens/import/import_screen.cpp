@@ -1,16 +1,16 @@
 // Asks what to import, hands it to the import module, and prints what it has to say.
-#include "datamodel/binder/standard_binder.h"
+#include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/records/F_TAB.h"
 #include "forms/named_values.h"
 #include "import-library/parameters.h"
 #include "platform/paths.h"
-#include "print/job/import/import_format.h"
 #include "reports/framework/print_context.h"
 #include "reports/framework/progress.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/common/employee_actions.h"
+#include "screens/import/contents.h"
 #include "screens/import/registration.h"
 #include "session/commands.h"
 #include "session/rights.h"
@@ -33,36 +33,6 @@ constexpr int droitImportation = 19600;
 enum Message { SansFichier = 5, AutreVersion = 383, SansModule = 384, SansEntree = 385 };
 enum Champ { Fichier = 300, Liste = 302 };
 
-constexpr const char* formatStandard = "STANDARD";
-
-// What a workbook may hold.
-struct Contenu {
-    QString code;
-    QString titre;
-    QStringList colonnes;
-    std::set<int> fichiers; // that it fills
-};
-
-const std::vector<Contenu>& contenus()
-{
-    static const std::vector<Contenu> all = [] {
-        using Element = FormatImport::Element;
-        std::vector<Contenu> lists;
-        const FormatImport format = FormatImport::charge(formatStandard).value_or(FormatImport());
-        for (const Element& element : format.elements()) {
-            if (element.genre == Element::Selecteur)
-                lists.push_back({element.cle, element.titre});
-            if (element.genre != Element::Champ)
-                continue;
-            lists.back().colonnes << element.cle;
-            if (const TableDescription* table = namedField(element.champ.NomDonnee).table)
-                lists.back().fichiers.insert(table->number());
-        }
-        return lists;
-    }();
-    return all;
-}
-
 struct Ligne {
     int numero = 0;
     QString cle;
@@ -73,11 +43,11 @@ struct Ligne {
 
 class ImportationDonnees : public ContexteStandard {
 public:
-    // With a file, only what fills it.
-    explicit ImportationDonnees(int fichier = 0)
+    // From a list, only what fills it.
+    explicit ImportationDonnees(const RecordFile& liste = {})
     {
-        for (const Contenu& contenu : contenus()) {
-            if (fichier == 0 || contenu.fichiers.contains(fichier))
+        for (const ContenuImport& contenu : contenusStandard()) {
+            if (!liste || contenu.remplit(liste))
                 offerts_.push_back(&contenu);
         }
         bind("fichier", fichier_);
@@ -105,7 +75,7 @@ private:
         }
         if (call.displaying()) {
             QStringList titles;
-            for (const Contenu* contenu : offerts_)
+            for (const ContenuImport* contenu : offerts_)
                 titles << contenu->titre;
             FixeLignesCombo(call.field, titles);
         }
@@ -115,7 +85,7 @@ private:
     void describe()
     {
         if (liste_ < offerts_.size())
-            colonnes_ = programText(u"IMDTIC").arg(offerts_[liste_]->colonnes.join(", "));
+            colonnes_ = programText(u"IMDTIC").arg(offerts_[liste_]->colonnes().join(", "));
     }
 
     bool isWorkbook() const { return QFileInfo(fichier_).suffix().toLower() != "txt"; }
@@ -159,6 +129,7 @@ private:
         int code = 0;
         progression_.pendant([&] { code = import(&parametres); });
         SocieteCourante->ChargeParametres();
+        applyCompanyFormats();
         if (bilan_.isEmpty())
             bilan_ = programText(u"IMDECH").arg(code);
         MAIN_AfficheBoite(Boite::Information, bilan_);
@@ -203,7 +174,7 @@ private:
         IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values));
     }
 
-    std::vector<const Contenu*> offerts_;
+    std::vector<const ContenuImport*> offerts_;
     QString colonnes_;
     QString fichier_;
     Byte liste_ = 0;
@@ -219,16 +190,16 @@ void openImport()
     OuvreEcran(ecranImportation, std::make_shared<ImportationDonnees>(), {.alwaysModal = true});
 }
 
-void openListImport(int fichier)
+void openListImport(const RecordFile& liste)
 {
-    OuvreEcran(ecranImportationListe, std::make_shared<ImportationDonnees>(fichier),
+    OuvreEcran(ecranImportationListe, std::make_shared<ImportationDonnees>(liste),
                {.alwaysModal = true});
 }
 
 bool fills(int fichier)
 {
     return UFILED_FonctionAutorisee(droitImportation) &&
-           std::ranges::any_of(contenus(), [fichier](const Contenu& contenu) {
+           std::ranges::any_of(contenusStandard(), [fichier](const ContenuImport& contenu) {
                return contenu.fichiers.contains(fichier);
            });
 }
@@ -241,7 +212,7 @@ void registerImport()
     registerCommand({.numero = commandeImportation, .run = openImport, .droit = droitImportation});
     registerEmployeeAction(ActionSalarie::Importer, [](const DemandeSalarie&) { openImport(); });
     declareScreenSample(ecranImportation, openImport);
-    declareScreenSample(ecranImportationListe, [] { openListImport(F_TAB::table().number()); });
+    declareScreenSample(ecranImportationListe, [] { openListImport(openFile<F_TAB>()); });
 }
 
 } // namespace ravo

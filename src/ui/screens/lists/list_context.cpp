@@ -111,7 +111,7 @@ void ContexteListe::declareImport()
     const ImportDesListes& import = importDesListes();
     if (number != 0 && modeListe() == ModeListe::Gestion && import.remplit &&
         import.remplit(number))
-        onListCommand(Importer, [number] { importDesListes().ouvre(number); });
+        onListCommand(Importer, [this] { importDesListes().ouvre(fichierListe()); });
 }
 
 void ContexteListe::changeSource(RecordFile fichier, int index)

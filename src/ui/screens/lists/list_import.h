@@ -2,13 +2,15 @@
 // it can fill.
 #pragma once
 
+#include "database/record_file.h"
+
 #include <functional>
 
 namespace ravo {
 
 struct ImportDesListes {
     std::function<bool(int fichier)> remplit; // by program file number
-    std::function<void(int fichier)> ouvre;
+    std::function<void(const RecordFile& ligne)> ouvre; // on a row of the list, if it has one
 };
 
 ImportDesListes& importDesListes();
