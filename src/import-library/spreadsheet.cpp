@@ -111,9 +111,9 @@ QString Classeur::lit(const QString& fichier)
     // A cell in the first row keeps the rows that are empty before the titles.
     const QString converted = dossier_.filePath("feuille.txt");
     QProcess process;
-    process.start(converter,
-                  {"--set", QString("BZ1=") + marker, "-T", "Gnumeric_stf:stf_assistant", "-O",
-                   "format=automatic separator=; locale=C charset=UTF-8", fichier, converted});
+    process.start(converter, {"--set", QString("BZ1=") + marker, "-T", "Gnumeric_stf:stf_assistant",
+                              "-O", "format=automatic separator=; eol=unix locale=C charset=UTF-8",
+                              fichier, converted});
     QFile sheet(converted);
     if (!process.waitForFinished(timeLimit) || process.exitStatus() != QProcess::NormalExit ||
         process.exitCode() != 0 || !sheet.open(QIODevice::ReadOnly)) {
@@ -146,7 +146,7 @@ void Classeur::findColumns(const Cellules& titres)
         const QString title = foldText(field.cle);
         int column = -1;
         for (int i = 0; i < titres.size(); ++i) {
-            if (foldText(titres[i].simplified()) == title)
+            if (!title.isEmpty() && foldText(titres[i].simplified()) == title)
                 column = i;
         }
         colonnes_.push_back(column);

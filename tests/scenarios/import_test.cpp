@@ -61,5 +61,37 @@ TEST_F(ImportScreen, AnExportedTableIsImportedFromItsList)
     EXPECT_EQ(all<F_TAB>(), before);
 }
 
+// A workbook of his own, whose columns the user names once.
+TEST_F(ImportScreen, TheUserNamesTheColumnsOfHisWorkbook)
+{
+    user.command("Classeurs à importer");
+    user.command("Créer");
+    user.fill("Titre", "Primes de l'atelier");
+    user.choose("Contenu", "Valeurs des bulletins");
+    user.selectRow("Matricule");
+    for (const char* title : {"Ouvrier", "Type", "Prime", "Montant"}) {
+        user.type(title);
+        user.press(Qt::Key_Return);
+    }
+    user.click("OK");
+    EXPECT_THAT(user.rows(), testing::ElementsAre(Says("Primes de l'atelier")));
+    user.press(Qt::Key_Escape);
+
+    QFile sheet("primes.csv");
+    ASSERT_TRUE(sheet.open(QIODevice::WriteOnly));
+    sheet.write("Montant,Ouvrier,Atelier,Type,Prime\n"
+                "450,\"=\"\"0009\"\"\",2,3,310\n");
+    sheet.close();
+    user.command("Importer des données");
+    user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
+    user.choose("Contenu du classeur", "Primes de l'atelier");
+    user.click("OK");
+    EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    EXPECT_THAT(user.boxText(), Says("0 refusée(s)"));
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(pdf.text(), AllOf(Says("Atelier"), Says("n'a pas été lue")));
+    EXPECT_EQ(OnFile("0009").brutCalcule(), 3270);
+}
+
 } // namespace
 } // namespace ravo::test

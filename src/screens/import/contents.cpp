@@ -8,8 +8,10 @@ namespace ravo {
 QStringList ContenuImport::colonnes() const
 {
     QStringList titles;
-    for (const FormatImport::Element& champ : champs)
-        titles << champ.cle;
+    for (const FormatImport::Element& champ : champs) {
+        if (!champ.cle.isEmpty())
+            titles << champ.cle;
+    }
     return titles;
 }
 

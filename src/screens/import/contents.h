@@ -1,4 +1,5 @@
-// What a workbook may hold: the lists of the import's format.
+// What a workbook may hold: the lists of the import's format, and those whose columns the user has
+// named himself.
 #pragma once
 
 #include "database/record_file.h"
@@ -15,6 +16,7 @@ struct ContenuImport {
     QString titre;
     std::vector<FormatImport::Element> champs = {}; // whose `cle` is the title of its column
     std::set<int> fichiers = {};                    // that it fills
+    bool personnel = false;                         // whose columns are the user's
 
     QStringList colonnes() const;
     // Whether it fills that very list: a table of codes, and not its neighbours in the same file.

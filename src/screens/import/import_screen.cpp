@@ -10,8 +10,8 @@
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/common/employee_actions.h"
-#include "screens/import/contents.h"
 #include "screens/import/registration.h"
+#include "screens/import/workbook_columns.h"
 #include "session/commands.h"
 #include "session/rights.h"
 #include "ui/fields/choices/choice_fields.h"
@@ -46,10 +46,11 @@ public:
     // From a list, only what fills it.
     explicit ImportationDonnees(const RecordFile& liste = {})
     {
-        for (const ContenuImport& contenu : contenusStandard()) {
-            if (!liste || contenu.remplit(liste))
-                offerts_.push_back(&contenu);
-        }
+        offerts_ = contenusPersonnels();
+        std::ranges::copy(contenusStandard(), std::back_inserter(offerts_));
+        if (liste)
+            std::erase_if(offerts_,
+                          [&](const ContenuImport& each) { return !each.remplit(liste); });
         bind("fichier", fichier_);
         bind("liste", liste_);
         bind("mode", mode_);
@@ -75,8 +76,8 @@ private:
         }
         if (call.displaying()) {
             QStringList titles;
-            for (const ContenuImport* contenu : offerts_)
-                titles << contenu->titre;
+            for (const ContenuImport& contenu : offerts_)
+                titles << contenu.titre;
             FixeLignesCombo(call.field, titles);
         }
         return isWorkbook() ? Answer::Yes : Answer::Disabled;
@@ -85,7 +86,7 @@ private:
     void describe()
     {
         if (liste_ < offerts_.size())
-            colonnes_ = programText(u"IMDTIC").arg(offerts_[liste_]->colonnes().join(", "));
+            colonnes_ = programText(u"IMDTIC").arg(offerts_[liste_].colonnes().join(", "));
     }
 
     bool isWorkbook() const { return QFileInfo(fichier_).suffix().toLower() != "txt"; }
@@ -109,9 +110,10 @@ private:
             return refuse(AutreVersion);
 
         parametres.entete = enteteDeLaSociete();
-        parametres.fichierDefinition = formatStandard;
+        parametres.fichierDefinition =
+            isWorkbook() ? formatDuContenu(offerts_[liste_]) : formatStandard;
         parametres.sourceExcel = isWorkbook();
-        parametres.codeListe = offerts_[liste_]->code;
+        parametres.codeListe = offerts_[liste_].code;
         parametres.mode = mode_;
         parametres.valeurConfirmation = this;
         parametres.procRapport = [](void* self, const LigneImportation& line) {
@@ -128,6 +130,7 @@ private:
         bilan_.clear();
         int code = 0;
         progression_.pendant([&] { code = import(&parametres); });
+        oublieFormat(offerts_[liste_]);
         SocieteCourante->ChargeParametres();
         applyCompanyFormats();
         if (bilan_.isEmpty())
@@ -174,7 +177,7 @@ private:
         IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values));
     }
 
-    std::vector<const ContenuImport*> offerts_;
+    std::vector<ContenuImport> offerts_;
     QString colonnes_;
     QString fichier_;
     Byte liste_ = 0;
@@ -208,6 +211,7 @@ bool fills(int fichier)
 
 void registerImport()
 {
+    registerWorkbookColumns();
     importDesListes() = {.remplit = fills, .ouvre = openListImport};
     registerCommand({.numero = commandeImportation, .run = openImport, .droit = droitImportation});
     registerEmployeeAction(ActionSalarie::Importer, [](const DemandeSalarie&) { openImport(); });

@@ -9,7 +9,7 @@
 namespace ravo {
 
 struct ImportDesListes {
-    std::function<bool(int fichier)> remplit; // by program file number
+    std::function<bool(int fichier)> remplit;           // by program file number
     std::function<void(const RecordFile& ligne)> ouvre; // on a row of the list, if it has one
 };
 
