@@ -81,6 +81,7 @@ enum : int {
     RangClassification = 275,
     TypeDeRubriqueAbsent = 277,
     PasUnArret = 283,
+    MontantInconnu = 288,
     // Ours.
     SalarieConserve = 900,
     MoisClos = 901,
@@ -100,6 +101,10 @@ enum : int {
     NumeroAnnexe = 915,
     ArretEnConflit = 916,
     EcritureAbsente = 917,
+    ParticipantInconnu = 918,
+    PlanningInconnu = 919,
+    HeuresCalculees = 920,
+    ParametreFige = 921,
 };
 } // namespace ErreurImportation
 

@@ -32,7 +32,14 @@ namespace {
 using namespace ErreurImportation;
 
 // What a line is about, by the check of its key.
-enum class Nature { Aucune = 0, Reprise = 1, Salarie = 52, Valeur = 26, Evenement = 165 };
+enum class Nature {
+    Aucune = 0,
+    Reprise = 1,
+    Salarie = 52,
+    Valeur = 26,
+    Pointage = 27,
+    Evenement = 165,
+};
 
 constexpr int numeroImportation = 2005;
 
@@ -116,13 +123,18 @@ private:
         staff.declare();
         pay.declare();
         others.declare();
-        for (const Nature nature : {Nature::Salarie, Nature::Valeur, Nature::Evenement})
+        for (const Nature nature :
+             {Nature::Salarie, Nature::Valeur, Nature::Pointage, Nature::Evenement})
             controleChamp(int(nature), [this, nature](const ChampLu&) { return open(nature); });
         constexpr int badge = 173;
-        controleChamp(badge, [this](const ChampLu&) {
-            key_ = ImportPaie::matriculeDuBadge(key_.text().trimmed());
-            return !key_.isBlank() ? open(Nature::Evenement) : refuseChamp(BadgeInconnu);
-        });
+        constexpr int badgeDePointage = 28;
+        for (const auto& [controle, nature] :
+             {std::pair(badge, Nature::Evenement), std::pair(badgeDePointage, Nature::Pointage)}) {
+            controleChamp(controle, [this, nature](const ChampLu&) {
+                key_ = ImportPaie::matriculeDuBadge(key_.text().trimmed());
+                return !key_.isBlank() ? open(nature) : refuseChamp(BadgeInconnu);
+            });
+        }
         for (const int key : {ReprisePaie::Arret, ReprisePaie::Ligne, ReprisePaie::Cumul,
                               ReprisePaie::MoisRubrique, ReprisePaie::MoisCumul})
             controleChamp(key, [this, key](const ChampLu&) { return openPastPay(key); });
@@ -215,8 +227,8 @@ private:
             staff_->ecrit();
         else if (nature == Nature::Valeur)
             pay_->prendValeur();
-        else if (nature == Nature::Evenement)
-            pay_->prendEvenement();
+        else if (nature == Nature::Evenement || nature == Nature::Pointage)
+            pay_->prendEvenement(nature == Nature::Pointage);
         else if (nature == Nature::Reprise)
             pay_->prendTravail(reprisePaie(reprise_, fiches_->lue(ficheDeReprise(reprise_))));
         else if (fiches_->ouverte())

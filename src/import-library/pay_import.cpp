@@ -6,6 +6,7 @@
 #include "datamodel/lines/cumuls.h"
 #include "datamodel/lines/payslip_lines.h"
 #include "datamodel/records/F_GHRTAB.h"
+#include "datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
 #include "import-library/field_checks.h"
@@ -91,6 +92,32 @@ int storeCumul(Class_CumulSalarie& cumuls, int numero, const Operand& operande)
     return ElementInconnu;
 }
 
+// One that says when it was made is the same event when it comes again.
+std::optional<F_GHRSAL> evenementCree(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+{
+    constexpr int parCreation = 4;
+    PrepareCleEvenementCreation(file, evenement.EV_DateCreation, evenement.EV_HeureCreation,
+                                evenement.EV_Utilisateur);
+    return evenement.EV_DateCreation != 0 && found(SCHERCHER(file, parCreation))
+               ? std::optional(*file)
+               : std::nullopt;
+}
+
+std::optional<F_GHRSAL> pointageStocke(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+{
+    PrepareCleEvenementSalarie(file, evenement.SA_No_Salarie, evenement.NE_CodeNature,
+                               evenement.EV_PeriodeDebut, 0);
+    for (const F_GHRSAL& each : recordsFromKey(file, 1)) {
+        if (each.SA_No_Salarie != evenement.SA_No_Salarie ||
+            each.NE_CodeNature != evenement.NE_CodeNature ||
+            each.EV_PeriodeDebut != evenement.EV_PeriodeDebut)
+            break;
+        if (each.EV_PeriodeFin == evenement.EV_PeriodeFin && estGenere(each) && !estAnnule(each))
+            return each;
+    }
+    return std::nullopt;
+}
+
 } // namespace
 
 ImportPaie::ImportPaie(JournalImportation& journal) : journal_(journal) {}
@@ -172,20 +199,22 @@ void ImportPaie::prendValeur()
         journal_.note(LigneImportation::Avertissement, texte(SansValeur));
 }
 
-void ImportPaie::prendEvenement()
+void ImportPaie::prendEvenement(bool pointage)
 {
     const F_GHR* nature = donnees_.nature(evenement_.NE_CodeNature);
     if (!nature)
         return journal_.refuse(texte(NatureEvenement));
     if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
         return journal_.refuse(texte(DateEvenement));
+    if (pointage && estUnSeuil(evenement_.NE_CodeNature))
+        return journal_.refuse(texte(HeuresCalculees));
     if (evenement_.EV_DateValidite == 0) {
         evenement_.EV_DateValidite = evenement_.EV_PeriodeFin;
         // It may be history, so it is stored as it is written.
         if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
             journal_.note(LigneImportation::Avertissement, texte(MoisClos));
     }
-    evenements_.push_back({journal_.ligne, evenement_});
+    evenements_.push_back({journal_.ligne, evenement_, pointage});
 }
 
 void ImportPaie::prendTravail(TravailDePaie travail)
@@ -216,7 +245,7 @@ bool ImportPaie::enregistre()
         }
         for (const Evenement& each : evenements_) {
             journal_.ligne = each.ligne;
-            if (!cree(contexte, each.evenement))
+            if (!cree(contexte, each))
                 return false;
         }
         if (!evenements_.empty())
@@ -247,26 +276,43 @@ int ImportPaie::pose(ContexteEvaluation& contexte, const Valeur& valeur)
     return ligne.store() ? 0 : int(BulletinPlein);
 }
 
-bool ImportPaie::cree(ContexteEvaluation& contexte, F_GHRSAL evenement)
+bool ImportPaie::estUnSeuil(const ShortString<4>& nature)
 {
+    if (!seuils_) {
+        seuils_.emplace();
+        for (const F_PARFOR_GHR_PHS& fiche : records(openFile<F_PARFOR_GHR_PHS>(), 1)) {
+            for (const auto& seuil : fiche.GH_.GHR_ParametresHS_.Seuils_)
+                seuils_->insert(seuil.NatureEvenement.text());
+        }
+    }
+    return !nature.isBlank() && seuils_->contains(nature.text());
+}
+
+bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu)
+{
+    F_GHRSAL evenement = lu.evenement;
     const F_GHR& nature = *donnees_.nature(evenement.NE_CodeNature);
     evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
-    // One that says when it was made is the same event when it comes again.
-    if (evenement.EV_DateCreation != 0) {
-        const auto stored = contexte.donnees->file<F_GHRSAL>();
-        PrepareCleEvenementCreation(stored, evenement.EV_DateCreation, evenement.EV_HeureCreation,
-                                    evenement.EV_Utilisateur);
-        if (found(SCHERCHER(stored, 4))) {
-            const F_GHRSAL lu = *stored;
-            const bool same = lu.SA_No_Salarie == evenement.SA_No_Salarie &&
-                              lu.NE_CodeNature == evenement.NE_CodeNature &&
-                              !estFige(lu, &nature, *contexte.fiche);
-            if (same)
-                return modifieEvenementSaisi(contexte, lu, evenement);
+    const auto stored = contexte.donnees->file<F_GHRSAL>();
+    const std::optional<F_GHRSAL> connu =
+        lu.pointage ? pointageStocke(stored, evenement) : evenementCree(stored, evenement);
+    if (connu) {
+        if (connu->SA_No_Salarie != evenement.SA_No_Salarie ||
+            connu->NE_CodeNature != evenement.NE_CodeNature ||
+            estFige(*connu, &nature, *contexte.fiche)) {
             journal_.refuse(texte(EvenementDouble));
             return true;
         }
+        evenement.NoEnreg = connu->NoEnreg;
+        evenement.IdGHrSal = connu->IdGHrSal;
+        evenement.EV_FlagsControl = connu->EV_FlagsControl;
+        evenement.EV_DateCreation = connu->EV_DateCreation;
+        evenement.EV_HeureCreation = connu->EV_HeureCreation;
+        evenement.EV_Utilisateur = connu->EV_Utilisateur;
+        return modifieEvenementSaisi(contexte, *connu, evenement);
     }
+    if (lu.pointage)
+        evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
     evenement.EV_FlagsControl.set(evenementImporte);
     arronditHoraires(contexte, evenement, nature);
     if (!creeEvenement(contexte, evenement))

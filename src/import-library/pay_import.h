@@ -25,7 +25,8 @@ public:
     // Empty when nobody has it.
     static QString matriculeDuBadge(const QString& badge);
     void prendValeur();
-    void prendEvenement();
+    // One that a time clock gives takes the place of the one that it gave before.
+    void prendEvenement(bool pointage);
     void prendTravail(TravailDePaie travail);
     // False when a write failed.
     bool enregistre();
@@ -44,12 +45,14 @@ private:
     struct Evenement {
         int ligne = 0;
         F_GHRSAL evenement;
+        bool pointage = false;
     };
 
     int ouvreSalarie(const QString& matricule);
     int controleElement(const QString& texte);
     int pose(ContexteEvaluation& contexte, const Valeur& valeur);
-    bool cree(ContexteEvaluation& contexte, F_GHRSAL evenement);
+    bool cree(ContexteEvaluation& contexte, const Evenement& lu);
+    bool estUnSeuil(const ShortString<4>& nature);
 
     JournalImportation& journal_;
     FileOwner owner_;
@@ -65,6 +68,7 @@ private:
     F_GHRSAL evenement_;
     std::vector<Valeur> valeurs_;
     std::vector<Evenement> evenements_;
+    std::optional<std::set<QString>> seuils_; // the natures that overtime is worked out under
     std::vector<Travail> travaux_;
 };
 

@@ -6,6 +6,8 @@
 #include "datamodel/records/F_ACTION.h"
 #include "datamodel/records/F_BMOD.h"
 #include "datamodel/records/F_CHOIX.h"
+#include "datamodel/records/F_MONTANT.h"
+#include "datamodel/records/F_MONTANTDEF.h"
 #include "datamodel/records/F_QUESTION.h"
 #include "datamodel/records/F_REPONSE.h"
 #include "datamodel/tables/pay_items.h"
@@ -59,6 +61,53 @@ bool litBase(const File<F_CST>& constantes, const F_CST& suite)
 }
 
 } // namespace
+
+// --- The amounts that the company defines
+
+static int numeroDuMontant(const F_MONTANTDEF& ligne)
+{
+    const auto montants = openFile<F_MONTANT>();
+    PrepareCleMontant(montants, ligne.MDF_CodeDAppartenance, ligne.MDF_CodeMontant);
+    return found(SCHERCHER(montants, 1)) ? int(montants->IdMontant) : 0;
+}
+
+int verifieRubriqueDeMontant(FicheLue& ligne)
+{
+    F_MONTANTDEF& definition = ligne.lue<F_MONTANTDEF>();
+    definition.MDF_IdMontant = numeroDuMontant(definition);
+    if (definition.MDF_IdMontant == 0)
+        return MontantInconnu;
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(rubriques, definition.MDF_CodeRubrique);
+    if (!found(SCHERCHER(rubriques, 2)))
+        return RubriqueInconnue;
+    const bool known =
+        definition.MDF_Element <= int(Element::MontantPatronal) &&
+        hasElement(rubriques->RU_type, rubriques->RU_Formule, Element(definition.MDF_Element));
+    return known ? 0 : int(SansFormule);
+}
+
+// All the cumuls of an amount are in one record.
+int verifieCumulDeMontant(FicheLue& ligne)
+{
+    F_MONTANTDEF& definition = ligne.lue<F_MONTANTDEF>();
+    definition.MDF_IdMontant = numeroDuMontant(definition);
+    if (definition.MDF_IdMontant == 0)
+        return MontantInconnu;
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(constantes, ligne.texte, 0);
+    if (!found(SCHERCHER(constantes, 1)))
+        return Constante;
+    if (constantes->CT_TypeCst != ConstanteCumul)
+        return PasUnCumul;
+    const bool retranche = definition.MDF_Operation != 0;
+    definition.MDF_Operation = 0;
+    auto& plus = definition.MDF_EnsConstantesPlus.Ensembles;
+    auto& moins = definition.MDF_EnsConstantesMoins.Ensembles;
+    BSEL_D_RetireCumulEnsemble(retranche ? plus : moins, constantes->CT_Operande1);
+    BSEL_D_AjouteCumulEnsemble(retranche ? moins : plus, constantes->CT_Operande1);
+    return 0;
+}
 
 // --- Constants. The rows of a scale, and the second condition of a test, follow the constant.
 

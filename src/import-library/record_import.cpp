@@ -299,6 +299,11 @@ int ImportFiches::cherche(const NatureFiche& nature, const ValueRef& cle)
     }
     if (nature.prepareCle)
         nature.prepareCle(fiche);
+    if (nature.rattache) {
+        const auto autre = [this](const TableDescription& other) { return lue(other); };
+        if (const int erreur = nature.rattache({owner_, table, fiche, autre}))
+            return erreur;
+    }
 
     if (!nature.toujoursNouvelle) {
         const RecordFile fichier = owner_.files().add(table.number());
@@ -334,7 +339,11 @@ bool ImportFiches::memeCle(const NatureFiche& nature, const RecordFile& fichier,
 
 int ImportFiches::ouvreExistante(const RecordFile& fichier, RecordBytes fiche)
 {
-    const bool ours = ecrites_.contains({fichier.table().number(), fichier.recordNumber()});
+    const auto ecrite = [this](const RecordFile& file) {
+        return ecrites_.contains({file.table().number(), file.recordNumber()});
+    };
+    const bool ours = ecrite(fichier) ||
+                      (nature_->parent && ecrite(owner_.files().add(nature_->parent->number())));
     if (!ours && !remplace(designation(fichier)))
         return FicheConservee;
     // Held until the transaction ends.

@@ -28,6 +28,7 @@
 #include "datamodel/records/F_FORMDATESSESSIONS.h"
 #include "datamodel/records/F_FORMNATURESCOUTS.h"
 #include "datamodel/records/F_GHR.h"
+#include "datamodel/records/F_GHRCAL.h"
 #include "datamodel/records/F_GHRTAB.h"
 #include "datamodel/records/F_GROUPE.h"
 #include "datamodel/records/F_GROUPEBMOD.h"
@@ -36,14 +37,22 @@
 #include "datamodel/records/F_KES.h"
 #include "datamodel/records/F_LANGUE_SALARIE.h"
 #include "datamodel/records/F_MONTANT.h"
+#include "datamodel/records/F_MONTANTDEF.h"
 #include "datamodel/records/F_MUL.h"
 #include "datamodel/records/F_ORG.h"
 #include "datamodel/records/F_ORGFOR.h"
 #include "datamodel/records/F_PARCAL.h"
+#include "datamodel/records/F_PARFOR_GCC.h"
+#include "datamodel/records/F_PARFOR_GHR_PGEN.h"
+#include "datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "datamodel/records/F_PARFOR_PER.h"
+#include "datamodel/records/F_PARFOR_PG.h"
+#include "datamodel/records/F_PARTICCONVENTIONS.h"
+#include "datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "datamodel/records/F_PARTICIPANT.h"
+#include "datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "datamodel/records/F_PER.h"
 #include "datamodel/records/F_PLAN.h"
 #include "datamodel/records/F_POSTE.h"
@@ -61,6 +70,7 @@
 #include "datamodel/records/F_STAGENATURESCOUTS.h"
 #include "datamodel/records/F_TABGCC.h"
 #include "datamodel/records/F_VAN.h"
+#include "datamodel/sheets/sheets.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
 #include "import-library/entry_import.h"
@@ -74,6 +84,17 @@ template <typename R>
 const TableDescription* fichier()
 {
     return &R::table();
+}
+
+// The only sheet of its file, which a company may not have stored yet.
+template <typename R>
+NatureFiche feuille(int numero)
+{
+    return {.numero = numero,
+            .table = fichier<R>(),
+            .prepare = [](RecordBytes fiche) { Get_PARFOR(*reinterpret_cast<R*>(fiche.data())); },
+            .complete = completeParametres,
+            .unique = true};
 }
 
 // The tables of F_TAB, from kind 105 on, then those that came later.
@@ -144,6 +165,11 @@ std::vector<NatureFiche> organisation()
     };
     return {
         {.numero = 166, .table = fichier<F_PSC>(), .complete = completeParametres, .unique = true},
+        {.numero = 188,
+         .table = fichier<F_PAI>(),
+         .verifie = verifieParametresDePaie,
+         .complete = completeParametres,
+         .unique = true},
         unite(101, 0),
         unite(102, 1),
         unite(103, 2),
@@ -194,6 +220,14 @@ std::vector<NatureFiche> parametresDePaie()
         {.numero = 253, .table = fichier<F_CST_CUMUL>(), .verifie = verifieLigneCumuls},
         {.numero = 254, .table = fichier<F_GROUPE>()},
         {.numero = 257, .table = fichier<F_MONTANT>()},
+        {.numero = 258,
+         .table = fichier<F_MONTANTDEF>(),
+         .valeurs = {{"MDF_TypeDeDonnee", 0}},
+         .verifie = verifieCumulDeMontant},
+        {.numero = 259,
+         .table = fichier<F_MONTANTDEF>(),
+         .valeurs = {{"MDF_TypeDeDonnee", 1}},
+         .verifie = verifieRubriqueDeMontant},
         {.numero = 190, .table = fichier<F_ACTION>(), .index = 2, .verifie = verifieAction},
         {.numero = 192,
          .table = fichier<F_QUESTION>(),
@@ -255,14 +289,17 @@ std::vector<NatureFiche> ventilations()
 
 std::vector<NatureFiche> temps()
 {
-    const auto table = [](int numero, int type) {
+    const auto table = [](int numero, int type, const FormeDeCode& forme = {}) {
         return NatureFiche{.numero = numero,
                            .table = fichier<F_GHRTAB>(),
-                           .valeurs = {{"GT_TypeAffectation", type}}};
+                           .valeurs = {{"GT_TypeAffectation", type}},
+                           .forme = forme};
     };
+    constexpr int heuresSupplementaires = 5;
     constexpr int semaine = 9;
     constexpr int ponderation = 10;
     return {
+        feuille<F_PARFOR_GHR_PGEN>(228),
         {.numero = 141,
          .table = fichier<F_GHR>(),
          .forme = codeDeNature(),
@@ -272,7 +309,17 @@ std::vector<NatureFiche> temps()
         table(147, 2),
         table(148, 3),
         table(182, 5),
-        table(183, 6),
+        table(183, 6, codeDeNature()),
+        {.numero = 184,
+         .table = fichier<F_GHRCAL>(),
+         .rattache = rattachePlanning,
+         .verifie = verifieSemaineDePlanning,
+         .complete = completeSemaineDePlanning,
+         .toujoursNouvelle = true,
+         .sansFichier = true},
+        {.numero = 222,
+         .table = fichier<F_PARFOR_GHR_PHS>(),
+         .valeurs = {{"GH_TypeFiche", heuresSupplementaires}}},
         {.numero = 185,
          .table = fichier<F_PARFOR_GHR_PSEM>(),
          .valeurs = {{"GS_TypeFiche", semaine}},
@@ -294,6 +341,7 @@ std::vector<NatureFiche> competences()
                            .verifie = verifieCompetence};
     };
     return {
+        feuille<F_PARFOR_GCC>(227),
         description(18, 0, 2),
         description(214, 1, 0),
         description(215, 2, 0),
@@ -328,7 +376,19 @@ std::vector<NatureFiche> annexes()
 std::vector<NatureFiche> formation()
 {
     constexpr int periode = 2;
+    const auto ofParticipant = [](int numero, const TableDescription* table) {
+        return NatureFiche{.numero = numero,
+                           .table = table,
+                           .cles = 2,
+                           .rattache = rattacheParticipant,
+                           .parent = fichier<F_PARTICIPANT>()};
+    };
+    NatureFiche couts = ofParticipant(251, fichier<F_PARTICNATURESCOUTS>());
+    couts.forme = codeGRH(TypeTableGRH::NatureCout);
+    couts.verifie = verifieCoutDeParticipant;
+    couts.complete = completeCoutDeParticipant;
     return {
+        feuille<F_PARFOR_PG>(226),
         {.numero = 140, .table = fichier<F_STAGE>()},
         {.numero = 220, .table = fichier<F_ORGFOR>()},
         {.numero = 221,
@@ -336,18 +396,39 @@ std::vector<NatureFiche> formation()
          .complete = completeSouhait,
          .toujoursNouvelle = true},
         {.numero = 224, .table = fichier<F_PARFOR_PER>(), .valeurs = {{"FT_TypeFiche", periode}}},
-        {.numero = 225, .table = fichier<F_PARCAL>()},
+        {.numero = 225,
+         .table = fichier<F_PARCAL>(),
+         .forme = sousMasque(NumeroMasque::Categorie),
+         .verifie = verifieTauxDePeriode},
         {.numero = 229, .table = fichier<F_FORMATION>(), .index = 2, .verifie = verifieSession},
         {.numero = 232,
          .table = fichier<F_PARTICIPANT>(),
          .index = 2,
          .verifie = verifieParticipant,
          .complete = completeParticipant},
-        {.numero = 233, .table = fichier<F_EFFECTIFPARCATEGORIE>()},
-        {.numero = 245, .table = fichier<F_STAGEEFFECTIFCATEGORIE>(), .index = 2},
-        {.numero = 246, .table = fichier<F_STAGENATURESCOUTS>(), .cles = 2},
+        {.numero = 233,
+         .table = fichier<F_EFFECTIFPARCATEGORIE>(),
+         .forme = sousMasque(NumeroMasque::Categorie),
+         .verifie = verifieEffectifDeSession},
+        {.numero = 245,
+         .table = fichier<F_STAGEEFFECTIFCATEGORIE>(),
+         .index = 2,
+         .forme = sousMasque(NumeroMasque::Categorie),
+         .verifie = verifieEffectifDeStage},
+        {.numero = 246,
+         .table = fichier<F_STAGENATURESCOUTS>(),
+         .forme = codeGRH(TypeTableGRH::NatureCout),
+         .cles = 2,
+         .verifie = verifieCoutDeStage},
         {.numero = 247, .table = fichier<F_FORMDATESSESSIONS>(), .cles = 2},
-        {.numero = 248, .table = fichier<F_FORMNATURESCOUTS>(), .cles = 2},
+        {.numero = 248,
+         .table = fichier<F_FORMNATURESCOUTS>(),
+         .forme = codeGRH(TypeTableGRH::NatureCout),
+         .cles = 2,
+         .verifie = verifieCoutDeSession},
+        ofParticipant(249, fichier<F_PARTICCONVENTIONS>()),
+        ofParticipant(250, fichier<F_PARTICDATESSESSIONS>()),
+        couts,
     };
 }
 

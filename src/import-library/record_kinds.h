@@ -40,6 +40,14 @@ struct FicheLue {
     }
 };
 
+// A key being read, and the fields read before it.
+struct CleLue {
+    FileOwner& owner;
+    const TableDescription& table;
+    RecordBytes fiche;
+    std::function<RecordBytes(const TableDescription&)> lue; // the line's record of that table
+};
+
 struct NatureFiche {
     int numero;
     const TableDescription* table;
@@ -49,6 +57,10 @@ struct NatureFiche {
     int cles = 0;                         // the fields that tell two records apart; 0: the index
     // Completes the key, before the record is searched.
     std::function<void(RecordBytes fiche)> prepareCle = {};
+    // Completes it from the record that this one hangs on, which the line names; leaves the file of
+    // `parent` on that one. Answers an error, or 0.
+    std::function<int(const CleLue&)> rattache = {};
+    const TableDescription* parent = nullptr;
     // Gives a new record its defaults.
     std::function<void(RecordBytes fiche)> prepare = {};
     // Answers an error that refuses the record, or 0.

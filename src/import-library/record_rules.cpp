@@ -1,31 +1,27 @@
-// The company's records, its accounts, and those of working time, skills and training.
+// The company's records, its accounts, and those of working time and skills.
 #include "import-library/record_rules.h"
 
 #include "database/company/bases.h"
 #include "database/file_set.h"
 #include "datamodel/company/company.h"
 #include "datamodel/employee/employee_access.h"
-#include "datamodel/records/F_ABSENCE_PARTIC.h"
+#include "datamodel/events/week_calendar.h"
 #include "datamodel/records/F_BEN.h"
 #include "datamodel/records/F_CPA.h"
 #include "datamodel/records/F_DESCOMP.h"
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_ETC.h"
-#include "datamodel/records/F_FORMATION.h"
 #include "datamodel/records/F_GHR.h"
+#include "datamodel/records/F_GHRTAB.h"
 #include "datamodel/records/F_JNL.h"
 #include "datamodel/records/F_PARFOR_GHR_PSEM.h"
-#include "datamodel/records/F_PARTICIPANT.h"
 #include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_PREVOYANCESALARIE.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_RIB.h"
 #include "datamodel/records/F_SAL.h"
-#include "datamodel/records/F_SOUHAIT.h"
-#include "datamodel/records/F_SOUHAITHISTOSTATUTS.h"
 #include "datamodel/records/F_TABGCC.h"
 #include "datamodel/records/F_VAN.h"
-#include "datamodel/sheets/general_sheets.h"
 #include "datamodel/tables/bank_accounts.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
@@ -34,6 +30,9 @@
 #include "import-library/import_journal.h"
 #include "payroll/employees/bank_details.h"
 #include "payroll/employees/sub_files.h"
+#include "payroll/parameters/code_forms.h"
+#include "runtime/calendar.h"
+#include "runtime/dates.h"
 
 namespace ravo {
 
@@ -92,6 +91,30 @@ bool completeParametres(FicheLue&)
 {
     SocieteCourante->ChargeParametres();
     return true;
+}
+
+// The year and the forms of the codes stay as they are once something depends on them.
+int verifieParametresDePaie(FicheLue& ligne)
+{
+    constexpr int mois = 12;
+    F_PAI& lue = ligne.lue<F_PAI>();
+    if (ligne.nouvelle() || lue.PP_DebutAnnee < 1 || lue.PP_DebutAnnee > mois)
+        return Valeur;
+    const F_PAI& avant = ligne.avant<F_PAI>();
+    if (lue.PP_DebutAnnee != avant.PP_DebutAnnee && hasRecord(SPREMIERE(openFile<F_SAL>(), 1)))
+        return ParametreFige;
+    lue.PP_FinAnnee = (lue.PP_DebutAnnee + mois - 2) % mois + 1;
+    for (int masque = 1; masque <= NumeroMasque::Matricule; ++masque) {
+        const QString forme = lue.PP_.Masque[masque - 1].Forme;
+        lue.PP_.Masque[masque - 1] = avant.PP_.Masque[masque - 1];
+        if (forme == avant.PP_.Masque[masque - 1].Forme.text())
+            continue;
+        if (formeDesCodesFigee(masque))
+            return ParametreFige;
+        if (!fixeFormeDesCodes(lue, masque, forme))
+            return FormeInvalide;
+    }
+    return 0;
 }
 
 int verifieEtablissement(FicheLue& ligne)
@@ -232,6 +255,45 @@ int totaliseSemaine(FicheLue& ligne)
     return 0;
 }
 
+// The weeks of a planning that have another model than its own.
+int rattachePlanning(const CleLue& cle)
+{
+    const auto plannings = cle.owner.files().add<F_GHRTAB>();
+    const auto& nomme = *reinterpret_cast<F_GHRTAB*>(cle.lue(F_GHRTAB::table()).data());
+    PrepareCleTableEvenement(plannings, TableTemps::Plannings,
+                             codeDeNature()(nomme.GT_Code.text().trimmed()));
+    return found(SCHERCHER(plannings, 1)) ? 0 : int(PlanningInconnu);
+}
+
+bool completeSemaineDePlanning(FicheLue& ligne)
+{
+    const F_GHRCAL& lue = ligne.lue<F_GHRCAL>();
+    const auto plannings = ligne.owner.files().add<F_GHRTAB>();
+    const auto calendriers = ligne.owner.files().add<F_GHRCAL>();
+    const int modele = lue.CL_Critere_.ModJournalier;
+    std::vector<SemaineCalendrier> semaines;
+    DayNumber lundi = DonneLundiDeLaSemaine(lue.CL_PeriodeDebut);
+    do {
+        semaines.push_back({.numero = DonneNumeroSemaine(lundi),
+                            .debut = lundi,
+                            .fin = DonneDimancheDeLaSemaine(lundi),
+                            .modele = modele,
+                            .saisie = modele != plannings->GT_ModeleHebdoDefaut,
+                            .heures = heuresDuModele(modele)});
+        lundi = addDays(semaines.back().fin, 1);
+    } while (lundi <= lue.CL_PeriodeFin);
+    return GHR_EnregistreCalendrier(calendriers, {.code = plannings->GT_Code}, semaines);
+}
+
+int verifieSemaineDePlanning(FicheLue& ligne)
+{
+    constexpr int auPlus = 366;
+    const F_GHRCAL& lue = ligne.lue<F_GHRCAL>();
+    const int jours =
+        lue.CL_PeriodeFin == 0 ? 0 : daysBetween(lue.CL_PeriodeDebut, lue.CL_PeriodeFin);
+    return lue.CL_PeriodeDebut != 0 && jours >= 0 && jours <= auPlus ? 0 : int(OrdreDesDates);
+}
+
 // --- HR records
 
 namespace {
@@ -307,84 +369,6 @@ int verifieContratSalarie(FicheLue& ligne)
                               contrat.PS_Caisse != modele.CP_Caisse ||
                               contrat.PS_Base != modele.CP_Base;
     return 0;
-}
-
-int verifieSession(FicheLue& ligne)
-{
-    const F_FORMATION& session = ligne.lue<F_FORMATION>();
-    const auto& parametres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_;
-    if (session.FO_DateFin != 0 && session.FO_DateFin < session.FO_DateDebut)
-        return OrdreDesDates;
-    return session.FO_Exercice != 0 && session.FO_Exercice <= parametres.DerCloture
-               ? int(ExerciceClos)
-               : 0;
-}
-
-int verifieParticipant(FicheLue& ligne)
-{
-    F_PARTICIPANT& participant = ligne.lue<F_PARTICIPANT>();
-    const auto sessions = ligne.owner.files().add<F_FORMATION>();
-    PrepareCleFormation(sessions, participant.FO_Formation);
-    if (!found(SCHERCHER(sessions, 2)))
-        return SessionInconnue;
-    const auto& parametres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_;
-    if (sessions->FO_Exercice <= parametres.DerCloture)
-        return ExerciceClos;
-    participant.PA_Exercice = sessions->FO_Exercice;
-    participant.PA_TypeFiche = 0;
-    return 0;
-}
-
-// The absences of the session replace those that have not been made into events.
-bool completeParticipant(FicheLue& ligne)
-{
-    constexpr Byte genereee = 1;
-    const auto participants = ligne.owner.files().add<F_PARTICIPANT>();
-    const auto sessions = ligne.owner.files().add<F_FORMATION>();
-    const F_FORMATION session = sessions;
-    const int id = participants->IdPartic;
-    if (session.FO_CodeNatureAbsence.isBlank() || session.FO_StatutAbsence == 0)
-        return true;
-    const auto absences = ligne.owner.files().add<F_ABSENCE_PARTIC>();
-    PrepareCleAbsenceParticipation(absences, id, 0, DayNumber(0), {});
-    for (const F_ABSENCE_PARTIC& absence : recordsFromKey(absences, 1)) {
-        if (absence.PA_IdPartic != id)
-            break;
-        if (absence.AB_Statut != genereee && !written(SDETRUIRE(absences)))
-            return false;
-    }
-    SVIDER(absences);
-    absences->PA_IdPartic = id;
-    absences->NE_CodeNature = session.FO_CodeNatureAbsence;
-    absences->AB_PeriodeDebut = session.FO_DateDebut;
-    absences->AB_PeriodeFin = session.FO_DateFin;
-    const auto natures = ligne.owner.files().add<F_GHR>();
-    PrepareCleNatureEvenement(natures, session.FO_CodeNatureAbsence);
-    constexpr int nombreParDefaut = 12; // bit 0x10 of the second byte
-    if (found(SCHERCHER(natures, 1)) && natures->NE_BaseDeCalcul.test(nombreParDefaut))
-        absences->AB_Nombre = natures->NE_NombreDefaut;
-    return written(SCREER(absences));
-}
-
-// A wish starts with the first status of its kind.
-bool completeSouhait(FicheLue& ligne)
-{
-    const auto souhaits = ligne.owner.files().add<F_SOUHAIT>();
-    const auto codes = ligne.owner.files().add<F_TABGRH>();
-    TABGRH_PrepareCle(codes, TypeTableGRH::StatutSouhait, {});
-    for (const F_TABGRH& code : recordsFromKey(codes, 1)) {
-        if (code.TG_TypeTable != TypeTableGRH::StatutSouhait)
-            break;
-        if (code.TG_.TypeStatutSouhait != 0)
-            continue;
-        const auto statuts = ligne.owner.files().add<F_SOUHAITHISTOSTATUTS>();
-        SVIDER(statuts);
-        statuts->SO_IdSouhait = souhaits->IdSouhait;
-        statuts->SHS_CodeStatut = code.TG_Table;
-        statuts->SHS_DateAffectation = souhaits->SO_DateDemande;
-        return written(SCREER(statuts));
-    }
-    return true;
 }
 
 } // namespace ravo

@@ -15,6 +15,7 @@ int verifieCodeDeCaisse(FicheLue& ligne);
 int verifieClassification(FicheLue& ligne);
 
 bool completeParametres(FicheLue& ligne);
+int verifieParametresDePaie(FicheLue& ligne);
 int verifieEtablissement(FicheLue& ligne);
 int verifieBanque(FicheLue& ligne);
 int verifieCaisseEtablissement(FicheLue& ligne);
@@ -33,6 +34,8 @@ void prepareCaisse(RecordBytes fiche);
 int verifieCaisse(FicheLue& ligne);
 bool completeCaisse(FicheLue& ligne);
 void prepareModele(RecordBytes fiche);
+int verifieRubriqueDeMontant(FicheLue& ligne);
+int verifieCumulDeMontant(FicheLue& ligne);
 
 int verifieVentilation(FicheLue& ligne);
 bool completeLigneModele(FicheLue& ligne);
@@ -49,15 +52,26 @@ int verifieAction(FicheLue& ligne);
 
 int verifieNature(FicheLue& ligne);
 int totaliseSemaine(FicheLue& ligne);
+int rattachePlanning(const CleLue& cle);
+int verifieSemaineDePlanning(FicheLue& ligne);
+bool completeSemaineDePlanning(FicheLue& ligne);
 
 // `genre` is an Annexe.
 int verifieAnnexe(int genre, FicheLue& ligne);
 bool completeAnnexe(int genre, FicheLue& ligne);
 int verifieCompetence(FicheLue& ligne);
 int verifieContratSalarie(FicheLue& ligne);
+int verifieCoutDeStage(FicheLue& ligne);
+int verifieCoutDeSession(FicheLue& ligne);
+int verifieCoutDeParticipant(FicheLue& ligne);
+int verifieEffectifDeStage(FicheLue& ligne);
+int verifieEffectifDeSession(FicheLue& ligne);
+int verifieTauxDePeriode(FicheLue& ligne);
 int verifieSession(FicheLue& ligne);
+int rattacheParticipant(const CleLue& cle);
 int verifieParticipant(FicheLue& ligne);
 bool completeParticipant(FicheLue& ligne);
+bool completeCoutDeParticipant(FicheLue& ligne);
 bool completeSouhait(FicheLue& ligne);
 
 } // namespace ravo

@@ -1,9 +1,15 @@
 // Importing from a text file into a company whose January is open.
 #include "datamodel/employee/payroll_state.h"
+#include "datamodel/events/week_calendar.h"
 #include "datamodel/lines/cumuls.h"
+#include "datamodel/records/F_BMOD.h"
 #include "datamodel/records/F_CHOIX.h"
+#include "datamodel/records/F_FORMNATURESCOUTS.h"
 #include "datamodel/records/F_HBNS.h"
+#include "datamodel/records/F_MONTANTDEF.h"
 #include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_PARTICDATESSESSIONS.h"
+#include "datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "datamodel/records/F_STAGENATURESCOUTS.h"
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/F_VAN.h"
@@ -239,6 +245,7 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
 {
     hirePaid("0001", 2500);
     const std::vector<std::pair<QString, Cells>> lines = {
+        {"PP", {{"Premier mois de l'année", "1"}, {"Forme des services", "AAAAAA"}}},
         {"PA", {{"Numéro", "1"}, {"Intitulé", "Ateliers"}}},
         {"CA", {{"Plan", "0"}, {"Section", "SCIAGE"}, {"Intitulé", "Sciage"}}},
         {"CA", {{"Plan", "0"}, {"Section", "POSE"}, {"Intitulé", "Pose"}}},
@@ -256,6 +263,7 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
         {"CE", {{"Établissement", "0007"}, {"Caisse", "77"}, {"Numéro d'affiliation", "A1"}}},
         {"NR", {{"Caisse", "77"}, {"Numéro", "12"}, {"Intitulé", "Siège"}}},
         {"CT", {{"Code", "RH"}, {"Nom", "MARTIN"}}},
+        {"CN", {{"Numéro", "1"}, {"Nom", "MARTIN"}}},
         {"T2", {{"Code", "991"}, {"Intitulé", "Essai"}, {"DADS-U", "999"}}},
         {"T5", {{"Code", "991"}, {"Intitulé", "Essai"}, {"U.E.", "Oui"}}},
         {"T7", {{"Code", "100"}, {"Intitulé", "Essai"}, {"Caisse", "77"}}},
@@ -277,6 +285,14 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
         {"ML", {{"Modèle", "9"}, {"Rubrique", "399"}, {"Montant salarial", "TAUX7"}}},
         {"GP", {{"Code", "FROID"}, {"Intitulé", "Froid"}}},
         {"MG", {{"Modèle", "9"}, {"Groupe", "FROID"}}},
+        {"MT", {{"Appartenance", "1"}, {"Code", "PRIMES"}, {"Intitulé", "Primes"}}},
+        {"MR",
+         {{"Appartenance", "1"},
+          {"Montant", "PRIMES"},
+          {"Rubrique", "399"},
+          {"Ajoutée", "O"},
+          {"Élément", "3"}}},
+        {"MC", {{"Appartenance", "1"}, {"Montant", "PRIMES"}, {"Constante", "BRUT"}}},
         {"PR", {{"Code", "PREV"}, {"Intitulé", "Prévoyance"}, {"Caisse", "77"}}},
         {"QU", {{"Code", "TAILLE"}, {"Nature", "11"}, {"Réponse", "0"}, {"Intitulé", "Taille"}}},
         {"QC", {{"Question", "TAILLE"}, {"Numéro", "2"}, {"Intitulé", "Grande"}}},
@@ -292,8 +308,15 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
           {"Honoraires", "1200"}}},
         {"NA", {{"Code", "0990"}, {"Intitulé", "Astreinte"}, {"Unité", "1"}}},
         {"A5", {{"Code", "REGR"}, {"Intitulé", "Regroupement"}}},
-        {"SE",
+        {"MS",
          {{"Numéro", "9"}, {"Intitulé", "Matin"}, {"Lundi de", "08:00"}, {"Lundi à", "12:30"}}},
+        {"PL", {{"Code", "7"}, {"Intitulé", "Atelier"}}},
+        {"SE", {{"Planning", "7"}, {"Du", "12/01/2026"}, {"Au", "25/01/2026"}, {"Semaine", "9"}}},
+        {"HS", {{"Numéro", "3"}, {"Intitulé", "Atelier"}, {"Nature 1", "0300"}, {"De 1", "35"}}},
+        {"PD", {{"Numéro", "2"}, {"Intitulé", "Nuit"}, {"Lundi nuit", "1,25"}}},
+        {"TT", {{"Affectation 1", "Chantier"}}},
+        {"KN", {{"Niveau 1", "Débutant"}, {"Niveau 2", "Confirmé"}}},
+        {"FA", {{"Critère 1", "Pédagogie"}}},
         {"KC", {{"Code", "SOUDER"}, {"Intitulé", "Souder"}}},
         {"KE", {{"Code", "SOUD"}, {"Intitulé", "Soudeur"}}},
         {"K1", {{"Emploi type", "SOUD"}, {"Compétence", "SOUDER"}, {"Niveau", "2"}}},
@@ -304,6 +327,22 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
         {"FO", {{"Code", "CFA"}, {"Nom", "CFA d'Angers"}}},
         {"FC", {{"Code", "SOUDURE"}, {"Intitulé", "Soudure"}, {"Domaine", "TECH"}}},
         {"FK", {{"Stage", "SOUDURE"}, {"Nature", "COURS"}, {"Montant prévu", "500"}}},
+        {"FT",
+         {{"Numéro", "1"}, {"Intitulé", "Année"}, {"Du", "01/01/2026"}, {"Au", "31/12/2026"}}},
+        {"FR", {{"Période", "1"}, {"Catégorie", "07"}, {"Salaire horaire", "20"}}},
+        {"FS",
+         {{"Code", "SOUD1"},
+          {"Stage", "SOUDURE"},
+          {"Du", "12/01/2026"},
+          {"Au", "13/01/2026"},
+          {"Exercice", "2026"}}},
+        {"FG", {{"Session", "SOUD1"}, {"Catégorie", "07"}, {"Effectif", "3"}}},
+        {"FD", {{"Session", "SOUD1"}, {"Du", "12/01/2026"}, {"Heures", "7"}}},
+        {"FP", {{"Salarié", "0001"}, {"Session", "SOUD1"}}},
+        {"FX", {{"Salarié", "0001"}, {"Session", "SOUD1"}, {"Du", "12/01/2026"}, {"Heures", "6"}}},
+        {"FY", {{"Salarié", "0001"}, {"Session", "SOUD1"}, {"Année", "2026"}, {"Heures", "6"}}},
+        {"FZ",
+         {{"Salarié", "0001"}, {"Session", "SOUD1"}, {"Nature", "COURS"}, {"Montant", "300"}}},
         {"FV", {{"Salarié", "0001"}, {"Date", "10/01/2026"}, {"Stage", "SOUDURE"}}},
         {"AT",
          {{"Matricule", "0001"}, {"Nature", "0110"}, {"Du", "05/01/2026"}, {"Au", "09/01/2026"}}},
@@ -326,16 +365,60 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     select("0001");
     EXPECT_EQ(fiche().FP_Affectation_.Niveau, "II");
     EXPECT_EQ(fiche().FP_NbFichesENF, 1);
+    ASSERT_EQ(all<F_PARTICDATESSESSIONS>().size(), 1);
+    EXPECT_EQ(all<F_PARTICDATESSESSIONS>()[0].PDS_NbHeures, 6);
+    // After the natures that every participant has
+    EXPECT_EQ(all<F_FORMNATURESCOUTS>().back().FNC_MontantReel, 300);
+    const auto weeks = all<F_GHRCAL>();
+    EXPECT_EQ(
+        std::ranges::count(weeks, TypeCalendrier::PlanningModele, &F_GHRCAL::CL_TypeCalendrier), 2);
 
     // A second time: everything exists, and nothing is doubled.
     const auto count = [this] {
-        return std::array{all<F_ORG>().size(),   all<F_VAN>().size(),
-                          all<F_TAB>().size(),   all<F_CST>().size(),
-                          all<F_CHOIX>().size(), all<F_STAGENATURESCOUTS>().size()};
+        return std::array{
+            all<F_ORG>().size(),    all<F_VAN>().size(),        all<F_TAB>().size(),
+            all<F_CST>().size(),    all<F_CHOIX>().size(),      all<F_STAGENATURESCOUTS>().size(),
+            all<F_GHRCAL>().size(), all<F_MONTANTDEF>().size(), all<F_PARTICNATURESCOUTS>().size()};
     };
     const auto before = count();
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(count(), before);
+}
+
+// A time clock sends its days again, corrected.
+TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
+{
+    hirePaid("0001", 2500);
+    const auto punch = [this](const QString& from, const QString& to) {
+        file.clear();
+        add("PT", {{"Matricule", "0001"},
+                   {"Nature", "1000"},
+                   {"Du", "12/01/2026"},
+                   {"De", from},
+                   {"Au", "12/01/2026"},
+                   {"À", to}});
+        ASSERT_EQ(run(), 0) << said();
+    };
+    punch("08:00", "12:00");
+    punch("09:00", "12:00");
+    ASSERT_EQ(all<F_GHRSAL>().size(), 1);
+    EXPECT_EQ(all<F_GHRSAL>()[0].EV_HeureDebut, 9 * 60);
+
+    // So does an event that says when it was made.
+    for (const char* hours : {"7", "4"}) {
+        file.clear();
+        add("EV", {{"Matricule", "0001"},
+                   {"Nature", "0100"},
+                   {"Du", "13/01/2026"},
+                   {"Au", "13/01/2026"},
+                   {"Nombre", hours},
+                   {"Créé le", "13/01/2026"},
+                   {"Instant de création", "100"},
+                   {"Créé par", "ABC"}});
+        ASSERT_EQ(run(), 0) << said();
+    }
+    ASSERT_EQ(all<F_GHRSAL>().size(), 2);
+    EXPECT_EQ(all<F_GHRSAL>()[0].CT_Nombre.value(), 4);
 }
 
 TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
@@ -503,7 +586,19 @@ TEST_F(ImportDonnees, AFailureOrAStopUndoesEverything)
                     {"Élément", "3"},
                     {"Rubrique ou constante", "310"},
                     {"Valeur", "100"}});
-    const auto unchanged = [&] { EXPECT_EQ(all<F_SAL>(), staff); };
+    add("O1", {{"Code", "ATEL"}, {"Intitulé", "Atelier"}});
+    add("CO", {{"Code", "TAUX7"}, {"Type", "4"}, {"Intitulé", "Taux"}, {"Valeur 1", "7,5"}});
+    add("MO", {{"Code", "9"}, {"Intitulé", "Saisonniers"}});
+    add("ML", {{"Modèle", "9"}, {"Rubrique", "310"}, {"Montant salarial", "TAUX7"}});
+    const auto units = all<F_ORG>();
+    const auto constants = all<F_CST>();
+    const auto models = all<F_BMOD>();
+    const auto unchanged = [&] {
+        EXPECT_EQ(all<F_SAL>(), staff);
+        EXPECT_EQ(all<F_ORG>(), units);
+        EXPECT_EQ(all<F_CST>(), constants);
+        EXPECT_EQ(all<F_BMOD>(), models);
+    };
     parametres.procProgression = [](void*, int lines, int total) { return lines < total; };
     EXPECT_EQ(run(), CodeImportation::Arretee);
     unchanged();

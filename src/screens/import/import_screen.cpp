@@ -171,7 +171,10 @@ private:
         values.bind("suite", outcome);
         IMPRESS_FixeLectureFiche(0, lectureDuTableau(lignes_, [&](const Ligne& each) {
                                      line = each;
-                                     outcome = programText(each.refus ? u"IMDREF" : u"IMDAVE");
+                                     // A remark on the sheet itself has no record.
+                                     outcome = each.refus           ? programText(u"IMDREF")
+                                               : each.cle.isEmpty() ? QString()
+                                                                    : programText(u"IMDAVE");
                                  }));
         IMPRESS_FixeChoixBlocs(0, {});
         IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values));

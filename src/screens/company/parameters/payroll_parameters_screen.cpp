@@ -3,10 +3,9 @@
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/company/company_labels.h"
-#include "datamodel/records/F_ORG.h"
-#include "datamodel/tables/code_masks.h"
 #include "payroll/constants/constant_rules.h"
 #include "payroll/constants/payroll_data.h"
+#include "payroll/parameters/code_forms.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "screens/common/bounded_fields.h"
@@ -45,14 +44,7 @@ enum Champ {
 };
 enum CommandeEnsemble { Travaillees = 201, Absences, Supplementaires, Remunerees };
 enum Message { MaximumRefuse = 895, FormeRefusee = 896, PasUnCumul = 892 };
-enum Fichier {
-    Etablissements = 4,
-    Salaries = 5,
-    ComptesGeneraux = 15,
-    ComptesAuxiliaires,
-    ComptesAnalytiques,
-    Modeles = 28
-};
+enum Fichier { Salaries = 5, Modeles = 28 };
 constexpr int ComptesComposes = 1; // of PP_PNMPourAvantage
 enum Historiques { SurDemande, Toujours, Jamais };
 constexpr int mostDecimals = 5;
@@ -63,33 +55,6 @@ bool holdsRecords(int fileNumber)
 {
     FileOwner apart;
     return hasRecord(SPREMIERE(apart.files().add(fileNumber), 1));
-}
-
-bool holdsUnits(int type)
-{
-    const auto unites = openFile<F_ORG>();
-    PrepareCleOrganisation(unites, Byte(type), "");
-    return hasRecord(SCHERCHER(unites, 1)) && unites->OR_Type == type;
-}
-
-// Stored codes have the form of their mask, which therefore stays as it is once there are some.
-bool maskInUse(int numero)
-{
-    using namespace NumeroMasque;
-    if (numero <= Categorie)
-        return holdsUnits(numero - Departement);
-    switch (numero) {
-    case Etablissement:
-        return holdsRecords(Etablissements);
-    case CompteGeneral:
-        return holdsRecords(ComptesGeneraux);
-    case CompteAuxiliaire:
-        return holdsRecords(ComptesAuxiliaires);
-    case CompteAnalytique:
-        return holdsRecords(ComptesAnalytiques);
-    default:
-        return holdsRecords(Salaries);
-    }
 }
 
 // The lines of a model, those of a payslip and an employee's cumuls must each fit in one block of
@@ -182,7 +147,7 @@ private:
     void declareMasks()
     {
         const auto state = [](FieldCall& call) {
-            return maskInUse(call.field.CodeChamp / 10) ? Answer::Disabled : Answer::Yes;
+            return formeDesCodesFigee(call.field.CodeChamp / 10) ? Answer::Disabled : Answer::Yes;
         };
         onField(Masque, FieldEvents{.display = state});
         onField(Forme,
@@ -191,14 +156,10 @@ private:
 
     Answer takeForm(FieldCall& call)
     {
-        const int numero = call.field.CodeChamp / 10;
         const QString forme = call.value.text().toUpper();
         if (!call.changed())
             return Answer::Yes;
-        const bool isAccount =
-            numero >= NumeroMasque::CompteGeneral && numero <= NumeroMasque::CompteAnalytique;
-        const int longest = numero == NumeroMasque::Etablissement ? 5 : isAccount ? 13 : 10;
-        if (!fixeFormeDeCode(fiche.PP_.Masque[numero - 1], forme, longest)) {
+        if (!fixeFormeDesCodes(fiche, call.field.CodeChamp / 10, forme)) {
             MAIN_AfficheMessage(Boite::Information, FormeRefusee);
             return Answer::No;
         }

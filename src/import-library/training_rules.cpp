@@ -1,0 +1,163 @@
+// Training: sessions, participants and their costs.
+#include "import-library/record_rules.h"
+
+#include "database/file_set.h"
+#include "datamodel/records/F_EFFECTIFPARCATEGORIE.h"
+#include "datamodel/records/F_FORMATION.h"
+#include "datamodel/records/F_FORMNATURESCOUTS.h"
+#include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_PARCAL.h"
+#include "datamodel/records/F_PARTICIPANT.h"
+#include "datamodel/records/F_PARTICNATURESCOUTS.h"
+#include "datamodel/records/F_SOUHAIT.h"
+#include "datamodel/records/F_SOUHAITHISTOSTATUTS.h"
+#include "datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
+#include "datamodel/records/F_STAGENATURESCOUTS.h"
+#include "datamodel/tables/code_lookups.h"
+#include "datamodel/tables/table_types.h"
+#include "import-library/import_journal.h"
+#include "payroll/training/sessions.h"
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+namespace {
+
+bool estUneCategorie(const FicheLue& ligne, const ShortString<10>& code)
+{
+    constexpr int categorie = 3;
+    return UTILGA_ChercheTable(ligne.owner.files().add<F_ORG>(), categorie, code);
+}
+
+// What a cost takes from its nature.
+template <typename Octet>
+int prendNatureDeCout(const FicheLue& ligne, const ShortString<10>& code,
+                      ShortString<10>& regroupement, Octet& deductible, Octet& collectif)
+{
+    const F_TABGRH nature = codeGRH(TypeTableGRH::NatureCout, code);
+    if (nature.TG_Table.isBlank())
+        return CodeGRH;
+    if (ligne.nouvelle()) {
+        regroupement = nature.TG_.CodeRegroupement;
+        deductible = nature.TG_.Deductible;
+        collectif = nature.TG_.TypeCout;
+    }
+    return 0;
+}
+
+} // namespace
+
+int verifieCoutDeStage(FicheLue& ligne)
+{
+    auto& cout = ligne.lue<F_STAGENATURESCOUTS>();
+    return prendNatureDeCout(ligne, cout.SNC_CodeNatureCout, cout.SNC_CodeRegroupementCout,
+                             cout.SNC_Deductible, cout.SNC_TypeIndColl);
+}
+
+int verifieCoutDeSession(FicheLue& ligne)
+{
+    auto& cout = ligne.lue<F_FORMNATURESCOUTS>();
+    return prendNatureDeCout(ligne, cout.FNC_CodeNatureCout, cout.FNC_CodeRegroupementCout,
+                             cout.FNC_Deductible, cout.FNC_TypeIndColl);
+}
+
+int verifieCoutDeParticipant(FicheLue& ligne)
+{
+    auto& cout = ligne.lue<F_PARTICNATURESCOUTS>();
+    return prendNatureDeCout(ligne, cout.PNC_CodeNatureCout, cout.PNC_CodeRegroupementCout,
+                             cout.PNC_Deductible, cout.PNC_TypeIndColl);
+}
+
+int verifieEffectifDeStage(FicheLue& ligne)
+{
+    return estUneCategorie(ligne, ligne.lue<F_STAGEEFFECTIFCATEGORIE>().OR_Categorie)
+               ? 0
+               : int(Categorie);
+}
+
+int verifieEffectifDeSession(FicheLue& ligne)
+{
+    F_EFFECTIFPARCATEGORIE& effectif = ligne.lue<F_EFFECTIFPARCATEGORIE>();
+    effectif.FF_Exercice = formationDe(effectif.FO_Formation).FO_Exercice;
+    return estUneCategorie(ligne, effectif.OR_Categorie) ? 0 : int(Categorie);
+}
+
+int verifieTauxDePeriode(FicheLue& ligne)
+{
+    F_PARCAL& taux = ligne.lue<F_PARCAL>();
+    limiteTauxDeductibles(taux);
+    return estUneCategorie(ligne, taux.FC_CodeCategorie) ? 0 : int(Categorie);
+}
+
+int verifieSession(FicheLue& ligne)
+{
+    const F_FORMATION& session = ligne.lue<F_FORMATION>();
+    if (session.FO_DateFin != 0 && session.FO_DateFin < session.FO_DateDebut)
+        return OrdreDesDates;
+    return session.FO_Exercice != 0 && exerciceClos(session.FO_Exercice) ? int(ExerciceClos) : 0;
+}
+
+// --- Participants
+
+int verifieParticipant(FicheLue& ligne)
+{
+    F_PARTICIPANT& participant = ligne.lue<F_PARTICIPANT>();
+    const F_FORMATION session = formationDe(participant.FO_Formation);
+    if (session.FO_Code.isBlank())
+        return SessionInconnue;
+    if (exerciceClos(session.FO_Exercice))
+        return ExerciceClos;
+    participant.PA_Exercice = session.FO_Exercice;
+    participant.PA_TypeFiche = 0;
+    return 0;
+}
+
+// A new one has the dates, the costs and the absences of his session.
+bool completeParticipant(FicheLue& ligne)
+{
+    const F_PARTICIPANT participant = *ligne.owner.files().add<F_PARTICIPANT>();
+    const F_FORMATION session = formationDe(participant.FO_Formation);
+    return (!ligne.nouvelle() || PARTIC_G_GenereDependants(participant, session)) &&
+           PARTIC_G_ActualiseCoutsSession(session);
+}
+
+int rattacheParticipant(const CleLue& cle)
+{
+    const auto& nomme = *reinterpret_cast<F_PARTICIPANT*>(cle.lue(F_PARTICIPANT::table()).data());
+    const auto participants = cle.owner.files().add<F_PARTICIPANT>();
+    PrepareCleParticipantFormation(participants, nomme.FO_Formation, nomme.SA_Matricule);
+    if (!found(SCHERCHER(participants, 2)))
+        return ParticipantInconnu;
+    poseValeurs(cle.fiche, cle.table, {{"PA_IdPartic", int(participants->IdPartic)}});
+    return 0;
+}
+
+bool completeCoutDeParticipant(FicheLue& ligne)
+{
+    return PARTIC_G_ActualiseCoutsSession(
+        formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation));
+}
+
+// A wish starts with the first status of its kind.
+bool completeSouhait(FicheLue& ligne)
+{
+    const auto souhaits = ligne.owner.files().add<F_SOUHAIT>();
+    const auto codes = ligne.owner.files().add<F_TABGRH>();
+    TABGRH_PrepareCle(codes, TypeTableGRH::StatutSouhait, {});
+    for (const F_TABGRH& code : recordsFromKey(codes, 1)) {
+        if (code.TG_TypeTable != TypeTableGRH::StatutSouhait)
+            break;
+        if (code.TG_.TypeStatutSouhait != 0)
+            continue;
+        const auto statuts = ligne.owner.files().add<F_SOUHAITHISTOSTATUTS>();
+        SVIDER(statuts);
+        statuts->SO_IdSouhait = souhaits->IdSouhait;
+        statuts->SHS_CodeStatut = code.TG_Table;
+        statuts->SHS_DateAffectation = souhaits->SO_DateDemande;
+        return written(SCREER(statuts));
+    }
+    return true;
+}
+
+} // namespace ravo
