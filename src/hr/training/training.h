@@ -19,8 +19,8 @@ enum : int {
     Parametres,
     Tables,
     Declaration,
-    ImprimerSessions = 279,
-    ImprimerCatalogue
+    ImprimerCatalogue = 280,
+    ImprimerSessions = 282
 };
 } // namespace CommandeFormation
 
