@@ -7,6 +7,10 @@
 #include "hr/reports/post_history.h"
 #include "hr/reports/reference_reports.h"
 #include "hr/reports/trade_reports.h"
+#include "hr/reports/training/participation_list.h"
+#include "hr/reports/training/participation_reports.h"
+#include "hr/reports/training/report_kinds.h"
+#include "hr/reports/training/wish_reports.h"
 #include "hr/working-time-parameters/natures.h"
 #include "reports/framework/report_screen.h"
 #include "runtime/texts.h"
@@ -89,6 +93,26 @@ void registerStaffReports()
     };
     for (const auto& [commande, description] : time)
         registerReport(commande, description);
+    enum EcranDeFormation { Suivies = 7269, Souhaites, Analyse, EcranPasseport = 7273, SuiviesDIF };
+    namespace Edition = EditionFormation;
+    const std::pair<int, DescriptionEdition> training[] = {
+        {269, {Participants, Suivies, 0, "FORMSUIVIES", fabriqueDe<TObjetEditionParticipants>}},
+        {274, {Convocations, SuiviesDIF, 0, "FORMDIF", fabriqueDe<TObjetEditionParticipants>}},
+        {271, {Formations, Analyse, 0, "FORMANALYSE", fabriqueDe<TObjetFormation>}},
+        {273,
+         {Edition::Passeport, EcranPasseport, 0, "FORMPASSEPORT",
+          fabriqueDe<TObjetEditionPasseportFormation>}},
+        {270, {Edition::Souhaits, Souhaites, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>}},
+        {272, {Edition::SuiviDesSouhaits, Souhaites, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>}},
+        {278,
+         {Edition::SouhaitsDesEntretiens, Souhaites, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>}}};
+    for (const auto& [commande, description] : training)
+        registerReport(commande, description);
+    constexpr int ecranDesListes = 7607;
+    constexpr int droitDesListes = 19300;
+    enregistreEdition(
+        {FormationsGA, ecranDesListes, droitDesListes, "", fabriqueDe<TObjetEditionGAFormation>});
+
     const std::pair<int, int> variants[] = {{300, TObjetEvStd::AuChoix},
                                             {331, TObjetEvStd::HeuresSup},
                                             {332, TObjetEvStd::Repos},

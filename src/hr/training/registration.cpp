@@ -10,6 +10,10 @@ void registerTraining()
     registerTrainingPeriods();
     registerCourses();
     registerCourseCatalogue();
+    registerTrainingSessions();
+    registerParticipants();
+    registerTrainingWishes();
+    registerTrainingPrints();
 }
 
 } // namespace ravo

@@ -13,14 +13,14 @@ struct F_PARTICIPANT;
 namespace CommandeFormation {
 enum : int {
     Sessions = 261,
-    Catalogue,
-    Organismes,
+    Organismes = 263,
     Periodes,
     Parametres,
     Tables,
     Declaration,
     ImprimerCatalogue = 280,
-    ImprimerSessions = 282
+    Catalogue,
+    ImprimerSessions
 };
 } // namespace CommandeFormation
 

@@ -150,6 +150,8 @@ void writeSession(PlanWriter& writer, const PlanEntry& entry)
                       dates = {dateAt(clause, 0), dateAt(clause, 1)};
                   }},
                  {"inscrits", [&](const PlanClause& clause) { inscrits = clause.words; }}});
+    if (fiche.FO_Statut == "REA")
+        fiche.FO_ElementPresent.fill(1);
     fiche.FO_Intitule = entry.title;
     fiche.FO_DateDebut = session.dates.front().FDS_DateDebut = dates.debut;
     fiche.FO_DateFin = session.dates.front().FDS_DateFin = dates.fin;
@@ -223,6 +225,22 @@ void addTraining(Build& build)
     parametres.FixeFormatCodeFormation("AAAAAAAAAA");
     parametres.FixeLongueurCodeStage(10);
     parametres.FixeLongueurCodeFormation(10);
+    auto dossiers = parametres.DonneDossiers();
+    const std::tuple<const char*, bool, const char*> elements[] = {
+        {"Convention signée", false, "ENG"},
+        {"Convocations", true, "ENG"},
+        {"Feuilles de présence", true, "REA"},
+        {"Facture", false, "REA"}};
+    for (std::size_t i = 0; i < std::size(elements); ++i) {
+        const auto& [titre, interne, etape] = elements[i];
+        dossiers[i] = {.IntituleDossier = titre,
+                       .FormationInterne = interne,
+                       .FormationExterne = true,
+                       .ControleElement = true,
+                       .EtapeControle = etape};
+    }
+    parametres.FixeDossiers(dossiers);
+    parametres.FixeEvaluation({"Contenu", "Pédagogie", "Organisation", "Utilité", "Ambiance"});
     if (!parametres.Sauve())
         throw Error("Les paramètres de la formation ne peuvent être écrits.");
     build.writeAll("training/organismes.txt", writeProvider);

@@ -415,13 +415,6 @@ double baseDeSalaire(const SelectionPrets& s, const PretSelectionne& p)
 
 } // namespace
 
-bool IntervalleCodes::contient(const QString& code) const
-{
-    const QString folded = foldText(code.trimmed());
-    return (de.isEmpty() || folded >= foldText(de.trimmed())) &&
-           (a.isEmpty() || folded <= foldText(a.trimmed()));
-}
-
 double LigneEtatPrets::tauxEndettement() const
 {
     return montants[MontantBase] == 0 ? 0

@@ -4,6 +4,7 @@
 
 #include "datamodel/company/payroll_parameters.h"
 #include "payroll/loans/schedule.h"
+#include "payroll/selection/code_range.h"
 
 #include <deque>
 
@@ -41,13 +42,6 @@ enum class TriPrets {
     Departement,
     Etablissement,
     DateDeDecision,
-};
-
-// An empty bound is none: loans without such a code are then kept too.
-struct IntervalleCodes {
-    QString de;
-    QString a;
-    bool contient(const QString& code) const;
 };
 
 struct SelectionPrets {

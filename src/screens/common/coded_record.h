@@ -7,6 +7,12 @@
 
 namespace ravo {
 
+// For a test that has said what is wrong: the user stays to mend it, and may give up by closing.
+inline Check refused(CommandCall& call)
+{
+    return call.command == Commande::Fermer ? Check::Confirm : call.stay();
+}
+
 template <DictionaryRecord R>
 class FicheCodee : public Fiche<R> {
 public:
@@ -23,7 +29,7 @@ protected:
         this->beforeSaving([this](CommandCall& call) {
             if (code_.text().trimmed().isEmpty())
                 return Check::Confirm;
-            return complete() ? Check::GoOn : call.stay();
+            return complete() ? Check::GoOn : refused(call);
         });
         this->afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done && this->hasWritten())

@@ -32,6 +32,12 @@ public:
         return rows_[std::min(std::size_t(liste_.current()), rows_.size() - 1)];
     }
 
+    Row& premiere()
+    {
+        count();
+        return rows_.front();
+    }
+
     void fixe(const std::vector<Row>& rows) { rows_.assign(rows.begin(), rows.end()); }
 
     // The current row goes, or makes room for these.

@@ -72,7 +72,7 @@ TEST_F(Parameters, ANewCompanyHasFourActiveTrainingSteps)
 {
     F_PARFOR_ETA etape;
     ASSERT_TRUE(Get_PARFOR(1, etape));
-    EXPECT_EQ(etape.FE_.FORM_.CodeEtape, "INS");
+    EXPECT_EQ(etape.FE_.FORM_.CodeEtape, "PRE");
     ASSERT_TRUE(Get_PARFOR(6, etape));
     EXPECT_FALSE(etape.FE_.FORM_.Actif);
 }

@@ -2,8 +2,8 @@
 // a transfer whose file is complete marks its payslips as booked.
 #pragma once
 
+#include "reports/objects/computed_report.h"
 #include "reports/payroll/accounting/pay_journal.h"
-#include "reports/payroll/computed_report.h"
 
 namespace ravo {
 

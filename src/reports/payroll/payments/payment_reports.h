@@ -2,7 +2,7 @@
 // marks nothing, so that any run can be made again.
 #pragma once
 
-#include "reports/payroll/computed_report.h"
+#include "reports/objects/computed_report.h"
 #include "reports/payroll/payments/payment_list.h"
 
 namespace ravo {

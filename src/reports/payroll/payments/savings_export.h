@@ -1,7 +1,7 @@
 // What the manager of the employees' savings is told of them: a file, then the list to check it by.
 #pragma once
 
-#include "reports/payroll/computed_report.h"
+#include "reports/objects/computed_report.h"
 
 namespace ravo {
 

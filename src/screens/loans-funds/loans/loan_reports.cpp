@@ -151,28 +151,11 @@ private:
         });
     }
 
-    // An end that precedes the start is refused; a start after the end moves it.
     void declareIntervalle(int rang, const QString& nom, IntervalleCodes& intervalle,
                            NatureCode nature, int type)
     {
-        bind(nom + "De", intervalle.de);
-        bind(nom + "A", intervalle.a);
-        const auto inverse = [](const QString& de, const QString& a) {
-            return !de.isEmpty() && !a.isEmpty() && foldText(a) < foldText(de);
-        };
-        onValidate(PremiereBorne + 2 * rang, [=, &intervalle](FieldCall& call) {
-            const Answer answer = controleCode(call, nature, type);
-            if (accepts(answer) && inverse(call.value.text(), intervalle.a))
-                intervalle.a = call.value.text();
-            return answer;
-        });
-        onValidate(PremiereBorne + 2 * rang + 1, [=, &intervalle](FieldCall& call) {
-            const Answer answer = controleCode(call, nature, type);
-            if (!accepts(answer) || !inverse(intervalle.de, call.value.text()))
-                return answer;
-            MAIN_AfficheMessage(Boite::Information, MessageStandard::IntervalleInverse);
-            return Answer::No;
-        });
+        declareIntervalleDeCodes(*this, PremiereBorne + 2 * rang, nom, intervalle,
+                                 [=](FieldCall& call) { return controleCode(call, nature, type); });
     }
 
     void declareValues()

@@ -1,4 +1,4 @@
-#include "reports/payroll/computed_report.h"
+#include "reports/objects/computed_report.h"
 
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"

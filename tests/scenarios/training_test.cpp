@@ -1,0 +1,478 @@
+// Training, through the menus: the catalogue, the sessions, their participants and their costs.
+#include "database/company/bases.h"
+#include "datamodel/company/company.h"
+#include "datamodel/employee/employee_access.h"
+#include "datamodel/employee/payroll_state.h"
+#include "datamodel/records/F_EFFECTIFPARCATEGORIE.h"
+#include "datamodel/records/F_FORMNATURESCOUTS.h"
+#include "datamodel/records/F_PARTICNATURESCOUTS.h"
+#include "datamodel/sheets/general_sheets.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "payroll/constants/history_sums.h"
+#include "payroll/training/hourly_rates.h"
+#include "payroll/training/sessions.h"
+#include "reports/objects/report_totals.h"
+#include "runtime/calendar.h"
+#include "support/database/write_faults.h"
+#include "support/print/printed_pdf.h"
+#include "support/program/program_fixture.h"
+#include "ui/screens/lists/list_commands.h"
+
+#include <QTableView>
+#include <QTreeWidget>
+
+#include <numeric>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::Each;
+using ::testing::SizeIs;
+
+constexpr int ecranRepercussion = 1323;
+
+template <class R>
+qsizetype count()
+{
+    qsizetype rows = 0;
+    for ([[maybe_unused]] const R& row : records(openFile<R>(), 1))
+        ++rows;
+    return rows;
+}
+
+class Training : public ProgramTest {
+protected:
+    void leave()
+    {
+        for (int depth = 0; depth < 6 && user.screenNumber() != 0; ++depth)
+            user.press(Qt::Key_Escape);
+        ASSERT_EQ(user.screenNumber(), 0) << user.boxText().toStdString();
+    }
+
+    void typeInCell(int row, const QString& column, const QString& text)
+    {
+        clickCell(row, column);
+        user.press(Qt::Key_A, Qt::ControlModifier);
+        user.type(text);
+        user.press(Qt::Key_Return);
+    }
+
+    // In the grid that has this column.
+    void clickCell(int row, const QString& column)
+    {
+        for (QTableView* view : user.screen().findChildren<QTableView*>()) {
+            for (int i = 0; view->isVisible() && i < view->model()->columnCount(); ++i) {
+                if (view->model()->headerData(i, Qt::Horizontal).toString() != column)
+                    continue;
+                const QModelIndex cell = view->model()->index(row, i);
+                view->scrollTo(cell);
+                user.click(*view->viewport(), view->visualRect(cell).center());
+                return;
+            }
+        }
+        FAIL() << "no column " << column.toStdString();
+    }
+
+    static std::vector<F_PARTICIPANT> participants(const char* session)
+    {
+        return participantsDe(ShortString<10>(session));
+    }
+    static Participation participation(const char* session, const char* matricule)
+    {
+        for (const F_PARTICIPANT& fiche : participants(session)) {
+            if (fiche.SA_Matricule == matricule)
+                return litParticipation(fiche);
+        }
+        return {};
+    }
+    static double cost(const Participation& participation, const char* nature)
+    {
+        double total = 0;
+        for (const LigneDeCout& ligne : participation.couts) {
+            if (ligne.nature.text().trimmed() == nature)
+                total += ligne.montants[Cout::ReelIndividuel];
+        }
+        return total;
+    }
+
+    // A session of the course on 12 and 13 January, with two employees who were paid that month.
+    void openSession()
+    {
+        user.command("Sessions");
+        user.command("Créer");
+        user.fill("Code", "DSN2601");
+        user.fill("Stage", "DSN");
+        user.command("Enregistrer");
+        user.selectRow("DSN2601");
+        user.command("Participants");
+        user.command("Créer");
+        user.fill("Salarié", "0002");
+        user.command("Enregistrer");
+        user.command("Inscrire des salariés");
+        user.selectRow("0003");
+        user.press(Qt::Key_Return);
+        leave();
+    }
+};
+
+TEST_F(Training, ACourseSharesItsFeeToTheCentAndACopyThatIsAbandonedLeavesNothing)
+{
+    user.command("Catalogue des stages");
+    user.command("Créer");
+    user.fill("Code", "TABLEUR");
+    user.fill("Intitulé", "Tableur");
+    user.fill("Organisme", "O'NEIL");
+    user.click("Créer");
+    user.fill("Nom", "O'Neil Formation");
+    user.command("Enregistrer");
+    EXPECT_EQ(user.text("Organisme"), "O'NEIL");
+    user.fill("Cadre", "001");
+    user.click("Lieu et durée");
+    typeInCell(0, "Heures", "14");
+    user.click("Coûts");
+    typeInCell(0, "Nature", "001");
+    typeInCell(0, "Financement", "003");
+    typeInCell(0, "Financeur", "002");
+    typeInCell(0, "Budget total", "1000");
+    clickCell(0, "Nature");
+    user.click("Ventiler par type de financement");
+    for (const auto& [row, code] : {std::pair(0, "001"), {1, "002"}, {2, "003"}}) {
+        typeInCell(row, "Code", code);
+        typeInCell(row, "%", row == 2 ? "33,334" : "33,333");
+    }
+    user.click("OK");
+    user.command("Enregistrer");
+
+    const LignesDeCout couts = coutsDuStage("TABLEUR");
+    double total = 0;
+    for (const LigneDeCout& ligne : couts)
+        total += ligne.montants[Cout::Budget];
+    EXPECT_THAT(couts, SizeIs(testing::Ge(3)));
+    EXPECT_EQ(sansBruit(total), 1000);
+
+    user.selectRow("TABLEUR");
+    user.command("Dupliquer");
+    user.fill("Code", "COPIE");
+    leave();
+    EXPECT_TRUE(stageDe("COPIE").ST_Code.isBlank());
+    EXPECT_TRUE(coutsDuStage("COPIE").empty());
+    EXPECT_EQ(coutsDuStage("TABLEUR").size(), couts.size());
+}
+
+TEST_F(Training, TheSalariesOfThoseEnrolledComeFromTheirPayslips)
+{
+    openSession();
+    ASSERT_THAT(participants("DSN2601"), SizeIs(2));
+    const Participation byHand = participation("DSN2601", "0002");
+    const Participation ticked = participation("DSN2601", "0003");
+    EXPECT_NEAR(cost(byHand, "009"), 452.30, 0.001);
+    EXPECT_GT(cost(byHand, "010"), 0);
+    EXPECT_EQ(byHand.heures(), 14);
+    EXPECT_EQ(ticked.heures(), 14);
+    ASSERT_THAT(byHand.dates, SizeIs(1));
+    ASSERT_THAT(ticked.dates, SizeIs(1));
+    EXPECT_EQ(byHand.dates.front().absences.size(), ticked.dates.front().absences.size());
+}
+
+TEST_F(Training, ParticipantsFollowTheirSessionOnlyWhenTheUserWantsThemTo)
+{
+    openSession();
+    const auto move = [this](const char* debut, const char* fin, const char* answer) {
+        user.command("Sessions");
+        user.selectRow("DSN2601");
+        user.command("Modifier");
+        user.fill("au", fin);
+        user.fill("Du", debut);
+        user.command("Enregistrer");
+        ASSERT_EQ(user.screenNumber(), ecranRepercussion) << user.boxText().toStdString();
+        user.click(answer);
+        leave();
+    };
+    const auto firstDay = [this](const char* matricule) {
+        return participation("DSN2601", matricule).dates.front().date.PDS_DateDebut;
+    };
+    move("19/01/2026", "20/01/2026", "OK");
+    EXPECT_EQ(firstDay("0002"), JourDepuisDate(19, 1, 2026));
+    EXPECT_EQ(firstDay("0003"), JourDepuisDate(19, 1, 2026));
+    EXPECT_NEAR(cost(participation("DSN2601", "0002"), "009"), 452.30, 0.001);
+
+    move("21/01/2026", "22/01/2026", "Annuler");
+    EXPECT_EQ(formationDe("DSN2601").FO_DateDebut, JourDepuisDate(21, 1, 2026));
+    EXPECT_EQ(firstDay("0002"), JourDepuisDate(19, 1, 2026));
+}
+
+TEST_F(Training, AParticipantWhoIsDeletedTakesHisCostsAwayAndLeavesHisWish)
+{
+    openSession();
+    const auto total = [] { return totalDe(coutsDeLaSession("DSN2601"))[Cout::Reel]; };
+    const double before = total();
+    const double his = totalDe(participation("DSN2601", "0003").couts)[Cout::ReelIndividuel];
+    ASSERT_GT(his, 0);
+    user.command("Sessions");
+    user.selectRow("DSN2601");
+    user.command("Participants");
+    user.selectRow("0003");
+    user.command("Supprimer");
+    user.click("Supprimer");
+    user.click("Oui");
+    user.click("Enregistrer");
+    leave();
+    EXPECT_NEAR(total(), before - his, 0.001);
+
+    user.command("Souhaits");
+    user.choose("Période", "Année en cours");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_THAT(pdf.text(), Holds("Déclarations sociales"));
+    EXPECT_THAT(pdf.text(), Holds("Demandé"));
+}
+
+TEST_F(Training, TheDeclarationCountsWhatTheSessionsAndThePayslipsHold)
+{
+    double deductible = 0;
+    for (const F_FORMATION& session : records(openFile<F_FORMATION>(), 1))
+        deductible += totalDe(coutsDeLaSession(session.FO_Code))[Cout::ReelDeductible];
+
+    user.command("Déclaration 2483");
+    user.click("Calculer la 2483");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 1275; }));
+    user.click("Dépenses");
+    const QString salaires = user.text("Salaires versés");
+    const QString depenses = user.text("Total des dépenses");
+    EXPECT_NEAR(QString(depenses).remove(QChar(0xA0)).remove(' ').replace(',', '.').toDouble(),
+                deductible, 3);
+    user.click("Enregistrer");
+    user.click("Oui");
+    leave();
+
+    user.command("Déclaration 2483");
+    user.click("Dernière 2483");
+    ASSERT_EQ(user.screenNumber(), 1275);
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    user.click("Oui");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    ASSERT_THAT(pdf.pages(), SizeIs(2));
+    const QString page = pdf.pages()[1].remove(QChar(0xA0)).remove(QChar(0x202F)).remove(' ');
+    EXPECT_THAT(page, Holds("Salairesversés" + salaires));
+    EXPECT_THAT(page, Holds("Totaldesdépenses" + depenses));
+}
+
+TEST_F(Training, EverySessionPrintHasEachSessionOnce)
+{
+    for (const char* model :
+         {"Liste", "Une page par session, avec ses participants", "Coûts par nature"}) {
+        SCOPED_TRACE(model);
+        user.command("Sessions");
+        user.command("Imprimer");
+        user.choose("Présentation", model);
+        const PrintedPdf pdf;
+        user.click("Imprimer");
+        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+        const QString text = pdf.text();
+        for (const char* session : {"BIL2602", "CNC2601", "SEC2601"})
+            EXPECT_EQ(text.count(session), 1) << session << text.toStdString();
+        leave();
+    }
+}
+
+TEST_F(Training, AClosedExerciseIsOnlyShown)
+{
+    Class_PARFOR_PG& parametres = SocieteCourante->DonneParforPG();
+    parametres.FixeDerCloture(2026);
+    ASSERT_TRUE(parametres.Sauve());
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    EXPECT_FALSE(user.enabled("Intitulé"));
+    EXPECT_FALSE(user.enabled("Domaine"));
+    user.click("Coûts");
+    const LignesDeCout before = coutsDeLaSession("SEC2601");
+    typeInCell(0, "Budget total", "5");
+    leave();
+    EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), totalDe(before));
+}
+
+TEST_F(Training, ASessionIsSavedWithItsParticipantsOrNotAtAll)
+{
+    openSession();
+    const auto stored = [this] {
+        QStringList all;
+        for (const F_PARTICIPANT& fiche : participants("DSN2601")) {
+            const Participation p = litParticipation(fiche);
+            all << QString("%1 %2 %3 %4")
+                       .arg(fiche.SA_Matricule.text())
+                       .arg(int(p.dates.front().date.PDS_DateDebut))
+                       .arg(p.dates.front().absences.size())
+                       .arg(totalDe(p.couts)[Cout::ReelIndividuel]);
+        }
+        all << QString::number(int(formationDe("DSN2601").FO_DateDebut))
+            << QString::number(totalDe(coutsDeLaSession("DSN2601"))[Cout::Reel]);
+        return all;
+    };
+    const QStringList before = stored();
+    int writes = 0;
+    for (bool reached = true; reached && !HasFailure(); ++writes) {
+        SCOPED_TRACE(writes);
+        user.command("Sessions");
+        user.selectRow("DSN2601");
+        user.command("Modifier");
+        user.fill("au", "20/01/2026");
+        user.fill("Du", "19/01/2026");
+        user.command("Enregistrer");
+        {
+            const FailingWrite fault(writes + 1);
+            user.click("OK");
+            reached = fault.reached();
+        }
+        EXPECT_EQ(user.takeErrors().size(), int(reached));
+        EXPECT_EQ(stored() == before, reached);
+        user.run([this] { window().FermeEnfants(); });
+        for (int left = 5; left > 0 && user.screenNumber() != 0; --left)
+            user.press(Qt::Key_Escape);
+    }
+    EXPECT_GT(writes, 10);
+}
+
+TEST_F(Training, ASessionIsDeletedWithAllThatHangsOnItOrNotAtAll)
+{
+    openSession();
+    const auto stored = [] {
+        return QList<qsizetype>{count<F_FORMATION>(),         count<F_PARTICIPANT>(),
+                                count<F_ABSENCE_PARTIC>(),    count<F_EFFECTIFPARCATEGORIE>(),
+                                count<F_FORMDATESSESSIONS>(), count<F_FORMNATURESCOUTS>(),
+                                count<F_PARTICCONVENTIONS>(), count<F_PARTICDATESSESSIONS>(),
+                                count<F_PARTICNATURESCOUTS>()};
+    };
+    const auto before = stored();
+    for (int write = 1; !HasFailure(); ++write) {
+        SCOPED_TRACE(write);
+        user.command("Sessions");
+        user.selectRow("DSN2601");
+        user.command("Supprimer");
+        {
+            const FailingWrite fault(write);
+            user.click("Supprimer");
+        }
+        user.takeErrors();
+        leave();
+        if (formationDe("DSN2601").FO_Code.isBlank())
+            break;
+        EXPECT_EQ(stored(), before);
+    }
+    EXPECT_TRUE(formationDe("DSN2601").FO_Code.isBlank());
+    const auto after = stored();
+    // Two participants, each with a date, a year, an absence and the lines of three natures.
+    EXPECT_EQ(before[1] - after[1], 2);
+    EXPECT_EQ(before[2] - after[2], 2);
+    EXPECT_EQ(before[6] - after[6], 2);
+    EXPECT_EQ(before[7] - after[7], 2);
+    EXPECT_EQ(before[8] - after[8], 6);
+}
+
+TEST_F(Training, ThePayrollGivesTheRatesOfAPeriodAndTheBudgetsFollow)
+{
+    user.command("Périodes et coûts horaires");
+    user.selectRow("Année 2026");
+    user.press(Qt::Key_Return);
+    user.click("Calculer d'après la paie");
+    user.fill("Du", "01/01/2026");
+    user.fill("au", "31/01/2026");
+    user.click("OK");
+    user.command("Enregistrer");
+    user.click("Oui");
+    leave();
+
+    // The mean of what an hour of each employee cost in January.
+    FileOwner owner;
+    std::map<QString, std::vector<double>> rates;
+    for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
+        const DemandeCumul janvier{
+            .periode = {JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)}};
+        const double heures =
+            UTILGA_CumulCumulPeriode(owner, salarie, Cumul::HeuresRemunerees, janvier);
+        const double brut = UTILGA_CumulCumulPeriode(owner, salarie, Cumul::Brut, janvier);
+        if (salarie.SA_Etat_Paie != EtatPaie::Parti)
+            rates[salarie.OR_Categorie.text().trimmed()].push_back(heures == 0 ? 0 : brut / heures);
+    }
+    std::map<QString, double> means;
+    for (const auto& [categorie, each] : rates)
+        means[categorie] = std::accumulate(each.begin(), each.end(), 0.0) / double(each.size());
+    for (const F_PARCAL& taux : tauxDeLaPeriode(1))
+        EXPECT_NEAR(taux.FC_TauxSal_Budgete, means[taux.FC_CodeCategorie.text().trimmed()], 0.005)
+            << taux.FC_CodeCategorie.text().toStdString();
+    for (const LigneDeCout& ligne : coutsDeLaSession("SEC2601")) {
+        if (ligne.nature.text().trimmed() == "009") {
+            EXPECT_NEAR(ligne.montants[Cout::BudgetIndividuel],
+                        14 * (means["10"] + 2 * means["40"]) / 3, 0.1);
+        }
+    }
+}
+
+TEST_F(Training, WhatIsWrongIsSaidAndLosesNoTyping)
+{
+    openSession();
+    user.command("Sessions");
+    user.selectRow("DSN2601");
+    user.command("Modifier");
+    user.fill("Formateur", "0002");
+    EXPECT_THAT(user.boxText(), Says("formateur"));
+    user.press(Qt::Key_Escape);
+    user.fill("Intitulé", "Autre titre");
+    user.click("Coûts");
+    typeInCell(3, "Nature", "009");
+    typeInCell(3, "Financement", "003");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("en double"));
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.text("Intitulé"), "Autre titre");
+    user.press(Qt::Key_Escape); // closes, which says it again
+    user.press(Qt::Key_Escape);
+    user.click("Oui");
+    leave();
+
+    user.command("Catalogue des stages");
+    user.selectRow("DSN");
+    user.command("Supprimer");
+    EXPECT_THAT(user.boxText(), Says("utilisé"));
+    leave();
+    EXPECT_FALSE(stageDe("DSN").ST_Code.isBlank());
+}
+
+TEST_F(Training, AListOfTheGeneratorHasALineForEachParticipation)
+{
+    const auto add = [this](const QString& field) {
+        user.click("Ajouter un champ");
+        QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
+        for (const QString& label : {QString("Formation de la ligne"), field}) {
+            const auto items = tree.findItems(label, Qt::MatchExactly | Qt::MatchRecursive);
+            ASSERT_FALSE(items.isEmpty()) << label.toStdString();
+            tree.setCurrentItem(items.back());
+            tree.expandItem(items.back());
+        }
+        user.click("OK");
+        user.click("OK");
+    };
+    user.command("Listes et documents");
+    user.command("Créer");
+    user.selectRow("Liste");
+    user.click("OK");
+    user.fill("Titre", "Participations");
+    user.choose("Une ligne par", "Participation à une formation");
+    add("Session");
+    add("Coût réel de formation");
+    user.click("OK");
+    user.command("Imprimer");
+    user.choose("Période", "Année en cours");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    const QString text = pdf.text();
+    EXPECT_EQ(text.count("SEC2601"), 3) << text.toStdString();
+    EXPECT_EQ(text.count("BIL2602"), 1);
+    EXPECT_THAT(text, Holds("BIL2602 1 600,00"));
+}
+
+} // namespace
+} // namespace ravo::test
