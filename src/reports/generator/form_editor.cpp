@@ -4,10 +4,12 @@
 #include "print/designer/commands.h"
 #include "print/designer/designer_field.h"
 #include "print/job/form/form_reading.h"
+#include "reports/generator/catalogue.h"
 #include "reports/generator/documents.h"
 #include "reports/generator/template_editor.h"
 #include "reports/generator/template_report.h"
 #include "runtime/interaction.h"
+#include "screens/payroll-parameters/models/models.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/open_screen.h"
@@ -188,6 +190,25 @@ FormulaireGA nouveauFormulaire(bool bulletin)
     return formulaire;
 }
 
+constexpr int catalogueDesBulletins = 262;
+
+bool estUnBulletin(const QString& code)
+{
+    const File<FETATS> catalogue = ouvreCatalogueGA();
+    SVIDER(catalogue);
+    catalogue->ET_Nom = code;
+    return catalogue && found(SCHERCHER(catalogue, 2)) &&
+           catalogue->ET_Genre == GenreDocumentGA::Bulletin;
+}
+
+bool choisitBulletin(QString& code)
+{
+    const auto chosen = choisitDocumentGA(catalogueDesBulletins, {GenreDocumentGA::Bulletin});
+    if (chosen)
+        code = chosen->ET_Nom.text().trimmed();
+    return chosen.has_value();
+}
+
 } // namespace
 
 bool GA_LanceFormulaire(const File<FETATS>& etat)
@@ -210,6 +231,7 @@ void registerFormEditor()
     enregistreDocumentGA(GenreDocumentGA::EtatDesMenus, GA_LanceFormulaire,
                          GenreEdition::DocumentGA);
     enregistreDocumentGA(GenreDocumentGA::Bulletin, GA_LanceFormulaire);
+    bulletinsDessines = {.existe = estUnBulletin, .choisit = choisitBulletin};
     for (const auto& [ecran, genre] : {std::pair(ecranFormulaire, GenreDocumentGA::Formulaire),
                                        std::pair(ecranBulletin, GenreDocumentGA::Bulletin)}) {
         declareScreenSample(ecran, [genre] {

@@ -7,6 +7,7 @@
 #include "runtime/interaction.h"
 #include "runtime/program.h"
 #include "runtime/texts.h"
+#include "session/commands.h"
 #include "ui/windows/open_screen.h"
 
 namespace ravo {
@@ -16,6 +17,7 @@ namespace {
 namespace commande = commande_modele;
 
 constexpr int ecranTitre = 7625;
+constexpr int calculatriceDuProgramme = 26;
 constexpr int messageSansTitre = 7611;
 constexpr int messageEcriture = 7603;
 constexpr int messageTropDeChamps = 7620;
@@ -40,6 +42,7 @@ EditeurDeModele::EditeurDeModele(const File<FETATS>& etat) : etat_(etat), titre_
     declare(commande::ModifieChamp, [this] { modifieChamps(); });
     declare(commande::Proprietes, [this] { saisitTitre(); });
     declare(commande::Enregistre, [this] { sauve(); });
+    declare(commande::Calculatrice, [] { runCommand(calculatriceDuProgramme); });
     FIN_STD_DeclareCommande(commande::Fermer, [this] {
         const int answer = documentModifie() || titre_ != etat_->ET_Titre
                                ? MAIN_AfficheBoite(Boite::Enregistrer)

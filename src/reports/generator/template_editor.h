@@ -10,7 +10,7 @@ namespace ravo {
 
 namespace commande_modele {
 constexpr int Fermer = 5, Proprietes = 27, InsereChamp = 42, ModifieChamp = 43, SupprimeChamp = 44;
-constexpr int InsereCalcul = 65, Enregistre = 84;
+constexpr int InsereCalcul = 65, Calculatrice = 82, Enregistre = 84;
 } // namespace commande_modele
 
 class EditeurDeModele : public ContexteStandard {

@@ -10,6 +10,7 @@
 #include "ui/fields/word-processor/letter_document.h"
 
 #include <QFile>
+#include <QRegularExpression>
 #include <QTextBlock>
 #include <QtEndian>
 
@@ -320,6 +321,26 @@ std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom)
         }
     }
     return print;
+}
+
+QString masqueAutourDUneListe(const QString& nom, std::vector<ColonneGA>& champs)
+{
+    static const QRegularExpression cell("\\{c(\\d+)");
+    std::optional<ImpressionModele> print = impressionDeLettre(nom);
+    if (!print)
+        print = impressionDeFormulaire(nom);
+    if (!print)
+        return {};
+    QString source;
+    qsizetype from = 0;
+    const QString page = print->masque.section("  page\n", 0, 0);
+    for (const auto& match : cell.globalMatch(page)) {
+        source += page.mid(from, match.capturedStart() - from) +
+                  QString("{h%1").arg(match.captured(1).toInt() + champs.size());
+        from = match.capturedEnd();
+    }
+    champs.insert(champs.end(), print->champs.colonnes.begin(), print->champs.colonnes.end());
+    return source + page.mid(from);
 }
 
 } // namespace ravo

@@ -4,7 +4,9 @@
 #include "print/job/compiler/mask_compiler.h"
 #include "reports/framework/report_screen.h"
 #include "reports/generator/documents.h"
+#include "reports/generator/list_mask.h"
 #include "reports/generator/template_files.h"
+#include "runtime/interaction.h"
 #include "runtime/program.h"
 #include "ui/screens/screen_audit.h"
 
@@ -14,6 +16,32 @@ namespace {
 
 constexpr int ecranOptions = 7628;
 constexpr int rightOfPrinting = 19300;
+
+std::optional<ImpressionModele> printOf(const FETATS& etat)
+{
+    return etat.ET_Genre == GenreDocumentGA::Lettre ? impressionDeLettre(etat.ET_Nom)
+                                                    : impressionDeFormulaire(etat.ET_Nom);
+}
+
+// A form is drawn from the edge of the sheet.
+QString maskOf(const FETATS& etat, const QString& statements)
+{
+    return QString("forms page\nmargins %1\nblock 2\n")
+               .arg(etat.ET_Genre == GenreDocumentGA::Lettre ? "20 20 20 20" : "0 0 0 0") +
+           statements;
+}
+
+// Its name; empty on a failure.
+QString install(const QString& source)
+{
+    const QString name = "GAMODEL" + userFileTag();
+    try {
+        installMask(name, compileMask(source, name), productPath({}));
+    } catch (const std::exception&) {
+        return {};
+    }
+    return name;
+}
 
 } // namespace
 
@@ -26,12 +54,10 @@ void TObjetEditionGAModele::CreeEnvironnement()
 
 std::optional<ListeGA> TObjetEditionGAModele::chargeListe(const FETATS& etat)
 {
-    letter_ = etat.ET_Genre == GenreDocumentGA::Lettre;
-    std::optional<ImpressionModele> print =
-        letter_ ? impressionDeLettre(etat.ET_Nom) : impressionDeFormulaire(etat.ET_Nom);
+    std::optional<ImpressionModele> print = printOf(etat);
     if (!print)
         return std::nullopt;
-    statements_ = std::move(print->masque);
+    mask_ = maskOf(etat, print->masque);
     if (print->champs.colonnes.empty())
         print->champs.colonnes.emplace_back(); // a text without fields still prints
     return std::move(print->champs);
@@ -39,16 +65,28 @@ std::optional<ListeGA> TObjetEditionGAModele::chargeListe(const FETATS& etat)
 
 QString TObjetEditionGAModele::construitMasque()
 {
-    const QString name = "GAMODEL" + userFileTag();
-    const QString source =
-        QString("forms page\nmargins %1\nblock 2\n").arg(letter_ ? "20 20 20 20" : "0 0 0 0") +
-        statements_;
-    try {
-        installMask(name, compileMask(source, name), productPath({}));
-    } catch (const std::exception&) {
-        return {};
+    return install(mask_);
+}
+
+void imprimeSpecimenGA(const FETATS& etat)
+{
+    constexpr int messageIllisible = 7615;
+    const std::optional<ImpressionModele> print = printOf(etat);
+    if (!print) {
+        MAIN_AfficheMessage(Boite::Information, messageIllisible, etat.ET_Titre);
+        return;
     }
-    return name;
+    QString statements = print->masque;
+    QStringList values;
+    for (const ColonneGA& champ : print->champs.colonnes) {
+        values << QString(champ.largeur, u'X');
+        statements.replace(GA_ChampDuMasque(champ, int(values.size())).chopped(1),
+                           QString("{c%1 text").arg(values.size()));
+    }
+    IMPRESS_LanceEdition(install(maskOf(etat, statements)), [&](const DescripteurChamp& champ) {
+        const int rank = champ.NomDonnee.mid(1).toInt();
+        return rank >= 1 && rank <= values.size() ? ValueRef(values[rank - 1]) : ValueRef();
+    });
 }
 
 void registerTemplateReport()

@@ -16,9 +16,11 @@ protected:
     QString construitMasque() override;
 
 private:
-    QString statements_; // of the mask's only block
-    bool letter_ = false;
+    QString mask_;
 };
+
+// One copy, with a run of X in the place of each value, as wide as it can be.
+void imprimeSpecimenGA(const FETATS& etat);
 
 void registerTemplateReport();
 

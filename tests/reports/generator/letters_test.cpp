@@ -175,6 +175,17 @@ TEST_F(Letters, TheDeliveredModelsPrintOnePageForEachEmployee)
     }
 }
 
+TEST_F(Letters, ASpecimenShowsTheRoomOfEachField)
+{
+    ASSERT_TRUE(installeLettresGA());
+    const PrintedPdf pdf;
+    for (const int document : {1, 2}) {
+        imprimeSpecimenGA(*etatDuCatalogue(document));
+        ASSERT_EQ(pdf.pages().size(), 1);
+        EXPECT_THAT(pdf.text(), Holds(document == 1 ? "depuis le XXXXXXXXXX." : "Nom XXXXXXX"));
+    }
+}
+
 TEST_F(Letters, ASaveLeavesTheOldLetterOrTheNew)
 {
     const auto letterOf = [](const QString& text) {

@@ -447,9 +447,11 @@ private:
                 if (item.is(FormKind::Variable))
                     element.cells.push_back(definitions_.readCell(
                         statement.cells.value(variables++), element.style, element.place));
-                add(std::move(element), statement);
+                band_->elements.push_back(std::move(element));
             }
-            addInFlow({.kind = Element::Space, .height = sheet.height}, statement);
+            // What goes beyond the sheet is cut, as the designer shows it.
+            const int room = sheetHeight(mask_.orientation) - mask_.top - mask_.bottom - top - 1;
+            addInFlow({.kind = Element::Space, .height = std::min(sheet.height, room)}, statement);
         }
         if (variables != statement.cells.size())
             statement.place.refuse(QString("the form has %1 variables").arg(variables));

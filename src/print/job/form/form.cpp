@@ -214,12 +214,12 @@ std::vector<FormSheet> printedSheets(const Form& form)
     starts.erase(std::unique(starts.begin(), starts.end()), starts.end());
 
     std::vector<FormSheet> sheets(starts.size());
-    for (std::size_t rank = 0; rank < sheets.size(); ++rank)
-        sheets[rank].height = (rank + 1 < sheets.size() ? starts[rank + 1] : height) - starts[rank];
     for (TObjetItem& item : items) {
         const auto rank =
             std::ranges::upper_bound(starts, std::max(item.object.y, 0)) - starts.begin() - 1;
         item.object.y -= starts[rank];
+        sheets[rank].height =
+            std::max(sheets[rank].height, item.object.y + std::max(item.object.height, 0));
         auto& objects = sheets[rank].objects;
         const std::vector<TObjetItem> cells = std::exchange(item.cells, {});
         objects.push_back(std::move(item));

@@ -97,7 +97,7 @@ std::vector<PrintedBand> printedBands(const Form& form);
 // column. A page break sends what is drawn below it to the top of the next sheet.
 struct FormSheet {
     std::vector<TObjetItem> objects{};
-    int height = 0;
+    int height = 0; // to the bottom of the lowest one
 };
 std::vector<FormSheet> printedSheets(const Form& form);
 

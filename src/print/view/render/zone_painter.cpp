@@ -4,6 +4,7 @@
 #include "ui/fields/word-processor/letter_document.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QImage>
 #include <QPainter>
 
 namespace ravo {
@@ -12,6 +13,18 @@ namespace {
 
 constexpr std::size_t KeptDocuments = 12;
 constexpr qint64 LargestDocument = 64 << 20;
+
+// Once for all the copies, which a PDF then shares.
+void decodePictures(QTextDocument& text)
+{
+    for (const QTextFormat& format : text.allFormats()) {
+        const QString name = format.toImageFormat().name();
+        const QVariant file = text.resource(QTextDocument::ImageResource, name);
+        if (format.isImageFormat() && file.typeId() == QMetaType::QByteArray)
+            text.addResource(QTextDocument::ImageResource, name,
+                             QImage::fromData(file.toByteArray()));
+    }
+}
 
 } // namespace
 
@@ -60,6 +73,7 @@ QTextDocument* ZonePainter::document(const Range& range)
     std::unique_ptr<QTextDocument> text = whole ? extraitDeLettre(*whole, first, last) : nullptr;
     if (!text)
         return nullptr;
+    decodePictures(*text);
     if (documents_.size() == KeptDocuments)
         documents_.pop_front();
     return documents_.emplace_back(range, std::move(text)).second.get();

@@ -28,7 +28,15 @@ namespace ravo {
 namespace {
 
 enum Liste { Lignes = 1, Groupes = 2 };
-enum Champ { Code = 3, ListeLignes = 15, Modifiable = 16, ListeGroupes = 24, Horaire = 100 };
+enum Champ {
+    Code = 3,
+    ListeLignes = 15,
+    Modifiable = 16,
+    TypeBulletin = 22,
+    BulletinPerso = 23,
+    ListeGroupes = 24,
+    Horaire = 100,
+};
 enum CommandeModele {
     AjouterGroupes = 201,
     RetirerGroupes,
@@ -40,7 +48,7 @@ enum Message { DernierGroupe = 893 };
 constexpr int groupeLigne = 103;
 constexpr int groupeModele = 200;
 constexpr int groupeGroupe = 203;
-constexpr int bulletinParDefaut = 11;
+constexpr int bulletinParDefaut = 11, bulletinDessine = 25;
 constexpr int traitementEcriture = 2001;
 
 class FicheModele : public Fiche<F_BMOD> {
@@ -62,6 +70,14 @@ public:
             return call.validating() && accepts(answer) && call.changed() ? Answer::YesRedisplay
                                                                           : answer;
         });
+        onValidate(TypeBulletin, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            if (call.value.integer() != bulletinDessine)
+                fiche.BM_CodeBulletinPerso = "";
+            return Answer::YesRedisplay;
+        });
+        onField(BulletinPerso, [this](FieldCall& call) { return saisitBulletinDessine(call); });
         bind(groupeModele, 1, horaire_);
         bindLists();
         visibleIf(Modifiable, [this] { return FIN_STD_FicheModifiable(); });
@@ -90,6 +106,20 @@ public:
     }
 
 private:
+    Answer saisitBulletinDessine(FieldCall& call)
+    {
+        if (fiche.BM_ChoixTypeBulletin != bulletinDessine)
+            return Answer::Disabled;
+        QString code = call.validating() ? call.value.text().trimmed() : QString();
+        const bool unknown = !code.isEmpty() && call.changed() && !bulletinsDessines.existe(code);
+        if (!call.validating() || (!call.zoom() && !unknown))
+            return Answer::Yes;
+        if (!bulletinsDessines.choisit(code))
+            return unknown ? Answer::No : Answer::Yes;
+        call.value.setText(code);
+        return Answer::YesRedisplay;
+    }
+
     // A copy starts from the lines and groups of its source, under a counter of its own.
     void newRecord() override
     {
@@ -316,6 +346,8 @@ private:
 };
 
 } // namespace
+
+BulletinsDessines bulletinsDessines;
 
 void BMOD_G_GereBulletinModele(const OptionsFiche& options)
 {

@@ -1,6 +1,10 @@
 // Payslip models: which items a payslip carries, and the values that replace the items' own.
 #pragma once
 
+#include <QString>
+
+#include <functional>
+
 namespace ravo {
 
 class EnsembleMarques;
@@ -23,6 +27,13 @@ void BMOD_G_GereBulletinModele(const OptionsFiche& options);
 void BMOD_G_CreeBulletinModele(int& code);
 
 void BMOD_E_EditeBulletinsModeles();
+
+// The payslips drawn with the report generator, which fills this.
+struct BulletinsDessines {
+    std::function<bool(const QString& code)> existe;
+    std::function<bool(QString& code)> choisit; // modal; true when the user chose one
+};
+extern BulletinsDessines bulletinsDessines;
 
 void registerModels();
 
