@@ -53,6 +53,7 @@ enum : int {
     NatureEvenement = 185,
     Affectation = 188,
     DateEvenement = 187,
+    AffectationIncomplete = 190,
     BadgeInconnu = 193,
     SalarieVerrouille = 200,
     FormeConservee = 202,

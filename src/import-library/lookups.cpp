@@ -5,6 +5,7 @@
 #include "datamodel/tables/code_masks.h"
 #include "forms/input_masks.h"
 #include "import-library/field_checks.h"
+#include "payroll/events/time_tables.h"
 #include "runtime/text.h"
 
 namespace ravo {
@@ -24,12 +25,25 @@ FormeDeCode codeGRH(int type)
     return [type](const QString& code) { return codeGRHComplet(type, code); };
 }
 
+static QString sousMasqueDesCodes(const QString& code)
+{
+    const QString complete = MASQUE_Applique(masqueDesCodes, false, code);
+    return MASQUE_Verifie(masqueDesCodes, complete) ? complete : QString();
+}
+
 FormeDeCode codeDeNature()
 {
     return [](const QString& code) {
         DefinitMasqueCodeNature();
-        const QString complete = MASQUE_Applique(masqueDesCodes, false, code);
-        return MASQUE_Verifie(masqueDesCodes, complete) ? complete : QString();
+        return sousMasqueDesCodes(code);
+    };
+}
+
+FormeDeCode codeDeTemps(int genre)
+{
+    return [genre](const QString& code) {
+        definitMasqueTableTemps(genre);
+        return sousMasqueDesCodes(code);
     };
 }
 

@@ -27,6 +27,7 @@ FormeDeCode sousMasque(int masque); // one of the company's
 FormeDeCode codeDeTable(int type);  // of F_TAB
 FormeDeCode codeGRH(int type);      // of F_TABGRH
 FormeDeCode codeDeNature();
+FormeDeCode codeDeTemps(int genre); // of F_GHRTAB
 FormeDeCode codeEnCapitales();
 
 struct Recherche {

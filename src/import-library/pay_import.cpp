@@ -19,6 +19,7 @@
 #include "payroll/events/event_records.h"
 #include "payroll/events/event_valuation.h"
 #include "payroll/events/recording.h"
+#include "payroll/events/time_tables.h"
 #include "runtime/dates.h"
 #include "runtime/texts.h"
 #include "session/rights.h"
@@ -208,6 +209,8 @@ void ImportPaie::prendEvenement(bool pointage)
         return journal_.refuse(texte(DateEvenement));
     if (pointage && estUnSeuil(evenement_.NE_CodeNature))
         return journal_.refuse(texte(HeuresCalculees));
+    if (!affectationsCompletes(evenement_))
+        return journal_.refuse(texte(AffectationIncomplete));
     if (evenement_.EV_DateValidite == 0) {
         evenement_.EV_DateValidite = evenement_.EV_PeriodeFin;
         // It may be history, so it is stored as it is written.
@@ -363,8 +366,11 @@ void ImportPaie::declare()
     });
     constexpr int assignment = 170;
     controleChamp(assignment, [this](const ChampLu& champ) {
-        const Recherche table{
-            &F_GHRTAB::table(), "GT_Code", 1, {{"GT_TypeAffectation", champ.rang}}};
+        const Recherche table{&F_GHRTAB::table(),
+                              "GT_Code",
+                              1,
+                              {{"GT_TypeAffectation", champ.rang}},
+                              codeDeTemps(champ.rang)};
         return trouve(owner_, table, champ.valeur) || refuseChamp(Affectation);
     });
     controleChamp(reason, [this](const ChampLu& champ) {

@@ -289,11 +289,11 @@ std::vector<NatureFiche> ventilations()
 
 std::vector<NatureFiche> temps()
 {
-    const auto table = [](int numero, int type, const FormeDeCode& forme = {}) {
+    const auto table = [](int numero, int type) {
         return NatureFiche{.numero = numero,
                            .table = fichier<F_GHRTAB>(),
                            .valeurs = {{"GT_TypeAffectation", type}},
-                           .forme = forme};
+                           .forme = codeDeTemps(type)};
     };
     constexpr int heuresSupplementaires = 5;
     constexpr int semaine = 9;
@@ -309,7 +309,7 @@ std::vector<NatureFiche> temps()
         table(147, 2),
         table(148, 3),
         table(182, 5),
-        table(183, 6, codeDeNature()),
+        table(183, 6),
         {.numero = 184,
          .table = fichier<F_GHRCAL>(),
          .rattache = rattachePlanning,

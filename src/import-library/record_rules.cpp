@@ -261,7 +261,7 @@ int rattachePlanning(const CleLue& cle)
     const auto plannings = cle.owner.files().add<F_GHRTAB>();
     const auto& nomme = *reinterpret_cast<F_GHRTAB*>(cle.lue(F_GHRTAB::table()).data());
     PrepareCleTableEvenement(plannings, TableTemps::Plannings,
-                             codeDeNature()(nomme.GT_Code.text().trimmed()));
+                             codeDeTemps(TableTemps::Plannings)(nomme.GT_Code.text().trimmed()));
     return found(SCHERCHER(plannings, 1)) ? 0 : int(PlanningInconnu);
 }
 

@@ -307,7 +307,7 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
           {"Bénéficiaire", "DUPONT"},
           {"Honoraires", "1200"}}},
         {"NA", {{"Code", "0990"}, {"Intitulé", "Astreinte"}, {"Unité", "1"}}},
-        {"A5", {{"Code", "REGR"}, {"Intitulé", "Regroupement"}}},
+        {"A5", {{"Code", "12"}, {"Intitulé", "Regroupement"}}},
         {"MS",
          {{"Numéro", "9"}, {"Intitulé", "Matin"}, {"Lundi de", "08:00"}, {"Lundi à", "12:30"}}},
         {"PL", {{"Code", "7"}, {"Intitulé", "Atelier"}}},
@@ -419,6 +419,23 @@ TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
     }
     ASSERT_EQ(all<F_GHRSAL>().size(), 2);
     EXPECT_EQ(all<F_GHRSAL>()[0].CT_Nombre.value(), 4);
+}
+
+TEST_F(ImportDonnees, AnAssignmentMayAskForANumber)
+{
+    hirePaid("0001", 2500);
+    add("A1", {{"Code", "PONT"}, {"Intitulé", "Pont"}, {"Numéro demandé", "O"}});
+    Cells day = {{"Matricule", "0001"}, {"Nature", "0500"}, {"Du", "12/01/2026"},
+                 {"Au", "12/01/2026"},  {"Nombre", "7"},    {"Affectation 1", "PONT"}};
+    add("EV", day);
+    day["Numéro de l'affectation 1"] = "12";
+    add("EV", day);
+    day["Affectation 1"] = "AUTRE";
+    add("EV", day);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 2 : Une affectation de cet événement demande"));
+    EXPECT_THAT(said(), HasSubstr("refus 4 Affectation 1: Cette affectation est inconnue."));
+    EXPECT_EQ(all<F_GHRSAL>().size(), 1);
 }
 
 TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
