@@ -55,14 +55,22 @@ Style styleOf(FieldKind kind)
     return kind == FieldKind::Text ? Text : kind == FieldKind::Date ? Date : General;
 }
 
-// No list has more columns than there are letters.
+// "A" to "Z", then "AA".
+QString nameOf(std::size_t column)
+{
+    constexpr int letters = 26;
+    const int rank = int(column);
+    return (rank < letters ? QString() : nameOf(column / letters - 1)) +
+           QChar('A' + rank % letters);
+}
+
 void writeCell(QXmlStreamWriter& xml, int row, std::size_t column, const QString& text, Style style)
 {
     const std::optional<double> number = parseNumber(text);
     const DayNumber day = style == Date ? parseDate(text).value_or(0) : 0;
     const bool asNumber = style == General && number;
     xml.writeStartElement("c");
-    xml.writeAttribute("r", QChar('A' + int(column)) + QString::number(row));
+    xml.writeAttribute("r", nameOf(column) + QString::number(row));
     xml.writeAttribute("s", QString::number(style));
     if (day != 0) {
         const qint64 days = QDate(1899, 12, 30).daysTo(toQDate(day));
@@ -126,8 +134,6 @@ bool installModelWorkbooks()
         return QString(link).arg(id).arg(target, kind);
     };
     for (const ListeImport& list : readImportFormat(dataFolder() + "imports/STANDARD.txt")) {
-        if (list.exemples.empty())
-            continue;
         const ArchiveFiles files = {
             {"[Content_Types].xml", types},
             {"_rels/.rels",
@@ -140,7 +146,7 @@ bool installModelWorkbooks()
                  .toUtf8()},
             {"xl/styles.xml", styles},
             {"xl/worksheets/sheet1.xml", sheetOf(list)}};
-        if (!writeArchive(productPath("imports/" + list.code + ".xlsx"), files))
+        if (!writeArchive(productPath(modeleDeClasseur(list.code, list.titre)), files))
             return false;
     }
     return true;

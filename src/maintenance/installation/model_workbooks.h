@@ -1,5 +1,5 @@
-// The workbooks that show how to fill the lists of an import: "imports/SALARIES.xlsx" has the
-// titles of its columns, and the examples that data/imports/ gives.
+// The workbooks that show how to fill the lists of an import: the titles of their columns, and the
+// examples that data/imports/ gives.
 #pragma once
 
 namespace ravo {

@@ -5,6 +5,7 @@
 #include "forms/named_values.h"
 #include "import-library/parameters.h"
 #include "platform/paths.h"
+#include "print/job/import/format_source.h"
 #include "reports/framework/print_context.h"
 #include "reports/framework/progress.h"
 #include "runtime/interaction.h"
@@ -54,7 +55,7 @@ public:
         bind("fichier", fichier_);
         bind("liste", liste_);
         bind("mode", mode_);
-        bind("modeles", modeles_);
+        bind("modele", modele_);
         bind("colonnes", colonnes_);
         describe();
         onValidate(Fichier, [this](FieldCall& call) {
@@ -85,8 +86,14 @@ private:
 
     void describe()
     {
-        if (liste_ < offerts_.size())
-            colonnes_ = programText(u"IMDTIC").arg(offerts_[liste_].colonnes().join(", "));
+        if (liste_ >= offerts_.size())
+            return;
+        const ContenuImport& contenu = offerts_[liste_];
+        colonnes_ = programText(u"IMDTIC").arg(contenu.colonnes().join(", "));
+        // The columns that he named himself are those of a workbook that he has.
+        modele_ = contenu.personnel ? QString()
+                                    : programText(u"IMDMOD").arg(productPath(
+                                          modeleDeClasseur(contenu.code, contenu.titre)));
     }
 
     bool isWorkbook() const { return QFileInfo(fichier_).suffix().toLower() != "txt"; }
@@ -182,10 +189,10 @@ private:
 
     std::vector<ContenuImport> offerts_;
     QString colonnes_;
+    QString modele_;
     QString fichier_;
     Byte liste_ = 0;
     Byte mode_ = ModeImportation::Conserve;
-    QString modeles_ = programText(u"IMDMOD").arg(productPath("imports"));
     std::vector<Ligne> lignes_;
     QString bilan_;
     Progression progression_{*this};

@@ -189,6 +189,12 @@ QByteArray layoutsOf(const std::vector<ListeImport>& listes)
 
 } // namespace
 
+QString modeleDeClasseur(const QString& code, const QString& titre)
+{
+    const QString nom = code.size() > longueurCleImport ? code : QString(titre).replace(" :", " -");
+    return "imports/" + nom + ".xlsx";
+}
+
 bool installImportFormats()
 {
     const QDir sources(dataFolder() + "imports");

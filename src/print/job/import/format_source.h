@@ -27,6 +27,10 @@ constexpr int espaceEntreChamps = 1;
 std::vector<ListeImport> readImportFormat(const QString& fileName);
 QByteArray compiledImportFormat(const std::vector<ListeImport>& listes);
 
+// The workbook that shows how to fill a list, in the product folder: "imports/SALARIES.xlsx", but
+// "imports/Départements.xlsx" for one that only a short code tells.
+QString modeleDeClasseur(const QString& code, const QString& titre);
+
 // Compiles them all into the product folder. False when one cannot be written.
 [[nodiscard]] bool installImportFormats();
 
