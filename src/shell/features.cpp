@@ -21,6 +21,7 @@
 #include "print/view/printing.h"
 #include "reports/framework/registration.h"
 #include "reports/generator/registration.h"
+#include "reports/generator/samples.h"
 #include "reports/payroll/registration.h"
 #include "runtime/interaction.h"
 #include "screens/address-books/address_books.h"
@@ -43,6 +44,7 @@
 #include "shell/start/sql_password_screen.h"
 #include "shell/users/registration.h"
 #include "ui/screens/toolkit.h"
+#include "workstation/generator_files.h"
 
 namespace ravo {
 
@@ -105,6 +107,7 @@ void registerFeatures()
     registerReportLauncher();
     registerPayrollReports();
     registerReportGenerator();
+    InstalleExemplesGA = installeExemplesGA;
     registerStaffReports();
     registerAnnualDeclarations();
     registerDadsu();

@@ -13,6 +13,8 @@
 #include <QDir>
 
 namespace ravo {
+
+std::function<void()> InstalleExemplesGA;
 namespace {
 
 constexpr int byName = 2;
@@ -110,6 +112,8 @@ void prepareGeneratorFiles()
             MAIN_AfficheMessage(Boite::Information, messageNonFusionnes);
     }
     loadLabels();
+    if (InstalleExemplesGA)
+        InstalleExemplesGA();
 }
 
 } // namespace ravo

@@ -1,4 +1,8 @@
 // A selection and a list, made and printed through the menus.
+#include "database/company/bases.h"
+#include "datamodel/records/F_HCUM.h"
+#include "payroll/constants/cumul_numbers.h"
+#include "runtime/amounts.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
@@ -36,7 +40,7 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     user.fill("À", "C");
     user.click("OK");
     user.click("OK");
-    EXPECT_EQ(user.rows().back(), "DEBUT|De A à C");
+    EXPECT_TRUE(user.rows().contains("DEBUT|De A à C"));
     user.press(Qt::Key_Escape);
 
     user.command("Listes et documents");
@@ -54,7 +58,7 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     user.choose("Mois", "Janvier");
     user.click("OK");
     user.click("OK");
-    EXPECT_EQ(user.rows(), QStringList{"Salaires de base|Liste|LST00001"});
+    user.selectRow("Salaires de base");
 
     user.command("Imprimer");
     user.click("Sélection");
@@ -65,6 +69,47 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     EXPECT_THAT(pdf.text(), Holds("AUBRY 7 800,00"));
     EXPECT_THAT(pdf.text(), Holds("BENALI 4 900,00"));
     EXPECT_THAT(pdf.text(), testing::Not(Holds("CHARPENTIER")));
+}
+
+// The sample list, with the sample selection that totals it.
+TEST_F(ReportGenerator, EachEstablishmentHasTheTotalsOfItsPayslips)
+{
+    std::map<QString, double> gross;
+    double all = 0;
+    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        if (line.HU_Constante == Cumul::Brut)
+            all += line.HU_ValeurCumul;
+    }
+    user.command("Imprimer une liste");
+    user.selectRow("Brut et net");
+    user.command("Choisir");
+    user.choose("Période", "De date à date");
+    user.fill("Du", "01/01/2026");
+    user.fill("au", "31/01/2026");
+    user.click("Sélection");
+    user.selectRow("PARETAB");
+    user.command("Choisir");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Total général (20) " + formatAmount(all)));
+    if (qEnvironmentVariableIsSet("RAVO_PICTURES"))
+        pdf.picture().save(qEnvironmentVariable("RAVO_PICTURES") + "/list.png");
+}
+
+TEST_F(ReportGenerator, ADocumentIsDuplicatedShownAndDeleted)
+{
+    user.command("Listes et documents");
+    user.selectRow("Brut et net");
+    user.command("Dupliquer");
+    EXPECT_TRUE(user.rows().contains("Brut et net*|Liste|LST00002"));
+    const PrintedPdf pdf;
+    user.command("Spécimen");
+    EXPECT_THAT(pdf.text(), Holds("XXXXXXXXXX"));
+    user.selectRow("Brut et net*");
+    user.command("Supprimer");
+    user.click("Oui");
+    EXPECT_EQ(user.rows(), QStringList{"Brut et net|Liste|LST00001"});
+    EXPECT_FALSE(QFile::exists("GA/LST00002.TXT"));
 }
 
 } // namespace

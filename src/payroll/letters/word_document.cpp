@@ -347,7 +347,7 @@ bool TQNOLEWord::FusionneSepares(const QString& donnees, const QStringList& docu
     return true;
 }
 
-QString nomDeCourrier(const QString& nom)
+QString nomDeCourrier(const QString& nom, const QString& dossier, const QStringList& pris)
 {
     constexpr int longest = 100;
     QString safe = nom.simplified().left(longest);
@@ -355,9 +355,9 @@ QString nomDeCourrier(const QString& nom)
         if (QStringView(u"\\/:*?\"<>|").contains(c) || c.category() == QChar::Other_Control)
             c = '-';
     }
-    const QString base = productPath("UTIL") + '/' + safe;
+    const QString base = (dossier.isEmpty() ? productPath("UTIL") : dossier) + '/' + safe;
     QString path = base + ".docx";
-    for (int number = 2; QFileInfo::exists(path); ++number)
+    for (int number = 2; QFileInfo::exists(path) || pris.contains(path); ++number)
         path = base + " (" + QString::number(number) + ").docx";
     return path;
 }

@@ -59,8 +59,9 @@ private:
     QString erreur_;
 };
 
-// Where to write a new letter: in the folder "UTIL", under a name that is free and that any system
-// takes.
-QString nomDeCourrier(const QString& nom);
+// Where to write a new letter: in this folder, by default "UTIL", under a name that any system
+// takes, that is free and that is not among `pris`.
+QString nomDeCourrier(const QString& nom, const QString& dossier = {},
+                      const QStringList& pris = {});
 
 } // namespace ravo

@@ -3,6 +3,7 @@
 #include "database/own-format/own_files.h"
 #include "reports/framework/report_screen.h"
 #include "reports/generator/list_designer.h"
+#include "reports/generator/list_mask.h"
 #include "reports/generator/text_choice.h"
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"
@@ -50,6 +51,8 @@ std::optional<int> chooseKind(const std::vector<int>& genres)
 }
 
 struct ListeDocumentsGA : ContexteListe {
+    static constexpr int Lancer = 200;
+
     const File<FETATS> etat = ouvreCatalogueGA();
 
     ListeDocumentsGA(ModeListe mode, std::vector<int> kinds) : genres_(std::move(kinds))
@@ -62,7 +65,8 @@ struct ListeDocumentsGA : ContexteListe {
         onListCommand(Commande::Modifier, [this] { edite(); });
         onListCommand(Commande::Dupliquer, [this] { duplique(); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
-        onListCommand(Commande::Imprimer, [this] { imprimeDocumentGA(*etat); });
+        onListCommand(Commande::Imprimer, [this] { imprimeSpecimen(); });
+        onListCommand(Lancer, [this] { imprimeDocumentGA(*etat); });
     }
 
 private:
@@ -80,6 +84,16 @@ private:
         if (!lock)
             return SignaleTraitementIndisponible(ouvertAilleurs);
         action();
+    }
+
+    void imprimeSpecimen()
+    {
+        withLock([this] {
+            const std::optional<ListeGA> liste = GAEDITE_ChargeListe(etat->ET_Nom);
+            if (!liste || !GA_ImprimeSpecimen(*liste, etat->ET_Titre))
+                MAIN_AfficheMessage(Boite::Information, messageSansEditeur,
+                                    labelOf(etat->ET_Genre));
+        });
     }
 
     void cree()
@@ -206,7 +220,8 @@ void imprimeDocumentGA(const FETATS& etat)
 
 void registerCatalogue()
 {
-    enregistreDocumentGA(Liste, GA_LanceListe);
+    for (const int genre : {Liste, Ecran, Fusion})
+        enregistreDocumentGA(genre, GA_LanceListe);
     const std::pair<int, std::vector<int>> catalogues[] = {
         {Catalogue, principaux}, {Etats, {EtatDesMenus}}, {Imports, {Import}}};
     for (const auto& [commande, genres] : catalogues)

@@ -7,6 +7,7 @@
 #include "payroll/events/event_records.h"
 #include "reports/framework/report_screen.h"
 #include "reports/generator/list_bounds.h"
+#include "reports/generator/list_designer.h"
 #include "runtime/code_tables.h"
 #include "runtime/texts.h"
 #include "ui/screens/screen_audit.h"
@@ -321,6 +322,7 @@ bool TObjetEditionGAEvenements::nommeLaFiche(const F_CRT& champ)
 void registerLists()
 {
     declareEcranDesBornes();
+    declareConcepteurDeListe();
     enum Ecran { Historiques = 410, Constantes = 412, Salaries = 7607, Rubriques = 7609 };
     constexpr int imprimerUneListe = 193;
     constexpr int droit = 100 * imprimerUneListe;

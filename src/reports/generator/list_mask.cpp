@@ -2,6 +2,7 @@
 
 #include "platform/paths.h"
 #include "print/job/compiler/mask_compiler.h"
+#include "print/job/print_job.h"
 #include "runtime/program.h"
 
 #include <cmath>
@@ -15,6 +16,7 @@ constexpr double portrait = 186;
 constexpr double landscape = 273;
 constexpr double perCharacter = 1.9;
 constexpr double padding = 3;
+constexpr double itemHeight = 5.2; // of the style
 constexpr int usualSize = 9;
 constexpr int smallestSize = 5;
 
@@ -72,7 +74,8 @@ QString GA_ChampDuMasque(const ColonneGA& colonne, int rang)
 
 QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
 {
-    double width = 0;
+    const double margin = liste.marge * perCharacter;
+    double width = margin;
     for (const ColonneGA& colonne : liste.colonnes)
         width += colonne.largeur * perCharacter + padding;
     const bool wide = width > portrait;
@@ -86,11 +89,19 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
         head += QString(" size=%1").arg(size);
         item += QString(" size=%1").arg(size);
     }
+    QStringList rules;
+    double x = margin * scale;
+    if (margin != 0)
+        columns += QString(" x=%1").arg(x, 0, 'f', 1);
     for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
         const ColonneGA& colonne = liste.colonnes[rank];
-        columns += QString(" %1%2")
-                       .arg((colonne.largeur * perCharacter + padding) * scale, 0, 'f', 1)
-                       .arg(colonne.estNombre() ? "r" : "");
+        const double shown = (colonne.largeur * perCharacter + padding) * scale;
+        columns += QString(" %1%2").arg(shown, 0, 'f', 1).arg(colonne.estNombre() ? "r" : "");
+        x += shown;
+        if (colonne.filet && rank + 1 < std::ssize(liste.colonnes))
+            rules << QString("  rule %1 0 0 %2 stroke=#DCE1E8 thickness=0.1")
+                         .arg(x, 0, 'f', 1)
+                         .arg(itemHeight);
         head += " | " + escaped(colonne.titre);
         item += " | " + GA_ChampDuMasque(colonne, rank + 1);
     }
@@ -98,7 +109,7 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
     QStringList lines{"title \"" + escaped(titre) + '"'};
     if (wide)
         lines.prepend("landscape");
-    lines << columns << "heading" << head << "block 2" << item;
+    lines << columns << "heading" << head << "block 2" << item << rules;
     if (liste.ligne != LigneGA::Salarie)
         lines
             << "block 8"
@@ -132,6 +143,32 @@ QString GA_ConstruitMasque(const ListeGA& liste, const QString& titre)
         return {};
     }
     return name;
+}
+
+bool GA_ImprimeSpecimen(ListeGA liste, const QString& titre)
+{
+    static const F_CRT text = [] {
+        F_CRT field;
+        field.CR_Type = Byte(TypeValeurGA::Chaine);
+        return field;
+    }();
+    for (ColonneGA& colonne : liste.colonnes)
+        colonne.champ = &text;
+    const QString masque = GA_ConstruitMasque(liste, titre);
+    if (masque.isEmpty())
+        return false;
+    IMPRESS_FixeLectureFiche(0, [](DemandeFiche demande) {
+        return ReponseFiche::preteSi(demande != DemandeFiche::Suivante);
+    });
+    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{2}; });
+    QString value;
+    IMPRESS_LanceEdition(masque, [&](const DescripteurChamp& champ) -> ValueRef {
+        const auto rank = std::size_t(champ.NomDonnee.mid(1).toInt()) - 1;
+        if (!champ.NomDonnee.startsWith(u'c') || rank >= liste.colonnes.size())
+            return {};
+        return value = QString(liste.colonnes[rank].largeur, u'X');
+    });
+    return true;
 }
 
 } // namespace ravo

@@ -15,4 +15,7 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre);
 // The same, compiled for this user; its name, or nothing when it cannot be written.
 QString GA_ConstruitMasque(const ListeGA& liste, const QString& titre);
 
+// Prints the layout: one line, with an X for each character. False when the mask cannot be written.
+bool GA_ImprimeSpecimen(ListeGA liste, const QString& titre);
+
 } // namespace ravo

@@ -4,6 +4,9 @@
 #include "payroll/constants/constant_rules.h"
 #include "reports/generator/documents.h"
 #include "reports/generator/list_mask.h"
+#include "runtime/amounts.h"
+#include "runtime/code_tables.h"
+#include "runtime/dates.h"
 #include "runtime/texts.h"
 
 namespace ravo {
@@ -238,6 +241,30 @@ void TObjetEditionGASimple::litValeurs()
         if (fiche().compte)
             sommes_[rang - 1] += valeur.lue.nombre;
     }
+}
+
+std::vector<QString> TObjetEditionGASimple::textesDeLaLigne()
+{
+    constexpr int tableOuiNon = 7604;
+    rang_ = 0;
+    litValeurs();
+    std::vector<QString> textes;
+    for (std::size_t rang = 0; rang < valeurs_.size(); ++rang) {
+        const ColonneGA& colonne = liste_->colonnes[rang];
+        const auto& [lue, jour, vide] = valeurs_[rang];
+        const auto type =
+            colonne.champ ? TypeValeurGA(colonne.champ->CR_Type) : TypeValeurGA::Double;
+        const int choice = int(lue.nombre) + 1;
+        textes.push_back(vide                            ? QString()
+                         : colonne.estMontant()          ? formatAmount(lue.nombre)
+                         : colonne.estNombre()           ? QString::number(lue.nombre)
+                         : type == TypeValeurGA::Date    ? FormateDate(jour)
+                         : type == TypeValeurGA::Booleen ? LibelleCodeTable(tableOuiNon, choice)
+                         : type == TypeValeurGA::Ensemble
+                             ? LibelleCodeTable(colonne.champ->CR_Table, choice)
+                             : lue.texte);
+    }
+    return textes;
 }
 
 // --- The lines

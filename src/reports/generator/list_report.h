@@ -57,6 +57,8 @@ protected:
     // Whether it says what the line is about, and so prints with its totals.
     virtual bool nommeLaFiche(const F_CRT&) { return false; }
     virtual QString libelleDuGroupe(int /*groupe*/) { return {}; }
+    // The columns of the current employee's first line, as texts.
+    std::vector<QString> textesDeLaLigne();
 
     QString nom_;
     std::optional<FETATS> etat_;

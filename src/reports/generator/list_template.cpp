@@ -9,6 +9,7 @@
 #include <QtEndian>
 
 #include <map>
+#include <numeric>
 
 namespace ravo {
 
@@ -86,6 +87,7 @@ FTGA stored(const ColonneGA& colonne, int numero, const QString& calcul)
     definition.TG_Libelle = colonne.titre;
     definition.TG_Filet = colonne.filet;
     definition.TG_Total = colonne.total;
+    definition.TG_Libelle2 = colonne.nomFusion;
     if (colonne.champ) {
         std::memcpy(static_cast<void*>(&definition.TG_Descripteur),
                     reinterpret_cast<const Byte*>(colonne.champ) + descriptorInDictionary,
@@ -119,6 +121,7 @@ std::optional<ColonneGA> loaded(FTGA definition)
     colonne.largeur = std::clamp<int>(named.CR_Taille, 1, ColonneGA::largeurMaximale);
     colonne.filet = definition.TG_Filet;
     colonne.total = definition.TG_Total;
+    colonne.nomFusion = definition.TG_Libelle2;
     if (named.CR_Groupe == GroupeGA::Calculs && named.CR_Numero == GroupeGA::champCalcul) {
         std::memcpy(static_cast<void*>(&colonne.calcul), storedExpression(definition),
                     sizeof colonne.calcul);
@@ -194,6 +197,12 @@ const ColonneGA* ListeGA::colonne(int numero) const
 bool ListeGA::aDesTotaux() const
 {
     return std::ranges::any_of(colonnes, [](const ColonneGA& each) { return each.total != 0; });
+}
+
+int ListeGA::largeurTotale() const
+{
+    return std::accumulate(colonnes.begin(), colonnes.end(), 1,
+                           [](int sum, const ColonneGA& each) { return sum + each.largeur + 1; });
 }
 
 int ListeGA::prochainNumero() const
@@ -273,16 +282,15 @@ bool GAEDITE_EnregistreListe(const QString& nom, const ListeGA& liste)
     if (!first)
         return false;
     const int count = int(liste.colonnes.size());
-    int data = 0;
     QByteArray order;
     for (int rank = 0; rank < count; ++rank) {
         const int numero = *first + rank;
         order.append(char(numero & 0xFF)).append(char(numero >> 8));
-        data += liste.colonnes[rank].largeur;
     }
     QByteArray header = tag.toByteArray() + horodatageGA(nom);
-    const std::array numbersInOrder{liste.marge, 1 + data + count, data, liste.source,
-                                    count,       *first + count};
+    const int width = liste.largeurTotale();
+    const std::array numbersInOrder{liste.marge,  width, width - 1 - count,
+                                    liste.source, count, *first + count};
     for (std::size_t rank = 0; rank < widths.size(); ++rank)
         header += QByteArray::number(numbersInOrder[rank]).rightJustified(widths[rank], ' ', true);
     return replaceFile(fileOf(nom, ".TXT"), header + order);

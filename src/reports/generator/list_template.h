@@ -18,7 +18,8 @@ struct ColonneGA {
     Byte filet = 1;
     const F_CRT* champ = nullptr; // none: it is calculated
     OptionsGA options;
-    ShortString<32> calcul; // "#2-#1": see FORMCALC_Erreur
+    ShortString<32> calcul;    // "#2-#1": see FORMCALC_Erreur
+    ShortString<50> nomFusion; // of the merge field that it fills, in a merge list
 
     bool estNombre() const;
     bool estMontant() const;
@@ -40,7 +41,10 @@ enum class LigneGA : Byte {
 
 struct ListeGA {
     static constexpr int colonnesMaximum = 500;
+    static constexpr int largeurMaximum = 2999; // with a separator after each column
+    static constexpr int largeurEcran = 255;    // the same, for a list screen
 
+    int genre = 0;                    // a GenreDocumentGA, which the catalogue keeps too
     LigneGA ligne = LigneGA::Salarie; // kept in the catalogue, and not in the list's files
     int source = SourceGA::Salaries;
     int marge = 0;
@@ -49,6 +53,7 @@ struct ListeGA {
     const ColonneGA* colonne(int numero) const;
     int prochainNumero() const;
     bool aDesTotaux() const;
+    int largeurTotale() const;
     // The total of a group has a line for each item, constant or nature.
     bool totalParFiche() const
     {

@@ -8,16 +8,20 @@
 #include "datamodel/records/F_RUB.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/events/event_records.h"
+#include "payroll/letters/letter_templates.h"
+#include "payroll/letters/zip_archive.h"
 #include "payroll/selection/field_dictionary.h"
 #include "payroll/selection/generator_evaluation.h"
 #include "reports/generator/condition_screen.h"
 #include "reports/generator/documents.h"
 #include "reports/generator/list_bounds.h"
 #include "reports/generator/list_report.h"
+#include "reports/generator/merge_report.h"
 #include "reports/generator/registration.h"
 #include "support/core/sandbox.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
 namespace ravo::test {
 namespace {
@@ -286,6 +290,62 @@ TEST_F(Generator, EventsAreTotalledByNature)
     ASSERT_FALSE(expected.empty());
     for (const auto& [nature, value] : expected)
         EXPECT_EQ(cents(sheet.rows(nature).back()[2]), value) << qPrintable(nature);
+}
+
+// Two homonyms, whose name has a ";", each get their own letter.
+TEST_F(Generator, EachEmployeeGetsHisLetter)
+{
+    const File<F_RENSSAL> fiche = files.add<F_RENSSAL>();
+    std::map<QString, long long> gross = paidInJanuary(Cumul::Brut);
+    const auto employees = files.add<F_SAL>();
+    for (const char* code : {"0003", "0005"}) {
+        for (const F_SAL& salarie : records(employees, 1)) {
+            if (salarie.SA_Matricule.text().trimmed() == QLatin1String(code))
+                break;
+        }
+        LIRE_SAL(files, employees->SA_No_Salarie, LireSal::Fiche);
+        employees->SA_Nom = fiche->FP_Identite_.Nom = "MARTIN ; FILS";
+        employees->SA_Prenom = fiche->FP_Identite_.Prenom = "Claude";
+        ASSERT_TRUE(written(SMODIFIER(employees)) && written(SMODIFIER(fiche)));
+    }
+    ListeGA liste;
+    liste.genre = GenreDocumentGA::Fusion;
+    liste.colonnes = {column(1, field(31, 1)), cumulOfLine(2, "BRUT")};
+    liste.colonnes[0].nomFusion = "CODE";
+    liste.colonnes[1].nomFusion = "BRUT";
+    ASSERT_TRUE(GAEDITE_EnregistreListe("FUS00001", liste));
+    const File<FETATS> catalogue = ouvreCatalogueGA();
+    catalogue->ET_Genre = liste.genre;
+    catalogue->ET_Nom = "FUS00001";
+    ASSERT_TRUE(written(SCREER(catalogue)));
+    writeFile("modele.docx", letterTemplate("{CODE}|{SALFICHE_Nom}|{BRUT}|"));
+    QDir().mkdir("lettres");
+
+    const auto edition = creeEdition(GenreEdition::Publipostage);
+    auto& merge = dynamic_cast<TObjetEditionPublipostage&>(*edition);
+    merge.modele = QDir().absoluteFilePath("modele.docx");
+    merge.document = QDir().absoluteFilePath("lettres/Brut.docx");
+    merge.avecListe = merge.unParSalarie = true;
+    merge.liste = "FUS00001";
+    merge.nommage = TObjetEditionPublipostage::Nommage::NomPrenom;
+    merge.modePeriode = ModePeriode::Dates;
+    merge.fixePeriode(january);
+    ASSERT_EQ(merge.execute(), ResultatEdition::Faite);
+
+    const QStringList letters = QDir("lettres").entryList(QDir::Files);
+    std::map<QString, long long> written;
+    for (const QString& letter : letters) {
+        const auto parts = readArchive("lettres/" + letter);
+        const QString text = QString::fromUtf8(parts.value().value("word/document.xml"))
+                                 .remove(QRegularExpression("<[^>]*>"));
+        const QStringList values = text.split(u'|');
+        ASSERT_EQ(values.size(), 4) << qPrintable(text);
+        EXPECT_EQ(letter.contains("MARTIN"), values[1] == "MARTIN ; FILS");
+        if (cents(values[2]) != 0)
+            written[values[0]] = cents(values[2]);
+    }
+    EXPECT_EQ(letters.filter("MARTIN").size(), 2);
+    EXPECT_EQ(written, gross);
 }
 
 TEST_F(Generator, ADamagedListIsRefusedAndLeftAlone)
