@@ -2,6 +2,7 @@
 #include "database/company/bases.h"
 #include "datamodel/records/F_HCUM.h"
 #include "payroll/constants/cumul_numbers.h"
+#include "payroll/constants/history_sums.h"
 #include "runtime/amounts.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
@@ -94,6 +95,77 @@ TEST_F(ReportGenerator, EachEstablishmentHasTheTotalsOfItsPayslips)
     EXPECT_THAT(pdf.text(), Holds("Total général (20) " + formatAmount(all)));
     if (qEnvironmentVariableIsSet("RAVO_PICTURES"))
         pdf.picture().save(qEnvironmentVariable("RAVO_PICTURES") + "/list.png");
+}
+
+// Two ranges of one field and an amount: the same employees in a list and on paper.
+TEST_F(ReportGenerator, AListAndThePayslipsHaveTheSameEmployees)
+{
+    user.command("Sélections de salariés");
+    user.command("Créer");
+    user.fill("Code", "PLAGES");
+    user.fill("Intitulé", "Deux plages");
+    for (const auto& [from, to] : {std::pair("0001", "0004"), {"0010", "0014"}}) {
+        user.click("Conditions/Ajouter");
+        pick("Identité", "Matricule");
+        user.fill("De", from);
+        user.fill("À", to);
+        user.click("OK");
+    }
+    user.click("Conditions/Ajouter");
+    pick("Rubriques du bulletin", "Montant salarial");
+    user.fill("Rubrique", "100");
+    user.choose("Période", "Un mois");
+    user.choose("Mois", "Janvier");
+    user.fill("De", "2500");
+    user.click("OK");
+    user.click("OK");
+    user.press(Qt::Key_Escape);
+
+    QStringList chosen;
+    FileOwner owner;
+    for (const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
+        const QString code = salarie.SA_Matricule.text().trimmed();
+        const bool inRange =
+            (code >= "0001" && code <= "0004") || (code >= "0010" && code <= "0014");
+        const double base = UTILGA_CumulRubriquePeriode(
+            owner, salarie, 100, ColonneRubrique::MontantGlobal,
+            {.periode = {JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)}});
+        if (inRange && base >= 2500)
+            chosen << salarie.SA_Nom.text();
+    }
+    ASSERT_GT(chosen.size(), 2);
+
+    const auto choose = [this] {
+        user.click("Sélection");
+        user.selectRow("PLAGES");
+        user.command("Choisir");
+    };
+    QString list;
+    {
+        user.command("Imprimer une liste");
+        user.selectRow("Brut et net");
+        user.command("Choisir");
+        choose();
+        const PrintedPdf pdf;
+        user.click("Imprimer");
+        list = pdf.text();
+        user.press(Qt::Key_Escape);
+    }
+    EXPECT_THAT(list, Holds(QString("(%1)").arg(chosen.size())));
+    user.command("Éditer les bulletins");
+    user.click("Calculer d'abord ceux qui sont à calculer");
+    user.choose("Sortie", "Un fichier PDF par salarié");
+    user.fill("Dossier des PDF", QDir::current().filePath("pdf"));
+    choose();
+    user.click("Lancer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 124; }, 60000));
+    const QStringList payslips = QDir("pdf").entryList(QDir::Files);
+    EXPECT_EQ(payslips.size(), chosen.size());
+    for (const QString& name : chosen) {
+        EXPECT_THAT(list, Holds(name));
+        EXPECT_EQ(payslips.filter(name.section(u' ', -1), Qt::CaseInsensitive).size(), 1)
+            << qPrintable(name);
+    }
 }
 
 TEST_F(ReportGenerator, ADocumentIsDuplicatedShownAndDeleted)

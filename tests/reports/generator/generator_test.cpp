@@ -18,7 +18,9 @@
 #include "reports/generator/list_report.h"
 #include "reports/generator/merge_report.h"
 #include "reports/generator/registration.h"
+#include "support/core/little_room.h"
 #include "support/core/sandbox.h"
+#include "support/database/write_faults.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -346,6 +348,36 @@ TEST_F(Generator, EachEmployeeGetsHisLetter)
     }
     EXPECT_EQ(letters.filter("MARTIN").size(), 2);
     EXPECT_EQ(written, gross);
+}
+
+// Whichever write fails, and wherever the program stops, the list is the old one or the new.
+TEST_F(Generator, ASaveIsWholeOrLeavesTheOldList)
+{
+    ListeGA older, newer;
+    older.colonnes = {column(1, field(31, 3)), column(2, field(33, 1))};
+    newer.colonnes = {column(1, field(31, 5)), column(2, field(31, 3)), computed(3, "1+1")};
+    ASSERT_TRUE(GAEDITE_EnregistreListe("LST00003", older));
+    const auto titles = [] {
+        QStringList read;
+        if (const auto liste = GAEDITE_ChargeListe("LST00003")) {
+            for (const ColonneGA& colonne : liste->colonnes)
+                read << colonne.titre.text();
+        }
+        return read;
+    };
+    const QStringList before = titles();
+    ASSERT_EQ(before.size(), 2);
+    const auto save = [&] { return GAEDITE_EnregistreListe("LST00003", newer); };
+    const auto isOld = [&] { EXPECT_EQ(titles(), before); };
+    {
+        const LittleRoom room(1000);
+        EXPECT_FALSE(save());
+    }
+    isOld();
+    EXPECT_GT(killAtEachWrite(save, isOld), 2);
+    EXPECT_EQ(titles(), QStringList({"Prénom", "Nom", "Calcul"}));
+    ASSERT_TRUE(GAEDITE_EnregistreListe("LST00003", older));
+    EXPECT_GT(failEachWrite(save, isOld), 2);
 }
 
 TEST_F(Generator, ADamagedListIsRefusedAndLeftAlone)
