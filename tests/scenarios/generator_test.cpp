@@ -1,9 +1,11 @@
 // A selection and a list, made and printed through the menus.
 #include "database/company/bases.h"
 #include "datamodel/records/F_HCUM.h"
+#include "datamodel/records/F_SAL.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/history_sums.h"
 #include "runtime/amounts.h"
+#include "runtime/calendar.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
@@ -180,7 +182,7 @@ TEST_F(ReportGenerator, ADocumentIsDuplicatedShownAndDeleted)
     user.selectRow("Brut et net*");
     user.command("Supprimer");
     user.click("Oui");
-    EXPECT_EQ(user.rows(), QStringList{"Brut et net|Liste|LST00001"});
+    EXPECT_FALSE(user.rows().contains("Brut et net*|Liste|LST00002"));
     EXPECT_FALSE(QFile::exists("GA/LST00002.TXT"));
 }
 

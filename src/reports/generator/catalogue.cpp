@@ -22,6 +22,8 @@ using namespace GenreDocumentGA;
 
 enum Traitement {
     Catalogue = 192,
+    EditionsGenerales = 183,
+    EditionsGA = 184,
     Execution = 193,
     Etats = 423,
     Imports = 501,
@@ -236,11 +238,13 @@ void registerCatalogue()
                                  gereCatalogueGA(AutresDocuments, {*genre});
                          },
                      .droit = 100 * AutresDocuments});
-    registerCommand({.numero = Execution, .prealables = {Prealable::Societe}, .run = [] {
-                         const auto etat = choisitDocumentGA(Execution, principaux);
-                         if (etat)
-                             imprimeDocumentGA(*etat);
-                     }});
+    const auto execute = [] {
+        if (const auto etat = choisitDocumentGA(Execution, principaux))
+            imprimeDocumentGA(*etat);
+    };
+    // No menu shows the other two.
+    for (const int commande : {Execution, EditionsGenerales, EditionsGA})
+        registerCommand({.numero = commande, .prealables = {Prealable::Societe}, .run = execute});
     registerForms();
     declareScreenSample(ListeDocuments, [] { gereCatalogueGA(Catalogue, principaux); });
     declareChoixDeTexte();

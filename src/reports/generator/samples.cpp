@@ -6,6 +6,7 @@
 #include "platform/staged_file.h"
 #include "reports/generator/condition_screen.h"
 #include "reports/generator/documents.h"
+#include "reports/generator/template_samples.h"
 #include "runtime/files.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
@@ -139,6 +140,8 @@ void installeExemplesGA()
         return;
     add(catalogue, listeBrutEtNet(), programText(u"GAX1"));
     add(catalogue, mergeList(), programText(u"GAX2"));
+    if (!installeLettresGA())
+        bip_erreur();
     if (listeSelectionsGA()) {
         add("PARETAB", programText(u"GAX3"), byEstablishment());
         add("CADRES", programText(u"GAX4"), managers());
