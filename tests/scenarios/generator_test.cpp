@@ -61,8 +61,6 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     user.choose("Mois", "Janvier");
     user.click("OK");
     user.click("OK");
-    user.selectRow("Salaires de base");
-
     user.command("Imprimer");
     user.click("Sélection");
     user.selectRow("DEBUT");

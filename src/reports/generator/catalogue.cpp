@@ -107,6 +107,7 @@ private:
             return;
         const RecordNumber place = etat.recordNumber();
         SVIDER(etat);
+        etat.setRecordNumber(0); // the list then stays on the new one, and not on this place
         etat->ET_Genre = *genre;
         if (documentGA(*genre)->edite(etat))
             FSS_L_GardePosition();

@@ -223,7 +223,7 @@ void ContexteListe::suspend(bool suspended)
     } else if (fichier.recordNumber() != 0) {
         // A deleted record leaves the buffer as it is: its key is still of use.
         FileBookmark asLeft(fichier);
-        if (readAt(fichier, suspendue_))
+        if (suspendue_ != 0 && readAt(fichier, suspendue_))
             asLeft.dismiss();
     }
     ContexteStandard::suspend(suspended);
