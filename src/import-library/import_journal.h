@@ -106,6 +106,8 @@ enum : int {
     PlanningInconnu = 919,
     HeuresCalculees = 920,
     ParametreFige = 921,
+    SansFinancement = 922,
+    SansCadre = 923,
 };
 } // namespace ErreurImportation
 

@@ -385,6 +385,8 @@ std::vector<NatureFiche> formation()
     };
     NatureFiche couts = ofParticipant(251, fichier<F_PARTICNATURESCOUTS>());
     couts.forme = codeGRH(TypeTableGRH::NatureCout);
+    NatureFiche dates = ofParticipant(250, fichier<F_PARTICDATESSESSIONS>());
+    dates.complete = completeDateDeParticipant;
     couts.verifie = verifieCoutDeParticipant;
     couts.complete = completeCoutDeParticipant;
     return {
@@ -400,7 +402,11 @@ std::vector<NatureFiche> formation()
          .table = fichier<F_PARCAL>(),
          .forme = sousMasque(NumeroMasque::Categorie),
          .verifie = verifieTauxDePeriode},
-        {.numero = 229, .table = fichier<F_FORMATION>(), .index = 2, .verifie = verifieSession},
+        {.numero = 229,
+         .table = fichier<F_FORMATION>(),
+         .index = 2,
+         .verifie = verifieSession,
+         .complete = completeSession},
         {.numero = 232,
          .table = fichier<F_PARTICIPANT>(),
          .index = 2,
@@ -409,6 +415,7 @@ std::vector<NatureFiche> formation()
         {.numero = 233,
          .table = fichier<F_EFFECTIFPARCATEGORIE>(),
          .forme = sousMasque(NumeroMasque::Categorie),
+         .parent = fichier<F_FORMATION>(),
          .verifie = verifieEffectifDeSession},
         {.numero = 245,
          .table = fichier<F_STAGEEFFECTIFCATEGORIE>(),
@@ -420,14 +427,19 @@ std::vector<NatureFiche> formation()
          .forme = codeGRH(TypeTableGRH::NatureCout),
          .cles = 2,
          .verifie = verifieCoutDeStage},
-        {.numero = 247, .table = fichier<F_FORMDATESSESSIONS>(), .cles = 2},
+        {.numero = 247,
+         .table = fichier<F_FORMDATESSESSIONS>(),
+         .cles = 2,
+         .parent = fichier<F_FORMATION>(),
+         .complete = completeDateDeSession},
         {.numero = 248,
          .table = fichier<F_FORMNATURESCOUTS>(),
          .forme = codeGRH(TypeTableGRH::NatureCout),
          .cles = 2,
+         .parent = fichier<F_FORMATION>(),
          .verifie = verifieCoutDeSession},
         ofParticipant(249, fichier<F_PARTICCONVENTIONS>()),
-        ofParticipant(250, fichier<F_PARTICDATESSESSIONS>()),
+        dates,
         couts,
     };
 }

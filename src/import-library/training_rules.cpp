@@ -1,22 +1,31 @@
 // Training: sessions, participants and their costs.
 #include "import-library/record_rules.h"
 
+#include "database/company/bases.h"
 #include "database/file_set.h"
+#include "datamodel/company/company.h"
+#include "datamodel/helpers/record_marks.h"
 #include "datamodel/records/F_EFFECTIFPARCATEGORIE.h"
 #include "datamodel/records/F_FORMATION.h"
+#include "datamodel/records/F_FORMDATESSESSIONS.h"
 #include "datamodel/records/F_FORMNATURESCOUTS.h"
 #include "datamodel/records/F_ORG.h"
 #include "datamodel/records/F_PARCAL.h"
+#include "datamodel/records/F_PARFOR_ETA.h"
+#include "datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "datamodel/records/F_PARTICIPANT.h"
 #include "datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "datamodel/records/F_SOUHAIT.h"
 #include "datamodel/records/F_SOUHAITHISTOSTATUTS.h"
 #include "datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
 #include "datamodel/records/F_STAGENATURESCOUTS.h"
+#include "datamodel/sheets/general_sheets.h"
+#include "datamodel/sheets/sheets.h"
 #include "datamodel/tables/code_lookups.h"
 #include "datamodel/tables/table_types.h"
 #include "import-library/import_journal.h"
 #include "payroll/training/sessions.h"
+#include "runtime/dates.h"
 
 namespace ravo {
 
@@ -33,11 +42,14 @@ bool estUneCategorie(const FicheLue& ligne, const ShortString<10>& code)
 // What a cost takes from its nature.
 template <typename Octet>
 int prendNatureDeCout(const FicheLue& ligne, const ShortString<10>& code,
+                      const ShortString<10>& financement, const ShortString<10>& financeur,
                       ShortString<10>& regroupement, Octet& deductible, Octet& collectif)
 {
     const F_TABGRH nature = codeGRH(TypeTableGRH::NatureCout, code);
     if (nature.TG_Table.isBlank())
         return CodeGRH;
+    if (financement.isBlank() || financeur.isBlank())
+        return SansFinancement;
     if (ligne.nouvelle()) {
         regroupement = nature.TG_.CodeRegroupement;
         deductible = nature.TG_.Deductible;
@@ -51,21 +63,28 @@ int prendNatureDeCout(const FicheLue& ligne, const ShortString<10>& code,
 int verifieCoutDeStage(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_STAGENATURESCOUTS>();
-    return prendNatureDeCout(ligne, cout.SNC_CodeNatureCout, cout.SNC_CodeRegroupementCout,
+    return prendNatureDeCout(ligne, cout.SNC_CodeNatureCout, cout.SNC_TypeFinancement,
+                             cout.SNC_OrganismeFinancement, cout.SNC_CodeRegroupementCout,
                              cout.SNC_Deductible, cout.SNC_TypeIndColl);
 }
 
 int verifieCoutDeSession(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_FORMNATURESCOUTS>();
-    return prendNatureDeCout(ligne, cout.FNC_CodeNatureCout, cout.FNC_CodeRegroupementCout,
+    return prendNatureDeCout(ligne, cout.FNC_CodeNatureCout, cout.FNC_TypeFinancement,
+                             cout.FNC_OrganismeFinancement, cout.FNC_CodeRegroupementCout,
                              cout.FNC_Deductible, cout.FNC_TypeIndColl);
 }
 
 int verifieCoutDeParticipant(FicheLue& ligne)
 {
     auto& cout = ligne.lue<F_PARTICNATURESCOUTS>();
-    return prendNatureDeCout(ligne, cout.PNC_CodeNatureCout, cout.PNC_CodeRegroupementCout,
+    if (cout.PNC_CadreFonctionnement.isBlank())
+        cout.PNC_CadreFonctionnement =
+            formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation)
+                .FO_CadreFonctionnement;
+    return prendNatureDeCout(ligne, cout.PNC_CodeNatureCout, cout.PNC_TypeFinancement,
+                             cout.PNC_OrganismeFinancement, cout.PNC_CodeRegroupementCout,
                              cout.PNC_Deductible, cout.PNC_TypeIndColl);
 }
 
@@ -90,12 +109,83 @@ int verifieTauxDePeriode(FicheLue& ligne)
     return estUneCategorie(ligne, taux.FC_CodeCategorie) ? 0 : int(Categorie);
 }
 
+// --- Sessions
+
+// What a new one takes from its course.
+static SessionDeFormation selonLeStage(const F_FORMATION& fiche)
+{
+    SessionDeFormation session;
+    session.fiche.FO_Code = fiche.FO_Code;
+    session.fiche.FO_Exercice = fiche.FO_Exercice;
+    session.fiche.FO_StatutAbsence = Byte(SocieteCourante->DonneParforPG().DonneStatutAbsence());
+    F_PARFOR_ETA premiere;
+    Get_PARFOR(1, premiere);
+    session.fiche.FO_Statut = premiere.FE_.FORM_.CodeEtape;
+    prendStage(session, stageDe(fiche.ST_Stage));
+    return session;
+}
+
 int verifieSession(FicheLue& ligne)
 {
-    const F_FORMATION& session = ligne.lue<F_FORMATION>();
+    F_FORMATION& session = ligne.lue<F_FORMATION>();
     if (session.FO_DateFin != 0 && session.FO_DateFin < session.FO_DateDebut)
         return OrdreDesDates;
-    return session.FO_Exercice != 0 && exerciceClos(session.FO_Exercice) ? int(ExerciceClos) : 0;
+    if (session.FO_Exercice == 0)
+        session.FO_Exercice = session.FO_DateDebut != 0
+                                  ? Int16(DateDepuisJour(session.FO_DateDebut).annee)
+                                  : Int16(ExerciceFormationCourant());
+    if (exerciceClos(session.FO_Exercice))
+        return ExerciceClos;
+    if (ligne.nouvelle())
+        completeVides(session, selonLeStage(session).fiche);
+    return session.FO_CadreFonctionnement.isBlank() ? int(SansCadre) : 0;
+}
+
+bool completeSession(FicheLue& ligne)
+{
+    if (!ligne.nouvelle())
+        return true;
+    const F_FORMATION& fiche = ligne.lue<F_FORMATION>();
+    SessionDeFormation session = selonLeStage(fiche);
+    session.fiche = fiche;
+    for (F_FORMDATESSESSIONS& jours : session.dates) {
+        jours.FDS_DateDebut = fiche.FO_DateDebut;
+        jours.FDS_DateFin = fiche.FO_DateFin;
+    }
+    return ecritDetailsDeSession(session);
+}
+
+// The dates that the import gives take the place of those that it worked out itself.
+template <typename R>
+static bool remplaceDates(const FicheLue& ligne, const RecordFile& parent, int index,
+                          const std::function<void(const File<R>&)>& premiere,
+                          const std::function<bool(const R&)>& memeParent)
+{
+    if (!ligne.ecriteIci(parent))
+        return true;
+    const auto dates = openFile<R>();
+    premiere(dates);
+    return changeGroup(dates, index, memeParent, [&](const R&) {
+        return ligne.ecriteIci(dates) || written(SDETRUIRE(dates));
+    });
+}
+
+bool completeDateDeSession(FicheLue& ligne)
+{
+    const ShortString<10> session = ligne.lue<F_FORMDATESSESSIONS>().FO_Code;
+    return remplaceDates<F_FORMDATESSESSIONS>(
+        ligne, ligne.owner.files().add<F_FORMATION>(), 1,
+        [&](const auto& dates) { PrepareCleDateSession(dates, session, 0, 0); },
+        [&](const F_FORMDATESSESSIONS& date) { return date.FO_Code == session; });
+}
+
+bool completeDateDeParticipant(FicheLue& ligne)
+{
+    const int participant = ligne.lue<F_PARTICDATESSESSIONS>().PA_IdPartic;
+    return remplaceDates<F_PARTICDATESSESSIONS>(
+        ligne, ligne.owner.files().add<F_PARTICIPANT>(), 1,
+        [&](const auto& dates) { PrepareCleDateSessionParticipant(dates, participant, 0, 0); },
+        [&](const F_PARTICDATESSESSIONS& date) { return date.PA_IdPartic == participant; });
 }
 
 // --- Participants
