@@ -4,6 +4,7 @@
 #include "reports/framework/report_screen.h"
 #include "reports/generator/list_designer.h"
 #include "reports/generator/list_mask.h"
+#include "reports/generator/template_report.h"
 #include "reports/generator/text_choice.h"
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"
@@ -91,6 +92,9 @@ private:
     void imprimeSpecimen()
     {
         withLock([this] {
+            static const std::set<int> dessines{Lettre, Formulaire, EtatDesMenus, Bulletin};
+            if (dessines.contains(etat->ET_Genre))
+                return imprimeSpecimenGA(*etat);
             const std::optional<ListeGA> liste = GAEDITE_ChargeListe(etat->ET_Nom);
             if (!liste || !GA_ImprimeSpecimen(*liste, etat->ET_Titre))
                 MAIN_AfficheMessage(Boite::Information, messageSansEditeur,

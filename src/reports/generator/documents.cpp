@@ -67,6 +67,15 @@ std::optional<FETATS> etatDuCatalogue(int numero)
                                                              : std::nullopt;
 }
 
+std::optional<FETATS> etatNomme(const QString& nom)
+{
+    const File<FETATS> catalogue = ouvreCatalogueGA();
+    SVIDER(catalogue);
+    catalogue->ET_Nom = nom;
+    return catalogue && found(SCHERCHER(catalogue, parNom)) ? std::optional<FETATS>(*catalogue)
+                                                            : std::nullopt;
+}
+
 QString GA_NouveauNom(int genre)
 {
     const DocumentGA* document = documentGA(genre);

@@ -44,6 +44,7 @@ int editionDuDocument(const FETATS& etat);
 // Closed when it cannot be opened.
 File<FETATS> ouvreCatalogueGA();
 std::optional<FETATS> etatDuCatalogue(int numero);
+std::optional<FETATS> etatNomme(const QString& nom);
 // The first free "LST00001"; empty when there is none.
 QString GA_NouveauNom(int genre);
 

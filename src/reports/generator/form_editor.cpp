@@ -194,11 +194,8 @@ constexpr int catalogueDesBulletins = 262;
 
 bool estUnBulletin(const QString& code)
 {
-    const File<FETATS> catalogue = ouvreCatalogueGA();
-    SVIDER(catalogue);
-    catalogue->ET_Nom = code;
-    return catalogue && found(SCHERCHER(catalogue, 2)) &&
-           catalogue->ET_Genre == GenreDocumentGA::Bulletin;
+    const std::optional<FETATS> etat = etatNomme(code);
+    return etat && etat->ET_Genre == GenreDocumentGA::Bulletin;
 }
 
 bool choisitBulletin(QString& code)

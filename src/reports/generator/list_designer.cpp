@@ -24,6 +24,7 @@ namespace {
 using namespace GenreDocumentGA;
 
 enum Ecran { Concepteur = 7606, Colonne = 7608 };
+constexpr int Catalogue = 192;
 constexpr int messageSansTitre = 7611;
 constexpr int messageCalcul = 7612;
 constexpr int messageSansColonne = 7613;
@@ -279,6 +280,18 @@ private:
             return Answer::YesRedisplay;
         });
         visibleIf(Limites, [this] { return aDesBornes(liste_.ligne); });
+        onField(Document, [](FieldCall& call) {
+            if (!call.validating())
+                return Answer::Yes;
+            QString nom = call.value.text().trimmed();
+            if (!call.zoom() && (!call.changed() || nom.isEmpty() || etatNomme(nom)))
+                return Answer::Yes;
+            const auto choisi = choisitDocumentGA(Catalogue, {Lettre, Formulaire});
+            if (!choisi)
+                return call.zoom() ? Answer::Yes : Answer::No;
+            call.value.setText(choisi->ET_Nom.text());
+            return Answer::YesRedisplay;
+        });
     }
 
     void modifie(bool changed) { modifiee_ |= changed; }

@@ -72,7 +72,7 @@ QString GA_ChampDuMasque(const ColonneGA& colonne, int rang)
     return QString("{c%1 %2}").arg(rang).arg(typeOf(colonne));
 }
 
-QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
+QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const CadreGA& cadre)
 {
     const double margin = liste.marge * perCharacter;
     double width = margin;
@@ -109,7 +109,15 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
     QStringList lines{"title \"" + escaped(titre) + '"'};
     if (wide)
         lines.prepend("landscape");
-    lines << columns << "heading" << head << "block 2" << item << rules;
+    const auto around = [&](const char* section, const QString& document) {
+        if (!document.isEmpty())
+            lines << section << document + "  space 3";
+    };
+    around("heading", cadre.entete);
+    lines << columns << "heading" << head;
+    around("summary", cadre.fin);
+    around("footer", cadre.pied);
+    lines << "block 2" << item << rules;
     if (liste.ligne != LigneGA::Salarie)
         lines
             << "block 8"
@@ -134,11 +142,12 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre)
     return lines.join('\n') + '\n';
 }
 
-QString GA_ConstruitMasque(const ListeGA& liste, const QString& titre)
+QString GA_ConstruitMasque(const ListeGA& liste, const QString& titre, const CadreGA& cadre)
 {
     const QString name = "GALISTE" + userFileTag();
     try {
-        installMask(name, compileMask(GA_SourceDuMasque(liste, titre), name), productPath({}));
+        installMask(name, compileMask(GA_SourceDuMasque(liste, titre, cadre), name),
+                    productPath({}));
     } catch (const std::exception&) {
         return {};
     }

@@ -4,6 +4,7 @@
 #include "payroll/constants/constant_rules.h"
 #include "reports/generator/documents.h"
 #include "reports/generator/list_mask.h"
+#include "reports/generator/template_files.h"
 #include "runtime/amounts.h"
 #include "runtime/code_tables.h"
 #include "runtime/dates.h"
@@ -76,7 +77,14 @@ std::optional<ListeGA> TObjetEditionGASimple::chargeListe(const FETATS& etat)
 
 QString TObjetEditionGASimple::construitMasque()
 {
-    return GA_ConstruitMasque(*liste_, titre);
+    champsDuCadre_.clear();
+    const auto document = [this](const QString& nom) {
+        return nom.trimmed().isEmpty() ? QString()
+                                       : masqueAutourDUneListe(nom.trimmed(), champsDuCadre_);
+    };
+    const CadreGA cadre{document(etat_->ET_Entete), document(etat_->ET_Pied),
+                        document(etat_->ET_Fin)};
+    return GA_ConstruitMasque(*liste_, titre, cadre);
 }
 
 void TObjetEditionGASimple::CreeEnvironnement()
@@ -96,6 +104,8 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
     onField(champCalculeGA, [this](FieldCall& call) {
         const auto rang = std::size_t(call.field.NomDonnee.mid(1).toInt()) - 1;
         const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
+        if (call.field.NomDonnee.startsWith(u'h'))
+            return yesIf(employee && !valeurDuCadre_.vide);
         return yesIf(!employee || (rang < valeurs_.size() && !valeurs_[rang].vide));
     });
 }
@@ -344,8 +354,31 @@ QString TObjetEditionGASimple::entete() const
                                               : programText(u"GATOT").arg(name);
 }
 
+ValueRef TObjetEditionGASimple::reference(Valeur& valeur, const ColonneGA& colonne)
+{
+    if (colonne.estNombre())
+        return valeur.lue.nombre;
+    switch (TypeValeurGA(colonne.champ->CR_Type)) {
+    case TypeValeurGA::Date:
+        return valeur.jour;
+    case TypeValeurGA::Booleen:
+    case TypeValeurGA::Ensemble:
+        return valeur.lue.nombre;
+    default:
+        return valeur.lue.texte;
+    }
+}
+
 ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
 {
+    // Around the list, a field is that of the page's first employee.
+    const int autour = champ.NomDonnee.startsWith(u'h') ? champ.NomDonnee.mid(1).toInt() : 0;
+    if (autour >= 1 && autour <= std::ssize(champsDuCadre_)) {
+        const ColonneGA& champDuCadre = champsDuCadre_[autour - 1];
+        const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
+        valeurDuCadre_ = employee ? valeurDe(champDuCadre) : Valeur();
+        return reference(valeurDuCadre_, champDuCadre);
+    }
     const bool effectif = champ.NomDonnee == u"effectif";
     const int rang = champ.NomDonnee.startsWith(u'c') ? champ.NomDonnee.mid(1).toInt() : 0;
     if ((rang == 0 && !effectif) || colonnes.empty())
@@ -362,17 +395,7 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
         montant_ = sansBruit(std::size_t(rang) > sommes_.size() ? 0 : sommes_[rang - 1]);
         return montant_;
     }
-    if (colonne.estNombre())
-        return valeur.lue.nombre;
-    switch (TypeValeurGA(colonne.champ->CR_Type)) {
-    case TypeValeurGA::Date:
-        return valeur.jour;
-    case TypeValeurGA::Booleen:
-    case TypeValeurGA::Ensemble:
-        return valeur.lue.nombre;
-    default:
-        return valeur.lue.texte;
-    }
+    return reference(valeur, colonne);
 }
 
 } // namespace ravo

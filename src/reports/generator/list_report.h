@@ -78,11 +78,14 @@ private:
     // From the payslips that the report has read for its own period.
     std::optional<double> montantPaye(const F_CRT& champ, const OptionsGA& options);
     void litValeurs();
+    static ValueRef reference(Valeur& valeur, const ColonneGA& colonne);
     QString entete() const;
     CleTotal cleDe(int rang) const { return {{fiche().cle}, TypeValeur::Element, rang}; }
     const FicheGA& fiche() const;
 
     std::vector<Valeur> valeurs_;
+    std::vector<ColonneGA> champsDuCadre_; // of the letters and forms around the list
+    Valeur valeurDuCadre_;
     std::vector<double> sommes_; // of the current group of lines
     std::vector<FicheGA> fiches_;
     std::size_t rang_ = 0;

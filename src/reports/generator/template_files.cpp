@@ -333,7 +333,7 @@ QString masqueAutourDUneListe(const QString& nom, std::vector<ColonneGA>& champs
         return {};
     QString source;
     qsizetype from = 0;
-    const QString page = print->masque.section("  page\n", 0, 0);
+    const QString page = print->masque.remove("  page\n");
     for (const auto& match : cell.globalMatch(page)) {
         source += page.mid(from, match.capturedStart() - from) +
                   QString("{h%1").arg(match.captured(1).toInt() + champs.size());

@@ -44,8 +44,8 @@ struct ImpressionModele {
 };
 std::optional<ImpressionModele> impressionDeLettre(const QString& nom);
 std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom);
-// The first page of either, to print around a list. Its fields join `champs`, and print as "h1",
-// "h2"... Empty when there is no such template.
+// Either, without its page breaks, to print around a list. Its fields join `champs`, and print as
+// "h1", "h2"... Empty when there is no such template.
 QString masqueAutourDUneListe(const QString& nom, std::vector<ColonneGA>& champs);
 
 } // namespace ravo

@@ -66,10 +66,10 @@ protected:
         return int(catalogue.recordNumber());
     }
 
-    QStringList print(int document)
+    QStringList print(int document, int genre = GenreEdition::DocumentGA)
     {
         installPrintOutputs();
-        const auto edition = creeEdition(GenreEdition::DocumentGA, document);
+        const auto edition = creeEdition(genre, document);
         IMPRESS_FixeSortiePDF("lettres.pdf");
         EXPECT_EQ(edition->execute(), ResultatEdition::Faite)
             << user.errors.join(' ').toStdString();
@@ -160,6 +160,26 @@ TEST_F(Letters, AFormPrintsTheSameTwiceAndKeepsItsFiles)
     for (qsizetype page = 0; page < pages.size(); page += 2)
         EXPECT_EQ(pages[page + 1].trimmed(), amounts.at(pages[page].trimmed()));
     EXPECT_EQ(print(document), pages);
+
+    // At the top of a list, its values are those of the first employee of the page.
+    const std::unique_ptr<QTextDocument> notice = nouvelleLettre();
+    notice->setPlainText("Confidentiel");
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *notice, {}, SourceGA::Salaries));
+    ListeGA liste;
+    liste.colonnes = {fields().at(Name)};
+    ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", liste));
+    const File<FETATS> catalogue = ouvreCatalogueGA();
+    catalogue->ET_Nom = "LST00001";
+    catalogue->ET_Titre = "Liste";
+    catalogue->ET_Entete = "FOR00001";
+    catalogue->ET_Pied = catalogue->ET_Fin = "DOW00001";
+    ASSERT_TRUE(written(SCREER(catalogue)));
+    const QStringList list = print(int(catalogue.recordNumber()), GenreEdition::ListeGA);
+    const auto& [name, gross] = *amounts.begin();
+    EXPECT_THAT(list.front(), Holds(name));
+    EXPECT_THAT(list.front(), Holds(gross));
+    EXPECT_EQ(list.front().count(name), 2);
+    EXPECT_EQ(list.front().count("Confidentiel"), 2);
     EXPECT_EQ(filesOf("FOR00001"), before);
 }
 

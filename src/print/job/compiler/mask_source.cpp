@@ -415,17 +415,23 @@ private:
         add(std::move(element), statement);
     }
 
+    bool canEndPage() const
+    {
+        const auto& blocks = levels_.back()->blocks;
+        return levels_.size() == 1 && !blocks.empty() && band_ == &blocks.back();
+    }
+
     void readPageEnd(Statement& statement)
     {
-        if (levels_.size() > 1 || levels_.back()->blocks.empty() ||
-            band_ != &levels_.back()->blocks.back())
+        if (!canEndPage())
             statement.place.refuse("a page ends in a block of the first level");
         add({.kind = Element::PageEnd, .place = statement.place}, statement);
         band_->pageEnded = true;
         band_->cursor = mask_.top;
     }
 
-    // The cells are its variables, in the order in which they print.
+    // The cells are its variables, in the order in which they print. Outside a block, its pages
+    // follow each other.
     void readForm(Statement& statement)
     {
         const QString name = take(statement);
@@ -435,7 +441,7 @@ private:
         qsizetype variables = 0;
         bool first = true;
         for (const FormSheet& sheet : printedSheets(reading.form)) {
-            if (!std::exchange(first, false)) {
+            if (!std::exchange(first, false) && canEndPage()) {
                 readPageEnd(statement);
                 band_->cursor = 0;
             }

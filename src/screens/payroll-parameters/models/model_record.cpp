@@ -18,6 +18,7 @@
 #include "screens/payroll-parameters/items/items.h"
 #include "screens/payroll-parameters/models/model_line.h"
 #include "session/reservations.h"
+#include "ui/fields/choices/choice_fields.h"
 #include "ui/fields/lists/list_field.h"
 #include "ui/screens/lists/memory_rows.h"
 #include "ui/screens/standard/record_context.h"
@@ -70,8 +71,13 @@ public:
             return call.validating() && accepts(answer) && call.changed() ? Answer::YesRedisplay
                                                                           : answer;
         });
-        onValidate(TypeBulletin, [this](FieldCall& call) {
-            if (!call.changed())
+        onField(TypeBulletin, [this](FieldCall& call) {
+            if (call.displaying()) { // two codes mean the same
+                AjouteCodes(call.field, ~0u);
+                RetireCodes(call.field,
+                            1u << (fiche.BM_ChoixTypeBulletin == 0 ? bulletinParDefaut : 0));
+            }
+            if (!call.validating() || !call.changed())
                 return Answer::Yes;
             if (call.value.integer() != bulletinDessine)
                 fiche.BM_CodeBulletinPerso = "";

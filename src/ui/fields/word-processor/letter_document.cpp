@@ -545,6 +545,8 @@ std::unique_ptr<QTextDocument> extraitDeLettre(const QTextDocument& lettre, int 
 
 void remplitMarques(QTextDocument& lettre, const std::function<QString(int numero)>& valeur)
 {
+    QTextCursor edit(&lettre);
+    edit.beginEditBlock(); // the text is laid out once
     visiteMarques(lettre, [&](QTextCursor& selection, const MarqueChamp& mark) {
         QTextCharFormat format = selection.charFormat();
         for (const int property :
@@ -552,6 +554,7 @@ void remplitMarques(QTextDocument& lettre, const std::function<QString(int numer
             format.clearProperty(property);
         selection.insertText(valeur(mark.numero).replace(u'\n', QChar::LineSeparator), format);
     });
+    edit.endEditBlock();
 }
 
 double hautDeLigne(const QTextDocument& lettre, int paragraphe, int ligne)
