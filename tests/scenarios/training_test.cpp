@@ -13,11 +13,13 @@
 #include "payroll/training/sessions.h"
 #include "reports/objects/report_totals.h"
 #include "runtime/calendar.h"
+#include "session/rights.h"
 #include "support/database/write_faults.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 #include "ui/screens/lists/list_commands.h"
 
+#include <QFile>
 #include <QTableView>
 #include <QTreeWidget>
 
@@ -91,6 +93,16 @@ protected:
         for (const LigneDeCout& ligne : participation.couts) {
             if (ligne.nature.text().trimmed() == nature)
                 total += ligne.montants[Cout::ReelIndividuel];
+        }
+        return total;
+    }
+
+    static double sessionCost(const char* session, const char* nature)
+    {
+        double total = 0;
+        for (const LigneDeCout& ligne : coutsDeLaSession(session)) {
+            if (ligne.nature.text().trimmed() == nature)
+                total += ligne.montants[Cout::Reel];
         }
         return total;
     }
@@ -172,6 +184,23 @@ TEST_F(Training, TheSalariesOfThoseEnrolledComeFromTheirPayslips)
     ASSERT_THAT(byHand.dates, SizeIs(1));
     ASSERT_THAT(ticked.dates, SizeIs(1));
     EXPECT_EQ(byHand.dates.front().absences.size(), ticked.dates.front().absences.size());
+
+    // The session, its row and the report come to the same.
+    const double own =
+        totalDe(byHand.couts)[Cout::ReelIndividuel] + totalDe(ticked.couts)[Cout::ReelIndividuel];
+    const double total = totalDe(coutsDeLaSession("DSN2601"))[Cout::Reel];
+    EXPECT_NEAR(total, own, 0.001);
+    const QString printed =
+        QLocale(QLocale::French).toString(total, 'f', 2).replace(QChar(0x202F), ' ');
+    user.command("Sessions");
+    EXPECT_THAT(user.rows().filter("DSN2601").value(0).replace(QChar(0xA0), ' '), Says(printed));
+    leave();
+    user.command("Formations suivies");
+    user.choose("Période", "Exercice de formation");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_EQ(pdf.text().count("DSN2601"), 2);
 }
 
 TEST_F(Training, ParticipantsFollowTheirSessionOnlyWhenTheUserWantsThemTo)
@@ -195,6 +224,36 @@ TEST_F(Training, ParticipantsFollowTheirSessionOnlyWhenTheUserWantsThemTo)
     EXPECT_EQ(firstDay("0002"), JourDepuisDate(19, 1, 2026));
     EXPECT_EQ(firstDay("0003"), JourDepuisDate(19, 1, 2026));
     EXPECT_NEAR(cost(participation("DSN2601", "0002"), "009"), 452.30, 0.001);
+
+    // A cost for each of them, typed on the session.
+    user.command("Sessions");
+    user.selectRow("DSN2601");
+    user.command("Modifier");
+    user.click("Coûts");
+    typeInCell(4, "Nature", "007");
+    typeInCell(4, "Financement", "003");
+    typeInCell(4, "Réel par personne", "60");
+    user.command("Enregistrer");
+    ASSERT_EQ(user.screenNumber(), ecranRepercussion) << user.boxText().toStdString();
+    user.click("OK");
+    leave();
+    for (const char* matricule : {"0002", "0003"})
+        EXPECT_EQ(cost(participation("DSN2601", matricule), "007"), 60);
+    EXPECT_EQ(sessionCost("DSN2601", "007"), 120);
+
+    // Half the hours, half the pay.
+    user.command("Sessions");
+    user.selectRow("DSN2601");
+    user.command("Participants");
+    user.selectRow("0002");
+    user.press(Qt::Key_Return);
+    user.click("Convention");
+    typeInCell(0, "Heures", "7");
+    user.command("Enregistrer");
+    leave();
+    EXPECT_NEAR(cost(participation("DSN2601", "0002"), "009"), 226.15, 0.001);
+    EXPECT_NEAR(sessionCost("DSN2601", "009"),
+                226.15 + cost(participation("DSN2601", "0003"), "009"), 0.001);
 
     move("21/01/2026", "22/01/2026", "Annuler");
     EXPECT_EQ(formationDe("DSN2601").FO_DateDebut, JourDepuisDate(21, 1, 2026));
@@ -275,6 +334,80 @@ TEST_F(Training, EverySessionPrintHasEachSessionOnce)
             EXPECT_EQ(text.count(session), 1) << session << text.toStdString();
         leave();
     }
+}
+
+TEST_F(Training, AnExportHasTheTotalsOfThePrint)
+{
+    user.command("Sessions");
+    user.command("Imprimer");
+    user.click("Exporter dans un fichier");
+    user.file = QDir::current().filePath("sessions.txt");
+    user.click("Imprimer");
+    QFile file(*user.file);
+    ASSERT_TRUE(user.waitFor([&] { return file.size() > 0 && user.screenNumber() != 803; }) ||
+                file.size() > 0);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    QStringList lines = QString::fromLatin1(file.readAll()).split("\r\n", Qt::SkipEmptyParts);
+    const auto reel = [](const QString& line) {
+        constexpr int deductible = 14;
+        return line.chopped(deductible + 1)
+            .right(14)
+            .remove(' ')
+            .remove(QChar(0xA0))
+            .replace(',', '.')
+            .toDouble();
+    };
+    const double total = reel(lines.takeLast());
+    double sum = 0;
+    for (const QString& line : lines)
+        sum += line.startsWith("S ") ? reel(line) : 0;
+    EXPECT_GT(total, 0);
+    EXPECT_NEAR(sum, total, 0.001);
+    leave();
+}
+
+TEST_F(Training, LookingAtARecordChangesNothing)
+{
+    const auto visit = [this](const QStringList& pages) {
+        for (const QString& page : pages) {
+            user.click(page);
+            for (int i = 0; i < 12; ++i)
+                user.press(Qt::Key_Tab);
+        }
+        const int shown = user.screenNumber();
+        user.press(Qt::Key_Escape);
+        EXPECT_NE(user.screenNumber(), shown);
+        EXPECT_EQ(user.boxText(), "");
+    };
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    visit({"Lieu et dossier", "Effectifs", "Convention et dates", "Coûts", "Session"});
+    user.command("Participants");
+    user.selectRow("0006");
+    user.press(Qt::Key_Return);
+    visit({"Dates et absences", "Convention", "Coûts", "Évaluation", "Inscription"});
+    leave();
+    user.command("Catalogue des stages");
+    user.selectRow("SECOURS");
+    user.press(Qt::Key_Return);
+    visit({"Lieu et durée", "Coûts", "Effectifs", "Compétences", "Sessions", "Stage"});
+}
+
+TEST_F(Training, APageWithoutItsRightStaysShut)
+{
+    currentRights().set(26164, noRights);
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.press(Qt::Key_Return);
+    user.click("Effectifs");
+    EXPECT_ANY_THROW(user.click("Coûts"));
+    leave();
+    currentRights().set(26152, noRights);
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.command("Participants");
+    EXPECT_THAT(user.boxText(), Says("pas le droit"));
 }
 
 TEST_F(Training, AClosedExerciseIsOnlyShown)

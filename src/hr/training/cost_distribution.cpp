@@ -58,7 +58,7 @@ public:
                                         ? Answer::Yes
                                         : Answer::LockCell;
                          },
-                     .validate = [=, this](FieldCall& call) { return saisit(call, i); }});
+                     .validate = siChange([=, this](FieldCall& call) { return saisit(call, i); })});
         FIN_STD_DeclareCommande(Reste, [this] {
             complete();
             additionne();

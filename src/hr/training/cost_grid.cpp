@@ -124,7 +124,7 @@ void GrilleDeCouts::declareColonnes()
                                        return options_.modifiable() && ouvert() ? Answer::Yes
                                                                                 : Answer::LockCell;
                                    },
-                               .validate = std::move(valide)});
+                               .validate = siChange(std::move(valide))});
     };
     const auto toujours = [] { return true; };
     const auto remplie = [this] { return !lignes_.courante().estVide(); };

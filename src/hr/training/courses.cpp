@@ -144,14 +144,14 @@ private:
                                   : ValueRef(annee.Jours);
         });
         for (const int champ : {DureeAnnuelle, ParticipantsMoyens})
-            onValidate(champ, [this, champ](FieldCall& call) {
-                if (call.value.number() < 0)
-                    return Answer::No;
-                if (champ == ParticipantsMoyens)
-                    fiche.ST_NbreParticipantsMoyen = Byte(call.value.integer());
-                couts_.recalcule();
-                return Answer::YesRedisplay;
-            });
+            onValidate(champ, siChange([this, champ](FieldCall& call) {
+                           if (call.value.number() < 0)
+                               return Answer::No;
+                           if (champ == ParticipantsMoyens)
+                               fiche.ST_NbreParticipantsMoyen = Byte(call.value.integer());
+                           couts_.recalcule();
+                           return Answer::YesRedisplay;
+                       }));
     }
 
     void declareEffectifs()
@@ -165,10 +165,10 @@ private:
                    : colonne == 2 ? ValueRef(effectif.intitule)
                                   : ValueRef(effectif.effectif);
         });
-        onValidate(191, [this](FieldCall& call) {
-            effectifsModifies_ = true;
-            return yesIf(call.value.integer() >= 0);
-        });
+        onValidate(191, siChange([this](FieldCall& call) {
+                       effectifsModifies_ = true;
+                       return yesIf(call.value.integer() >= 0);
+                   }));
     }
 
     void declareSessions()
@@ -182,13 +182,13 @@ private:
                    : colonne == 3 ? ValueRef(prevue.DateDebut)
                                   : ValueRef(prevue.DateFin);
         });
-        onValidate(DebutPrevu, [this, &prevues](FieldCall& call) {
-            auto& prevue = fiche.ST_Session_.at(prevues.current());
-            const auto debut = DayNumber(call.value.integer());
-            if (prevue.DateFin == 0 || isBefore(prevue.DateFin, debut))
-                prevue.DateFin = debut;
-            return Answer::YesRedisplay;
-        });
+        onValidate(DebutPrevu, siChange([this, &prevues](FieldCall& call) {
+                       auto& prevue = fiche.ST_Session_.at(prevues.current());
+                       const auto debut = DayNumber(call.value.integer());
+                       if (prevue.DateFin == 0 || isBefore(prevue.DateFin, debut))
+                           prevue.DateFin = debut;
+                       return Answer::YesRedisplay;
+                   }));
         onValidate(FinPrevue, [this, &prevues](FieldCall& call) {
             const auto& prevue = fiche.ST_Session_.at(prevues.current());
             return yesIf(call.value.integer() == 0 ||

@@ -253,22 +253,23 @@ private:
     void declareDates()
     {
         const auto cellule = [this](int champ, FieldHandler valide) {
-            onField(champ,
-                    {.enter =
-                         [this](FieldCall&) {
-                             return modifiable() &&
-                                            !(dates_.courante().date.ZR_PDS_FlagInfosGenerales &
-                                              dateVerrouillee)
-                                        ? Answer::Yes
-                                        : Answer::LockCell;
-                         },
-                     .validate =
-                         [this, valide](FieldCall& call) {
-                             const Answer answer = valide(call);
-                             if (accepts(answer))
-                                 refaitAbsences();
-                             return accepts(answer) ? Answer::YesRedisplay : answer;
-                         }});
+            onField(
+                champ,
+                {.enter =
+                     [this](FieldCall&) {
+                         return modifiable() && !(dates_.courante().date.ZR_PDS_FlagInfosGenerales &
+                                                  dateVerrouillee)
+                                    ? Answer::Yes
+                                    : Answer::LockCell;
+                     },
+                 .validate = siChange([this, valide](FieldCall& call) {
+                     const Answer answer = valide(call);
+                     const int champ = call.field.NoFonction;
+                     modifiee_ = true;
+                     if (accepts(answer) && champ != FinancementDuJour && champ != FinanceurDuJour)
+                         refaitAbsences();
+                     return accepts(answer) ? Answer::YesRedisplay : answer;
+                 })});
         };
         const auto code = [](int type) {
             return [type](FieldCall& call) {
@@ -332,13 +333,12 @@ private:
                                 [this](FieldCall&) {
                                     return modifiable() ? Answer::Yes : Answer::LockCell;
                                 },
-                            .validate =
-                                [this, valide](FieldCall& call) {
-                                    const Answer answer = valide(call);
-                                    if (accepts(answer))
-                                        suitLesAnnees();
-                                    return accepts(answer) ? Answer::YesRedisplay : answer;
-                                }});
+                            .validate = siChange([this, valide](FieldCall& call) {
+                                const Answer answer = valide(call);
+                                if (accepts(answer))
+                                    suitLesAnnees();
+                                return accepts(answer) ? Answer::YesRedisplay : answer;
+                            })});
         };
         const auto code = [](int type) {
             return [type](FieldCall& call) {

@@ -11,6 +11,8 @@
 #include "hr/training/training_codes.h"
 #include "payroll/training/declaration_2483.h"
 #include "payroll/training/session_selection.h"
+#include "print/job/output/printers.h"
+#include "print/job/print_job.h"
 #include "reports/framework/print_context.h"
 #include "reports/framework/progress.h"
 #include "runtime/code_tables.h"
@@ -366,6 +368,8 @@ private:
         if (!prendSelection())
             return false;
         FixeNumeroMasqueEdition(export_ ? int(Exporte) : modele_);
+        if (export_)
+            IMPRESS_FixeDestination(destination_code::Export);
         lignes_.clear();
         Ligne total{.bloc = Total};
         for (const F_FORMATION& session : selection_.choisies()) {

@@ -127,11 +127,11 @@ private:
         });
         codes_.declare(CodeStage, "stage", NatureCode::Stage, stageSaisi_, 0,
                        [this] { prendLeStage(); });
-        onValidate(Interne, [this](FieldCall& call) {
-            fiche.FO_StageInterne = Byte(call.value.integer());
-            couts_.recalcule();
-            return Answer::YesRedisplay;
-        });
+        onValidate(Interne, siChange([this](FieldCall& call) {
+                       fiche.FO_StageInterne = Byte(call.value.integer());
+                       couts_.recalcule();
+                       return Answer::YesRedisplay;
+                   }));
     }
 
     void prendLeStage()
@@ -193,8 +193,7 @@ private:
 
     void montreDossier()
     {
-        fiche.FO_DossierComplet = dossierComplet(fiche);
-        dossier_ = LibelleCodeTable(tableDossier, fiche.FO_DossierComplet + 1);
+        dossier_ = LibelleCodeTable(tableDossier, int(dossierComplet(fiche)) + 1);
         const auto courante = std::ranges::find_if(etapes_, [this](const F_PARFOR_ETA& etape) {
             return etape.FE_.FORM_.CodeEtape == fiche.FO_Statut;
         });
@@ -248,7 +247,7 @@ private:
                                 [this](FieldCall&) {
                                     return modifiable() ? Answer::Yes : Answer::LockCell;
                                 },
-                            .validate = std::move(valide)});
+                            .validate = siChange(std::move(valide))});
         };
         cellule(HeuresDuJour, [this](FieldCall& call) {
             F_FORMDATESSESSIONS& jour = dates_.courante();
@@ -310,29 +309,31 @@ private:
         const auto premiere = [this, &annees](FieldCall&) {
             return modifiable() && annees.current() == 0 ? Answer::Yes : Answer::LockCell;
         };
-        onField(PeriodeDeLAnnee, {.enter = premiere, .validate = [this](FieldCall& call) {
-                                      int periode = int(call.value.integer());
-                                      if ((call.zoom() && !PARCAL_L_ChoisitPeriode(periode)) ||
-                                          (periode != 0 && libellePeriode(periode).isEmpty()))
-                                          return Answer::No;
-                                      call.value.setNumber(periode);
-                                      fiche.FO_[0].PeriodeDeCalcul = Byte(periode);
-                                      suitLesAnnees();
-                                      return Answer::YesRedisplay;
-                                  }});
-        onField(DureeDeLAnnee, {.enter = premiere, .validate = [this](FieldCall& call) {
-                                    if (call.value.number() < 0)
-                                        return Answer::No;
-                                    suitLesAnnees();
-                                    return Answer::YesRedisplay;
-                                }});
-        onField(DureeDeLAnnee + 1, {.enter = premiere, .validate = [this](FieldCall& call) {
+        onField(PeriodeDeLAnnee,
+                {.enter = premiere, .validate = siChange([this](FieldCall& call) {
+                                        int periode = int(call.value.integer());
+                                        if ((call.zoom() && !PARCAL_L_ChoisitPeriode(periode)) ||
+                                            (periode != 0 && libellePeriode(periode).isEmpty()))
+                                            return Answer::No;
+                                        call.value.setNumber(periode);
+                                        fiche.FO_[0].PeriodeDeCalcul = Byte(periode);
+                                        suitLesAnnees();
+                                        return Answer::YesRedisplay;
+                                    })});
+        onField(DureeDeLAnnee, {.enter = premiere, .validate = siChange([this](FieldCall& call) {
+                                                       if (call.value.number() < 0)
+                                                           return Answer::No;
+                                                       suitLesAnnees();
+                                                       return Answer::YesRedisplay;
+                                                   })});
+        onField(DureeDeLAnnee + 1,
+                {.enter = premiere, .validate = siChange([this](FieldCall& call) {
                                         if (call.value.number() < 0)
                                             return Answer::No;
                                         fiche.FO_[0].HeuresAbsenceSociete = call.value.number();
                                         suitLesAnnees();
                                         return Answer::YesRedisplay;
-                                    }});
+                                    })});
     }
 
     void suitLesAnnees()
@@ -361,14 +362,13 @@ private:
         onField(
             EffectifPrevuSaisi,
             {.enter = [this](FieldCall&) { return modifiable() ? Answer::Yes : Answer::LockCell; },
-             .validate =
-                 [this](FieldCall& call) {
-                     if (call.value.integer() < 0)
-                         return Answer::No;
-                     detailsModifies_ = true;
-                     couts_.recalcule();
-                     return Answer::YesRedisplay;
-                 }});
+             .validate = siChange([this](FieldCall& call) {
+                 if (call.value.integer() < 0)
+                     return Answer::No;
+                 detailsModifies_ = true;
+                 couts_.recalcule();
+                 return Answer::YesRedisplay;
+             })});
     }
 
     // --- The commands
@@ -506,7 +506,8 @@ private:
         const Periode annee = anneeDeFormation(fiche.FO_Exercice);
         const bool dedans =
             !isBefore(fiche.FO_DateDebut, annee.debut) && !isBefore(annee.fin, fiche.FO_DateDebut);
-        if (!dedans && (creating() || fiche.FO_DateDebut != stockee_.fiche.FO_DateDebut) &&
+        if (!dedans && !closing() &&
+            (creating() || fiche.FO_DateDebut != stockee_.fiche.FO_DateDebut) &&
             MAIN_AfficheMessage(Boite::Confirmation,
                                 creating() ? HorsExerciceCreation : HorsExercice,
                                 QString::number(fiche.FO_Exercice)) != Reponse::Oui)
@@ -533,6 +534,7 @@ private:
     void beforeWrite() override
     {
         FicheCodee::beforeWrite();
+        fiche.FO_DossierComplet = dossierComplet(fiche);
         fiche.FO_NoSession = Int16(numeroDeSession(fiche));
     }
 

@@ -152,6 +152,7 @@ void writeSession(PlanWriter& writer, const PlanEntry& entry)
                  {"inscrits", [&](const PlanClause& clause) { inscrits = clause.words; }}});
     if (fiche.FO_Statut == "REA")
         fiche.FO_ElementPresent.fill(1);
+    fiche.FO_DossierComplet = dossierComplet(fiche);
     fiche.FO_Intitule = entry.title;
     fiche.FO_DateDebut = session.dates.front().FDS_DateDebut = dates.debut;
     fiche.FO_DateFin = session.dates.front().FDS_DateFin = dates.fin;

@@ -27,6 +27,7 @@ protected:
     {
         this->onField(champCode, [this](FieldCall& call) { return saisieDuCode(call); });
         this->beforeSaving([this](CommandCall& call) {
+            closing_ = call.command == Commande::Fermer;
             if (code_.text().trimmed().isEmpty())
                 return Check::Confirm;
             return complete() ? Check::GoOn : refused(call);
@@ -51,12 +52,15 @@ protected:
     }
     // False, once the user is told why, keeps him on the screen.
     virtual bool complete() { return true; }
+    // While complete() runs: he is leaving, and will be asked whether to save.
+    bool closing() const { return closing_; }
     virtual void written() {}
 
 private:
     ValueRef code_;
     QString initial_;
     Byte* indicateurs_ = nullptr;
+    bool closing_ = false;
 };
 
 // Beside its list in the workspace, or modal under a modal one.

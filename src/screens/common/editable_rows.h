@@ -9,6 +9,14 @@
 
 namespace ravo {
 
+// Its cells are validated each time they are left: this one only sees another value.
+inline FieldHandler siChange(FieldHandler valide)
+{
+    return [valide = std::move(valide)](FieldCall& call) {
+        return call.changed() || call.zoom() ? valide(call) : Answer::Yes;
+    };
+}
+
 template <typename Row>
 class LignesSaisies {
 public:
