@@ -14,6 +14,8 @@
 #include "datamodel/records/F_GHR.h"
 #include "datamodel/records/F_GHRTAB.h"
 #include "datamodel/records/F_JNL.h"
+#include "datamodel/records/F_PARFOR_GHR_PHS.h"
+#include "datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_PREVOYANCESALARIE.h"
@@ -22,6 +24,7 @@
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/records/F_TABGCC.h"
 #include "datamodel/records/F_VAN.h"
+#include "datamodel/sheets/default_sheets.h"
 #include "datamodel/tables/bank_accounts.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
@@ -253,6 +256,27 @@ int totaliseSemaine(FicheLue& ligne)
         semaine.Jours_[i].HTrav = semaine.Jours_[i].Amplitude - semaine.Jours_[i].Pause;
     }
     return 0;
+}
+
+void prepareHeuresSup(RecordBytes fiche)
+{
+    F_PARFOR_GHR_PHS groupe = heuresSupParDefaut();
+    groupe.GH_.GHR_ParametresHS_.Seuils_ = {};
+    *reinterpret_cast<F_PARFOR_GHR_PHS*>(fiche.data()) = groupe;
+}
+
+// A group of overtime has rules of rest too.
+bool completeHeuresSup(FicheLue& ligne)
+{
+    const int indice = ligne.lue<F_PARFOR_GHR_PHS>().GH_IndiceFiche;
+    const auto repos = ligne.owner.files().add<F_PARFOR_GHR_PRC>();
+    PARFOR_PrepareCleGHRPRC(repos, indice);
+    if (found(SCHERCHER(repos, 1)))
+        return true;
+    F_PARFOR_GHR_PRC regles = reposParDefaut();
+    regles.GR_IndiceFiche = Byte(indice);
+    *repos = regles;
+    return written(SCREER(repos));
 }
 
 // The weeks of a planning that have another model than its own.

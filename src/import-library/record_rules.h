@@ -52,6 +52,8 @@ int verifieAction(FicheLue& ligne);
 
 int verifieNature(FicheLue& ligne);
 int totaliseSemaine(FicheLue& ligne);
+void prepareHeuresSup(RecordBytes fiche);
+bool completeHeuresSup(FicheLue& ligne);
 int rattachePlanning(const CleLue& cle);
 int verifieSemaineDePlanning(FicheLue& ligne);
 bool completeSemaineDePlanning(FicheLue& ligne);

@@ -3,6 +3,7 @@
 #include "employee_fixture.h"
 #include "platform/paths.h"
 #include "screens/company/tables/code_table_screens.h"
+#include "support/import/import_lines.h"
 #include "support/print/printed_pdf.h"
 
 namespace ravo::test {
@@ -91,6 +92,45 @@ TEST_F(ImportScreen, TheUserNamesTheColumnsOfHisWorkbook)
     user.press(Qt::Key_Return);
     EXPECT_THAT(pdf.text(), AllOf(Says("Atelier"), Says("n'a pas été lue")));
     EXPECT_EQ(OnFile("0009").brutCalcule(), 3270);
+}
+
+// What an import writes is as complete as what is typed: each record is saved from its screen.
+TEST_F(ImportScreen, ImportedRecordsAreSavedFromTheirScreens)
+{
+    QFile text("société.txt");
+    ASSERT_TRUE(text.open(QIODevice::WriteOnly));
+    for (const auto& [list, cells] : linesOfACompany())
+        text.write(importLine(list, cells));
+    text.close();
+    user.command("Importer des données");
+    user.fill("Fichier", QDir::current().filePath(text.fileName()));
+    user.click("OK");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
+    user.press(Qt::Key_Return);
+
+    const std::pair<const char*, const char*> records[] = {{"Établissements", "0007"},
+                                                           {"Conventions collectives", "BOIS"},
+                                                           {"Rubriques", "399"},
+                                                           {"Constantes", "TAUX7"},
+                                                           {"Montants à définir", "PRIMES"},
+                                                           {"Questionnaires", "TAILLE"},
+                                                           {"Contrats de prévoyance", "PREV"},
+                                                           {"Modèles hebdomadaires", "9"},
+                                                           {"Compétences", "SOUDER"},
+                                                           {"Heures supplémentaires et repos", "3"},
+                                                           {"Catalogue des stages", "SOUDURE"},
+                                                           {"Organismes de formation", "CFA"}};
+    for (const auto& [list, code] : records) {
+        SCOPED_TRACE(list);
+        user.command(list);
+        const int number = user.screenNumber();
+        user.selectRow(code);
+        user.command("Modifier");
+        user.type("x");
+        user.command(Command{Command::Screen, Commande::Valider});
+        EXPECT_EQ(user.screenNumber(), number) << user.boxText().toStdString();
+        user.press(Qt::Key_Escape);
+    }
 }
 
 } // namespace
