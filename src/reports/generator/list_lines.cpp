@@ -62,8 +62,12 @@ void TObjetEditionGARubriques::PrepareSelection()
 std::vector<FicheGA> TObjetEditionGARubriques::fichesDe(Colonne& colonne)
 {
     std::set<int> paid;
-    for (const auto& [cle, valeurs] : rubriquesDe(colonne).lignes())
-        paid.insert(cle.numero);
+    for (const auto& [cle, valeurs] : rubriquesDe(colonne).lignes()) {
+        // A base or a rate alone pays nothing.
+        if (valeurs[Element::Nombre] != 0 || valeurs[Element::MontantSalarial] != 0 ||
+            valeurs[Element::MontantPatronal] != 0)
+            paid.insert(cle.numero);
+    }
     ChampGA presence;
     presence.groupe = GroupeGA::Rubriques;
     presence.numero = champPresence;

@@ -103,7 +103,10 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
                          .arg(x, 0, 'f', 1)
                          .arg(itemHeight);
         head += " | " + escaped(colonne.titre);
-        item += " | " + GA_ChampDuMasque(colonne, rank + 1);
+        QString field = GA_ChampDuMasque(colonne, rank + 1);
+        if (liste.ligne == LigneGA::Rubrique && colonne.estMontant())
+            field.replace("}", " nozero}");
+        item += " | " + field;
     }
 
     QStringList lines{"title \"" + escaped(titre) + '"'};
@@ -126,8 +129,13 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
     if (totalled && liste.totalParFiche())
         lines << "block 6" << totalRows(liste, "subtotal", "{groupe text 60}");
     if (liste.totalParFiche()) {
-        item.replace("row item", "row subtotal");
-        lines << "block 12" << item << "block 13" << item;
+        QString sums = "  row subtotal";
+        for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
+            const ColonneGA& colonne = liste.colonnes[rank];
+            const bool shown = colonne.total || !colonne.estNombre();
+            sums += " | " + (shown ? GA_ChampDuMasque(colonne, rank + 1) : QString());
+        }
+        lines << "block 12" << sums << "block 13" << sums;
     } else if (totalled) {
         lines << "block 12"
               << totalRows(liste, "subtotal", "{entete text 100} ({effectif integer 6})")

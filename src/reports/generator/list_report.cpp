@@ -92,8 +92,10 @@ void TObjetEditionGASimple::CreeEnvironnement()
     TObjetEditionPaiements::CreeEnvironnement();
     ecranDeSuivi = ecranImpression;
     avecTotaux = avecTotalGeneral = true;
-    // A payslip counts in the place where the employee was.
-    selectionParPeriode = liste_ && liste_->ligne != LigneGA::Salarie;
+    // Only those who were paid have lines, and a payslip counts in the place where they were.
+    const LigneGA ligne = liste_ ? liste_->ligne : LigneGA::Salarie;
+    selectionParPeriode = ligne == LigneGA::Rubrique || ligne == LigneGA::Constante ||
+                          ligne == LigneGA::Bulletin;
 }
 
 void TObjetEditionGASimple::EnregistreGestionnaires()
@@ -334,7 +336,7 @@ void TObjetEditionGASimple::EtapeRazTotauxGroupe()
 
 void TObjetEditionGASimple::BlocsPremiereFiche(Blocs& blocs)
 {
-    if (phase != Phase::Totaux || liste_->totalParFiche())
+    if (liste_->totalParFiche() || (phase != Phase::Totaux && !liste_->nommeLeSalarie()))
         TObjetEditionPaiements::BlocsPremiereFiche(blocs);
 }
 

@@ -1,6 +1,8 @@
 #include "reports/generator/list_template.h"
 
 #include "database/own-format/own_files.h"
+#include "payroll/calculation/formulas.h"
+#include "payroll/selection/generator_fields.h"
 #include "platform/paths.h"
 #include "runtime/files.h"
 #include "session/records/FTGA.h"
@@ -184,7 +186,10 @@ ColonneGA colonneSur(const F_CRT* champ)
         colonne.titre = champ->CR_Titre;
         colonne.largeur = std::clamp<int>(champ->CR_Taille, 1, 30);
     }
-    colonne.total = colonne.estMontant();
+    // The bases and the rates of items do not add up.
+    colonne.total =
+        colonne.estMontant() && (!champ || champ->CR_Groupe != GroupeGA::Rubriques ||
+                                 isAmount(Element(colonneDeRubrique(champ->CR_Numero))));
     return colonne;
 }
 
@@ -197,6 +202,17 @@ const ColonneGA* ListeGA::colonne(int numero) const
 bool ListeGA::aDesTotaux() const
 {
     return std::ranges::any_of(colonnes, [](const ColonneGA& each) { return each.total != 0; });
+}
+
+bool ListeGA::nommeLeSalarie() const
+{
+    constexpr int identite = 31, matricule = 1, nom = 3, noms = 152;
+    return std::ranges::any_of(colonnes, [](const ColonneGA& each) {
+        return each.champ &&
+               (each.champ->CR_Groupe == noms ||
+                (each.champ->CR_Groupe == identite &&
+                 (each.champ->CR_Numero == matricule || each.champ->CR_Numero == nom)));
+    });
 }
 
 int ListeGA::largeurTotale() const

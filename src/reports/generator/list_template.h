@@ -54,6 +54,7 @@ struct ListeGA {
     int prochainNumero() const;
     bool aDesTotaux() const;
     int largeurTotale() const;
+    bool nommeLeSalarie() const;
     // The total of a group has a line for each item, constant or nature.
     bool totalParFiche() const
     {
