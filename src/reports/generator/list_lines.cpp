@@ -1,5 +1,6 @@
 #include "reports/generator/list_lines.h"
 
+#include "datamodel/employee/employee_access.h"
 #include "datamodel/histories/histories.h"
 #include "datamodel/records/F_KES.h"
 #include "payroll/calculation/payslip_line.h"
@@ -200,8 +201,15 @@ std::vector<FicheGA> TObjetEditionGAHistoriques::fichesDe(Colonne& colonne)
             types.set(each.champ->CR_Historique - 1);
         }
     }
-    // A change on the first day of the period leaves nothing of what was before.
-    const Periode jours = colonne.periode;
+    litSalarie(LireSal::Fiche);
+    const auto& presence = TObjetEdition::fiche->FP_Societe_;
+    Periode jours = colonne.periode;
+    jours.debut = std::max(jours.debut, presence.DateDEmbauche.get());
+    if (presence.DateDepart != 0)
+        jours.fin = std::min(jours.fin, presence.DateDepart.get());
+    if (jours.debut > jours.fin)
+        return {};
+    // A change on the first day leaves nothing of what was before.
     std::set<DayNumber> ends{DayNumber(jours.fin + 1)};
     FileOwner apart;
     for (int type = 0; type < int(types.size()); ++type) {

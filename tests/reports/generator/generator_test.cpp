@@ -18,12 +18,14 @@
 #include "reports/generator/list_report.h"
 #include "reports/generator/merge_report.h"
 #include "reports/generator/registration.h"
+#include "session/rights.h"
 #include "support/core/little_room.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
 
 #include <QDir>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -37,7 +39,7 @@ protected:
         registerReportGenerator();
         installeDictionnaireGA();
         EXPECT_TRUE(chargeDictionnaireGA());
-        EXPECT_TRUE(opened(SCREERFICHIER(FETATS::table(), "RVO.FGA", 10)));
+        EXPECT_TRUE(opened(SCREERFICHIER(FETATS::table(), "RVO.FGA", 30)));
     }
     ~Generator() override
     {
@@ -292,6 +294,23 @@ TEST_F(Generator, EventsAreTotalledByNature)
     ASSERT_FALSE(expected.empty());
     for (const auto& [nature, value] : expected)
         EXPECT_EQ(cents(sheet.rows(nature).back()[2]), value) << qPrintable(nature);
+}
+
+TEST_F(Generator, NoTypeOfListShowsAConfidentialEmployee)
+{
+    constexpr int imprimerUneListe = 19300;
+    const auto salarie = files.add<F_SAL>();
+    ChercheSalarie(salarie, "0010"); // he was ill in January
+    salarie->SA_Confidentialite = 5;
+    ASSERT_TRUE(written(SMODIFIER(salarie)));
+    const QScopedValueRollback rights(currentRights());
+    for (const LigneGA ligne : {LigneGA::Salarie, LigneGA::Rubrique, LigneGA::Constante,
+                                LigneGA::Bulletin, LigneGA::Changement, LigneGA::Evenement}) {
+        currentRights().set(imprimerUneListe, allRights);
+        EXPECT_FALSE(listOf(ligne, {column(1, field(31, 3))}).rows("HAMON").empty());
+        currentRights().set(imprimerUneListe, 0b11111);
+        EXPECT_TRUE(listOf(ligne, {column(1, field(31, 3))}).rows("HAMON").empty());
+    }
 }
 
 // Two homonyms, whose name has a ";", each get their own letter.
