@@ -26,6 +26,7 @@ enum Traitement {
     EditionsGenerales = 183,
     EditionsGA = 184,
     Execution = 193,
+    Bulletins = 262,
     Etats = 423,
     Imports = 501,
     AutresDocuments = 518,
@@ -229,8 +230,10 @@ void registerCatalogue()
 {
     for (const int genre : {Liste, Ecran, Fusion})
         enregistreDocumentGA(genre, GA_LanceListe);
-    const std::pair<int, std::vector<int>> catalogues[] = {
-        {Catalogue, principaux}, {Etats, {EtatDesMenus}}, {Imports, {Import}}};
+    const std::pair<int, std::vector<int>> catalogues[] = {{Catalogue, principaux},
+                                                           {Bulletins, {Bulletin}},
+                                                           {Etats, {EtatDesMenus}},
+                                                           {Imports, {Import}}};
     for (const auto& [commande, genres] : catalogues)
         registerCommand(
             {.numero = commande, .run = [commande, genres] { gereCatalogueGA(commande, genres); }});

@@ -94,8 +94,8 @@ void TObjetEditionGASimple::CreeEnvironnement()
     avecTotaux = avecTotalGeneral = true;
     // Only those who were paid have lines, and a payslip counts in the place where they were.
     const LigneGA ligne = liste_ ? liste_->ligne : LigneGA::Salarie;
-    selectionParPeriode = ligne == LigneGA::Rubrique || ligne == LigneGA::Constante ||
-                          ligne == LigneGA::Bulletin;
+    selectionParPeriode =
+        ligne == LigneGA::Rubrique || ligne == LigneGA::Constante || ligne == LigneGA::Bulletin;
 }
 
 void TObjetEditionGASimple::EnregistreGestionnaires()
