@@ -1,4 +1,5 @@
 // A letter, written and printed through the menus.
+#include "print/designer/designer_field.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 #include "ui/fields/word-processor/word_processor.h"
@@ -55,6 +56,33 @@ void LettersOfTheGenerator::writeAndPrint()
 TEST_F(LettersOfTheGenerator, AnAttestationIsPrintedForEachEmployee)
 {
     writeAndPrint();
+}
+
+TEST_F(LettersOfTheGenerator, AFormIsDrawnAroundItsFields)
+{
+    user.command("Listes et documents");
+    user.command("Créer");
+    user.selectRow("Formulaire");
+    user.click("OK");
+    const auto place = [this](int y) {
+        user.run([this, y] {
+            user.screen().find<TFormulaire2>()->designer().CreeObjet(0, {2000, y});
+        });
+    };
+    insertField("Identité", "Prénom");
+    place(6000);
+    insertField("Identité", "Nom");
+    place(2000);
+    user.command("Fermer");
+    user.click("Enregistrer");
+    user.fill("Titre", "Badge"); // which it lacked
+    user.click("OK");
+    EXPECT_EQ(user.currentRow(), "Badge|Formulaire|FOR00002");
+
+    user.command("Imprimer");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.pages().front().simplified(), "AUBRY Hélène");
 }
 
 class LettersOnAServer : public SqlServer, public LettersOfTheGenerator {};

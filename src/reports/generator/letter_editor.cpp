@@ -45,6 +45,9 @@ public:
         if (!ouverte_)
             return;
         champ().montre(std::move(ouverte_));
+        texte().marqueOuverte = [this] {
+            ecran().postCommand({Command::Screen, commande_modele::ModifieChamp});
+        };
         texte().adopteMarque = [this](const MarqueChamp& mark) -> std::optional<MarqueChamp> {
             const std::optional<int> copy = copieChamp(mark.numero, mark.source);
             return copy ? std::optional(marque(*copy)) : std::nullopt;
@@ -111,8 +114,9 @@ void registerLetterEditor()
     enregistreDocumentGA(GenreDocumentGA::Lettre, GA_LanceLettre, GenreEdition::DocumentGA);
     declareScreenSample(ecranLettre, [] {
         const File<FETATS> etat = ouvreCatalogueGA();
-        SVIDER(etat);
-        etat->ET_Genre = GenreDocumentGA::Lettre;
+        const std::optional<FETATS> livree = etatNomme("DOW00001");
+        if (!livree || !found(readRecord(etat, livree->NoEnreg)))
+            etat->ET_Genre = GenreDocumentGA::Lettre;
         GA_LanceLettre(etat);
     });
 }

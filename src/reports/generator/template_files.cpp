@@ -313,6 +313,7 @@ std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom)
         return std::nullopt;
     ImpressionModele print;
     print.champs.source = form->source;
+    print.paysage = form->dessin.page.orientation == Orientation::Paysage;
     print.masque = QString("  form \"%1\"\n").arg(fileOf(nom, ".FOR"));
     for (const FormSheet& sheet : printedSheets(form->dessin)) {
         for (const TObjetItem& item : sheet.objects) {

@@ -41,6 +41,7 @@ std::optional<FormulaireGA> chargeFormulaireGA(const QString& nom);
 struct ImpressionModele {
     ListeGA champs;
     QString masque;
+    bool paysage = false;
 };
 std::optional<ImpressionModele> impressionDeLettre(const QString& nom);
 std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom);

@@ -24,11 +24,12 @@ std::optional<ImpressionModele> printOf(const FETATS& etat)
 }
 
 // A form is drawn from the edge of the sheet.
-QString maskOf(const FETATS& etat, const QString& statements)
+QString maskOf(const FETATS& etat, const ImpressionModele& print)
 {
-    return QString("forms page\nmargins %1\nblock 2\n")
-               .arg(etat.ET_Genre == GenreDocumentGA::Lettre ? "20 20 20 20" : "0 0 0 0") +
-           statements;
+    return QString("forms page\n%1margins %2\nblock 2\n")
+               .arg(print.paysage ? "landscape\n" : "",
+                    etat.ET_Genre == GenreDocumentGA::Lettre ? "20 20 20 20" : "0 0 0 0") +
+           print.masque;
 }
 
 // Its name; empty on a failure.
@@ -57,7 +58,7 @@ std::optional<ListeGA> TObjetEditionGAModele::chargeListe(const FETATS& etat)
     std::optional<ImpressionModele> print = printOf(etat);
     if (!print)
         return std::nullopt;
-    mask_ = maskOf(etat, print->masque);
+    mask_ = maskOf(etat, *print);
     if (print->champs.colonnes.empty())
         print->champs.colonnes.emplace_back(); // a text without fields still prints
     return std::move(print->champs);
@@ -71,19 +72,18 @@ QString TObjetEditionGAModele::construitMasque()
 void imprimeSpecimenGA(const FETATS& etat)
 {
     constexpr int messageIllisible = 7615;
-    const std::optional<ImpressionModele> print = printOf(etat);
+    std::optional<ImpressionModele> print = printOf(etat);
     if (!print) {
         MAIN_AfficheMessage(Boite::Information, messageIllisible, etat.ET_Titre);
         return;
     }
-    QString statements = print->masque;
     QStringList values;
     for (const ColonneGA& champ : print->champs.colonnes) {
         values << QString(champ.largeur, u'X');
-        statements.replace(GA_ChampDuMasque(champ, int(values.size())).chopped(1),
-                           QString("{c%1 text").arg(values.size()));
+        print->masque.replace(GA_ChampDuMasque(champ, int(values.size())).chopped(1),
+                              QString("{c%1 text").arg(values.size()));
     }
-    IMPRESS_LanceEdition(install(maskOf(etat, statements)), [&](const DescripteurChamp& champ) {
+    IMPRESS_LanceEdition(install(maskOf(etat, *print)), [&](const DescripteurChamp& champ) {
         const int rank = champ.NomDonnee.mid(1).toInt();
         return rank >= 1 && rank <= values.size() ? ValueRef(values[rank - 1]) : ValueRef();
     });

@@ -5,6 +5,7 @@
 #include "support/core/sandbox.h"
 
 #include <QMimeData>
+#include <QTest>
 #include <QTextBlock>
 #include <QTextDocumentFragment>
 
@@ -86,6 +87,23 @@ TEST(LetterDocument, APageHoldsWholeParagraphsUnlessOneIsTaller)
     }
     EXPECT_EQ(pages[pages.size() - 2].dernier, 4);
     EXPECT_EQ(pages.back().premier, 5);
+}
+
+TEST(LetterDocument, AParagraphThatFollowsAPageBreakStaysOnThatPage)
+{
+    TexteDeLettre edit;
+    QTextBlockFormat newPage;
+    newPage.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
+    edit.textCursor().setBlockFormat(newPage);
+    QTest::keyClicks(&edit, "Un");
+    QTest::keyClick(&edit, Qt::Key_Return);
+    QTest::keyClicks(&edit, "Deux");
+    const QTextBlock first = edit.document()->begin();
+    EXPECT_EQ(first.blockFormat().pageBreakPolicy(), QTextFormat::PageBreak_AlwaysBefore);
+    EXPECT_EQ(first.next().blockFormat().pageBreakPolicy(), QTextFormat::PageBreak_Auto);
+    edit.undo();
+    edit.undo();
+    EXPECT_EQ(edit.toPlainText(), "Un");
 }
 
 // A copied mark gets a number of its own, and keeps its place if Undo brings the first one back.

@@ -47,19 +47,20 @@ public:
                    : QObject::qt_metacast(name);
     }
 
-    QSizeF intrinsicSize(QTextDocument*, int, const QTextFormat& format) override
+    QSizeF intrinsicSize(QTextDocument* letter, int, const QTextFormat& format) override
     {
-        const QFontMetricsF metrics(format.toCharFormat().font(), referenceDevice());
+        const QFontMetricsF metrics(fontOf(*letter, format));
         return {metrics.horizontalAdvance(labelOf(format)) + 2 * Padding, metrics.ascent()};
     }
 
-    void drawObject(QPainter* painter, const QRectF& box, QTextDocument*, int,
+    void drawObject(QPainter* painter, const QRectF& box, QTextDocument* letter, int,
                     const QTextFormat& format) override
     {
         const QTextCharFormat text = format.toCharFormat();
-        const QFontMetricsF metrics(text.font(), referenceDevice());
+        const QFont font = fontOf(*letter, format);
+        const QFontMetricsF metrics(font);
         painter->save();
-        painter->setFont(text.font());
+        painter->setFont(font);
         painter->setPen(Qt::NoPen);
         painter->setBrush(QColor(0xE3, 0xEA, 0xF2));
         painter->drawRoundedRect(box.adjusted(0.5, 0, -0.5, metrics.descent()), 2, 2);
@@ -71,6 +72,14 @@ public:
 
 private:
     static constexpr double Padding = 3;
+    // Of the same size whatever it is drawn on, as the text around it.
+    static QFont fontOf(const QTextDocument& letter, const QTextFormat& format)
+    {
+        constexpr double PointsPerInch = 72;
+        QFont font = format.toCharFormat().font().resolve(letter.defaultFont());
+        font.setPixelSize(qRound(font.pointSizeF() * DocumentDpi / PointsPerInch));
+        return font;
+    }
     static QString labelOf(const QTextFormat& format) { return format.stringProperty(Label); }
 };
 

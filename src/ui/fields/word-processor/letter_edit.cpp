@@ -3,7 +3,9 @@
 #include "runtime/interaction.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QKeyEvent>
 #include <QMimeData>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
 #include <QTextBlock>
@@ -115,6 +117,36 @@ void TexteDeLettre::insereLettre(QTextDocument& lettre)
     QTextCursor whole(&lettre);
     whole.select(QTextCursor::Document);
     textCursor().insertFragment(whole.selection());
+}
+
+void TexteDeLettre::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    const QTextCursor caret = cursorForPosition(event->position().toPoint());
+    const auto opens = [&](const std::function<void()>& open, const QTextCursor& object) {
+        if (!open || object.isNull())
+            return false;
+        open();
+        return true;
+    };
+    setTextCursor(caret);
+    if (!opens(marqueOuverte, marqueAuCurseur()) && !opens(imageOuverte, imageAuCurseur()))
+        QTextEdit::mouseDoubleClickEvent(event);
+}
+
+// The paragraph that Return begins stays on the page.
+void TexteDeLettre::keyPressEvent(QKeyEvent* event)
+{
+    const int before = document()->blockCount();
+    QTextEdit::keyPressEvent(event);
+    QTextCursor caret = textCursor();
+    QTextBlockFormat format = caret.blockFormat();
+    if (document()->blockCount() <= before ||
+        format.pageBreakPolicy() == QTextFormat::PageBreak_Auto)
+        return;
+    format.clearProperty(QTextFormat::PageBreakPolicy);
+    caret.joinPreviousEditBlock();
+    caret.setBlockFormat(format);
+    caret.endEditBlock();
 }
 
 // A dashed line over each paragraph that starts a page.

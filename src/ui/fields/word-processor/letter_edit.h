@@ -17,6 +17,9 @@ public:
     // A mark that is pasted or dropped: its place in this letter; none removes it.
     std::function<std::optional<MarqueChamp>(const MarqueChamp&)> adopteMarque;
 
+    // A double click on a mark, or on a picture. The caret is then beside it.
+    std::function<void()> marqueOuverte, imageOuverte;
+
     // The mark or the picture beside the caret, selected; a null cursor when there is none.
     QTextCursor marqueAuCurseur() const;
     QTextCursor imageAuCurseur() const;
@@ -30,6 +33,8 @@ protected:
     QMimeData* createMimeDataFromSelection() const override;
     bool canInsertFromMimeData(const QMimeData* source) const override;
     void insertFromMimeData(const QMimeData* source) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:

@@ -81,6 +81,7 @@ TTraitementTexte::TTraitementTexte(TMyMDIChild& ecran, const ScreenItem& item)
     buildBar();
     regle_->formatChange = [this](const QTextBlockFormat& changes) { changeParagraphs(changes); };
     regle_->doubleClic = [this] { changeParagraphe(); };
+    texte_->imageOuverte = [this] { changeImage(); };
     repos_->setSingleShot(true);
     repos_->setInterval(200);
     connect(repos_, &QTimer::timeout, this, [this] { showStatus(); });
