@@ -452,9 +452,10 @@ const std::vector<NatureFiche>& naturesFiches()
 {
     static const std::vector<NatureFiche> all = [] {
         std::vector<NatureFiche> natures;
-        for (std::vector<NatureFiche>& family : std::array{
-                 tablesDeCodes(), tablesGRH(), organisation(), parametresDePaie(), comptabilite(),
-                 ventilations(), temps(), competences(), annexes(), formation()})
+        for (std::vector<NatureFiche>& family :
+             std::array{tablesDeCodes(), tablesGRH(), organisation(), parametresDePaie(),
+                        comptabilite(), ventilations(), temps(), competences(), annexes(),
+                        documentsDesSalaries(), formation()})
             std::ranges::move(family, std::back_inserter(natures));
         return natures;
     }();

@@ -69,6 +69,8 @@ int verifieCoutDeParticipant(FicheLue& ligne);
 int verifieEffectifDeStage(FicheLue& ligne);
 int verifieEffectifDeSession(FicheLue& ligne);
 int verifieTauxDePeriode(FicheLue& ligne);
+std::vector<NatureFiche> documentsDesSalaries();
+
 int verifieSession(FicheLue& ligne);
 bool completeSession(FicheLue& ligne);
 bool completeDateDeSession(FicheLue& ligne);

@@ -10,6 +10,7 @@
 #include "datamodel/records/F_ORG.h"
 #include "datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "datamodel/records/F_PARTICNATURESCOUTS.h"
+#include "datamodel/records/F_SALIV_D.h"
 #include "datamodel/records/F_STAGENATURESCOUTS.h"
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/F_VAN.h"
@@ -239,6 +240,10 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     for (const F_VAN& each : all<F_VAN>())
         shares += each.VA_CptGeneraux.text().startsWith("ATEL") ? double(each.VA_Pourcentage) : 0;
     EXPECT_EQ(shares, 100);
+    ASSERT_EQ(all<F_SALIV_D>().size(), 1);
+    EXPECT_EQ(all<F_SALIV_D>()[0].SC_.NetAPayer, 1234.5);
+    EXPECT_THAT(all<F_SALIV_D>()[0].SC_.NetLettre.text().toUpper().toStdString(),
+                HasSubstr("MILLE DEUX CENT"));
     select("0001");
     EXPECT_EQ(fiche().FP_Affectation_.Niveau, "II");
     EXPECT_EQ(fiche().FP_NbFichesENF, 1);
