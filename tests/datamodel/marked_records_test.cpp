@@ -1,5 +1,6 @@
 // The documents and requested skills that hang on an interview.
 #include "datamodel/links/marked_records.h"
+#include "datamodel/records/F_SOUHAITHISTOSTATUTS.h"
 #include "support/company/company_fixture.h"
 #include "support/database/write_faults.h"
 
@@ -35,16 +36,17 @@ TEST_F(MarkedRecords, ARequestedSkillTakesItsWishWithItAndLeavesItsParticipation
     const int demande = create<F_COMPETENCESDEMANDEES>([](F_COMPETENCESDEMANDEES& record) {
                             record.ECC_CompteurEntretien = 4;
                         }).CD_CompteurCompDemandee;
-    create<F_SOUHAIT>([&](F_SOUHAIT& souhait) { souhait.SO_CompDemandeeLiee = demande; });
+    const int souhait =
+        create<F_SOUHAIT>([&](F_SOUHAIT& wish) { wish.SO_CompDemandeeLiee = demande; }).IdSouhait;
+    create<F_SOUHAITHISTOSTATUTS>([&](F_SOUHAITHISTOSTATUTS& s) { s.SO_IdSouhait = souhait; });
+    create<F_PIECESJOINTES>([&](F_PIECESJOINTES& p) { PrepareClePieceJointe(p, 120, souhait); });
     create<F_PARTICIPANT>([&](F_PARTICIPANT& record) { record.PA_CompDemandeeLiee = demande; });
 
-    const auto remove = [] {
-        return SupprimeCompetencesDemandees(openFile<F_COMPETENCESDEMANDEES>(),
-                                            openFile<F_PARTICIPANT>(), openFile<F_SOUHAIT>(), 4);
-    };
-    failEachWrite(remove, [&] { EXPECT_EQ(all<F_SOUHAIT>().size(), 1u); });
+    failEachWrite([] { return SupprimeCompetencesDemandees(4); },
+                  [&] { EXPECT_EQ(all<F_SOUHAIT>().size(), 1u); });
 
     EXPECT_TRUE(all<F_COMPETENCESDEMANDEES>().empty() && all<F_SOUHAIT>().empty());
+    EXPECT_TRUE(all<F_SOUHAITHISTOSTATUTS>().empty() && all<F_PIECESJOINTES>().empty());
     EXPECT_EQ(all<F_PARTICIPANT>().at(0).PA_CompDemandeeLiee, 0);
 }
 

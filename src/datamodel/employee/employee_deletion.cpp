@@ -10,6 +10,7 @@
 #include "datamodel/helpers/failure_reports.h"
 #include "datamodel/helpers/record_groups.h"
 #include "datamodel/lines/cumuls.h"
+#include "datamodel/links/marked_records.h"
 #include "datamodel/records/F_CPX.h"
 #include "datamodel/records/F_ENTREVAL.h"
 #include "datamodel/records/F_HCUM.h"
@@ -167,8 +168,9 @@ private:
         PrepareCleEntretien(entretiens, matricule_, Jour31Decembre1979);
         const auto his = [&](const F_ENTREVAL& e) { return e.SA_Matricule == matricule_; };
         const auto withAttachments = [&](const F_ENTREVAL& entretien) {
-            return remove(Fichier::PiecesJointes,
-                          {interviewAttachmentKind, entretien.ECC_CompteurNumero.get()}) &&
+            const int numero = entretien.ECC_CompteurNumero;
+            return remove(Fichier::PiecesJointes, {interviewAttachmentKind, numero}) &&
+                   SupprimeCompetencesDemandees(numero, set_.bases()) &&
                    written(SDETRUIRE(entretiens));
         };
         return changeGroup(entretiens, 1, his, withAttachments) &&

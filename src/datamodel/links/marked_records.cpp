@@ -1,7 +1,10 @@
 // Deletes or unmarks the documents, skill descriptions and requested skills of one owner.
 #include "datamodel/links/marked_records.h"
 
+#include "database/company/bases.h"
 #include "datamodel/helpers/record_marks.h"
+#include "datamodel/records/F_SOUHAITHISTOSTATUTS.h"
+#include "runtime/dates.h"
 
 namespace ravo {
 namespace {
@@ -36,19 +39,6 @@ bool changeRequests(const File<F_COMPETENCESDEMANDEES>& demandes, int entretien,
     };
     PrepareCleCompetenceDemandee(demandes, entretien, {});
     return changeTogether(demandes, 1, belongs, change);
-}
-
-bool deleteRequest(const File<F_COMPETENCESDEMANDEES>& demandes,
-                   const File<F_PARTICIPANT>& participants, const File<F_SOUHAIT>& souhaits)
-{
-    if (ChercheSouhaitLie(souhaits, demandes) && !written(SDETRUIRE(souhaits)))
-        return false;
-    if (ChercheParticipantLie(participants, demandes)) {
-        participants->PA_CompDemandeeLiee = 0;
-        if (!written(SMODIFIER(participants)))
-            return false;
-    }
-    return written(SDETRUIRE(demandes));
 }
 
 } // namespace
@@ -103,28 +93,57 @@ bool ChercheSouhaitLie(const File<F_SOUHAIT>& souhaits, const F_COMPETENCESDEMAN
     return souhaits && found(SCHERCHER(souhaits, 2));
 }
 
-bool SupprimeCompetencesDemandees(const File<F_COMPETENCESDEMANDEES>& demandes,
-                                  const File<F_PARTICIPANT>& participants,
-                                  const File<F_SOUHAIT>& souhaits, int entretien)
+bool SupprimeSouhait(const File<F_SOUHAIT>& souhaits, const TDescripteurBase* base)
 {
+    constexpr int documentsDuSouhait = 120;
+    const int numero = souhaits->IdSouhait;
+    const auto statuts = openFile<F_SOUHAITHISTOSTATUTS>(base);
+    PrepareCleStatutSouhait(statuts, numero, Jour31Decembre1979, {}, 0);
+    Transaction transaction(souhaits);
+    return deleteTogether(
+               statuts, 1,
+               [&](const F_SOUHAITHISTOSTATUTS& s) { return s.SO_IdSouhait == numero; }) &&
+           SupprimePiecesJointes(openFile<F_PIECESJOINTES>(base), documentsDuSouhait, numero) &&
+           written(SDETRUIRE(souhaits)) && transaction.commit();
+}
+
+bool SupprimeCompetenceDemandee(const File<F_COMPETENCESDEMANDEES>& demandes,
+                                const TDescripteurBase* base)
+{
+    const auto souhaits = openFile<F_SOUHAIT>(base);
+    const auto participants = openFile<F_PARTICIPANT>(base);
+    Transaction transaction(demandes);
+    if (ChercheSouhaitLie(souhaits, demandes) && !SupprimeSouhait(souhaits, base))
+        return false;
+    if (ChercheParticipantLie(participants, demandes)) {
+        participants->PA_CompDemandeeLiee = 0;
+        if (!written(SMODIFIER(participants)))
+            return false;
+    }
+    return written(SDETRUIRE(demandes)) && transaction.commit();
+}
+
+bool SupprimeCompetencesDemandees(int entretien, const TDescripteurBase* base)
+{
+    const auto demandes = openFile<F_COMPETENCESDEMANDEES>(base);
     return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES&) {
-        return deleteRequest(demandes, participants, souhaits);
+        return SupprimeCompetenceDemandee(demandes, base);
     });
 }
 
-bool SupprimeCompetencesDemandeesMarquees(const File<F_COMPETENCESDEMANDEES>& demandes,
-                                          const File<F_PARTICIPANT>& participants,
-                                          const File<F_SOUHAIT>& souhaits, int entretien, int bit)
+bool SupprimeCompetencesDemandeesMarquees(int entretien, int bit)
 {
+    const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
     return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES& demande) {
         return !isMarked(demande.ZR_CD_FlagInfosGenerales, bit) ||
-               deleteRequest(demandes, participants, souhaits);
+               SupprimeCompetenceDemandee(demandes);
     });
 }
 
-bool DemarqueCompetencesDemandees(const File<F_COMPETENCESDEMANDEES>& demandes,
-                                  const File<F_SOUHAIT>& souhaits, int entretien, int bit)
+bool DemarqueCompetencesDemandees(int entretien, int bit)
 {
+    const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
+    const auto souhaits = openFile<F_SOUHAIT>();
     return changeRequests(demandes, entretien, [&](F_COMPETENCESDEMANDEES& demande) {
         if (demande.CD_BesoinFormation && ChercheSouhaitLie(souhaits, demande) &&
             !unmark(souhaits, souhaits->ZR_SO_FlagInfosGenerales, 0))

@@ -15,6 +15,8 @@
 
 namespace ravo {
 
+struct TDescripteurBase;
+
 [[nodiscard]] bool SupprimePiecesJointes(const File<F_PIECESJOINTES>& pieces, int type, int numero);
 [[nodiscard]] bool SupprimePiecesJointesMarquees(const File<F_PIECESJOINTES>& pieces, int type,
                                                  int numero, int bit);
@@ -26,22 +28,23 @@ namespace ravo {
 [[nodiscard]] bool DemarqueDescriptions(const File<F_DESCOMP>& descriptions, int typeFiche,
                                         int typeEntite, ShortString<10> entite, int bit);
 
+// In the company open, or in the one of `base`: what an interview asks for, and what becomes of it.
+
 // True when the participation or the wish that answers this request is now in the buffer.
 bool ChercheParticipantLie(const File<F_PARTICIPANT>& participants,
                            const F_COMPETENCESDEMANDEES& demande);
 bool ChercheSouhaitLie(const File<F_SOUHAIT>& souhaits, const F_COMPETENCESDEMANDEES& demande);
 
+// With its statuses and its documents. The wish is the one in the buffer.
+[[nodiscard]] bool SupprimeSouhait(const File<F_SOUHAIT>& souhaits,
+                                   const TDescripteurBase* base = nullptr);
 // A request takes its wish with it; its participation stays, and forgets it.
-[[nodiscard]] bool SupprimeCompetencesDemandees(const File<F_COMPETENCESDEMANDEES>& demandes,
-                                                const File<F_PARTICIPANT>& participants,
-                                                const File<F_SOUHAIT>& souhaits, int entretien);
-[[nodiscard]] bool
-SupprimeCompetencesDemandeesMarquees(const File<F_COMPETENCESDEMANDEES>& demandes,
-                                     const File<F_PARTICIPANT>& participants,
-                                     const File<F_SOUHAIT>& souhaits, int entretien, int bit);
+[[nodiscard]] bool SupprimeCompetenceDemandee(const File<F_COMPETENCESDEMANDEES>& demandes,
+                                              const TDescripteurBase* base = nullptr);
+[[nodiscard]] bool SupprimeCompetencesDemandees(int entretien,
+                                                const TDescripteurBase* base = nullptr);
+[[nodiscard]] bool SupprimeCompetencesDemandeesMarquees(int entretien, int bit);
 // Also confirms the wish of each request that needs training.
-[[nodiscard]] bool DemarqueCompetencesDemandees(const File<F_COMPETENCESDEMANDEES>& demandes,
-                                                const File<F_SOUHAIT>& souhaits, int entretien,
-                                                int bit);
+[[nodiscard]] bool DemarqueCompetencesDemandees(int entretien, int bit);
 
 } // namespace ravo

@@ -6,6 +6,9 @@
 #include "hr/reports/events/planning_reports.h"
 #include "hr/reports/post_history.h"
 #include "hr/reports/reference_reports.h"
+#include "hr/reports/skills/interview_reports.h"
+#include "hr/reports/skills/post_reports.h"
+#include "hr/reports/skills/skill_reports.h"
 #include "hr/reports/trade_reports.h"
 #include "hr/reports/training/participation_list.h"
 #include "hr/reports/training/participation_reports.h"
@@ -69,6 +72,35 @@ void registerStaffReports()
                      .run = ouvreTables,
                      .droit = droitTypesDePret});
     declareScreenSample(EcranDesTablesDePrets, ouvreTables);
+
+    enum EcranCarrieres {
+        EcranCompetences = 1217,
+        EcranPostes = 1218,
+        EcranRecherche = 7004,
+        EcranPostesVacants,
+        EcranSansEntretien,
+        EcranEntretiens,
+        EcranFichesEntretiens
+    };
+    const std::pair<int, DescriptionEdition> careers[] = {
+        {402, {EntretiensSuivi, EcranEntretiens, 0, "EntSui", fabriqueDe<TObjetEntretiens>}},
+        {404,
+         {CompetencesAcquises, EcranCompetences, 0, "CompSui",
+          fabriqueDe<TObjetEditionCompetencesAcquises>}},
+        {405,
+         {CompetencesRequises, EcranPostes, 0, "ComPoste",
+          fabriqueDe<TObjetEditionCompetencesRequises>}},
+        {406, {SansEntretien, EcranSansEntretien, 0, "SansEnt", fabriqueDe<TObjetSansEntretien>}},
+        {425,
+         {RechercheDeCompetences, EcranRecherche, 0, "RecSalS",
+          fabriqueDe<TObjetCompetencesRecherche>}},
+        {452, {PostesVacants, EcranPostesVacants, 0, "PosVac", fabriqueDe<TObjetPostesVacants>}},
+        {403,
+         {GenreEdition::Entretiens, EcranFichesEntretiens, 0, "EntEva",
+          fabriqueDe<TObjetEntretiens>}},
+    };
+    for (const auto& [commande, description] : careers)
+        registerReport(commande, description);
 
     const std::pair<int, DescriptionEdition> trade[] = {
         {428, {CertificatBTP, Certificat, 0, "dnacp", fabriqueDe<TObjetBTPCongesPayes>}},

@@ -27,17 +27,10 @@ enum Ecran {
     Profil = 1167,
     Edition = 1203
 };
-enum Masque { Imprime = 1, Exporte = 2 };
+enum Masque { Imprime, Exporte };
 constexpr int groupeDesMasques = 47;
 constexpr std::array commandes{395, 396}; // by table
 constexpr std::array libelles{95, 96};    // of one code; those of the table are two further
-
-void definitMasque(int table)
-{
-    const Class_Parfor_GCC_PG& parametres = SocieteCourante->DonneParforGCC();
-    DefinitMasqueCode(table == TableCompetences::Profils ? parametres.DonneMasqueProfil()
-                                                         : parametres.DonneMasqueCompetence());
-}
 
 class FicheCodeCompetence : public FicheCodee<F_TABGCC> {
 public:
@@ -46,7 +39,7 @@ public:
               options, [](F_TABGCC& fiche) { return ValueRef(fiche.TCC_Code); }, code),
           table_(table), genre_(genre)
     {
-        definitMasque(table);
+        definitMasqueCompetences(table);
         markStubsIn(fiche.ZR_TCC_InfosGenerales);
         enabledIf(11, [this] { return genre_ == Tous; });
     }
@@ -54,7 +47,7 @@ public:
     void init() override
     {
         FicheCodee::init();
-        definitMasque(table_);
+        definitMasqueCompetences(table_);
     }
 
 private:
@@ -77,7 +70,7 @@ private:
 struct EditionCompetences : EditionIntervalle {
     File<F_TABGCC> code = files().add<F_TABGCC>();
 
-    explicit EditionCompetences(int table)
+    explicit EditionCompetences(int table) : table_(table)
     {
         std::vector<Borne> codes;
         for (const F_TABGCC& each : records(code, 1)) {
@@ -91,25 +84,48 @@ struct EditionCompetences : EditionIntervalle {
             return choisi.has_value();
         });
         bind("titre", titre_);
+        bind("genre", genre_);
+        if (table == TableCompetences::Competences)
+            genre_ = programText(u"CARGEN");
+        visibleIf(5, [table] { return table == TableCompetences::Competences; });
         titre_ = LibelleCodeC(libelles.at(table) + 2);
         setSubtitle(titre_);
+        bind("memoDe", memos_[0]);
+        bind("memoA", memos_[1]);
+        for (const int rang : {0, 1})
+            onValidate(3 + rang, [this, rang](FieldCall& call) {
+                return valideBorne(call, memos_[1 - rang], rang == 0, textBefore);
+            });
         InitEdition({.groupe = groupeDesMasques, .fichier = code});
-        onLevel(0, lectureDuFichier(code, 1, [this, table] {
-                    return code->TCC_Type == table && !isStub(code->ZR_TCC_InfosGenerales) &&
-                           inRange(code->TCC_Code);
-                }));
-        empty_ = codes.empty();
+        onLevel(0,
+                lectureDuFichier(
+                    code, 1, [this, table] { return code->TCC_Type == table && retient(code); }),
+                [this] {
+                    return code->TCC_Commentaire.isBlank() ? Blocs{1} : Blocs{1, 2};
+                });
     }
 
     bool prepare() override
     {
         FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
-        return !empty_ || nothingToPrint();
+        for (const F_TABGCC& each : records(code, 1)) {
+            if (each.TCC_Type == table_ && retient(each))
+                return true;
+        }
+        return nothingToPrint();
     }
 
 private:
+    bool retient(const F_TABGCC& each) const
+    {
+        return !isStub(each.ZR_TCC_InfosGenerales) && inRange(each.TCC_Code) &&
+               !codeBefore(each.TCC_Memo, memos_[0]) && !codeBefore(memos_[1], each.TCC_Memo);
+    }
+
+    const int table_;
+    std::array<ShortString<5>, 2> memos_{"", "ZZZZZ"};
     QString titre_;
-    bool empty_ = false;
+    QString genre_;
 };
 
 class ListeCompetences : public ContexteListe {

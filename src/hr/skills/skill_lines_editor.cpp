@@ -1,16 +1,17 @@
 #include "hr/skills/skill_lines_editor.h"
 
 #include "database/company/bases.h"
+#include "database/transaction.h"
 #include "hr/skills/skill_codes.h"
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"
+#include "ui/screens/screen_audit.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/open_screen.h"
 
 namespace ravo {
 namespace {
 
-constexpr int ecranLigne = 1139;
 constexpr int commandeAnnexe = 248;
 
 bool refuseEcriture()
@@ -38,7 +39,7 @@ public:
         FIN_STD_DeclareCommande(Commande::Precedente, [this] { return passe(-1); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return passe(1); });
         FIN_STD_DeclareCommande(commandeAnnexe, [this] {
-            options_.annexe(ligne_, code_);
+            options_.annexe(code_);
             return ScreenAnswer::Redisplay;
         });
     }
@@ -61,8 +62,7 @@ private:
 
     void montreCommandes()
     {
-        MENU_RetireCommande(!options_.aUneAnnexe || !options_.aUneAnnexe(ligne_, code_),
-                            commandeAnnexe);
+        MENU_RetireCommande(!options_.aUneAnnexe || !options_.aUneAnnexe(code_), commandeAnnexe);
     }
 
     bool ecrit()
@@ -156,7 +156,7 @@ ScreenAnswer EditeurCompetences::edite()
     if (!rows_->hasCurrent())
         return ScreenAnswer::Stay;
     const auto saisie = std::make_shared<SaisieLigne>(lignes_, rows_->current(), options_);
-    OuvreEcran(ecranLigne, saisie);
+    OuvreEcran(options_.ecran, saisie);
     return ScreenAnswer::Redisplay;
 }
 
@@ -169,10 +169,11 @@ ScreenAnswer EditeurCompetences::retire()
     const F_DESCOMP ligne = lignes_[rows_->current()];
     const F_TABGCC code = codeDeLaLigne(ligne);
     if (MAIN_AfficheMessage(Boite::Question, MessageStandard::RetirerLaLigne, code.TCC_Intitule) !=
-            Reponse::Oui ||
-        (options_.retire && !options_.retire(ligne, code)))
+        Reponse::Oui)
         return ScreenAnswer::Stay;
-    if (retireCompetence(ligne))
+    const std::function<bool()> avecElle = options_.avecElle ? options_.avecElle(code) : nullptr;
+    Transaction transaction;
+    if ((!avecElle || avecElle()) && retireCompetence(ligne) && transaction.commit())
         modifie_ = true;
     else
         refuseEcriture();
@@ -187,6 +188,17 @@ bool EditeurCompetences::valide()
 bool EditeurCompetences::annule()
 {
     return valideCompetences(options_.proprietaire(), false);
+}
+
+void declareLineScreens()
+{
+    for (const int ecran : {1126, 1127, 1139, 1157})
+        declareScreenSample(ecran, [ecran] {
+            const auto lignes = openFile<F_DESCOMP>();
+            SPREMIERE(lignes, 1);
+            static const EditeurCompetences::Options options;
+            OuvreEcran(ecran, std::make_shared<SaisieLigne>(std::vector{*lignes}, 0, options));
+        });
 }
 
 } // namespace ravo

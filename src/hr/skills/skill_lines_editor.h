@@ -1,8 +1,8 @@
 // The list of an owner's skills inside his record screen: add by ticking codes, edit, delete. The
 // screen includes skills/competences.xml; it confirms or undoes the lines with itself.
 //
-//     EditeurCompetences competences{*this, {.liste = 11, .proprietaire = [this] { ... }}};
-//     whileSaving([this] { return competences.valide(); });
+//     EditeurCompetences competences{*this, {.liste = 11, .ecran = 1139, .commande = 260,
+//     .proprietaire = [this] { ... }}}; whileSaving([this] { return competences.valide(); });
 #pragma once
 
 #include "payroll/skills/skill_lines.h"
@@ -15,17 +15,19 @@ class EditeurCompetences {
 public:
     struct Options {
         int liste = 0; // its NoListe
+        int ecran = 0; // of one line
         // Three screen commands: add, edit, delete.
         int commande = 0;
         std::function<ProprietaireCompetences()> proprietaire;
         // The level, the weight and the date of a new line.
         std::function<F_DESCOMP()> modele = {};
         std::function<bool()> modifiable = {};
-        // Asked before a line is deleted; false keeps it.
-        std::function<bool(const F_DESCOMP&, const F_TABGCC&)> retire = {};
+        // Asked before a line is deleted: what goes with it, in the same transaction; null for
+        // nothing.
+        std::function<std::function<bool()>(const F_TABGCC&)> avecElle = {};
         // What else the sub-screen of a line offers, under command 248: a diploma...
-        std::function<void(const F_DESCOMP&, const F_TABGCC&)> annexe = {};
-        std::function<bool(const F_DESCOMP&, const F_TABGCC&)> aUneAnnexe = {};
+        std::function<void(const F_TABGCC&)> annexe = {};
+        std::function<bool(const F_TABGCC&)> aUneAnnexe = {};
     };
 
     EditeurCompetences(ContexteStandard& ecran, Options options);
@@ -52,6 +54,9 @@ private:
     MemoryRows* rows_;
     bool modifie_ = false;
 };
+
+// The sub-screens of skills that are required, of profiles and of an employee's skills.
+void declareLineScreens();
 
 // The code of a line; blank when it is unknown.
 F_TABGCC codeDeLaLigne(const F_DESCOMP& ligne);

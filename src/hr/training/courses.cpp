@@ -304,9 +304,10 @@ private:
     bool effectifsModifies_ = false;
     int annee_ = 0;
     int numero_ = 0;
-    EditeurCompetences competences_{*this, {.liste = 3, .commande = 310, .proprietaire = [this] {
-                                                return competencesDuStage(fiche.ST_Code);
-                                            }}};
+    EditeurCompetences competences_{
+        *this, {.liste = 3, .ecran = 1157, .commande = 310, .proprietaire = [this] {
+                    return competencesDuStage(fiche.ST_Code);
+                }}};
     int exercice_ = ExerciceFormationCourant();
     std::vector<F_FORMATION> sessions_;
     F_FORMATION session_;

@@ -26,6 +26,7 @@ void addTime(Build& build);
 void addLoans(Build& build);
 void addAccounting(Build& build);
 void addTraining(Build& build);
+void addSkills(Build& build);
 
 std::span<const Step> steps()
 {
@@ -40,6 +41,7 @@ std::span<const Step> steps()
         addLoans,
         addAccounting,
         addTraining,
+        addSkills,
     };
     return all;
 }

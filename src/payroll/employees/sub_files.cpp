@@ -208,6 +208,16 @@ bool UTILGA_DernierNonMarque(FileOwner& owner, const QString& matricule)
                             std::ranges::max(numbers | std::views::reverse, {}, obtention)));
 }
 
+bool retireAnnexe(FileOwner& owner, int genre, RecordNumber numero)
+{
+    const SubFile annexes(owner, genre, {});
+    if (!hasRecord(readRecord(annexes.file, numero)))
+        return true;
+    const bool ajoutee = annexes.mark() & MarqueAnnexe::Ajoutee;
+    annexes.mark() = MarqueAnnexe::Supprimee;
+    return written(ajoutee ? SDETRUIRE(annexes.file) : SMODIFIER(annexes.file));
+}
+
 bool ValideAnnexes(FileOwner& owner, int genre, const QString& matricule, bool confirme)
 {
     const Byte doomed = confirme ? MarqueAnnexe::Supprimee : MarqueAnnexe::Ajoutee;

@@ -56,6 +56,9 @@ int prochainOrdreAnnexe(FileOwner& owner, int genre, const QString& matricule);
 // Leaves the file of diplomas on his latest one that is not marked deleted; false with none.
 bool UTILGA_DernierNonMarque(FileOwner& owner, const QString& matricule);
 
+// Marks that record as deleted; one that was added in the same edit goes at once.
+[[nodiscard]] bool retireAnnexe(FileOwner& owner, int genre, RecordNumber numero);
+
 // Confirms what was marked, or undoes it; the orders then run from 1 again.
 [[nodiscard]] bool ValideAnnexes(FileOwner& owner, int genre, const QString& matricule,
                                  bool confirme);

@@ -64,6 +64,7 @@ void writeItem(PlanWriter& writer, const PlanEntry& entry);
 void writeModel(PlanWriter& writer, const PlanEntry& entry);
 void writeQuestion(PlanWriter& writer, const PlanEntry& entry);
 void writeHrCode(PlanWriter& writer, const PlanEntry& entry);
+void writeSkillScale(PlanWriter& writer, const PlanEntry& entry);
 void writeIndicator(PlanWriter& writer, const PlanEntry& entry);
 void writeNature(PlanWriter& writer, const PlanEntry& entry);
 void writeAccount(PlanWriter& writer, const PlanEntry& entry);

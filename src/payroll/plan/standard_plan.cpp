@@ -279,26 +279,18 @@ QString dossierDuPlanStandard()
 
 ResultatPlan ChargePlanStandard(const QString& dossier)
 {
-    return load(dossier, {{"groupes.txt", writeGroup},
-                          {"taux.txt", writeConstant},
-                          {"constantes.txt", writeConstant},
-                          {"cumuls.txt", writeCumul},
-                          {"caisses.txt", writeFund},
-                          {"codes-ducs.txt", writeDucsCode},
-                          {"rubriques.txt", writeItem},
-                          {"constantes-temps.txt", writeConstant},
-                          {"questions.txt", writeQuestion},
-                          {"natures.txt", writeNature},
-                          {"temps.txt", writeTimeSheet},
-                          {"tables.txt", writeCode},
-                          {"tables-grh.txt", writeHrCode},
-                          {"indicateurs.txt", writeIndicator},
-                          {"comptes.txt", writeAccount},
-                          {"journaux.txt", writeJournal},
-                          {"ecritures.txt", writeEntryModel},
-                          {"billets.txt", writeDenomination},
-                          {"reponses.txt", writeAssistantQuestion},
-                          {"parametres.txt", setParameter}});
+    return load(dossier,
+                {{"groupes.txt", writeGroup},          {"taux.txt", writeConstant},
+                 {"constantes.txt", writeConstant},    {"cumuls.txt", writeCumul},
+                 {"caisses.txt", writeFund},           {"codes-ducs.txt", writeDucsCode},
+                 {"rubriques.txt", writeItem},         {"constantes-temps.txt", writeConstant},
+                 {"questions.txt", writeQuestion},     {"natures.txt", writeNature},
+                 {"temps.txt", writeTimeSheet},        {"tables.txt", writeCode},
+                 {"tables-grh.txt", writeHrCode},      {"indicateurs.txt", writeIndicator},
+                 {"competences.txt", writeSkillScale}, {"comptes.txt", writeAccount},
+                 {"journaux.txt", writeJournal},       {"ecritures.txt", writeEntryModel},
+                 {"billets.txt", writeDenomination},   {"reponses.txt", writeAssistantQuestion},
+                 {"parametres.txt", setParameter}});
 }
 
 ResultatPlan ChargeModelesStandard(const QString& dossier)

@@ -2,12 +2,16 @@
 
 #include "database/company/bases.h"
 #include "database/transaction.h"
+#include "datamodel/company/company.h"
 #include "datamodel/helpers/any_record.h"
 #include "datamodel/helpers/record_groups.h"
 #include "datamodel/records/F_COMPETENCESDEMANDEES.h"
 #include "datamodel/records/F_DIP.h"
 #include "datamodel/records/F_LANGUE_SALARIE.h"
 #include "datamodel/records/F_PER.h"
+#include "datamodel/sheets/general_sheets.h"
+#include "datamodel/tables/code_masks.h"
+#include "forms/input_masks.h"
 
 namespace ravo {
 
@@ -151,18 +155,32 @@ bool copieCompetences(const ProprietaireCompetences& source, const ProprietaireC
     const std::vector<F_DESCOMP> copiees = competencesDe(source);
     const auto lignes = openFile<F_DESCOMP>();
     Transaction transaction;
-    return supprimeCompetences(cible) &&
-           std::ranges::all_of(copiees,
-                               [&](const F_DESCOMP& copiee) {
-                                   *lignes = copiee;
-                                   lignes->NoEnreg = 0;
-                                   lignes->CCC_TypeFiche = Byte(cible.fiche);
-                                   lignes->CCC_TypeEntite = Byte(cible.entite);
-                                   lignes->CCC_CodeEntite = cible.code;
-                                   lignes->ZR_CCC_InfosGenerales = ajoutee;
-                                   return written(SCREER(lignes));
-                               }) &&
-           transaction.commit();
+    for (F_DESCOMP copie : copiees) {
+        copie.NoEnreg = 0;
+        copie.CCC_TypeFiche = Byte(cible.fiche);
+        copie.CCC_TypeEntite = Byte(cible.entite);
+        copie.CCC_CodeEntite = cible.code;
+        copie.ZR_CCC_InfosGenerales = ajoutee;
+        if (litLigne(lignes, copie))
+            continue;
+        *lignes = copie;
+        if (!written(SCREER(lignes)))
+            return false;
+    }
+    return transaction.commit();
+}
+
+void definitMasqueCompetences(int table)
+{
+    const Class_Parfor_GCC_PG& parametres = SocieteCourante->DonneParforGCC();
+    DefinitMasqueCode(table == TableCompetences::Profils ? parametres.DonneMasqueProfil()
+                                                         : parametres.DonneMasqueCompetence());
+}
+
+QString codeDeCompetenceComplet(int table, const QString& code)
+{
+    definitMasqueCompetences(table);
+    return MASQUE_Applique(masqueDesCodes, false, code, F_TABGCC().TCC_Code.capacity);
 }
 
 bool competenceUtilisee(const F_TABGCC& code)

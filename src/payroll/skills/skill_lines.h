@@ -54,9 +54,14 @@ std::vector<F_DESCOMP> competencesEnregistrees(const ProprietaireCompetences& pr
 // Confirms what was marked, or undoes it.
 [[nodiscard]] bool valideCompetences(const ProprietaireCompetences& proprietaire, bool confirme);
 [[nodiscard]] bool supprimeCompetences(const ProprietaireCompetences& proprietaire);
-// The lines of one owner come to another, in place of his own, marked as added.
+// The lines of one owner that another lacks come to him, marked as added.
 [[nodiscard]] bool copieCompetences(const ProprietaireCompetences& source,
                                     const ProprietaireCompetences& cible);
+
+// For the fields that hold a code of that table.
+void definitMasqueCompetences(int table);
+// A code as such a field stores it.
+QString codeDeCompetenceComplet(int table, const QString& code);
 
 // A code that a line, a request, a licence, a language or a diploma uses is not deleted.
 bool competenceUtilisee(const F_TABGCC& code);

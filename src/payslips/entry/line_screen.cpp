@@ -2,11 +2,11 @@
 
 #include "payroll/constants/evaluator.h"
 #include "payroll/entry/open_payslip.h"
-#include "payslips/entry/employee_lock.h"
 #include "runtime/amounts.h"
 #include "runtime/code_tables.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
+#include "screens/common/employee_lock.h"
 #include "screens/payroll-parameters/constants/constant_codes.h"
 #include "session/choosers.h"
 #include "ui/screens/lists/memory_rows.h"

@@ -12,6 +12,7 @@
 #include "datamodel/records/F_ORG.h"
 #include "datamodel/records/F_ORGFOR.h"
 #include "datamodel/records/F_PLAN.h"
+#include "datamodel/records/F_POSTE.h"
 #include "datamodel/records/F_PREVOYANCE.h"
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/records/F_STAGE.h"
@@ -56,6 +57,9 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
         return apart.files().add<F_TABGCC>()->TCC_Intitule;
     case NatureCode::CodeTableGRH:
         return apart.files().add<F_TABGRH>()->TG_Intitule;
+    case NatureCode::Poste:
+    case NatureCode::TypeEmploi:
+        return apart.files().add<F_POSTE>()->PCC_Intitule;
     case NatureCode::ContratPrevoyance:
         return apart.files().add<F_PREVOYANCE>()->CP_Intitule;
     case NatureCode::CompteGeneral:

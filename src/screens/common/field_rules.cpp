@@ -3,7 +3,6 @@
 #include "database/company/bases.h"
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/records/F_BMOD.h"
-#include "datamodel/records/F_POSTE.h"
 #include "payroll/employees/new_employee.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
@@ -42,13 +41,6 @@ Answer checkCode(const FieldCall& call, const std::function<bool()>& exists)
 QString codeNationalite(const F_RENSSAL& fiche)
 {
     return fiche.FP_.Nation != 0 ? QString::number(fiche.FP_.Nation).rightJustified(3) : QString();
-}
-
-std::optional<QString> titreDuPoste(GenrePoste genre, const QString& code)
-{
-    const auto postes = openFile<F_POSTE>();
-    PrepareClePoste(postes, int(genre), code);
-    return found(SCHERCHER(postes, 1)) ? std::optional(postes->PCC_Intitule.text()) : std::nullopt;
 }
 
 std::optional<QString> titreDuModele(int numero)

@@ -33,9 +33,7 @@ Answer checkCode(const FieldCall& call, const std::function<bool()>& exists);
 // The record holds the nationality as a number, and the table as a code.
 QString codeNationalite(const F_RENSSAL& fiche);
 
-enum class GenrePoste { EmploiType = 0, Poste = 1 };
 // None when there is no such code.
-std::optional<QString> titreDuPoste(GenrePoste genre, const QString& code);
 std::optional<QString> titreDuModele(int numero);
 // First name, then name.
 std::optional<QString> nomDuSalarie(const QString& matricule);

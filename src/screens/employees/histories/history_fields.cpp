@@ -3,6 +3,7 @@
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
 #include "payroll/employees/salary_values.h"
+#include "payroll/skills/posts.h"
 #include "runtime/dates.h"
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"
@@ -178,9 +179,17 @@ int champDuSalaire(const F_RENSSAL& fiche)
     return fiche.FP_Salaire_.Type == TypeSalaire::Horaire ? SalaireHoraire : SalaireMensuel;
 }
 
-GenrePoste genreDuPoste(int champ)
+NatureCode natureDuPoste(int champ)
 {
-    return champ == CodePoste ? GenrePoste::Poste : GenrePoste::EmploiType;
+    return champ == CodePoste ? NatureCode::Poste : NatureCode::TypeEmploi;
+}
+
+bool withPostMask(FieldCall& call)
+{
+    definitMasqueDesPostes(call.field.CodeChamp == CodePoste ? GenrePoste::Poste
+                                                             : GenrePoste::EmploiType);
+    ReformateChamp(call.field);
+    return true;
 }
 
 bool withTableMask(FieldCall& call)
@@ -217,7 +226,7 @@ QString libelle(int numero, F_RENSSAL& fiche, FicheHistorique& ligne)
                            fiche.FP_Affectation2_Convention.Convention);
     case CodePoste:
     case CodeEmploiType:
-        return titreDuPoste(genreDuPoste(numero), code(Affectation, numero)).value_or("");
+        return libelleCode(natureDuPoste(numero), code(Affectation, numero));
     case MatriculeSuperieur:
         return nomDuSalarie(fiche.FP_MatriculeSuperieurHie).value_or("");
     default:
@@ -365,11 +374,10 @@ void EcranHistorique::declareCodes()
     champ(Unite, [](FieldCall& call) {
         return controleCode(call, NatureCode::UniteOrganisation, call.field.CodeChamp - 1);
     });
-    champ(Poste, [](FieldCall& call) {
-        return checkCode(call, [&] {
-            return titreDuPoste(genreDuPoste(call.field.CodeChamp), call.value.text()).has_value();
-        });
-    });
+    champ(
+        Poste,
+        [](FieldCall& call) { return controleCode(call, natureDuPoste(call.field.CodeChamp)); },
+        withPostMask);
     champ(Constante, [](FieldCall& call) { return yesIf(controleOperande(call)); });
 }
 

@@ -3,10 +3,10 @@
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/records/F_GHRTAB.h"
 #include "datamodel/records/F_POSTE.h"
-#include "datamodel/sheets/general_sheets.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
 #include "datamodel/tables/lookups.h"
+#include "payroll/skills/posts.h"
 #include "runtime/interaction.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/field_rules.h"
@@ -29,9 +29,9 @@ void defineTableMask(FieldCall& call, int type)
     ReformateChamp(call.field);
 }
 
-void definePostMask(FieldCall& call)
+void definePostMask(FieldCall& call, GenrePoste genre)
 {
-    DefinitMasqueCode(SocieteCourante->DonneParforGCC().DonneMasquePoste());
+    definitMasqueDesPostes(genre);
     ReformateChamp(call.field);
 }
 
@@ -71,7 +71,7 @@ void FicheSalarie::codeSansListe(int numero, NatureCode nature, int type, const 
         const bool typed = !call.value.text().trimmed().isEmpty();
         if (!call.validating()) {
             if (nature == NatureCode::Poste || nature == NatureCode::TypeEmploi)
-                definePostMask(call);
+                definePostMask(call, GenrePoste(type));
             const bool usable = typed || findChooser(nature) || hasRecord(SPREMIERE(fichier, 1));
             return usable ? Answer::Yes : Answer::Disabled;
         }

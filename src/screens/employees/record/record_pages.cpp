@@ -44,7 +44,7 @@ const std::vector<EcranAOnglets>& ecransAOnglets()
          214,
          179,
          {{Formation, 11783}, {ZonesLibres, 11784}, {Epargne, 11785}, {Rubriques, 11786}}},
-        {classique, 215, 180, {{Questionnaire, 11787}, {Temps, 11789}}},
+        {classique, 215, 180, {{Questionnaire, 11787}, {Competences, 11788}, {Temps, 11789}}},
         {classique, 158, 1054, {{Temps, 11789}}},
         {classique, 159, 668, {{Questionnaire, 11787}}},
         {classique, 160, 661, {{Formation, 11783}}},

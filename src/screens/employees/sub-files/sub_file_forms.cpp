@@ -10,12 +10,15 @@
 #include "datamodel/records/F_RENSSAL.h"
 #include "datamodel/records/F_TABGCC.h"
 #include "payroll/employees/sub_files.h"
+#include "payroll/skills/skill_lines.h"
 #include "runtime/interaction.h"
+#include "screens/common/code_fields.h"
 #include "screens/common/computed_texts.h"
 #include "screens/common/field_rules.h"
 #include "screens/employees/sub-files/sub_file_screens.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/open_screen.h"
+#include "ui/windows/screen_services.h"
 
 namespace ravo {
 namespace {
@@ -121,16 +124,17 @@ protected:
         this->onField(fonction, [=, this](FieldCall& call) {
             if (!call.validating() && !hasSkill() && !hasRecord(SPREMIERE(openFile<F_TABGCC>(), 1)))
                 return Answer::Disabled; // the company has no skills
-            if (!call.validating())
+            if (!call.validating()) {
+                definitMasqueCompetences(TableCompetences::Competences);
+                ReformateChamp(call.field);
                 return imposee() ? Answer::Disabled : Answer::Yes;
-            return checkCode(call, [&] {
-                const std::optional<F_TABGCC> competence = litCompetence(call.value.text(), genre);
-                if (competence)
-                    call.value.setText(competence->TCC_Code.text());
-                if (competence && choisie)
-                    choisie(*competence);
-                return competence.has_value();
-            });
+            }
+            constexpr int unGenre = 10;
+            const Answer answer = controleCode(call, NatureCode::Competence, unGenre + genre);
+            const std::optional<F_TABGCC> competence = litCompetence(call.value.text(), genre);
+            if (answer == Answer::YesRedisplay && competence && choisie)
+                choisie(*competence);
+            return answer;
         });
         this->whileSaving([=, this] { return decrit(genre, obtention); });
     }

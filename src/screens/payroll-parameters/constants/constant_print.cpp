@@ -55,7 +55,7 @@ public:
         declareRange(codes, [](QString& code, const QString& depart) {
             return CST_L_ChoisitConstante(code, {.depart = depart});
         });
-        bornesAbregees_ = true;
+        plage_.bornesAbregees = true;
         declareOptions();
 
         InitEdition({.groupe = groupeDesMasques, .fichier = constantes_});

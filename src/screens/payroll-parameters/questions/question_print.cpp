@@ -58,6 +58,9 @@ protected:
     EditionQuestions(Masque imprime, Masque exporte, std::map<int, bool> choisies)
         : natures(std::move(choisies)), imprime_(imprime), exporte_(exporte)
     {
+        plage_.avant = [this](const QString& a, const QString& b) {
+            return rangs_.value(a) < rangs_.value(b);
+        };
         declareRange(codes(), [this](QString& code, const QString&) {
             const bool single = natures.size() == 1;
             return QUEST_L_ChoisitQuestion(code, single ? natures.begin()->first
@@ -102,11 +105,6 @@ protected:
     QString reponse_;
 
 private:
-    bool before(const QString& a, const QString& b) const override
-    {
-        return rangs_.value(a) < rangs_.value(b);
-    }
-
     bool takeQuestion()
     {
         return rangs_.contains(question->QUEST_Code) && inRange(question->QUEST_Code) && load();

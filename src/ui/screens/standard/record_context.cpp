@@ -14,6 +14,7 @@ namespace {
 
 constexpr int champVerrouFiche = 300;
 constexpr std::uint8_t suiviFiche = 128;
+constexpr Byte stub = 0x01; // in a record's flags: it only holds a code
 
 bool nextIsConsultation = false;
 
@@ -251,11 +252,27 @@ Answer ContexteFiche::FSS_G_SaisieDuCodeEnReseau(FieldCall& call)
     return Answer::YesRedisplay;
 }
 
+// A creation holds its stub locked: one that is free is what a killed program left of it.
+void ContexteFiche::dropOrphanStub(const FieldCall& call, std::size_t flags)
+{
+    const ValueCopy before(call.field.donnee);
+    ValueCopy(call.value).storeInto(call.field.donnee);
+    std::ranges::copy(edited_, file_.buffer().begin());
+    before.storeInto(call.field.donnee);
+    if (found(SCHERCHER(file_, options_.searchIndex)) && file_.buffer()[flags] & stub) {
+        const RecordLock lock(file_);
+        if (lock && file_.buffer()[flags] & stub && !written(SDETRUIRE(file_)))
+            bip_erreur();
+    }
+    FSS_G_RelitFiche();
+}
+
 Answer ContexteFiche::FSS_G_SaisieDuCodeEnReseau(FieldCall& call, Byte& indicateurs)
 {
-    constexpr Byte stub = 0x01;
     if (!creating() || codeReserved_)
         return FSS_G_SaisieDuCodeEnReseau(call);
+    if (call.validating() && !isBlank(call.value) && modeReseau())
+        dropOrphanStub(call, std::size_t(&indicateurs - edited_.data()));
     const bool typedBefore = !std::ranges::equal(edited_, unchanged_);
     indicateurs |= stub;
     const Answer answer = FSS_G_SaisieDuCodeEnReseau(call);

@@ -97,6 +97,7 @@ private:
     void showLockState();
     Answer waitForLock(FieldCall& call);
     void abandonReservation();
+    void dropOrphanStub(const FieldCall& call, std::size_t flags);
     void tellList();
 
     bool mayWrite(CommandCall& call, const EntreeCommande& entry);

@@ -1,4 +1,4 @@
-#include "payslips/entry/employee_lock.h"
+#include "screens/common/employee_lock.h"
 
 #include "forms/lists/file_position.h"
 #include "runtime/interaction.h"

@@ -1,0 +1,164 @@
+// Careers and skills through the menus, on the sample company.
+#include "datamodel/records/F_DESCOMP.h"
+#include "datamodel/records/F_ENTREVAL.h"
+#include "datamodel/records/F_POSTE.h"
+#include "datamodel/records/F_SOUHAIT.h"
+#include "employee_fixture.h"
+#include "support/print/printed_pdf.h"
+#include "ui/screens/lists/list_commands.h"
+
+using namespace testing;
+
+namespace ravo::test {
+namespace {
+
+class Skills : public ProgramTest {
+protected:
+    template <DictionaryRecord R>
+    static int count()
+    {
+        int all = 0;
+        for ([[maybe_unused]] const R& record : records(openFile<R>(), 1))
+            ++all;
+        return all;
+    }
+
+    void report(const char* command, const std::function<void()>& options = {})
+    {
+        user.command(command);
+        const int screen = user.screenNumber();
+        if (options)
+            options();
+        user.click("Imprimer");
+        // A list closes its options once it has printed, and a report keeps them.
+        EXPECT_TRUE(user.waitFor([&] {
+            return user.screenNumber() == 0 || user.screenNumber() == screen;
+        })) << command;
+        if (user.screenNumber() != 0)
+            user.click("Fermer");
+    }
+
+    // Ticks a skill in the list that is open, and takes it.
+    void tick(std::initializer_list<const char*> skills)
+    {
+        for (const char* skill : skills) {
+            user.selectRow(skill);
+            user.command(Command{Command::Field, Commande::Marquer});
+        }
+        user.command("Choisir");
+    }
+};
+
+TEST_F(Skills, APostTakesWhatItsJobTypeNeedsAndIsGivenUpWhole)
+{
+    user.command("Emplois types");
+    user.command("Créer");
+    user.fill("Code", "TOURNE");
+    user.fill("Intitulé", "Tourneur d'art");
+    user.click("Ajouter");
+    tick({"Usinage du bois massif", "Lecture de plans"});
+    EXPECT_EQ(user.rows().size(), 2);
+    user.command("Enregistrer");
+    user.command("Fermer");
+
+    const int lines = count<F_DESCOMP>();
+    const int posts = count<F_POSTE>();
+    user.command("Postes");
+    user.command("Créer");
+    user.fill("Emploi type", "TOURNE"); // before its code
+    user.fill("Code", "TOURN1");
+    user.fill("Intitulé", "Tourneur");
+    user.click("Compétences");
+    EXPECT_THAT(user.rows(), ElementsAre(Says("Lecture de plans"), Says("Usinage")));
+    user.command("Fermer");
+    user.click("Ne pas enregistrer");
+    EXPECT_EQ(count<F_DESCOMP>(), lines);
+    EXPECT_EQ(count<F_POSTE>(), posts);
+
+    user.command("Créer une série");
+    user.fill("Nombre de postes", "5");
+    user.click("OK");
+    user.fill("Code", "TOURN1");
+    user.fill("Intitulé", "Tourneur");
+    user.fill("Emploi type", "TOURNE");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.rows(), ElementsAre("TOURN2", "TOURN3", "TOURN4", "TOURN5"));
+    user.click("OK");
+    EXPECT_EQ(count<F_POSTE>(), posts + 5);
+    EXPECT_EQ(count<F_DESCOMP>(), lines + 10);
+
+    user.selectRow("TOURN1");
+    user.command("Dupliquer");
+    user.fill("Code", "COPIE");
+    user.command("Fermer");
+    user.click("Ne pas enregistrer");
+    EXPECT_EQ(count<F_POSTE>(), posts + 5);
+    EXPECT_EQ(count<F_DESCOMP>(), lines + 10);
+
+    // A father, and a post that is held.
+    for (const char* used : {"CHFATE", "MENUI1"}) {
+        user.selectRow(used);
+        user.command("Supprimer");
+        EXPECT_EQ(user.messages().back(), 3);
+        user.click("OK");
+    }
+}
+
+TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
+{
+    const int interviews = count<F_ENTREVAL>();
+    const int wishes = count<F_SOUHAIT>();
+    user.command("Entretiens");
+    user.selectRow("0006");
+    user.press(Qt::Key_Return);
+    for (const bool saved : {false, true}) {
+        SCOPED_TRACE(saved);
+        user.command("Créer");
+        EXPECT_EQ(user.text("Responsable"), "0004");
+        user.click("Entretien professionnel");
+        user.click("Compétences demandées");
+        user.command("Créer");
+        user.fill("Compétence", "CNC");
+        user.click("Une formation est nécessaire");
+        user.command("Enregistrer");
+        EXPECT_EQ(user.rows().size(), 1);
+        user.command("Fermer");
+        user.command("Fermer");
+        user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
+        EXPECT_EQ(count<F_ENTREVAL>(), interviews + saved);
+        EXPECT_EQ(count<F_SOUHAIT>(), wishes + saved);
+    }
+    EXPECT_EQ(user.rows().size(), 1);
+}
+
+TEST_F(Skills, TheReportsAgreeWithTheEmployees)
+{
+    const PrintedPdf pdf;
+    report("Organigramme");
+    EXPECT_EQ(pdf.text().count("Matricule :"), 19);
+    EXPECT_FALSE(pdf.text().contains("ROUSSEL"));
+
+    report("Postes vacants");
+    EXPECT_THAT(pdf.text(), Holds("POSEU1"));
+    EXPECT_THAT(pdf.text(), Holds("31/01/2026"));
+    EXPECT_THAT(pdf.text(), Holds("POSEU3"));
+    EXPECT_FALSE(pdf.text().contains("POSEU2"));
+
+    const auto year = [this] {
+        user.choose("Période", "De date à date");
+        user.fill("Du", "01/01/2025");
+        user.fill("au", "28/02/2026");
+    };
+    report("Suivi des entretiens", year);
+    const QString held = pdf.text();
+    report("Salariés sans entretien", year);
+    const QString none = pdf.text();
+    for (int numero = 1; numero <= 20; ++numero) {
+        const QString matricule = QString("00%1  ").arg(numero, 2, 10, QChar(u'0')).trimmed();
+        const bool left = numero == 18;
+        EXPECT_TRUE(left || held.contains(matricule) != none.contains(matricule)) << numero;
+    }
+}
+
+} // namespace
+} // namespace ravo::test
