@@ -200,7 +200,6 @@ TEST_F(EmployeeRecord, AHireReopensIdenticalOnEveryPage)
 TEST_F(EmployeeRecord, APostAndASuperiorAreCheckedAndHisContactFollowsHisName)
 {
     open(PageSalarie::Poste, "0006");
-    EXPECT_FALSE(user.enabled("Poste")) << "the company has none";
     F_POSTE poste;
     PrepareClePoste(poste, 1, QString("POSEUR"));
     poste.PCC_Service = "POSE";

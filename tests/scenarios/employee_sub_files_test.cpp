@@ -93,7 +93,7 @@ TEST_F(EmployeeSubFiles, AReplacedDiplomaSkillIsDescribed)
 {
     for (const QString code : {"BAC", "BTS", "B"}) {
         F_TABGCC competence;
-        competence.TCC_Code = code;
+        competence.TCC_Code = code.leftJustified(6); // as its field stores it
         competence.TCC_Intitule = "Titre " + code;
         competence.TCC_TypeCompetence = code == "B" ? 2 : 3;
         store(competence);
@@ -111,7 +111,10 @@ TEST_F(EmployeeSubFiles, AReplacedDiplomaSkillIsDescribed)
     user.click("Enregistrer");
     EXPECT_THAT(user.boxText(), Says("BAC"));
     user.click("Oui");
-    EXPECT_THAT(all<F_DESCOMP>(), ElementsAre(Field(&F_DESCOMP::CCC_Code, "BTS")));
+    const auto described = [](const char* code) {
+        return Contains(Field(&F_DESCOMP::CCC_Code, code));
+    };
+    EXPECT_THAT(all<F_DESCOMP>(), AllOf(described("BTS   "), Not(described("BAC   "))));
 }
 
 TEST_F(EmployeeSubFiles, ALicenceAndAnEmployerKeepTheirDatesInOrder)

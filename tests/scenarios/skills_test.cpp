@@ -1,9 +1,12 @@
 // Careers and skills through the menus, on the sample company.
 #include "datamodel/records/F_DESCOMP.h"
+#include "datamodel/records/F_DIP.h"
 #include "datamodel/records/F_ENTREVAL.h"
 #include "datamodel/records/F_POSTE.h"
 #include "datamodel/records/F_SOUHAIT.h"
 #include "employee_fixture.h"
+#include "payroll/skills/posts.h"
+#include "session/rights.h"
 #include "support/print/printed_pdf.h"
 #include "ui/screens/lists/list_commands.h"
 
@@ -12,7 +15,7 @@ using namespace testing;
 namespace ravo::test {
 namespace {
 
-class Skills : public ProgramTest {
+class Skills : public EmployeeScenario {
 protected:
     template <DictionaryRecord R>
     static int count()
@@ -63,6 +66,12 @@ TEST_F(Skills, APostTakesWhatItsJobTypeNeedsAndIsGivenUpWhole)
 
     const int lines = count<F_DESCOMP>();
     const int posts = count<F_POSTE>();
+    // What a program that was killed has left: nobody holds that code any more.
+    F_POSTE stub;
+    PrepareClePoste(stub, int(GenrePoste::Poste), "TOURN1");
+    stub.ZR_PCC_InfosGenerales = 1;
+    store(stub);
+
     user.command("Postes");
     user.command("Créer");
     user.fill("Emploi type", "TOURNE"); // before its code
@@ -104,6 +113,43 @@ TEST_F(Skills, APostTakesWhatItsJobTypeNeedsAndIsGivenUpWhole)
     }
 }
 
+TEST_F(Skills, AnEmployeesSkillsHoldOnceHeIsSaved)
+{
+    const int lines = count<F_DESCOMP>();
+    for (const bool saved : {false, true}) {
+        SCOPED_TRACE(saved);
+        open(PageSalarie::Competences, "0006");
+        user.click("Ajouter");
+        tick({"Vernissage et finition", "CAP de menuisier"});
+        EXPECT_EQ(user.rows().size(), 4);
+        user.selectRow("CAP de menuisier");
+        user.click("Modifier");
+        user.command("Ouvrir la fiche associée");
+        EXPECT_EQ(user.text("Intitulé"), "CAP de menuisier");
+        user.fill("École", "Lycée des métiers du bois");
+        user.click("Enregistrer");
+        user.command("Fermer");
+        page(PageSalarie::Poste);
+        user.fill("Poste", "POSEU3");
+        user.click("Non");
+        user.command("Fermer");
+        user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
+        EXPECT_EQ(count<F_DESCOMP>(), lines + 2 * saved);
+        EXPECT_EQ(titulairesDuPoste("POSEU3").size(), std::size_t(saved));
+    }
+
+    // The diploma goes with its skill, if the user likes.
+    const int diplomas = count<F_DIP>();
+    open(PageSalarie::Competences, "0006");
+    user.selectRow("CAP de menuisier");
+    user.click("Supprimer");
+    user.click("Oui");
+    user.click("Oui");
+    user.command("Enregistrer");
+    EXPECT_EQ(count<F_DIP>(), diplomas - 1);
+    EXPECT_EQ(count<F_DESCOMP>(), lines + 1);
+}
+
 TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
 {
     const int interviews = count<F_ENTREVAL>();
@@ -129,6 +175,49 @@ TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
         EXPECT_EQ(count<F_SOUHAIT>(), wishes + saved);
     }
     EXPECT_EQ(user.rows().size(), 1);
+}
+
+TEST_F(Skills, AnInterviewIsAsConfidentialAsTheEmployee)
+{
+    const RightsTable administrator = currentRights();
+    const auto restore = qScopeGuard([&] { currentRights() = administrator; });
+    for (const int function : {40200, 40300})
+        currentRights().set(function, noRights);
+    const PrintedPdf pdf;
+    for (const char* command : {"Suivi des entretiens", "Fiches d'entretien"}) {
+        user.command(command);
+        EXPECT_EQ(user.screenNumber(), 124); // the right is missing
+        user.press(Qt::Key_Escape);
+    }
+    constexpr std::uint16_t anotherLevel = 0x8000;
+    currentRights().set(40200, anotherLevel);
+    user.command("Suivi des entretiens");
+    user.choose("Période", "De date à date");
+    user.fill("Du", "01/01/2025");
+    user.fill("au", "28/02/2026");
+    user.click("Imprimer");
+    EXPECT_THAT(user.boxText(), Says("rien"));
+    EXPECT_TRUE(pdf.path().isEmpty());
+}
+
+TEST_F(Skills, PostsPrintTheSameTwiceInEachLayout)
+{
+    const PrintedPdf pdf;
+    for (const char* layout : {"Détaillée", "Une ligne pour chacun"}) {
+        SCOPED_TRACE(layout);
+        QStringList first;
+        for (int time = 0; time < 2; ++time) {
+            user.command("Postes");
+            user.command("Imprimer");
+            user.choose("Disposition", layout);
+            user.click("Imprimer");
+            EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 946; }));
+            EXPECT_EQ(pdf.text().count("Poseur, secteur Laval"), 1);
+            if (time == 0)
+                first = pdf.pages();
+            EXPECT_EQ(pdf.pages().size(), first.size());
+        }
+    }
 }
 
 TEST_F(Skills, TheReportsAgreeWithTheEmployees)

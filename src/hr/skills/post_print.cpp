@@ -25,7 +25,8 @@ enum Bloc {
     TitreProfils,
     TitreHistorique,
     CompetenceCommentee,
-    ProfilCommente
+    ProfilCommente,
+    Commentaire
 };
 
 enum Option {
@@ -176,12 +177,13 @@ private:
         const auto avec = [&](Option option) { return !poste || options_.test(option); };
         if (poste && avec(AvecDetails) && !export_)
             lignes_.push_back({.bloc = Details});
+        if (poste && avec(AvecDetails) && !export_ && !poste_.PCC_Commentaire.isBlank())
+            lignes_.push_back({.bloc = Commentaire});
         const auto exigences = exigencesDe(genre_, poste_.PCC_Poste);
-        const bool long_ = commentaires_ || export_;
         if (avec(AvecCompetences))
-            ajoute(exigences[0], TitreCompetences, long_ ? CompetenceCommentee : Competence);
+            ajoute(exigences[0], TitreCompetences, Competence, CompetenceCommentee);
         if (avec(AvecProfils))
-            ajoute(exigences[1], TitreProfils, long_ ? ProfilCommente : Profil);
+            ajoute(exigences[1], TitreProfils, Profil, ProfilCommente);
         if (!poste || !avec(AvecHistorique) || export_)
             return;
         lignes_.push_back({.bloc = TitreHistorique});
@@ -189,13 +191,16 @@ private:
             lignes_.push_back({.bloc = Historique, .titulaire = titulaire});
     }
 
-    void ajoute(const ProprietaireCompetences& exigences, int titre, int bloc)
+    void ajoute(const ProprietaireCompetences& exigences, int titre, int bloc, int blocCommente)
     {
         if (!export_)
             lignes_.push_back({.bloc = titre});
-        for (const F_DESCOMP& exigence : competencesEnregistrees(exigences))
-            lignes_.push_back(
-                {.bloc = bloc, .exigence = exigence, .code = codeDeLaLigne(exigence)});
+        for (const F_DESCOMP& exigence : competencesEnregistrees(exigences)) {
+            const bool commentee = commentaires_ && !exigence.CCC_Commentaire.isBlank();
+            lignes_.push_back({.bloc = commentee || export_ ? blocCommente : bloc,
+                               .exigence = exigence,
+                               .code = codeDeLaLigne(exigence)});
+        }
     }
 
     const GenrePoste genre_;

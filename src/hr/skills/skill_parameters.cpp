@@ -84,7 +84,10 @@ void registerSkillParameters()
         SocieteCourante->DonneParforGCC().Charge();
         OuvreEcran(ecran, std::make_shared<ParametresCarrieres>());
     };
-    registerCommand({.numero = commande, .prealables = {Prealable::FermerTout}, .run = ouvre});
+    registerCommand({.numero = commande,
+                     .prealables = {Prealable::FermerTout},
+                     .run = ouvre,
+                     .droit = commande * 100});
     declareScreenSample(ecran, ouvre);
 }
 

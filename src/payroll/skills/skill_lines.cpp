@@ -152,7 +152,7 @@ bool supprimeCompetences(const ProprietaireCompetences& proprietaire)
 
 bool copieCompetences(const ProprietaireCompetences& source, const ProprietaireCompetences& cible)
 {
-    const std::vector<F_DESCOMP> copiees = competencesDe(source);
+    const std::vector<F_DESCOMP> copiees = competencesEnregistrees(source);
     const auto lignes = openFile<F_DESCOMP>();
     Transaction transaction;
     for (F_DESCOMP copie : copiees) {

@@ -142,6 +142,7 @@ bool TObjetEntretiens::composeRangs()
             parPersonne[personne.trimmed()].push_back(entretien);
     }
 
+    enum { AvisDuResponsable = 3, AvisDuSalarie };
     const bool fiches = genre == GenreEdition::Entretiens;
     bool premier = true;
     for (const Personne& personne : personnes) {
@@ -163,6 +164,10 @@ bool TObjetEntretiens::composeRangs()
             ajouteRang(Ligne, montre, nouvellePage);
             if (fiches)
                 ajouteDemandes(entretien);
+            if (!fiches && detail_ && !entretien.ECC_CommentaireManager.isBlank())
+                ajouteRang(AvisDuResponsable, montre);
+            if (!fiches && detail_ && !entretien.ECC_CommentaireCollaborateur.isBlank())
+                ajouteRang(AvisDuSalarie, montre);
         }
     }
     return true;

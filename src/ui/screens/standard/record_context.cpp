@@ -7,6 +7,7 @@
 #include "runtime/texts.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/screen_services.h"
+#include "ui/windows/screen_window.h"
 
 namespace ravo {
 
@@ -259,7 +260,14 @@ void ContexteFiche::dropOrphanStub(const FieldCall& call, std::size_t flags)
     ValueCopy(call.value).storeInto(call.field.donnee);
     std::ranges::copy(edited_, file_.buffer().begin());
     before.storeInto(call.field.donnee);
-    if (found(SCHERCHER(file_, options_.searchIndex)) && file_.buffer()[flags] & stub) {
+    // Locks do not keep the windows of one workstation apart.
+    const auto holds = [this](const TMyMDIChild* window) {
+        const auto* fiche = dynamic_cast<const ContexteFiche*>(&window->Contexte());
+        return fiche && fiche->codeReserved_ && fiche->position_ == file_.recordNumber() &&
+               fiche->file_.table().name == file_.table().name;
+    };
+    if (found(SCHERCHER(file_, options_.searchIndex)) && file_.buffer()[flags] & stub &&
+        std::ranges::none_of(TMyMDIChild::openScreens(), holds)) {
         const RecordLock lock(file_);
         if (lock && file_.buffer()[flags] & stub && !written(SDETRUIRE(file_)))
             bip_erreur();
