@@ -65,6 +65,12 @@ public:
         bind("present", ligne_.titulaire.present);
         bindTexts(*this, groupeLibellesPoste,
                   [this](int numero) { return libelleDuPoste(poste_, numero); });
+        // A field of a mask has 250 characters at most.
+        bindTexts(*this, 203, [this](int numero) {
+            const QString texte =
+                numero == 1 ? poste_.PCC_Commentaire : ligne_.exigence.CCC_Commentaire;
+            return texte.mid(250);
+        });
         onLevel(
             0, [this](DemandeFiche demande) { return lit(demande); }, [this] { return blocs(); });
     }

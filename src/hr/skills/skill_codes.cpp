@@ -6,6 +6,7 @@
 #include "datamodel/tables/code_masks.h"
 #include "runtime/texts.h"
 #include "screens/common/coded_record.h"
+#include "screens/common/computed_texts.h"
 #include "screens/common/range_print.h"
 #include "screens/common/record_use.h"
 #include "session/choosers.h"
@@ -85,6 +86,8 @@ struct EditionCompetences : EditionIntervalle {
         });
         bind("titre", titre_);
         bind("genre", genre_);
+        // A field of a mask has 250 characters at most.
+        bindTexts(*this, 203, [this](int) { return code->TCC_Commentaire.text().mid(250); });
         if (table == TableCompetences::Competences)
             genre_ = programText(u"CARGEN");
         visibleIf(5, [table] { return table == TableCompetences::Competences; });

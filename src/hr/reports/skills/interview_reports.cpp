@@ -121,10 +121,13 @@ Lancement TObjetEntretiens::LanceImpression()
 
 void TObjetEntretiens::ajouteDemandes(const F_ENTREVAL& entretien)
 {
-    constexpr int blocDemande = 42;
+    enum { Demande = 42, Commentaire };
     for (const F_COMPETENCESDEMANDEES& demande :
-         competencesDemandeesA(entretien.ECC_CompteurNumero, true))
-        ajouteRang(blocDemande, [this, demande] { demande_ = demande; });
+         competencesDemandeesA(entretien.ECC_CompteurNumero, true)) {
+        ajouteRang(Demande, [this, demande] { demande_ = demande; });
+        if (!demande.CD_Commentaire.isBlank())
+            ajouteRang(Commentaire);
+    }
 }
 
 bool TObjetEntretiens::composeRangs()
