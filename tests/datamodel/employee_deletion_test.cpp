@@ -1,6 +1,7 @@
 // Deleting an employee with all that hangs on him.
 #include "datamodel/employee/administrative_documents.h"
 #include "datamodel/employee/employee_deletion.h"
+#include "datamodel/records/F_COMPETENCESDEMANDEES.h"
 #include "datamodel/records/F_CPX.h"
 #include "datamodel/records/F_ENF.h"
 #include "datamodel/records/F_ENTREVAL.h"
@@ -37,6 +38,8 @@ protected:
             piece.PJ_Type = 102;
             piece.PJ_Numero = entretien;
         });
+        create<F_COMPETENCESDEMANDEES>(
+            [&](F_COMPETENCESDEMANDEES& asked) { asked.ECC_CompteurEntretien = entretien; });
         for (const int cumul : {8, 262}) {
             create<F_HCUM>([&](F_HCUM& history) {
                 ofNumber(history);
@@ -56,7 +59,7 @@ protected:
     std::vector<int> attached()
     {
         return counts<F_SAL, F_RENSSAL, F_COTSAL, F_CUM2SAL, F_ENF, F_HST_ADRESSE, F_GHRSAL,
-                      F_ENTREVAL, F_PIECESJOINTES, F_SALIV_A>();
+                      F_ENTREVAL, F_PIECESJOINTES, F_COMPETENCESDEMANDEES, F_SALIV_A>();
     }
 };
 
@@ -68,13 +71,13 @@ TEST_F(Deletion, TakesAllOfHimOrNothingAndLeavesTheOthers)
     const std::string other = stored(last.SA_No_Salarie);
 
     failEachWrite([&] { return SupprimeSalarie(files(), first); },
-                  [&] { EXPECT_EQ(attached(), std::vector(10, 2)); });
-    EXPECT_EQ(attached(), std::vector(10, 1));
+                  [&] { EXPECT_EQ(attached(), std::vector(11, 2)); });
+    EXPECT_EQ(attached(), std::vector(11, 1));
     EXPECT_EQ(stored(last.SA_No_Salarie), other);
     EXPECT_THAT((counts<F_HCUM, F_SALIV_E, F_CPX>()), ElementsAre(3, 2, 1));
 
     ASSERT_TRUE(SupprimeSalarie(files(), last));
-    EXPECT_EQ(attached(), std::vector(10, 0));
+    EXPECT_EQ(attached(), std::vector(11, 0));
     EXPECT_TRUE(all<F_CPX>().empty());
 
     reopen();

@@ -7,6 +7,7 @@
 #include "employee_fixture.h"
 #include "payroll/skills/posts.h"
 #include "session/rights.h"
+#include "support/database/write_faults.h"
 #include "support/print/printed_pdf.h"
 #include "ui/screens/lists/list_commands.h"
 
@@ -111,6 +112,45 @@ TEST_F(Skills, APostTakesWhatItsJobTypeNeedsAndIsGivenUpWhole)
         EXPECT_EQ(user.messages().back(), 3);
         user.click("OK");
     }
+}
+
+TEST_F(Skills, APostThatCannotBeWrittenKeepsItsOldLinesAndTheTyping)
+{
+    const auto stored = [] {
+        QStringList codes;
+        for (const F_DESCOMP& line :
+             competencesEnregistrees(exigencesDe(GenrePoste::Poste, "MENUI1")[0]))
+            codes << line.CCC_Code.text().trimmed();
+        return codes;
+    };
+    const QStringList before = stored();
+    user.command("Postes");
+    user.selectRow("MENUI1");
+    user.command("Modifier");
+    user.fill("Intitulé", "Menuisier d'art");
+    user.click("Compétences");
+    user.click("Ajouter");
+    tick({"Vernissage et finition"});
+    user.selectRow("Lecture de plans");
+    user.click("Supprimer");
+    user.click("Oui");
+
+    int rank = 1;
+    for (; rank < 30; ++rank) {
+        const FailingWrite failing(rank);
+        user.command("Enregistrer");
+        constexpr int refusedWrite = 1319;
+        while (user.screenNumber() == refusedWrite)
+            user.press(Qt::Key_Escape);
+        user.takeErrors();
+        if (user.screenNumber() == 946)
+            break;
+        EXPECT_EQ(stored(), before) << rank;
+        EXPECT_EQ(litPoste(GenrePoste::Poste, "MENUI1")->PCC_Intitule, "Menuisier") << rank;
+        EXPECT_EQ(user.text("Intitulé"), "Menuisier d'art") << rank;
+    }
+    EXPECT_GE(rank, 3);
+    EXPECT_TRUE(stored().contains("VERNIS") && !stored().contains("PLANS"));
 }
 
 TEST_F(Skills, AnEmployeesSkillsHoldOnceHeIsSaved)

@@ -1,6 +1,7 @@
 // The lists of job types and of posts, which also choose one.
 #include "hr/skills/organisation_chart.h"
 #include "hr/skills/posts.h"
+#include "platform/switches.h"
 #include "runtime/interaction.h"
 #include "runtime/texts.h"
 #include "screens/common/range_print.h"
@@ -66,7 +67,7 @@ private:
     {
         if (genreDe(poste) != genre_ || codeBefore(poste->PCC_Poste, depart_))
             return RowAnswer::Stop;
-        return acceptIf(!isStub(poste->ZR_PCC_InfosGenerales));
+        return acceptIf(!isStub(poste->ZR_PCC_InfosGenerales) || diagnosticMode());
     }
 
     bool prepareCle(Bord bord) override

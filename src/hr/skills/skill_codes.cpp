@@ -43,6 +43,8 @@ public:
         definitMasqueCompetences(table);
         markStubsIn(fiche.ZR_TCC_InfosGenerales);
         enabledIf(11, [this] { return genre_ == Tous; });
+        if (!creating())
+            reserveForWriting([] { return ReserveTraitementListe(2001); });
     }
 
     void init() override

@@ -5,6 +5,7 @@
 #include "hr/skills/skill_codes.h"
 #include "runtime/interaction.h"
 #include "runtime/standard_messages.h"
+#include "screens/common/record_use.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/windows/command_states.h"
 #include "ui/windows/open_screen.h"
@@ -172,6 +173,9 @@ ScreenAnswer EditeurCompetences::retire()
         Reponse::Oui)
         return ScreenAnswer::Stay;
     const std::function<bool()> avecElle = options_.avecElle ? options_.avecElle(code) : nullptr;
+    const Reservation reservation = reserveDeletion();
+    if (!reservation)
+        return ScreenAnswer::Stay;
     Transaction transaction;
     if ((!avecElle || avecElle()) && retireCompetence(ligne) && transaction.commit())
         modifie_ = true;

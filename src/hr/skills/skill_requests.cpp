@@ -14,6 +14,7 @@
 #include "runtime/standard_messages.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/computed_texts.h"
+#include "session/reservations.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/record_context.h"
@@ -223,6 +224,10 @@ private:
     {
         if (MAIN_AfficheMessage(Boite::Question, MessageStandard::RetirerLaLigne,
                                 demande_->CD_IntituleObjet) != Reponse::Oui)
+            return;
+        constexpr int traitementRetrait = 2214;
+        const Reservation reservation = ReserveTraitement(traitementRetrait);
+        if (!reservation)
             return;
         if (retireCompetenceDemandee(demande_))
             change_ = true;

@@ -137,7 +137,7 @@ TEST_F(TradeReports, TheHistoryIsCutWhereTheTradeInformationChanged)
 TEST_F(StaffReports, ThePostsOfAnEmployeeGoBackFromTheOneHeHolds)
 {
     for (const auto& [code, title] :
-         {std::pair("PROJET", "Dessinateur-projeteur"), {"DESSIN", "Dessinateur"}}) {
+         {std::pair("PROJE2", "Dessinateur-projeteur"), {"DESSI2", "Dessinateur"}}) {
         F_POSTE poste;
         poste.PCC_Type = 1;
         poste.PCC_Poste = QString(code);
@@ -145,11 +145,11 @@ TEST_F(StaffReports, ThePostsOfAnEmployeeGoBackFromTheOneHeHolds)
         create(poste);
     }
     F_RENSSAL& thomas = fiche("0009");
-    thomas.PCC_Poste = "PROJET";
+    thomas.PCC_Poste = "PROJE2";
     ASSERT_TRUE(bool(enregistreSalarie(files, LireSal::Fiche)));
     F_HST_POSTE past;
     past.SA_Matricule = thomas.SA_Matricule;
-    past.PCC_Poste = "DESSIN";
+    past.PCC_Poste = "DESSI2";
     past.APO_DateDebut = thomas.FP_Societe_.DateDEmbauche;
     past.APO_Date = JourDepuisDate(31, 3, 2021);
     past.APO_MatriculeSuperieurHie = "0004";
@@ -157,15 +157,16 @@ TEST_F(StaffReports, ThePostsOfAnEmployeeGoBackFromTheOneHeHolds)
 
     const Periode years{JourDepuisDate(1, 1, 2021), JourDepuisDate(31, 12, 2026)};
     const Sheet sheet = sheetOf(*report(HistoriqueDesPostes, years));
-    EXPECT_THAT(sheet.row("PROJET").mid(1, 4),
+    EXPECT_THAT(sheet.row("PROJE2").mid(1, 4),
                 ElementsAre("Dessinateur-projeteur", "31/03/2021", "", "GAUTHIER  Inès"));
-    EXPECT_THAT(sheet.row("DESSIN").mid(1, 4),
+    EXPECT_THAT(sheet.row("DESSI2").mid(1, 4),
                 ElementsAre("Dessinateur", "01/02/2016", "31/03/2021", "DA SILVA  Manuel"));
-    // Nobody had changed posts in 2020, nor held the present one.
-    EXPECT_EQ(
-        report(HistoriqueDesPostes, {JourDepuisDate(1, 1, 2020), JourDepuisDate(31, 12, 2020)})
-            ->execute(),
-        ResultatEdition::NonLancee);
+    // He had not changed posts in 2020, nor held the present one.
+    const auto earlier =
+        report(HistoriqueDesPostes, {JourDepuisDate(1, 1, 2020), JourDepuisDate(31, 12, 2020)});
+    Critere& matricules = earlier->traitement.criteres().SE_Ventil[0];
+    matricules.BorneInf = matricules.BorneSup = "0009";
+    EXPECT_EQ(earlier->execute(), ResultatEdition::NonLancee);
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 
 #include "datamodel/records/F_TABGCC.h"
 #include "payroll/skills/posts.h"
-#include "reports/payroll/computed_report.h"
+#include "reports/objects/computed_report.h"
 
 #include <QHash>
 
