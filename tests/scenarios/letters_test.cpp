@@ -58,6 +58,39 @@ TEST_F(LettersOfTheGenerator, AnAttestationIsPrintedForEachEmployee)
     writeAndPrint();
 }
 
+TEST_F(LettersOfTheGenerator, ReplacingGoesOverTheTextOnce)
+{
+    user.command("Listes et documents");
+    user.command("Créer");
+    user.selectRow("Lettre");
+    user.click("OK");
+    user.type("un deux un");
+    insertField("Identité", "Nom");
+    user.command("Remplacer");
+    user.fill("Rechercher", "un");
+    user.fill("Remplacer par", "un et un");
+    user.click("Tout remplacer");
+    EXPECT_THAT(user.boxText(), Says("Remplacements : 2"));
+    user.press(Qt::Key_Return);
+    const auto text = [this] {
+        return user.screen().find<TTraitementTexte>()->lettre().toPlainText();
+    };
+    EXPECT_TRUE(text().startsWith("un et un deux un et un"));
+    user.command("Annuler la frappe");
+    EXPECT_TRUE(text().startsWith("un deux un"));
+    // A field that was erased comes back with its definition.
+    user.press(Qt::Key_End, Qt::ControlModifier);
+    user.command("Supprimer le champ");
+    EXPECT_EQ(text(), "un deux un");
+    user.command("Annuler la frappe");
+    user.command("Modifier le champ");
+    EXPECT_EQ(user.text("Titre"), "Nom");
+    user.click("Annuler");
+    user.command("Fermer");
+    user.click("Ne pas enregistrer");
+    EXPECT_EQ(user.rows().size(), 3);
+}
+
 TEST_F(LettersOfTheGenerator, AFormIsDrawnAroundItsFields)
 {
     user.command("Listes et documents");

@@ -194,6 +194,7 @@ void install(const Installation& installation)
     require((exists(printers) && exists(PrefixeProgramme() + "1.PRT")) || createPrinterFiles(),
             printers);
     require(installSampleForm(), SampleFormName);
+    require(installBaseForms(), BaseFormName);
     require(installLetters(), "COURRIER");
     require(createCompanyLists(), nomListeSocietes());
     if (!installStandardPlan())

@@ -4,6 +4,7 @@
 #include "print/designer/commands.h"
 #include "print/designer/designer_field.h"
 #include "print/job/form/form_reading.h"
+#include "print/job/form/sample_form.h"
 #include "reports/generator/catalogue.h"
 #include "reports/generator/documents.h"
 #include "reports/generator/template_editor.h"
@@ -178,7 +179,7 @@ private:
 FormulaireGA nouveauFormulaire(bool bulletin)
 {
     FormulaireGA formulaire;
-    FormReading base = readFormFile(bulletin ? "GA/BASEBUL3.FOR" : "GA/BASEGA.FOR");
+    FormReading base = readFormFile(bulletin ? BasePayslipName : BaseFormName);
     formulaire.dessin = base ? std::move(base.form) : baseForm();
     for (TObjetItem* variable : variablesOf(formulaire.dessin)) {
         const int numero = int(formulaire.champs.size()) + 1;

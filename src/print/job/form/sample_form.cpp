@@ -140,4 +140,12 @@ bool installSampleForm()
            (exists(SampleFormName) || replaceFile(SampleFormName, formFile(sampleForm())));
 }
 
+bool installBaseForms()
+{
+    return QDir().mkpath(productPath("GA")) &&
+           std::ranges::all_of(std::array{BaseFormName, BasePayslipName}, [](const QString& name) {
+               return exists(name) || replaceFile(name, formFile(baseForm()));
+           });
+}
+
 } // namespace ravo

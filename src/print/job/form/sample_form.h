@@ -14,4 +14,8 @@ Form sampleForm();
 // Writes the form and its picture, unless they are there: the user may have changed them.
 [[nodiscard]] bool installSampleForm();
 
+// What the new forms of the report generator start from, which the user may draw as he likes.
+inline const QString BaseFormName = "GA/BASEGA.FOR", BasePayslipName = "GA/BASEBUL3.FOR";
+[[nodiscard]] bool installBaseForms();
+
 } // namespace ravo
