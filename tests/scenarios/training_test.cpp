@@ -336,6 +336,33 @@ TEST_F(Training, EverySessionPrintHasEachSessionOnce)
     }
 }
 
+TEST_F(Training, AStepIsFollowedByThoseThatItAllows)
+{
+    user.command("Sessions");
+    user.click("Engagée");
+    ASSERT_EQ(user.rows().size(), 1);
+    EXPECT_ANY_THROW(user.command("Prévue (PRE)"));
+    user.command("Réalisée (REA)");
+    EXPECT_EQ(user.rows().size(), 0);
+    EXPECT_EQ(formationDe("BIL2602").FO_Statut, "REA");
+}
+
+TEST_F(Training, WhatIsFinancedOtherwiseMayBeLeftOutOfThePrint)
+{
+    user.command("Sessions");
+    user.command("Imprimer");
+    user.choose("Présentation", "Coûts par nature");
+    user.click("Financements exclus");
+    user.selectRow("003");
+    user.command(Command{Command::Field, Commande::Marquer});
+    user.command("Choisir");
+    ASSERT_EQ(user.screenNumber(), 803) << user.boxText().toStdString();
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_THAT(pdf.text(), Holds("Total, sessions : 3 0,00 0,00 0,00 0,00"));
+}
+
 TEST_F(Training, AnExportHasTheTotalsOfThePrint)
 {
     user.command("Sessions");
@@ -541,6 +568,66 @@ TEST_F(Training, ThePayrollGivesTheRatesOfAPeriodAndTheBudgetsFollow)
                         14 * (means["10"] + 2 * means["40"]) / 3, 0.1);
         }
     }
+}
+
+TEST_F(Training, ASessionOfTheNextYearIsBudgetedByTheRatesOfItsPeriod)
+{
+    user.command("Périodes et coûts horaires");
+    user.selectRow("Année 2027");
+    user.press(Qt::Key_Return);
+    user.click("Calculer d'après la paie"); // of the year before
+    EXPECT_EQ(user.text("Du"), "01/01/2026");
+    user.click("OK");
+    user.command("Enregistrer");
+    leave();
+
+    user.command("Sessions");
+    user.command("Exercice suivant");
+    user.command("Créer");
+    user.fill("Code", "DSN2701");
+    user.fill("Stage", "DSN");
+    EXPECT_EQ(user.text("Du"), "11/01/2027"); // as the course plans it
+    user.click("Convention et dates");
+    typeInCell(0, "Période", "2");
+    user.click("Effectifs");
+    typeInCell(0, "Effectif prévu", "2");
+    user.command("Enregistrer");
+    EXPECT_EQ(user.rows().size(), 1);
+    leave();
+    const std::vector<F_PARCAL> taux = tauxDeLaPeriode(2);
+    ASSERT_FALSE(taux.empty());
+    ASSERT_GT(taux.front().FC_TauxSal_Budgete, 0);
+    for (const LigneDeCout& ligne : coutsDeLaSession("DSN2701")) {
+        if (ligne.nature.text().trimmed() == "009") {
+            EXPECT_NEAR(ligne.montants[Cout::BudgetIndividuel],
+                        14 * taux.front().FC_TauxSal_Budgete, 0.005);
+        }
+    }
+}
+
+TEST_F(Training, ACopyOfASessionStartsFromItsBudgetsWithNobodyEnrolled)
+{
+    user.command("Sessions");
+    user.selectRow("SEC2601");
+    user.command("Dupliquer");
+    user.fill("Code", "SEC2602");
+    user.fill("au", "11/02/2026");
+    user.fill("Du", "10/02/2026");
+    user.click("Participants");
+    user.click("Oui"); // saves it first
+    ASSERT_EQ(user.screenNumber(), 832) << user.boxText().toStdString();
+    EXPECT_EQ(user.rows().size(), 0);
+    user.command("Créer");
+    user.fill("Salarié", "0002");
+    user.command("Enregistrer");
+    leave();
+
+    const MontantsDeCout source = totalDe(coutsDeLaSession("SEC2601"));
+    const MontantsDeCout copy = totalDe(coutsDeLaSession("SEC2602"));
+    EXPECT_EQ(copy[Cout::Budget], source[Cout::Budget]);
+    EXPECT_EQ(copy[Cout::Reel], 0); // nobody has been paid in February yet
+    EXPECT_THAT(participants("SEC2601"), SizeIs(3));
+    EXPECT_THAT(participants("SEC2602"), SizeIs(1));
 }
 
 TEST_F(Training, WhatIsWrongIsSaidAndLosesNoTyping)

@@ -81,6 +81,7 @@ private:
     void declareValeurs()
     {
         bind("exercice", titre_);
+        bind("clos", clos_);
         onField(Totaux, {.display = [this](FieldCall&) {
                     totalise();
                     return Answer::Yes;
@@ -219,6 +220,7 @@ private:
         nombre_ = 0;
         heures_ = total_ = 0;
         titre_ = exercice_;
+        clos_ = exerciceClos(exercice_) ? LibelleCodeC(38) : QString();
         const QString etape = etapeChoisie();
         const auto sessions = openFile<F_FORMATION>();
         PrepareCleFormationExercice(*sessions, Int16(exercice_), "");
@@ -287,6 +289,7 @@ private:
     std::vector<F_PARFOR_ETA> etapes_;
     std::map<QString, std::pair<double, double>> couts_; // by session
     int titre_ = 0;
+    QString clos_;
     int nombre_ = 0;
     double heures_ = 0;
     double total_ = 0;
