@@ -94,10 +94,8 @@ Classeur::Classeur(const FormatImport& format, const QString& liste) : liste_(li
         return each.genre == Element::Selecteur && each.cle == liste;
     });
     const auto belongs = [&] { return at->genre == Element::Champ || at->genre == Element::Texte; };
-    while (at != all.end() && (++at) != all.end() && belongs()) {
-        if (at->genre == Element::Champ)
-            champs_.push_back(*at);
-    }
+    while (at != all.end() && (++at) != all.end() && belongs())
+        champs_.push_back(*at);
 }
 
 QString Classeur::lit(const QString& fichier)
@@ -165,6 +163,11 @@ void Classeur::addRow(int rang, const Cellules& cellules)
     for (std::size_t i = 0; i < champs_.size(); ++i) {
         const DescripteurChamp& field = champs_[i].champ;
         const QString& title = champs_[i].cle;
+        // What the format passes over
+        if (champs_[i].genre == FormatImport::Element::Texte) {
+            line += QString(field.LG, ' ');
+            continue;
+        }
         QString cell = colonnes_[i] < 0 ? QString() : cellules.value(colonnes_[i]).simplified();
         const auto refuse = [&](const QString& message) {
             remarques_.push_back({rang, title, message, true});
@@ -185,7 +188,7 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             return refuse(programText(textKey(u"RAP", ErreurImport::TexteTropLong, 3)));
         if (fromCp1252(toCp1252(cell)) != cell)
             return refuse(programText(u"IMDCAR"));
-        line += cell.leftJustified(field.LG + espaceEntreChamps);
+        line += cell.leftJustified(field.LG);
     }
     lignes_ += toCp1252(line) + "\r\n";
     rangs_.push_back(rang);

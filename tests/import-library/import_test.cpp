@@ -14,9 +14,12 @@
 #include "datamodel/records/F_STAGENATURESCOUTS.h"
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/F_VAN.h"
+#include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/funds.h"
+#include "datamodel/tables/table_types.h"
 #include "import-library/import_run.h"
 #include "maintenance/installation/model_workbooks.h"
+#include "payroll/training/cost_lines.h"
 #include "platform/paths.h"
 #include "print/job/import/format_source.h"
 #include "session/rights.h"
@@ -462,6 +465,20 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
     select("0001");
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 2450);
+}
+
+// Its text leaves blank what the exports of the same list write there.
+TEST_F(ImportDonnees, AWorkbookFillsTheColumnsThatFollowAGap)
+{
+    writeFile("feuille.csv", "Code,Intitulé,Regroupement\nCOURS,Cours,PEDAGOGIE\n");
+    const QString workbook = QDir::current().filePath("feuille.xlsx");
+    ASSERT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
+    ASSERT_EQ(runWorkbook("F7", workbook), 0);
+    EXPECT_EQ(codeGRH(TypeTableGRH::NatureCout, codeGRHComplet(TypeTableGRH::NatureCout, "COURS"))
+                  .TG_.CodeRegroupement.text()
+                  .trimmed(),
+              "PEDAGOGIE")
+        << said();
 }
 
 TEST_F(ImportDonnees, AWorkbookThatCannotBeReadSaysWhy)
