@@ -21,7 +21,8 @@ RecordNumber& lastChosen()
 
 class ChoixDuChamp : public ContexteStandard {
 public:
-    ChoixDuChamp(int source, int ligne) : racine_(contenuDuGroupe(source, ligne))
+    ChoixDuChamp(int source, int ligne, std::set<const F_CRT*> utilises)
+        : racine_(contenuDuGroupe(source, ligne)), utilises_(std::move(utilises))
     {
         const auto child = [this](int rank) {
             const auto* parent = std::any_cast<const F_CRT*>(CTLTREEV_LitNoeudParent()->infos);
@@ -50,7 +51,7 @@ public:
     const F_CRT* choisi = nullptr;
 
 private:
-    static std::optional<DescriptionNoeud> describe(const F_CRT* entry)
+    std::optional<DescriptionNoeud> describe(const F_CRT* entry) const
     {
         const F_CRT* last = entreeDictionnaire(lastChosen());
         DescriptionNoeud node{.libelle = entry->CR_Titre};
@@ -59,19 +60,22 @@ private:
             node.cleEnfants = 1;
             node.ouvert = node.developpe = last && last->CR_Parent == entry->CR_Code;
         }
+        if (utilises_.contains(entry))
+            node.image = "checkmark";
         node.choisi = entry == last;
         node.infos = entry;
         return node;
     }
 
     std::vector<const F_CRT*> racine_;
+    const std::set<const F_CRT*> utilises_;
 };
 
 } // namespace
 
-const F_CRT* GA_ChoisitChamp(int source, int ligne)
+const F_CRT* GA_ChoisitChamp(int source, int ligne, std::set<const F_CRT*> utilises)
 {
-    const auto choix = std::make_shared<ChoixDuChamp>(source, ligne);
+    const auto choix = std::make_shared<ChoixDuChamp>(source, ligne, std::move(utilises));
     if (OuvreEcran(ecranChoix, choix, {.alwaysModal = true}) != Commande::Valider)
         return nullptr;
     lastChosen() = choix->choisi->NoEnreg;

@@ -3,9 +3,13 @@
 
 #include "payroll/selection/field_dictionary.h"
 
+#include <set>
+
 namespace ravo {
 
-// Null when he chose none. It opens on the last field chosen. `ligne` is the type of a list.
-const F_CRT* GA_ChoisitChamp(int source = SourceGA::Salaries, int ligne = 0);
+// Null when he chose none. It opens on the last field chosen. `ligne` is the type of a list. The
+// fields already `utilises` have a tick.
+const F_CRT* GA_ChoisitChamp(int source = SourceGA::Salaries, int ligne = 0,
+                             std::set<const F_CRT*> utilises = {});
 
 } // namespace ravo

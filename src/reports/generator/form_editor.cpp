@@ -230,15 +230,17 @@ void registerFormEditor()
                          GenreEdition::DocumentGA);
     enregistreDocumentGA(GenreDocumentGA::Bulletin, GA_LanceFormulaire);
     bulletinsDessines = {.existe = estUnBulletin, .choisit = choisitBulletin};
-    for (const auto& [ecran, genre] : {std::pair(ecranFormulaire, GenreDocumentGA::Formulaire),
-                                       std::pair(ecranBulletin, GenreDocumentGA::Bulletin)}) {
-        declareScreenSample(ecran, [genre] {
+    const auto sample = [](int ecran, int genre, const QString& livre) {
+        declareScreenSample(ecran, [=] {
             const File<FETATS> etat = ouvreCatalogueGA();
-            SVIDER(etat);
-            etat->ET_Genre = genre;
+            const std::optional<FETATS> known = etatNomme(livre);
+            if (!known || !found(readRecord(etat, known->NoEnreg)))
+                etat->ET_Genre = genre;
             GA_LanceFormulaire(etat);
         });
-    }
+    };
+    sample(ecranFormulaire, GenreDocumentGA::Formulaire, "FOR00001");
+    sample(ecranBulletin, GenreDocumentGA::Bulletin, "BUL00001");
 }
 
 } // namespace ravo

@@ -50,7 +50,10 @@ public:
         };
         texte().adopteMarque = [this](const MarqueChamp& mark) -> std::optional<MarqueChamp> {
             const std::optional<int> copy = copieChamp(mark.numero, mark.source);
-            return copy ? std::optional(marque(*copy)) : std::nullopt;
+            if (copy)
+                return marque(*copy);
+            bip_erreur(); // a field of another program, which the text then loses
+            return std::nullopt;
         };
     }
 

@@ -35,7 +35,10 @@ EditeurDeModele::EditeurDeModele(const File<FETATS>& etat) : etat_(etat), titre_
 {
     setSubtitle(titre_);
     declare(commande::InsereChamp, [this] {
-        if (const F_CRT* champ = GA_ChoisitChamp(source))
+        std::set<const F_CRT*> used;
+        for (const auto& [numero, champ] : champs)
+            used.insert(champ.champ);
+        if (const F_CRT* champ = GA_ChoisitChamp(source, 0, used))
             ajouteChamp(champ);
     });
     declare(commande::InsereCalcul, [this] { ajouteChamp(nullptr); });

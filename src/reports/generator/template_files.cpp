@@ -187,6 +187,15 @@ bool storable(const QString& nom, const std::vector<int>& used)
     return isPlainFileName(nom) && std::ssize(used) <= ListeGA::colonnesMaximum;
 }
 
+// Whether every mark or variable still has its field: without its definition it would print a
+// blank.
+bool complete(const std::vector<int>& used, const ChampsModele& champs)
+{
+    return std::ranges::all_of(used, [&](int number) {
+        return number == 0 || number == WithoutField || champs.contains(number);
+    });
+}
+
 // --- The print
 
 // The rank of a field among those printed, from 1, and its cell in the mask.
@@ -227,7 +236,9 @@ std::optional<LettreGA> chargeLettreGA(const QString& nom)
     LettreGA letter{.texte = source && document ? litLettre(*document) : nullptr,
                     .champs = definitionsGA(nom),
                     .source = source.value_or(0)};
-    return letter.texte ? std::optional(std::move(letter)) : std::nullopt;
+    if (!letter.texte || !complete(champsDeLaLettre(*letter.texte), letter.champs))
+        return std::nullopt;
+    return letter;
 }
 
 bool enregistreLettreGA(const QString& nom, const QTextDocument& texte, const ChampsModele& champs,
@@ -250,9 +261,10 @@ std::optional<FormulaireGA> chargeFormulaireGA(const QString& nom)
     const auto summary = contentOf(nom, ".TXT"), document = contentOf(nom, ".FOR");
     const std::optional<int> source = summary ? formSource(*summary) : std::nullopt;
     FormReading reading = source && document ? readForm(*document) : FormReading();
-    if (!reading)
+    FormulaireGA form{std::move(reading.form), definitionsGA(nom), source.value_or(0)};
+    if (!reading || !complete(fieldsOf(form.dessin), form.champs))
         return std::nullopt;
-    return FormulaireGA{std::move(reading.form), definitionsGA(nom), *source};
+    return form;
 }
 
 bool enregistreFormulaireGA(const QString& nom, const Form& dessin, const ChampsModele& champs,

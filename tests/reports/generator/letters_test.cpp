@@ -230,6 +230,11 @@ TEST_F(Letters, ASaveLeavesTheOldLetterOrTheNew)
     EXPECT_GT(failEachWrite([&] { return save("Nouvelle"); }, checkWhole), 0);
     EXPECT_GT(killAtEachWrite([&] { return save("Autre"); }, checkWhole), 0);
 
+    const QByteArray definitions = contentOf("GA/DOW00002.TGA");
+    QFile::remove("GA/DOW00002.TGA");
+    EXPECT_FALSE(chargeLettreGA("DOW00002")); // rather than print blanks
+    writeFile("GA/DOW00002.TGA", definitions);
+    EXPECT_TRUE(chargeLettreGA("DOW00002"));
     const QByteArray whole = contentOf("GA/DOW00002.TXT");
     writeFile("GA/DOW00002.TXT", whole.chopped(1));
     EXPECT_FALSE(chargeLettreGA("DOW00002"));
