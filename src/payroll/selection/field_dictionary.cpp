@@ -285,6 +285,14 @@ std::vector<const F_CRT*> contenuDuGroupe(int groupe, int ligne)
     return content;
 }
 
+int ligneDuChamp(const F_CRT& champ)
+{
+    const auto groupe = std::ranges::find_if(entries(), [&](const F_CRT& each) {
+        return estGroupe(each) && each.CR_Code == champ.CR_Parent;
+    });
+    return groupe == entries().end() ? 0 : int(groupe->CR_Ligne);
+}
+
 ChampGA champDe(const F_CRT& entree)
 {
     ChampGA champ;

@@ -35,6 +35,9 @@ const F_CRT* entreeDictionnaire(int groupe, int numero);
 // about its lines.
 std::vector<const F_CRT*> contenuDuGroupe(int groupe, int ligne = 0);
 
+// The type of the lists whose lines alone have that field; 0 for a field of any list.
+int ligneDuChamp(const F_CRT& champ);
+
 inline bool estGroupe(const F_CRT& entree)
 {
     return entree.CR_Code != entree.CR_Parent;

@@ -34,6 +34,7 @@ constexpr int messageColonneCitee = 7614;
 constexpr int messageTropLarge = 7617;
 constexpr int messageSansNom = 7618;
 constexpr int messageIllisible = 7615;
+constexpr int messageAutreLigne = 7619;
 
 bool refuse(int message, const QString& detail = {})
 {
@@ -355,6 +356,11 @@ private:
             return refuse(messageSansTitre);
         if (liste_.colonnes.empty())
             return refuse(messageSansColonne);
+        for (const ColonneGA& colonne : liste_.colonnes) {
+            const int ligne = colonne.champ ? ligneDuChamp(*colonne.champ) : 0;
+            if (ligne != 0 && ligne != int(liste_.ligne))
+                return refuse(messageAutreLigne, colonne.titre);
+        }
         const bool known = !etat_->ET_Nom.isBlank();
         const QString nom = known ? etat_->ET_Nom.text().trimmed() : GA_NouveauNom(liste_.genre);
         if (nom.isEmpty() || !GAEDITE_EnregistreListe(nom, liste_))
