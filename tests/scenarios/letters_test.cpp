@@ -26,6 +26,7 @@ protected:
     }
 
     void writeAndPrint();
+    void drawAndPrint();
 };
 
 void LettersOfTheGenerator::writeAndPrint()
@@ -91,7 +92,7 @@ TEST_F(LettersOfTheGenerator, ReplacingGoesOverTheTextOnce)
     EXPECT_EQ(user.rows().size(), 3);
 }
 
-TEST_F(LettersOfTheGenerator, AFormIsDrawnAroundItsFields)
+void LettersOfTheGenerator::drawAndPrint()
 {
     user.command("Listes et documents");
     user.command("Créer");
@@ -118,11 +119,44 @@ TEST_F(LettersOfTheGenerator, AFormIsDrawnAroundItsFields)
     EXPECT_THAT(pdf.pages().front().simplified(), "AUBRY Hélène");
 }
 
+TEST_F(LettersOfTheGenerator, AFormIsDrawnAroundItsFields)
+{
+    drawAndPrint();
+}
+
+TEST_F(LettersOfTheGenerator, APayslipModelTakesADrawnPayslip)
+{
+    user.command("Bulletins dessinés");
+    user.command("Créer");
+    user.command("Titre");
+    user.fill("Titre", "Bulletin maison");
+    user.click("OK");
+    user.command("Enregistrer");
+    user.command("Fermer");
+    EXPECT_EQ(user.currentRow(), "Bulletin maison|Bulletin dessiné|BUL00001");
+    user.press(Qt::Key_Escape);
+
+    user.command("Bulletins modèles");
+    user.command("Modifier");
+    user.click("Informations");
+    EXPECT_FALSE(user.enabled("Formulaire"));
+    user.choose("Présentation", "Un formulaire du générateur");
+    user.fill("Formulaire", "INCONNU"); // which opens the list
+    user.selectRow("Bulletin maison");
+    user.command("Choisir");
+    EXPECT_EQ(user.text("Formulaire"), "BUL00001");
+    user.choose("Présentation", "Celle du programme");
+    EXPECT_EQ(user.text("Formulaire"), "");
+}
+
 class LettersOnAServer : public SqlServer, public LettersOfTheGenerator {};
 
-TEST_F(LettersOnAServer, AnAttestationIsPrintedForEachEmployee)
+TEST_F(LettersOnAServer, ALetterAndAFormArePrintedToo)
 {
     writeAndPrint();
+    user.press(Qt::Key_Escape);
+    user.press(Qt::Key_Escape);
+    drawAndPrint();
 }
 
 } // namespace
