@@ -2,6 +2,7 @@
 #include "datamodel/records/F_DESCOMP.h"
 #include "datamodel/records/F_DIP.h"
 #include "datamodel/records/F_ENTREVAL.h"
+#include "datamodel/records/F_PIECESJOINTES.h"
 #include "datamodel/records/F_POSTE.h"
 #include "datamodel/records/F_SOUHAIT.h"
 #include "employee_fixture.h"
@@ -194,6 +195,9 @@ TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
 {
     const int interviews = count<F_ENTREVAL>();
     const int wishes = count<F_SOUHAIT>();
+    const int documents = count<F_PIECESJOINTES>();
+    user.file = QDir().absoluteFilePath("grille.txt");
+    EXPECT_TRUE(QFile(*user.file).open(QIODevice::WriteOnly));
     user.command("Entretiens");
     user.selectRow("0006");
     user.press(Qt::Key_Return);
@@ -202,10 +206,16 @@ TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
         user.command("Créer");
         EXPECT_EQ(user.text("Responsable"), "0004");
         user.click("Entretien professionnel");
+        user.click("Documents");
+        user.command("Joindre");
+        EXPECT_THAT(user.rows(), ElementsAre(Says("grille.txt")));
+        user.command("Fermer");
         user.click("Compétences demandées");
         user.command("Créer");
         user.fill("Compétence", "CNC");
         user.click("Une formation est nécessaire");
+        user.fill("Stage", "CNC");
+        EXPECT_EQ(user.text("Thème"), "MACHINES");
         user.command("Enregistrer");
         EXPECT_EQ(user.rows().size(), 1);
         user.command("Fermer");
@@ -213,6 +223,7 @@ TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
         user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
         EXPECT_EQ(count<F_ENTREVAL>(), interviews + saved);
         EXPECT_EQ(count<F_SOUHAIT>(), wishes + saved);
+        EXPECT_EQ(count<F_PIECESJOINTES>(), documents + saved);
     }
     EXPECT_EQ(user.rows().size(), 1);
 }
@@ -282,6 +293,13 @@ TEST_F(Skills, TheReportsAgreeWithTheEmployees)
     const QString held = pdf.text();
     report("Salariés sans entretien", year);
     const QString none = pdf.text();
+    // A plain interview does not count as a professional one.
+    report("Salariés sans entretien", [&] {
+        year();
+        user.click("Ne compter que les entretiens professionnels");
+    });
+    EXPECT_FALSE(none.contains("DELORME"));
+    EXPECT_THAT(pdf.text(), Holds("DELORME"));
     for (int numero = 1; numero <= 20; ++numero) {
         const QString matricule = QString("00%1  ").arg(numero, 2, 10, QChar(u'0')).trimmed();
         const bool left = numero == 18;

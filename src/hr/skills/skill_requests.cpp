@@ -1,11 +1,14 @@
 // The skills asked for at an interview, and the training that they need.
 #include "database/company/bases.h"
+#include "datamodel/company/company.h"
 #include "datamodel/links/marked_records.h"
 #include "datamodel/records/F_FORMATION.h"
 #include "datamodel/records/F_STAGE.h"
 #include "datamodel/records/F_TABGCC.h"
+#include "datamodel/sheets/general_sheets.h"
 #include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/code_tables.h"
+#include "forms/input_masks.h"
 #include "hr/skills/interviews.h"
 #include "hr/skills/skill_codes.h"
 #include "payroll/skills/interviews.h"
@@ -97,6 +100,14 @@ private:
         if (!call.validating())
             return fiche.CD_BesoinFormation && findChooser(NatureCode::Stage) ? Answer::Yes
                                                                               : Answer::Disabled;
+        const auto& forme = SocieteCourante->DonneParforPG()->PF_.FORM_;
+        if (call.changed() && !forme.FormatCodeStage.isBlank()) {
+            DefinitMasqueCodeFormation(forme.FormatCodeStage, forme.CadrageCodeStage,
+                                       forme.CodeStage_numerique, forme.CodeStage_alphabetique,
+                                       forme.CodeStage_alphanumerique);
+            const QString code = call.value.text();
+            call.value.setText(MASQUE_Applique(masqueDesCodes, false, code).trimmed());
+        }
         const Answer answer = controleCode(call, NatureCode::Stage);
         const auto stages = openFile<F_STAGE>();
         PrepareCleStage(*stages, call.value.text());
