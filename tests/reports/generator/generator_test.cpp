@@ -6,6 +6,7 @@
 #include "datamodel/records/F_GHRSAL.h"
 #include "datamodel/records/F_HCOT.h"
 #include "datamodel/records/F_RUB.h"
+#include "forms/lists/column_definitions.h"
 #include "payroll/calculation/payslip_line.h"
 #include "payroll/events/event_records.h"
 #include "payroll/letters/letter_templates.h"
@@ -397,6 +398,19 @@ TEST_F(Generator, ASaveIsWholeOrLeavesTheOldList)
     EXPECT_EQ(titles(), QStringList({"Prénom", "Nom", "Calcul"}));
     ASSERT_TRUE(GAEDITE_EnregistreListe("LST00003", older));
     EXPECT_GT(failEachWrite(save, isOld), 2);
+}
+
+// A list screen may take its columns from a document.
+TEST_F(Generator, AScreenReadsTheColumnsThatTheDesignerWrote)
+{
+    ListeGA liste;
+    liste.genre = GenreDocumentGA::Ecran;
+    liste.colonnes = {column(1, field(31, 3)), column(2, field(33, 1))};
+    ASSERT_TRUE(GAEDITE_EnregistreListe("SCR00007", liste));
+    const std::vector<DefinedColumn> columns = ChargeParametrage(7).value();
+    ASSERT_EQ(columns.size(), 2);
+    EXPECT_EQ(columns[1].title, "Date d'embauche");
+    EXPECT_EQ(columns[1].champ.TypeChamp, FieldKind::Date);
 }
 
 TEST_F(Generator, ADamagedListIsRefusedAndLeftAlone)
