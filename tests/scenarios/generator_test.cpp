@@ -67,6 +67,7 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     user.command("Choisir");
     const PrintedPdf pdf;
     user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Nom Salaire de base"));
     EXPECT_THAT(pdf.text(), Holds("AUBRY 7 800,00"));
     EXPECT_THAT(pdf.text(), Holds("BENALI 4 900,00"));
     EXPECT_THAT(pdf.text(), testing::Not(Holds("CHARPENTIER")));

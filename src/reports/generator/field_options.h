@@ -18,6 +18,8 @@ public:
     JeuModes familles() const;
     // False for an item or a constant that was not given.
     bool complet() const;
+    // What the item or the constant is called.
+    const QString& libelle() const { return libelle_; }
 
 private:
     const F_CRT& champ_;

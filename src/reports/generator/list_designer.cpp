@@ -123,8 +123,10 @@ private:
     {
         if (liste_.genre == GenreDocumentGA::Fusion && colonne.nomFusion.isBlank())
             return refuse(messageSansNom);
-        if (colonne.champ)
+        if (colonne.champ) {
+            nommeLeMontant();
             return options_->complet() || refuse(messageSansSujet);
+        }
         const auto known = [this](const QString& term) -> std::optional<double> {
             const ColonneGA* named = liste_.colonne(term.mid(1).toInt());
             return term.startsWith(u'&') || (named && named->champ && named->estNombre())
@@ -135,6 +137,18 @@ private:
             return refuse(messageCalcul, calcul_);
         colonne.calcul = calcul_;
         return true;
+    }
+
+    // Unless the user has given a title, an amount has that of its item or of its constant.
+    void nommeLeMontant()
+    {
+        constexpr int montantSalarial = 243, valeur = 254;
+        const F_CRT& champ = *colonne.champ;
+        const bool amount =
+            (champ.CR_Groupe == GroupeGA::Rubriques && champ.CR_Numero == montantSalarial) ||
+            (champ.CR_Groupe == GroupeGA::Constantes && champ.CR_Numero == valeur);
+        if (amount && colonne.titre == champ.CR_Titre && !options_->libelle().isEmpty())
+            colonne.titre = options_->libelle();
     }
 
     const ListeGA& liste_;
