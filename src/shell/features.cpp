@@ -6,6 +6,7 @@
 #include "declarations/das-crc/screens/registration.h"
 #include "declarations/documents/employee_prints.h"
 #include "declarations/ducs/screens/registration.h"
+#include "declarations/exchange/screens/exchange_screens.h"
 #include "hr/reports/registration.h"
 #include "hr/skills/registration.h"
 #include "hr/training/registration.h"
@@ -115,6 +116,7 @@ void registerFeatures()
     registerPeriodic();
     registerTimeBatches();
     registerDucs();
+    registerExchange();
     addCreationStep(offerMemoCodes);
     registerPayslips();
     registerPayslipEntry();

@@ -104,12 +104,12 @@ TEST_F(Creation, AnotherCompanyLendsItsModelsAndOnRequestItsAccounts)
         EXPECT_EQ(accounts(), accounting ? QStringList{"UTILISE"} : QStringList{});
         EXPECT_EQ(parametresPaie().PP_CollectifSalarie.text(), accounting ? "421" : "");
 
-        const File<F_MONTANT> montant = openFile<F_MONTANT>();
-        const File<F_MONTANTDEF> ligne = openFile<F_MONTANTDEF>();
-        SPREMIERE(montant, 1);
-        SPREMIERE(ligne, 1);
-        EXPECT_EQ(countOf<F_MONTANTDEF>(), 1);
-        EXPECT_EQ(int(ligne->MDF_IdMontant), int(montant->IdMontant));
+        std::map<int, QString> montants;
+        for (const F_MONTANT& montant : records(openFile<F_MONTANT>(), 1))
+            montants[montant.IdMontant] = montant.MT_Code;
+        for (const F_MONTANTDEF& ligne : records(openFile<F_MONTANTDEF>(), 1))
+            EXPECT_EQ(montants[ligne.MDF_IdMontant], ligne.MDF_CodeMontant.text());
+        EXPECT_EQ(std::size_t(countOf<F_MONTANTDEF>()), montants.size());
         closeCompany();
     }
 }

@@ -58,11 +58,12 @@ TEST_F(DeclaredAmounts, AreDefinedOnceHoweverOftenTheListIsRead)
 
 TEST_F(DeclaredAmounts, AreAllWrittenOrNone)
 {
+    const std::size_t before = all<F_MONTANT>().size();
     {
         const FailingWrite broken(9);
         EXPECT_NE(TCreationDesVariables(), "");
     }
-    EXPECT_TRUE(all<F_MONTANT>().empty());
+    EXPECT_EQ(all<F_MONTANT>().size(), before);
     QDir().mkpath(productPath("RSC/csv"));
     QFile(productPath("RSC/csv/ChampsKelmPaie-N4DS.csv")).open(QIODevice::WriteOnly);
     EXPECT_THAT(TCreationDesVariables().toStdString(), ::testing::HasSubstr("vide"));

@@ -26,7 +26,7 @@ TEST_F(DeclaredAmountsScreens, AreDefinedThenChanged)
     user.command("Définir les montants");
     EXPECT_THAT(user.boxText(), Says("sont définis"));
     user.press(Qt::Key_Return);
-    EXPECT_THAT(user.rows(), SizeIs(12));
+    EXPECT_THAT(user.rows(), SizeIs(16));
     ASSERT_EQ(elementOf("BASE_BRUTE"), 1);
 
     const auto change = [this] {

@@ -56,11 +56,13 @@ void writeStoppage(PlanWriter& writer, const PlanEntry& entry)
     readEmployee(writer, entry, LireSal::Tout);
     F_ArretDeTravail arret;
     arret.SA_NumeroSal = writer.file<F_SAL>()->SA_No_Salarie;
-    read(entry, {{"nature", into(arret.NE_CodeNature)},
-                 {"du", into(arret.ARR_DateDeDebut)},
-                 {"au", into(arret.ARR_DateDeFin)},
-                 {"carence", into(arret.ARR_JoursDeCarence)},
-                 {"indemnises", into(arret.ARR_JoursIndemnises)}});
+    read(entry,
+         {{"nature", into(arret.NE_CodeNature)},
+          {"du", into(arret.ARR_DateDeDebut)},
+          {"au", into(arret.ARR_DateDeFin)},
+          {"carence", into(arret.ARR_JoursDeCarence)},
+          {"indemnises", into(arret.ARR_JoursIndemnises)},
+          {"transmis", [&](const PlanClause&) { arret.ARR_Statut |= StatutArret::Transmis; }}});
     arret.ARR_DateDeDebutArretInitial = arret.ARR_DateDeDebut;
     FileOwner owner;
     *owner.files().add<F_SAL>() = *writer.file<F_SAL>();
@@ -110,6 +112,8 @@ void addLoans(Build& build)
             build.writeAll("loans/alertes.txt", writeAlert);
         }
     }
+    if (build.inMonth(2) && !build.annual())
+        build.writeAll("loans/arrets-fevrier.txt", writeStoppage);
     if (build.moment == Moment::Calculated && build.month == 1)
         calculateIndicators();
 }

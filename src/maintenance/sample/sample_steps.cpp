@@ -25,6 +25,7 @@ void addDeclarations(Build& build);
 void addTime(Build& build);
 void addLoans(Build& build);
 void addAccounting(Build& build);
+void addExchange(Build& build);
 void addTraining(Build& build);
 void addSkills(Build& build);
 
@@ -40,6 +41,7 @@ std::span<const Step> steps()
         addTime,
         addLoans,
         addAccounting,
+        addExchange,
         addTraining,
         addSkills,
     };

@@ -3,6 +3,8 @@
 #include "datamodel/records/F_CST_CUMUL.h"
 #include "datamodel/records/F_CST_RUBRIQUE.h"
 #include "datamodel/records/F_GROUPE.h"
+#include "datamodel/records/F_MONTANT.h"
+#include "datamodel/records/F_MONTANTDEF.h"
 #include "payroll/constants/constant_definition.h"
 #include "payroll/constants/constant_rules.h"
 #include "payroll/constants/cumul_numbers.h"
@@ -227,9 +229,8 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
 {
     F_CST constante = named(entry);
     constante.CT_TypeCst = ConstanteCumul;
-    constante.ZR_CT_FlagInfosGenerales = MarqueConstante::Protegee; // the calculation relies on it
     constante.CT_CodeMemo = "CUMUL";
-    QStringList groupes{"KELM"};
+    QStringList groupes;
     for (const PlanClause& clause : entry.clauses) {
         if (clause.keyword == "cumul") {
             constante.CT_Operande1 = clause.integer(0, 1, LargestCode);
@@ -247,6 +248,11 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
         }
     }
 
+    const bool ofUser = constante.CT_Operande1 >= Cumul::PremierUtilisateur;
+    groupes << (ofUser ? "UTILISATEU" : "KELM");
+    if (!ofUser) // the calculation relies on it
+        constante.ZR_CT_FlagInfosGenerales = MarqueConstante::Protegee;
+
     const auto constantes = writer.file<F_CST>();
     BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, constante.CT_Operande1);
     if (!isSetMember(constante.CT_Operande1) || found(SCHERCHER(constantes, 2)))
@@ -254,6 +260,26 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
     writer.create(entry, constante);
     for (const QString& groupe : groupes)
         addToGroup(writer, entry, groupe, constante.CT_Operande1);
+}
+
+void writeAmount(PlanWriter& writer, const PlanEntry& entry)
+{
+    F_MONTANT montant;
+    montant.MT_Code = entry.codeWithin(montant.MT_Code.capacity);
+    montant.MT_Intitule = entry.titleWithin(montant.MT_Intitule.capacity);
+    montant = writer.create(entry, montant);
+    F_MONTANTDEF ligne;
+    ligne.MDF_IdMontant = montant.IdMontant;
+    ligne.MDF_CodeMontant = montant.MT_Code;
+    for (const PlanClause& clause : entry.clauses) {
+        if (clause.keyword != "cumuls")
+            clause.refuseKeyword();
+        for (const auto& [cumul, sign] : signedNumbers(clause))
+            BSEL_D_AjouteCumulEnsemble(
+                (sign < 0 ? ligne.MDF_EnsConstantesMoins : ligne.MDF_EnsConstantesPlus).Ensembles,
+                cumul);
+    }
+    writer.create(entry, ligne);
 }
 
 } // namespace ravo

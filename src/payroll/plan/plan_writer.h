@@ -74,6 +74,7 @@ void writeEntryModel(PlanWriter& writer, const PlanEntry& entry);
 void writeDenomination(PlanWriter& writer, const PlanEntry& entry);
 // "compte 421" or "section ATTENTE", as the company's accounts are written: "42100000".
 QString accountNamed(const PlanClause& clause);
+void writeAmount(PlanWriter& writer, const PlanEntry& entry);
 void writeTimeSheet(PlanWriter& writer, const PlanEntry& entry);
 
 } // namespace ravo

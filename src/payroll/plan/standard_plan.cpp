@@ -290,7 +290,7 @@ ResultatPlan ChargePlanStandard(const QString& dossier)
                  {"competences.txt", writeSkillScale}, {"comptes.txt", writeAccount},
                  {"journaux.txt", writeJournal},       {"ecritures.txt", writeEntryModel},
                  {"billets.txt", writeDenomination},   {"reponses.txt", writeAssistantQuestion},
-                 {"parametres.txt", setParameter}});
+                 {"montants.txt", writeAmount},        {"parametres.txt", setParameter}});
 }
 
 ResultatPlan ChargeModelesStandard(const QString& dossier)

@@ -115,14 +115,8 @@ bool Copieur::constanteExiste(const FixedText<10>& code)
 
 void Copieur::signaleConstanteAbsente(std::initializer_list<Operand> operandes)
 {
-    const auto suit = [this](const FixedText<10>& code) { // constants are copied after items
-        BSEL_D_PoseCleConstante(constantesSource_, code, 0);
-        return found(SCHERCHER(constantesSource_, 1)) &&
-               demande_.contient({GenreTransfert::Constantes}, constantesSource_->NoEnreg);
-    };
     for (const Operand& operande : operandes) {
-        if (operande.kind != Operand::Literal && !constanteExiste(operande.code()) &&
-            !suit(operande.code()))
+        if (operande.kind != Operand::Literal && !constanteExiste(operande.code()))
             return erreur(operande.code().text() + ":" +
                           libelle(LibelleTransfert::ConstanteInconnue));
     }

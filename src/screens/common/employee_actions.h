@@ -47,6 +47,12 @@ constexpr int DocumentsDePeriode = 277;
 constexpr int Courriers = 6201;
 constexpr int RegistreDuPersonnel = 6202;
 constexpr int AssistantDeDepart = 139;
+// Through the declaration program: the certificates and the stoppages of the marked employees.
+constexpr int TransmettreAttestation = 285;
+constexpr int TransmettreArrets = 326;
+constexpr int AttestationDuDepart = 8205; // of the employee whom the assistant sees off
+constexpr int OuvrirDeclaratif = 324;
+constexpr int SuivreDeclarations = 325;
 constexpr int DeclarationAnnuelle = 281; // of all the employees, or of those that it lets choose
 constexpr int VerifierCumuls = 282;      // offered to the administrator only
 constexpr int RubriquesDuSalarie = 321;

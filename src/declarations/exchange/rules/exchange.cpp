@@ -28,6 +28,7 @@
 #include "payroll/constants/constant_rules.h"
 #include "payroll/constants/cumul_numbers.h"
 #include "payroll/constants/evaluator.h"
+#include "payroll/events/stoppage_entry.h"
 #include "runtime/calendar.h"
 #include "runtime/program.h"
 #include "runtime/texts.h"
@@ -583,7 +584,6 @@ private:
     void evenements()
     {
         constexpr int parValidite = 3;
-        constexpr int annule = 0x10;
         DayNumber fin = periode_.fin;
         if (demande_.bulletinEnCours && estCalcule(salarie_))
             fin = std::max(fin, DonneFinDeMois(fiche_.FP_Salaire_.FinPeriodePaie));
@@ -601,7 +601,7 @@ private:
                 continue;
             if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret) {
                 PrepareCleArretDeTravailId(arrets, evenement.EV_NumeroDeLaFicheDOrigine);
-                if (!found(SCHERCHER(arrets, 2)) || arrets->ARR_Statut & annule)
+                if (!found(SCHERCHER(arrets, 2)) || arrets->ARR_Statut & StatutArret::Annule)
                     continue;
             } else if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation ||
                        evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::ArretIndemnise) {

@@ -63,9 +63,7 @@ QString LignesEchange::valeur(const QString& champ) const
         return texteEchange(noms({.NomDonnee = champ}));
     const Valeur cle{champ.section('.', 0, 0).toInt(), champ.section('.', 1).toInt()};
     const auto donnee = valeurs_.find(cle);
-    if (donnee != valeurs_.end())
-        return donnee->second;
-    return resolveur ? resolveur(cle) : QString();
+    return donnee == valeurs_.end() ? QString() : donnee->second;
 }
 
 QString Exter_DateTexte(DayNumber jour)

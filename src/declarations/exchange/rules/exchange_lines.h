@@ -5,7 +5,6 @@
 #include "forms/named_values.h"
 #include "platform/staged_file.h"
 
-#include <functional>
 #include <map>
 
 namespace ravo {
@@ -13,14 +12,11 @@ namespace ravo {
 class LignesEchange {
 public:
     using Valeur = std::pair<int, int>; // a zone and a field number
-    // Asked for the values that fixe() has not given.
-    using Resolveur = std::function<QString(const Valeur&)>;
 
     explicit LignesEchange(const QString& chemin);
 
     // The records that the fields name, as "F_ETA.ET_Code".
     NamedValues noms;
-    Resolveur resolveur;
 
     void fixe(int zone, int numero, const QString& valeur) { valeurs_[{zone, numero}] = valeur; }
     void ecrit(int bloc);

@@ -6,14 +6,17 @@
 #include "datamodel/employee/employee_access.h"
 #include "datamodel/records/F_ArretDeTravail.h"
 #include "declarations/online/deposit_folder.h"
+#include "payroll/events/stoppage_entry.h"
+#include "platform/paths.h"
 #include "runtime/dates.h"
+#include "runtime/file_names.h"
+#include "runtime/program.h"
 
 #include <QDateTime>
+#include <QDir>
 
 namespace ravo {
 namespace {
-
-constexpr Byte transmis = 0x40;
 
 TCallMutualisation depot(GenreEchange genre)
 {
@@ -25,9 +28,9 @@ bool Exter_MarqueArretsTransmis(const EnsembleMarques& arrets)
 {
     const auto fichier = openFile<F_ArretDeTravail>();
     return std::ranges::all_of(arrets.positions(), [&](PositionMarque numero) {
-        if (!found(readRecord(fichier, numero)) || fichier->ARR_Statut & transmis)
+        if (!found(readRecord(fichier, numero)) || fichier->ARR_Statut & StatutArret::Transmis)
             return fichier.status() != Status::Failed;
-        fichier->ARR_Statut |= transmis;
+        fichier->ARR_Statut |= StatutArret::Transmis;
         return written(SMODIFIER(fichier));
     });
 }
@@ -62,6 +65,13 @@ bool dateLEchange()
 }
 
 } // namespace
+
+QString Exter_CheminDuFichier()
+{
+    QDir().mkpath(productPath("TRANSFERT"));
+    return productPath("TRANSFERT/") + withoutExtension(GSOC_NomBase()) +
+           currentUserCode().trimmed() + "-externe.txt";
+}
 
 std::optional<DayNumber> Exter_OuvreConnexion(GenreEchange genre)
 {

@@ -9,6 +9,9 @@ namespace ravo {
 // the other program has declared, 0 for none; nothing when the identifier could not be kept.
 std::optional<DayNumber> Exter_OuvreConnexion(GenreEchange genre);
 
+// Where the file is written before it is handed over.
+QString Exter_CheminDuFichier();
+
 struct EnvoiEchange {
     QString depot;  // where the file is; empty when it was not handed over
     QString raison; // what went wrong, even after the file was handed over

@@ -3,13 +3,12 @@
 #include "database/company/bases.h"
 #include "datamodel/links/stoppages.h"
 #include "declarations/exchange/rules/exchange.h"
+#include "payroll/events/stoppage_entry.h"
 #include "runtime/calendar.h"
 
 namespace ravo {
 namespace {
 
-constexpr int transmis = 0x40;
-constexpr int horsEchange = 0x08 | 0x10;
 // Fourteen and a half months before the stoppage: its reference year, whatever the month.
 constexpr int joursDeReference = 442;
 
@@ -29,7 +28,8 @@ void etend(Periode& connue, const Periode& nouvelle)
 
 bool arretATransmettre(const F_ArretDeTravail& arret)
 {
-    return !(arret.ARR_Statut & (transmis | horsEchange)) &&
+    using namespace StatutArret;
+    return !(arret.ARR_Statut & (Transmis | Solde | Annule)) &&
            (arret.ARR_AvecRepriseATempsPartiel ||
             (arret.ARR_TypeDeFiche == 0 && arret.ARR_JoursIndemnises > 0));
 }

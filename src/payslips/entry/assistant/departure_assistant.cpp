@@ -54,6 +54,7 @@ private:
         Precedente,
         Saisir,
         Imprimer,
+        Transmission = 205,
         Certificat = 206,
         Solde,
         Attestation
@@ -156,7 +157,8 @@ void AssistantDepart::declareCommands()
           {Imprimer, ActionSalarie::ImprimerBulletin},
           {Certificat, ActionSalarie::CertificatDeTravail},
           {Solde, ActionSalarie::SoldeDeToutCompte},
-          {Attestation, ActionSalarie::AttestationChomage}})
+          {Attestation, ActionSalarie::AttestationChomage},
+          {Transmission, ActionSalarie::AttestationDuDepart}})
         FIN_STD_DeclareCommande(command, [this, action = action] { return run(action); });
 }
 

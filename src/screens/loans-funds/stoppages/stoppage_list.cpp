@@ -13,10 +13,14 @@
 #include "ui/screens/standard/deletion.h"
 
 namespace ravo {
+
+std::function<void(const EnsembleMarques&)> TransmetArrets;
+
 namespace {
 
 enum Ecran { Liste = 5805, ListeACocher = 5806 };
 constexpr int parPeriode = 3;
+constexpr int transmettre = 8220;
 constexpr int droitModifier = traitementArrets * 100 + 2;
 
 class ListeArrets : public ContexteListe {
@@ -42,7 +46,14 @@ public:
         onListCommand(Commande::Creer, [] { ARRET_G_OuvreFiche({}); });
         onListCommand(Commande::Modifier, [this] { ARRET_G_OuvreFiche(arret_); });
         onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(transmettre, [] {
+            EnsembleMarques arrets;
+            if (TransmetArrets && ARRET_L_MarqueArrets(arrets))
+                TransmetArrets(arrets);
+        });
     }
+
+    RecordNumber courant() const { return arret_.recordNumber(); }
 
 private:
     void litSalarie()
@@ -132,10 +143,13 @@ void ARRET_L_Lance()
 bool ARRET_L_MarqueArrets(EnsembleMarques& marques)
 {
     EnsembleMarques choix = marques;
-    const bool chosen = bool(choisitDansListe<ListeArrets>(traitementArrets, ListeACocher, &choix));
-    if (chosen)
-        marques = choix;
-    return chosen;
+    const auto liste = choisitDansListe<ListeArrets>(traitementArrets, ListeACocher, &choix);
+    if (!liste)
+        return false;
+    if (choix.isEmpty())
+        choix.add(liste->courant());
+    marques = choix;
+    return true;
 }
 
 void registerStoppages()

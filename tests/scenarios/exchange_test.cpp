@@ -1,0 +1,100 @@
+// Pay, stoppages and certificates go to the declaration program, from the menus.
+#include "database/company/bases.h"
+#include "datamodel/records/F_HAFF.h"
+#include "declarations/exchange/rules/exchange.h"
+#include "declarations/online/deposit_folder.h"
+#include "platform/settings.h"
+#include "support/program/program_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::Contains;
+using ::testing::ElementsAre;
+
+constexpr int infoBox = 124;
+
+class ExchangeScreens : public ProgramTest {
+protected:
+    using ProgramTest::ProgramTest;
+
+    static void SetUpTestSuite() { userSettings().setValue("Depot/Programme", "true"); }
+
+    // Runs the exchange, and answers the lines of the file that it leaves.
+    QStringList exported()
+    {
+        user.click("Lancer");
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == infoBox; }, 60000));
+        EXPECT_THAT(user.boxText(), Says("Rien n'est encore déclaré"));
+        user.press(Qt::Key_Return);
+        const QDir folder(TCallMutualisation::dossier());
+        const QStringList files = folder.entryList({"*.txt"}, QDir::Files, QDir::Time);
+        return files.isEmpty()
+                   ? QStringList()
+                   : QString::fromUtf8(contentOf(folder.filePath(files[0]))).split('\n');
+    }
+    static int count(const QStringList& lines, const QString& name)
+    {
+        return int(lines.filter(QRegularExpression('^' + name + '\t')).size());
+    }
+};
+
+class YearExchange : public ExchangeScreens {
+protected:
+    YearExchange() : ExchangeScreens(SampleCompany::Annual) {}
+};
+
+TEST_F(YearExchange, ThePeriodAndACertificateAreExported)
+{
+    user.command("Période de paie");
+    const QStringList year = exported();
+    EXPECT_EQ(count(year, "BULLETIN"), int(SFINFO(openFile<F_HAFF>(), true).used));
+
+    user.command("Période de paie");
+    user.choose("Période à déclarer", "Un contenu et une période choisis");
+    user.click("Contenu et période");
+    user.click("Bulletins");
+    user.fill("Du", "01/12/2026");
+    user.click("OK");
+    const QStringList december = exported();
+    EXPECT_EQ(count(december, "BULLETIN"), 0);
+    EXPECT_EQ(count(december, "SALARIE"), count(year, "SALARIE") - 1) << "one left in January";
+
+    user.command("Liste des salariés");
+    user.selectRow("ROUSSEL");
+    user.command("Transmettre l'attestation");
+    user.choose("Salariés concernés", "Choisis dans la liste des salariés");
+    const QStringList certificate = exported();
+    EXPECT_EQ(count(certificate, "ATTESTATION"), 1);
+    EXPECT_EQ(count(certificate, "SALARIE"), 1);
+    user.command("Transmettre l'attestation");
+    user.choose("Salariés concernés", "Partis, et dont l'attestation n'est pas transmise");
+    user.click("Lancer");
+    EXPECT_THAT(user.messages(), Contains(111)) << "nobody is left";
+    user.press(Qt::Key_Return);
+}
+
+TEST_F(ExchangeScreens, AStoppageIsOfferedUntilItIsSent)
+{
+    ASSERT_EQ(arretsATransmettre().count(), 1);
+    user.command("Arrêts de travail");
+    user.command("Transmettre des arrêts");
+    user.selectRow("09/02/2026");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(count(exported(), "ARRET"), 1);
+    EXPECT_EQ(arretsATransmettre().count(), 0);
+
+    user.command("Transmettre des arrêts");
+    user.selectRow("12/01/2026");
+    user.press(Qt::Key_Return);
+    user.click("Lancer");
+    EXPECT_THAT(user.boxText(), Says("déjà transmis"));
+    user.click("Non");
+    user.choose("Arrêts à transmettre", "Tous ceux qui n'ont pas encore été transmis");
+    user.click("Lancer");
+    EXPECT_THAT(user.boxText(), Says("Aucun arrêt"));
+    user.press(Qt::Key_Return);
+}
+
+} // namespace
+} // namespace ravo::test

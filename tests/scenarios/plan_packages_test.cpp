@@ -1,0 +1,152 @@
+// A new standard plan, installed from a package through the menus.
+#include "database/company/bases.h"
+#include "datamodel/records/F_CST.h"
+#include "maintenance/company/company_creation.h"
+#include "maintenance/company/company_lists.h"
+#include "maintenance/company/plan_package.h"
+#include "payroll/constants/constant_rules.h"
+#include "platform/archives.h"
+#include "platform/paths.h"
+#include "platform/settings.h"
+#include "runtime/interaction.h"
+#include "support/program/program_fixture.h"
+
+#include <QTcpServer>
+#include <QTcpSocket>
+
+namespace ravo::test {
+namespace {
+
+constexpr double newRate = 131;
+
+class PlanPackages : public ProgramTest {
+protected:
+    PlanPackages()
+    {
+        QObject::connect(&server_, &QTcpServer::newConnection, &server_, [this] {
+            QTcpSocket* socket = server_.nextPendingConnection();
+            QObject::connect(socket, &QIODevice::readyRead, socket, [this, socket] {
+                asked = socket->readAll().split(' ').value(1);
+                socket->write((served.isEmpty() ? "HTTP/1.1 404 x\r\nContent-Length: "
+                                                : "HTTP/1.1 200 x\r\nContent-Length: ") +
+                              QByteArray::number(served.size()) + "\r\n\r\n" + served);
+                socket->disconnectFromHost();
+            });
+        });
+        EXPECT_TRUE(server_.listen(QHostAddress::LocalHost));
+        userSettings().setValue("Internet/Serveur",
+                                QString("127.0.0.1:%1").arg(server_.serverPort()));
+    }
+
+    static double rateIn(const TDescripteurBase* base)
+    {
+        const auto constantes = openFile<F_CST>(base);
+        BSEL_D_PoseCleConstante(constantes, "TX_HS25", 0);
+        EXPECT_TRUE(found(SCHERCHER(constantes, 1)));
+        return constantes->CT_Constante1.value();
+    }
+    static double standardRate()
+    {
+        ScopedBases plan;
+        EXPECT_TRUE(ouvrePlanStandard(plan));
+        return rateIn(&plan);
+    }
+
+    // The standard plan with another rate, which this installation does not keep.
+    static QByteArray makePackage()
+    {
+        const QByteArray plan = contentOf(cheminPlanStandard());
+        {
+            ScopedBases base(FileType::StandardPlan);
+            EXPECT_TRUE(openBases(&base, cheminPlanStandard()));
+            const auto constantes = openFile<F_CST>(&base);
+            BSEL_D_PoseCleConstante(constantes, "TX_HS25", 0);
+            EXPECT_TRUE(found(SCHERCHER(constantes, 1)));
+            constantes->CT_Constante1 = Operand::ofValue(newRate);
+            EXPECT_TRUE(written(SMODIFIER(constantes)));
+        }
+        ecritPaquet("nouveau.zip");
+        writeFile(cheminPlanStandard(), plan);
+        return contentOf("nouveau.zip");
+    }
+
+    void installFile(const QByteArray& package)
+    {
+        writeFile(nomDuPaquet(), package);
+        user.file = QDir::current().filePath(nomDuPaquet());
+        click("Depuis un fichier");
+    }
+
+    // A company is open: the program asks first.
+    void click(const QString& button)
+    {
+        user.click(button);
+        EXPECT_THAT(user.boxText(), Says("est ouvert"));
+        user.click("Oui");
+    }
+
+    // A file that is no plan is first named in a box of its own.
+    bool ends(const QString& outcome)
+    {
+        return user.waitFor([&] {
+            if (user.screenNumber() == Boite::Fiche)
+                user.press(Qt::Key_Return);
+            return user.boxText().contains(outcome);
+        });
+    }
+
+    QByteArray served;
+    QString asked;
+
+private:
+    QTcpServer server_;
+};
+
+TEST_F(PlanPackages, OneIsInstalledFromADiskOrTheServerAndABadOneChangesNothing)
+{
+    const double rate = standardRate();
+    const QByteArray good = makePackage();
+    ASSERT_EQ(standardRate(), rate);
+    ASSERT_TRUE(writeArchive("autre.zip", {{"PAIE.SPP", "ceci n'est pas un plan"}}));
+    ASSERT_TRUE(writeArchive("dehors.zip", {{"XYZPAIE.SPP", contentOf(cheminPlanStandard())}}));
+    const QByteArray outside = contentOf("dehors.zip").replace("XYZ", "../");
+
+    user.command("Mettre à jour le plan standard");
+    for (const QByteArray& bad : {good.left(good.size() / 2), outside, contentOf("autre.zip")}) {
+        installFile(bad);
+        EXPECT_TRUE(ends("inutilisable"));
+        served = bad;
+        click("Télécharger");
+        EXPECT_TRUE(ends("inutilisable"));
+        EXPECT_EQ(standardRate(), rate);
+    }
+    served.clear();
+    click("Télécharger");
+    EXPECT_TRUE(ends("échoué"));
+    EXPECT_EQ(standardRate(), rate);
+
+    served = good;
+    click("Télécharger");
+    EXPECT_THAT(asked, Says(nomDuPaquet()));
+    EXPECT_TRUE(ends("est installé"));
+    for (int i = 0; i < 5 && user.screenNumber() != 0; ++i)
+        user.press(Qt::Key_Escape);
+    EXPECT_EQ(standardRate(), newRate);
+
+    user.run([&] {
+        window().root.ROOTUNIT_FermeSociete();
+        EXPECT_TRUE(installStandardPlan()); // a later ravo-setup leaves it
+        ASSERT_TRUE(creeSociete({productPath("NEUVE.RVB"), "Neuve", {}, cheminPlanStandard()}));
+        ScopedBases company;
+        ASSERT_TRUE(openBases(&company, productPath("NEUVE.RVB")));
+        EXPECT_EQ(rateIn(&company), newRate);
+    });
+
+    user.run([&] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
+    user.command("Mettre à jour le plan standard");
+    installFile(good);
+    EXPECT_TRUE(ends("est installé"));
+}
+
+} // namespace
+} // namespace ravo::test
