@@ -70,6 +70,7 @@ struct NatureFiche {
     bool toujoursNouvelle = false;
     bool unique = false;      // the file has one record, whatever its key
     bool sansFichier = false; // `complete` writes it all
+    bool suite = false;       // its lines follow those of another kind, so no workbook has them
 };
 
 // Null for a number that is not one of them.

@@ -67,6 +67,21 @@ std::optional<QString> dateOf(const QString& cell)
     return date.isValid() ? std::optional(date.toString("dd/MM/yyyy")) : std::nullopt;
 }
 
+// "08:30:00", or that part of a day.
+QString timeOf(const QString& cell)
+{
+    constexpr int minutesPerHour = 60;
+    constexpr int minutesPerDay = 24 * minutesPerHour;
+    bool number = false;
+    const double day = cell.toDouble(&number);
+    if (!number || !cell.contains('.') || day < 0 || day >= 1)
+        return cell.section(':', 0, 1);
+    const int minutes = qRound(day * minutesPerDay);
+    return QString("%1:%2")
+        .arg(minutes / minutesPerHour)
+        .arg(minutes % minutesPerHour, 2, 10, QChar('0'));
+}
+
 // 151.67 comes as 151.66999999999999.
 QString amountOf(const QString& cell)
 {
@@ -121,8 +136,13 @@ QString Classeur::lit(const QString& fichier)
     }
 
     const std::vector<QStringList> rows = rowsOf(QString::fromUtf8(sheet.readAll()));
-    findColumns(rows.empty() ? QStringList() : rows.front());
-    if (std::ranges::count_if(colonnes_, [](int column) { return column >= 0; }) < 2)
+    const QStringList titles = rows.empty() ? QStringList() : rows.front();
+    findColumns(titles);
+    // One title alone may be that of another list, unless the sheet has no other.
+    const auto written = std::ranges::count_if(
+        titles, [](const QString& title) { return !isBlank(title) && title != marker; });
+    const auto known = std::ranges::count_if(colonnes_, [](int column) { return column >= 0; });
+    if (known < std::clamp<qsizetype>(written, 1, 2))
         return programText(u"IMDTIT").arg(liste_);
     std::size_t row = 1;
     for (; row < rows.size() && !isEmptyRow(rows[row]); ++row)
@@ -133,8 +153,8 @@ QString Classeur::lit(const QString& fichier)
         remarques_.push_back({int(row + 1), "", programText(u"IMDVID"), false});
 
     QFile text(texte());
-    const bool written = text.open(QIODevice::WriteOnly) && text.write(lignes_) == lignes_.size();
-    return written && text.flush() ? QString() : programText(u"IMDCLA");
+    const bool stored = text.open(QIODevice::WriteOnly) && text.write(lignes_) == lignes_.size();
+    return stored && text.flush() ? QString() : programText(u"IMDCLA");
 }
 
 void Classeur::findColumns(const Cellules& titres)
@@ -180,6 +200,8 @@ void Classeur::addRow(int rang, const Cellules& cellules)
                 return refuse(programText(textKey(u"RAP", int(ImportError::Date), 3)));
             cell = *date;
         }
+        if (field.TypeChamp == FieldKind::Time)
+            cell = timeOf(cell);
         if (field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp))
             cell = amountOf(cell);
         if (field.TypeChamp == FieldKind::Boolean)

@@ -8,18 +8,17 @@
 #include "datamodel/records/F_HBNS.h"
 #include "datamodel/records/F_MONTANTDEF.h"
 #include "datamodel/records/F_ORG.h"
+#include "datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "datamodel/records/F_SALIV_D.h"
 #include "datamodel/records/F_STAGENATURESCOUTS.h"
 #include "datamodel/records/F_TAB.h"
+#include "datamodel/records/F_TABGRH.h"
 #include "datamodel/records/F_VAN.h"
-#include "datamodel/tables/code_masks.h"
 #include "datamodel/tables/funds.h"
-#include "datamodel/tables/table_types.h"
 #include "import-library/import_run.h"
 #include "maintenance/installation/model_workbooks.h"
-#include "payroll/training/cost_lines.h"
 #include "platform/paths.h"
 #include "print/job/import/format_source.h"
 #include "session/rights.h"
@@ -467,18 +466,31 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
     EXPECT_EQ(cumul(Cumul::Brut), 2450);
 }
 
-// Its text leaves blank what the exports of the same list write there.
-TEST_F(ImportDonnees, AWorkbookFillsTheColumnsThatFollowAGap)
+TEST_F(ImportDonnees, AWorkbookFillsItsColumnsWhateverTheyHold)
 {
-    writeFile("feuille.csv", "Code,Intitulé,Regroupement\nCOURS,Cours,PEDAGOGIE\n");
-    const QString workbook = QDir::current().filePath("feuille.xlsx");
-    ASSERT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
-    ASSERT_EQ(runWorkbook("F7", workbook), 0);
-    EXPECT_EQ(codeGRH(TypeTableGRH::NatureCout, codeGRHComplet(TypeTableGRH::NatureCout, "COURS"))
-                  .TG_.CodeRegroupement.text()
-                  .trimmed(),
-              "PEDAGOGIE")
-        << said();
+    const auto import = [this](const QString& list, const QByteArray& cells) {
+        writeFile("feuille.csv", cells);
+        const QString workbook = QDir::current().filePath("feuille.xlsx");
+        EXPECT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
+        EXPECT_EQ(runWorkbook(list, workbook), 0);
+        EXPECT_THAT(said(), HasSubstr(", 0 refusée(s)"));
+    };
+    // Its text has a gap before the last column.
+    import("F7", "Code,Intitulé,Regroupement\nCOURS,Cours,PEDAGOGIE\n");
+    const auto natures = all<F_TABGRH>();
+    const auto cours = std::ranges::find(natures, QString("Cours"), [](const F_TABGRH& nature) {
+        return nature.TG_Intitule.text();
+    });
+    ASSERT_NE(cours, natures.end());
+    EXPECT_EQ(cours->TG_.CodeRegroupement.text().trimmed(), "PEDAGOGIE");
+
+    import("TT", "Affectation 1\nChantier\n");
+
+    import("MS", "Numéro,Intitulé,Lundi de,Lundi à\n8,Matin,08:30,=0.5+1/48\n");
+    const auto models = all<F_PARFOR_GHR_PSEM>();
+    const auto& monday = models.back().GS_.P_.JoursH_[2];
+    EXPECT_EQ(monday.DebutTrav, 8 * 60 + 30);
+    EXPECT_EQ(monday.FinTrav, 12 * 60 + 30);
 }
 
 TEST_F(ImportDonnees, AWorkbookThatCannotBeReadSaysWhy)

@@ -46,6 +46,13 @@ const std::vector<ContenuImport>& contenusStandard()
             if (const TableDescription* table = namedField(element.champ.NomDonnee).table)
                 lists.back().fichiers.insert(table->number());
         }
+        std::erase_if(lists, [](const ContenuImport& contenu) {
+            return std::ranges::any_of(contenu.champs, [](const Element& champ) {
+                const NatureFiche* nature =
+                    natureFiche(INTEG_NatureDeCheck(champ.champ.NoFonction));
+                return nature && nature->suite;
+            });
+        });
         return lists;
     }();
     return all;
