@@ -44,6 +44,10 @@ public:
         EditeurDeModele::init();
         if (!ouverte_)
             return;
+        visiteMarques(*ouverte_, [this](QTextCursor&, const MarqueChamp& mark) {
+            reperes_[mark.numero] = mark.repere;
+            dernierRepere_ = std::max(dernierRepere_, mark.repere);
+        });
         champ().montre(std::move(ouverte_));
         texte().marqueOuverte = [this] {
             ecran().postCommand({Command::Screen, commande_modele::ModifieChamp});
@@ -62,10 +66,12 @@ private:
     TTraitementTexte& champ() const { return *fenetre().find<TTraitementTexte>(); }
     TexteDeLettre& texte() const { return champ().texte(); }
 
-    MarqueChamp marque(int numero) const
+    MarqueChamp marque(int numero)
     {
         const ColonneGA& field = champs.at(numero);
-        return {numero, field.titre, decritPourCopie(field)};
+        if (!reperes_.contains(numero))
+            reperes_[numero] = ++dernierRepere_;
+        return {numero, field.titre, decritPourCopie(field), reperes_[numero]};
     }
 
     bool documentModifie() const override { return champ().lettre().isModified(); }
@@ -92,6 +98,8 @@ private:
     }
 
     std::unique_ptr<QTextDocument> ouverte_; // until the screen shows it
+    std::map<int, int> reperes_;             // by number
+    int dernierRepere_ = 0;
 };
 
 } // namespace

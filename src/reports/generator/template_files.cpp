@@ -14,7 +14,7 @@
 #include <QTextBlock>
 #include <QtEndian>
 
-#include <numeric>
+#include <set>
 
 namespace ravo {
 
@@ -294,7 +294,8 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom)
     ImpressionModele print;
     print.champs.source = letter->source;
     const std::unique_ptr<QTextDocument> widest = litLettre(ecritLettre(*letter->texte));
-    remplitMarques(*widest, [&](int numero) { return widestValue(letter->champs, numero); });
+    remplitMarques(
+        *widest, [&](const MarqueChamp& mark) { return widestValue(letter->champs, mark.numero); });
     metEnPage(*widest, LargeurLettre);
 
     for (const PageDeLettre& page : pagesDeLettre(*widest, HauteurLettre)) {
@@ -309,11 +310,12 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom)
                             .arg(page.hauteur / TwipsPerMillimetre, 0, 'f', 1);
         const std::unique_ptr<QTextDocument> part =
             extraitDeLettre(*letter->texte, page.premier, page.dernier);
-        for (const int numero : champsDeLaLettre(*part)) {
-            if (letter->champs.contains(numero))
-                print.masque +=
-                    QString("    | %1 ").arg(numero) + cellOf(print, letter->champs, numero) + '\n';
-        }
+        std::set<int> known;
+        visiteMarques(*part, [&](QTextCursor&, const MarqueChamp& mark) {
+            if (letter->champs.contains(mark.numero) && known.insert(mark.repere).second)
+                print.masque += QString("    | %1 ").arg(mark.repere) +
+                                cellOf(print, letter->champs, mark.numero) + '\n';
+        });
     }
     return print;
 }

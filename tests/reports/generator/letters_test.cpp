@@ -5,6 +5,7 @@
 #include "payroll/selection/field_dictionary.h"
 #include "platform/code_pages.h"
 #include "platform/paths.h"
+#include "print/view/pdf.h"
 #include "print/view/spool_renderer.h"
 #include "reports/generator/catalogue.h"
 #include "reports/generator/registration.h"
@@ -131,6 +132,15 @@ TEST_F(Letters, EachEmployeeGetsEveryParagraphWithHisValues)
             EXPECT_EQ(text.count(QString("Article n° %1.").arg(line)), 1) << line;
         EXPECT_THAT(text, Holds("Votre brut de janvier : " + gross + ' ' + name));
     }
+
+    // Pages that are kept can still be shown once the letter was saved again.
+    const auto edition = creeEdition(GenreEdition::DocumentGA, 1);
+    IMPRESS_FixeSortieSpool("lettres.spo");
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    const std::optional<LettreGA> again = chargeLettreGA("DOW00001");
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *again->texte, again->champs, again->source));
+    ASSERT_TRUE(convertSpoolToPdf("lettres.spo", "gardees.pdf"));
+    EXPECT_EQ(pdfPages("gardees.pdf"), pages);
 }
 
 TEST_F(Letters, AFormPrintsTheSameTwiceAndKeepsItsFiles)

@@ -56,8 +56,10 @@ TEST(LetterDocument, ComesBackAsItWasWritten)
     EXPECT_EQ(back->begin().blockFormat().tabPositions().size(), 2);
     EXPECT_TRUE(file.contains(picture().toBase64()));
 
-    remplitMarques(*back, [](int number) { return QString("<%1>").arg(number); });
-    EXPECT_TRUE(back->toPlainText().contains("<501> <fin>  deux blancs"));
+    remplitMarques(*back, [](const MarqueChamp& mark) {
+        return QString("<%1, once %2>").arg(mark.numero).arg(mark.repere);
+    });
+    EXPECT_TRUE(back->toPlainText().contains("<501, once 3> <fin>  deux blancs"));
     EXPECT_FALSE(litLettre(file.chopped(file.size() / 3)));
     EXPECT_FALSE(litLettre("<p>Du texte</p>"));
     EXPECT_FALSE(litLettre({}));

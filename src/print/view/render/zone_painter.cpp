@@ -36,8 +36,8 @@ double ZonePainter::draw(QPainter& painter, const TextZone& zone, QPointF at, do
         return at.y();
     const std::unique_ptr<QTextDocument> text(model->clone());
     text->setUndoRedoEnabled(false);
-    remplitMarques(*text, [&](int number) {
-        const auto value = zone.values.find(number);
+    remplitMarques(*text, [&](const MarqueChamp& mark) {
+        const auto value = zone.values.find(mark.repere);
         return value == zone.values.end() ? QString() : value->second;
     });
     metEnPage(*text, width);

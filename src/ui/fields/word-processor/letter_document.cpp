@@ -17,7 +17,7 @@ namespace ravo {
 namespace {
 
 constexpr int MarkObject = QTextFormat::UserObject + 1;
-enum MarkProperty { Number = QTextFormat::UserProperty + 1, Label, Source };
+enum MarkProperty { Number = QTextFormat::UserProperty + 1, Label, Source, Anchor };
 
 constexpr int DocumentDpi = 96;
 constexpr qsizetype LargestPicture = 8 << 20;
@@ -299,6 +299,7 @@ private:
             xml_.writeStartElement("champ");
             xml_.writeAttribute(
                 "n", QString::number(number == numbers_.end() ? mark->numero : number->second));
+            xml_.writeAttribute("repere", QString::number(mark->repere));
             xml_.writeAttribute("libelle", mark->libelle);
             xml_.writeAttribute("source", mark->source);
             writeTextFormat(xml_, format);
@@ -349,9 +350,9 @@ bool readParagraph(QXmlStreamReader& xml, QTextCursor& cursor)
         if (xml.name() == u"t") {
             cursor.insertText(xml.readElementText().remove(u'\n').remove(u'\r'), format);
         } else if (xml.name() == u"champ") {
-            const MarqueChamp mark{attributes.value("n").toInt(),
-                                   attributes.value("libelle").toString(),
-                                   attributes.value("source").toString()};
+            const MarqueChamp mark{
+                attributes.value("n").toInt(), attributes.value("libelle").toString(),
+                attributes.value("source").toString(), attributes.value("repere").toInt()};
             if (mark.numero <= 0)
                 return false;
             cursor.insertText(QString(QChar::ObjectReplacementCharacter),
@@ -381,7 +382,7 @@ std::optional<MarqueChamp> marqueDe(const QTextCharFormat& format)
     if (format.objectType() != MarkObject)
         return std::nullopt;
     return MarqueChamp{format.intProperty(Number), format.stringProperty(Label),
-                       format.stringProperty(Source)};
+                       format.stringProperty(Source), format.intProperty(Anchor)};
 }
 
 QTextCharFormat formatDeMarque(const MarqueChamp& marque, const QTextCharFormat& format)
@@ -391,6 +392,7 @@ QTextCharFormat formatDeMarque(const MarqueChamp& marque, const QTextCharFormat&
     mark.setProperty(Number, marque.numero);
     mark.setProperty(Label, marque.libelle);
     mark.setProperty(Source, marque.source);
+    mark.setProperty(Anchor, marque.repere != 0 ? marque.repere : marque.numero);
     return mark;
 }
 
@@ -552,16 +554,17 @@ std::unique_ptr<QTextDocument> extraitDeLettre(const QTextDocument& lettre, int 
     return part;
 }
 
-void remplitMarques(QTextDocument& lettre, const std::function<QString(int numero)>& valeur)
+void remplitMarques(QTextDocument& lettre,
+                    const std::function<QString(const MarqueChamp& marque)>& valeur)
 {
     QTextCursor edit(&lettre);
     edit.beginEditBlock(); // the text is laid out once
     visiteMarques(lettre, [&](QTextCursor& selection, const MarqueChamp& mark) {
         QTextCharFormat format = selection.charFormat();
         for (const int property :
-             {int(QTextFormat::ObjectType), int(Number), int(Label), int(Source)})
+             {int(QTextFormat::ObjectType), int(Number), int(Label), int(Source), int(Anchor)})
             format.clearProperty(property);
-        selection.insertText(valeur(mark.numero).replace(u'\n', QChar::LineSeparator), format);
+        selection.insertText(valeur(mark).replace(u'\n', QChar::LineSeparator), format);
     });
     edit.endEditBlock();
 }

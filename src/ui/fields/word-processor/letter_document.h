@@ -23,6 +23,9 @@ struct MarqueChamp {
     int numero = 0;    // among the letter's fields
     QString libelle{}; // shown in its place
     QString source{};  // "RVO;31;3": the field of the dictionary, for a letter that it is pasted in
+    // By which printed pages know it, so that they can still be shown after the letter is saved
+    // again, with other numbers. 0: its first number.
+    int repere = 0;
 };
 
 // Nothing for a character that is no mark.
@@ -62,7 +65,8 @@ void metEnPage(QTextDocument& lettre, double largeur);
 // Those of its paragraphs, counted from 1. Marks become the text that `valeur` gives.
 std::unique_ptr<QTextDocument> extraitDeLettre(const QTextDocument& lettre, int premier,
                                                int dernier);
-void remplitMarques(QTextDocument& lettre, const std::function<QString(int numero)>& valeur);
+void remplitMarques(QTextDocument& lettre,
+                    const std::function<QString(const MarqueChamp& marque)>& valeur);
 
 // What fits on a sheet. A paragraph that is taller goes on over the next one, from `premiereLigne`.
 struct PageDeLettre {

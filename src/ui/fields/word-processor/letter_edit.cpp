@@ -85,7 +85,7 @@ QMimeData* TexteDeLettre::createMimeDataFromSelection() const
     copieImages(*document(), *part);
     auto* data = new QMimeData;
     data->setData(LetterFormat, ecritLettre(*part));
-    remplitMarques(*part, [](int) { return QString(); });
+    remplitMarques(*part, [](const MarqueChamp&) { return QString(); });
     data->setText(part->toPlainText());
     return data;
 }
