@@ -177,7 +177,9 @@ public:
         bind("documents", documents_);
         droit = [this] { return int(salarie_->SA_Confidentialite); };
         onListCommand(Commande::Modifier, [this] { ouvre(); });
-        onListCommand(Commande::Imprimer, [] { LanceEditionParNumero(editionDesEntretiens); });
+        onListCommand(Commande::Imprimer, [this] {
+            LanceEditionParNumero(editionDesEntretiens, int(salarie_->NoEnreg));
+        });
         FIN_STD_DeclareCommande(Commande::Precedente, [this] { return change(false); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return change(true); });
         if (consultation_)

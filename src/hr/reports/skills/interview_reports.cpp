@@ -77,6 +77,11 @@ bool TObjetSansEntretien::composeRangs()
 
 // --- The interviews
 
+bool TObjetEntretiens::ValideEvenement(const F_SAL& candidat, bool force)
+{
+    return force || sousGenre == 0 || int(candidat.NoEnreg) == sousGenre;
+}
+
 void TObjetEntretiens::EnregistreGestionnaires()
 {
     bind("parResponsable", parResponsable_);

@@ -28,7 +28,11 @@ private:
 };
 
 // By employee, or by whoever held them. A list, or with `fiches` the whole of each interview.
+// `sousGenre` is the record number of the only employee, unless others are chosen by hand.
 class TObjetEntretiens : public TObjetEditionCarrieres {
+public:
+    bool ValideEvenement(const F_SAL& candidat, bool force) override;
+
 protected:
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
