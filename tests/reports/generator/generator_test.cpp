@@ -25,6 +25,7 @@
 #include "support/database/write_faults.h"
 
 #include <QDir>
+#include <QProcess>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 
@@ -187,6 +188,15 @@ TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
     for (const auto& [site, total] : grossOfSite)
         EXPECT_EQ(cents(sheet.row("Total " + site.trimmed())[2]), total);
     EXPECT_EQ(cents(sheet.row("Total général")[2]), sumOf(gross));
+
+    QProcess python; // a reader that is not ours
+    python.start("/usr/bin/python3",
+                 {"-c", "import csv\n"
+                        "rows = csv.reader(open('report.csv', encoding='cp1252'), delimiter=';')\n"
+                        "print([row[2] for row in rows if 'Total' in row[0]][-1].strip('=\"'))"});
+    ASSERT_TRUE(python.waitForFinished());
+    EXPECT_EQ(cents(QString::fromUtf8(python.readAllStandardOutput()).trimmed()), sumOf(gross))
+        << python.readAllStandardError().toStdString();
 }
 
 // A line for each item of each employee, then for each payslip.
