@@ -1,6 +1,7 @@
 // ravo-setup [--sample] [--sql CONNECTION] [--assistant demarrage|utilisateur] [--paquet FILE]
-// FOLDER Makes a product folder, or renews the program's files in it. With --paquet it also writes
-// a package of the standard plan, for other installations to install.
+//     FOLDER
+// Makes a product folder, or renews the program's files in it. With --paquet it also writes a
+// package of the standard plan, for other installations to install.
 #include "maintenance/company/plan_package.h"
 #include "maintenance/installation/installation.h"
 #include "maintenance/sample/sample_company.h"

@@ -287,11 +287,17 @@ TEST_F(Transfer, AFailureAtAnyWriteOrAHeldEmployeeLeavesTheTargetAsItWas)
 {
     const QString path = target("AUTRE.RVB");
     const QString held = target("PRIS.RVB");
+    const QString killed = target("TUE.RVB");
     addBonus();
     const QByteArray before = content(path);
     const int writes = failEachWrite([&] { return transfer(path).fait; },
                                      [&] { EXPECT_TRUE(content(path) == before); });
     EXPECT_GE(writes, 5);
+    const auto untouchedOrComplete = testing::AnyOf(before.size(), content(path).size());
+    EXPECT_GT(killAtEachWrite([&] { return transfer(killed).fait; },
+                              [&] { EXPECT_THAT(content(killed).size(), untouchedOrComplete); },
+                              Writes::Disk),
+              5);
 
     const QByteArray untouched = content(held);
     const ChildProcess other([&](const auto& ready) {

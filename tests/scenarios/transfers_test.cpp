@@ -20,7 +20,7 @@ using ::testing::IsSupersetOf;
 
 constexpr int item = 2300;
 
-class Transfers : public ProgramTest {
+class Transfers : public OnTheEngine, public ProgramTest {
 protected:
     // A company like the sample, beside it.
     QString subsidiary(const QString& name)
