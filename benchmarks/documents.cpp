@@ -1,13 +1,22 @@
-// An employee's certificate and letters, in a company with a year of history.
+// Employees' certificates, letters and record sheets, in a company with a year of history. The cost
+// of each must not grow with the number of employees.
+#include "declarations/documents/employee_prints.h"
 #include "payroll/documents/unemployment_certificate.h"
 #include "payroll/letters/employee_entities.h"
 #include "payroll/letters/letter_templates.h"
 #include "payroll/letters/word_document.h"
+#include "print/job/print_job.h"
+#include "print/view/printing.h"
+#include "reports/framework/launcher.h"
 #include "support/payroll/month_fixture.h"
+#include "ui/screens/toolkit.h"
+#include "ui/windows/application.h"
+#include "ui/windows/frame.h"
+#include "ui/windows/screen_window.h"
 
-#include <QCoreApplication>
 #include <QDir>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -15,25 +24,34 @@ namespace {
 
 constexpr int months = 12;
 
-// Made once for each size.
-test::MonthCompany& companyOf(int employees)
+QString matricule(int64_t employee)
 {
-    static std::map<int, std::unique_ptr<test::MonthCompany>> companies;
-    companies.clear();
-    auto& company = companies[employees] = std::make_unique<test::MonthCompany>();
-    Transaction hiring;
-    for (int employee = 1; employee <= employees; ++employee)
-        company->hirePaid(QString::number(employee).rightJustified(6, '0'), 1900 + employee % 3000);
-    if (hiring.commit())
-        company->runMonths(months);
+    return QString::number(employee).rightJustified(6, '0');
+}
+
+// Made once for each size: the benchmarks run by size.
+test::MonthCompany& companyOf(int64_t employees)
+{
+    static std::unique_ptr<test::MonthCompany> company;
+    static int64_t size = 0;
+    if (size != employees) {
+        company.reset();
+        company = std::make_unique<test::MonthCompany>();
+        Transaction hiring;
+        for (int64_t employee = 1; employee <= employees; ++employee)
+            company->hirePaid(matricule(employee), 1900 + double(employee % 3000));
+        if (hiring.commit())
+            company->runMonths(months);
+        size = employees;
+    }
     return *company;
 }
 
-void Certificate(benchmark::State& state)
+void certificate(benchmark::State& state)
 {
-    test::MonthCompany& company = companyOf(int(state.range()));
+    test::MonthCompany& company = companyOf(state.range());
     for ([[maybe_unused]] auto _ : state) {
-        company.select("000050");
+        company.select(matricule(50));
         DossierSalarie dossier(*company.files().file<F_SAL>());
         AttestationChomage attestation(dossier);
         attestation.propose();
@@ -43,19 +61,16 @@ void Certificate(benchmark::State& state)
     }
 }
 
-void Letters(benchmark::State& state)
+void letters(benchmark::State& state)
 {
-    const test::OpenCompany company;
+    test::MonthCompany& company = companyOf(state.range());
     QDir().mkpath("UTIL");
     if (!installLetters())
         return state.SkipWithError("no letter");
-    const F_SAL salarie = [&] {
-        test::OpenCompany& open = const_cast<test::OpenCompany&>(company);
-        open.hire("0001");
-        return F_SAL(*open.files().file<F_SAL>());
-    }();
+    int64_t employee = 0;
     for ([[maybe_unused]] auto _ : state) {
-        DossierSalarie dossier(salarie);
+        company.select(matricule(employee++ % state.range() + 1));
+        DossierSalarie dossier(*company.files().file<F_SAL>());
         TQNOLEWord letter;
         letter.Ouvre("COURRIER/Attestation d'emploi.docx");
         TDataCollection values(letter.champs());
@@ -68,17 +83,46 @@ void Letters(benchmark::State& state)
     state.SetItemsProcessed(state.iterations());
 }
 
-BENCHMARK(Certificate)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(Letters)->Unit(benchmark::kMillisecond);
+// Those of everybody, in a PDF.
+void recordSheets(benchmark::State& state)
+{
+    companyOf(state.range());
+    for ([[maybe_unused]] auto _ : state) {
+        IMPRESS_FixeSortiePDF("fiches.pdf");
+        QTimer::singleShot(0, [] {
+            TMyMDIChild& screen = *TMyMDIChild::active();
+            screen.TraiteRequeteEcran(Commande::Lancer);
+            screen.FermeEcran(0);
+        });
+        lanceFichesSalaries();
+        if (!QFile::remove("fiches.pdf"))
+            state.SkipWithError("not printed");
+    }
+    state.SetItemsProcessed(state.iterations() * state.range());
+}
 
 } // namespace
 } // namespace ravo
 
 int main(int argc, char** argv)
 {
-    const QCoreApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const ravo::TQNApplication application(argc, argv);
+    ravo::initialiseToolkit();
+    ravo::installPrinting();
     const QTemporaryDir folder;
     QDir::setCurrent(folder.path());
-    benchmark::Initialize(&argc, argv);
+    ravo::TMDIWindow frame;
+    frame.show();
+    for (const int employees : {1'000, 10'000}) {
+        const auto add = [&](const char* name, auto run) {
+            return benchmark::RegisterBenchmark(name, run)->Arg(employees)->Unit(
+                benchmark::kMillisecond);
+        };
+        add("certificate", ravo::certificate);
+        add("letters", ravo::letters);
+        add("recordSheets", ravo::recordSheets)->Iterations(1);
+    }
     benchmark::RunSpecifiedBenchmarks();
 }

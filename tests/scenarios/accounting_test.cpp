@@ -2,14 +2,13 @@
 #include "database/company/bases.h"
 #include "datamodel/records/F_RENSSAL.h"
 #include "employee_fixture.h"
+#include "new_company.h"
 #include "payroll/calculation/batch_calculation.h"
 #include "runtime/interaction.h"
 #include "support/online/portal_server.h"
 #include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
-#include "ui/fields/grids/list_grid.h"
-
-#include <QTableView>
+#include "support/ui/grid_cells.h"
 
 namespace ravo::test {
 namespace {
@@ -47,16 +46,6 @@ protected:
             user.press(Qt::Key_Escape);
     }
 
-    void typeCell(int row, int column, const QString& text)
-    {
-        const auto* grid = user.screen().find<TTableurL>();
-        ASSERT_TRUE(grid) << qPrintable(user.boxText());
-        const QModelIndex cell = grid->view().model()->index(row, column);
-        user.click(*grid->view().viewport(), grid->view().visualRect(cell).center());
-        user.type(text);
-        user.press(Qt::Key_Return);
-    }
-
     void addEntry(const QString& account, const QString& label, const QString& side,
                   const QString& cumul)
     {
@@ -64,11 +53,9 @@ protected:
         user.fill("Compte général", account);
         user.fill("Libellé", label);
         user.choose("Sens", side);
-        const auto* amounts = user.screen().find<TTableurL>();
-        EXPECT_EQ(amounts->view().model()->index(0, 3).data().toString(), "Plus");
-        typeCell(0, 3, "P");
-        typeCell(0, 0, "C"); // a cumul
-        typeCell(0, 1, cumul);
+        EXPECT_THAT(user.rows()[0], Says("Plus"));
+        fillCell(user, 0, 0, "C"); // a cumul
+        fillCell(user, 0, 1, cumul);
         user.click("OK");
         ASSERT_EQ(user.screenNumber(), 5651) << qPrintable(user.boxText());
     }
@@ -111,6 +98,77 @@ TEST_F(Accounting, AModelTypedByTheUserIsPrintedAndBooked)
                                Holds("Contrepartie")));
 }
 
+// It has the payroll of the standard plan, and no accounting.
+TEST_F(Accounting, OfANewCompanyIsTypedAndGivesItsJournal)
+{
+    NewCompany company(user);
+    company.create();
+    company.createModel();
+    company.hire();
+    user.command("Calculer les bulletins");
+    company.finish("Calculer", "calculé");
+
+    const auto create = [&](const char* list,
+                            std::initializer_list<std::pair<const char*, const char*>> fields) {
+        user.command(list);
+        user.command("Créer");
+        for (const auto& [label, text] : fields)
+            user.fill(label, text);
+        user.click("Enregistrer");
+        company.leaveEverything();
+    };
+    create("Journaux", {{"Code", "ODS"}, {"Intitulé", "Salaires"}});
+    create("Comptes généraux", {{"Compte", "6419"}, {"Intitulé", "Salaires des ateliers"}});
+    create("Comptes généraux", {{"Compte", "4280"}, {"Intitulé", "À payer"}});
+    create("Plans analytiques", {{"Intitulé", "Ateliers"}, {"Forme des comptes", "LEE"}});
+    create("Comptes analytiques", {{"Plan", "1"}, {"Compte", "F01"}, {"Intitulé", "Fonderie"}});
+    create("Comptes analytiques", {{"Plan", "1"}, {"Compte", "P02"}, {"Intitulé", "Peinture"}});
+    user.command("Axes analytiques");
+    user.selectRow("1");
+    user.command("Modifier");
+    user.fill("Intitulé", "Par atelier");
+    user.click("Actif");
+    user.fill("Nombre de plans", "1");
+    fillCell(user, 0, 0, "1");
+    user.click("Enregistrer");
+    company.leaveEverything();
+
+    user.command("Établissements");
+    user.command("Ventilation analytique");
+    user.fill("Plan ou axe", "1");
+    fillCell(user, 0, 0, "F01");
+    fillCell(user, 0, 2, "40");
+    fillCell(user, 1, 0, "P02");
+    fillCell(user, 1, 2, "60");
+    user.click("OK");
+    company.leaveEverything();
+
+    user.command("Modèles d'écritures");
+    user.command("Créer");
+    user.fill("Journal", "ODS");
+    user.fill("Libellé", "Ateliers");
+    addEntry("6419", "Brut des ateliers", "Débit", "BRUT");
+    addEntry("4280", "Contrepartie", "Crédit", "BRUT");
+    user.selectRow("Brut des ateliers");
+    user.click("Modifier");
+    user.click("Analytique");
+    user.click("Ventiler cette ligne");
+    user.choose("Selon", "L'établissement");
+    user.click("0");
+    user.click("1");
+    user.click("OK");
+    user.click("Enregistrer");
+    company.leaveEverything();
+
+    user.command("Imprimer les modèles d'écritures");
+    EXPECT_THAT(print(), AllOf(Holds("Brut des ateliers"), Holds("Axes 1")));
+    close();
+    user.command("Journal comptable");
+    EXPECT_THAT(print(), AllOf(Holds("64190000 Salaires des ateliers Brut des ateliers 2 500,00"),
+                               Holds("F01 Fonderie"), Holds("1 000,00"), Holds("P02 Peinture"),
+                               Holds("1 500,00"), Holds("Contrepartie")));
+}
+
 TEST_F(Accounting, ABreakdownIsKept)
 {
     const auto open = [this] {
@@ -119,10 +177,10 @@ TEST_F(Accounting, ABreakdownIsKept)
         user.command("Ventilation analytique");
     };
     open();
-    typeCell(0, 0, "VENTES");
-    typeCell(0, 2, "40");
-    typeCell(1, 0, "DIRECTIO");
-    typeCell(1, 2, "60");
+    fillCell(user, 0, 0, "VENTES");
+    fillCell(user, 0, 2, "40");
+    fillCell(user, 1, 0, "DIRECTIO");
+    fillCell(user, 1, 2, "60");
     EXPECT_EQ(user.text("Total des parts"), "100,000");
     user.click("OK");
     close();

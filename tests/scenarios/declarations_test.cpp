@@ -79,6 +79,36 @@ TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
     EXPECT_EQ(pdf.pages().size(), 8);
 }
 
+TEST_F(FundDeclarations, PayWhatIsOwedWhateverIsTypedInThem)
+{
+    compute("Papier");
+    user.selectRow("URSSAF");
+    user.command("Modifier");
+    const F_DUCS1 computed = stored(1);
+    EXPECT_NEAR(paid(computed), computed.D1_MontantAPayer, 0.005);
+
+    user.click("Ajouter");
+    user.fill("Code", "959D");
+    user.fill("Base", "1000");
+    user.fill("Taux", "25,04");
+    user.fill("Montant", "250,40");
+    user.click("OK");
+    user.selectRow("332P");
+    user.click("Modifier");
+    const double before = QLocale(QLocale::French).toDouble(user.text("Montant"));
+    user.fill("Montant", "30,3");
+    user.click("OK");
+    user.fill("Acomptes versés", "100,45"); // the fund itself rounds to the euro
+    user.fill("Régularisations", "7");
+    user.command("Enregistrer");
+
+    const F_DUCS1 corrected = stored(1);
+    EXPECT_NEAR(corrected.D1_MontantAPayer,
+                computed.D1_MontantAPayer + 250.40 + 30.3 - before - 100.45 + 7, 0.005);
+    EXPECT_NEAR(sommeDesLignes(corrected) - 100.45 + 7, corrected.D1_MontantAPayer, 0.005);
+    EXPECT_NEAR(paid(corrected), corrected.D1_MontantAPayer, 0.005);
+}
+
 TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
 {
     compute("Papier");

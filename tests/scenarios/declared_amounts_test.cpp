@@ -22,7 +22,7 @@ protected:
 
 TEST_F(DeclaredAmountsScreens, AreDefinedThenChanged)
 {
-    user.command("Montants à définir");
+    user.command("Tous les montants");
     user.command("Définir les montants");
     EXPECT_THAT(user.boxText(), Says("sont définis"));
     user.press(Qt::Key_Return);
@@ -44,6 +44,19 @@ TEST_F(DeclaredAmountsScreens, AreDefinedThenChanged)
     change();
     user.command("Enregistrer");
     EXPECT_EQ(elementOf("BASE_BRUTE"), 3);
+}
+
+TEST_F(DeclaredAmountsScreens, OneIsCreatedAndReopenedFromTheMenus)
+{
+    user.command("Nouveau montant");
+    user.fill("Code", "PRIMES");
+    user.fill("Intitulé", "Primes de l'année");
+    user.command("Enregistrer");
+    user.press(Qt::Key_Escape);
+    user.command("Modifier un montant");
+    user.selectRow("PRIMES");
+    user.command("Choisir");
+    EXPECT_EQ(user.text("Intitulé"), "Primes de l'année");
 }
 
 } // namespace

@@ -8,8 +8,10 @@
 #include "payroll/periods/period_closing.h"
 #include "runtime/interaction.h"
 #include "session/rights.h"
+#include "support/core/child_process.h"
 #include "support/online/portal_server.h"
 #include "support/print/printed_pdf.h"
+#include "support/ui/grid_cells.h"
 
 #include <QFile>
 
@@ -77,6 +79,44 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     start("GUÉRIN", "Certificat de travail");
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("01/02/2016 31/03/2021 Dessinateur"));
+}
+
+struct EarlierRun : EmployeeDocuments {
+    void TestBody() override
+    {
+        start("ROUSSEL", "Attestation pour l'assurance chômage");
+        user.fill("Dernier jour travaillé et payé", "31/01/2026");
+        user.click("Continuer");
+        user.click("Salaires");
+        fillCell(user, 11, 5, "1234,56"); // January
+        user.click("Enregistrer");
+    }
+};
+
+TEST(EmployeeDocumentsOnceSaved, ArePrintedAsTheyWereAfterTheProgramHasRestarted)
+{
+    ChildProcess earlier([](const std::function<void()>& saved) {
+        EarlierRun().TestBody();
+        saved();
+    });
+    ASSERT_TRUE(earlier.isReady());
+    earlier.kill();
+
+    const SampleSession session(QDir::currentPath(), SampleCompany::Demo, [](SampleCompany) {});
+    closeCompany();
+    Scenario user(makeProgramWindow);
+    user.run([&] {
+        auto& window = static_cast<ProgramWindow&>(user.frame());
+        window.root.ROOTUNIT_OuvreSociete(sampleCompanyPath(SampleCompany::Demo));
+    });
+    const PrintedPdf pdf;
+    user.command("Liste des salariés");
+    user.selectRow("ROUSSEL");
+    user.command("Attestation pour l'assurance chômage");
+    user.click("Reprendre tel quel");
+    user.click("Imprimer");
+    user.click("Oui"); // it is saved before it is printed
+    EXPECT_THAT(pdf.text(), Holds("1 234,56"));
 }
 
 TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)

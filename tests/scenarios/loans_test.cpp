@@ -40,6 +40,35 @@ TEST_F(LoanScreens, EachReportPrintsUnderItsTitle)
     }
 }
 
+TEST_F(LoanScreens, SoDoItsDecisionTheStatisticsAndTheTables)
+{
+    user.command("Tous les prêts");
+    user.selectRow("KOWALSKI Anna");
+    user.command(Command{Command::Field, Commande::Marquer});
+    user.command("Arrêter");
+    user.fill("Motif", "DEPART");
+    user.fill("Date de l'arrêt", "28/02/2026");
+    user.click("OK");
+    user.press(Qt::Key_Escape);
+
+    const auto print = [this](const std::function<void()>& launch) {
+        const PrintedPdf pdf;
+        launch();
+        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+        while (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+        return pdf.text();
+    };
+    const auto launch = [this] { user.command("Lancer"); };
+    user.command("Décisions");
+    user.choose("Décision", "Arrêts");
+    EXPECT_THAT(print(launch), Holds("KOWALSKI"));
+    user.command("Statistiques des prêts");
+    EXPECT_THAT(print(launch), Holds("14 200,00"));
+    user.command("Imprimer les tables");
+    EXPECT_THAT(print([this] { user.click("Imprimer"); }), Holds("VEHIC"));
+}
+
 TEST_F(LoanScreens, AStoppageIsEnteredWithItsDaysInEachMonth)
 {
     user.command("Arrêts de travail");

@@ -13,9 +13,7 @@
 #include "runtime/dates.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
-#include "ui/fields/grids/list_grid.h"
-
-#include <QTableView>
+#include "support/ui/grid_cells.h"
 
 namespace ravo::test {
 namespace {
@@ -98,21 +96,11 @@ protected:
         user.press(Qt::Key_Return);
     }
 
-    void typeInCell(int row, int column, const QString& text)
-    {
-        const auto* grid = user.screen().find<TTableurL>();
-        ASSERT_TRUE(grid) << user.screenNumber();
-        const QModelIndex cell = grid->view().model()->index(row, column);
-        user.click(*grid->view().viewport(), grid->view().visualRect(cell).center());
-        user.type(text);
-        user.press(Qt::Key_Return);
-    }
-
     // On a day from 0.
     void type(int line, int day, const QString& hours)
     {
         constexpr int firstDayColumn = 2;
-        typeInCell(line, firstDayColumn + day, hours);
+        fillCell(user, line, firstDayColumn + day, hours);
     }
 
     void calculateOvertimeAndPayslips()
@@ -198,7 +186,7 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     user.command("A  Absences du mois");
     for (const int row : {1, 2, 3}) {
         for (const auto& [column, text] : {std::pair(3, "10/02/2026"), {4, "10/02/2026"}, {5, "7"}})
-            typeInCell(row, column, text);
+            fillCell(user, row, column, text);
     }
     leave();
 

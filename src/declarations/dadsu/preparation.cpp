@@ -34,7 +34,7 @@ enum Champ {
     Annee = 109,
     Fin = 111
 };
-constexpr int tableNatures = 399;
+constexpr int tableTitres = 6803;
 enum PeriodeDeclaree : Byte { Trimestre = 0, EnCours = 1, Precedente = 2 };
 constexpr Byte congesPayes = 3;
 constexpr int dureeMaximale = 397;
@@ -140,7 +140,7 @@ private:
     void setTitle()
     {
         const QString kind = p_.famille == FamilleDADSU::Annuelle
-                                 ? LibelleCodeTable(tableNatures, p_.choix + 1).mid(5)
+                                 ? LibelleCodeTable(tableTitres, p_.choix + 1)
                                  : LibelleCodeC(p_.famille == FamilleDADSU::Mensuelle ? 75 : 138);
         p_.libelle = QString("%1 %2").arg(DateDepuisJour(p_.fin).annee).arg(kind);
     }

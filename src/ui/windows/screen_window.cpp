@@ -251,6 +251,7 @@ void TMyMDIChild::runInit()
     }
     for (TEditChamps* field : fields()) {
         field->Lie();
+        field->FixeFormat(); // the screen may just have defined its masks
         field->Actualise();
     }
 }

@@ -4,6 +4,7 @@
 #include "payroll/calculation/loans.h"
 #include "payroll/loans/decisions.h"
 #include "payroll/loans/loan_entry.h"
+#include "payroll/loans/loan_reports.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/month_fixture.h"
 
@@ -290,6 +291,85 @@ TEST_F(Loans, ADecisionSendsACalculatedPayslipBackUnderTheEmployeesLock)
     select("0001");
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(remboursement), 0);
+}
+
+TEST_F(Loans, EachDecisionIsInItsReportWithItsAmount)
+{
+    const Periode annee{date(1, 1), date(31, 12)};
+    std::vector<int> prets;
+    for (int i = 0; i < 5; ++i)
+        prets.push_back(lend("0001").PR_NoPret);
+    decide(prets, DecisionPret::Deblocage);
+    const auto stop = [](DemandeDecision& d) { d.motif = "DEPART"; };
+    decide({prets[0]}, DecisionPret::Report, [](auto& d) {
+        d.nombre = 1;
+        d.date = d.effet;
+    });
+    decide({prets[1]}, DecisionPret::RemboursementPartiel, [](auto& d) { d.montant = 1000; });
+    decide({prets[2]}, DecisionPret::RemboursementTotal);
+    decide({prets[3], prets[4]}, DecisionPret::Arret, stop);
+    decide({prets[4]}, DecisionPret::Contentieux, [](auto& d) { d.montant = 2500; });
+
+    const auto reported = [&](DecisionEditee decision) {
+        const LignesEtatPrets etat = calculeEtatPrets({.etat = EtatPrets::Decisions,
+                                                       .decision = decision,
+                                                       .dates = annee,
+                                                       .datesDecisions = annee});
+        std::map<int, double> decided;
+        double total = 0;
+        for (const LigneEtatPrets& ligne : etat.lignes) {
+            if (ligne.genre == LigneEtatPrets::Detail)
+                decided[ligne.pret->pret.PR_NoPret] += ligne.montants[MontantDecide];
+            else if (ligne.genre == LigneEtatPrets::Total)
+                total = ligne.montants[MontantDecide];
+        }
+        for (const auto& [numero, montant] : decided)
+            total -= montant;
+        EXPECT_NEAR(total, 0, 0.001);
+        return decided;
+    };
+    using Decided = std::map<int, double>;
+    EXPECT_EQ(reported(DecisionEditee::Report), (Decided{{prets[0], 0}}));
+    EXPECT_EQ(reported(DecisionEditee::RemboursementPartiel), (Decided{{prets[1], 1000}}));
+    EXPECT_EQ(reported(DecisionEditee::RemboursementTotal), (Decided{{prets[2], 3000}}));
+    EXPECT_EQ(reported(DecisionEditee::Contentieux), (Decided{{prets[4], 2500}}));
+    const Decided arretes = reported(DecisionEditee::Arret);
+    EXPECT_TRUE(arretes.contains(prets[3]) && arretes.contains(prets[4]));
+    EXPECT_FALSE(arretes.contains(prets[0]));
+}
+
+TEST_F(Loans, TheStatisticsHoldEachLoanOnceWhateverTheNumberOfCategories)
+{
+    constexpr int categories = colonnesParPage + 1;
+    double lent = 0;
+    for (int i = 1; i <= categories; ++i) {
+        const QString matricule = QString("1%1").arg(i);
+        hirePaid(matricule, 2000);
+        fiche().FP_Affectation_.Categorie = QString("C%1").arg(i);
+        save();
+        lent += lend(matricule, [&](F_PRET& pret) {
+                    pret.PR_MontantPret = 1000 * i;
+                    pret.TG_TypeDePret = i % 2 ? "AUTO" : "LOGEMENT10"; // codes that fill the field
+                }).PR_MontantPret;
+    }
+    std::map<QString, double> titled; // by title, in the total row
+    std::map<QString, double> rows, parts;
+    std::array<QString, colonnesParPage> titres;
+    for (const auto& ligne : calculeStatistiquesPrets({.etat = EtatPrets::Statistiques})) {
+        if (ligne.genre == LigneStatistiquePrets::Titres)
+            titres = ligne.titres;
+        for (int i = 0; i < colonnesParPage && ligne.genre != LigneStatistiquePrets::Titres; ++i) {
+            if (ligne.genre == LigneStatistiquePrets::Totaux)
+                titled[titres[i]] += ligne.montants[i];
+            else if (titres[i] != "Total")
+                rows[ligne.code] += ligne.montants[i], parts[ligne.code] += ligne.parts[i];
+        }
+    }
+    EXPECT_EQ(titled["Total"], lent);
+    EXPECT_EQ(titled["C7"], 7000);
+    EXPECT_EQ(rows, (std::map<QString, double>{{"AUTO", 16000}, {"LOGEMENT10", 12000}}));
+    for (const auto& [code, part] : parts)
+        EXPECT_NEAR(part, 100, 1e-9) << code.toStdString();
 }
 
 TEST_F(Loans, APostponementIsWholeOrNotAtAll)

@@ -6,12 +6,11 @@
 #include "print/job/form/form_writing.h"
 #include "print/job/form/sample_form.h"
 #include "support/core/child_process.h"
+#include "support/core/little_room.h"
 #include "ui/windows/frame.h"
 
 #include <QFontDialog>
 #include <QProcess>
-
-#include <sys/resource.h>
 
 namespace ravo::test {
 namespace {
@@ -239,9 +238,8 @@ TEST_F(Designer, AKillDuringASaveLeavesAWholeFile)
     const QByteArray after = formFile(form());
     for (const rlim_t room : {0L, 1L, long(after.size()) - 1, long(after.size())}) {
         const ChildProcess saver([&](const std::function<void()>& saved) {
-            std::signal(SIGXFSZ, [](int) { std::raise(SIGKILL); });
-            const rlimit limit{room, room};
-            if (setrlimit(RLIMIT_FSIZE, &limit) == 0 && hand->designer.Enregistre(path))
+            const LittleRoom disk(room, SIG_DFL);
+            if (hand->designer.Enregistre(path))
                 saved();
         });
         EXPECT_EQ(saver.isReady(), room == rlim_t(after.size()));

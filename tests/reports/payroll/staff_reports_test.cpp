@@ -7,6 +7,7 @@
 #include "datamodel/records/F_ETA.h"
 #include "datamodel/records/F_HBNS.h"
 #include "datamodel/tables/lookups.h"
+#include "payroll/indicators/indicators.h"
 #include "reports/payroll/staff/meal_vouchers.h"
 #include "reports/payroll/staff/social_report.h"
 #include "reports/payroll/staff/staff_statistics.h"
@@ -299,6 +300,36 @@ TEST_F(SampleReports, TheSocialReportAddsUpItsGroups)
     bilan->exerciceCompare = 1;
     EXPECT_THAT(sheetOf(*bilan).rows("Indicateur 0010").front().mid(2, 2),
                 ElementsAre("150,00", "70,00"));
+}
+
+// The sample has January's indicators.
+TEST_F(SampleReports, TheSocialReportHoldsTheGrossOfThePayslipsOnce)
+{
+    calculateFebruary();
+    for (int run = 0; run < 2; ++run) {
+        FileOwner owner;
+        CalculDesIndicateurs calcul(owner);
+        for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+            ASSERT_TRUE(calcul.calcule());
+        ASSERT_TRUE(calcul.valide());
+    }
+
+    Amounts paid, counted; // in February, by establishment
+    const Amounts gross = paidInFebruary(Cumul::Brut);
+    for (const F_SAL& salarie : records(files.add<F_SAL>(), 1)) {
+        if (const auto each = gross.find(salarie.SA_Matricule); each != gross.end())
+            paid[salarie.ET_Etablissement] += each->second;
+    }
+    for (const F_BILCUM& cumul : records(files.add<F_BILCUM>(), 1)) {
+        if (cumul.IB_Code == "0021" && cumul.BC_DateDebut > january.fin)
+            counted[cumul.ET_Etablissement] += cents(cumul.BC_CalculValeur);
+    }
+    EXPECT_EQ(paid.size(), 2u);
+    EXPECT_EQ(counted, paid);
+
+    const Sheet sheet = sheetOf(*creeEdition(BilanSocial));
+    EXPECT_EQ(cents(sheet.row("Salaires bruts")[6]),
+              sumOf(paidInJanuary(Cumul::Brut)) + sumOf(gross));
 }
 
 } // namespace

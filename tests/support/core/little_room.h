@@ -1,4 +1,5 @@
-// A disk that is nearly full: while this lives, no file grows beyond so many bytes.
+// A disk that is nearly full: while this lives, no file grows beyond so many bytes. With SIG_DFL,
+// the process dies there instead of being told.
 #pragma once
 
 #include <csignal>
@@ -8,7 +9,8 @@ namespace ravo::test {
 
 class LittleRoom {
 public:
-    explicit LittleRoom(rlim_t bytes) : handler_(std::signal(SIGXFSZ, SIG_IGN))
+    explicit LittleRoom(rlim_t bytes, void (*whenFull)(int) = SIG_IGN)
+        : handler_(std::signal(SIGXFSZ, whenFull))
     {
         getrlimit(RLIMIT_FSIZE, &usual_);
         const rlimit little{bytes, usual_.rlim_max};

@@ -194,6 +194,10 @@ TEST_F(LineGrid, EachTypeOfCellIsEditedInItsOwnWay)
     user.type("t");
     EXPECT_EQ(edit.period, 1);
     user.press(Qt::Key_Space);
+    user.type("m");
+    EXPECT_EQ(edit.period, 0) << "a letter also chooses in the menu";
+    user.type("t");
+    user.press(Qt::Key_Space);
     user.press(Qt::Key_Down);
     user.press(Qt::Key_Return);
 

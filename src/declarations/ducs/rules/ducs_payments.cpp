@@ -25,18 +25,6 @@ double arrondiDUCS(double valeur, const TModeArrondi& mode)
     return ArrondiSelonType(valeur, mode.Arrondi, mode.NbDecimales);
 }
 
-double uniteArrondiDUCS(const TModeArrondi& mode)
-{
-    switch (mode.Arrondi) {
-    case TypeArrondi::SelonDecimales:
-        return DonneVurArrondi(mode.NbDecimales);
-    case TypeArrondi::Centime:
-        return 0.01;
-    default:
-        return 1;
-    }
-}
-
 F_ETC rattachementDUCS(const QString& etablissement, int caisse)
 {
     const auto rattachements = openFile<F_ETC>();
@@ -92,14 +80,12 @@ void recalculePaiements(F_DUCS1& entete, double montant, const ReglesPaiement& r
             paiement.Montant =
                 std::max(0.0, arrondiDUCS(montant * regles.banques[i].Taux / 100, regles.arrondi));
     }
-    soldePaiements(entete, std::max(montant, 0.0), regles.arrondi);
+    soldePaiements(entete, std::max(montant, 0.0));
 }
 
-void soldePaiements(F_DUCS1& entete, double montant, const TModeArrondi& arrondi)
+void soldePaiements(F_DUCS1& entete, double montant)
 {
     const double difference = enCentimes(totalDesPaiements(entete) - montant);
-    if (std::abs(difference) < uniteArrondiDUCS(arrondi) - 0.001)
-        return;
     const auto used = std::find_if(entete.Banque_.rbegin(), entete.Banque_.rend(),
                                    [](const auto& paiement) { return paiement.No != 0; });
     if (used != entete.Banque_.rend())

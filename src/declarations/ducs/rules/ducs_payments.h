@@ -12,8 +12,6 @@ namespace ravo {
 // Sums of amounts carry no binary noise.
 double enCentimes(double montant);
 double arrondiDUCS(double valeur, const TModeArrondi& mode);
-// The smallest step of a rounding.
-double uniteArrondiDUCS(const TModeArrondi& mode);
 
 // The attachment of an establishment to a fund; without one, what the fund itself says.
 F_ETC rattachementDUCS(const QString& etablissement, int caisse);
@@ -38,8 +36,9 @@ void DUCS_E_RepartitBanques(F_DUCS1& entete, double montant, const ReglesPaiemen
                             const QString& organisme);
 // Shares the amount again over the payments as they are.
 void recalculePaiements(F_DUCS1& entete, double montant, const ReglesPaiement& regles);
-// Gives the last payment what the rounding of the others has left.
-void soldePaiements(F_DUCS1& entete, double montant, const TModeArrondi& arrondi);
+// Gives the last payment what the others leave, to the cent: a fund that rounds to the euro can
+// still be owed cents, once an advance has been typed.
+void soldePaiements(F_DUCS1& entete, double montant);
 
 // D1_MontantAPayer, from the sum of the lines, and the payments with it.
 void fixeMontantAPayer(F_DUCS1& entete, double sommeDesLignes);

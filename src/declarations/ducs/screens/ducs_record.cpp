@@ -203,8 +203,7 @@ private:
         onField(Banque, {.display = [this](FieldCall& call) { return bankState(call); },
                          .validate = [this](FieldCall& call) { return takeBank(call); }});
         FIN_STD_DeclareCommande(Solder, [this] {
-            const ReglesPaiement regles(rattachementDUCS(fiche.ET_Etablissement, fiche.EC_Caisse));
-            soldePaiements(fiche, fiche.D1_MontantAPayer, regles.arrondi);
+            soldePaiements(fiche, fiche.D1_MontantAPayer);
             showTotals();
             return ScreenAnswer::Redisplay;
         });

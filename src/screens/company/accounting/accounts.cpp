@@ -22,6 +22,7 @@
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/screen_audit.h"
 #include "ui/screens/standard/deletion.h"
+#include "ui/windows/screen_services.h"
 
 namespace ravo {
 namespace {
@@ -204,21 +205,22 @@ public:
                            },
                        .enter = [this](FieldCall&) { return yesIf(creating() && !codeReserved()); },
                        .validate =
-                           [this](FieldCall& call) {
+                           [](FieldCall& call) {
                                const Answer answer = controleCode(call, NatureCode::PlanAnalytique);
-                               if (accepts(answer))
-                                   definePlanMask(int(call.value.integer()));
-                               return answer;
+                               return answer == Answer::Yes ? Answer::YesRedisplay : answer;
                            }});
     }
 
-    void init() override
+private:
+    Answer saisieDuCode(FieldCall& call) override
     {
-        definePlanMask(fiche.CA_Plan);
-        FicheCompte::init();
+        if (call.displaying()) {
+            definePlanMask(fiche.CA_Plan);
+            ReformateChamp(call.field);
+        }
+        return FicheCompte::saisieDuCode(call);
     }
 
-private:
     void newRecord() override
     {
         FicheCompte::newRecord();

@@ -38,8 +38,8 @@ public:
         demande_.decision = decision;
         demande_.groupee = groupee;
         demande_.nombre = 1;
-        if (decision == DecisionPret::Deblocage)
-            demande_.effet = DonneDateDuJour();
+        // The report on decisions leaves out those that have no date.
+        demande_.date = demande_.effet = DonneDateDuJour();
         bind("nombreDePrets", nombreDePrets_);
         bind("numero", demande_.numero);
         bind("date", demande_.date);

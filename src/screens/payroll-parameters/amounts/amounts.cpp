@@ -26,6 +26,7 @@ namespace {
 
 constexpr int traitement = 523;
 constexpr int reservationParametres = 2001;
+enum CommandeMontant { NouveauMontant = 502, ModifierUnMontant = 524 };
 enum Ecran { Liste = 6820, FicheMontant = 1287, LigneDeRubrique = 1293 };
 enum CommandeFiche {
     ChoisirCumuls = 50,
@@ -270,10 +271,7 @@ public:
         enum { Definir = 131 };
         FSS_L_InitContexteListe({.fichier = montant_, .mode = mode});
         FSS_L_DeclareRecherche(montant_->MT_Code, montant_->MT_Intitule);
-        onListCommand(Commande::Creer, [this] {
-            ouvreFiche<Montant>(FicheMontant, OptionsFiche{.mode = ModeFiche::Creation,
-                                                           .serie = FSS_L_OptionSerie()});
-        });
+        onListCommand(Commande::Creer, [this] { creeMontant(FSS_L_OptionSerie()); });
         onListCommand(Commande::Modifier,
                       [] { ouvreFiche<Montant>(FicheMontant, OptionsFiche{}); });
         onListCommand(Commande::Supprimer, [this] {
@@ -292,6 +290,14 @@ public:
         });
     }
 
+    static void creeMontant(bool serie)
+    {
+        ouvreFiche<Montant>(FicheMontant,
+                            OptionsFiche{.mode = ModeFiche::Creation, .serie = serie});
+    }
+
+    RecordNumber courant() const { return montant_.recordNumber(); }
+
 private:
     static bool deleteLines(int montant)
     {
@@ -308,6 +314,13 @@ private:
     const File<F_MONTANT> montant_ = files().add<F_MONTANT>();
 };
 
+void modifieUnMontant()
+{
+    const auto liste = choisitDansListe<ListeMontants>(traitement, Liste, ModeListe::Choix);
+    if (liste)
+        ouvreFiche<Montant>(FicheMontant, OptionsFiche{.record = liste->courant()});
+}
+
 } // namespace
 
 void MONTANT_L_GereMontants()
@@ -323,6 +336,8 @@ void MONTANT_G_GereMontant(QString& code)
 void registerAmounts()
 {
     registerCommand({.numero = traitement, .run = MONTANT_L_GereMontants});
+    registerCommand({.numero = NouveauMontant, .run = [] { ListeMontants::creeMontant(false); }});
+    registerCommand({.numero = ModifierUnMontant, .run = modifieUnMontant});
     declareScreenSample(Liste, MONTANT_L_GereMontants);
     declareScreenSample(FicheMontant, [] {
         ouvreFiche<Montant>(FicheMontant, OptionsFiche{.mode = ModeFiche::Creation});

@@ -387,6 +387,7 @@ void TTableur0::offerChoices()
 {
     const DescripteurChamp& champ = champDe(cursor_);
     auto* menu = new QMenu(this);
+    menu->installEventFilter(this);
     auto* group = new QActionGroup(menu);
     for (const Choice& choice : choicesOf(champ.CodeMulti)) {
         QAction* action = group->addAction(menu->addAction(withoutMnemonic(choice.text)));

@@ -6,6 +6,7 @@
 #include "ui/windows/screen_window.h"
 
 #include <QKeyEvent>
+#include <QMenu>
 #include <QMouseEvent>
 
 namespace ravo {
@@ -65,6 +66,14 @@ bool TTableur0::eventFilter(QObject* watched, QEvent* event)
     case QEvent::KeyPress: {
         // What the editor ignores comes on to the view, which must not act on it.
         const auto& key = static_cast<QKeyEvent&>(*event);
+        if (auto* choices = qobject_cast<QMenu*>(watched)) {
+            // A letter chooses as it does in the closed cell.
+            if (!isCharacter(key) || key.key() == Qt::Key_Space)
+                return false;
+            choices->close();
+            operate([&] { chooseByLetter(key.text()); });
+            return true;
+        }
         return watched == cellEditor_ ? pressKey(key) : editing() || pressKey(key);
     }
     case QEvent::MouseButtonPress:

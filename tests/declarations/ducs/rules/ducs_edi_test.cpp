@@ -7,7 +7,10 @@
 #include "declarations/ducs/rules/ducs_records.h"
 #include "declarations/ducs/rules/ducs_xml.h"
 #include "print/job/output/xml_output.h"
+#include "support/core/child_process.h"
+#include "support/core/little_room.h"
 #include "support/core/recorded_interaction.h"
+#include "support/core/sandbox.h"
 #include "support/sample/sample_fixture.h"
 
 #include <QProcess>
@@ -92,17 +95,20 @@ protected:
         EXPECT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
     }
 
-    ElementDUCS document()
+    bool generate() const
     {
         const SelectionDUCS selection{.plage = PlageDUCS::entiere(),
                                       .periode = periodOfMonths(1, 2026, 12),
                                       .sortie = SelectionDUCS::EDI};
-        EXPECT_TRUE(ecritXmlDUCS(declarationsRetenues(selection), EmetteurDUCS::deLaSociete(),
-                                 fichiers.xml));
-        QFile written(fichiers.xml);
-        EXPECT_TRUE(written.open(QIODevice::ReadOnly));
+        return ecritXmlDUCS(declarationsRetenues(selection), EmetteurDUCS::deLaSociete(),
+                            fichiers.xml);
+    }
+
+    ElementDUCS document() const
+    {
+        EXPECT_TRUE(generate());
         EXPECT_EQ(QProcess::execute("xmllint", {"--noout", fichiers.xml}), 0)
-            << written.readAll().right(600).toStdString();
+            << contentOf(fichiers.xml).right(600).toStdString();
         return litXmlDUCS(fichiers.xml);
     }
 
@@ -150,6 +156,28 @@ TEST_F(ElectronicDeclaration, FollowsTheUnitedNationsMessageAndAgreesWithTheHead
         return segment.back() == "1:Siège et atelier d?'Angers";
     });
     EXPECT_NE(named, segments.end());
+}
+
+TEST_F(ElectronicDeclaration, IsWholeOrAsItWasWhenItsWritingIsKilled)
+{
+    ASSERT_TRUE(generate());
+    const QByteArray before = contentOf(fichiers.xml);
+    const auto etablissements = openFile<F_ETA>();
+    SPREMIERE(etablissements, 1);
+    etablissements->ET_Intitule = "Siège, atelier et magasin d'Angers";
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+
+    constexpr int Steps = 7;
+    for (int step = 0; step <= Steps + 1; ++step) {
+        const ChildProcess writer([&](const std::function<void()>& written) {
+            const LittleRoom disk(before.size() * step / Steps, SIG_DFL);
+            if (generate())
+                written();
+        });
+        EXPECT_EQ(writer.isReady(), step > Steps) << step;
+        EXPECT_EQ(contentOf(fichiers.xml) == before, step <= Steps) << step;
+    }
+    EXPECT_EQ(litXmlDUCS(fichiers.xml).enfantsNommes("Declaration").size(), 8u);
 }
 
 TEST_F(ElectronicDeclaration, IsRefusedWithAReasonForEachFault)

@@ -1,0 +1,103 @@
+// The transfers of a month and its accounting entries, in a company with so many employees and so
+// many closed months. They are to take 5 and 15 seconds for 10,000.
+#include "datamodel/employee/employee_access.h"
+#include "payroll/calculation/batch_calculation.h"
+#include "payroll/periods/period_opening.h"
+#include "print/job/output/xml_output.h"
+#include "reports/objects/report_kinds.h"
+#include "reports/payroll/registration.h"
+#include "support/core/recorded_interaction.h"
+#include "support/payroll/mark_printed.h"
+#include "support/sample/sample_fixture.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+namespace ravo {
+namespace {
+
+// Copies the first employee of the sample, with his payslip and his bank.
+bool growTo(int64_t staff)
+{
+    TBaseF set;
+    const File<F_SAL> salaries = set.add<F_SAL>();
+    if (!hasRecord(SPREMIERE(salaries, 1)))
+        return false;
+    const int first = salaries->SA_No_Salarie;
+    Transaction transaction;
+    for (int64_t count = SFINFO(salaries).used; count < staff; ++count) {
+        LIRE_SAL(set, first, LireSal::Tout);
+        set.file<F_RENSSAL>()->SA_Matricule = QString("X%1").arg(count);
+        if (!creeSalarie(set, LireSal::Tout))
+            return false;
+    }
+    return transaction.commit();
+}
+
+bool calculateAndPrint()
+{
+    FileOwner owner;
+    ContexteLot lot;
+    CalculParLot calcul(owner, lot);
+    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+        calcul.BCAL_G_CalculeSalarie();
+    const bool complete = calcul.termine().echecs.isEmpty();
+    test::markAllPrinted();
+    return complete;
+}
+
+// 0 when the report is not made.
+double secondsOf(int genre)
+{
+    QElapsedTimer timer;
+    timer.start();
+    const bool done = creeEdition(genre)->execute() == ResultatEdition::Faite;
+    return done ? double(timer.nsecsElapsed()) / 1e9 : 0;
+}
+
+void payAndBook(benchmark::State& state)
+{
+    const QTemporaryDir folder;
+    QDir::setCurrent(folder.path());
+    test::RecordedInteraction user;
+    const test::OpenSample sample;
+    if (!installXmlModels() || !growTo(state.range(0)))
+        return state.SkipWithError("the company cannot be prepared");
+    for (int month = 1; month < state.range(1); ++month) {
+        if (!calculateAndPrint() || !clotureLeMois().moisCloture ||
+            secondsOf(GenreEdition::Ecritures) == 0 || !ouvreLeMoisSuivant())
+            return state.SkipWithError("a month cannot be closed");
+    }
+    if (!calculateAndPrint())
+        return state.SkipWithError("the payslips cannot be calculated");
+
+    for ([[maybe_unused]] auto _ : state) {
+        const double transfers = secondsOf(GenreEdition::Virements);
+        const bool closed = clotureLeMois().moisCloture;
+        const double entries = secondsOf(GenreEdition::Ecritures);
+        if (transfers == 0 || !closed || entries == 0)
+            state.SkipWithError("a file is missing");
+        state.counters["SEPA files (s)"] = transfers;
+        state.counters["accounting transfer (s)"] = entries;
+    }
+}
+BENCHMARK(payAndBook)
+    ->Args({1'000, 1})
+    ->Args({10'000, 1})
+    ->Args({1'000, 12})
+    ->Iterations(1)
+    ->Unit(benchmark::kSecond);
+
+} // namespace
+} // namespace ravo
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    ravo::registerPayrollReports();
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -1,0 +1,90 @@
+// A company that a new user makes through the menus, with a payslip model and an employee. It is
+// open in January 2026.
+#pragma once
+
+#include "support/program/program_fixture.h"
+#include "ui/screens/bars/explorer_bar.h"
+
+namespace ravo::test {
+
+class NewCompany {
+public:
+    explicit NewCompany(Scenario& user) : user(user) {}
+
+    void create()
+    {
+        user.command("Fermer la société");
+        user.click("Créer une société");
+        user.fill("Raison sociale", "Ateliers Martin");
+        user.click("Suivant");
+        user.click("Créer");
+
+        user.fill("Année", "2026");
+        user.choose("Mois en cours", "janvier");
+        user.click("Enregistrer");
+        user.fill("Commune", "Angers");
+        user.click("Enregistrer");
+        leaveEverything();
+    }
+
+    void createModel()
+    {
+        user.command("Bulletins modèles");
+        user.command("Créer");
+        user.fill("Numéro", "1");
+        user.fill("Intitulé", "Employés");
+        user.click("Ajouter des rubriques");
+        for (const char* item :
+             {"100", "310", "2200", "2210", "4100", "5100", "5200", "6200", "7100", "7110"}) {
+            user.selectRow(item);
+            user.press(Qt::Key_Plus);
+        }
+        user.command("Choisir");
+        user.command("Enregistrer");
+        leaveEverything();
+    }
+
+    void turnTo(const QString& label)
+    {
+        for (int page = 0; page < 12 && !user.shows(label); ++page)
+            user.run([this] { user.screen().find<TQNExplorerBar>()->Navigue(true, false); });
+    }
+
+    void hire()
+    {
+        user.command("Nouveau salarié");
+        user.fill("Matricule", "1");
+        user.fill("Nom", "Roux");
+        user.fill("Prénom", "Paul");
+        turnTo("Date d'embauche");
+        user.fill("Date d'embauche", "01/01/2026");
+        turnTo("Bulletin modèle");
+        user.fill("Bulletin modèle", "1");
+        user.fill("Salaire mensuel", "2500");
+        user.command("Enregistrer");
+        leaveEverything();
+    }
+
+    // Starts a batch, and reads its last word.
+    void finish(const QString& button, const QString& words)
+    {
+        constexpr int informationBox = 124;
+        user.click(button);
+        ASSERT_TRUE(user.waitFor([this] { return user.screenNumber() == informationBox; }, 60000))
+            << user.screenNumber() << user.boxText().toStdString();
+        EXPECT_THAT(user.boxText(), Says(words));
+        user.press(Qt::Key_Return);
+    }
+
+    void leaveEverything()
+    {
+        for (int depth = 0; depth < 4 && user.screenNumber() != 0; ++depth)
+            user.press(Qt::Key_Escape);
+        ASSERT_EQ(user.screenNumber(), 0) << user.boxText().toStdString();
+    }
+
+private:
+    Scenario& user;
+};
+
+} // namespace ravo::test

@@ -1,0 +1,24 @@
+// Typing in the cells of a grid, as a user does.
+#pragma once
+
+#include "support/ui/scenario.h"
+#include "ui/fields/grids/grid_field.h"
+
+namespace ravo::test {
+
+// In the first grid in sight, of which rows and columns count from 0.
+inline void fillCell(Scenario& user, int row, int column, const QString& text)
+{
+    const auto& fields = user.screen().fields();
+    const auto grid = std::ranges::find_if(fields, [](const TEditChamps* field) {
+        return dynamic_cast<const TTableur0*>(field) && field->isVisible();
+    });
+    if (grid == fields.end())
+        throw std::runtime_error("no grid here: " + user.boxText().toStdString());
+    const GridView& view = static_cast<const TTableur0*>(*grid)->view();
+    user.click(*view.viewport(), view.cellRect({row + 1, column + 1}).center());
+    user.type(text);
+    user.press(Qt::Key_Return);
+}
+
+} // namespace ravo::test
