@@ -269,7 +269,11 @@ TEST_F(EmployeeDocuments, SheetsShowThePastAndTheElectorsFileIsWhole)
     for (const char* kind : {"Registre du personnel", "Liste des salariés"}) {
         print(kind);
         user.click("Imprimer");
-        EXPECT_EQ(pdf.text().count("N'DIAYE Awa"), 1) << kind;
+        const QString text = pdf.text();
+        for (const F_SAL& salarie : all<F_SAL>()) {
+            const QString name = salarie.SA_Nom.text() + ' ' + salarie.SA_Prenom.text();
+            EXPECT_EQ(text.count(name), 1) << kind << ' ' << name.toStdString();
+        }
     }
 
     start("AUBRY", "Élections prud'homales");

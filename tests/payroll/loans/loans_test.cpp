@@ -5,6 +5,7 @@
 #include "payroll/loans/decisions.h"
 #include "payroll/loans/loan_entry.h"
 #include "payroll/loans/loan_reports.h"
+#include "session/rights.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/month_fixture.h"
 
@@ -336,6 +337,24 @@ TEST_F(Loans, EachDecisionIsInItsReportWithItsAmount)
     const Decided arretes = reported(DecisionEditee::Arret);
     EXPECT_TRUE(arretes.contains(prets[3]) && arretes.contains(prets[4]));
     EXPECT_FALSE(arretes.contains(prets[0]));
+}
+
+TEST_F(Loans, ThoseOfWhoIsAboveTheUsersLevelAreInNoReport)
+{
+    constexpr int niveau = 3, imprimer = 1204;
+    const int vu = lend("0001").PR_NoPret;
+    lend("0002");
+    select("0002");
+    fiche().FP_Identite_.Confidentialite = niveau;
+    save();
+    currentRights().set(imprimer, std::uint16_t(allRights & ~(1 << niveau)));
+    for (const EtatPrets etat : {EtatPrets::Liste, EtatPrets::Amortissement}) {
+        const LignesEtatPrets lignes = calculeEtatPrets({.etat = etat, .dates = {0, DateSansFin}});
+        ASSERT_EQ(lignes.prets.size(), 1u);
+        EXPECT_EQ(lignes.prets[0].pret.PR_NoPret, vu);
+        EXPECT_EQ(lignes.lignes.back().montants[MontantPrete], 3000);
+    }
+    currentRights() = {};
 }
 
 TEST_F(Loans, TheStatisticsHoldEachLoanOnceWhateverTheNumberOfCategories)

@@ -1,0 +1,92 @@
+// The position of every loan, and the indicators of the social report, in a company with so many
+// employees who have a loan of 60 instalments each. The position is to take 10 seconds for 10,000.
+#include "payroll/indicators/indicators.h"
+#include "payroll/loans/loan_entry.h"
+#include "payroll/loans/loan_reports.h"
+#include "support/payroll/payroll_fixture.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+namespace ravo {
+namespace {
+
+QString matricule(int64_t employee)
+{
+    return QString::number(employee).rightJustified(6, '0');
+}
+
+bool lend(test::PayrollCompany& company, int64_t employees)
+{
+    Transaction transaction;
+    for (int64_t employee = 1; employee <= employees; ++employee) {
+        company.hirePaid(matricule(employee), 1900 + double(employee % 3000));
+        F_PRET pret;
+        pret.SA_Matricule = matricule(employee);
+        pret.PR_MontantPret = 6000;
+        pret.PR_TauxInteret = 2;
+        pret.PR_NbreEcheance = 60;
+        pret.PR_DatePremierEcheance = JourDepuisDate(31, 1, 2026);
+        proposeMontantEcheance(pret);
+        if (!creePret(pret))
+            return false;
+    }
+    return transaction.commit();
+}
+
+double secondsOf(const std::function<void()>& work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    return double(timer.nsecsElapsed()) / 1e9;
+}
+
+void loans(benchmark::State& state)
+{
+    const QTemporaryDir folder;
+    QDir::setCurrent(folder.path());
+    test::RecordedInteraction user;
+    test::PayrollCompany company;
+    if (!lend(company, state.range()))
+        return state.SkipWithError("the loans cannot be stored");
+
+    const Periode always{0, JourDepuisDate(31, 12, 2026)};
+    for ([[maybe_unused]] auto _ : state) {
+        std::size_t lines = 0;
+        state.counters["position (s)"] = secondsOf([&] {
+            lines = calculeEtatPrets({.etat = EtatPrets::Situation, .dates = always}).prets.size();
+        });
+        state.counters["a schedule (ms)"] =
+            1000 * secondsOf([&] {
+                lines += echeancesDe(openFile<F_AMORTIS>(), int(state.range() / 2)).size();
+            });
+        if (lines != std::size_t(state.range()) + 60)
+            state.SkipWithError("loans are missing");
+        state.counters["indicators (employees/s)"] =
+            double(state.range()) / secondsOf([&] {
+                CalculDesIndicateurs calcul(company.owner());
+                for ([[maybe_unused]] const F_SAL& each :
+                     records(company.files().add<F_SAL>(), 1)) {
+                    if (!calcul.calcule())
+                        state.SkipWithError("an indicator is refused");
+                }
+                if (!calcul.valide())
+                    state.SkipWithError("the indicators are not kept");
+            });
+    }
+}
+BENCHMARK(loans)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSecond);
+
+} // namespace
+} // namespace ravo
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

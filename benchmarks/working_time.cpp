@@ -1,0 +1,87 @@
+// The hours of a month, typed day by day: the overtime that they make, the payslips, and a week of
+// the grid. Overtime is to run at 1,000 employees a second, whatever their number.
+#include "payroll/events/overtime.h"
+#include "payroll/events/time_batch.h"
+#include "payroll/events/week_grid.h"
+#include "support/payroll/payroll_fixture.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+namespace ravo {
+namespace {
+
+constexpr int workedDays = 20;
+
+bool work(test::PayrollCompany& company, int64_t employees)
+{
+    const DayNumber monday = JourDepuisDate(5, 1, 2026);
+    Transaction transaction;
+    for (int64_t employee = 1; employee <= employees; ++employee) {
+        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 2500);
+        for (int day = 0; day < workedDays; ++day) {
+            const DayNumber date = addDays(monday, day / 5 * 7 + day % 5);
+            company.addEvent("1000", {date, date}, 8);
+        }
+    }
+    return transaction.commit();
+}
+
+double secondsOf(const std::function<void()>& run)
+{
+    QElapsedTimer timer;
+    timer.start();
+    run();
+    return double(timer.nsecsElapsed()) / 1e9;
+}
+
+void month(benchmark::State& state)
+{
+    const QTemporaryDir folder;
+    QDir::setCurrent(folder.path());
+    test::RecordedInteraction user;
+    test::PayrollCompany company;
+    if (!work(company, state.range()))
+        return state.SkipWithError("the events cannot be stored");
+    const double employees = double(state.range());
+    const auto overtime = [](ContexteEvaluation& contexte) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+        GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(*contexte.fiche, groupe, 0));
+        return true;
+    };
+
+    for ([[maybe_unused]] auto _ : state) {
+        state.counters["overtime (employees/s)"] =
+            employees / secondsOf([&] {
+                LotDeTemps lot(company.owner(), &company.lot);
+                for ([[maybe_unused]] const F_SAL& each : records(company.files().add<F_SAL>(), 1))
+                    lot.traite(overtime);
+                lot.valide();
+                if (lot.nbFaits() != state.range())
+                    state.SkipWithError("an employee is not done");
+            });
+        state.counters["payslips/s"] = employees / secondsOf([&] { company.calculateAll(); });
+        company.select("000001");
+        if (company.cumul(Cumul::Brut) <= 2500)
+            state.SkipWithError("the overtime is not paid");
+        state.counters["a week (ms)"] = 1000 * secondsOf([&] {
+                                            ContexteEvaluation contexte(company.owner());
+                                            GrilleHebdomadaire(GrilleHebdomadaire::Reelle)
+                                                .charge(contexte, JourDepuisDate(7, 1, 2026));
+                                        });
+    }
+}
+BENCHMARK(month)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSecond);
+
+} // namespace
+} // namespace ravo
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
