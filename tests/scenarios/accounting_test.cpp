@@ -124,7 +124,7 @@ TEST_F(Accounting, OfANewCompanyIsTypedAndGivesItsJournal)
     create("Comptes analytiques", {{"Plan", "1"}, {"Compte", "F01"}, {"Intitulé", "Fonderie"}});
     create("Comptes analytiques", {{"Plan", "1"}, {"Compte", "P02"}, {"Intitulé", "Peinture"}});
     user.command("Axes analytiques");
-    user.selectRow("1");
+    user.press(Qt::Key_Down); // to axis 1
     user.command("Modifier");
     user.fill("Intitulé", "Par atelier");
     user.click("Actif");
@@ -165,8 +165,8 @@ TEST_F(Accounting, OfANewCompanyIsTypedAndGivesItsJournal)
     close();
     user.command("Journal comptable");
     EXPECT_THAT(print(), AllOf(Holds("64190000 Salaires des ateliers Brut des ateliers 2 500,00"),
-                               Holds("F01 Fonderie"), Holds("1 000,00"), Holds("P02 Peinture"),
-                               Holds("1 500,00"), Holds("Contrepartie")));
+                               Holds("Axe 1 F01 1 000,00"), Holds("Axe 1 P02 1 500,00"),
+                               Holds("42800000 À payer Contrepartie 2 500,00")));
 }
 
 TEST_F(Accounting, ABreakdownIsKept)
