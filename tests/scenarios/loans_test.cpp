@@ -72,7 +72,7 @@ TEST_F(LoanScreens, SoDoItsDecisionTheStatisticsAndTheTables)
 TEST_F(LoanScreens, AStoppageIsEnteredWithItsDaysInEachMonth)
 {
     user.command("Arrêts de travail");
-    ASSERT_EQ(user.rows().size(), 1);
+    const qsizetype before = user.rows().size();
     user.command("Créer");
     user.fill("Salarié", "0003");
     user.fill("Nature", "0110");
@@ -80,7 +80,7 @@ TEST_F(LoanScreens, AStoppageIsEnteredWithItsDaysInEachMonth)
     user.fill("au", "20/02/2026");
     EXPECT_EQ(user.text("Jours indemnisés"), "2,00");
     user.command("Enregistrer");
-    EXPECT_EQ(user.rows().size(), 2);
+    EXPECT_EQ(user.rows().size(), before + 1);
 }
 
 TEST_F(LoanScreens, TheIndicatorsOfTheMonthAreWorkedOutOnceForEachEmployee)

@@ -336,7 +336,9 @@ void MONTANT_G_GereMontant(QString& code)
 void registerAmounts()
 {
     registerCommand({.numero = traitement, .run = MONTANT_L_GereMontants});
-    registerCommand({.numero = NouveauMontant, .run = [] { ListeMontants::creeMontant(false); }});
+    registerCommand({.numero = NouveauMontant,
+                     .run = [] { ListeMontants::creeMontant(false); },
+                     .droit = 100 * NouveauMontant});
     registerCommand({.numero = ModifierUnMontant, .run = modifieUnMontant});
     declareScreenSample(Liste, MONTANT_L_GereMontants);
     declareScreenSample(FicheMontant, [] {
