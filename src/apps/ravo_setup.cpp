@@ -1,5 +1,5 @@
-// ravo-setup [--sample] [--sql CONNECTION] [--assistant demarrage|utilisateur] [--paquet FILE]
-//     FOLDER
+// ravo-setup [--sample] [--sql CONNECTION] [--assistant demarrage|utilisateur] [--portail oui|non]
+//            [--paquet FILE] FOLDER
 // Makes a product folder, or renews the program's files in it. With --paquet it also writes a
 // package of the standard plan, for other installations to install.
 #include "maintenance/company/plan_package.h"
@@ -84,11 +84,14 @@ int main(int argc, char** argv)
     const std::optional<QString> connection = option("--sql");
     const std::optional<QString> assistant = option("--assistant");
     const std::optional<QString> package = option("--paquet");
+    const std::optional<QString> portail = option("--portail");
     const bool greetsUser = assistant == "utilisateur";
     if (arguments.size() != 1 || arguments[0].startsWith('-') ||
-        (assistant && !greetsUser && assistant != "demarrage")) {
+        (assistant && !greetsUser && assistant != "demarrage") ||
+        (portail && portail != "oui" && portail != "non")) {
         std::cerr << "Usage : ravo-setup [--sample] [--sql CONNEXION] "
-                     "[--assistant demarrage|utilisateur] [--paquet FICHIER] DOSSIER\n";
+                     "[--assistant demarrage|utilisateur] [--portail oui|non] "
+                     "[--paquet FICHIER] DOSSIER\n";
         return 2;
     }
     try {
@@ -102,6 +105,8 @@ int main(int argc, char** argv)
             installation.assistant = greetsUser ? ravo::AssistantAccueil::Utilisateur
                                                 : ravo::AssistantAccueil::Demarrage;
         const QString packagePath = package ? QFileInfo(*package).absoluteFilePath() : QString();
+        if (portail)
+            installation.portail = portail == "oui";
         ravo::install(installation);
         if (package)
             ravo::ecritPaquet(packagePath);

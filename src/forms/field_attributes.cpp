@@ -58,6 +58,7 @@ constexpr NamedType namedTypes[] = {
     {"mel", FieldKind::EMail, ""},
     {"url", FieldKind::Url, ""},
     {"explorateur", FieldKind::ExplorerBar, ""},
+    {"page", FieldKind::Browser, ""},
 };
 
 constexpr std::pair<const char*, int D::*> numericAttributes[] = {

@@ -9,6 +9,7 @@ namespace ravo {
 namespace {
 
 const QString cleAssistant = "Accueil/Assistant";
+const QString clePortail = "Accueil/Portail";
 const QString valeurUtilisateur = "utilisateur";
 
 QString settingsFile()
@@ -24,6 +25,19 @@ AssistantAccueil assistantDeLInstallation()
     return settings.value(cleAssistant).toString() == valeurUtilisateur
                ? AssistantAccueil::Utilisateur
                : AssistantAccueil::Demarrage;
+}
+
+bool modePortail()
+{
+    return QSettings(settingsFile(), QSettings::IniFormat).value(clePortail, false).toBool();
+}
+
+bool fixeModePortail(bool portail)
+{
+    QSettings settings(settingsFile(), QSettings::IniFormat);
+    settings.setValue(clePortail, portail);
+    settings.sync();
+    return settings.status() == QSettings::NoError;
 }
 
 bool fixeAssistantDeLInstallation(AssistantAccueil assistant)

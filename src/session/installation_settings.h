@@ -10,4 +10,8 @@ enum class AssistantAccueil { Demarrage, Utilisateur };
 AssistantAccueil assistantDeLInstallation();
 [[nodiscard]] bool fixeAssistantDeLInstallation(AssistantAccueil assistant);
 
+// With the portal, the program opens on a home page and shows the widgets.
+bool modePortail();
+[[nodiscard]] bool fixeModePortail(bool portail);
+
 } // namespace ravo

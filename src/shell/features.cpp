@@ -40,6 +40,8 @@
 #include "shell/company/company_password.h"
 #include "shell/company/plan_installation.h"
 #include "shell/home/greeting.h"
+#include "shell/home/portal.h"
+#include "shell/home/widget_panel.h"
 #include "shell/root/registration.h"
 #include "shell/root/root_window.h"
 #include "shell/start/sql_password_screen.h"
@@ -122,6 +124,9 @@ void registerFeatures()
     registerPayslipEntry();
     addCreationStep(lanceAssistantDeCreation);
     registerGreeting();
+    registerWidgets();
+    declareWidgetSamples();
+    declarePortalSample();
 }
 
 } // namespace ravo

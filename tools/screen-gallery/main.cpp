@@ -19,7 +19,7 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const TQNApplication application(argc, argv);
     const QStringList arguments = QApplication::arguments();
-    if (arguments.size() < 2 || !QDir().mkpath(arguments[1])) {
+    if (arguments.size() < 2 || arguments[1].startsWith('-') || !QDir().mkpath(arguments[1])) {
         std::cerr << "usage: screen-gallery OUTDIR [NUMBER...]\n";
         return 2;
     }

@@ -63,7 +63,10 @@ QString libelleDuCodeDADSU(int table, const QString& code);
 // Fills the company from a file that the user chooses.
 void importeDeclarationDADSU();
 
+void ASSISTDADSU_Assistant();
+
 void registerSenders();
+void declareAssistantSample();
 void declareImportSample();
 void declareExplorerSamples();
 void declarePreparationSamples();

@@ -17,10 +17,12 @@ void registerDadsu()
     add(440, [] { LanceExplorateurDADSU(FamilleDADSU::Mensuelle); });
     add(516, [] { LanceExplorateurDADSU(FamilleDADSU::Assurances); });
     add(521, importeDeclarationDADSU);
+    add(470, ASSISTDADSU_Assistant);
     registerEmployeeAction(ActionSalarie::DeclarationAnnuelle, [](const DemandeSalarie&) {
         LancePreparationDADSU(FamilleDADSU::Annuelle);
     });
     registerSenders();
+    declareAssistantSample();
     declareImportSample();
     declareExplorerSamples();
     declarePreparationSamples();

@@ -40,6 +40,7 @@
 #include "session/users.h"
 
 #include <QDir>
+#include <QDirIterator>
 
 #include <map>
 
@@ -154,6 +155,20 @@ void copySources(const QString& folder, const QString& target)
     }
 }
 
+// A folder with all that it holds.
+void copyTree(const QString& folder, const QString& target)
+{
+    const QDir sources(dataFolder() + folder);
+    QDirIterator files(sources.path(), QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        const QString path = target + sources.relativeFilePath(files.next());
+        QFile file(files.filePath());
+        require(QDir().mkpath(QFileInfo(productPath(path)).path()) &&
+                    file.open(QIODevice::ReadOnly) && replaceFile(path, file.readAll()),
+                path);
+    }
+}
+
 void writeSystemFile()
 {
     EnregistrementSysteme record;
@@ -184,6 +199,9 @@ void install(const Installation& installation)
             PrefixeProgramme() + ".INI");
     copySources("documents", {}); // what menus open with the desktop's own programs
     copySources("web-form", "WEBFORM/");
+    copyTree("portal", {});
+    require(!installation.portail || fixeModePortail(*installation.portail),
+            PrefixeProgramme() + ".INI");
     createIfMissing(PrefixeProgramme() + ".FGA", FETATS::table(), 300);
     installeDictionnaireGA();
     installeCatalogueDesColonnes();

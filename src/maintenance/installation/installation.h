@@ -21,6 +21,8 @@ struct Installation {
     std::optional<TStringConnection> server = {};
     // Which assistant greets new users; what was chosen before stays when nothing is given.
     std::optional<AssistantAccueil> assistant = {};
+    // Whether there is a home page, with widgets.
+    std::optional<bool> portail = {};
     // Told what the administrator should know of a renewal.
     std::function<void(const QString&)> notice = [](const QString&) {};
 };

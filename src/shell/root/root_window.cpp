@@ -11,12 +11,15 @@
 #include "session/commands.h"
 #include "session/company_paths.h"
 #include "session/database_errors.h"
+#include "session/installation_settings.h"
 #include "session/rights.h"
 #include "session/run_mode.h"
 #include "shell/company/company_session.h"
 #include "shell/company/template_screens.h"
 #include "shell/home/alert_icon.h"
 #include "shell/home/greeting.h"
+#include "shell/home/portal.h"
+#include "shell/home/widget_panel.h"
 #include "shell/main_window.h"
 #include "shell/root/companies_screens.h"
 #include "shell/root/opening_options.h"
@@ -74,6 +77,7 @@ RootWindow::RootWindow(MainWindow& window)
     : window_(window), previousReporter_(FixeErreurMoteur(std::make_unique<PRG_X_Erreur>()))
 {
     root = this;
+    installeWidgets(window_);
     window_.workspace().installEventFilter(this);
     window_.setCloseGuard([this] { return confirmQuit(); });
     setTitleDisplay({.showInStatusBar = [this](const QString& name) {
@@ -234,6 +238,8 @@ void RootWindow::companyChanged()
         std::exchange(welcome_, nullptr)->FermeEcran(resultatNonModal);
     window_.refresh();
     signaleAlertes(window_);
+    if (TObjWidgetApplication* widgets = TObjWidgetApplication::Instance())
+        widgets->FixeConnexion();
     if (company_ && !std::exchange(startCommandSent_, true))
         QMetaObject::invokeMethod(this, runStartCommand, Qt::QueuedConnection);
     QMetaObject::invokeMethod(
@@ -246,7 +252,9 @@ void RootWindow::showWelcome()
         return;
     if (welcome_)
         return welcome_->Reaffiche();
-    welcome_ = ouvreAccueil(recent_, [this](const QString& path) { openListed(path); });
+    welcome_ = modePortail()
+                   ? ouvrePortail(recent_)
+                   : ouvreAccueil(recent_, [this](const QString& path) { openListed(path); });
     window_.setRootScreen(welcome_);
     // It stands in the middle of the workspace, and only an opened company closes it.
     if (QWidget* frame = welcome_ ? welcome_->parentWidget() : nullptr) {

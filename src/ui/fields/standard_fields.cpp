@@ -12,6 +12,7 @@
 #include "ui/fields/edits/edit_fields.h"
 #include "ui/fields/grids/fixed_grid.h"
 #include "ui/fields/grids/list_grid.h"
+#include "ui/fields/web/web_field.h"
 #include "ui/fields/word-processor/word_processor.h"
 #include "ui/windows/icons.h"
 
@@ -104,6 +105,7 @@ void registerStandardFields()
 
     install({Chart}, factoryOf<TGraph2>());
     install({Picture}, factoryOf<TPicture>());
+    install({Browser}, factoryOf<TQNOLEWebBrowser>());
     install({RichText}, factoryOf<TQNRichEdit>());
     install({WordProcessor}, factoryOf<TTraitementTexte>());
     install({Grid}, factoryOf<TTableur2>());

@@ -16,6 +16,7 @@
 #include "screens/employees/record/employee_entry.h"
 #include "session/choosers.h"
 #include "session/rights.h"
+#include "session/widgets/widget_store.h"
 #include "ui/fields/lists/list_field.h"
 #include "ui/windows/command_states.h"
 
@@ -32,6 +33,8 @@ constexpr int tableCriteres = 38;
 constexpr int tableEtats = 1740;
 constexpr int tableActivites = 1741;
 constexpr int nombreDEtats = int(FiltreEtat::EnAlerte) + 1;
+constexpr int nombreDeWidgets = 8;
+constexpr int PremierWidget = 247;
 constexpr int nombreDActivites = int(FiltreActivite::EnSommeil) + 1;
 
 constexpr std::pair<int, Volet> panes[] = {{VoletOrganisation, Volet::Organisation},
@@ -116,6 +119,9 @@ void ListeSalaries::init()
     }
     for (const int commande : retirees_)
         MENU_RetireCommande(true, commande);
+    const TWidgets* widgets = widgetsCourants();
+    for (int rank = 0; widgets && rank < std::min(widgets->nombre(), nombreDeWidgets); ++rank)
+        MENU_RenommeCommande(widgets->widget(rank)->nom, PremierWidget + rank);
 }
 
 bool ListeSalaries::autorise(int fonction) const
@@ -163,6 +169,8 @@ RowAnswer ListeSalaries::accepteLigne()
         !accepteEtat(etat_, candidat) || !estConcerne(candidat))
         return RowAnswer::Reject;
     if (etat_ == FiltreEtat::EnAlerte && !enAlerte_.contains(candidat.SA_Matricule))
+        return RowAnswer::Reject;
+    if (widget_ && !widget_->Contient(candidat.SA_CompteurNumero))
         return RowAnswer::Reject;
     if (choix_ && !choix_->borneInferieure.isEmpty() &&
         foldText(candidat.SA_Matricule.text()) < foldText(choix_->borneInferieure))
@@ -243,9 +251,11 @@ void ListeSalaries::declareFilters()
     for (int etat = 0; etat < nombreDEtats; ++etat) {
         FIN_STD_DeclareCommande(PremierEtat + etat, [this, etat] {
             etat_ = FiltreEtat(etat);
+            widget_.reset();
             return ScreenAnswer::Redisplay;
         });
     }
+    declareWidgets();
     if (!findEmployeeAction(ActionSalarie::Alertes))
         retirees_.push_back(PremierEtat + int(FiltreEtat::EnAlerte));
 
@@ -265,6 +275,25 @@ void ListeSalaries::declareFilters()
     }
     onListCommand(Trier, Needs::Nothing, [this] { TRI_ChoisitTriSelection(false); });
     onListCommand(Selectionner, Needs::Nothing, [this] { TRI_ChoisitTriSelection(true); });
+}
+
+// The menu has a row for each of the first widgets.
+void ListeSalaries::declareWidgets()
+{
+    const int shown = widgetsCourants() ? widgetsCourants()->nombre() : 0;
+    for (int rank = 0; rank < nombreDeWidgets; ++rank) {
+        if (rank >= shown) {
+            retirees_.push_back(PremierWidget + rank);
+            continue;
+        }
+        FIN_STD_DeclareCommande(PremierWidget + rank, [this, rank] {
+            etat_ = FiltreEtat::Tous;
+            widget_.emplace();
+            widget_->Charge(rank);
+            widget_->actualise = [this] { ecran().Reaffiche(); };
+            return ScreenAnswer::Redisplay;
+        });
+    }
 }
 
 void ListeSalaries::declarePanes()
@@ -289,6 +318,7 @@ void ListeSalaries::filtreParAffectation(int genreCritere)
 void ListeSalaries::retireFiltres()
 {
     etat_ = FiltreEtat::Tous;
+    widget_.reset();
     activite_ = FiltreActivite::Tous;
     affectation_ = {};
     if (!selection_)
@@ -347,6 +377,8 @@ QString ListeSalaries::descriptionDesFiltres() const
     QStringList filtres;
     if (etat_ != FiltreEtat::Tous)
         filtres << LibelleCodeTable(tableEtats, int(etat_) + 1);
+    if (widget_)
+        filtres << widget_->nom();
     if (activite_ != FiltreActivite::Tous)
         filtres << LibelleCodeTable(tableActivites, int(activite_) + 1);
     if (affectation_.genre != 0) {

@@ -9,6 +9,7 @@
 #include "datamodel/records/F_RENSSAL.h"
 #include "screens/employees/list/list_kinds.h"
 #include "screens/employees/list/list_trees.h"
+#include "session/widgets/widget_filter.h"
 #include "ui/screens/lists/list_context.h"
 #include "ui/screens/standard/record_context.h"
 
@@ -70,6 +71,7 @@ private:
     void declareFilters();
     void declarePanes();
     void filtreParAffectation(int genreCritere);
+    void declareWidgets();
     void TRI_ChoisitTriSelection(bool selection);
     void chargeCriteres();
     void retireFiltres();
@@ -102,6 +104,7 @@ private:
     std::optional<F_SEL> criteres_; // the user's selection, else his order, if he has one
     bool selection_ = false;
     QSet<QString> enAlerte_;
+    std::optional<TGBitmapWidgets> widget_; // only those whom that widget names
     bool ficheCompacte_ = false;
     int modeAffichage_; // a screen of the classic form
 

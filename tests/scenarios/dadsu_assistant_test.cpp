@@ -1,0 +1,72 @@
+// The guided assistant of the annual declaration, and the answers that it keeps.
+#include "maintenance/company/assistant_answers.h"
+#include "support/program/program_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+class DeclarationAssistant : public ProgramTest {
+protected:
+    DeclarationAssistant() { open(); }
+
+    void open()
+    {
+        user.command("Être guidé");
+        EXPECT_EQ(user.screenNumber(), 2020);
+    }
+
+    // The screens up to the last page, with these boxes ticked.
+    std::vector<int> path()
+    {
+        std::vector<int> screens;
+        while (screens.size() < 10) {
+            screens.push_back(user.screenNumber());
+            if (screens.back() == 2027)
+                break;
+            user.click("Suivant");
+        }
+        return screens;
+    }
+
+    static int stored(const QString& name)
+    {
+        TLstReponseAssistantPaie answers;
+        answers.ChargeReponses();
+        return answers.Valeur(name);
+    }
+};
+
+TEST_F(DeclarationAssistant, LeadsThroughWhatConcernsTheCompanyAndRemembersIt)
+{
+    EXPECT_EQ(path(), (std::vector{2020, 2021, 2022, 2024, 2026, 2027}));
+    for (int page = 0; page < 5; ++page)
+        user.click("Précédent");
+    EXPECT_EQ(user.screenNumber(), 2020);
+    user.click("Vérifier les salariés");
+    user.click("La société a versé des honoraires cette année");
+    EXPECT_EQ(path(), (std::vector{2020, 2021, 2022, 2025, 2026, 2027}));
+    user.click("Terminer");
+    EXPECT_EQ(stored("A001"), 1);
+    EXPECT_EQ(stored("A014"), 0);
+
+    open();
+    EXPECT_EQ(path(), (std::vector{2020, 2021, 2022, 2024, 2025, 2026, 2027}));
+    user.click("Fermer");
+}
+
+TEST_F(DeclarationAssistant, OpensTheScreensThatItNames)
+{
+    user.click("Suivant");
+    user.click("Types d'entrée");
+    EXPECT_THAT(user.rows(), ::testing::Not(::testing::IsEmpty()));
+    user.press(Qt::Key_Escape);
+    user.click("Suivant");
+    user.click("Établissements");
+    EXPECT_EQ(user.screenNumber(), 168);
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(user.screenNumber(), 2022);
+    user.click("Fermer");
+}
+
+} // namespace
+} // namespace ravo::test
