@@ -5,6 +5,7 @@
 #include "payroll/periods/period_opening.h"
 #include "print/job/output/xml_output.h"
 #include "reports/objects/report_kinds.h"
+#include "reports/payroll/payments/payment_reports.h"
 #include "reports/payroll/registration.h"
 #include "support/core/recorded_interaction.h"
 #include "support/payroll/mark_printed.h"
@@ -13,6 +14,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QFile>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
@@ -31,6 +33,7 @@ bool growTo(int64_t staff)
     for (int64_t count = SFINFO(salaries).used; count < staff; ++count) {
         LIRE_SAL(set, first, LireSal::Tout);
         set.file<F_RENSSAL>()->SA_Matricule = QString("X%1").arg(count);
+        set.file<F_RENSSAL>()->FP_Salaire_.ModeDePayement = 0; // by transfer
         if (!creeSalarie(set, LireSal::Tout))
             return false;
     }
@@ -80,6 +83,14 @@ void payAndBook(benchmark::State& state)
         const double entries = secondsOf(GenreEdition::Ecritures);
         if (transfers == 0 || !closed || entries == 0)
             state.SkipWithError("a file is missing");
+        int paid = 0;
+        for (const QString& name : QDir("TRANSFERT").entryList({"*.xml"})) {
+            QFile file("TRANSFERT/" + name);
+            if (file.open(QIODevice::ReadOnly))
+                paid += int(file.readAll().count("</CdtTrfTxInf>"));
+        }
+        if (paid < state.range(0) - 5) // the sample pays a few otherwise
+            state.SkipWithError("transfers are missing");
         state.counters["SEPA files (s)"] = transfers;
         state.counters["accounting transfer (s)"] = entries;
     }

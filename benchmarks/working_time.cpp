@@ -2,6 +2,7 @@
 // the grid. Overtime is to run at 1,000 employees a second, whatever their number.
 #include "payroll/events/overtime.h"
 #include "payroll/events/time_batch.h"
+#include "payroll/events/time_generation.h"
 #include "payroll/events/week_grid.h"
 #include "support/payroll/payroll_fixture.h"
 
@@ -14,20 +15,36 @@
 namespace ravo {
 namespace {
 
-constexpr int workedDays = 20;
+constexpr int weeks = 4;
 
+// Plans the month of each employee, then types nine hours a day in his grid.
 bool work(test::PayrollCompany& company, int64_t employees)
 {
     const DayNumber monday = JourDepuisDate(5, 1, 2026);
-    Transaction transaction;
-    for (int64_t employee = 1; employee <= employees; ++employee) {
-        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 2500);
-        for (int day = 0; day < workedDays; ++day) {
-            const DayNumber date = addDays(monday, day / 5 * 7 + day % 5);
-            company.addEvent("1000", {date, date}, 8);
+    const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
+    const auto type = [&](ContexteEvaluation& contexte) {
+        constexpr int hours = 1, workingDays = 5;
+        GHR_GenereEtValoriseTemps(contexte, {.periode = january, .automatique = true});
+        GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+        for (int week = 0; week < weeks; ++week) {
+            grille.charge(contexte, addDays(monday, 7 * week));
+            for (int day = 0; day < workingDays; ++day)
+                grille.saisit(contexte, hours, day, 9);
+            if (!grille.enregistre(contexte))
+                return false;
         }
-    }
-    return transaction.commit();
+        return true;
+    };
+    Transaction hiring;
+    for (int64_t employee = 1; employee <= employees; ++employee)
+        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 2500);
+    if (!hiring.commit())
+        return false;
+    LotDeTemps lot(company.owner(), &company.lot);
+    for ([[maybe_unused]] const F_SAL& each : records(company.files().add<F_SAL>(), 1))
+        lot.traite(type);
+    lot.valide();
+    return lot.nbFaits() == employees;
 }
 
 double secondsOf(const std::function<void()>& run)
