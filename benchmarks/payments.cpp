@@ -3,6 +3,7 @@
 #include "datamodel/employee/employee_access.h"
 #include "payroll/calculation/batch_calculation.h"
 #include "payroll/periods/period_opening.h"
+#include "payroll/plan/standard_hire.h"
 #include "print/job/output/xml_output.h"
 #include "reports/objects/report_kinds.h"
 #include "reports/payroll/payments/payment_reports.h"
@@ -21,20 +22,28 @@
 namespace ravo {
 namespace {
 
-// Copies the first employee of the sample, with his payslip and his bank.
+// Hires people who are paid as the first employee of the sample.
 bool growTo(int64_t staff)
 {
-    TBaseF set;
+    FileOwner owner;
+    TBaseF& set = owner.files();
     const File<F_SAL> salaries = set.add<F_SAL>();
     if (!hasRecord(SPREMIERE(salaries, 1)))
         return false;
-    const int first = salaries->SA_No_Salarie;
+    LIRE_SAL(set, salaries->SA_No_Salarie, LireSal::Fiche);
+    const F_RENSSAL model = set.file<F_RENSSAL>();
+    const auto complete = [&](F_RENSSAL& fiche) {
+        fiche.FP_Banque = model.FP_Banque;
+        fiche.FP_Banque_ = model.FP_Banque_;
+        fiche.FP_Salaire_.CompteAuxiliaire = model.FP_Salaire_.CompteAuxiliaire;
+    };
     Transaction transaction;
     for (int64_t count = SFINFO(salaries).used; count < staff; ++count) {
-        LIRE_SAL(set, first, LireSal::Tout);
-        set.file<F_RENSSAL>()->SA_Matricule = QString("X%1").arg(count);
-        set.file<F_RENSSAL>()->FP_Salaire_.ModeDePayement = 0; // by transfer
-        if (!creeSalarie(set, LireSal::Tout))
+        // A code that the company's own form of codes could not hold would be in no selection.
+        if (!embaucheSalarie(set, {.matricule = QString::number(1000 + count),
+                                   .nom = "DUPONT",
+                                   .salaire = 1900 + double(count % 3000),
+                                   .complete = complete}))
             return false;
     }
     return transaction.commit();
