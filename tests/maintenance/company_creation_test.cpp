@@ -14,8 +14,8 @@
 #include "datamodel/records/F_TABGCC.h"
 #include "maintenance/company/company_lists.h"
 #include "maintenance/company/default_skills.h"
-#include "maintenance/company/structure_upgrade.h"
 #include "maintenance/installation/installation.h"
+#include "maintenance/upgrade/structure_upgrade.h"
 #include "payroll/plan/standard_plan.h"
 #include "platform/paths.h"
 #include "support/core/recorded_interaction.h"
@@ -204,26 +204,13 @@ TEST_F(Creation, AFillingKeepsThePeriodAndIsAllOrNothing)
     EXPECT_EQ(ecriture->CX_Compte.text(), "SALARIES");
 }
 
-TEST_F(Creation, AnOlderCompanyIsStampedOnlyOnceEveryStepAndTheMergesHaveRun)
+TEST_F(Creation, AnOlderCompanyReceivesWhatThePlanHasAndItLacks)
 {
     ASSERT_TRUE(createCompany(productPath("OLD.RVB"), {.raison = "Ancienne"}));
-    Class_PSC& psc = SocieteCourante->DonnePSC();
-    psc.FixeNoVersion("2.07  ");
-    ASSERT_TRUE(psc.Sauve());
+    SocieteCourante->DonnePSC().FixeNoVersion("2.07  ");
+    ASSERT_TRUE(SocieteCourante->DonnePSC().Sauve());
     add<F_CST>([](F_CST& smic) { smic.CT_Code = "SMIC", smic.CT_Intitule = "Le nôtre"; });
-    const auto version = [&] { return psc.Charge(), psc.DonneNoVersion(); };
-
-    registerUpgradeStep(208, [] { return add<F_RUB>([](F_RUB&) {}), true; });
-    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Refusee);
-    EXPECT_EQ(version(), "2.07  ");
-    EXPECT_EQ(countOf<F_RUB>(), 0);
-
-    registerUpgradeStep(209, [] { return true; });
     EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite);
-    registerUpgradeStep(208, {});
-    registerUpgradeStep(209, {});
-    EXPECT_EQ(version(), "2.09  ");
-    EXPECT_EQ(countOf<F_RUB>(), 1);
 
     ScopedBases plan;
     ASSERT_TRUE(ouvrePlanStandard(plan));

@@ -125,8 +125,12 @@ enum class UpgradeStep { NotHandled, Done, Failed };
 using UpgradeHook = std::function<UpgradeStep(Database& from, Database& to, int structure,
                                               const QString& target, const QString& current)>;
 void GSOC_FixeMiseAJour(UpgradeHook hook);
-// Copies a table field by field, with its record numbers and its counters.
-bool GSOC_CopieStructure(Database& from, Database& to, int structure);
+// Copies a table field by field, with its record numbers and its counters. `complete` may then
+// change each new record.
+using RecordCompletion =
+    std::function<void(const TableDescription& oldLayout, RecordBytes from, RecordBytes to)>;
+bool GSOC_CopieStructure(Database& from, Database& to, int structure,
+                         const RecordCompletion& complete = {});
 
 bool GSOC_OuvreEtVerifieBase();
 bool GSOC_BaseVerifiee();

@@ -118,6 +118,15 @@ void closeEntry(TEntreeBase& entry)
     entry.chemin = QString();
 }
 
+std::shared_ptr<Database> exchangeBase(TEntreeBase& entry, std::shared_ptr<Database> base)
+{
+    std::unique_lock guard(registry().mutex);
+    const auto kept = registry().openBases.extract(entry.handle.get());
+    guard.unlock();
+    keepOpen(entry, std::move(base));
+    return kept ? kept.mapped() : nullptr;
+}
+
 Database* databaseOf(const TDescripteurBase* set, int n)
 {
     const TEntreeBase* entry = entryOf(set, n);

@@ -27,5 +27,7 @@ const Dictionary* registeredDictionary(int id);
 // A set record holds only a handle, so the base is kept alive here until it is closed.
 void keepOpen(TEntreeBase& entry, std::shared_ptr<Database> base);
 void closeEntry(TEntreeBase& entry);
+// The entry goes on with another base. Answers the one that it had, still open.
+std::shared_ptr<Database> exchangeBase(TEntreeBase& entry, std::shared_ptr<Database> base);
 
 } // namespace ravo

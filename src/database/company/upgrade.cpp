@@ -4,6 +4,7 @@
 #include "database/company/record_converter.h"
 #include "database/company/set_record.h"
 #include "database/company/work_base.h"
+#include "database/company/working_copy.h"
 #include "database/engine/engine_database.h"
 #include "database/engine/engine_table.h"
 #include "database/engine_errors.h"
@@ -16,6 +17,8 @@
 #include "runtime/texts.h"
 
 #include <QFile>
+
+#include <unistd.h>
 
 namespace ravo {
 
@@ -64,6 +67,31 @@ bool fillNewBase(Database& old, const QString& path, const Dictionary& dictionar
     return filled;
 }
 
+// A name that no company can have: whatever bears it is replaced, then deleted.
+QString asideOf(const EngineDatabase& base)
+{
+    return base.path() + ".upgrade";
+}
+
+// A second name for the same file, or a copy where the disk has none.
+bool keepAsBackup(const QString& path)
+{
+    const QString backup = VARINST_NomCopie(path);
+    const QString aside = backup + ".new";
+    QFile::remove(aside);
+    return (::link(QFile::encodeName(path).constData(), QFile::encodeName(aside).constData()) ==
+                0 ||
+            VARINST_CopieFichier(path, aside)) &&
+           RenameF(aside, backup, true);
+}
+
+bool reportFileFailure(bool succeeded)
+{
+    if (!succeeded)
+        TIREX_ControleRetour(EngineError::SystemBase - ResultatFichier());
+    return succeeded;
+}
+
 // `old` stays open, on a file that has no name any more if this succeeds.
 bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary, Conversion convert)
 {
@@ -71,14 +99,11 @@ bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary, Conver
     if (TIREX_ControleRetour(old.claimExclusiveUse()) != 0)
         return false;
     const QString path = old.path();
-    // A name that no company can have: whatever bears it is replaced, then deleted.
-    const QString aside = path + ".upgrade";
+    const QString aside = asideOf(old);
     bool replaced = fillNewBase(old, aside, dictionary, convert);
     if (replaced) {
         QFile::setPermissions(aside, QFile::permissions(path));
-        replaced = RenameF(aside, path, true);
-        if (!replaced)
-            TIREX_ControleRetour(EngineError::SystemBase - ResultatFichier());
+        replaced = reportFileFailure(RenameF(aside, path, true));
     }
     EngineDatabase::remove(aside);
     if (!replaced)
@@ -152,10 +177,59 @@ bool GSOC_MetAJourBases(TDescripteurBase* set, FileTypeMask allowed, bool intera
 
 bool upgradeWorkBase(EngineDatabase& base, const Dictionary& dictionary)
 {
-    return replaceByUpgraded(base, dictionary, GSOC_CopieStructure);
+    return replaceByUpgraded(base, dictionary, [](Database& from, Database& to, int structure) {
+        return GSOC_CopieStructure(from, to, structure);
+    });
 }
 
-bool GSOC_CopieStructure(Database& from, Database& to, int structure)
+CopieDeTravail::CopieDeTravail()
+{
+    const auto original =
+        std::dynamic_pointer_cast<EngineDatabase>(databaseOf()->shared_from_this());
+    const Dictionary& dictionary = *GSOC_Dictionnaire();
+    if (!original || TIREX_ControleRetour(original->claimExclusiveUse()) != 0)
+        return;
+    std::shared_ptr<EngineDatabase> copy;
+    if (!fillNewBase(*original, asideOf(*original), dictionary, upgradeStructure) ||
+        TIREX_ControleRetour(EngineDatabase::open(asideOf(*original), dictionary, copy)) != 0) {
+        EngineDatabase::remove(asideOf(*original));
+        original->shareAgain();
+        return;
+    }
+    original_ = original;
+    exchangeBase(GSOC_DonneBases().bases[0], copy);
+}
+
+CopieDeTravail::~CopieDeTravail()
+{
+    if (!original_)
+        return;
+    rends();
+    EngineDatabase::remove(asideOf(*original_));
+    original_->shareAgain();
+}
+
+void CopieDeTravail::rends()
+{
+    exchangeBase(GSOC_DonneBases().bases[0], original_)->close();
+}
+
+bool CopieDeTravail::garde()
+{
+    const QString path = original_->path();
+    rends();
+    QFile::setPermissions(asideOf(*original_), QFile::permissions(path));
+    const bool kept =
+        reportFileFailure(keepAsBackup(path) && RenameF(asideOf(*original_), path, true));
+    EngineDatabase::remove(asideOf(*original_));
+    if (!kept)
+        original_->shareAgain();
+    original_.reset();
+    return kept && reopen(GSOC_DonneBases(), allFileTypes, false);
+}
+
+bool GSOC_CopieStructure(Database& from, Database& to, int structure,
+                         const RecordCompletion& complete)
 {
     const TableDescription* oldLayout = from.dictionary().byStructure(structure);
     const TableDescription* newLayout = to.dictionary().byStructure(structure);
@@ -177,6 +251,8 @@ bool GSOC_CopieStructure(Database& from, Database& to, int structure)
     const RecordConverter converter(*oldLayout, *newLayout);
     for (SPREMIERE(source, 0); hasRecord(source.status()); SAVANCER(source, 0)) {
         converter.convert(source.buffer(), target.buffer());
+        if (complete)
+            complete(*oldLayout, source.buffer(), target.buffer());
         if (!carry(to, *newLayout, target.buffer()))
             return false;
     }

@@ -84,12 +84,16 @@ bool GSOC_ControleRepertoireServeur()
     return !statementsOf(scriptDesactiveFK).isEmpty() && !statementsOf(scriptActiveFK).isEmpty();
 }
 
-bool EXEC_ScriptSQL(const QString& name)
+bool EXEC_ScriptSQL(const QString& name, const QStringList& values)
 {
     const auto base = sqlDatabase(GSOC_ConnexionADO());
     if (!base)
         return true;
-    const QStringList statements = statementsOf(name);
+    QStringList statements = statementsOf(name);
+    for (int rank = values.size(); rank > 0; --rank) {
+        const QString value = QString(values[rank - 1]).replace('\'', "''");
+        statements.replaceInStrings('%' + QString::number(rank), value);
+    }
     const auto run = [&](const QString& text) { return base->execute({text, {}}).has_value(); };
     return !statements.isEmpty() && std::ranges::all_of(statements, run) &&
            base->execute(MiseAJourServeurInfoBase(QFileInfo(requestPath(name)).path()));

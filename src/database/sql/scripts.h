@@ -27,7 +27,8 @@ QString withoutComments(QString sql);
 [[nodiscard]] bool GSOC_ControleRepertoireServeur();
 
 // Runs a script on the open company; its statements end with a line "GO". Outside SQL mode there
-// is nothing to do. On false the user has been told.
-[[nodiscard]] bool EXEC_ScriptSQL(const QString& name);
+// is nothing to do. On false the user has been told. "%1", "%2"... stand between quotes in the
+// script for these values.
+[[nodiscard]] bool EXEC_ScriptSQL(const QString& name, const QStringList& values = {});
 
 } // namespace ravo

@@ -11,6 +11,7 @@
 #include "datamodel/requests/table_mappings.h"
 #include "datamodel/sheets/default_sheets.h"
 #include "runtime/file_names.h"
+#include "runtime/program.h"
 
 namespace ravo {
 namespace {
@@ -81,11 +82,36 @@ bool createCompany(const QString& path, const NouvelleSociete& societe)
     return closeOnFailure(openBases(nullptr, path) && initialiseCompany(societe));
 }
 
+IdentiteStockee litIdentiteStockee()
+{
+    IdentiteStockee identite;
+    const RecordFile file;
+    Database* base = databaseOf();
+    if (!base || !opened(SOUVRIRSTRUCTURE(file, F_PSC::table().structure, *base)))
+        return identite;
+    identite.lisible = true;
+    identite.presente = hasRecord(SPREMIERE(file, 0));
+    const FieldDescription* version = file.table().field("PS_NoVersion");
+    const FieldDescription* flags = file.table().field("ZR_PS_FlagInfosGenerales");
+    if (version) {
+        ShortString<20> text;
+        const RecordBytes bytes = file.buffer().subspan(version->offset, version->size);
+        std::memcpy(&text, bytes.data(), std::min(bytes.size(), sizeof text));
+        identite.version = text;
+    }
+    if (flags)
+        identite.flags = file.buffer()[flags->offset];
+    return identite;
+}
+
 bool openCompany(const QString& path)
 {
     prepareDatabaseLayer();
-    if (!closeOnFailure(openBases(nullptr, path) &&
-                        (!needsUpgrade() || GSOC_MetAJourBases(nullptr, {}, false))))
+    const auto takesTodaysLayout = [] {
+        return litIdentiteStockee().version.startsWith(VersionProgramme) &&
+               GSOC_MetAJourBases(nullptr, {}, false);
+    };
+    if (!closeOnFailure(openBases(nullptr, path) && (!needsUpgrade() || takesTodaysLayout())))
         return false;
 
     SocieteCourante = std::make_unique<TSociete>();

@@ -26,8 +26,18 @@ struct NouvelleSociete {
 // in one transaction, and makes it the current company.
 [[nodiscard]] bool initialiseCompany(const NouvelleSociete& societe);
 
-// False, and nothing is left open, when the base does not open or holds no company. The password is
-// the caller's to ask: see Class_PSC::checkPassword.
+// The company record of the open base, in whatever layout an older version gave it.
+struct IdentiteStockee {
+    bool lisible = false;
+    bool presente = false;
+    int flags = 0;
+    QString version; // "2.09  "
+};
+IdentiteStockee litIdentiteStockee();
+
+// False, and nothing is left open, when the base does not open, holds no company, or has the data
+// of an older version: see VER_X_MiseAJourStructure. The password is the caller's to ask: see
+// Class_PSC::checkPassword.
 [[nodiscard]] bool openCompany(const QString& path);
 
 void closeCompany();

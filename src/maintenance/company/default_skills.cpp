@@ -30,15 +30,25 @@ std::optional<MasqueSaisie> maskForDefaults()
     return MasqueSaisie{masque.Forme, QLatin1Char(masque._Alphanum)};
 }
 
+QString codeUnder(const std::optional<MasqueSaisie>& mask, char letter, int n)
+{
+    const QString typed = QString("_%1%2").arg(QLatin1Char(letter)).arg(zeroPadded(n, 2));
+    return mask ? mask->complete(typed) : typed;
+}
+
 } // namespace
+
+QString codeCompetenceParDefaut(char letter, int n)
+{
+    return codeUnder(maskForDefaults(), letter, n);
+}
 
 bool PRG_X_CreeCodesParDefaut()
 {
     const std::optional<MasqueSaisie> mask = maskForDefaults();
     const File<F_TABGCC> skills = openFile<F_TABGCC>();
-    const auto create = [&](const QString& prefix, int n, const QString& label, Genre genre) {
-        const QString typed = prefix + zeroPadded(n, 2);
-        const QString code = mask ? mask->complete(typed) : typed;
+    const auto create = [&](char letter, int n, const QString& label, Genre genre) {
+        const QString code = codeUnder(mask, letter, n);
         PrepareCleTableCompetences(*skills, typeCompetence, code);
         if (found(SCHERCHER(skills, 1)))
             return true;
@@ -50,11 +60,11 @@ bool PRG_X_CreeCodesParDefaut()
 
     bool done = skills.isOpen();
     for (int n = 1; done && mask && n <= documentCount; ++n) {
-        done = create("_P", n, "Permis " + QString::number(n), Permis) &&
-               create("_D", n, "Diplôme " + QString::number(n), Diplome);
+        done = create('P', n, "Permis " + QString::number(n), Permis) &&
+               create('D', n, "Diplôme " + QString::number(n), Diplome);
     }
     for (int n = 1; done && n <= languageCount; ++n)
-        done = create("_L", n, LibelleCodeC(labelBeforeLanguages + n), Langue);
+        done = create('L', n, LibelleCodeC(labelBeforeLanguages + n), Langue);
     return done;
 }
 

@@ -171,9 +171,14 @@ bool PLAN_ReporteConstantes(const TDescripteurBase& plan)
                plan, 1, [&](auto& lien) { return codes->contains(lien.CBM_CodeConstante.text()); });
 }
 
+bool VER_X_ReporteTablesPlan(const TDescripteurBase& plan)
+{
+    return PLAN_ReporteTables(plan) && PLAN_ReporteTablesRH(plan);
+}
+
 bool VER_X_ReportePlan(const TDescripteurBase& plan)
 {
-    return PLAN_ReporteConstantes(plan) && PLAN_ReporteTables(plan) && PLAN_ReporteTablesRH(plan) &&
+    return PLAN_ReporteConstantes(plan) && VER_X_ReporteTablesPlan(plan) &&
            PLAN_ReporteGroupes(plan) && PLAN_ReporteLibellesGroupes(plan) &&
            PLAN_ReporteNatures(plan);
 }

@@ -9,7 +9,9 @@ struct TDescripteurBase;
 
 [[nodiscard]] bool PLAN_ReporteConstantes(const TDescripteurBase& plan);
 
-// Constants, code tables, groups with their questions and labels, and natures of events.
+// The code tables.
+[[nodiscard]] bool VER_X_ReporteTablesPlan(const TDescripteurBase& plan);
+// These, with constants, groups with their questions and labels, and natures of events.
 [[nodiscard]] bool VER_X_ReportePlan(const TDescripteurBase& plan);
 
 } // namespace ravo

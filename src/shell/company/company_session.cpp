@@ -7,7 +7,7 @@
 #include "datamodel/company/company_labels.h"
 #include "datamodel/company/company_opening.h"
 #include "maintenance/company/company_creation.h"
-#include "maintenance/company/structure_upgrade.h"
+#include "maintenance/upgrade/structure_upgrade.h"
 #include "payroll/alerts/alerts.h"
 #include "payroll/events/company_calendar.h"
 #include "payroll/selection/user_selections.h"
@@ -80,10 +80,9 @@ bool bringUpToDate()
     const Reservation reservation = ReserveFonctionDossier(fonctionMiseAJour);
     if (!reservation)
         return false;
-    if (!GSOC_MetAJourBases(nullptr, allFileTypes, true) || !GSOC_OuvreEtVerifieBase())
-        return refuse(Refusee);
     const ResultatMiseAJour result = VER_X_MiseAJourStructure();
-    return result == ResultatMiseAJour::RienAFaire || result == ResultatMiseAJour::Faite ||
+    return ((result == ResultatMiseAJour::RienAFaire || result == ResultatMiseAJour::Faite) &&
+            GSOC_OuvreEtVerifieBase()) ||
            refuse(Refusee);
 }
 

@@ -3,11 +3,13 @@
 #include "database/company/bases.h"
 #include "database/company/catalogue.h"
 #include "datamodel/company/company.h"
+#include "maintenance/upgrade/structure_upgrade.h"
 #include "session/commands.h"
 #include "session/company_paths.h"
 #include "session/rights.h"
 #include "shell/company/company_files.h"
 #include "shell/company/company_password.h"
+#include "shell/company/old_companies.h"
 #include "shell/company/template_screens.h"
 #include "shell/root/companies_screens.h"
 #include "shell/root/opening_options.h"
@@ -89,6 +91,11 @@ void declareSamples()
     declareScreenSample(EcranGestionSocietes, [] { ROOTUNIT_ChoisitSociete(sampleRecent()); });
     declareScreenSample(EcranCouleurs, [] { DialogueCouleurs(couleursDeLaSession()); });
     declareScreenSample(EcranPreferences, PRG_X_OuvrePreferences);
+    for (const FormatAncien format : {FormatAncien::Fichiers, FormatAncien::Bruts}) {
+        declareScreenSample(format == FormatAncien::Fichiers ? EcranRepriseCopie
+                                                             : EcranRepriseConversion,
+                            [format] { MOULV3_ChoisitSocieteAncienne(format); });
+    }
     declareScreenSample(EcranModele, [] {
         CreationSociete creation;
         SOC_T_EcranModele(creation);
@@ -104,6 +111,14 @@ void declareSamples()
 void registerRoot()
 {
     registerSwitch(Creer, &RootWindow::ROOTUNIT_CreeSociete);
+    VER_X_PrepareFichiers();
+    for (const auto& [numero, format] : {std::pair{RepriseCopie, FormatAncien::Fichiers},
+                                         {RepriseConversion, FormatAncien::Bruts}}) {
+        registerCommand(
+            {.numero = numero, .prealables = {Prealable::FermerTout}, .run = [format = format] {
+                 RootWindow::instance()->takeOldCompany(format);
+             }});
+    }
     registerSwitch(Ouvrir, &RootWindow::chooseCompany);
     registerSwitch(Fermer, &RootWindow::ROOTUNIT_FermeSociete);
     for (const int numero : {PlanStandard, PlanDePaie, PlanEnMiseAJour}) {

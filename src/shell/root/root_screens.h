@@ -10,6 +10,8 @@ constexpr int EcranCopieSansSalarie = 119;
 constexpr int EcranCopieAvecSalaries = 138;
 constexpr int EcranCompteAuxiliaire = 442;
 constexpr int EcranPreferences = 9110;
+constexpr int EcranRepriseCopie = 667;
+constexpr int EcranRepriseConversion = 477;
 
 // The dictionary names these screens: GSOC_Entete(letter) gives the number.
 namespace LettreEcran {
@@ -38,6 +40,8 @@ constexpr int PlanDePaie = 190;
 constexpr int Remplir = 191;
 constexpr int PlanEnMiseAJour = 199;
 constexpr int MotDePasse = 233;
+constexpr int RepriseCopie = 42;
+constexpr int RepriseConversion = 243;
 constexpr int Creer = 245;
 constexpr int Ouvrir = 246;
 constexpr int Gerer = 248;

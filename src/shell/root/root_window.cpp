@@ -15,6 +15,7 @@
 #include "session/rights.h"
 #include "session/run_mode.h"
 #include "shell/company/company_session.h"
+#include "shell/company/old_companies.h"
 #include "shell/company/template_screens.h"
 #include "shell/home/alert_icon.h"
 #include "shell/home/greeting.h"
@@ -179,6 +180,17 @@ void RootWindow::ROOTUNIT_CreeSociete()
     for (const auto& step : creationSteps)
         step();
     greetInCompany();
+}
+
+void RootWindow::takeOldCompany(FormatAncien format)
+{
+    const std::optional<RepriseChoisie> choix = MOULV3_ChoisitSocieteAncienne(format);
+    const auto take = [&] {
+        return MOULV3_ImporteAncienneVersion(choix->societe, choix->format, choix->path) &&
+               enter({choix->path, {}});
+    };
+    if (choix && switchTo(take))
+        greetInCompany();
 }
 
 void RootWindow::chooseCompany()

@@ -15,6 +15,7 @@
 namespace ravo {
 
 class CompanySession;
+enum class FormatAncien;
 class MainWindow;
 class TMyMDIChild;
 
@@ -33,6 +34,8 @@ public:
     void ROOTUNIT_FermeSociete();
     void ROOTUNIT_CreeSociete();
     void chooseCompany();
+    // Makes a company from one that the program's old version keeps.
+    void takeOldCompany(FormatAncien format);
     // One that the welcome screen or the recent menu shows, and that may have moved since.
     void openListed(const QString& path);
     void openStandardPlan();

@@ -1,0 +1,127 @@
+#include "maintenance/old-version/old_import.h"
+
+#include "database/company/bases.h"
+#include "database/own-format/own_files.h"
+#include "database/transaction.h"
+#include "datamodel/company/company.h"
+#include "datamodel/company/company_opening.h"
+#include "datamodel/records/F_CST.h"
+#include "maintenance/company/company_creation.h"
+#include "maintenance/old-version/own_format_company.h"
+#include "maintenance/old-version/raw_company.h"
+#include "maintenance/upgrade/operations.h"
+#include "maintenance/upgrade/structure_upgrade.h"
+#include "runtime/file_names.h"
+#include "runtime/interaction.h"
+#include "runtime/program.h"
+
+#include <QTemporaryDir>
+
+namespace ravo {
+namespace {
+
+enum Message { Reprise = 8410, Incomplete = 8411, Echouee = 8412 };
+
+constexpr auto prefixe = "ZOK";
+
+IdentiteAncienne identiteDesFichiers(const SocieteAncienne& societe)
+{
+    const QTemporaryDir travail;
+    const QString copie = travail.filePath("SOCIETE");
+    const RecordFile fichier;
+    IdentiteAncienne identite;
+    if (!QFile::copy(DossierAncien{societe.dossier, prefixe, societe.code}.chemin("00"), copie) ||
+        !QFile::setPermissions(copie, QFile::ReadOwner | QFile::WriteOwner) ||
+        !opened(SOUVRIRREPARER(fichier, copie, true)) || !hasRecord(SPREMIERE(fichier, 0)))
+        return identite;
+    F_PSC psc;
+    std::memcpy(reinterpret_cast<char*>(&psc), fichier.buffer().data(),
+                std::min(sizeof psc, fichier.buffer().size()));
+    const int version = VER_X_NumeroVersion(psc.PS_NoVersion);
+    const bool connue = version > 0 && version <= VER_X_NumeroVersion(VersionProgramme.toString());
+    identite.etat = connue ? IdentiteAncienne::Lue : IdentiteAncienne::AutreVersion;
+    identite.raison = psc.PS_Raison;
+    identite.motPasse = psc.PS_MotPasse.text().trimmed();
+    return identite;
+}
+
+IdentiteAncienne identiteBrute(const SocieteAncienne& societe)
+{
+    IdentiteAncienne identite;
+    const auto entete = litEntete(societe);
+    if (!entete)
+        return identite;
+    const QString version = entete->zone.texte(194, 6);
+    const bool connue = version == "1/85" || version == "1/80";
+    identite.etat = connue ? IdentiteAncienne::Lue : IdentiteAncienne::AutreVersion;
+    identite.raison = entete->zone.texte(0, 50);
+    identite.motPasse = entete->zone.chaine(410).trimmed();
+    identite.salaries = entete->nombre(4);
+    return identite;
+}
+
+// The codes of ten kinds of hours got a digit.
+bool renommeConstantesDHeures()
+{
+    constexpr int cumulIndividuel = 6;
+    return upgrade::each<F_CST>([](F_CST& constante) {
+        if (constante.CT_TypeCst == cumulIndividuel && constante.CT_Operande1 >= 90 &&
+            constante.CT_Operande1 <= 109)
+            constante.CT_Code =
+                QString::fromLatin1(constante.CT_Code.bytes()).chopped(1).insert(2, '0');
+    });
+}
+
+bool reprendFichiers(const SocieteAncienne& societe)
+{
+    const DossierAncien ancien{societe.dossier, prefixe, societe.code};
+    Transaction transaction;
+    return VER_ConvertitBase(ancien) && renommeConstantesDHeures() &&
+           VER_X_ConvertitDonnees(VER_X_NumeroVersion(parametresSociete().PS_NoVersion)) &&
+           VER_CopieDossiers(ancien) && transaction.commit();
+}
+
+bool reprendFichiersBruts(const SocieteAncienne& societe, const IdentiteAncienne& identite)
+{
+    const auto entete = litEntete(societe);
+    Transaction transaction;
+    return entete && PRGROOT_InitialiseNouvelleSociete(identite.raison) &&
+           importeSocieteBrute(societe, *entete) &&
+           (identite.motPasse.isEmpty() ||
+            SocieteCourante->DonnePSC().FixeMotPasse(identite.motPasse)) &&
+           transaction.commit();
+}
+
+} // namespace
+
+IdentiteAncienne MOULV3_Identite(const SocieteAncienne& societe, FormatAncien format)
+{
+    return format == FormatAncien::Fichiers ? identiteDesFichiers(societe) : identiteBrute(societe);
+}
+
+bool MOULV3_ImporteAncienneVersion(const SocieteAncienne& societe, FormatAncien format,
+                                   const QString& path)
+{
+    journalMiseAJour() = {};
+    const IdentiteAncienne identite = MOULV3_Identite(societe, format);
+    if (!createBases(nullptr, path))
+        return false;
+    const bool reprise = [&] {
+        const Sablier sablier;
+        return openBases(nullptr, path) &&
+               (format == FormatAncien::Fichiers ? reprendFichiers(societe)
+                                                 : reprendFichiersBruts(societe, identite));
+    }();
+    closeCompany();
+    if (!reprise && !supprimeSociete(path))
+        bip_erreur();
+    const QString journal = fileNameOf(journalMiseAJour().ecris(path, identite.raison));
+    MAIN_AfficheMessage(Boite::Information,
+                        !reprise            ? Echouee
+                        : journal.isEmpty() ? Reprise
+                                            : Incomplete,
+                        journal);
+    return reprise;
+}
+
+} // namespace ravo
