@@ -2,6 +2,7 @@
 #include "runtime/program.h"
 #include "shell/program.h"
 #include "shell/start/fatal_box.h"
+#include "shell/start/installation_conversion.h"
 #include "shell/start/interruptions.h"
 #include "shell/start/logo.h"
 #include "ui/windows/application.h"
@@ -20,6 +21,7 @@ int main(int argc, char** argv)
     showFatalErrors();
     leaveOnInterruption();
     NPRG_AfficheLogo();
+    convertitInstallation();
     Program program;
     return program.start() ? application.exec() : 0;
 }

@@ -45,11 +45,15 @@ void requireRecordFile(const QString& name, FatalCode code)
     require(opened(SOUVRIR(RecordFile(), name)), name, code);
 }
 
-void refuseNewerInstallation(const EnregistrementSysteme& record)
+void refuseOtherVersions(const EnregistrementSysteme& record)
 {
-    if (record.version.text().toDouble() > VersionProgramme.toDouble())
+    const double installed = record.version.text().toDouble();
+    const double mine = VersionProgramme.toDouble();
+    if (installed != mine)
         ASMDIVER_ErreurFatale(nomFichierSysteme() + " : l'installation est en version " +
-                                  record.version.text() + ", plus récente que ce programme.",
+                                  record.version.text().trimmed() +
+                                  (installed > mine ? ", plus récente que ce programme."
+                                                    : ". Ouvrez d'abord Ravo, qui la convertira."),
                               Version);
 }
 
@@ -72,7 +76,7 @@ ProgramFiles::ProgramFiles(WorkstationRole role) : role_(role)
     const QString masks = PrefixeMessages() + ".MAS";
     EnregistrementSysteme& record = enregistrementSysteme();
     record = LitEnregistrementSysteme();
-    refuseNewerInstallation(record);
+    refuseOtherVersions(record);
     if (!QFileInfo(ravo::dataFolder() + "screens").isDir())
         ASMDIVER_ErreurFatale("Le dossier share/ravo est absent à côté du programme.", Masks);
     require(ConteneurMasques::open(masks).has_value(), masks, Masks);
@@ -90,7 +94,6 @@ ProgramFiles::ProgramFiles(WorkstationRole role) : role_(role)
     if (!dataFolder.isDir() || !dataFolder.isWritable())
         record.repertoireDonnees = RepertoireDonnees();
     record.dateDeTravail = DonneDateDuJour();
-    record.version = VersionProgramme.toString();
     if (role == WorkstationRole::Owner)
         EcritEnregistrementSysteme(record);
 }

@@ -25,13 +25,12 @@
 #include "datamodel/records/F_TAB.h"
 #include "datamodel/records/F_VAN.h"
 #include "datamodel/records/dictionary.h"
-#include "maintenance/installation/installation.h"
 #include "maintenance/old_base.h"
+#include "maintenance/old_company.h"
 #include "runtime/files.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
-#include "support/payroll/month_fixture.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -41,14 +40,6 @@ namespace {
 
 using ::testing::ElementsAre;
 
-constexpr int gross = 9901;
-constexpr int contribution = 9902;
-
-void installHere()
-{
-    install({QDir::currentPath(), [] { return QString(); }});
-}
-
 void stampCompany(const char* version)
 {
     const auto company = openFile<F_PSC>();
@@ -57,59 +48,18 @@ void stampCompany(const char* version)
     ASSERT_TRUE(written(SMODIFIER(company)));
 }
 
-// Three employees at 2,000.00, of which a contribution takes 10 %, after a closed month.
-class OldCompany : public MonthTest {
-protected:
-    OldCompany()
-    {
-        installHere();
-        reopen();
-        defineItem(gross, RubriqueBrut, FormuleMontant,
-                   [](F_RUB& item) { item.RU_Elements_.MontantSal = Operand::ofValue(2000); });
-        defineItem(contribution, RubriqueCotisation, FormuleBaseParTaux, [](F_RUB& item) {
-            item.RU_Elements_.BaseDeCalcul = Operand::ofValue(2000);
-            item.RU_Elements_.TauxSalarial = Operand::ofValue(10);
-        });
-        for (const char* code : {"0001", "0002", "0003"}) {
-            hire(code, QString("NOM %1").arg(code), [](F_RENSSAL& fiche) {
-                fiche.FP_Salaire_.Type = 4; // his pay is only what his lines say
-                fiche.FP_Banque._CFONB_[0] = {"30002", "00550", "0000157841Z", "25"};
-            });
-            select(code);
-            line(gross);
-            line(contribution);
-            save();
-        }
-        runMonths(1);
-    }
-
-    // Constants that sum others were coded in another way; the standard plan brings them back.
-    void forgetSums()
-    {
-        const auto constants = openFile<F_CST>();
-        for (const F_CST& constant : records(constants, 1)) {
-            if (constant.CT_TypeCst == 8 || constant.CT_TypeCst == 9) {
-                EXPECT_TRUE(written(SDETRUIRE(constants)));
-            }
-        }
-        EXPECT_TRUE(deleteAllRecords(openFile<F_CST_CUMUL>()));
-        EXPECT_TRUE(deleteAllRecords(openFile<F_CST_RUBRIQUE>()));
-    }
-
-    void expectTwoThousand()
-    {
-        for (const char* code : {"0001", "0002", "0003"}) {
-            ASSERT_NE(select(code), 0);
-            EXPECT_EQ(fiche().FP_Identite_.Nom.text(), QString("NOM %1").arg(code));
-            EXPECT_EQ(files().add<F_SAL>()->SA_Nom.text(), QString("NOM %1").arg(code));
-            const TRibCFONB& bank = fiche().FP_Banque._CFONB_[0];
-            EXPECT_EQ(bank.NumeroCompte.text() + bank.Cle.text(), "0000157841Z25");
-            const ResultatCalcul result = calculate();
-            ASSERT_TRUE(result) << result.anomalies.join('\n').toStdString();
-            EXPECT_EQ(cumul(Cumul::NetAPayer), 1800);
+// Constants that sum others were coded in another way; the standard plan brings them back.
+void forgetSums()
+{
+    const auto constants = openFile<F_CST>();
+    for (const F_CST& constant : records(constants, 1)) {
+        if (constant.CT_TypeCst == 8 || constant.CT_TypeCst == 9) {
+            EXPECT_TRUE(written(SDETRUIRE(constants)));
         }
     }
-};
+    EXPECT_TRUE(deleteAllRecords(openFile<F_CST_CUMUL>()));
+    EXPECT_TRUE(deleteAllRecords(openFile<F_CST_RUBRIQUE>()));
+}
 
 TEST_F(OldCompany, OfVersion170OpensPaysAndCloses)
 {
@@ -132,6 +82,31 @@ TEST_F(OldCompany, OfVersion170OpensPaysAndCloses)
     runMonths(1);
     EXPECT_EQ(totalsOf("0002", Cumul::Brut).Annee, 4000);
     EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
+}
+
+struct OnAServer {
+    const SqlServer server;
+};
+
+class OldCompanyServed : OnAServer, public OldCompany {};
+
+TEST_F(OldCompanyServed, OfVersion188OpensPaysAndCloses)
+{
+    // The bank details were all in one place.
+    for (const char* code : {"0001", "0002", "0003"}) {
+        ASSERT_NE(select(code), 0);
+        fiche().FP_Banque_.Sal_[0] = {"30002", "00550", "0000157841Z", "25"};
+        fiche().FP_Banque._CFONB_[0] = {};
+        save();
+    }
+    forgetSums();
+    stampCompany("1.88  ");
+    ASSERT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite)
+        << user.errors.join('\n').toStdString() << contentOf("ESSAI_MAJ370.TXT").toStdString();
+    reopen();
+    expectTwoThousand();
+    runMonths(1);
+    EXPECT_EQ(totalsOf("0002", Cumul::Brut).Annee, 4000);
 }
 
 // Old values in today's files, each where its own version reads it.

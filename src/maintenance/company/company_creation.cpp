@@ -12,7 +12,7 @@
 #include "maintenance/company/company_lists.h"
 #include "maintenance/company/default_skills.h"
 #include "maintenance/company/plan_merges.h"
-#include "maintenance/company/structure_upgrade.h"
+#include "maintenance/upgrade/structure_upgrade.h"
 #include "payroll/events/company_calendar.h"
 #include "payroll/plan/standard_plan.h"
 #include "runtime/exceptions.h"

@@ -12,18 +12,23 @@ namespace ravo {
 namespace {
 
 constexpr int listCapacity = 1000;
+constexpr auto entry = ".000";
 
 bool createList(const QString& name, const QString& title, const QString& folder)
 {
-    if (QFile::exists(productPath(name)))
-        return true;
     const File<FSOC> list;
-    if (!opened(SCREERFICHIER(FSOC::table(), name, listCapacity)) || !opened(SOUVRIR(list, name)))
+    const bool exists = QFile::exists(productPath(name));
+    if ((!exists && !opened(SCREERFICHIER(FSOC::table(), name, listCapacity))) ||
+        !opened(SOUVRIR(list, name)))
         return false;
-    list->SO_Code = ".000";
+    list->SO_Code = entry;
+    if (found(SCHERCHER(list, 1)))
+        return true;
+    *list = {};
+    list->SO_Code = entry;
     list->SO_Nom = title;
     list->SO_Dossier = folder;
-    return written(SCREER(list));
+    return VARINST_CreeAvecExtension(list);
 }
 
 QString firstFolder(const QString& extension)

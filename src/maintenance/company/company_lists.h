@@ -11,7 +11,7 @@ struct TDescripteurBase;
 
 QString nomListeSocietes();
 
-// Leaves alone those that exist.
+// Leaves alone those that exist and have that entry.
 [[nodiscard]] bool createCompanyLists();
 
 // Each is empty when its list cannot be read.

@@ -6,6 +6,7 @@
 #include "database/sql/server/installation.h"
 #include "maintenance/company/company_creation.h"
 #include "maintenance/company/company_lists.h"
+#include "maintenance/installation/installation_upgrade.h"
 #include "maintenance/installation/model_workbooks.h"
 #include "payroll/events/input_grids.h"
 #include "payroll/letters/letter_templates.h"
@@ -219,6 +220,7 @@ void install(const Installation& installation)
         installation.notice("Le plan de paie standard vient d'un paquet installé ici : il est "
                             "conservé. Pour prendre celui du programme, supprimez " +
                             withoutExtension(cheminPlanStandard()) + ".SRC et recommencez.");
+    require(CONV_ConvertitInstallation(), nomFichierSysteme());
     installation.addCompanies();
     if (installation.server)
         writeServerFile(*installation.server);

@@ -11,6 +11,8 @@
 #include "maintenance/old-version/raw_company.h"
 #include "maintenance/upgrade/operations.h"
 #include "maintenance/upgrade/structure_upgrade.h"
+#include "payroll/payslips/cumul_check.h"
+#include "payroll/periods/period_totals.h"
 #include "runtime/file_names.h"
 #include "runtime/interaction.h"
 #include "runtime/program.h"
@@ -22,15 +24,14 @@ namespace {
 
 enum Message { Reprise = 8410, Incomplete = 8411, Echouee = 8412 };
 
-constexpr auto prefixe = "ZOK";
-
 IdentiteAncienne identiteDesFichiers(const SocieteAncienne& societe)
 {
     const QTemporaryDir travail;
     const QString copie = travail.filePath("SOCIETE");
     const RecordFile fichier;
     IdentiteAncienne identite;
-    if (!QFile::copy(DossierAncien{societe.dossier, prefixe, societe.code}.chemin("00"), copie) ||
+    if (!QFile::copy(DossierAncien{societe.dossier, societe.prefixe, societe.code}.chemin("00"),
+                     copie) ||
         !QFile::setPermissions(copie, QFile::ReadOwner | QFile::WriteOwner) ||
         !opened(SOUVRIRREPARER(fichier, copie, true)) || !hasRecord(SPREMIERE(fichier, 0)))
         return identite;
@@ -72,13 +73,41 @@ bool renommeConstantesDHeures()
     });
 }
 
+// Totals that are not those of the closed payslips. The user may mend them in the verification of
+// cumuls.
+void noteEcartsDesCumuls()
+{
+    FileOwner fichiers;
+    fichiers.files().add<F_SAL>();
+    fichiers.files().add<F_RENSSAL>();
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(fichiers, donnees);
+    for (const RecordNumber numero : upgrade::recordNumbers(salarie.salarie, 1)) {
+        if (!found(readRecord(salarie.salarie, numero)) || !salarie.lit())
+            continue;
+        for (const EcartDeCumul& ecart : VERIFCUM_ChercheEcarts(salarie))
+            journalMiseAJour().note(QString("Salarié %1, %2 : %3 au lieu de %4")
+                                        .arg(salarie.salarie->SA_Matricule.text().trimmed())
+                                        .arg(ecart.libelle)
+                                        .arg(ecart.enregistre, 0, 'f', 2)
+                                        .arg(ecart.historique, 0, 'f', 2));
+    }
+}
+
 bool reprendFichiers(const SocieteAncienne& societe)
 {
-    const DossierAncien ancien{societe.dossier, prefixe, societe.code};
+    constexpr int cumulsVerifies = 61;
+    const DossierAncien ancien{societe.dossier, societe.prefixe, societe.code};
     Transaction transaction;
-    return VER_ConvertitBase(ancien) && renommeConstantesDHeures() &&
-           VER_X_ConvertitDonnees(VER_X_NumeroVersion(parametresSociete().PS_NoVersion)) &&
-           VER_CopieDossiers(ancien) && transaction.commit();
+    if (!VER_ConvertitBase(ancien))
+        return false;
+    const int version = VER_X_NumeroVersion(upgrade::premier<F_PSC>().PS_NoVersion);
+    if (!renommeConstantesDHeures() || !VER_X_ConvertitDonnees(version) ||
+        !VER_CopieDossiers(ancien))
+        return false;
+    if (version < cumulsVerifies)
+        noteEcartsDesCumuls();
+    return transaction.commit();
 }
 
 bool reprendFichiersBruts(const SocieteAncienne& societe, const IdentiteAncienne& identite)
@@ -90,6 +119,23 @@ bool reprendFichiersBruts(const SocieteAncienne& societe, const IdentiteAncienne
            (identite.motPasse.isEmpty() ||
             SocieteCourante->DonnePSC().FixeMotPasse(identite.motPasse)) &&
            transaction.commit();
+}
+
+// A plan has no cumuls, but the steps of companies check their number.
+bool poseCumuls(int version)
+{
+    return upgrade::each<F_PAI>([=](F_PAI& paie) {
+        paie.PP_MaxiCumul = version < 83 ? 100 : version < 85 ? 120 : 160;
+        paie.PP_MaxiCumul2 = version < 83 ? 5 : 20;
+    });
+}
+
+// The first plans had next to no payroll parameters.
+bool completeParametres()
+{
+    Class_PAI paie;
+    paie.Charge();
+    return paie->PP_.Masque[0].Longueur != 0 || paie.ValeursParDefaut(ModeDefauts::Creation);
 }
 
 } // namespace
@@ -122,6 +168,24 @@ bool MOULV3_ImporteAncienneVersion(const SocieteAncienne& societe, FormatAncien 
                                             : Incomplete,
                         journal);
     return reprise;
+}
+
+bool MOULV3_ReprendPlan(const DossierAncien& ancien, int version, const QString& titre,
+                        const QString& path)
+{
+    if (!createBases(nullptr, path))
+        return false;
+    const bool repris = [&] {
+        if (!openBases(nullptr, path))
+            return false;
+        Transaction transaction;
+        return VER_ConvertitBase(ancien, version) &&
+               upgrade::each<F_PSC>([&](F_PSC& psc) { psc.PS_Raison = titre; }) &&
+               poseCumuls(version) && VER_X_ConvertitDonnees(version) && completeParametres() &&
+               transaction.commit();
+    }();
+    closeCompany();
+    return repris;
 }
 
 } // namespace ravo

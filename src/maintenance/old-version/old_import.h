@@ -20,4 +20,8 @@ IdentiteAncienne MOULV3_Identite(const SocieteAncienne& societe, FormatAncien fo
 [[nodiscard]] bool MOULV3_ImporteAncienneVersion(const SocieteAncienne& societe,
                                                  FormatAncien format, const QString& path);
 
+// The same for a payroll plan of that version (209 for "2.09"), without a word to the user.
+[[nodiscard]] bool MOULV3_ReprendPlan(const DossierAncien& ancien, int version,
+                                      const QString& titre, const QString& path);
+
 } // namespace ravo

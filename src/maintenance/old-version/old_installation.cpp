@@ -2,6 +2,7 @@
 
 #include "database/own-format/own_files.h"
 #include "platform/code_pages.h"
+#include "runtime/program.h"
 #include "runtime/stored_types.h"
 
 #include <QDir>
@@ -14,11 +15,6 @@ namespace {
 constexpr qsizetype longueurCode = 4;
 constexpr qsizetype longueurNom = 30;
 constexpr qsizetype longueurDossier = 52;
-
-const char* marque(FormatAncien format)
-{
-    return format == FormatAncien::Fichiers ? "ZOK.MAS" : "PAIEKR4.MAS";
-}
 
 QString avecSeparateur(const QString& dossier)
 {
@@ -42,8 +38,8 @@ QString dossierIci(const QString& installation, const QString& stocke)
     return installation;
 }
 
-// The companies of an own-format installation, read from a copy: opening a file may mend it.
-std::vector<SocieteAncienne> listeDesFichiers(const QString& installation)
+// The companies of record files that a list names, read from a copy: opening a file may mend it.
+std::vector<SocieteAncienne> listeDesFichiers(const QString& installation, const QString& prefixe)
 {
     struct Societe {
         RecordPosition NoEnreg;
@@ -53,9 +49,9 @@ std::vector<SocieteAncienne> listeDesFichiers(const QString& installation)
     };
     std::vector<SocieteAncienne> societes;
     const QTemporaryDir travail;
-    const QString copie = travail.filePath("ZOK.SOC");
+    const QString copie = travail.filePath("LISTE");
     const RecordFile liste;
-    if (!QFile::copy(nomSansCasse(installation, "ZOK.SOC"), copie) ||
+    if (!QFile::copy(nomSansCasse(installation, prefixe + ".SOC"), copie) ||
         !QFile::setPermissions(copie, QFile::ReadOwner | QFile::WriteOwner) ||
         !opened(SOUVRIRREPARER(liste, copie, true)))
         return societes;
@@ -63,7 +59,9 @@ std::vector<SocieteAncienne> listeDesFichiers(const QString& installation)
         Societe societe{};
         std::memcpy(&societe, liste.buffer().data(),
                     std::min(sizeof societe, liste.buffer().size()));
-        societes.push_back({societe.code, societe.nom, dossierIci(installation, societe.dossier)});
+        const QString dossier = dossierIci(installation, societe.dossier);
+        if (QFile::exists(nomSansCasse(dossier, prefixe + "00" + societe.code.text())))
+            societes.push_back({societe.code, societe.nom, dossier, prefixe});
     }
     return societes;
 }
@@ -93,7 +91,8 @@ std::vector<SocieteAncienne> listeDuSysteme(const QString& installation)
         const QByteArray dossier = octets.mid(dossiers + i * longueurDossier, longueurDossier);
         liste.push_back({fromCp1252(octets.mid(entete + i * longueurCode, longueurCode)),
                          fromCp1252(octets.mid(noms + i * longueurNom, longueurNom)).trimmed(),
-                         dossierIci(installation, fromCp1252(dossier.mid(1, Byte(dossier[0]))))});
+                         dossierIci(installation, fromCp1252(dossier.mid(1, Byte(dossier[0])))),
+                         {}});
     }
     return liste;
 }
@@ -115,9 +114,13 @@ QString nomSansCasse(const QString& dossier, const QString& nom)
 std::vector<SocieteAncienne> societesAnciennes(const QString& installation, FormatAncien format)
 {
     const QString dossier = avecSeparateur(installation);
-    if (!QFile::exists(nomSansCasse(dossier, marque(format))))
-        return {};
-    return format == FormatAncien::Fichiers ? listeDesFichiers(dossier) : listeDuSysteme(dossier);
+    if (format == FormatAncien::Bruts)
+        return QFile::exists(nomSansCasse(dossier, "PAIEKR4.MAS")) ? listeDuSysteme(dossier)
+                                                                   : std::vector<SocieteAncienne>();
+    // The program had another name once.
+    return listeDesFichiers(dossier, QFile::exists(nomSansCasse(dossier, "ZOK.MAS"))
+                                         ? QString("ZOK")
+                                         : PrefixeProgramme());
 }
 
 std::optional<QString> chercheInstallation(const QString& depart, FormatAncien format, int connus,
@@ -128,7 +131,7 @@ std::optional<QString> chercheInstallation(const QString& depart, FormatAncien f
         const QString dossier = aVoir.takeLast();
         if (!continue_(dossier))
             return std::nullopt;
-        if (QFile::exists(nomSansCasse(dossier, marque(format))) && connus-- <= 0)
+        if (!societesAnciennes(dossier, format).empty() && connus-- <= 0)
             return dossier;
         const QStringList sous = QDir(dossier).entryList(
             QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks, QDir::Name | QDir::Reversed);

@@ -19,6 +19,7 @@ struct SocieteAncienne {
     QString code; // what ends the names of its files, such as ".ABC"
     QString nom;
     QString dossier; // found under the installation, with its last separator
+    QString prefixe; // what begins the names of its files; record files only
 };
 
 // The file or folder of that name, whatever its case; the name itself when there is none.

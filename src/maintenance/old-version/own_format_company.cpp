@@ -11,12 +11,13 @@
 #include "datamodel/lines/payslip_lines.h"
 #include "datamodel/records/F_AMORTIS.h"
 #include "datamodel/records/F_BMOD.h"
-#include "datamodel/records/F_CPA.h"
-#include "datamodel/records/F_GHRTAB.h"
+#include "datamodel/records/F_PAI.h"
 #include "datamodel/records/F_PRET.h"
+#include "datamodel/records/F_PSC.h"
 #include "datamodel/records/F_SAL.h"
 #include "datamodel/records/dictionary.h"
 #include "maintenance/old-version/old_installation.h"
+#include "maintenance/old-version/old_layouts.h"
 #include "maintenance/upgrade/operations.h"
 #include "maintenance/upgrade/structure_upgrade.h"
 #include "runtime/calendar.h"
@@ -45,12 +46,12 @@ struct Fichier {
 const Fichier fichiers[] = {
     {"00", 47},   {"07", 48},   {"01", 0},    {"05", 1},    {"29", 2},    {"30", 3},
     {"31", 4},    {"32", 5},    {"02", 6},    {"09", 7},    {"03", 8},    {"08", 9},
-    {"04", 10},   {"12", 11},   {"15", 12},   {"16", 13},   {"17", 14},   {"27", 15},
-    {"34", 16},   {"35", 17},   {"36", 18},   {"55", 19},   {"56", 20},   {"59", 21},
-    {"60", 22},   {"61", 23},   {"62", 24},   {"63", 25},   {"77", 32},   {"78", 33},
-    {"83", 34},   {"81", 35},   {"82", 36},   {"84", 37},   {"85", 38},   {"87", 39},
-    {"88", 40},   {"90", 41},   {"91", 42},   {"93", 43},   {"94", 44},   {"99", 45},
-    {"10", 46},   {"79", 49},   {"57", 50},   {"92", 51},   {"11", 52},   {"13", 53},
+    {"04", 10},   {"10", 46},   {"12", 11},   {"15", 12},   {"16", 13},   {"17", 14},
+    {"27", 15},   {"34", 16},   {"35", 17},   {"36", 18},   {"55", 19},   {"56", 20},
+    {"59", 21},   {"60", 22},   {"61", 23},   {"62", 24},   {"63", 25},   {"77", 32},
+    {"78", 33},   {"83", 34},   {"81", 35},   {"82", 36},   {"84", 37},   {"85", 38},
+    {"87", 39},   {"88", 40},   {"90", 41},   {"91", 42},   {"93", 43},   {"94", 44},
+    {"99", 45},   {"79", 49},   {"57", 50},   {"92", 51},   {"11", 52},   {"13", 53},
     {"14", 54},   {"18", 55},   {"19", 56},   {"20", 57},   {"21", 58},   {"22", 59},
     {"23", 60},   {"25", 61},   {"26", 62},   {"33", 63},   {"37", 64},   {"50", 65},
     {"58", 66},   {"64", 67},   {"89", 71},   {"95", 72},   {"96", 73},   {"98", 74},
@@ -77,7 +78,7 @@ T valeurA(Donnees donnees, std::size_t offset)
 
 class Reprise {
 public:
-    explicit Reprise(const DossierAncien& ancien) : ancien_(ancien) {}
+    Reprise(const DossierAncien& ancien, int version) : ancien_(ancien), version_(version) {}
 
     bool run()
     {
@@ -87,13 +88,14 @@ public:
                 return journalMiseAJour().echoue("Arrêtée par l'utilisateur");
             if (!copie(fichier))
                 return false;
+            if (version_ == 0)
+                version_ = VER_X_NumeroVersion(upgrade::premier<F_PSC>().PS_NoVersion);
         }
         for (const char* suffixe : fichiersInconnus) {
             if (QFile::exists(ancien_.chemin(suffixe)))
                 journalMiseAJour().note(ancien_.chemin(suffixe) + " : fichier non repris");
         }
         SocieteCourante = std::make_unique<TSociete>();
-        version_ = VER_X_NumeroVersion(parametresSociete().PS_NoVersion);
         return eclateHistorique() && eclateSalariesIV() && eclateFiches() && copieLignes();
     }
 
@@ -124,14 +126,28 @@ private:
     }
 
     // The record starts as the old one did. One that today's keys refuse is noted.
-    static bool cree(const RecordFile& cible, Donnees donnees, const QString& origine)
+    bool cree(const RecordFile& cible, Donnees donnees, const QString& origine)
     {
         std::ranges::fill(cible.buffer(), std::uint8_t(0));
         std::ranges::copy(donnees.first(std::min(donnees.size(), cible.data().size())),
                           cible.data().begin());
         return enregistre(cible, origine);
     }
-    static bool enregistre(const RecordFile& cible, const QString& origine)
+    bool enregistre(const RecordFile& cible, const QString& origine)
+    {
+        constexpr int cumulsSociauxParMois = 120;
+        placeChampsAnciens(cible, version_);
+        if (version_ < cumulsSociauxParMois &&
+            cible.table().structure == F_BILCUM::table().structure) {
+            return std::ranges::all_of(moisDuCumulSocial(*cible.as<F_BILCUM>()),
+                                       [&](const F_BILCUM& mois) {
+                                           *cible.as<F_BILCUM>() = mois;
+                                           return ecris(cible, origine);
+                                       });
+        }
+        return ecris(cible, origine);
+    }
+    static bool ecris(const RecordFile& cible, const QString& origine)
     {
         if (written(SCREER(cible)))
             return true;
@@ -166,15 +182,11 @@ private:
                 cible.as<F_SAL>()->SA_CompteurNumero = int(cible.as<F_SAL>()->SA_No_Salarie);
             if (fichier.structure == structureModeles)
                 cible.as<F_BMOD>()->BM_CompteurNumero = std::int32_t(rang);
-            completeCle(cible);
             return enregistre(
                 cible,
                 QString("%1, enregistrement %2").arg(ancien_.chemin(fichier.suffixe)).arg(rang));
         });
     }
-
-    // Keys that later versions gave a new place.
-    static void completeCle(const RecordFile& cible);
 
     // Loans could share a number. If some do, all are numbered again after the last one.
     bool copiePrets()
@@ -213,14 +225,14 @@ private:
             if (!upgrade::each<F_PAI>([&](F_PAI& paie) { paie.PP_DerNoPret = numero + 1; }))
                 return false;
         }
-        const auto ecris = [](const auto& file, const auto& liste, const QString& origine) {
+        const auto ecrisTous = [this](const auto& file, const auto& liste, const QString& origine) {
             return std::ranges::all_of(liste, [&](const auto& record) {
                 *file = record;
                 return enregistre(file, origine);
             });
         };
-        return ecris(openFile<F_PRET>(), prets, "Prêt") &&
-               ecris(openFile<F_AMORTIS>(), echeances, "Échéance de prêt");
+        return ecrisTous(openFile<F_PRET>(), prets, "Prêt") &&
+               ecrisTous(openFile<F_AMORTIS>(), echeances, "Échéance de prêt");
     }
 
     // Until 1.68 one file held the histories of every kind, each with its kind and its own length.
@@ -364,21 +376,8 @@ private:
 
     const DossierAncien& ancien_;
     const QTemporaryDir travail_;
-    int version_ = 0;
+    int version_; // 0 until the company's record gives it
 };
-
-void Reprise::completeCle(const RecordFile& cible)
-{
-    if (cible.table().structure == F_CPA::table().structure) {
-        F_CPA& compte = *cible.as<F_CPA>();
-        if (compte.CA_Compte.isEmpty())
-            compte.CA_Compte = compte.ZR_CA_Zonereservee;
-    } else if (cible.table().structure == F_GHRTAB::table().structure) {
-        F_GHRTAB& code = *cible.as<F_GHRTAB>();
-        if (code.GT_Code.isEmpty())
-            code.GT_Code = code.ZR_GT_AncCode;
-    }
-}
 
 // The files of a folder and of its sub-folders that end with the company's code, under other names.
 bool copieDossier(const QString& source, const QString& cible, const QString& motif,
@@ -405,9 +404,9 @@ QString DossierAncien::chemin(const QString& suffixe) const
     return nomSansCasse(dossier, prefixe + suffixe + code);
 }
 
-bool VER_ConvertitBase(const DossierAncien& ancien)
+bool VER_ConvertitBase(const DossierAncien& ancien, int version)
 {
-    return Reprise(ancien).run();
+    return Reprise(ancien, version).run();
 }
 
 bool VER_CopieDossiers(const DossierAncien& ancien)

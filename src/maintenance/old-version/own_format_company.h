@@ -17,8 +17,8 @@ struct DossierAncien {
 
 // Fills the open base, which is empty, in the caller's transaction, and makes it the current
 // company. Its data still are what their version made them. What has no place here is noted in the
-// journal.
-[[nodiscard]] bool VER_ConvertitBase(const DossierAncien& ancien);
+// journal. The version (15 for "0.15") is the company's own unless one is given.
+[[nodiscard]] bool VER_ConvertitBase(const DossierAncien& ancien, int version = 0);
 
 // Photos, duplicates of payslips, users' settings and grids, into the folders of the open company.
 [[nodiscard]] bool VER_CopieDossiers(const DossierAncien& ancien);

@@ -26,7 +26,7 @@ struct ImportBrut {
 // The number that an old cumul has today; 0 when it has none.
 int cumulDeLIndice(int indice);
 
-// An account in the form of one of the payroll parameters' masks.
+// An account in the form of the payroll parameters' mask of that number.
 QString compteSelonMasque(const QString& compte, int masque);
 
 } // namespace ravo

@@ -320,7 +320,7 @@ private:
         if (ancien.isEmpty())
             return {};
         F_CPX compte;
-        compte.CX_Compte = compteSelonMasque(ancien, 6);
+        compte.CX_Compte = compteSelonMasque(ancien, NumeroMasque::CompteAuxiliaire);
         compte.CX_Intitule = s.SA_Nom.text() + ' ' + s.SA_Prenom.text();
         compte.CX_Collectif = parametresPaie().PP_CollectifSalarie;
         const auto comptes = openFile<F_CPX>();
@@ -364,7 +364,8 @@ private:
     {
         for (int i = 1; i <= 10 && b.reel4(256 + 22 * i) != 0; ++i) {
             F_CPA compte;
-            compte.CA_Compte = compteSelonMasque(b.texte(238 + 22 * i, 13), 7);
+            compte.CA_Compte =
+                compteSelonMasque(b.texte(238 + 22 * i, 13), NumeroMasque::CompteAnalytique);
             F_VAN ventilation;
             ventilation.VA_Ventilation = ventilationSalarie;
             ventilation.VA_CptGeneraux = s.SA_Matricule;

@@ -106,7 +106,7 @@ bool copieParametres(const ImportBrut& import)
         p.PP_Imp_Entete = Byte(z.octet(287));
         p.PP_Plafond_Abat = z.reel(288);
         for (int i = 0; i < 3; ++i) {
-            TMasqueCode& masque = p.PP_.Masque[4 + i];
+            TMasqueCode& masque = p.PP_.Masque[NumeroMasque::CompteGeneral - 1 + i];
             masque = {};
             masque.Longueur = Byte(z.octet(296 + 2 * i));
             masque.Forme = QString(masque.Longueur, u'A');
@@ -140,7 +140,8 @@ bool copieParametres(const ImportBrut& import)
     F_JNL journal;
     journal.JL_Code = z.chaine(498).isEmpty() ? QString("OD ") : z.chaine(498);
     journal.ZR_JL_Piece = 127;
-    return creeCompteGeneral(compteSelonMasque(z.chaine(482), 5)) && creeAbsent(journal);
+    return creeCompteGeneral(compteSelonMasque(z.chaine(482), NumeroMasque::CompteGeneral)) &&
+           creeAbsent(journal);
 }
 
 // Fourteen options of the old version are switches of the plan's cumuls.
@@ -554,7 +555,8 @@ private:
     bool copieLigne(int q)
     {
         const qsizetype l = 244 * qsizetype(q);
-        const QString compte = compteSelonMasque(zone_.texte(2 + 14 * (q - 1), 13), 5);
+        const QString compte =
+            compteSelonMasque(zone_.texte(2 + 14 * (q - 1), 13), NumeroMasque::CompteGeneral);
         const bool analytique = zone_.reel4(l + 328 + 18) != 0;
         if (!creeCompteGeneral(compte, analytique ? 64 : zone_.octet(l + 179) ? 128 : 0))
             return false;
@@ -648,7 +650,8 @@ private:
             a.ZR_EA_NoLigne = ecriture.ZR_EG_NoLigne;
             a.ZR_EA_NoOrdre = i;
             a.EA_CompteGeneral = ecriture.EG_CompteGeneral;
-            a.CA_Compte = compteSelonMasque(zone_.texte(l + 314 + 18 * i, 13), 7);
+            a.CA_Compte = compteSelonMasque(zone_.texte(l + 314 + 18 * i, 13),
+                                            NumeroMasque::CompteAnalytique);
             a.EA_Sens = ecriture.EG_Sens;
             a.ZR_EA_TauxMontant = float(zone_.reel4(l + 328 + 18 * i));
             a.EA_Libelle = ecriture.EG_Libelle;

@@ -88,4 +88,27 @@ void deplace(To& to, From& from)
     from = From();
 }
 
+// Values where an old layout had them, whatever field is there today.
+template <typename T, DictionaryRecord R>
+T lisA(const R& record, std::size_t offset)
+{
+    T valeur;
+    std::memcpy(&valeur, reinterpret_cast<const Byte*>(&record) + sizeof(RecordPosition) + offset,
+                sizeof valeur);
+    return valeur;
+}
+
+template <typename T, DictionaryRecord R>
+void poseA(R& record, std::size_t offset, const T& valeur)
+{
+    std::memcpy(reinterpret_cast<Byte*>(&record) + sizeof(RecordPosition) + offset, &valeur,
+                sizeof valeur);
+}
+
+template <DictionaryRecord R>
+void effaceA(R& record, std::size_t offset, std::size_t taille)
+{
+    std::memset(reinterpret_cast<Byte*>(&record) + sizeof(RecordPosition) + offset, 0, taille);
+}
+
 } // namespace ravo::upgrade

@@ -4,7 +4,6 @@
 #include "datamodel/events/event_creation.h"
 #include "datamodel/records/F_AMORTIS.h"
 #include "datamodel/records/F_BEN.h"
-#include "datamodel/records/F_BILCUM.h"
 #include "datamodel/records/F_BILLET.h"
 #include "datamodel/records/F_CST.h"
 #include "datamodel/records/F_CUMSAL.h"
@@ -71,29 +70,6 @@ template <DictionaryRecord... R>
 bool vide()
 {
     return (deleteAllRecords(openFile<R>()) && ...);
-}
-
-// A value where an old layout had it, whatever field is there today.
-template <typename T, DictionaryRecord R>
-T lisA(const R& record, std::size_t offset)
-{
-    T valeur;
-    std::memcpy(&valeur, reinterpret_cast<const Byte*>(&record) + sizeof(RecordPosition) + offset,
-                sizeof valeur);
-    return valeur;
-}
-
-template <typename T, DictionaryRecord R>
-void poseA(R& record, std::size_t offset, const T& valeur)
-{
-    std::memcpy(reinterpret_cast<Byte*>(&record) + sizeof(RecordPosition) + offset, &valeur,
-                sizeof valeur);
-}
-
-template <DictionaryRecord R>
-void effaceA(R& record, std::size_t offset, std::size_t taille)
-{
-    std::memset(reinterpret_cast<Byte*>(&record) + sizeof(RecordPosition) + offset, 0, taille);
 }
 
 bool paie(void (*change)(F_PAI&))
@@ -220,37 +196,25 @@ bool VER_X_EffectifsEtablissements()
     });
 }
 
-// Codes of two characters had no length. They take theirs, once.
-bool VER_X_CodesDesTables(bool premiereForme)
+// The codes that a table gives to others moved. Those from before 1.96 did when they were copied.
+bool VER_X_CodesDesTables()
 {
-    const auto longueur = [](std::array<char, 2> code) {
-        return std::string_view(code.data(), code[1] ? 2 : code[0] ? 1 : 0);
-    };
-    return each<F_TAB>([&](F_TAB& table) {
-        constexpr std::size_t anciens = 74;
-        if (table.NoEnreg > depart().dernierCode)
-            return;
-        const std::array champs{&table.TA_CodeBilanSocial, &table.TA_CodeDasCRC, &table.TA_CodeASS,
-                                &table.TA_CodeMouvement};
-        constexpr int caisse = 6;
-        if (!premiereForme && table.TA_TypeTable == caisse)
-            table.TA_Caisse = lisA<std::int16_t>(table, anciens);
-        for (std::size_t i = 0; i < champs.size(); ++i) {
-            if (premiereForme) {
-                auto code = lisA<std::array<char, 2>>(table, anciens + 2 * i);
-                if (i == 0)
-                    std::swap(code[0], code[1]);
-                champs[i]->assignBytes(longueur(code));
-            } else if (table.TA_TypeTable != caisse) {
-                *champs[i] = lisA<ShortString<2>>(table, anciens + 3 * i);
-            }
-        }
-        effaceA(table, anciens, 12);
-        constexpr int nationalite = 4;
-        if (!premiereForme && table.TA_TypeTable == nationalite &&
-            table.TA_Code.text().startsWith("  0"))
-            table.TA_CodeBilanSocial = "L";
-    });
+    return depart().version < 96 || each<F_TAB>([](F_TAB& table) {
+               constexpr std::size_t anciens = 74;
+               constexpr int caisse = 6, nationalite = 4;
+               if (table.NoEnreg > depart().dernierCode)
+                   return;
+               const std::array champs{&table.TA_CodeBilanSocial, &table.TA_CodeDasCRC,
+                                       &table.TA_CodeASS, &table.TA_CodeMouvement};
+               if (table.TA_TypeTable == caisse)
+                   table.TA_Caisse = lisA<std::int16_t>(table, anciens);
+               else
+                   for (std::size_t i = 0; i < champs.size(); ++i)
+                       *champs[i] = lisA<ShortString<2>>(table, anciens + 3 * i);
+               effaceA(table, anciens, 12);
+               if (table.TA_TypeTable == nationalite && table.TA_Code.text().startsWith("  0"))
+                   table.TA_CodeBilanSocial = "L";
+           });
 }
 
 bool elementDeTous(int cumul, const Operand& element)
@@ -283,39 +247,6 @@ void formatsDUCS(Ducs& ducs)
     ducs.Base.NbDecimales = ducs.Montant.NbDecimales = 0;
     ducs.Taux = {.NbDecimales = 4, .Arrondi = 2};
     ducs.Forfait = {.NbDecimales = 2, .Arrondi = 2};
-}
-
-// One record held ten months of an indicator.
-bool VER_X_CumulsSociaux()
-{
-    const F_PAI p = premier<F_PAI>();
-    const DayNumber debut = JourDepuisDate(1, p.PP_MoisEnCours, p.PP_AnneeEnCours);
-    const auto fiches = openFile<F_RENSSAL>();
-    const auto cumuls = openFile<F_BILCUM>();
-    return each<F_BILCUM>([&](F_BILCUM& ancien) {
-        F_BILCUM nouveau;
-        nouveau.SA_No_Salarie = ancien.SA_No_Salarie;
-        nouveau.IB_Code = ancien.IB_Code;
-        PrepareCleFichePersonnel(fiches, ancien.SA_No_Salarie);
-        if (found(SCHERCHER(fiches, 1))) {
-            nouveau.ET_Etablissement = fiches->FP_Etab_.Code;
-            nouveau.OR_Departement = fiches->FP_Affectation_.Departement;
-            nouveau.OR_Service = fiches->FP_Affectation_.Service;
-            nouveau.OR_Unite = fiches->FP_Affectation_.Unite;
-            nouveau.OR_Categorie = fiches->FP_Affectation_.Categorie;
-        }
-        const F_BILCUM source = ancien;
-        for (int mois = 9; mois >= 0; --mois) {
-            nouveau.BC_CalculIndicateur = lisA<Byte>(source, mois == 0 ? 7 : 15 + mois);
-            nouveau.BC_CalculValeur = lisA<double>(source, mois == 0 ? 8 : 17 + 8 * mois);
-            nouveau.BC_DateDebut = AjouteMois(debut, -mois);
-            if (mois != 0 && nouveau.BC_CalculIndicateur != 0 && !cree(cumuls, nouveau))
-                return false;
-        }
-        nouveau.NoEnreg = ancien.NoEnreg;
-        ancien = nouveau;
-        return true;
-    });
 }
 
 bool VER_X_FichesParDefaut()
@@ -436,19 +367,6 @@ bool VER_X_EclateParametres()
                PARFOR_PrepareCleGHRCCTRL(vierge, 3);
                fiche.GC_ = {};
                return cree(controles, deplacee) && cree(controles, vierge);
-           }) &&
-           each<F_PARFOR_GHR_PGRI>([](F_PARFOR_GHR_PGRI& grille) {
-               // The lines of a grid stood where its columns may now go on.
-               constexpr std::size_t anciennes = 95, nouvelles = 599;
-               if (grille.GG_.Gril_.InfosEntete == 0) {
-                   const auto nombre = lisA<std::uint16_t>(grille, anciennes);
-                   const auto lignes = lisA<std::array<Byte, 263>>(grille, anciennes + 2);
-                   effaceA(grille, anciennes, 502);
-                   poseA(grille, nouvelles, nombre);
-                   poseA(grille, nouvelles + 2, lignes);
-               } else if (grille.GG_.Gril_.InfosEntete == 1) {
-                   effaceA(grille, 597, 267);
-               }
            });
 }
 
@@ -605,7 +523,6 @@ const Etape etapes[] = {
     {85, [] { return VER_X_AgranditCumuls(20, 120, 160, 20); }},
     {89, [] { return each<F_GHR>([](F_GHR& nature) { nature.NE_NombreDefaut.flags &= 0xF7; }); }},
     {90, VER_X_EffectifsEtablissements},
-    {96, [] { return VER_X_CodesDesTables(true); }},
     {98,
      [] {
          const Operand horaire = codeDuLibelle(353);
@@ -613,8 +530,7 @@ const Etape etapes[] = {
                     [&](F_ETA& etablissement) { etablissement.ET_HeureCollectif = horaire; }) &&
                 elementDeTous(138, codeDuLibelle(354));
      }},
-    // Only for those that the step of 96 did not convert.
-    {101, [] { return depart().version < 96 || VER_X_CodesDesTables(false); }},
+    {101, VER_X_CodesDesTables},
     {105,
      [] {
          return each<F_RUB>([](F_RUB& rubrique) {
@@ -677,7 +593,6 @@ const Etape etapes[] = {
          return paie([](F_PAI& p) { p.PP_DerNoPret = 0; }) &&
                 vide<F_TABGRH, F_PRET, F_AMORTIS, F_BILLET, F_STAGE, F_ORGFOR>();
      }},
-    {120, VER_X_CumulsSociaux},
     {120, vide<F_PARTICIPANT, F_FORMATION>},
     {123, vide<F_PARTICIPANT, F_FORMATION, F_STAGE, F_ORGFOR>},
     {124, VER_X_FichesParDefaut},

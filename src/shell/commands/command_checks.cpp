@@ -48,7 +48,7 @@ constexpr int firstRightCode = 10000;
 enum { MessageDisquePlein = 30, MessageSocieteIndisponible = 154 };
 
 // clang-format off
-const Commands rightChecked = {5, {44, 46}, {50, 52}, 57, 58, {105, 107}, 120, 121, 127, 128, 148, 149, 160,
+const Commands rightChecked = {5, 42, {44, 46}, {50, 52}, 57, 58, {105, 107}, 120, 121, 127, 128, 148, 149, 160,
     {163, 168}, 174, 185, 188, 189, {191, 194}, {196, 198}, 200, 205, 206, 211, 213, 215, 224, {233, 235},
     238, 243, {245, 248}};
 const Commands forAllCompanies = {105, 243, 245, 248, 27, 50, 191, 439, 47, 51, 72, 106, 107, 190, 192, 194,

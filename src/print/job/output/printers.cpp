@@ -222,4 +222,11 @@ bool createPrinterFiles()
                                [&](const Destination& each) { return files.write(each); });
 }
 
+bool completeDestinations()
+{
+    return std::ranges::all_of(standardDestinations(), [](const Destination& each) {
+        return findDestination(each.code) || saveDestination(each);
+    });
+}
+
 } // namespace ravo

@@ -76,5 +76,7 @@ bool hasRoomForDestination();
 
 // Makes both files anew, with the standard destinations.
 bool createPrinterFiles();
+// Adds the standard destinations that older files lack.
+bool completeDestinations();
 
 } // namespace ravo

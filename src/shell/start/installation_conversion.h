@@ -1,0 +1,8 @@
+#pragma once
+
+namespace ravo {
+
+// Before the program's files are opened. A failure is fatal, and says why.
+void convertitInstallation();
+
+} // namespace ravo
