@@ -8,7 +8,6 @@
 #include "datamodel/records/F_PSC.h"
 #include "maintenance/company/company_lists.h"
 #include "maintenance/old_company.h"
-#include "maintenance/old_folder.h"
 #include "maintenance/upgrade/upgrade_journal.h"
 #include "payroll/selection/generator_selection.h"
 #include "platform/code_pages.h"
@@ -20,6 +19,7 @@
 #include "session/users.h"
 #include "support/company/company_fixture.h"
 #include "support/core/sandbox.h"
+#include "support/sample/old_folder.h"
 #include "workstation/program_files.h"
 
 #include <QDir>

@@ -8,11 +8,11 @@
 #include "datamodel/records/F_PRET.h"
 #include "datamodel/records/F_PSC.h"
 #include "maintenance/old_company.h"
-#include "maintenance/old_folder.h"
 #include "maintenance/upgrade/structure_upgrade.h"
 #include "runtime/files.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
+#include "support/sample/old_folder.h"
 
 #include <QDir>
 #include <QDirIterator>

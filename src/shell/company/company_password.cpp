@@ -90,8 +90,13 @@ bool ROOTUNIT_MotDePasseSociete(Class_PSC& societe, const QString& connu)
 
 bool demandeMotDePasse(Class_PSC& societe)
 {
+    return demandeMotDePasse(societe.DonneRaison(),
+                             [&](const QString& saisie) { return societe.checkPassword(saisie); });
+}
+
+bool demandeMotDePasse(QString raison, const std::function<bool(const QString&)>& estLeBon)
+{
     QString saisie;
-    QString raison = societe.DonneRaison();
     bool accepted = false;
     const auto contexte = std::make_shared<ContexteEcran>();
     contexte->bind(groupe, Saisie, saisie);
@@ -99,7 +104,7 @@ bool demandeMotDePasse(Class_PSC& societe)
     contexte->onRequest(1, [&](ScreenCall& call) {
         if (call.request != commandeValider)
             return ScreenAnswer::Close;
-        accepted = societe.checkPassword(std::exchange(saisie, {}));
+        accepted = estLeBon(std::exchange(saisie, {}));
         return accepted ? ScreenAnswer::Close : refuse(MotDePasseFaux);
     });
     OuvreEcran(GSOC_Entete(LettreEcran::MotDePasse), contexte, {.alwaysModal = true});

@@ -3,6 +3,8 @@
 
 #include <QString>
 
+#include <functional>
+
 namespace ravo {
 
 class Class_PSC;
@@ -13,6 +15,7 @@ bool ROOTUNIT_MotDePasseSociete(Class_PSC& societe, const QString& connu = {});
 
 // The two screens alone.
 bool demandeMotDePasse(Class_PSC& societe);
+bool demandeMotDePasse(QString raison, const std::function<bool(const QString&)>& estLeBon);
 void changeMotDePasseSociete();
 
 } // namespace ravo

@@ -4,6 +4,7 @@
 #include "runtime/file_names.h"
 #include "runtime/interaction.h"
 #include "runtime/text.h"
+#include "shell/company/company_password.h"
 #include "shell/root/opening_options.h"
 #include "shell/root/root_screens.h"
 #include "ui/screens/lists/memory_rows.h"
@@ -58,16 +59,12 @@ public:
         });
         onField(Liste, {.display = [](FieldCall&) { return Answer::Refill; }});
         onRequest(1, [this](ScreenCall& call) { return run(call.request); });
-        charge(installation_);
-    }
-
-    void init() override
-    {
         rows_ = &MemoryRows::declare(*this, Liste, societes_, [this](const SocieteAncienne& ligne) {
             code_ = ligne.code;
             nom_ = ligne.nom;
             dossier_ = ligne.dossier;
         });
+        charge(installation_);
     }
 
     std::optional<RepriseChoisie> choix;
@@ -139,15 +136,10 @@ private:
 
     static bool motPasseConnu(const IdentiteAncienne& identite)
     {
-        while (!identite.motPasse.isEmpty()) {
-            const auto saisi = interaction().askPassword("Mot de passe de " + identite.raison);
-            if (!saisi)
-                return false;
-            if (saisi->trimmed() == identite.motPasse)
-                break;
-            bip_erreur();
-        }
-        return true;
+        return identite.motPasse.isEmpty() ||
+               demandeMotDePasse(identite.raison, [&](const QString& saisie) {
+                   return saisie.trimmed() == identite.motPasse;
+               });
     }
 
     const FormatAncien format_;

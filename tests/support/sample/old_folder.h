@@ -77,7 +77,7 @@ public:
         std::ranges::fill(file_.buffer(), std::uint8_t(0));
         ASSERT_EQ(file_.buffer().size(), std::size_t(4 + data.size()));
         std::ranges::copy(data, file_.buffer().begin() + 4);
-        ASSERT_TRUE(written(SCREER(file_)));
+        ASSERT_TRUE(VARINST_CreeAvecExtension(file_));
     }
 
 private:

@@ -1,4 +1,4 @@
-#include "maintenance/old_folder.h"
+#include "support/sample/old_folder.h"
 
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
