@@ -19,8 +19,8 @@ namespace {
 
 constexpr int dernierSalarie = 250; // that the conversion of raw files can hold
 enum Message {
-    AutreVersion = 42,
-    Illisible = 43,
+    AutreVersion = 8424,
+    Illisible = 8425,
     AucuneAutre = 8420,
     NomObligatoire = 8421,
     FichierExistant = 8422,
