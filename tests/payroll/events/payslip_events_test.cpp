@@ -148,14 +148,14 @@ TEST_F(Events, ACalculationThatCannotWriteLeavesTheEventsAsTheyWere)
 
 TEST_F(Events, OnlyTheFirstItemOfANatureIsFedAndOnlyWhereItsFormulaAllows)
 {
-    defineNature("0500");
-    feedItem("0500", 200, Element::Nombre, SoustraitDeLaRubrique);
-    feedItem("0500", 310, Element::MontantSalarial, AjouteALaRubrique);
-    defineNature("0510");
-    feedItem("0510", 300, Element::Nombre, AjouteALaRubrique);
+    defineNature("0600");
+    feedItem("0600", 200, Element::Nombre, SoustraitDeLaRubrique);
+    feedItem("0600", 310, Element::MontantSalarial, AjouteALaRubrique);
+    defineNature("0610");
+    feedItem("0610", 300, Element::Nombre, AjouteALaRubrique);
     enterCumul(90, 5);
-    addEvent("0500", {jan(5), jan(5)}, 2);
-    addEvent("0510", {jan(5), jan(5)}, 2);
+    addEvent("0600", {jan(5), jan(5)}, 2);
+    addEvent("0610", {jan(5), jan(5)}, 2);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(200), 75);
     EXPECT_EQ(cumul(Cumul::Brut), 3108.40);

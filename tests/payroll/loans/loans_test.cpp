@@ -393,22 +393,26 @@ TEST_F(Loans, TheStatisticsHoldEachLoanOnceWhateverTheNumberOfCategories)
 
 TEST_F(Loans, APostponementIsWholeOrNotAtAll)
 {
-    const int numero = lend("0001", [](F_PRET& pret) { pret.PR_NbreEcheance = 3; }).PR_NoPret;
-    decide({numero}, DecisionPret::Deblocage);
-    const auto before = dates(numero);
-    const auto unchanged = [&] {
-        EXPECT_EQ(dates(numero), before);
-        EXPECT_EQ(stored(numero).PR_NoReportEcheance, "");
-    };
-    const auto postpone = [&] {
-        return decide({numero}, DecisionPret::Report,
-                      [](auto& d) {
-                          d.nombre = 1;
-                          d.numero = "R1";
-                      })
-            .isEmpty();
-    };
-    EXPECT_GT(failEachWrite(postpone, unchanged), 6);
+    for (const bool killed : {false, true}) {
+        const int numero = lend("0001", [](F_PRET& pret) { pret.PR_NbreEcheance = 3; }).PR_NoPret;
+        decide({numero}, DecisionPret::Deblocage);
+        const auto before = dates(numero);
+        const auto unchanged = [&] {
+            EXPECT_EQ(dates(numero), before);
+            EXPECT_EQ(stored(numero).PR_NoReportEcheance, "");
+        };
+        const auto postpone = [&] {
+            return decide({numero}, DecisionPret::Report,
+                          [&](auto& d) {
+                              d.nombre = 1;
+                              d.numero = killed ? "R2" : "R1";
+                          })
+                .isEmpty();
+        };
+        const int writes =
+            killed ? killAtEachWrite(postpone, unchanged) : failEachWrite(postpone, unchanged);
+        EXPECT_GT(writes, 6);
+    }
 }
 
 TEST_F(Loans, NumbersAreDrawnInTheSavingTransaction)
