@@ -1,11 +1,14 @@
 #include "reports/payroll/sample_reports.h"
 
+#include "datamodel/records/F_AMORTIS.h"
 #include "datamodel/records/F_CST.h"
 #include "datamodel/records/F_HCOT.h"
+#include "datamodel/records/F_PRET.h"
 #include "payroll/selection/hand_selection.h"
 #include "print/job/output/printers.h"
 #include "reports/payroll/items/contribution_reports.h"
 #include "runtime/amounts.h"
+#include "runtime/calendar.h"
 #include "session/rights.h"
 #include "support/database/read_faults.h"
 #include "support/print/printed_pdf.h"
@@ -85,6 +88,27 @@ TEST_F(Ledger, EachColumnIsThePayslipAndTheTotalsAddUp)
     EXPECT_THAT(pdf.pages().front(), Holds("Siège et atelier d'Angers"));
     EXPECT_THAT(pdf.pages().back(),
                 Holds(formatAmount(sumOf(paidInJanuary(Cumul::NetAPayer)) / 100.0).simplified()));
+}
+
+TEST_F(Ledger, TakesBackTheInstalmentsThatFallDue)
+{
+    calculateFebruary();
+    std::set<int> running;
+    for (const F_PRET& loan : records(files.add<F_PRET>(), 1)) {
+        if (loan.PR_Pretdebloque)
+            running.insert(loan.PR_NoPret);
+    }
+    Amounts due;
+    for (const F_AMORTIS& line : records(files.add<F_AMORTIS>(), 1)) {
+        if (DateDepuisJour(line.AP_DateEcheance).mois == 2 && running.contains(line.PR_NoPret))
+            due[line.SA_Matricule] -= cents(line.AP_Annuite);
+    }
+    EXPECT_FALSE(due.empty());
+    const Across row = across(sheetOf(*creeEdition(LivreDePaie)), "8600");
+    Amounts taken = byEmployee(row);
+    std::erase_if(taken, [](const auto& each) { return each.second == 0; });
+    EXPECT_EQ(taken, due);
+    EXPECT_EQ(row.totals.at(""), sumOf(due));
 }
 
 TEST_F(Ledger, TheQuarterIsJanuaryAndWhatIsCalculatedOfFebruaryWhereItWasPaid)
