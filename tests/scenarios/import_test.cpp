@@ -112,7 +112,7 @@ TEST_F(ImportScreen, ImportedRecordsAreSavedFromTheirScreens)
                                                            {"Conventions collectives", "BOIS"},
                                                            {"Rubriques", "399"},
                                                            {"Constantes", "TAUX7"},
-                                                           {"Montants à définir", "PRIMES"},
+                                                           {"Tous les montants", "PRIMES"},
                                                            {"Questionnaires", "TAILLE"},
                                                            {"Contrats de prévoyance", "PREV"},
                                                            {"Modèles hebdomadaires", "9"},
