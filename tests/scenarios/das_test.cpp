@@ -2,6 +2,7 @@
 #include "database/company/bases.h"
 #include "datamodel/company/company.h"
 #include "datamodel/records/F_CRC.h"
+#include "datamodel/records/F_DAS.h"
 #include "datamodel/tables/fee_amounts.h"
 #include "declarations/das-crc/rules/crc_preparation.h"
 #include "platform/paths.h"
@@ -102,6 +103,26 @@ TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
     QFile written(productPath("CRC.TXT"));
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
     EXPECT_TRUE(written.readAll().contains("A0012345"));
+}
+
+TEST_F(DasScreens, SomebodyMayBeAddedByHandOnceForAnEstablishment)
+{
+    user.press(Qt::Key_Escape);
+    user.command("Salariés déclarés");
+    for (const char* site : {"1", "1"}) {
+        user.command("Créer");
+        user.fill("Matricule", "0002");
+        user.fill("Établissement", site);
+        user.fill("Base brute", "1000");
+        user.command("Enregistrer");
+    }
+    EXPECT_THAT(user.boxText(), Says("existe déjà"));
+    user.press(Qt::Key_Return);
+    const auto das = openFile<F_DAS>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(das, 1)));
+    EXPECT_EQ(das->SA_No_Salarie, "BENALI");
+    EXPECT_EQ(das->FP_NumeroSecu, "1801149999064");
+    EXPECT_FALSE(hasRecord(SAVANCER(das, 1)));
 }
 
 TEST_F(DasScreens, FeesArePrintedWithTheirTotal)

@@ -7,8 +7,10 @@
 #include "datamodel/records/F_DAS0.h"
 #include "datamodel/records/F_ETA.h"
 #include "declarations/das-crc/rules/das_preparation.h"
+#include "payroll/periods/period_opening.h"
 #include "platform/paths.h"
 #include "support/core/recorded_interaction.h"
+#include "support/database/sql_server.h"
 #include "support/sample/sample_fixture.h"
 
 #include <QFile>
@@ -116,6 +118,29 @@ TEST_F(DasFile, HoldsEveryoneAndItsTotalsAddUp)
     for (const RemarqueFichierDAS& remark : file.remarques)
         EXPECT_LT(remark.gravite, 3)
             << remark.qui.toStdString() << " : " << remark.texte.toStdString();
+}
+
+TEST_F(DasFile, KeepsItsYearOnceJanuaryIsOpen)
+{
+    const QByteArray before = BDAS_G_ConstruitFichier(sender()).contenu;
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, before);
+}
+
+TEST(DasFileOnAServer, IsTheSame)
+{
+    RecordedInteraction user;
+    std::array<QByteArray, 2> files;
+    for (const bool served : {false, true}) {
+        std::optional<SqlServer> server;
+        if (served)
+            server.emplace();
+        const OpenSample sample{SampleCompany::Annual};
+        EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+        files[served] = BDAS_G_ConstruitFichier({.siret = "12345678900012"}).contenu;
+    }
+    EXPECT_FALSE(files[0].isEmpty());
+    EXPECT_EQ(files[1], files[0]);
 }
 
 TEST_F(DasFile, ShortBlocksAreWiderByTheirYears)

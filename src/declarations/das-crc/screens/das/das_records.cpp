@@ -1,16 +1,22 @@
 // The prepared records of the DAS, which the user corrects before the file is written.
 #include "database/company/bases.h"
+#include "datamodel/employee/employee_access.h"
 #include "datamodel/helpers/identifiers.h"
 #include "datamodel/records/F_BEN.h"
 #include "datamodel/records/F_DAS.h"
 #include "datamodel/records/F_DAS2.h"
+#include "datamodel/records/F_RENSSAL.h"
+#include "datamodel/records/F_SAL.h"
 #include "datamodel/tables/das_parameters.h"
 #include "datamodel/tables/fee_amounts.h"
+#include "datamodel/tables/lookups.h"
 #include "declarations/das-crc/screens/das/das_screens.h"
 #include "declarations/das-crc/screens/das/declaration_panel.h"
 #include "declarations/das-crc/screens/fees/fee_screens.h"
 #include "runtime/calendar.h"
 #include "runtime/dates.h"
+#include "runtime/interaction.h"
+#include "runtime/standard_messages.h"
 #include "screens/common/code_fields.h"
 #include "screens/common/coded_record.h"
 #include "screens/common/field_rules.h"
@@ -58,6 +64,8 @@ public:
     explicit SalarieDAS(const OptionsFiche& options) : Fiche(options)
     {
         enum Fonction {
+            Matricule = 3,
+            Etablissement = 4,
             Avantage = 11,
             Cle = 20,
             Periode = 31,
@@ -65,6 +73,16 @@ public:
             Payeur = 41,
             Base = 42
         };
+        for (const int champ : {int(Matricule), int(Etablissement)})
+            enabledIf(champ, [this] { return creating(); });
+        onValidate(Matricule, [this](FieldCall& call) { return takeEmployee(call); });
+        onValidate(Etablissement,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+        beforeSaving([this](CommandCall& call) {
+            if (fiche.SA_Matricule.isBlank() || fiche.ET_Etablissement.isBlank())
+                return Check::Confirm;
+            return creating() && exists() ? call.stay() : Check::GoOn;
+        });
         bind("base1", bases_[0]);
         bind("base2", bases_[1]);
         for (int rang = 0; rang < std::ssize(avantages_); ++rang) {
@@ -97,6 +115,37 @@ public:
 private:
     static constexpr QStringView lettres = u"NLVATC";
     enum Payeur : Byte { Ailleurs = 0, Agglomerant = 1, Paye = 2, Seul = 3 };
+
+    // The employee gives his identity.
+    Answer takeEmployee(FieldCall& call)
+    {
+        const Answer answer = controleCode(call, NatureCode::Salarie);
+        const auto salarie = openFile<F_SAL>();
+        const auto personne = openFile<F_RENSSAL>();
+        if (answer == Answer::No || !found(ChercheSalarie(salarie, call.value.text())))
+            return answer;
+        PrepareCleFichePersonnel(personne, salarie->SA_CompteurNumero);
+        if (!found(SCHERCHER(personne, 1)))
+            return Answer::No;
+        fiche.SA_NumeroSal = salarie->SA_No_Salarie;
+        fiche.SA_No_Salarie = salarie->SA_Nom.text().left(decltype(fiche.SA_No_Salarie)::capacity);
+        fiche.FP_NumeroSecu = personne->FP_Secu_.Numero;
+        fiche.DS_CleSecu = personne->FP_Secu_.Cle;
+        return Answer::YesRedisplay;
+    }
+
+    // He is declared once for an establishment.
+    bool exists() const
+    {
+        const auto others = openFile<F_DAS>();
+        DAS_PrepareCleSalarie(others, fiche.FP_NumeroSecu, fiche.SA_No_Salarie, fiche.SA_Matricule,
+                              fiche.ET_Etablissement);
+        constexpr int byPerson = 2;
+        if (!found(SCHERCHER(others, byPerson)))
+            return false;
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeUtilise);
+        return true;
+    }
 
     // Each date needs the one before it, and comes after it; clearing one clears the next ones.
     void declarePeriods(int first)
@@ -234,6 +283,9 @@ struct ListeSalariesDAS : ListeParModification {
         fixeTri(byMatricule, 3);
         FSS_L_InitContexteListe({.fichier = das, .index = byMatricule, .mode = mode});
         FSS_L_DeclareRecherche(das->SA_Matricule, das->SA_No_Salarie);
+        onListCommand(Commande::Creer, [] {
+            ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
+        });
         onListCommand(Commande::Modifier,
                       [] { ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{}); });
     }
@@ -247,6 +299,23 @@ public:
     explicit EtablissementDAS(const OptionsFiche& options) : Fiche(options)
     {
         bind("nom", nom_);
+        constexpr int champCode = 3;
+        enabledIf(champCode, [this] { return creating(); });
+        onField(champCode, [this](FieldCall& call) {
+            if (call.displaying())
+                nom_ = libelleCode(NatureCode::Etablissement, call.value.text());
+            return controleCode(call, NatureCode::Etablissement);
+        });
+        beforeSaving([this](CommandCall& call) {
+            const auto sites = openFile<F_DAS2>();
+            DAS_PrepareCleEtablissement(sites, fiche.ET_Code);
+            if (fiche.ET_Code.isBlank())
+                return Check::Confirm;
+            if (!creating() || !found(SCHERCHER(sites, 1)))
+                return Check::GoOn;
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeUtilise);
+            return call.stay();
+        });
         whileSaving([] { return noteCorrection(DesEtablissements); });
     }
 
@@ -275,6 +344,10 @@ struct ListeEtablissementsDAS : ListeParModification {
         FSS_L_InitContexteListe({.fichier = das, .mode = mode});
         FSS_L_DeclareRecherche(das->ET_Code, nom);
         bind("nom", nom);
+        onListCommand(Commande::Creer, [] {
+            ouvreFiche<EtablissementDAS>(FicheEtablissement,
+                                         OptionsFiche{.mode = ModeFiche::Creation});
+        });
         onListCommand(Commande::Modifier,
                       [] { ouvreFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{}); });
     }
