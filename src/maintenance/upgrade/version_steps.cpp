@@ -52,6 +52,16 @@ constexpr int cumulsParDefaut = 650;
 constexpr int optionTemps = 0x400;
 constexpr int libelleHeuresSupplementaires = 640;
 
+// Not BitSet::set(), of which GCC 12 folds two sizes together: it warns of the bounds of the
+// smaller.
+template <std::size_t N>
+BitSet<N> with(BitSet<N> set, int member)
+{
+    Byte& byte = set.bytes[member / 8];
+    byte = Byte(byte | 1 << member % 8);
+    return set;
+}
+
 bool maxiCumul()
 {
     return each<F_PAI>([](F_PAI& paie) {
@@ -423,8 +433,7 @@ const Etape etapes[] = {
      [] {
          constexpr int heuresDeLaPeriode = 82;
          return each<F_PAI>([](F_PAI& paie) {
-                    paie.PP_DefHeuresRemunerees_[0].Plus = {};
-                    paie.PP_DefHeuresRemunerees_[0].Plus.set(heuresDeLaPeriode);
+                    paie.PP_DefHeuresRemunerees_[0].Plus = with<32>({}, heuresDeLaPeriode);
                 }) &&
                 each<F_ALRTDETAIL>([](F_ALRTDETAIL& alerte) {
                     if (alerte.ALD_Etat == 0 || alerte.ALD_Etat == 2)
@@ -438,8 +447,8 @@ const Etape etapes[] = {
          return each<F_RUB>([](F_RUB& rubrique) {
              if (!rubrique.RU_AjouterDADSU.test(28) && !rubrique.RU_SoustraireDADSU.test(28))
                  return;
-             rubrique.RU_AjouterDADSU.set(27);
-             rubrique.RU_SoustraireDADSU.set(27);
+             rubrique.RU_AjouterDADSU = with(rubrique.RU_AjouterDADSU, 27);
+             rubrique.RU_SoustraireDADSU = with(rubrique.RU_SoustraireDADSU, 27);
              rubrique.RU_TypeFinanceAvantagesPart = 1;
          });
      }},

@@ -1001,7 +1001,8 @@ private:
 
     void lesMontants()
     {
-        for (const MontantDefini& montant : MontantsDefinis(int(demande_.genre)).montants()) {
+        const MontantsDefinis definis(int(demande_.genre));
+        for (const MontantDefini& montant : definis.montants()) {
             montant_ = montant.montant;
             const int appartenance = montant_.MT_CodeDAppartenance;
             fixe(Z_Fiches, {{91, QString::number(appartenance == 2 ? 2 : appartenance + 1)}});
