@@ -173,10 +173,9 @@ TEST_F(Companies, AFileThatIsRefusedLeavesTheUserInThePreviousCompany)
     const QByteArray whole = contentOf(sampleCompanyPath());
     writeFile(productPath("CUT.RVB"), whole.left(std::min<qsizetype>(20000, whole.size() / 2)));
     makeCompany("NEWER.RVB", stamped("2.10  ", 0));
-    makeCompany("OLDER.RVB", stamped("2.08  ", 0));
     makeCompany("HALF.RVB", stamped("2.09  ", 1));
 
-    for (const char* name : {"FOREIGN.RVB", "CUT.RVB", "NEWER.RVB", "OLDER.RVB", "HALF.RVB"}) {
+    for (const char* name : {"FOREIGN.RVB", "CUT.RVB", "NEWER.RVB", "HALF.RVB"}) {
         SCOPED_TRACE(name);
         const QByteArray before = contentOf(productPath(name));
         const std::size_t boxes = user.messages().size();
@@ -188,6 +187,22 @@ TEST_F(Companies, AFileThatIsRefusedLeavesTheUserInThePreviousCompany)
         EXPECT_TRUE(contentOf(productPath(name)) == before);
         EXPECT_THAT(window().root.recent().paths(), ElementsAre(sampleCompanyPath()));
     }
+}
+
+TEST_F(Companies, AnOlderFileOpensUpgradedAndKeepsItsOriginalBesideIt)
+{
+    makeCompany("OLDER.RVB", [] {
+        SocieteCourante->DonnePSC().FixeNoVersion("2.08  ");
+        ASSERT_TRUE(SocieteCourante->DonnePSC().Sauve());
+    });
+    const QByteArray before = contentOf(productPath("OLDER.RVB"));
+    open("OLDER.RVB");
+    EXPECT_THAT(user.boxText(), Says("gardé sous le nom OLDER.BAK"));
+    closeScreens();
+    ASSERT_EQ(GSOC_NomBase(), "OLDER.RVB");
+    ASSERT_TRUE(SocieteCourante);
+    EXPECT_EQ(SocieteCourante->DonnePSC().DonneNoVersion(), "2.09  ");
+    EXPECT_TRUE(contentOf(productPath("OLDER.BAK")) == before);
 }
 
 TEST_F(Companies, APasswordBindsUsersAndTheAdministratorOnlyWhenItSaysSo)
