@@ -77,6 +77,28 @@ TEST_F(Accounting, EveryListHasItsPrint)
     }
 }
 
+// By transfer from two accounts, a cheque and cash.
+TEST_F(Accounting, ThePaymentsOfAMonthAreListedPrintedAndBooked)
+{
+    calculateFebruary();
+    user.command("État des paiements");
+    EXPECT_THAT(print(), AllOf(Holds("12 30 748,24"), Holds("6 11 912,65"), Holds("20 45 503,35")));
+    close();
+
+    user.command("Chèques");
+    const PrintedPdf cheques;
+    user.click("Imprimer");
+    EXPECT_THAT(user.boxText(), Says("formules de chèque"));
+    user.press(Qt::Key_Return);
+    EXPECT_TRUE(user.waitFor([&] { return !cheques.path().isEmpty(); }));
+    EXPECT_THAT(cheques.text(), AllOf(Holds("LE GOFF"), Holds("1 473,12")));
+    close();
+
+    user.command("Transférer en comptabilité");
+    user.click("Imprimer");
+    EXPECT_THAT(user.boxText(), Says("Les écritures sont dans le fichier"));
+}
+
 TEST_F(Accounting, AModelTypedByTheUserIsPrintedAndBooked)
 {
     calculateFebruary();
