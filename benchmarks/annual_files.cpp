@@ -1,8 +1,8 @@
 // A year's DAS and its exchange with a declaration program, in a company with eleven closed months.
-#include "datamodel/helpers/quarters.h"
-#include "declarations/das-crc/rules/das_file.h"
-#include "declarations/das-crc/rules/das_preparation.h"
-#include "declarations/exchange/rules/exchange.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "features/das/rules/das_file.h"
+#include "features/das/rules/das_preparation.h"
+#include "features/exchange/rules/exchange.h"
 #include "support/payroll/month_fixture.h"
 
 #include <QCoreApplication>

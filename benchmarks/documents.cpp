@@ -1,18 +1,18 @@
 // Employees' certificates, letters and record sheets, in a company with a year of history. The cost
 // of each must not grow with the number of employees.
-#include "declarations/documents/employee_prints.h"
-#include "payroll/documents/unemployment_certificate.h"
-#include "payroll/letters/employee_entities.h"
-#include "payroll/letters/letter_templates.h"
-#include "payroll/letters/word_document.h"
-#include "print/job/print_job.h"
-#include "print/view/printing.h"
-#include "reports/framework/launcher.h"
+#include "core/payroll/documents/unemployment_certificate.h"
+#include "core/payroll/letters/employee_entities.h"
+#include "core/payroll/letters/letter_templates.h"
+#include "core/payroll/letters/word_document.h"
+#include "core/printing/print_job.h"
+#include "features/documents/employee_prints.h"
 #include "support/payroll/month_fixture.h"
-#include "ui/screens/toolkit.h"
-#include "ui/windows/application.h"
-#include "ui/windows/frame.h"
-#include "ui/windows/screen_window.h"
+#include "toolkit/launcher/launcher.h"
+#include "toolkit/preview/printing.h"
+#include "toolkit/screens/toolkit.h"
+#include "toolkit/windows/application.h"
+#include "toolkit/windows/frame.h"
+#include "toolkit/windows/screen_window.h"
 
 #include <QDir>
 #include <QTemporaryDir>

@@ -1,10 +1,10 @@
 // Reading an employee and writing him back, with no calculation: a personnel record, 30 payslip
 // lines and 40 cumuls, committed by hundreds. Compare with the rate of a whole payroll run.
-#include "datamodel/employee/employee_access.h"
-#include "database/transaction.h"
-#include "datamodel/company/company_opening.h"
-#include "datamodel/lines/cumuls.h"
-#include "datamodel/lines/payslip_lines.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
 
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>

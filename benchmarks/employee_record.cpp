@@ -1,12 +1,12 @@
 // How long an employee's record takes to open, and to save, in a company of 30 and of 30,000.
-#include "database/transaction.h"
-#include "datamodel/employee/employee_access.h"
-#include "runtime/exceptions.h"
-#include "screens/employees/record/employee_entry.h"
-#include "shell/sample_session.h"
-#include "ui/windows/application.h"
-#include "ui/windows/frame.h"
-#include "ui/windows/screen_window.h"
+#include "app/shell/sample_session.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/runtime/exceptions.h"
+#include "features/employees/record/employee_entry.h"
+#include "toolkit/windows/application.h"
+#include "toolkit/windows/frame.h"
+#include "toolkit/windows/screen_window.h"
 
 #include <QDir>
 #include <QTemporaryDir>

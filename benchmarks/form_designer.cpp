@@ -1,9 +1,9 @@
 // A form of 500 objects must open in under 100 ms, and follow a drag in under 16 ms.
-#include "platform/paths.h"
-#include "print/designer/designer.h"
-#include "print/designer/view/work_area.h"
-#include "print/job/form/form_writing.h"
-#include "runtime/files.h"
+#include "core/platform/paths.h"
+#include "core/printing/form/form_writing.h"
+#include "core/runtime/files.h"
+#include "toolkit/designer/designer.h"
+#include "toolkit/designer/view/work_area.h"
 
 #include <QApplication>
 #include <QMouseEvent>

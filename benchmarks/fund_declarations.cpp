@@ -1,7 +1,7 @@
 // The quarter's declarations to the funds, once its three months are closed.
-#include "database/company/bases.h"
-#include "datamodel/helpers/quarters.h"
-#include "declarations/ducs/rules/ducs_computation.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "features/ducs/rules/ducs_computation.h"
 #include "support/payroll/month_fixture.h"
 
 #include <QCoreApplication>

@@ -1,14 +1,14 @@
 // A list of the report generator, to a spreadsheet: ten columns, two of which are pay items.
-#include "database/own-format/own_files.h"
-#include "platform/paths.h"
-#include "print/job/output/printers.h"
-#include "print/job/print_job.h"
-#include "print/view/printing.h"
-#include "reports/generator/documents.h"
-#include "reports/generator/list_report.h"
-#include "reports/generator/registration.h"
-#include "reports/objects/report_kinds.h"
+#include "core/database/own-format/own_files.h"
+#include "core/platform/paths.h"
+#include "core/printing/output/printers.h"
+#include "core/printing/print_job.h"
+#include "core/report-objects/report_kinds.h"
+#include "features/generator/documents.h"
+#include "features/generator/list_report.h"
+#include "features/generator/registration.h"
 #include "support/payroll/payroll_fixture.h"
+#include "toolkit/preview/printing.h"
 
 #include <QApplication>
 #include <QTemporaryDir>

@@ -1,13 +1,13 @@
 // How long a list of 30,000 records of an employee's size takes to open and to sort.
-#include "forms/screen_reader.h"
+#include "core/forms/screen_reader.h"
 #include "support/core/sandbox.h"
 #include "support/database/staff.h"
-#include "ui/fields/lists/list_field.h"
-#include "ui/screens/lists/list_context.h"
-#include "ui/screens/toolkit.h"
-#include "ui/windows/application.h"
-#include "ui/windows/frame.h"
-#include "ui/windows/screen_window.h"
+#include "toolkit/fields/lists/list_field.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/toolkit.h"
+#include "toolkit/windows/application.h"
+#include "toolkit/windows/frame.h"
+#include "toolkit/windows/screen_window.h"
 
 #include <QDir>
 #include <QTemporaryDir>

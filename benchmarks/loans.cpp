@@ -1,8 +1,8 @@
 // The position of every loan, and the indicators of the social report, in a company with so many
 // employees who have a loan of 60 instalments each. The position is to take 10 seconds for 10,000.
-#include "payroll/indicators/indicators.h"
-#include "payroll/loans/loan_entry.h"
-#include "payroll/loans/loan_reports.h"
+#include "core/payroll/indicators/indicators.h"
+#include "core/payroll/loans/loan_entry.h"
+#include "core/payroll/loans/loan_reports.h"
 #include "support/payroll/payroll_fixture.h"
 
 #include <QCoreApplication>

@@ -1,13 +1,13 @@
 // The transfers of a month and its accounting entries, in a company with so many employees and so
 // many closed months. They are to take 5 and 15 seconds for 10,000.
-#include "datamodel/employee/employee_access.h"
-#include "payroll/calculation/batch_calculation.h"
-#include "payroll/periods/period_opening.h"
-#include "payroll/plan/standard_hire.h"
-#include "print/job/output/xml_output.h"
-#include "reports/objects/report_kinds.h"
-#include "reports/payroll/payments/payment_reports.h"
-#include "reports/payroll/registration.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/periods/period_opening.h"
+#include "core/payroll/plan/standard_hire.h"
+#include "core/printing/output/xml_output.h"
+#include "core/report-objects/report_kinds.h"
+#include "features/payments/payment_reports.h"
+#include "features/payments/registration.h"
 #include "support/core/recorded_interaction.h"
 #include "support/payroll/mark_printed.h"
 #include "support/sample/sample_fixture.h"
@@ -117,7 +117,7 @@ BENCHMARK(payAndBook)
 int main(int argc, char** argv)
 {
     const QCoreApplication application(argc, argv);
-    ravo::registerPayrollReports();
+    ravo::registerPayments();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

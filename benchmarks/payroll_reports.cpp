@@ -1,10 +1,10 @@
 // The monthly reports of a company, as PDF files.
-#include "payroll/selection/criteria.h"
-#include "print/job/print_job.h"
-#include "print/view/printing.h"
-#include "reports/objects/report_kinds.h"
-#include "reports/payroll/registration.h"
+#include "core/payroll/selection/criteria.h"
+#include "core/printing/print_job.h"
+#include "core/report-objects/report_kinds.h"
+#include "features/reports/payroll/registration.h"
 #include "support/payroll/payroll_fixture.h"
+#include "toolkit/preview/printing.h"
 
 #include <QApplication>
 #include <QTemporaryDir>

@@ -1,7 +1,7 @@
 // The cost of a printed page must not depend on the length of the job, nor memory grow with it.
-#include "platform/paths.h"
-#include "print/job/print_job.h"
-#include "print/view/pdf.h"
+#include "core/platform/paths.h"
+#include "core/printing/print_job.h"
+#include "toolkit/preview/pdf.h"
 
 #include <QGuiApplication>
 #include <QTemporaryDir>

@@ -1,10 +1,10 @@
 // What the record interface costs over SQLite alone: the same reads by key, walks and rewrites of
 // payslip lines, through the verbs and in bare SQL. Compare each "Verbs" line with its "Bare" one.
-#include "database/database.h"
-#include "database/engine/engine_database.h"
-#include "database/record_file.h"
-#include "database/transaction.h"
-#include "runtime/stored_types.h"
+#include "core/database/database.h"
+#include "core/database/engine/engine_database.h"
+#include "core/database/record_file.h"
+#include "core/database/transaction.h"
+#include "core/runtime/stored_types.h"
 
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>

@@ -1,8 +1,8 @@
 // How long a workstation takes to open a payslip and to save an employee, at worst, while another
 // calculates 10,000 payslips on the engine.
-#include "datamodel/company/company_opening.h"
-#include "datamodel/employee/employee_access.h"
-#include "payroll/entry/payslip_figures.h"
+#include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/payroll/entry/payslip_figures.h"
 #include "support/payroll/payroll_fixture.h"
 
 #include <QDir>

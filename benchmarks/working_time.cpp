@@ -1,9 +1,9 @@
 // The hours of a month, typed day by day: the overtime that they make, the payslips, and a week of
 // the grid. Overtime is to run at 1,000 employees a second, whatever their number.
-#include "payroll/events/overtime.h"
-#include "payroll/events/time_batch.h"
-#include "payroll/events/time_generation.h"
-#include "payroll/events/week_grid.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/time_batch.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/week_grid.h"
 #include "support/payroll/payroll_fixture.h"
 
 #include <QCoreApplication>

@@ -58,7 +58,7 @@ function(_ravo_depend target pch_suffix)
     list(REMOVE_DUPLICATES visible)
 
     set(kind core)
-    if(arg_UI OR "ui/windows" IN_LIST visible)
+    if(arg_UI OR "toolkit/windows" IN_LIST visible)
         set(kind ui)
         target_link_libraries(${target} PUBLIC Qt6::Widgets)
     endif()
@@ -81,7 +81,7 @@ function(ravo_library)
 
     get_target_property(visible ${target} RAVO_VISIBLE)
     get_target_property(kind ${target} RAVO_KIND)
-    if("screens/common" IN_LIST visible)
+    if("toolkit/common" IN_LIST visible)
         set(kind feature)
     endif()
     set(check ${PROJECT_SOURCE_DIR}/tools/layering/check_includes.py)
@@ -95,11 +95,11 @@ endfunction()
 
 # ravo_feature([USES feature...] [MOC] [DEPENDS folder...] [LINK library...])
 # Declares the current folder as a feature, which the shell then links. It sees the core, the toolkit
-# and screens/common; of its siblings, only those that it USES, and not those that they use.
+# and toolkit/common; of its siblings, only those that it USES, and not those that they use.
 function(ravo_feature)
     cmake_parse_arguments(arg "" "" "USES;DEPENDS;LINK" ${ARGN})
     ravo_library(${arg_UNPARSED_ARGUMENTS}
-        DEPENDS screens/common ${arg_USES} ${arg_DEPENDS} LINK ${arg_LINK})
+        DEPENDS toolkit/common ${arg_USES} ${arg_DEPENDS} LINK ${arg_LINK})
 
     file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
     string(REGEX REPLACE "[/-]" "_" target ravo_${folder})
@@ -120,7 +120,7 @@ function(ravo_program name)
 endfunction()
 
 # ravo_module(name FILE file SOURCES file... EXPORTS entry... DEPENDS folder... [LINK library...])
-# A loadable module of build/bin: see src/workstation/modules.h. Every symbol but its entries is
+# A loadable module of build/bin: see src/core/workstation/modules.h. Every symbol but its entries is
 # local, so that it neither meets the program's copy of the core nor is kept loaded by one of them.
 function(ravo_module name)
     cmake_parse_arguments(arg "" "FILE" "SOURCES;EXPORTS;DEPENDS;LINK" ${ARGN})

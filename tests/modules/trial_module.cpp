@@ -1,11 +1,11 @@
 // The module that tests/workstation/modules_test.cpp loads.
-#include "database/company/bases.h"
-#include "database/transaction.h"
-#include "datamodel/records/F_COL.h"
-#include "runtime/exceptions.h"
-#include "workstation/library_session.h"
-#include "workstation/modules.h"
-#include "workstation/workstation.h"
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/records/F_COL.h"
+#include "core/runtime/exceptions.h"
+#include "core/workstation/library_session.h"
+#include "core/workstation/modules.h"
+#include "core/workstation/workstation.h"
 
 using namespace ravo;
 

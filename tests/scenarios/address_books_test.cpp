@@ -1,4 +1,4 @@
-#include "payroll/letters/address_book.h"
+#include "core/payroll/letters/address_book.h"
 #include "support/core/child_process.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"

@@ -1,9 +1,9 @@
 // The DADS-U declaration of the sample company's year, from the menus.
-#include "database/company/bases.h"
-#include "declarations/dadsu-library/records/F_TDU_PERIODE.h"
-#include "declarations/dadsu-library/work_base.h"
-#include "platform/paths.h"
-#include "runtime/dates.h"
+#include "core/database/company/bases.h"
+#include "core/platform/paths.h"
+#include "core/runtime/dates.h"
+#include "features/dadsu/rules/records/F_TDU_PERIODE.h"
+#include "features/dadsu/rules/work_base.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 

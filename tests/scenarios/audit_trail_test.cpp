@@ -1,6 +1,6 @@
 // A session that was started with the audit trail on.
+#include "core/platform/switches.h"
 #include "employee_fixture.h"
-#include "platform/switches.h"
 #include "support/database/audit_rows.h"
 
 namespace ravo::test {

@@ -1,6 +1,6 @@
 // An administrator sets a company up through the menus alone.
-#include "database/company/bases.h"
-#include "session/rights.h"
+#include "core/database/company/bases.h"
+#include "core/session/rights.h"
 #include "support/program/program_fixture.h"
 
 namespace ravo::test {

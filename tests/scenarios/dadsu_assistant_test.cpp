@@ -1,5 +1,5 @@
 // The guided assistant of the annual declaration, and the answers that it keeps.
-#include "maintenance/company/assistant_answers.h"
+#include "core/maintenance/company/assistant_answers.h"
 #include "support/program/program_fixture.h"
 
 namespace ravo::test {

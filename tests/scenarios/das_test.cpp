@@ -1,11 +1,11 @@
 // The annual declaration of the sample company's year, from its panel.
-#include "database/company/bases.h"
-#include "datamodel/company/company.h"
-#include "datamodel/records/F_CRC.h"
-#include "datamodel/records/F_DAS.h"
-#include "datamodel/tables/fee_amounts.h"
-#include "declarations/das-crc/rules/crc_preparation.h"
-#include "platform/paths.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_CRC.h"
+#include "core/datamodel/records/F_DAS.h"
+#include "core/datamodel/tables/fee_amounts.h"
+#include "core/platform/paths.h"
+#include "features/das/rules/crc_preparation.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 

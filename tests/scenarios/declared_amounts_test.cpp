@@ -1,6 +1,6 @@
 // The list of the amounts that declarations read from the payroll.
-#include "database/company/bases.h"
-#include "datamodel/records/F_MONTANTDEF.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_MONTANTDEF.h"
 #include "support/program/program_fixture.h"
 
 namespace ravo::test {

@@ -1,20 +1,20 @@
 // What the scenarios of the employee screens share. They play in February 2026.
 #pragma once
 
-#include "database/company/bases.h"
-#include "database/transaction.h"
-#include "datamodel/employee/employee_access.h"
-#include "datamodel/histories/histories.h"
-#include "datamodel/lines/cumuls.h"
-#include "payroll/calculation/payslip_calculation.h"
-#include "payroll/constants/cumul_numbers.h"
-#include "payroll/employees/provident.h"
-#include "payroll/employees/sub_files.h"
-#include "runtime/dates.h"
-#include "screens/employees/record/employee_entry.h"
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/payroll/calculation/payslip_calculation.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/provident.h"
+#include "core/payroll/employees/sub_files.h"
+#include "core/runtime/dates.h"
+#include "features/employees/record/employee_entry.h"
 #include "support/program/program_fixture.h"
-#include "ui/screens/bars/explorer_bar.h"
-#include "ui/windows/field_control.h"
+#include "toolkit/screens/bars/explorer_bar.h"
+#include "toolkit/windows/field_control.h"
 
 #include <QLabel>
 

@@ -1,9 +1,9 @@
 // An employee's histories, as pages of his window and on their own.
-#include "datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/payroll/employees/history_rows.h"
+#include "core/session/rights.h"
 #include "employee_fixture.h"
-#include "payroll/employees/history_rows.h"
-#include "screens/employees/histories/history_screens.h"
-#include "session/rights.h"
+#include "features/employees/histories/history_screens.h"
 
 using namespace testing;
 

@@ -1,12 +1,12 @@
 // What hangs on an employee: his sub-files and his documents.
-#include "datamodel/records/F_DESCOMP.h"
-#include "datamodel/records/F_DIP.h"
-#include "datamodel/records/F_ENF.h"
-#include "datamodel/records/F_PIECESJOINTES.h"
-#include "datamodel/records/F_TABGCC.h"
+#include "core/datamodel/records/F_DESCOMP.h"
+#include "core/datamodel/records/F_DIP.h"
+#include "core/datamodel/records/F_ENF.h"
+#include "core/datamodel/records/F_PIECESJOINTES.h"
+#include "core/datamodel/records/F_TABGCC.h"
 #include "employee_fixture.h"
 #include "support/ui/opened_addresses.h"
-#include "ui/windows/command_states.h"
+#include "toolkit/windows/command_states.h"
 
 #include <QUrl>
 

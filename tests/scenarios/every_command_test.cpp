@@ -1,11 +1,11 @@
 // Sends every command of the main menu on the sample company, and leaves what opens by Esc.
-#include "database/company/bases.h"
-#include "datamodel/company/company.h"
-#include "session/commands.h"
-#include "session/run_mode.h"
-#include "shell/commands/main_menu.h"
+#include "app/shell/commands/main_menu.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/session/commands.h"
+#include "core/session/run_mode.h"
 #include "support/program/program_fixture.h"
-#include "ui/screens/screen_audit.h"
+#include "toolkit/screens/screen_audit.h"
 
 #include <QAction>
 #include <QApplication>

@@ -1,14 +1,14 @@
 // Opens every screen of data/screens/: on the sample company with its real context when it has
 // declared a sample, and empty otherwise.
-#include "database/company/bases.h"
-#include "datamodel/binder/standard_binder.h"
-#include "forms/screen_reader.h"
-#include "shell/sample_session.h"
+#include "app/shell/sample_session.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/binder/standard_binder.h"
+#include "core/forms/screen_reader.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
-#include "ui/screens/screen_audit.h"
-#include "ui/windows/screen_window.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/screen_window.h"
 
 #include <QDir>
 

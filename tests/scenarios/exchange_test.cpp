@@ -1,9 +1,9 @@
 // Pay, stoppages and certificates go to the declaration program, from the menus.
-#include "database/company/bases.h"
-#include "datamodel/records/F_HAFF.h"
-#include "declarations/exchange/rules/exchange.h"
-#include "declarations/online/deposit_folder.h"
-#include "platform/settings.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/online/deposit_folder.h"
+#include "core/platform/settings.h"
+#include "features/exchange/rules/exchange.h"
 #include "support/program/program_fixture.h"
 
 namespace ravo::test {

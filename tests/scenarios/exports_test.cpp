@@ -1,9 +1,9 @@
 // The pay rules of the sample company, exported to files of fixed widths.
-#include "screens/employees/provident/provident_screens.h"
-#include "screens/loans-funds/funds/funds.h"
-#include "screens/payroll-parameters/constants/constant_print.h"
-#include "screens/payroll-parameters/constants/groups/constant_groups.h"
-#include "screens/payroll-parameters/items/items.h"
+#include "features/employees/provident/provident_screens.h"
+#include "features/funds/funds.h"
+#include "features/parameters/constants/constant_print.h"
+#include "features/parameters/constants/groups/constant_groups.h"
+#include "features/parameters/items/items.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 

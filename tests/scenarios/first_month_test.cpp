@@ -1,10 +1,10 @@
 // A new user's first month, through the menus alone: from no company to a reprinted payslip.
 #include "new_company.h"
 
-#include "database/company/bases.h"
-#include "datamodel/company/company.h"
-#include "datamodel/employee/payroll_state.h"
-#include "datamodel/records/F_SAL.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "support/database/sql_server.h"
 #include "support/print/printed_pdf.h"
 #include "support/ui/grid_cells.h"

@@ -1,13 +1,13 @@
 // A form is drawn, saved, printed and run as a mask. When RAVO_PICTURES names a folder, the picture
 // of the guide is saved there.
-#include "database/company/bases.h"
-#include "datamodel/records/F_SAL.h"
-#include "platform/paths.h"
-#include "print/designer/designer_user.h"
-#include "print/job/form/sample_form.h"
-#include "print/job/print_job.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/platform/paths.h"
+#include "core/printing/form/sample_form.h"
+#include "core/printing/print_job.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
+#include "toolkit/designer/designer_user.h"
 
 #include <QComboBox>
 #include <QLineEdit>

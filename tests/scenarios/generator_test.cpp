@@ -1,11 +1,11 @@
 // A selection and a list, made and printed through the menus.
-#include "database/company/bases.h"
-#include "datamodel/records/F_HCUM.h"
-#include "datamodel/records/F_SAL.h"
-#include "payroll/constants/cumul_numbers.h"
-#include "payroll/constants/history_sums.h"
-#include "runtime/amounts.h"
-#include "runtime/calendar.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 

@@ -1,14 +1,14 @@
 // What a new user meets first.
-#include "database/company/bases.h"
-#include "forms/user_settings.h"
-#include "payroll/alerts/alerts.h"
-#include "runtime/calendar.h"
-#include "session/commands.h"
-#include "session/users.h"
-#include "shell/home/alert_icon.h"
-#include "shell/home/greeting.h"
+#include "app/shell/home/alert_icon.h"
+#include "app/shell/home/greeting.h"
+#include "core/database/company/bases.h"
+#include "core/forms/user_settings.h"
+#include "core/payroll/alerts/alerts.h"
+#include "core/runtime/calendar.h"
+#include "core/session/commands.h"
+#include "core/session/users.h"
 #include "support/program/program_fixture.h"
-#include "ui/screens/bars/status_bar.h"
+#include "toolkit/screens/bars/status_bar.h"
 
 namespace ravo::test {
 namespace {

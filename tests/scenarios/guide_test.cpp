@@ -2,7 +2,7 @@
 // are saved there (scripts/screenshots).
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
-#include "ui/fields/grids/list_grid.h"
+#include "toolkit/fields/grids/list_grid.h"
 
 namespace ravo::test {
 namespace {

@@ -1,8 +1,8 @@
 // Bringing in data from the menu.
-#include "datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/platform/paths.h"
 #include "employee_fixture.h"
-#include "platform/paths.h"
-#include "screens/company/tables/code_table_screens.h"
+#include "features/company/tables/code_table_screens.h"
 #include "support/import/import_lines.h"
 #include "support/print/printed_pdf.h"
 

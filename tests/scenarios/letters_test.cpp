@@ -1,8 +1,8 @@
 // A letter, written and printed through the menus.
-#include "print/designer/designer_field.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
-#include "ui/fields/word-processor/word_processor.h"
+#include "toolkit/designer/designer_field.h"
+#include "toolkit/fields/word-processor/word_processor.h"
 
 #include <QTreeWidget>
 

@@ -1,9 +1,9 @@
 // Loans, work stoppages, alerts and the social report, through the menus.
-#include "database/company/bases.h"
-#include "datamodel/records/F_BIL.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_BIL.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
-#include "ui/screens/lists/list_commands.h"
+#include "toolkit/screens/lists/list_commands.h"
 
 namespace ravo::test {
 namespace {

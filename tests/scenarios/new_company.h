@@ -3,7 +3,7 @@
 #pragma once
 
 #include "support/program/program_fixture.h"
-#include "ui/screens/bars/explorer_bar.h"
+#include "toolkit/screens/bars/explorer_bar.h"
 
 namespace ravo::test {
 

@@ -1,8 +1,8 @@
 // The home page of an installation that has the portal.
-#include "database/company/bases.h"
-#include "platform/paths.h"
-#include "session/installation_settings.h"
-#include "shell/home/portal.h"
+#include "app/shell/home/portal.h"
+#include "core/database/company/bases.h"
+#include "core/platform/paths.h"
+#include "core/session/installation_settings.h"
 #include "support/program/program_fixture.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
 // The staff reports, through the menus.
-#include "database/company/bases.h"
-#include "datamodel/records/F_ETA.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 

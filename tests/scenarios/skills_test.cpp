@@ -1,16 +1,16 @@
 // Careers and skills through the menus, on the sample company.
-#include "datamodel/records/F_DESCOMP.h"
-#include "datamodel/records/F_DIP.h"
-#include "datamodel/records/F_ENTREVAL.h"
-#include "datamodel/records/F_PIECESJOINTES.h"
-#include "datamodel/records/F_POSTE.h"
-#include "datamodel/records/F_SOUHAIT.h"
+#include "core/datamodel/records/F_DESCOMP.h"
+#include "core/datamodel/records/F_DIP.h"
+#include "core/datamodel/records/F_ENTREVAL.h"
+#include "core/datamodel/records/F_PIECESJOINTES.h"
+#include "core/datamodel/records/F_POSTE.h"
+#include "core/datamodel/records/F_SOUHAIT.h"
+#include "core/payroll/skills/posts.h"
+#include "core/session/rights.h"
 #include "employee_fixture.h"
-#include "payroll/skills/posts.h"
-#include "session/rights.h"
 #include "support/database/write_faults.h"
 #include "support/print/printed_pdf.h"
-#include "ui/screens/lists/list_commands.h"
+#include "toolkit/screens/lists/list_commands.h"
 
 using namespace testing;
 

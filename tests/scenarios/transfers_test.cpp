@@ -1,15 +1,15 @@
 // One change for several companies, and one run on several companies, through the menus.
-#include "database/company/bases.h"
-#include "datamodel/company/company.h"
-#include "datamodel/employee/payroll_state.h"
-#include "datamodel/records/F_RUB.h"
-#include "datamodel/records/F_SAL.h"
-#include "platform/paths.h"
-#include "reports/framework/company_runs.h"
-#include "session/company_processings.h"
-#include "session/records/F_INSTANCE.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/platform/paths.h"
+#include "core/session/company_processings.h"
+#include "core/session/records/F_INSTANCE.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
+#include "toolkit/launcher/company_runs.h"
 
 namespace ravo::test {
 namespace {

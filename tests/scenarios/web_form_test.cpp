@@ -1,8 +1,8 @@
 // The screens written as HTML forms.
-#include "maintenance/installation/installation.h"
-#include "platform/paths.h"
+#include "core/maintenance/installation/installation.h"
+#include "core/platform/paths.h"
 #include "support/program/program_fixture.h"
-#include "ui/windows/web_form.h"
+#include "toolkit/windows/web_form.h"
 
 #include <QDirIterator>
 #include <QProcess>

@@ -1,5 +1,5 @@
 // Compiles every print mask, so that a faulty one fails the build rather than a print.
-#include "print/job/compiler/mask_compiler.h"
+#include "core/printing/compiler/mask_compiler.h"
 
 #include <QCoreApplication>
 

@@ -1,10 +1,10 @@
 // mask-specimen NAME out.pdf [RECORDS]: prints a mask with made-up values, to look at its layout.
 // Every block is printed for every record.
-#include "platform/paths.h"
-#include "print/job/mask/mask_descriptor.h"
-#include "print/job/print_job.h"
-#include "print/view/spool_renderer.h"
-#include "runtime/dates.h"
+#include "core/platform/paths.h"
+#include "core/printing/mask/mask_descriptor.h"
+#include "core/printing/print_job.h"
+#include "core/runtime/dates.h"
+#include "toolkit/preview/spool_renderer.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>

@@ -1,11 +1,11 @@
 // screen-gallery OUTDIR [NUMBER...]: saves a picture of every screen, or of those named, on the
 // sample company, as OUTDIR/<number>.png, and <number>-<page>.png for further pages. Exits 1 if one
 // fails to open.
-#include "forms/screen_reader.h"
-#include "shell/sample_session.h"
-#include "ui/screens/screen_audit.h"
-#include "ui/windows/application.h"
-#include "ui/windows/screen_window.h"
+#include "app/shell/sample_session.h"
+#include "core/forms/screen_reader.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/application.h"
+#include "toolkit/windows/screen_window.h"
 
 #include <QDir>
 #include <QTemporaryDir>

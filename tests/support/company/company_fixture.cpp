@@ -1,8 +1,8 @@
 #include "support/company/company_fixture.h"
 
-#include "datamodel/company/company_opening.h"
-#include "datamodel/employee/payroll_state.h"
-#include "runtime/dates.h"
+#include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/runtime/dates.h"
 #include "support/database/sql_server.h"
 
 #include <QDir>

@@ -8,9 +8,9 @@
 //     }
 #pragma once
 
-#include "database/company/bases.h"
-#include "datamodel/company/company.h"
-#include "datamodel/employee/employee_access.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "support/core/recorded_interaction.h"
 
 #include <gtest/gtest.h>

@@ -1,11 +1,11 @@
 // Puts the open company in SQL mode without a server, to see which requests the program builds.
 #pragma once
 
-#include "database/company/bases.h"
-#include "database/file_set.h"
-#include "database/record_backend.h"
-#include "database/sql/request.h"
-#include "platform/paths.h"
+#include "core/database/company/bases.h"
+#include "core/database/file_set.h"
+#include "core/database/record_backend.h"
+#include "core/database/sql/request.h"
+#include "core/platform/paths.h"
 #include "support/core/sandbox.h"
 
 #include <QDir>

@@ -1,7 +1,7 @@
 // Stands for the user in tests with no window: notes what he is told and gives prepared answers.
 #pragma once
 
-#include "runtime/interaction.h"
+#include "core/runtime/interaction.h"
 #include "support/core/dialog_check.h"
 
 #include <QStringList>

@@ -1,7 +1,7 @@
 #include "support/core/sandbox.h"
 
-#include "platform/paths.h"
-#include "platform/switches.h"
+#include "core/platform/paths.h"
+#include "core/platform/switches.h"
 
 #include <QDir>
 #include <QSettings>

@@ -1,8 +1,8 @@
 // Reads the audit trail back.
 #pragma once
 
-#include "database/audit/audit_trail.h"
-#include "database/engine/sqlite.h"
+#include "core/database/audit/audit_trail.h"
+#include "core/database/engine/sqlite.h"
 
 #include <QStringList>
 

@@ -1,7 +1,7 @@
 // Damaged copies of a file, for the tests of its reader.
 #pragma once
 
-#include "database/record_file.h"
+#include "core/database/record_file.h"
 
 #include <QByteArray>
 

@@ -1,6 +1,6 @@
 #include "support/database/read_faults.h"
 
-#include "database/read_guard.h"
+#include "core/database/read_guard.h"
 
 #include <gtest/gtest.h>
 

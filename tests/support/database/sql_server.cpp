@@ -1,10 +1,10 @@
 #include "support/database/sql_server.h"
 
-#include "database/company/bases.h"
-#include "database/sql/server/connection.h"
-#include "database/sql/server/installation.h"
-#include "database/sql/tables/server_database.h"
-#include "platform/paths.h"
+#include "core/database/company/bases.h"
+#include "core/database/sql/server/connection.h"
+#include "core/database/sql/server/installation.h"
+#include "core/database/sql/tables/server_database.h"
+#include "core/platform/paths.h"
 #include "support/core/sandbox.h"
 
 #include <QDeadlineTimer>

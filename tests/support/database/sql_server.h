@@ -6,7 +6,7 @@
 // OpenCompany or ProgramTest on a server, set RAVO_TEST_SQL=1.
 #pragma once
 
-#include "database/sql/server/connection_string.h"
+#include "core/database/sql/server/connection_string.h"
 
 #include <QProcess>
 #include <QTemporaryDir>

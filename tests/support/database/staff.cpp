@@ -1,9 +1,9 @@
 #include "support/database/staff.h"
 
-#include "database/company/bases.h"
-#include "database/transaction.h"
-#include "runtime/exceptions.h"
-#include "runtime/text.h"
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/runtime/exceptions.h"
+#include "core/runtime/text.h"
 #include "support/staff/dictionary.h"
 
 #include <QDir>

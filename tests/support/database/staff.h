@@ -1,7 +1,7 @@
 // An open company whose one file holds agents, for the tests of lists and marks.
 #pragma once
 
-#include "database/record_file.h"
+#include "core/database/record_file.h"
 #include "support/staff/F_AGENT.h"
 
 #include <QStringList>

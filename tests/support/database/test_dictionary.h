@@ -2,8 +2,8 @@
 // the payroll data model.
 #pragma once
 
-#include "database/company/bases.h"
-#include "runtime/stored_types.h"
+#include "core/database/company/bases.h"
+#include "core/runtime/stored_types.h"
 
 namespace ravo::test {
 

@@ -1,8 +1,8 @@
 #include "support/database/write_faults.h"
 
-#include "database/company/bases.h"
-#include "database/record_backend.h"
-#include "database/sql/server/connection.h"
+#include "core/database/company/bases.h"
+#include "core/database/record_backend.h"
+#include "core/database/sql/server/connection.h"
 #include "support/database/sql_server.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "support/features/report_sheet.h"
 
-#include "platform/code_pages.h"
-#include "print/job/output/printers.h"
-#include "reports/objects/report.h"
+#include "core/platform/code_pages.h"
+#include "core/printing/output/printers.h"
+#include "core/report-objects/report.h"
 #include "support/core/sandbox.h"
 
 #include <QRegularExpression>

@@ -1,8 +1,8 @@
 // The lines of a text to import, by the titles of their columns.
 #pragma once
 
-#include "platform/paths.h"
-#include "print/job/import/format_source.h"
+#include "core/platform/paths.h"
+#include "core/printing/import/format_source.h"
 
 #include <gtest/gtest.h>
 #include <map>

@@ -1,7 +1,7 @@
 // main() of the test programs that open windows.
 #include "support/core/sandbox.h"
-#include "ui/screens/toolkit.h"
-#include "ui/windows/application.h"
+#include "toolkit/screens/toolkit.h"
+#include "toolkit/windows/application.h"
 
 int main(int argc, char** argv)
 {

@@ -1,6 +1,6 @@
 #include "support/online/portal_server.h"
 
-#include "platform/settings.h"
+#include "core/platform/settings.h"
 
 #include <QJsonDocument>
 #include <QTcpSocket>

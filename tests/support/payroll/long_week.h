@@ -2,9 +2,9 @@
 // with early and late bands around them.
 #pragma once
 
-#include "database/company/bases.h"
-#include "datamodel/records/F_PARFOR_GHR_PSEM.h"
-#include "datamodel/sheets/default_sheets.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/sheets/default_sheets.h"
 
 #include <gtest/gtest.h>
 

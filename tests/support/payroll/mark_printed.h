@@ -1,11 +1,11 @@
 // Makes every calculated payslip ready to close, for a test that has no use for the pages.
 #pragma once
 
-#include "database/file_set.h"
-#include "database/transaction.h"
-#include "datamodel/employee/payroll_state.h"
-#include "datamodel/records/F_SAL.h"
-#include "payroll/periods/period_closing.h"
+#include "core/database/file_set.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/periods/period_closing.h"
 
 #include <gtest/gtest.h>
 

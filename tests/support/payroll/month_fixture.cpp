@@ -1,6 +1,6 @@
 #include "support/payroll/month_fixture.h"
 
-#include "datamodel/histories/history_kinds.h"
+#include "core/datamodel/histories/history_kinds.h"
 
 namespace ravo::test {
 

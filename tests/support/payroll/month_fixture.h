@@ -1,8 +1,8 @@
 // A company on the standard plan that goes from month to month.
 #pragma once
 
-#include "payroll/periods/period_closing.h"
-#include "payroll/periods/period_opening.h"
+#include "core/payroll/periods/period_closing.h"
+#include "core/payroll/periods/period_opening.h"
 #include "support/payroll/payroll_fixture.h"
 
 namespace ravo::test {

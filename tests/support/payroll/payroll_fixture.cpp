@@ -1,9 +1,9 @@
 #include "support/payroll/payroll_fixture.h"
 #include "support/database/sql_server.h"
 
-#include "datamodel/tables/pay_items.h"
-#include "payroll/calculation/item_cumuls.h"
-#include "runtime/amounts.h"
+#include "core/datamodel/tables/pay_items.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/runtime/amounts.h"
 
 namespace ravo::test {
 

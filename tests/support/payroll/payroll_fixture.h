@@ -10,14 +10,14 @@
 //     }
 #pragma once
 
-#include "datamodel/records/F_GHRSAL.h"
-#include "payroll/calculation/batch_calculation.h"
-#include "payroll/calculation/payslip_line.h"
-#include "payroll/constants/constant_rules.h"
-#include "payroll/constants/cumul_numbers.h"
-#include "payroll/constants/evaluator.h"
-#include "payroll/plan/standard_hire.h"
-#include "runtime/dates.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/plan/standard_hire.h"
+#include "core/runtime/dates.h"
 #include "support/company/company_fixture.h"
 #include "support/core/child_process.h"
 

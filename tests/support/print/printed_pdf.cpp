@@ -1,10 +1,10 @@
 #include "support/print/printed_pdf.h"
 
-#include "print/view/screens/destination_dialog.h"
-#include "print/view/spool_renderer.h"
-#include "ui/screens/screen_audit.h"
-#include "ui/screens/standard/standard_context.h"
-#include "ui/windows/screen_window.h"
+#include "toolkit/preview/screens/destination_dialog.h"
+#include "toolkit/preview/spool_renderer.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/screen_window.h"
 
 #include <QAbstractButton>
 #include <QDir>

@@ -5,7 +5,7 @@
 //     EXPECT_THAT(pdf.text(), Holds("1 234,56"));
 #pragma once
 
-#include "print/job/print_hooks.h"
+#include "core/printing/print_hooks.h"
 
 #include <QImage>
 #include <QStringList>

@@ -1,11 +1,11 @@
 // The whole program: the administrator in the main window, on the sample company.
 #pragma once
 
-#include "datamodel/company/company_opening.h"
-#include "session/users.h"
-#include "shell/main_window.h"
-#include "shell/root/root_window.h"
-#include "shell/sample_session.h"
+#include "app/shell/main_window.h"
+#include "app/shell/root/root_window.h"
+#include "app/shell/sample_session.h"
+#include "core/datamodel/company/company_opening.h"
+#include "core/session/users.h"
 #include "support/database/sql_server.h"
 #include "support/sample/sample_fixture.h"
 #include "support/ui/scenario.h"

@@ -2,8 +2,8 @@
 // layouts by their offsets, and nothing of how they are read.
 #pragma once
 
-#include "database/own-format/own_files.h"
-#include "platform/code_pages.h"
+#include "core/database/own-format/own_files.h"
+#include "core/platform/code_pages.h"
 
 #include <gtest/gtest.h>
 

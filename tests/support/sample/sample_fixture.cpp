@@ -1,8 +1,8 @@
 #include "support/sample/sample_fixture.h"
 
-#include "database/sql/server/installation.h"
-#include "datamodel/company/company_opening.h"
-#include "platform/paths.h"
+#include "core/database/sql/server/installation.h"
+#include "core/datamodel/company/company_opening.h"
+#include "core/platform/paths.h"
 
 #include <QDirIterator>
 #include <QLockFile>

@@ -1,7 +1,7 @@
 // The sample companies, for tests. Each is built once for a test program and then copied.
 #pragma once
 
-#include "maintenance/sample/sample_company.h"
+#include "core/maintenance/sample/sample_company.h"
 #include "support/database/sql_server.h"
 
 namespace ravo::test {

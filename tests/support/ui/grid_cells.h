@@ -2,7 +2,7 @@
 #pragma once
 
 #include "support/ui/scenario.h"
-#include "ui/fields/grids/grid_field.h"
+#include "toolkit/fields/grids/grid_field.h"
 
 namespace ravo::test {
 

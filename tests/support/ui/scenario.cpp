@@ -1,14 +1,14 @@
 #include "support/ui/scenario.h"
 
-#include "forms/screen_reader.h"
-#include "forms/user_settings.h"
+#include "core/forms/screen_reader.h"
+#include "core/forms/user_settings.h"
 #include "support/core/dialog_check.h"
 #include "support/ui/program_fiber.h"
-#include "ui/screens/screen_audit.h"
-#include "ui/windows/boxes.h"
-#include "ui/windows/frame.h"
-#include "ui/windows/layout/containers.h"
-#include "ui/windows/layout/screen_body.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/boxes.h"
+#include "toolkit/windows/frame.h"
+#include "toolkit/windows/layout/containers.h"
+#include "toolkit/windows/layout/screen_body.h"
 
 #include <QAbstractItemView>
 #include <QCheckBox>

@@ -16,7 +16,7 @@
 #pragma once
 
 #include "support/core/sandbox.h"
-#include "ui/windows/screen_window.h"
+#include "toolkit/windows/screen_window.h"
 
 #include <QStringList>
 #include <gmock/gmock.h>

@@ -1,0 +1,27 @@
+// Ravo32 [COMPANY] [SWITCH...]: the payroll program.
+#include "app/shell/program.h"
+#include "app/shell/start/fatal_box.h"
+#include "app/shell/start/installation_conversion.h"
+#include "app/shell/start/interruptions.h"
+#include "app/shell/start/logo.h"
+#include "core/runtime/program.h"
+#include "toolkit/windows/application.h"
+#include "toolkit/windows/boxes.h"
+
+int main(int argc, char** argv)
+{
+    using namespace ravo;
+
+    if (runFatalBox(argc, argv))
+        return 1;
+    NPRG_Initialise(argc, argv);
+    TQNApplication application(argc, argv);
+    WindowInteraction windows;
+    const InteractionScope interaction(windows);
+    showFatalErrors();
+    leaveOnInterruption();
+    NPRG_AfficheLogo();
+    convertitInstallation();
+    Program program;
+    return program.start() ? application.exec() : 0;
+}

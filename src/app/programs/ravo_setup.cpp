@@ -1,0 +1,118 @@
+// ravo-setup [--sample] [--sql CONNECTION] [--assistant demarrage|utilisateur] [--portail oui|non]
+//            [--paquet FILE] FOLDER
+// Makes a product folder, or renews the program's files in it. With --paquet it also writes a
+// package of the standard plan, for other installations to install.
+#include "core/maintenance/company/plan_package.h"
+#include "core/maintenance/installation/installation.h"
+#include "core/maintenance/sample/sample_company.h"
+#include "core/runtime/exceptions.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+#include <iostream>
+#include <termios.h>
+#include <unistd.h>
+
+namespace {
+
+QString readSecret(const char* prompt)
+{
+    std::cerr << prompt;
+    termios saved{};
+    const bool onTerminal = tcgetattr(STDIN_FILENO, &saved) == 0;
+    termios silent = saved;
+    silent.c_lflag &= ~tcflag_t(ECHO);
+    if (onTerminal)
+        tcsetattr(STDIN_FILENO, TCSANOW, &silent);
+    std::string line;
+    std::getline(std::cin, line);
+    if (onTerminal)
+        tcsetattr(STDIN_FILENO, TCSANOW, &saved);
+    std::cerr << '\n';
+    return QString::fromStdString(line);
+}
+
+QString askAdministratorPassword()
+{
+    const QString password = readSecret("Mot de passe de l'administrateur : ");
+    if (password.isEmpty())
+        throw ravo::Error("L'administrateur doit avoir un mot de passe.");
+    if (isatty(STDIN_FILENO) && readSecret("Confirmation : ") != password)
+        throw ravo::Error("Les deux saisies diffèrent.");
+    return password;
+}
+
+// Every user of the machine can read a command line, so the password is asked for.
+std::optional<ravo::TStringConnection> serverOf(const std::optional<QString>& connection)
+{
+    using namespace ravo::ConnectionKey;
+    if (!connection)
+        return std::nullopt;
+    const auto server = ravo::TStringConnection::parse(*connection);
+    if (!server || !server->value(Password).isEmpty())
+        throw ravo::Error(
+            "La connexion s'écrit « host=… port=… user=… dbname=… », sans mot de passe.");
+    const QString password = readSecret("Mot de passe du serveur (vide s'il n'en faut pas) : ");
+    return password.isEmpty() ? *server
+                              : server->GSOC_ChaineAvecMotDePasse(server->value(User), password);
+}
+
+void addSampleCompanies()
+{
+    for (const auto company : {ravo::SampleCompany::Demo, ravo::SampleCompany::Annual}) {
+        if (!QFile::exists(ravo::sampleCompanyPath(company)))
+            ravo::createSampleCompany(company);
+    }
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    QStringList arguments = application.arguments().mid(1);
+    const bool sample = arguments.removeOne("--sample");
+    const auto option = [&](const char* name) -> std::optional<QString> {
+        const qsizetype at = arguments.indexOf(name);
+        if (at < 0 || at + 1 >= arguments.size())
+            return std::nullopt;
+        const QString value = arguments[at + 1];
+        arguments.remove(at, 2);
+        return value;
+    };
+    const std::optional<QString> connection = option("--sql");
+    const std::optional<QString> assistant = option("--assistant");
+    const std::optional<QString> package = option("--paquet");
+    const std::optional<QString> portail = option("--portail");
+    const bool greetsUser = assistant == "utilisateur";
+    if (arguments.size() != 1 || arguments[0].startsWith('-') ||
+        (assistant && !greetsUser && assistant != "demarrage") ||
+        (portail && portail != "oui" && portail != "non")) {
+        std::cerr << "Usage : ravo-setup [--sample] [--sql CONNEXION] "
+                     "[--assistant demarrage|utilisateur] [--portail oui|non] "
+                     "[--paquet FICHIER] DOSSIER\n";
+        return 2;
+    }
+    try {
+        ravo::Installation installation{
+            .folder = arguments[0],
+            .administratorPassword = sample ? +[] { return QString(); } : askAdministratorPassword,
+            .addCompanies = sample ? addSampleCompanies : +[] {},
+            .server = serverOf(connection),
+            .notice = [](const QString& text) { std::cerr << text.toStdString() << '\n'; }};
+        if (assistant)
+            installation.assistant = greetsUser ? ravo::AssistantAccueil::Utilisateur
+                                                : ravo::AssistantAccueil::Demarrage;
+        const QString packagePath = package ? QFileInfo(*package).absoluteFilePath() : QString();
+        if (portail)
+            installation.portail = portail == "oui";
+        ravo::install(installation);
+        if (package)
+            ravo::ecritPaquet(packagePath);
+    } catch (const std::exception& error) {
+        std::cerr << error.what() << '\n';
+        return 1;
+    }
+    return 0;
+}

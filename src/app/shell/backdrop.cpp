@@ -1,0 +1,85 @@
+#include "app/shell/backdrop.h"
+
+#include "app/shell/company/company_content.h"
+#include "core/datamodel/company/company.h"
+#include "core/session/run_mode.h"
+#include "toolkit/windows/look/colours.h"
+
+#include <QEvent>
+#include <QLocale>
+#include <QMdiArea>
+#include <QPainter>
+
+namespace ravo {
+namespace {
+
+constexpr int lineGap = 12;
+
+} // namespace
+
+Backdrop::Backdrop(QMdiArea& workspace) : QObject(&workspace), workspace_(workspace)
+{
+    workspace.viewport()->installEventFilter(this);
+}
+
+void Backdrop::refresh()
+{
+    title_ = SocieteCourante ? parametresSociete().PS_Raison.text() : QString();
+    period_ = periodText();
+    advice_ = SocieteCourante ? nextStep() : QString();
+    workspace_.viewport()->update();
+}
+
+QString Backdrop::nextStep()
+{
+    if (modeExecution() != ModeExecution::Normal)
+        return "Ce plan sert de modèle aux nouvelles sociétés ; il se modifie par le menu "
+               "Paramètres.\nPour en sortir : Fichier › Quitter le plan de paie.";
+    if (staffedCompany_ != GSOC_CheminBase() && companyHasNoEmployee())
+        return companyHasNoModel()
+                   ? "Pour commencer, créez un bulletin modèle : Paramètres › Bulletins modèles."
+                   : "Enregistrez votre premier salarié : Salariés › Nouveau salarié.";
+    staffedCompany_ = GSOC_CheminBase();
+    return parametresPaie().PP_Mois_Ouvert
+               ? QString()
+               : "Pour passer au mois suivant : Paie du mois › Ouvrir le mois.";
+}
+
+bool Backdrop::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::Paint)
+        return false;
+    auto* viewport = static_cast<QWidget*>(watched);
+    QPainter painter(viewport);
+    painter.fillRect(viewport->rect(), workspace_.background());
+
+    QRect room = viewport->rect().adjusted(0, viewport->height() * 3 / 8, 0, 0);
+    const auto write = [&](const QString& text, double scale, const QColor& colour) {
+        if (text.isEmpty())
+            return;
+        QFont font = workspace_.font();
+        font.setPointSizeF(font.pointSizeF() * scale);
+        painter.setFont(font);
+        painter.setPen(colour);
+        QRect taken;
+        painter.drawText(room, Qt::AlignHCenter | Qt::TextWordWrap, text, &taken);
+        room.setTop(taken.bottom() + lineGap);
+    };
+    write(title_, 2.5, Colour::heading);
+    write(period_, 1.5, Colour::quietText);
+    room.setTop(room.top() + lineGap);
+    write(advice_, 1.1, Colour::text);
+    return true;
+}
+
+QString periodText()
+{
+    if (!SocieteCourante || modeExecution() != ModeExecution::Normal)
+        return {};
+    const F_PAI& paie = parametresPaie();
+    const QString month = QLocale(QLocale::French).monthName(paie.PP_MoisEnCours);
+    return QString("Paie : %1 %2%3")
+        .arg(month, QString::number(paie.PP_AnneeEnCours), paie.PP_Mois_Ouvert ? "" : " (clôturé)");
+}
+
+} // namespace ravo

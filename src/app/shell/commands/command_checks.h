@@ -1,0 +1,29 @@
+// Whether a main command may run: in the program's present state, for this user, and beside what
+// the other users are doing.
+#pragma once
+
+#include "core/session/processings.h"
+
+namespace ravo {
+
+enum class EtatCommande { Active, Grisee, Retiree };
+
+// How the menus show it. A command that is not active is refused, wherever it comes from.
+EtatCommande etatCommande(int commande);
+
+// The right that the shell checks by itself; a refusal is reported.
+bool PRGROOT_DroitCommande(int commande);
+
+bool PRGROOT_CompatibiliteTraitement(const F_INSTANCE& nouveau, const F_INSTANCE& existant,
+                                     bool modeSQL);
+
+// Registers the command as running, after waiting for the users in its way.
+Reservation reserveCommande(int commande);
+
+// Each says why when it answers false.
+bool PRGROOT_SocieteDisponible();
+bool PRGROOT_EspaceDisquePour(int kilobytes);
+
+bool PRGROOT_PeriodeOuverte();
+
+} // namespace ravo

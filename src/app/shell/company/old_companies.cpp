@@ -1,0 +1,164 @@
+#include "app/shell/company/old_companies.h"
+
+#include "app/shell/company/company_password.h"
+#include "app/shell/root/opening_options.h"
+#include "app/shell/root/root_screens.h"
+#include "core/platform/paths.h"
+#include "core/runtime/file_names.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/text.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+constexpr int dernierSalarie = 250; // that the conversion of raw files can hold
+enum Message {
+    AutreVersion = 8424,
+    Illisible = 8425,
+    AucuneAutre = 8420,
+    NomObligatoire = 8421,
+    FichierExistant = 8422,
+    TropDeSalaries = 8423
+};
+
+bool refuse(Message message, const QString& parameter = {})
+{
+    bip_erreur();
+    MAIN_AfficheMessage(Boite::Information, message, parameter);
+    return false;
+}
+
+// The folder used last, for the next time.
+QString& derniereInstallation()
+{
+    static QString dossier = dossierDesSocietes();
+    return dossier;
+}
+
+class ContexteReprise : public ContexteEcran {
+public:
+    explicit ContexteReprise(FormatAncien format) : format_(format)
+    {
+        bind("installation", installation_);
+        bind("code", code_);
+        bind("nom", nom_);
+        bind("dossier", dossier_);
+        bind("fichier", fichier_);
+        onValidate(Installation, [this](FieldCall& call) {
+            if (call.changed()) {
+                connues_ = 0;
+                charge(call.value.text());
+            }
+            return Answer::YesRedisplay;
+        });
+        onField(Liste, {.display = [](FieldCall&) { return Answer::Refill; }});
+        onRequest(1, [this](ScreenCall& call) { return run(call.request); });
+        rows_ = &MemoryRows::declare(*this, Liste, societes_, [this](const SocieteAncienne& ligne) {
+            code_ = ligne.code;
+            nom_ = ligne.nom;
+            dossier_ = ligne.dossier;
+        });
+        charge(installation_);
+    }
+
+    std::optional<RepriseChoisie> choix;
+
+private:
+    enum Handler { Installation = 1, Liste = 2 };
+    static constexpr int commandeChercher = 201;
+
+    void charge(const QString& installation)
+    {
+        societes_ = societesAnciennes(installation, format_);
+    }
+
+    ScreenAnswer run(int request)
+    {
+        if (request == commandeChercher) {
+            cherche();
+            return ScreenAnswer::Redisplay;
+        }
+        return request != 1 || valide() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    }
+
+    // Each search goes on to the next installation, then starts again.
+    void cherche()
+    {
+        const auto poursuit = [](const QString& dossier) {
+            return interaction().showProgress(dossier, 0, 0);
+        };
+        const QString depart = depart_.isEmpty() || connues_ == 0 ? installation_ : depart_;
+        depart_ = depart;
+        const auto trouvee = chercheInstallation(depart, format_, connues_, poursuit);
+        interaction().endProgress();
+        if (!trouvee) {
+            connues_ = 0;
+            refuse(AucuneAutre);
+            return;
+        }
+        ++connues_;
+        installation_ = *trouvee;
+        charge(installation_);
+    }
+
+    bool valide()
+    {
+        const int rang = rows_->current();
+        if (rang < 0 || rang >= int(societes_.size())) {
+            bip_erreur();
+            return false;
+        }
+        const SocieteAncienne& societe = societes_[rang];
+        const IdentiteAncienne identite = MOULV3_Identite(societe, format_);
+        if (identite.etat != IdentiteAncienne::Lue)
+            return refuse(identite.etat == IdentiteAncienne::Illisible ? Illisible : AutreVersion,
+                          societe.nom);
+        if (format_ == FormatAncien::Bruts && identite.salaries > dernierSalarie)
+            return refuse(TropDeSalaries, QString::number(identite.salaries));
+        const QString nom = fichier_.trimmed().section('.', 0, 0);
+        if (!isPlainFileName(nom))
+            return refuse(NomObligatoire);
+        const QString path = resolvePath(nom + ".RVB", dossierDesSocietes());
+        if (QFile::exists(path))
+            return refuse(FichierExistant, fileNameOf(path));
+        if (!motPasseConnu(identite))
+            return false;
+        derniereInstallation() = installation_;
+        choix = {societe, format_, path};
+        return true;
+    }
+
+    static bool motPasseConnu(const IdentiteAncienne& identite)
+    {
+        return identite.motPasse.isEmpty() ||
+               demandeMotDePasse(identite.raison, [&](const QString& saisie) {
+                   return saisie.trimmed() == identite.motPasse;
+               });
+    }
+
+    const FormatAncien format_;
+    QString installation_ = derniereInstallation();
+    QString depart_;
+    int connues_ = 0;
+    std::vector<SocieteAncienne> societes_;
+    MemoryRows* rows_ = nullptr;
+    QString code_, nom_, dossier_, fichier_;
+};
+
+} // namespace
+
+std::optional<RepriseChoisie> MOULV3_ChoisitSocieteAncienne(FormatAncien format)
+{
+    const auto contexte = std::make_shared<ContexteReprise>(format);
+    OuvreEcran(format == FormatAncien::Fichiers ? EcranRepriseCopie : EcranRepriseConversion,
+               contexte);
+    return contexte->choix;
+}
+
+} // namespace ravo

@@ -1,0 +1,135 @@
+#include "app/shell/home/greeting.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/program.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/commands.h"
+#include "core/session/rights.h"
+#include "core/session/users.h"
+#include "features/company/establishments/establishments.h"
+#include "features/company/parameters/parameter_screens.h"
+#include "features/employees/list/employee_list.h"
+#include "features/payslips/entry/assistant/assistant.h"
+#include "toolkit/screens/assistants/assistant_screen.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/record_context.h"
+
+namespace ravo {
+namespace {
+
+constexpr int commandeAssistant = 499;
+constexpr int groupeNomme = 201;
+
+// Its box tells whether the user will be greeted again.
+class AssistantDAccueil : public EcranAssistant {
+public:
+    AssistantDAccueil(const QString& liens, std::unique_ptr<TLstReponse> reponses)
+        : EcranAssistant(liens, 1, std::move(reponses)),
+          dejaVu_(!assistantEnAttente(currentUserCode()))
+    {
+        bind("dejaVu", dejaVu_);
+    }
+
+private:
+    QString NomReponseChamp(int groupe, int numero) const override
+    {
+        return (groupe == groupeNomme ? "M" : "") + QString::number(numero).rightJustified(3, u'0');
+    }
+
+    void Termine() override { keepChoice(); }
+    void Abandonne() override { keepChoice(); }
+
+    void keepChoice() const
+    {
+        if (!fixeAssistantEnAttente(currentUserCode(), !dejaVu_))
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+    }
+
+    bool dejaVu_;
+};
+
+void ouvreEtablissementPrincipal()
+{
+    const auto etablissements = openFile<F_ETA>();
+    if (ChercheEtablissement(etablissements, parametresSociete().ET_Etablissement))
+        ETA_G_OuvreEtablissement({.record = etablissements.recordNumber()});
+    else
+        ETA_L_GereEtablissements();
+}
+
+class AssistantDemarrage : public AssistantDAccueil {
+public:
+    explicit AssistantDemarrage(const QString& dossier)
+        : AssistantDAccueil(dossier + "ScriptDemarrage.txt", std::make_unique<TLstReponse>())
+    {
+        struct Bouton {
+            int commande;
+            int droit;
+            std::function<void()> ouvre;
+        };
+        const Bouton boutons[] = {
+            {101, 12000, PSC_G_AfficheParametresSociete},
+            {102, 11600, ouvreEtablissementPrincipal},
+            {103, 37800, [] { ASSIST_LanceAssistant(); }},
+            {104, 11700, [] { SAL_L_OuvreListe(GenreListe::Fiches); }},
+        };
+        for (const Bouton& bouton : boutons)
+            FIN_STD_DeclareCommande(bouton.commande, [bouton] {
+                if (requireRight(bouton.droit))
+                    bouton.ouvre();
+                return ScreenAnswer::Stay;
+            });
+    }
+};
+
+// Both subjects are presented unless the user leaves one out.
+class TLstReponseUser : public TLstReponse {
+    void ChargeReponses() override
+    {
+        FixeValeur("M001", 1);
+        FixeValeur("M002", 1);
+    }
+};
+
+void ASSISTDEMARRAGE_Lance()
+{
+    lanceAssistant("ASSISTDEM", [](const QString& dossier) {
+        return std::make_shared<AssistantDemarrage>(dossier);
+    });
+}
+
+void ASSISTUSER_Lance()
+{
+    lanceAssistant("ASSISTUSER", [](const QString& dossier) {
+        return std::make_shared<AssistantDAccueil>(dossier + "ScriptUser.txt",
+                                                   std::make_unique<TLstReponseUser>());
+    });
+}
+
+void lanceCeluiDeLInstallation()
+{
+    if (assistantDeLInstallation() == AssistantAccueil::Demarrage)
+        ASSISTDEMARRAGE_Lance();
+    else
+        ASSISTUSER_Lance();
+}
+
+} // namespace
+
+void accueilleUtilisateur(AssistantAccueil moment)
+{
+    if (assistantDeLInstallation() == moment && assistantEnAttente(currentUserCode()))
+        lanceCeluiDeLInstallation();
+}
+
+void registerGreeting()
+{
+    registerCommand({.numero = commandeAssistant, .run = lanceCeluiDeLInstallation});
+    declareScreenSample(EcranAssistantDemarrage, ASSISTDEMARRAGE_Lance);
+    declareScreenSample(EcranAssistantUtilisateur, ASSISTUSER_Lance);
+}
+
+} // namespace ravo

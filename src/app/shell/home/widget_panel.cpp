@@ -1,0 +1,184 @@
+#include "app/shell/home/widget_panel.h"
+
+#include "app/shell/main_window.h"
+#include "core/database/company/bases.h"
+#include "core/database/sql/server/installation.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/platform/settings.h"
+#include "core/runtime/program.h"
+#include "core/session/commands.h"
+#include "core/session/installation_settings.h"
+#include "core/session/rights.h"
+#include "core/session/widgets/widget_filter.h"
+#include "features/employees/record/employee_entry.h"
+#include "features/payslips/entry/payslip_screen.h"
+#include "toolkit/fields/web/browser.h"
+
+#include <QPushButton>
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+namespace ravo {
+namespace {
+
+constexpr int largeur = 290;
+constexpr int commandeVolet = 520;
+constexpr int droitSalaries = 11700;
+const QString cleVisible = "Widgets Window/Visible";
+
+enum LienDeWidget { Parametres = 100, Actualiser = 101, Ouvrir = 102, DernierDuVolet = 254 };
+
+TObjWidgetApplication* panel = nullptr;
+
+RecordNumber employeeOf(int compteur)
+{
+    constexpr int byCounter = 2;
+    const auto salaries = openFile<F_SAL>();
+    salaries->SA_CompteurNumero = compteur;
+    return found(SCHERCHER(salaries, byCounter)) ? salaries.recordNumber() : 0;
+}
+
+// A code is a screen times 1000, plus a variant of it; the key is an employee's counter.
+void PRGROOT_CommandeWidget(int code, int salarie)
+{
+    constexpr int variantes = 1000;
+    constexpr int bulletin = 13102;
+    constexpr int fiche = 11702;
+    const int screen = code / variantes;
+    const RecordNumber record = salarie > 0 ? employeeOf(salarie) : 0;
+    if (screen != bulletin && screen != fiche)
+        runCommand(screen / 100);
+    else if (record != 0 && screen == bulletin)
+        BSAL_G_SaisitBulletin({.salarie = record});
+    else if (record != 0)
+        ouvreFicheSalarie({.record = record});
+}
+
+} // namespace
+
+TObjWidgetApplication::TObjWidgetApplication(MainWindow& window)
+    : QDockWidget("Widgets", &window), widgets_(userFileTag(), [](int niveau) {
+          return UFILED_FonctionAutorisee(droitSalaries, niveau);
+      })
+{
+    panel = this;
+    fixeWidgetsCourants(&widgets_);
+    setObjectName("widgets");
+    auto* content = new QWidget;
+    auto* column = new QVBoxLayout(content);
+    auto* choose = new QPushButton("Choisir les widgets…");
+    connect(choose, &QPushButton::clicked, this, [this] {
+        if (ChoixWidgets(widgets_))
+            Charge();
+    });
+    column->addWidget(choose);
+    colonne_ = new QVBoxLayout;
+    column->addLayout(colonne_);
+    column->addStretch();
+    auto* scroll = new QScrollArea;
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidget(content);
+    scroll->setMinimumWidth(largeur);
+    setWidget(scroll);
+    window.addDockWidget(Qt::RightDockWidgetArea, this);
+    setVisible(userSettings().value(cleVisible, true).toBool());
+    Charge();
+}
+
+TObjWidgetApplication::~TObjWidgetApplication()
+{
+    fixeWidgetsCourants(nullptr);
+    panel = nullptr;
+}
+
+TObjWidgetApplication* TObjWidgetApplication::Instance()
+{
+    return panel;
+}
+
+void TObjWidgetApplication::Affiche(bool visible)
+{
+    QSettings settings = userSettings();
+    settings.setValue(cleVisible, visible);
+    setVisible(visible);
+    if (visible)
+        FixeConnexion();
+}
+
+void TObjWidgetApplication::FixeConnexion()
+{
+    if (isHidden())
+        return;
+    widgets_.connecte(SocieteCourante ? serverOfCompany(GSOC_CheminBase()) : std::nullopt);
+    for (int shown = 0; shown < widgets_.nombre(); ++shown)
+        ActualiseWidget(shown);
+}
+
+void TObjWidgetApplication::Charge()
+{
+    for (TOLEWebBrowser* page : std::exchange(pages_, {}))
+        delete page;
+    for (int shown = 0; shown < widgets_.nombre(); ++shown) {
+        auto* page = new TOLEWebBrowser;
+        page->setFixedHeight(widgets_.Hauteur(shown));
+        page->FixeSurAvantNavigation(
+            [this, shown](const QUrl& link) { return suisLien(shown, link); });
+        colonne_->addWidget(page);
+        pages_.push_back(page);
+        ActualiseWidget(shown);
+    }
+}
+
+void TObjWidgetApplication::ActualiseWidget(int montre)
+{
+    const QString address = widgets_.Actualise(montre);
+    if (!address.isEmpty()) {
+        pages_[montre]->FixeAdresse(address);
+        pages_[montre]->Navigue();
+    }
+    notifieWidget(montre);
+}
+
+// Answers whether the browser follows the link itself. What the link does may replace the page that
+// is asking, so it waits until that is done.
+bool TObjWidgetApplication::suisLien(int montre, const QUrl& lien)
+{
+    const int command = parametreDuLien(lien, "M");
+    if (command == 0)
+        return true;
+    const int key = parametreDuLien(lien, "CLE");
+    QMetaObject::invokeMethod(
+        this,
+        [=, this] {
+            if (command > DernierDuVolet)
+                PRGROOT_CommandeWidget(command, key);
+            else if (command == Actualiser)
+                ActualiseWidget(montre);
+            else if (command == Parametres && ParametresWidget(widgets_, widgets_.Indice(montre)))
+                Charge();
+            else if (command == Ouvrir && widgets_.widget(montre)->commande != 0)
+                PRGROOT_CommandeWidget(widgets_.widget(montre)->commande, 0);
+        },
+        Qt::QueuedConnection);
+    return false;
+}
+
+void installeWidgets(MainWindow& window)
+{
+    if (modePortail())
+        new TObjWidgetApplication(window);
+}
+
+void registerWidgets()
+{
+    if (!modePortail())
+        return;
+    registerCommand({.numero = commandeVolet, .run = [] {
+                         if (panel)
+                             panel->Affiche(panel->isHidden());
+                     }});
+}
+
+} // namespace ravo

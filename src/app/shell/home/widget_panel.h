@@ -1,0 +1,50 @@
+// The user's widgets, one under the other beside the workspace, in an installation that has the
+// portal. Their links refresh them, set them up, or open the employee or payslip that they name.
+#pragma once
+
+#include "core/session/widgets/widget_store.h"
+
+#include <QDockWidget>
+
+class QVBoxLayout;
+
+namespace ravo {
+
+class MainWindow;
+class TOLEWebBrowser;
+
+class TObjWidgetApplication : public QDockWidget {
+public:
+    explicit TObjWidgetApplication(MainWindow& window);
+    ~TObjWidgetApplication() override;
+
+    // The program's; null without the portal.
+    static TObjWidgetApplication* Instance();
+
+    TWidgets& widgets() { return widgets_; }
+    // The company has changed: its server, if it has one, is asked again.
+    void FixeConnexion();
+    // Shows or hides it, and remembers which.
+    void Affiche(bool visible);
+    // Builds the column again after the user has chosen others.
+    void Charge();
+    void ActualiseWidget(int montre);
+
+private:
+    bool suisLien(int montre, const QUrl& lien);
+
+    TWidgets widgets_;
+    QVBoxLayout* colonne_;
+    std::vector<TOLEWebBrowser*> pages_;
+};
+
+// Screens 20102 and 20103: which widgets show, in which order, and what one of them asks.
+bool ChoixWidgets(TWidgets& widgets);
+bool ParametresWidget(TWidgets& widgets, int indice);
+
+// Creates the panel when the installation has the portal. The menu shows and hides it.
+void installeWidgets(MainWindow& window);
+void registerWidgets();
+void declareWidgetSamples();
+
+} // namespace ravo

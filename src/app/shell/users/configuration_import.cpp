@@ -1,0 +1,140 @@
+#include "app/shell/users/configuration_import.h"
+
+#include "core/database/own-format/own_files.h"
+#include "core/platform/paths.h"
+#include "core/runtime/exceptions.h"
+#include "core/runtime/file_names.h"
+#include "core/runtime/files.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/program.h"
+#include "core/session/users.h"
+#include "core/workstation/generator_files.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <QDir>
+
+namespace ravo {
+namespace {
+
+constexpr int groupe = 211;
+constexpr int questionImport = 851;
+constexpr int messageImported = 456;
+enum Commande { Importer = 206 };
+
+void require(bool done, const QString& name)
+{
+    if (!done)
+        throw Error(name + " : " + fileErrorText());
+}
+
+void CopieFichiersConfiguration(const QString& source, const QString& pattern,
+                                const FileListener& copying)
+{
+    const QString folder = DOS_DecoupeChemin(pattern).folder;
+    for (const QString& path : DOS_ChercheFichiers(source + pattern)) {
+        if (fileNameOf(path) == "___.CFD")
+            continue;
+        copying(folder + fileNameOf(path));
+        require(QDir().mkpath(productPath(folder)) &&
+                    VARINST_CopieFichier(path, folder + fileNameOf(path)),
+                path);
+    }
+}
+
+bool completeLoginNames()
+{
+    const File<F_USER> users = OPUT_OuvreFichierUtilisateurs();
+    for (F_USER& user : records(users, 0)) {
+        if (!user.US_Connexion.isEmpty())
+            continue;
+        user.US_Connexion = user.US_Code.text().trimmed();
+        user.US_CompteSystemeParDefaut = 0;
+        if (!written(SMODIFIER(users)))
+            return false;
+    }
+    return true;
+}
+
+// An installation from before the hashes has no password file: its records hold the passwords.
+bool replaceUsers(const QString& source)
+{
+    const QString users = nomFichierUtilisateurs();
+    const QString passwords = nomFichierMotsDePasse();
+    const bool hashed = QFile::exists(resolvePath(passwords, source));
+    return VARINST_CopieFichier(source + users, users) &&
+           (hashed ? VARINST_CopieFichier(source + passwords, passwords)
+                   : replaceFile(passwords, {})) &&
+           opened(SREORGANISER("UTILISAT.BBL", users, "USER")) && convertOlderPasswords() &&
+           completeLoginNames() && findUser(codeAdministrateur) && userHasEntry(codeAdministrateur);
+}
+
+void importUsers(const QString& source)
+{
+    const QStringList files = {nomFichierUtilisateurs(), nomFichierMotsDePasse()};
+    for (const QString& name : files)
+        require(VARINST_CopieFichier(name, name + ".OLD"), name);
+    const bool replaced = replaceUsers(source);
+    for (const QString& name : files)
+        replaced ? DeleteF(name + ".OLD") : RenameF(name + ".OLD", name, true);
+    if (!replaced)
+        throw Error(source + files[0] + " est absent ou inutilisable.");
+}
+
+ScreenAnswer run(int request, const QString& source, QString& current)
+{
+    if (request != Importer)
+        return ScreenAnswer::Close;
+    if (source.isEmpty()) {
+        bip_erreur();
+        return ScreenAnswer::FirstField;
+    }
+    if (MAIN_AfficheMessage(Boite::Question, questionImport) != Reponse::Oui)
+        return ScreenAnswer::Stay;
+    try {
+        importeConfiguration(source, [&](const QString& name) {
+            current = name;
+            EcranCourant()->Reaffiche();
+            keepWindowsAlive();
+        });
+    } catch (const Error& error) {
+        MAIN_AfficheBoite(Boite::Information, "L'importation a échoué.", error.reason());
+        return ScreenAnswer::Stay;
+    }
+    MAIN_AfficheMessage(Boite::Information, messageImported);
+    return ScreenAnswer::Close;
+}
+
+} // namespace
+
+void importeConfiguration(const QString& sourceFolder, const FileListener& copying)
+{
+    const QString source = withFinalSlash(resolvePath(sourceFolder, RepertoireCourant()));
+    copying(nomFichierUtilisateurs());
+    importUsers(source);
+    for (const QString& pattern :
+         {PrefixeProgramme() + ".?GA", QString("UTIL/*.CFD"), QString("GA/*")})
+        CopieFichiersConfiguration(source, pattern, copying);
+    const QString reports = PrefixeProgramme() + ".FGA";
+    require(opened(SREORGANISER("SOCIETE.BBL", reports, "FETATS")), reports);
+    // The other installation's list may lack the reports that came with this program.
+    const QString shipped = "NEWFGA.SAVE";
+    require(!QFile::exists(productPath(shipped)) ||
+                (VARINST_CopieFichier(shipped, "NEW.FGA") && PRGROOT_FusionneNouveauxFGA()),
+            shipped);
+}
+
+void ouvreImportConfiguration()
+{
+    QString product = RepertoireDonnees();
+    QString source;
+    QString current;
+    const auto contexte = std::make_shared<ContexteEcran>();
+    contexte->bind(groupe, 6, product);
+    contexte->bind(groupe, 7, source);
+    contexte->bind(groupe, 8, current);
+    contexte->onRequest(1, [&](ScreenCall& call) { return run(call.request, source, current); });
+    OuvreEcran(EcranImportConfiguration, contexte);
+}
+
+} // namespace ravo

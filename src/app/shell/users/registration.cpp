@@ -1,0 +1,72 @@
+#include "app/shell/users/registration.h"
+
+#include "app/shell/commands/navigation_chooser.h"
+#include "app/shell/start/login_screen.h"
+#include "app/shell/users/account_chooser.h"
+#include "app/shell/users/configuration_import.h"
+#include "app/shell/users/connections_screen.h"
+#include "app/shell/users/rights_screen.h"
+#include "app/shell/users/user_screen.h"
+#include "app/shell/users/users_list.h"
+#include "core/runtime/program.h"
+#include "core/session/commands.h"
+#include "core/session/users.h"
+#include "toolkit/screens/screen_audit.h"
+
+namespace ravo {
+namespace {
+
+enum Commande {
+    Utilisateurs = 47,
+    MaFiche = 51,
+    ToutesLesFonctions = 71,
+    Connexions = 385,
+    Importer = 439
+};
+
+void ouvreMaFiche()
+{
+    if (const std::optional<F_USER> user = findUser(currentUserCode()))
+        modifieUtilisateur(*user, EcranMaFiche);
+}
+
+void declareSamples()
+{
+    declareScreenSample(EcranListeUtilisateurs, USR_ListeUtilisateurs);
+    declareScreenSample(EcranFicheUtilisateur, [] { creeUtilisateur(nullptr); });
+    declareScreenSample(EcranComptesSysteme, choisitCompteSysteme);
+    declareScreenSample(EcranMaFiche, ouvreMaFiche);
+    declareScreenSample(EcranIdentification, [] { OPUT_IdentifieUtilisateur(); });
+    declareScreenSample(EcranElementsBarre, [] { PRGROOT_EcranElementsBarre(); });
+    declareScreenSample(EcranDroits, [] {
+        RightsTable rights;
+        applyRights(rights, 11702, noRights);
+        EcranConfidentialite(rights, "Marie Dupont");
+    });
+    declareScreenSample(EcranNiveaux, [] {
+        std::uint16_t rights = 0x000F;
+        editeNiveaux("Salariés", rights);
+    });
+    declareScreenSample(EcranChoixSocieteConnexions, [] { OuvreEcranUtilisateursConnectes(); });
+    declareScreenSample(EcranConnexionsSociete,
+                        [] { OuvreEcranUtilisateursConnectes("DEMO.RVB"); });
+    declareScreenSample(EcranMesConnexions, [] { ouvreMesConnexions(codeAdministrateur); });
+    declareScreenSample(EcranImportConfiguration, ouvreImportConfiguration);
+}
+
+} // namespace
+
+void registerUsers()
+{
+    registerCommand({.numero = ToutesLesFonctions, .run = [] {
+                         if (const int commande = choisitCommande())
+                             runCommand(commande);
+                     }});
+    registerCommand({.numero = Utilisateurs, .run = USR_ListeUtilisateurs});
+    registerCommand({.numero = MaFiche, .run = ouvreMaFiche});
+    registerCommand({.numero = Connexions, .run = [] { OuvreEcranUtilisateursConnectes(); }});
+    registerCommand({.numero = Importer, .run = ouvreImportConfiguration});
+    declareSamples();
+}
+
+} // namespace ravo

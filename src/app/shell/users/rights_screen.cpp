@@ -1,0 +1,328 @@
+#include "app/shell/users/rights_screen.h"
+
+#include "app/shell/commands/command_checks.h"
+#include "app/shell/commands/dispatcher.h"
+#include "core/forms/lists/tree_nodes.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/session/function_list.h"
+#include "toolkit/fields/lists/tree_field.h"
+#include "toolkit/screens/lists/tree_levels.h"
+#include "toolkit/windows/screen_services.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <algorithm>
+
+namespace ravo {
+namespace {
+
+constexpr int levelCount = 16;
+constexpr int tableNiveaux = 30;
+constexpr int treeDepth = 5;
+constexpr int groupeArbre = 200;
+constexpr int handlerArbre = 10;
+
+enum Commande {
+    Fermer = 0,
+    Valider = 1,
+    Activer = 114,
+    Terminer = 202,
+    ToutAutoriser = 200,
+    Autoriser = 204,
+    Interdire = 205,
+    Niveaux = 206,
+    TousNiveaux = 207,
+    AucunNiveau = 208,
+};
+enum Famille { FamilleDroits = 1, FamilleMenu = 2 };
+
+std::vector<const Fonction*> childrenOf(const QString& key)
+{
+    std::vector<const Fonction*> children;
+    for (const Fonction& function : functionList()) {
+        if (function.parentKey() == key)
+            children.push_back(&function);
+    }
+    return children;
+}
+
+std::uint16_t rightsOf(const RightsTable& table, const Fonction& function)
+{
+    const RightsTable::Entry* entry = table.find(function.number());
+    return entry ? entry->rights : allRights;
+}
+
+void give(RightsTable& table, const Fonction& function, std::uint16_t rights)
+{
+    table.set(function.number(),
+              rights != noRights && !function.hasDetailedRights() ? allRights : rights);
+}
+
+void giveDownwards(RightsTable& table, const Fonction& function, std::uint16_t rights)
+{
+    give(table, function, rights);
+    for (const Fonction* child : childrenOf(function.key))
+        giveDownwards(table, *child, rights);
+}
+
+// Whether a function and all that it contains have exactly these rights.
+bool holdsThroughout(const RightsTable& table, const Fonction& function, std::uint16_t rights)
+{
+    return rightsOf(table, function) == rights &&
+           std::ranges::all_of(childrenOf(function.key), [&](const Fonction* child) {
+               return holdsThroughout(table, *child, rights);
+           });
+}
+
+QString levelsText(std::uint16_t rights)
+{
+    QStringList levels;
+    for (int level = 0; level < levelCount; ++level) {
+        if (rights >> level & 1)
+            levels << LibelleCodeTable(tableNiveaux, level + 1).trimmed();
+    }
+    return "Niveaux accordés : " + levels.join(", ");
+}
+
+// The tree itself; a subclass says what shows and what the commands do.
+class ContexteFonctions : public ContexteEcran {
+public:
+    explicit ContexteFonctions(QString advice) : advice_(std::move(advice))
+    {
+        bind(groupeArbre, 1, advice_);
+        onField(handlerArbre, [this](FieldCall& call) {
+            if (call.displaying())
+                return Answer::Refill;
+            if (call.event == noeudChoisi)
+                chosen(*std::any_cast<const Fonction*>(CTLTREEV_NoeudCourant()->infos));
+            if (call.validating() && call.command == Activer)
+                activate();
+            return Answer::Yes;
+        });
+        onRequest(1, [this](ScreenCall& call) { return run(call.request); });
+    }
+
+    void init() override
+    {
+        DescripteurListe tree;
+        for (int depth = 0; depth < treeDepth; ++depth) {
+            tree.niveaux.push_back(
+                {.nbLignes = int(shownUnder({}).size()),
+                 .procLigne = decritNoeuds([=, this](int rank) { return describe(depth, rank); }),
+                 .cle = depth});
+        }
+        SAISVARS_DeclareListe(std::move(tree));
+    }
+
+protected:
+    virtual bool shows(const Fonction&) const { return true; }
+    virtual void dress(DescriptionNoeud& node, const Fonction& function) const = 0;
+    virtual void chosen(const Fonction&) {}
+    virtual void activate() = 0;
+    virtual ScreenAnswer run(int request) = 0;
+
+    const Fonction* selected() const
+    {
+        const DescriptionNoeud* node = TMyMDIChild::current()->find<TTreeVChamp>()->NoeudChoisi();
+        return node ? std::any_cast<const Fonction*>(node->infos) : nullptr;
+    }
+
+private:
+    std::vector<const Fonction*> shownUnder(const QString& key) const
+    {
+        std::vector<const Fonction*> children = childrenOf(key);
+        std::erase_if(children, [this](const Fonction* child) { return !shows(*child); });
+        return children;
+    }
+
+    DescriptionNoeud describe(int depth, int rank) const
+    {
+        const DescriptionNoeud* parent = CTLTREEV_LitNoeudParent();
+        const QString key = parent ? std::any_cast<const Fonction*>(parent->infos)->key : QString();
+        const Fonction* function = shownUnder(key).at(rank);
+        const int children = int(shownUnder(function->key).size());
+        DescriptionNoeud node{.libelle = function->label(),
+                              .cleEnfants = children > 0 ? depth + 1 : 0,
+                              .nbEnfants = children,
+                              .infos = function};
+        dress(node, *function);
+        return node;
+    }
+
+    QString advice_;
+};
+
+class ContexteConfidentialite : public ContexteFonctions {
+public:
+    RightsTable rights;
+
+    ContexteConfidentialite(const RightsTable& stored, QString userName)
+        : ContexteFonctions("Vert : autorisé. Orange : en partie. Rouge : interdit. Le choix fait "
+                            "sur une ligne vaut pour tout ce qu'elle contient."),
+          rights(stored), stored_(stored), userName_(std::move(userName))
+    {
+    }
+
+    void init() override
+    {
+        ContexteFonctions::init();
+        ecran().setTitle("Droits de " + userName_);
+    }
+
+private:
+    void dress(DescriptionNoeud& node, const Fonction& function) const override
+    {
+        const std::uint16_t held = rightsOf(rights, function);
+        node.image = holdsThroughout(rights, function, noRights)    ? "emblem-error"
+                     : holdsThroughout(rights, function, allRights) ? "emblem-success"
+                                                                    : "emblem-warning";
+        if (held != noRights && held != allRights)
+            node.bulle = levelsText(held);
+    }
+
+    void chosen(const Fonction& function) override
+    {
+        SUNT_ActiveBouton(function.hasDetailedRights(), Niveaux);
+    }
+
+    void activate() override
+    {
+        if (const Fonction* function = selected())
+            ecran().postCommand(
+                {Command::Screen, rightsOf(rights, *function) ? Interdire : Autoriser});
+    }
+
+    ScreenAnswer run(int request) override
+    {
+        if (request == Terminer)
+            return ScreenAnswer::Close;
+        if (request == Fermer)
+            return close();
+        if (request == ToutAutoriser) {
+            for (const Fonction* heading : childrenOf({}))
+                giveDownwards(rights, *heading, allRights);
+            return ScreenAnswer::Redisplay;
+        }
+        const Fonction* function = selected();
+        std::uint16_t wanted = request == Autoriser ? allRights : noRights;
+        if (!function || (request == Niveaux && !function->hasDetailedRights())) {
+            bip_erreur();
+            return ScreenAnswer::Stay;
+        }
+        if (request == Niveaux &&
+            !editeNiveaux(function->label(), wanted = rightsOf(rights, *function)))
+            return ScreenAnswer::Stay;
+        applyRights(rights, function->number(), wanted);
+        return ScreenAnswer::Redisplay;
+    }
+
+    ScreenAnswer close()
+    {
+        const int answer =
+            rights == stored_ ? Reponse::Abandonner : MAIN_AfficheBoite(Boite::Enregistrer);
+        if (answer == Reponse::Abandonner)
+            rights = stored_;
+        return answer == Reponse::Annuler ? ScreenAnswer::Stay : ScreenAnswer::Close;
+    }
+
+    RightsTable stored_;
+    QString userName_;
+};
+
+class ContexteMenuFonctions : public ContexteFonctions {
+public:
+    int commande = 0;
+
+    ContexteMenuFonctions()
+        : ContexteFonctions("Les fonctions que vous pouvez lancer en ce moment.")
+    {
+    }
+
+private:
+    static bool runs(const Fonction& function)
+    {
+        return etatCommande(commandOfRightCode(function.number())) == EtatCommande::Active &&
+               UFILED_FonctionAutorisee(function.number());
+    }
+
+    bool shows(const Fonction& function) const override
+    {
+        return runs(function) || std::ranges::any_of(childrenOf(function.key),
+                                                     [this](auto* child) { return shows(*child); });
+    }
+
+    void dress(DescriptionNoeud& node, const Fonction& function) const override
+    {
+        node.image = function.marker('I').value_or("");
+        node.developpe = node.ouvert = function.parentKey().isEmpty();
+    }
+
+    void activate() override { ecran().postCommand({Command::Screen, Terminer}); }
+
+    ScreenAnswer run(int request) override
+    {
+        if (request != Terminer)
+            return ScreenAnswer::Close;
+        const Fonction* function = selected();
+        if (!function || !runs(*function))
+            return ScreenAnswer::Stay;
+        commande = commandOfRightCode(function->number());
+        return ScreenAnswer::Close;
+    }
+
+    void init() override
+    {
+        ContexteFonctions::init();
+        ecran().setTitle("Toutes les fonctions");
+    }
+};
+
+} // namespace
+
+void applyRights(RightsTable& table, int function, std::uint16_t rights)
+{
+    const auto changed = std::ranges::find(functionList(), function, &Fonction::number);
+    if (changed == functionList().end())
+        return;
+    giveDownwards(table, *changed, rights);
+    for (const Fonction* above = findFunction(changed->parentKey());
+         above && rightsOf(table, *above) == noRights; above = findFunction(above->parentKey()))
+        give(table, *above, rights);
+}
+
+bool editeNiveaux(const QString& title, std::uint16_t& rights)
+{
+    constexpr int groupe = 203;
+    QString shownTitle = title;
+    // A set counts its members from 1, and the levels go from 0.
+    int edited = rights << 1;
+    const auto contexte = std::make_shared<ContexteEcran>();
+    contexte->bind(groupe, 3, edited);
+    contexte->bind(groupe, 4, shownTitle);
+    contexte->onRequest(1, [&](ScreenCall& call) {
+        if (call.request != TousNiveaux && call.request != AucunNiveau)
+            return ScreenAnswer::Close;
+        edited = call.request == TousNiveaux ? allRights << 1 : noRights;
+        return ScreenAnswer::Redisplay;
+    });
+    if (OuvreEcran(EcranNiveaux, contexte) != Valider)
+        return false;
+    rights = std::uint16_t(edited >> 1);
+    return true;
+}
+
+bool EcranConfidentialite(RightsTable& rights, const QString& userName)
+{
+    const auto contexte = std::make_shared<ContexteConfidentialite>(rights, userName);
+    OuvreEcran(EcranDroits, contexte, {.modes = {0, FamilleDroits}});
+    return std::exchange(rights, contexte->rights) != contexte->rights;
+}
+
+int choisitCommande()
+{
+    const auto contexte = std::make_shared<ContexteMenuFonctions>();
+    OuvreEcran(EcranDroits, contexte, {.modes = {0, FamilleMenu}});
+    return contexte->commande;
+}
+
+} // namespace ravo

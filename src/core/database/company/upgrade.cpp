@@ -1,0 +1,262 @@
+// Upgrading a base. Whatever happens the company is whole, old or new: on the engine a new base is
+// filled beside it and then takes its name in one step, and a server does it in one transaction.
+#include "core/database/company/progress_run.h"
+#include "core/database/company/record_converter.h"
+#include "core/database/company/set_record.h"
+#include "core/database/company/work_base.h"
+#include "core/database/company/working_copy.h"
+#include "core/database/engine/engine_database.h"
+#include "core/database/engine/engine_table.h"
+#include "core/database/engine_errors.h"
+#include "core/database/sql/tables/server_database.h"
+#include "core/database/sql/tables/server_table.h"
+#include "core/database/sql/tables/server_upgrade.h"
+#include "core/database/transaction.h"
+#include "core/platform/switches.h"
+#include "core/runtime/files.h"
+#include "core/runtime/texts.h"
+
+#include <QFile>
+
+#include <unistd.h>
+
+namespace ravo {
+
+namespace {
+
+UpgradeHook& upgradeHook()
+{
+    static UpgradeHook hook;
+    return hook;
+}
+
+QString versionText(std::uint32_t version)
+{
+    return QString("%1.%2").arg(version >> 16).arg(version & 0xffff);
+}
+
+bool upgradeStructure(Database& from, Database& to, int structure)
+{
+    const UpgradeStep step =
+        !upgradeHook() ? UpgradeStep::NotHandled
+                       : upgradeHook()(from, to, structure, versionText(to.dictionary().version),
+                                       versionText(from.dictionary().version));
+    return step == UpgradeStep::NotHandled ? GSOC_CopieStructure(from, to, structure)
+                                           : step == UpgradeStep::Done;
+}
+
+using Conversion = bool (*)(Database& from, Database& to, int structure);
+
+bool fillNewBase(Database& old, const QString& path, const Dictionary& dictionary,
+                 Conversion convert)
+{
+    std::shared_ptr<EngineDatabase> base;
+    if (TIREX_ControleRetour(EngineDatabase::create(path, dictionary)) != 0 ||
+        TIREX_ControleRetour(EngineDatabase::open(path, dictionary, base)) != 0)
+        return false;
+
+    const auto tables = old.dictionary().tables;
+    Transaction transaction(*base);
+    const int outcome =
+        ExecuteAvecProgression(1, int(tables.size()), programText(u"BASMAJ"), [&](int n) {
+            return convert(old, *base, tables[n - 1]->structure) ? 0 : progressFailed;
+        });
+    const bool filled = outcome != progressFailed && transaction.commit();
+    transaction.rollback();
+    base->close();
+    return filled;
+}
+
+// A name that no company can have: whatever bears it is replaced, then deleted.
+QString asideOf(const EngineDatabase& base)
+{
+    return base.path() + ".upgrade";
+}
+
+// A second name for the same file, or a copy where the disk has none.
+bool keepAsBackup(const QString& path)
+{
+    const QString backup = VARINST_NomCopie(path);
+    const QString aside = backup + ".new";
+    QFile::remove(aside);
+    return (::link(QFile::encodeName(path).constData(), QFile::encodeName(aside).constData()) ==
+                0 ||
+            VARINST_CopieFichier(path, aside)) &&
+           RenameF(aside, backup, true);
+}
+
+bool reportFileFailure(bool succeeded)
+{
+    if (!succeeded)
+        TIREX_ControleRetour(EngineError::SystemBase - ResultatFichier());
+    return succeeded;
+}
+
+// `old` stays open, on a file that has no name any more if this succeeds.
+bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary, Conversion convert)
+{
+    // Another workstation would go on writing into the file that is replaced.
+    if (TIREX_ControleRetour(old.claimExclusiveUse()) != 0)
+        return false;
+    const QString path = old.path();
+    const QString aside = asideOf(old);
+    bool replaced = fillNewBase(old, aside, dictionary, convert);
+    if (replaced) {
+        QFile::setPermissions(aside, QFile::permissions(path));
+        replaced = reportFileFailure(RenameF(aside, path, true));
+    }
+    EngineDatabase::remove(aside);
+    if (!replaced)
+        old.shareAgain();
+    return replaced;
+}
+
+// Stores the record under its own number. A refusal is a failure here.
+bool carry(Database& to, const TableDescription& layout, RecordBytes record)
+{
+    auto* server = dynamic_cast<ServerDatabase*>(&to);
+    const bool stored = server
+                            ? server->refresh() && server->table(layout).create(record, true)
+                            : static_cast<EngineDatabase&>(to).table(layout).create(record, true) ==
+                                  EngineTable::Outcome::Done;
+    if (!stored && !to.transactionFailed())
+        to.fail(EngineError::DuplicateKey);
+    return stored;
+}
+
+bool isOutdated(const TDescripteurBase* set, int n)
+{
+    const Database* base = databaseOf(set, n);
+    return base && &base->dictionary() != GSOC_Dictionnaire(set, n);
+}
+
+bool reopen(TDescripteurBase& set, FileTypeMask allowed, bool interactive)
+{
+    for (TEntreeBase& entry : entriesOf(set)) {
+        entry.nom = entry.chemin;
+        closeEntry(entry);
+    }
+    return GSOC_OuvreBases(&set, allowed | maskOf(FileType(set.typeFichier)), interactive);
+}
+
+} // namespace
+
+void GSOC_FixeMiseAJour(UpgradeHook hook)
+{
+    upgradeHook() = std::move(hook);
+}
+
+bool needsUpgrade(const TDescripteurBase* set)
+{
+    for (int n = 1; n <= GSOC_NombreBases(set); ++n) {
+        if (isOutdated(set, n))
+            return true;
+    }
+    return false;
+}
+
+bool GSOC_MetAJourBases(TDescripteurBase* set, FileTypeMask allowed, bool interactive)
+{
+    if (!GSOC_BasesOuvertes(set))
+        return false;
+    const bool forced = ParametrePresent(u"/MAJBASE");
+    bool anyReplaced = false;
+    bool succeeded = true;
+    for (int n = 1; succeeded && n <= GSOC_NombreBases(set); ++n) {
+        if (auto* server = dynamic_cast<ServerDatabase*>(databaseOf(set, n)))
+            succeeded =
+                !(forced || isOutdated(set, n)) || upgradeServerBase(*server, upgradeStructure);
+        auto* base = dynamic_cast<EngineDatabase*>(databaseOf(set, n));
+        if (!base || !(forced || isOutdated(set, n)))
+            continue;
+        succeeded = replaceByUpgraded(*base, *GSOC_Dictionnaire(set, n), upgradeStructure);
+        anyReplaced = anyReplaced || succeeded;
+    }
+    return (!anyReplaced || reopen(setOrCurrent(set), allowed, interactive)) && succeeded;
+}
+
+bool upgradeWorkBase(EngineDatabase& base, const Dictionary& dictionary)
+{
+    return replaceByUpgraded(base, dictionary, [](Database& from, Database& to, int structure) {
+        return GSOC_CopieStructure(from, to, structure);
+    });
+}
+
+CopieDeTravail::CopieDeTravail()
+{
+    const auto original =
+        std::dynamic_pointer_cast<EngineDatabase>(databaseOf()->shared_from_this());
+    const Dictionary& dictionary = *GSOC_Dictionnaire();
+    if (!original || TIREX_ControleRetour(original->claimExclusiveUse()) != 0)
+        return;
+    std::shared_ptr<EngineDatabase> copy;
+    if (!fillNewBase(*original, asideOf(*original), dictionary, upgradeStructure) ||
+        TIREX_ControleRetour(EngineDatabase::open(asideOf(*original), dictionary, copy)) != 0) {
+        EngineDatabase::remove(asideOf(*original));
+        original->shareAgain();
+        return;
+    }
+    original_ = original;
+    exchangeBase(GSOC_DonneBases().bases[0], copy);
+}
+
+CopieDeTravail::~CopieDeTravail()
+{
+    if (!original_)
+        return;
+    rends();
+    EngineDatabase::remove(asideOf(*original_));
+    original_->shareAgain();
+}
+
+void CopieDeTravail::rends()
+{
+    exchangeBase(GSOC_DonneBases().bases[0], original_)->close();
+}
+
+bool CopieDeTravail::garde()
+{
+    const QString path = original_->path();
+    rends();
+    QFile::setPermissions(asideOf(*original_), QFile::permissions(path));
+    const bool kept =
+        reportFileFailure(keepAsBackup(path) && RenameF(asideOf(*original_), path, true));
+    EngineDatabase::remove(asideOf(*original_));
+    if (!kept)
+        original_->shareAgain();
+    original_.reset();
+    return kept && reopen(GSOC_DonneBases(), allFileTypes, false);
+}
+
+bool GSOC_CopieStructure(Database& from, Database& to, int structure,
+                         const RecordCompletion& complete)
+{
+    const TableDescription* oldLayout = from.dictionary().byStructure(structure);
+    const TableDescription* newLayout = to.dictionary().byStructure(structure);
+    if (!oldLayout || !newLayout)
+        return true;
+    auto* oldBase = dynamic_cast<EngineDatabase*>(&from);
+    auto* newBase = dynamic_cast<EngineDatabase*>(&to);
+    const RecordFile source, target;
+    if (!oldBase || !opened(SOUVRIRSTRUCTURE(source, structure, from)) ||
+        !opened(SOUVRIRSTRUCTURE(target, structure, to)))
+        return false;
+
+    // A server keeps its counters, and an inner level there would remember every record.
+    std::optional<Transaction> transaction;
+    if (newBase || !to.inTransaction())
+        transaction.emplace(to);
+    if (newBase && !newBase->table(*newLayout).continueSequencesOf(oldBase->table(*oldLayout)))
+        return false;
+    const RecordConverter converter(*oldLayout, *newLayout);
+    for (SPREMIERE(source, 0); hasRecord(source.status()); SAVANCER(source, 0)) {
+        converter.convert(source.buffer(), target.buffer());
+        if (complete)
+            complete(*oldLayout, source.buffer(), target.buffer());
+        if (!carry(to, *newLayout, target.buffer()))
+            return false;
+    }
+    return source.status() != Status::Failed && (!transaction || transaction->commit());
+}
+
+} // namespace ravo

@@ -1,0 +1,200 @@
+// The life of a base file: creating it, recognising it, opening and closing it.
+#include "core/database/engine/engine_database.h"
+#include "core/database/engine/engine_table.h"
+#include "core/database/engine/stored_dictionary.h"
+#include "core/database/engine_errors.h"
+#include "core/runtime/files.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace ravo {
+
+namespace {
+
+constexpr std::int64_t creatorCode = 'V' | 'R' << 8 | 'D' << 16 | ' ' << 24;
+// Of the way the engine lays a dictionary out in SQLite.
+constexpr std::int64_t engineVersion = 1;
+
+// 64 MB of cache keep a batch's changes in memory until its commit, and so let others read.
+constexpr const char* settings = "PRAGMA synchronous = FULL; PRAGMA cache_size = -65536;"
+                                 "PRAGMA temp_store = MEMORY; PRAGMA trusted_schema = OFF;";
+
+QString journalOf(const QString& path)
+{
+    return path + "-journal";
+}
+
+// Through its links, so that every user finds the same side file.
+QString realPath(const QString& path)
+{
+    const QFileInfo file(path);
+    return file.exists() ? file.canonicalFilePath() : file.absoluteFilePath();
+}
+
+int writeEmptyBase(const QString& path, const Dictionary& dictionary)
+{
+    std::string script = "PRAGMA journal_mode = OFF; PRAGMA synchronous = FULL; BEGIN;";
+    script += "PRAGMA application_id = " + std::to_string(creatorCode) + ';';
+    script += "PRAGMA user_version = " + std::to_string(engineVersion) + ';';
+    script += "CREATE TABLE base(tag BLOB, dictionary INTEGER, version INTEGER, tables BLOB);";
+    script += EngineTable::sequencesScript();
+    script += ChangeLog::creationScript();
+    for (const TableDescription* table : dictionary.tables)
+        script += EngineTable::creationScript(*table);
+
+    sqlite::Connection connection;
+    if (const int result = connection.open(path, sqlite::Connection::Create))
+        return result;
+    if (const int result = connection.execute(script))
+        return result;
+    const std::string tables = describeTables(dictionary);
+    sqlite::Statement identity = connection.prepare("INSERT INTO base VALUES (?1, ?2, ?3, ?4)");
+    identity.bind(1, dictionary.tag).bind(2, dictionary.id).bind(3, dictionary.version);
+    if (const int result = identity.bind(4, tables).run())
+        return result;
+    return connection.execute("COMMIT");
+}
+
+// Whether the file is one of ours, and whole.
+int recognise(sqlite::Connection& connection, const QString& path)
+{
+    std::int64_t creator = 0, version = 0, pages = 0, pageSize = 0;
+    int result = connection.queryInteger("PRAGMA application_id", creator);
+    for (const auto& [pragma, value] : {std::pair{"PRAGMA user_version", &version},
+                                        {"PRAGMA page_count", &pages},
+                                        {"PRAGMA page_size", &pageSize}}) {
+        if (result == 0)
+            result = connection.queryInteger(pragma, *value);
+    }
+    const int error = sqlite::engineError(result);
+    if (error != 0 && error != EngineError::Damaged)
+        return error;
+    if (error != 0 || creator != creatorCode || QFileInfo(path).size() < pages * pageSize)
+        return EngineError::NotABase;
+    return version > engineVersion ? EngineError::WrongVersion : 0;
+}
+
+} // namespace
+
+int EngineDatabase::create(const QString& name, const Dictionary& dictionary)
+{
+    const QString path = realPath(name);
+    SideFile side;
+    if (QFile::exists(SideFile::nameFor(path)) &&
+        !(side.open(path) && side.claim(SideFile::Use::Exclusive)))
+        return EngineError::BaseInUse;
+
+    const QString aside = path + ".new";
+    QFile::remove(aside);
+    int error = sqlite::engineError(writeEmptyBase(aside, dictionary));
+    if (error == 0) {
+        // A journal left by the file that we replace would be played into the new one.
+        QFile::remove(journalOf(path));
+        if (!RenameF(aside, path, true))
+            error = EngineError::SystemBase - ResultatFichier();
+    }
+    if (error != 0)
+        QFile::remove(aside);
+    return error;
+}
+
+void EngineDatabase::remove(const QString& path)
+{
+    for (const QString& file : {path, journalOf(path), SideFile::nameFor(path)})
+        QFile::remove(file);
+}
+
+int EngineDatabase::open(const QString& path, const Dictionary& dictionary,
+                         std::shared_ptr<EngineDatabase>& opened)
+{
+    auto base = std::make_shared<EngineDatabase>();
+    const int error = base->connect(realPath(path), dictionary);
+    opened = error == 0 ? std::move(base) : nullptr;
+    return error;
+}
+
+int EngineDatabase::connect(const QString& path, const Dictionary& program)
+{
+    path_ = path;
+    if (!QFileInfo(path).isFile())
+        return EngineError::FileNotFound;
+    if (const int result = connection_.open(path, sqlite::Connection::ReadWrite))
+        return sqlite::engineError(result);
+    if (const int error = recognise(connection_, path))
+        return error;
+    if (const int error = readIdentity(program))
+        return error;
+
+    if (side_.open(path) && !side_.claim(SideFile::Use::Shared))
+        return EngineError::Busy;
+    int result = connection_.execute(settings);
+    // Without the side file there are no locks, so there must be no writes.
+    if (result == 0 && !side_.isOpen())
+        result = connection_.execute("PRAGMA query_only = ON");
+    commitsAtLastPoll_ = commits();
+    return sqlite::engineError(result != 0 ? result : log_.start(connection_));
+}
+
+int EngineDatabase::readIdentity(const Dictionary& program)
+{
+    std::string tag, tables;
+    int id = 0;
+    std::uint32_t version = 0;
+    sqlite::Statement query =
+        connection_.prepare("SELECT tag, dictionary, version, tables FROM base");
+    const int result = query.forEachRow([&] {
+        tag = query.bytes(0);
+        id = int(query.integer(1));
+        version = std::uint32_t(query.integer(2));
+        tables = query.bytes(3);
+        return false;
+    });
+    if (result != 0)
+        return sqlite::engineError(result);
+    if (tag != program.tag)
+        return EngineError::NotABase;
+    if (version > program.version)
+        return EngineError::WrongVersion;
+
+    dictionary_ = &program;
+    if (version == program.version && tables == describeTables(program))
+        return 0;
+    olderDictionary_ = StoredDictionary::parse(std::move(tables), program, id, version);
+    if (!olderDictionary_)
+        return EngineError::NotABase;
+    dictionary_ = &olderDictionary_->dictionary();
+    return 0;
+}
+
+int EngineDatabase::claimExclusiveUse()
+{
+    if (!side_.isOpen())
+        return EngineError::AccessDenied;
+    return side_.claim(SideFile::Use::Exclusive) ? 0 : EngineError::Busy;
+}
+
+void EngineDatabase::shareAgain()
+{
+    side_.claim(SideFile::Use::Shared);
+}
+
+// The tables stay, without their statements: open files still refer to them.
+void EngineDatabase::close()
+{
+    if (inTransaction()) {
+        fail(EngineError::BaseNotOpen);
+        failWholeTransaction();
+    }
+    for (const auto& [structure, table] : tables_)
+        table->releaseStatements();
+    controlStatements_.clear();
+    log_ = {};
+    connection_.close();
+    side_.close();
+    locks_.clear();
+    deferredUnlocks_.clear();
+    ++epoch_;
+}
+
+} // namespace ravo

@@ -1,0 +1,49 @@
+#include "core/datamodel/employee/payroll_state.h"
+
+#include "core/datamodel/records/F_SAL.h"
+#include "core/runtime/code_tables.h"
+
+namespace ravo {
+
+int DonneEtatPaieAffiche(int etat, bool enSommeil, int cloture, int complementaire)
+{
+    constexpr int complementaryOffset = 16;
+    const bool enComplementaire = complementaire == EtatComplementaire::EnCours;
+
+    int affiche = etat;
+    if (enSommeil && etat != EtatPaie::HorsPaie && etat != EtatPaie::Parti && !enComplementaire)
+        affiche = EtatPaie::EnSommeil;
+    else if (etat == EtatPaie::ACalculer && cloture & IndicateurCloture::MensuelleDue)
+        affiche = EtatPaie::ClotureIntermediaire;
+    return enComplementaire ? affiche + complementaryOffset : affiche;
+}
+
+int DonneEtatPaieAffiche(const F_SAL& salarie)
+{
+    return DonneEtatPaieAffiche(salarie.SA_Etat_Paie, salarie.SA_MiseEnSommeil, salarie.SA_Cloture,
+                                salarie.SA_EtatPaieComplementaire);
+}
+
+QString libelleEtatPaie(int etatAffiche, int table)
+{
+    return LibelleCodeTable(table, etatAffiche + 1);
+}
+
+void FixeEtatPaieSalarie(Byte& etat, Byte& complementaire, Byte nouvelEtat,
+                         std::optional<Byte> complementairePrecedent)
+{
+    const Byte ancienEtat = std::exchange(etat, nouvelEtat);
+    if (nouvelEtat != EtatPaie::Parti)
+        return;
+
+    const bool avaitComplementaire = complementairePrecedent == EtatComplementaire::Demande ||
+                                     complementairePrecedent == EtatComplementaire::EnCours;
+    if (avaitComplementaire && complementairePrecedent != complementaire)
+        complementaire = EtatComplementaire::Aucun;
+    if (complementaire == EtatComplementaire::Demande)
+        complementaire = EtatComplementaire::EnCours;
+    if (complementaire == EtatComplementaire::EnCours)
+        etat = ancienEtat == EtatPaie::Parti ? EtatPaie::ACalculer : ancienEtat;
+}
+
+} // namespace ravo

@@ -1,0 +1,170 @@
+// Builds and stores the weeks of a yearly planning.
+#include "core/datamodel/events/week_calendar.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
+
+#include <algorithm>
+
+namespace ravo {
+namespace {
+
+constexpr int daysPerWeek = 7;
+
+int planningNumber(const QString& code)
+{
+    bool valid = false;
+    const int number = code.toUShort(&valid);
+    if (!valid && !code.trimmed().isEmpty())
+        bip_erreur();
+    return number;
+}
+
+DayNumber firstMonday(DayNumber jour)
+{
+    const auto mondayOfYear = [](int decalage) {
+        return DonneLundiDeLaSemaine(DonneDatesPeriodeCourante(decalage).debut);
+    };
+    int decalage = 0;
+    while (jour != 0 && isBefore(jour, mondayOfYear(decalage)) &&
+           DonneDatesPeriodeCourante(decalage - 1).debut != 0)
+        --decalage;
+    return mondayOfYear(decalage);
+}
+
+void overlayStoredWeeks(const File<F_GHRCAL>& calendriers, int type, int key,
+                        const SemaineCalendrier& defaut, CalendrierAnnuel& semaines)
+{
+    PrepareCleCalendrier(calendriers, type, key, 0, 0);
+    for (const F_GHRCAL& stored : recordsFromKey(calendriers, 1)) {
+        if (stored.CL_TypeCalendrier != type || stored.SA_No_Salarie != key)
+            break;
+        const auto semaine =
+            std::ranges::find(semaines, stored.CL_PeriodeFin.get(), &SemaineCalendrier::fin);
+        if (semaine == semaines.end())
+            continue;
+        *semaine = {stored.CL_TypeJour,
+                    stored.CL_PeriodeDebut,
+                    stored.CL_PeriodeFin,
+                    stored.CL_Critere_.ModJournalier,
+                    stored.CL_SaisieUtilisateur != 0,
+                    stored.CL_NbHeures};
+        if (semaine->modele == defaut.modele) {
+            semaine->saisie = semaine->saisie && semaine->heures != defaut.heures;
+            semaine->heures = defaut.heures;
+        }
+    }
+}
+
+bool findWeek(const File<F_GHRCAL>& calendriers, int type, int key, DayNumber fin)
+{
+    PrepareCleCalendrier(calendriers, type, key, fin, 0);
+    return found(SCHERCHER(calendriers, 1));
+}
+
+void giveValues(F_GHRCAL& record, const SemaineCalendrier& semaine)
+{
+    record.CL_Critere_.ModJournalier = semaine.modele;
+    record.CL_SaisieUtilisateur = semaine.saisie;
+    record.CL_NbHeures = semaine.heures;
+    record.CL_TypeParametre = DonneLeModele;
+}
+
+bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
+                const SemaineCalendrier& semaine)
+{
+    PrepareCleCalendrier(calendriers, type, key, semaine.fin, 0);
+    calendriers->CL_PeriodeDebut = semaine.debut;
+    calendriers->CL_TypeJour = semaine.numero;
+    giveValues(calendriers, semaine);
+    return written(SCREER(calendriers));
+}
+
+bool storeWeek(const File<F_GHRCAL>& calendriers, int type, int key,
+               const SemaineCalendrier& semaine)
+{
+    if (!findWeek(calendriers, type, key, semaine.fin))
+        return !semaine.saisie || createWeek(calendriers, type, key, semaine);
+    if (!semaine.saisie)
+        return written(SDETRUIRE(calendriers));
+    giveValues(calendriers, semaine);
+    return written(SMODIFIER(calendriers));
+}
+
+} // namespace
+
+double heuresDuModele(int modele)
+{
+    F_PARFOR_GHR_PSEM fiche;
+    Get_PARFOR(modele, fiche);
+    double heures = 0;
+    for (const THeuresJour& jour : fiche.GS_.P_.Jours_)
+        heures += jour.HTrav;
+    return heures;
+}
+
+CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers,
+                                               const PlanningAnnuel& planning, DayNumber jour)
+{
+    const SemaineCalendrier defaut{.modele = planning.modeleHebdomadaire,
+                                   .heures = heuresDuModele(planning.modeleHebdomadaire)};
+    CalendrierAnnuel semaines;
+    DayNumber lundi = firstMonday(jour);
+    for (SemaineCalendrier& semaine : semaines) {
+        semaine = defaut;
+        semaine.numero = DonneNumeroSemaine(lundi);
+        semaine.debut = lundi;
+        semaine.fin = addDays(lundi, daysPerWeek - 1);
+        lundi = addDays(lundi, daysPerWeek);
+    }
+
+    if (const int numero = planningNumber(planning.code))
+        overlayStoredWeeks(calendriers, TypeCalendrier::PlanningModele, numero, defaut, semaines);
+    if (planning.type == TypeCalendrier::PlanningSalarie)
+        overlayStoredWeeks(calendriers, planning.type, planning.salarie, defaut, semaines);
+    return semaines;
+}
+
+bool GHR_EnregistreCalendrier(const File<F_GHRCAL>& calendriers, const PlanningAnnuel& planning,
+                              std::span<const SemaineCalendrier> semaines)
+{
+    const int key = planning.type == TypeCalendrier::PlanningModele ? planningNumber(planning.code)
+                                                                    : planning.salarie;
+    Transaction transaction(calendriers);
+    for (const SemaineCalendrier& semaine : semaines) {
+        if (!storeWeek(calendriers, planning.type, key, semaine))
+            return false;
+    }
+    return transaction.commit();
+}
+
+bool GHR_CreeCalendrierSalarie(const File<F_GHRCAL>& calendriers, int salarie,
+                               int modeleHebdomadaire, const QString& codePlanning)
+{
+    constexpr int type = TypeCalendrier::PlanningSalarie;
+    const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
+        calendriers, {type, modeleHebdomadaire, codePlanning, salarie});
+
+    Transaction transaction(calendriers);
+    for (const SemaineCalendrier& semaine : semaines) {
+        if (!isBefore(semaine.fin, debutMois))
+            break;
+        if (!findWeek(calendriers, type, salarie, semaine.fin) &&
+            !createWeek(calendriers, type, salarie, semaine))
+            return false;
+    }
+    return transaction.commit();
+}
+
+int GHR_NombreDeSemaines(int decalage)
+{
+    const Periode annee = DonneDatesPeriodeCourante(decalage);
+    return daysBetween(DonneLundiDeLaSemaine(annee.debut), annee.fin) / daysPerWeek + 1;
+}
+
+} // namespace ravo

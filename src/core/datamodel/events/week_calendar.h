@@ -1,0 +1,66 @@
+// The weeks of a yearly planning, over two payroll years. Only the weeks that differ from the
+// default weekly model are stored, in the calendars file.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/datamodel/records/F_GHRCAL.h"
+
+namespace ravo {
+
+// CL_TypeCalendrier
+namespace TypeCalendrier {
+enum : int { Societe, Salarie, PlanningModele, PlanningSalarie };
+} // namespace TypeCalendrier
+
+enum EtatJour { JourOuvre = 0, JourFerie = 1, JourFerme = 2 };
+// CL_NoCritere, then the bits of CL_TypeParametre.
+enum CritereCalendrier { CriterePeriode = 0, CritereJour = 1 };
+enum ParametreCalendrier { DonneLeModele = 1, DonneLEtat = 2 };
+
+// GT_TypeAffectation. The four assignments are 0 to 3, and their second series 10 to 13.
+namespace TableTemps {
+constexpr int NombreAffectations = 4;
+constexpr int Groupes = 5;
+constexpr int Plannings = 6;
+constexpr int SecondeSerie = 10;
+} // namespace TableTemps
+
+// The hours worked in a week of that model; 0 when there is none.
+double heuresDuModele(int modele);
+
+struct SemaineCalendrier {
+    int numero = 0;
+    DayNumber debut = 0; // a Monday
+    DayNumber fin = 0;
+    int modele = 0;
+    bool saisie = false; // the week differs from the default
+    double heures = 0;
+};
+using CalendrierAnnuel = std::array<SemaineCalendrier, 108>;
+
+// Whose weeks: those of a model planning, or an employee's on top of them.
+struct PlanningAnnuel {
+    int type = TypeCalendrier::PlanningModele;
+    int modeleHebdomadaire = 0; // of the weeks that are not stored
+    QString code;               // of the model planning: a number; 0 or empty for none
+    int salarie = 0;
+};
+
+// The weeks from the start of the current payroll year, or of the earlier one that holds `jour`.
+CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers,
+                                               const PlanningAnnuel& planning, DayNumber jour = 0);
+
+// Stores the weeks that differ from the default, and deletes the others.
+[[nodiscard]] bool GHR_EnregistreCalendrier(const File<F_GHRCAL>& calendriers,
+                                            const PlanningAnnuel& planning,
+                                            std::span<const SemaineCalendrier> semaines);
+
+// Stores as the employee's own the weeks that ended before the current pay month, so that a change
+// of planning leaves his past as it was.
+[[nodiscard]] bool GHR_CreeCalendrierSalarie(const File<F_GHRCAL>& calendriers, int salarie,
+                                             int modeleHebdomadaire, const QString& codePlanning);
+
+// The Monday-to-Sunday weeks that the payroll year, `decalage` years from now, touches.
+int GHR_NombreDeSemaines(int decalage = 0);
+
+} // namespace ravo

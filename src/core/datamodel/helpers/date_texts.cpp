@@ -1,0 +1,70 @@
+#include "core/datamodel/helpers/date_texts.h"
+
+#include "core/runtime/code_tables.h"
+
+namespace ravo {
+namespace {
+
+constexpr int monthNamesTable = 193; // January is code 2
+constexpr int daysInWeek = 7;
+
+} // namespace
+
+int TFSSDates::NombreJoursDeLaSemaine(JourSemaine jour, DayNumber debut, DayNumber fin)
+{
+    const int untilFirst = (jour - JourDeLaSemaine(debut) + daysInWeek) % daysInWeek;
+    const int fromFirst = daysBetween(debut, fin) - untilFirst;
+    return fromFirst < 0 ? 0 : fromFirst / daysInWeek + 1;
+}
+
+int TFSSDates::CorrigeSiecle(int annee)
+{
+    return widenYear(annee);
+}
+
+QString TFSSDates::FormateDateAMJ(DayNumber date)
+{
+    return FormateDate(date, DispositionDate::AAAAMMJJ);
+}
+
+QString TFSSDates::FormateDateAAAAMMJJ(DayNumber date, QChar separateur)
+{
+    return date == 0 ? QString() : FormateDateAMJ(date).insert(6, separateur).insert(4, separateur);
+}
+
+QString TFSSDates::FormateDateJJMMAAAA(DayNumber date, QChar separateur)
+{
+    return FormateDate(date, DispositionDate::JJ_MM_AAAA).replace(u'/', separateur);
+}
+
+QString TFSSDates::FormateJourDuMois(DayNumber date)
+{
+    return FormateDate(date, DispositionDate::JJ);
+}
+
+QString TFSSDates::FormateDateEnLettres(DayNumber date)
+{
+    if (date == 0)
+        return {};
+    const CalendarDate parts = DateDepuisJour(date);
+    return QStringLiteral("%1 %2 %3")
+        .arg(FormateJourDuMois(date), LibelleCodeTable(monthNamesTable, parts.mois + 1))
+        .arg(parts.annee);
+}
+
+DayNumber DonneFinMoisPrecedent(DayNumber date, int jours)
+{
+    return addDays(DonneDebutDeMois(addDays(date, jours - 1)), -1);
+}
+
+QString FormateDateSQL(DayNumber date)
+{
+    return u'\'' + FormateDate(date == 0 ? Jour31Decembre1979 : date) + u'\'';
+}
+
+QString DonneGUIDVide()
+{
+    return QStringLiteral("{11111111-1111-1111-1111-111111111111}");
+}
+
+} // namespace ravo

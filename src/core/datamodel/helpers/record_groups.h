@@ -1,0 +1,28 @@
+// Changing all the records that share the head of a key.
+#pragma once
+
+#include "core/database/record_file.h"
+
+namespace ravo {
+
+// From the key in the buffer, and while `belongs` holds, calls `change`, which answers whether it
+// succeeded. False at the first failure: the caller rolls back.
+template <RecordLayout R, typename Belongs, typename Change>
+[[nodiscard]] bool changeGroup(const File<R>& file, int index, Belongs belongs, Change change)
+{
+    for (R& record : recordsFromKey(file, index)) {
+        if (!belongs(record))
+            return true;
+        if (!change(record))
+            return false;
+    }
+    return file.status() != Status::Failed;
+}
+
+template <RecordLayout R, typename Belongs>
+[[nodiscard]] bool deleteGroup(const File<R>& file, int index, Belongs belongs)
+{
+    return changeGroup(file, index, belongs, [&](R&) { return written(SDETRUIRE(file)); });
+}
+
+} // namespace ravo

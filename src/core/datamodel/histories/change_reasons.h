@@ -1,0 +1,53 @@
+// The reasons that the annual declaration gives for a change of an employee's situation: which one
+// an edit amounts to, and their history.
+#pragma once
+
+#include "core/datamodel/histories/histories.h"
+
+namespace ravo {
+
+struct F_HST_CHANGEMENT;
+
+// An edit of the personnel record.
+struct ChangementSituation {
+    const F_RENSSAL& ancienne;
+    const F_RENSSAL& nouvelle;
+    DayNumber date = 0; // an entry or a departure takes its own
+    // In the construction industry, a change of the base hours is a change of situation.
+    const Class_CumulSalarie* cumuls = nullptr;
+    Operand ancienHoraire = {};
+};
+
+struct MotifChangement {
+    // Bits of `natures`.
+    static constexpr int Situation = 1;
+    static constexpr int Entree = 2;
+    static constexpr int Sortie = 4;
+
+    QString code; // empty when the edit has no reason to declare
+    int natures = 0;
+};
+
+// The reason of an edit. Unless `simulation`, every reason found is recorded, all or none; nothing
+// is answered when that fails.
+std::optional<MotifChangement> HST_DetermineCodesChangement(FileOwner& owner,
+                                                            const ChangementSituation& changement,
+                                                            bool simulation);
+
+// The reason to propose: the one that the user has just chosen, else the one that the edit has.
+MotifChangement HST_CodeChangementEmploye(FileOwner& owner, const ChangementSituation& changement);
+
+// Adds a reason to the employee's record of that date, which holds four at most. A departure
+// (`natures`) on the day of an entry gets a record of its own.
+[[nodiscard]] bool HST_AjouteCodeChangement(FileOwner& owner, const QString& matricule,
+                                            DayNumber date, const QString& code, int activite,
+                                            int natures);
+bool HST_CodeChangementPresent(const QString& code, const F_HST_CHANGEMENT& record);
+
+// Records a change in one transaction: its reasons when `motifs` is given, then new records of the
+// histories.
+[[nodiscard]] bool HST_EnregistreChangements(FileOwner& owner, const F_RENSSAL& ancienne,
+                                             DescriptionChangement description,
+                                             const ChangementSituation* motifs = nullptr);
+
+} // namespace ravo

@@ -1,0 +1,64 @@
+// An employee's histories. A record dated D holds the values that were in force from its start date
+// until the change made at D: the values of today are in the personnel record alone.
+//
+// The routines use the owner's variable for each history file, and open it if he has none.
+#pragma once
+
+#include "core/datamodel/histories/history_kinds.h"
+
+#include <array>
+#include <optional>
+
+namespace ravo {
+
+class FileOwner;
+
+// The operands of the four cumuls of CumulSalaire.
+struct ValeursSalaire {
+    Operand SalaireBase;
+    Operand SalaireHoraire;
+    Operand HoraireBase;
+    Operand HoraireHebdo;
+};
+
+struct DescriptionChangement {
+    EnsembleHistoriques types;
+    DayNumber date = 0;
+    // Otherwise the record that each kind's file is on is rewritten, and takes that date.
+    bool creation = true;
+    ValeursSalaire salaire = {};
+    std::array<std::optional<QString>, 4> commentaires = {};
+    std::optional<QString> superieur = {}; // in place of the personnel record's
+};
+
+// The file of a kind, ready for this employee's records; closed when it cannot be opened.
+RecordFile HST_OuvreHistoriqueSalarie(FileOwner& owner, int type, const QString& matricule);
+// The same, with that key in its cleared buffer.
+RecordFile HST_PrepareCle(FileOwner& owner, int type, ShortString<10> matricule, DayNumber date);
+RecordFile HST_PrepareCleDateDebut(FileOwner& owner, int type, DayNumber debut,
+                                   const F_RENSSAL& fiche, DayNumber date);
+
+// The date of the last change on or before `date`, whose record is then in the buffer. Without one,
+// the hiring date, or `limite` when that is earlier.
+DayNumber HST_ChercheALaDate(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber date,
+                             std::optional<DayNumber> limite = {});
+
+// Gives `fiche` the values that it had at a date, for these kinds. `salaire` is filled when the
+// salary has changed since.
+void HST_RestaureALaDate(FileOwner& owner, F_RENSSAL& fiche, DayNumber date,
+                         EnsembleHistoriques types = EnsembleHistoriques().set(),
+                         ValeursSalaire* salaire = nullptr);
+
+// Writes one record of each kind from `fiche`, which holds the values from before the change, and
+// chains the start dates. All are written or none. Each file stays on its record.
+[[nodiscard]] bool HST_EcritHistoriques(FileOwner& owner, const F_RENSSAL& fiche,
+                                        const DescriptionChangement& changement);
+
+// Makes the record that the kind's file is on start at the last other change up to `date`. The
+// caller rewrites it.
+void HST_RecaleDateDebut(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber date);
+
+// The date that a change takes by default: the last closing, else the hiring, else today.
+DayNumber HST_DonneDateEffet(const F_RENSSAL& fiche);
+
+} // namespace ravo

@@ -1,0 +1,185 @@
+#include "core/datamodel/links/contact_copies.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/any_record.h"
+#include "core/datamodel/records/F_CEMET.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/runtime/code_tables.h"
+
+namespace ravo {
+namespace {
+
+constexpr int tableCivilites = 22;
+
+QString siret(const F_CONTACT& contact)
+{
+    return contact.CNT_SIREN.text() + contact.CNT_NIC.text();
+}
+
+QString countryName(const QString& code)
+{
+    const auto countries = openFile<F_TAB>();
+    return TABLE_ChercheCode(countries, TypeTable::Pays, code) ? countries->TA_Intitule.text()
+                                                               : QString();
+}
+
+void copyResponsible(F_PSC& company, const F_CONTACT& before, const F_CONTACT& contact)
+{
+    company.PS_NomResponsable = nomDuContact(contact);
+    company.PS_Responsable = contact.CNT_Prenom.text();
+    company.PS_QualiteResponsable = contact.CNT_Qualite.text();
+    // A number of the company's own stays.
+    if (company.PS_Telephone == before.CNT_Adr.Telephone1)
+        company.PS_Telephone = contact.CNT_Adr.Telephone1;
+}
+
+void copyDucs(F_PSC& company, const F_CONTACT& contact)
+{
+    const TAdresse& address = contact.CNT_Adr;
+    company.PS_ResponsableDUCS1 = contact.CNT_Nom.text();
+    company.PS_CiviliteResponsableDUCS = contact.CNT_Civilite;
+    company.PS_PrenomResponsableDUCS = contact.CNT_Prenom;
+    company.PS_ResponsableDUCS2 =
+        QStringList{address.Rue1, address.Rue2, address.CodePostal, address.Commune}
+            .join(u' ')
+            .simplified();
+    company.PS_TelephoneDUCS = address.Telephone1;
+    company.PS_FaxDUCS = address.Fax;
+    company.PS_SiretDUCS = siret(contact);
+    company.PS_Mel = contact.CNT_Mel;
+}
+
+void copyReportRecipient(F_PSC& company, const F_CONTACT& contact)
+{
+    company.PS_DestiCRE.Civilite = contact.CNT_Civilite;
+    company.PS_DestiCRE.Nom = contact.CNT_Nom;
+    company.PS_DestiCRE.Prenom = contact.CNT_Prenom;
+    company.PS_DASCRESiret = siret(contact);
+}
+
+void copyOutsideSender(F_PSC& company, const F_CONTACT& contact)
+{
+    auto& sender = company.PS_Emet;
+    const TAdresse& address = contact.CNT_Adr;
+    sender.NomRaisonSociale = contact.CNT_Nom.text();
+    sender.SIREN = contact.CNT_SIREN;
+    sender.NIC = contact.CNT_NIC;
+    sender.Adr.Rue1 = address.Rue1;
+    sender.Adr.Rue2 = address.Rue2;
+    sender.Adr.Commune = address.Commune;
+    sender.Adr.CodePostal = address.CodePostal;
+    sender.Adr.BureauDistributeur = address.BureauDistributeur;
+    sender.CodeINSEECommune = contact.CNT_CodeInseeCommune;
+    if (sender.Adr.Pays != address.Pays) {
+        sender.Adr.Pays = address.Pays;
+        sender.NomPays = countryName(address.Pays);
+    }
+}
+
+// Rewrites the records that `change` changes.
+template <DictionaryRecord R, typename Change>
+bool updateEach(Change change)
+{
+    const File<R> file = openFile<R>();
+    for (R& record : records(file, 1)) {
+        const R stored = record;
+        change(record);
+        if (record != stored && !written(SMODIFIER(file)))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+QString nomDuContact(const F_CONTACT& contact)
+{
+    const QString civilite = LibelleCodeTable(tableCivilites, contact.CNT_Civilite + 1);
+    return (civilite + u' ' + contact.CNT_Nom.text()).trimmed();
+}
+
+void copieContact(F_PSC& societe, const F_CONTACT& avant, const F_CONTACT& apres)
+{
+    const ShortString<10>& code = apres.CNT_CodeContact;
+    if (societe.PS_CodeContactResponsable == code)
+        copyResponsible(societe, avant, apres);
+    if (societe.PS_CodeContactDUCS == code)
+        copyDucs(societe, apres);
+    if (societe.PS_CodeContactDestCRE == code)
+        copyReportRecipient(societe, apres);
+    if (societe.PS_CodeContactEmetExt == code)
+        copyOutsideSender(societe, apres);
+}
+
+bool donneAdresseAuContact(const F_ETA& etablissement)
+{
+    const File<F_CONTACT> contacts = openFile<F_CONTACT>();
+    PrepareCleContact(contacts, etablissement.ET_CodeContact);
+    if (etablissement.ET_CodeContact.isEmpty() || !found(SCHERCHER(contacts, 1)))
+        return true;
+    const F_CONTACT avant = *contacts;
+    contacts->CNT_Adr = etablissement.ET_Adr;
+    contacts->CNT_CodeInseeCommune = etablissement.ET_CodeInseeCommune;
+    return *contacts == avant ||
+           (written(SMODIFIER(contacts)) && CONTACT_G_PropageContact(avant, F_CONTACT(*contacts)));
+}
+
+bool CONTACT_G_PropageContact(const F_CONTACT& avant, const F_CONTACT& apres)
+{
+    const ShortString<10> code = apres.CNT_CodeContact;
+    if (code.isEmpty())
+        return true;
+    const ReadGuard reads;
+    Transaction transaction;
+    const bool done =
+        updateEach<F_PSC>([&](F_PSC& company) { copieContact(company, avant, apres); }) &&
+        updateEach<F_ETA>([&](F_ETA& establishment) {
+            if (establishment.ET_CodeContact == code) {
+                establishment.ET_Adr = apres.CNT_Adr;
+                establishment.ET_CodeInseeCommune = apres.CNT_CodeInseeCommune;
+            }
+        }) &&
+        updateEach<F_CEMET>([&](F_CEMET& sender) {
+            if (sender.CEM_CodeContact == code) {
+                sender.CEM_Emetteur = apres.CNT_Nom;
+                sender.CEM_Civilite = apres.CNT_Civilite;
+                sender.CEM_AdresseElectro = apres.CNT_Mel.text();
+                sender.CEM_AdresseTelepho = apres.CNT_Adr.Telephone1.text();
+                sender.CEM_AdresseFax = apres.CNT_Adr.Fax.text();
+            }
+        }) &&
+        updateEach<F_KES>([&](F_KES& fund) {
+            if (fund.KE_CodeContact == code) {
+                fund.KE_Adr.Commentaire =
+                    (nomDuContact(apres) + u' ' + apres.CNT_Prenom.text()).trimmed();
+                fund.KE_Mel = apres.CNT_Mel;
+            }
+        });
+    if (!done || reads.failed())
+        return false;
+    transaction.afterCommit([] {
+        if (SocieteCourante)
+            SocieteCourante->DonnePSC().Charge();
+    });
+    return transaction.commit();
+}
+
+bool contactUtilise(const QString& code)
+{
+    const ShortString<10> contact = code;
+    return anyRecord<F_PSC>([&](const F_PSC& each) {
+               return each.PS_CodeContactResponsable == contact ||
+                      each.PS_CodeContactDUCS == contact || each.PS_CodeContactDestCRE == contact ||
+                      each.PS_CodeContactEmetExt == contact ||
+                      each.PS_EnvoiBull_CodeContact == contact;
+           }) ||
+           anyRecord<F_ETA>([&](const F_ETA& each) { return each.ET_CodeContact == contact; }) ||
+           anyRecord<F_CEMET>(
+               [&](const F_CEMET& each) { return each.CEM_CodeContact == contact; }) ||
+           anyRecord<F_KES>([&](const F_KES& each) { return each.KE_CodeContact == contact; });
+}
+
+} // namespace ravo

@@ -1,0 +1,27 @@
+// The company's parameters, its establishments, funds and declaration senders name a contact, and
+// keep a copy of what they need of him.
+#pragma once
+
+#include "core/datamodel/records/F_CONTACT.h"
+
+namespace ravo {
+
+struct F_ETA;
+struct F_PSC;
+
+// Brings the copies up to date after a contact changed. For the caller's transaction, with the
+// contact's own write; false when a copy could not be written.
+[[nodiscard]] bool CONTACT_G_PropageContact(const F_CONTACT& avant, const F_CONTACT& apres);
+
+// The company's part of it, on a record that is being edited: the roles that it gives this contact.
+void copieContact(F_PSC& societe, const F_CONTACT& avant, const F_CONTACT& apres);
+
+// Gives the establishment's address to its contact, and so to whatever else names him. As above.
+[[nodiscard]] bool donneAdresseAuContact(const F_ETA& etablissement);
+
+bool contactUtilise(const QString& code);
+
+// "Madame DURAND"
+QString nomDuContact(const F_CONTACT& contact);
+
+} // namespace ravo

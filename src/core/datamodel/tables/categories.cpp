@@ -1,0 +1,32 @@
+#include "core/datamodel/tables/categories.h"
+
+#include "core/datamodel/records/F_ORG.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+void fixeTypeDeCategorie(F_ORG& categorie, int type)
+{
+    struct Parametres {
+        Byte statut;
+        const char* statutProfessionnel;
+        Byte nature, ducs, formation, btp, btpRcp;
+    };
+    static constexpr Parametres parTypes[] = {
+        {3, "90", 3, 1, 0, 0, 0}, {3, "90", 3, 2, 2, 1, 1}, {0, "13", 1, 3, 4, 3, 2},
+        {0, "12", 0, 3, 4, 3, 2}, {3, "90", 3, 2, 2, 1, 1}, {3, "02", 3, 2, 2, 1, 1},
+        {3, "01", 3, 1, 0, 0, 0},
+    };
+    const Parametres& parametres = parTypes[std::clamp<int>(type, 0, std::size(parTypes) - 1)];
+    categorie.OR_CategorielConvention = Byte(type);
+    categorie.OR_StatutCategoriel = parametres.statut;
+    categorie.OR_StatutProf = parametres.statutProfessionnel;
+    categorie.OR_Nature = parametres.nature;
+    categorie.OR_DUCS = parametres.ducs;
+    categorie.OR_FormationProfessionnelle = parametres.formation;
+    categorie.OR_BTP = parametres.btp;
+    categorie.OR_BTP_RCP = parametres.btpRcp;
+}
+
+} // namespace ravo

@@ -1,0 +1,25 @@
+// Finding the agreement or the organisation unit that a code names. Each lookup answers whether
+// that very record is now in the buffer.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_ORG.h"
+
+namespace ravo {
+
+// An empty code is not searched without `force`.
+inline bool UTILGA_ChercheCode(const File<F_COL>& conventions, ShortString<10> code,
+                               bool force = false)
+{
+    PrepareCleConvention(conventions, code);
+    return (force || !code.isEmpty()) && found(SCHERCHER(conventions, 1));
+}
+
+inline bool UTILGA_ChercheTable(const File<F_ORG>& unites, int type, ShortString<10> code)
+{
+    PrepareCleOrganisation(unites, Byte(type), code);
+    return found(SCHERCHER(unites, 1));
+}
+
+} // namespace ravo

@@ -1,0 +1,44 @@
+// The forms in which codes are typed. The Definit routines fill the input-mask slot that the
+// screens share for their own codes.
+#pragma once
+
+#include "core/datamodel/records/TMasqueCode.h"
+
+namespace ravo {
+
+// So many letters or digits, left-justified and filled with blanks.
+TMasqueCode plainCodeMask(int longueur);
+// Ten of them.
+void InitialiseMasqueParDefaut(TMasqueCode& masque);
+inline constexpr auto InitialiseMasqueCodeDefaut = InitialiseMasqueParDefaut;
+inline constexpr auto InitialiseMasqueCodeGCC = InitialiseMasqueParDefaut;
+
+// Gives codes another form, of `plusLong` characters at most: E for a digit, L for a letter, A for
+// either. False, and the mask stays, when it is no form.
+bool fixeFormeDeCode(TMasqueCode& masque, const QString& forme, int plusLong = 10);
+
+// Its form is cut to ten characters.
+void DefinitMasqueCode(const TMasqueCode& masque);
+// Four digits, filled with zeros on the left.
+void DefinitMasqueCodeNature();
+// The code of a course or of a session, from the training parameters.
+void DefinitMasqueCodeFormation(const QString& forme, int justification, char numerique,
+                                char alphabetique, char alphanumerique);
+void TABLE_DefinitMasqueCode(int type);
+// As a field under that mask gives it, and so as the table must hold it: filled to its length.
+QString codeDeTableComplet(int type, const QString& code);
+void TABGRH_DefinitMasqueCode(int type);
+QString codeGRHComplet(int type, const QString& code);
+
+// A selection's kind of unit, 0 to 3, in the order department, unit, service, category, from 1.
+// NumeroMasque has the service before the unit.
+constexpr int UTILGA_ConvertitTypeUnite(int type)
+{
+    return type == 1 ? 3 : type == 2 ? 2 : type + 1;
+}
+
+// Makes `code` the one that follows it under the mask: "A9" gives "B0". False, and the code stays,
+// when there is none.
+bool CodeSuivant(const TMasqueCode& masque, QString& code, int longueurMaximale = 255);
+
+} // namespace ravo

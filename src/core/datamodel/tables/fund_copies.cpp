@@ -1,0 +1,36 @@
+// What an establishment copies of a social fund.
+#include "core/datamodel/tables/fund_copies.h"
+
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_KES.h"
+
+namespace ravo {
+
+void CopieCaisseVersAdresseOrganisme(const F_KES& caisse, F_ETC& organisme)
+{
+    organisme.EC_Adr = caisse.KE_Adr;
+    organisme.EC_No_Affiliation = caisse.KE_No_Affiliation;
+    organisme.EC_Siret = caisse.KE_Siret;
+    organisme.EC_PeriodeVersement = caisse.KE_PeriodeVersement;
+    organisme.EC_PDUCS_ = caisse.KE_DUCS_.P_;
+    organisme.EC_PDucsV2_ = caisse.KE_DucsV2.P_;
+    organisme.EC_EditionVCPA = caisse.KE_EditionVCPA;
+    organisme.EC_Banque_ = caisse.KE_Banque_;
+    organisme.EC_OrgDestin = caisse.KE_OrgDestin;
+    organisme.EC_NumRattachement = caisse.KE_NumRattachement;
+    organisme.EC_CodePrevoyance = caisse.KE_CodePrevoyance;
+    organisme.EC_EDI_ = caisse.KE_EDI_;
+    organisme.EC_Mel = caisse.KE_Mel;
+    organisme.EC_ = caisse.KE_;
+    organisme.EC_CFONB_ = caisse.KE_CFONB_;
+    organisme.EC_OrganismeGestionnaire = caisse.KE_OrganismeGestionnaire;
+}
+
+bool AdresseOrganismeIdentiqueCaisse(const F_ETC& organisme, const F_KES& caisse)
+{
+    F_ETC refreshed = organisme;
+    CopieCaisseVersAdresseOrganisme(caisse, refreshed);
+    return refreshed == organisme;
+}
+
+} // namespace ravo

@@ -1,0 +1,40 @@
+#include "core/datamodel/tables/funds.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_ETA.h"
+
+namespace ravo {
+
+void initialiseCaisse(F_KES& caisse)
+{
+    auto& ducs = caisse.KE_DUCS_;
+    ducs.Code.Longueur = 5;
+    ducs.Code.Forme = "AAAAA";
+    ducs.Code._Numerique = ducs.Code._Alphanum = ducs.Code._Alphabetique = ' ';
+    ducs.P_.Taux.NbDecimales = 4;
+    ducs.P_.Forfait.NbDecimales = 2;
+    ducs.P_.Taux.Arrondi = ducs.P_.Forfait.Arrondi = 2;
+    caisse.KE_DucsV2.Version = 2;
+}
+
+std::optional<F_KES> litCaisse(int code)
+{
+    const auto caisses = openFile<F_KES>();
+    PoseCleNumero(*caisses, code);
+    return found(SCHERCHER(caisses, 1)) ? std::optional(*caisses) : std::nullopt;
+}
+
+void fixeCaissePrincipale(F_ETA& etablissement, const F_KES& caisse)
+{
+    etablissement.KE_Caisse = caisse.KE_Code;
+    etablissement.ET_Caisse = caisse.KE_Intitule1;
+    etablissement.ET_AdrCaisse = caisse.KE_Adr;
+    etablissement.No_Cotisant = caisse.KE_No_Affiliation;
+}
+
+QString nomDeLaCaisse(int code)
+{
+    return litCaisse(code).value_or(F_KES()).KE_Intitule1;
+}
+
+} // namespace ravo

@@ -1,0 +1,24 @@
+// A social fund's defaults, and reading one by its number.
+#pragma once
+
+#include "core/datamodel/records/F_KES.h"
+
+#include <optional>
+
+namespace ravo {
+
+struct F_ETA;
+
+// Gives a blank record the defaults of a new fund.
+void initialiseCaisse(F_KES& caisse);
+
+// Moves none of the caller's files.
+std::optional<F_KES> litCaisse(int code);
+
+// An establishment keeps a copy of its main fund's name, address and affiliation number.
+void fixeCaissePrincipale(F_ETA& etablissement, const F_KES& caisse);
+
+// The short name; empty for an unknown fund.
+QString nomDeLaCaisse(int code);
+
+} // namespace ravo

@@ -1,0 +1,69 @@
+// The rows selected in a screen's list, published so that a command can run on each in turn.
+//
+// A list publishes its selection before every command. The routines that take a context make its
+// selection the current one; the others act on the current one, and answer a neutral value when
+// there is none.
+#pragma once
+
+#include "core/forms/marks/marked_set.h"
+
+#include <any>
+#include <functional>
+#include <vector>
+
+namespace ravo {
+
+class ContexteEcran;
+
+struct DeclarationSelection {
+    RecordFile fichier;                   // receives each record taken
+    int valeur = 0;                       // the number of selected rows
+    std::function<void()> procedure = {}; // runs after each record is taken
+    std::vector<int> commandes = {};      // those that may run on several rows
+};
+
+// Replaces the context's selection by an empty one.
+void GBITMAP_DeclareSelection(const ContexteEcran& contexte, DeclarationSelection declaration);
+
+// Frees the selection of the context and those of the screens opened from it.
+void GBITMAP_LibereContexte(const ContexteEcran& contexte);
+
+// With both sets, moves `source` into `cible`. With only `source`, copies it into the current
+// selection; with only `cible`, moves the current selection into it.
+void GBITMAP_CopieSelection(EnsembleMarques* source, EnsembleMarques* cible, bool remet = false);
+
+// Copies the current selection into a set that has no mark yet.
+void GBITMAP_RecupereSelection(EnsembleMarques* ensemble);
+
+enum class SelectionDe { SousEcran = 0, Contexte = 1 };
+
+// Reads the next selected record that still exists and unmarks it. When none is left, frees the
+// selection and answers false:
+//     while (GBITMAP_TraiteSuivant(*this)) ...
+bool GBITMAP_TraiteSuivant(const ContexteEcran& contexte, SelectionDe de = SelectionDe::Contexte);
+
+// Marks again the record taken last.
+void GBITMAP_RemetCourant();
+
+EnsembleMarques* GBITMAP_SelectionCourante();
+int GBITMAP_ValeurCourante();
+bool GBITMAP_EstVide();
+
+// The number of rows that were selected; it stays the same while a run takes them one by one.
+int GBITMAP_Valeur(const ContexteEcran& contexte);
+
+// Ends a run: nothing is left to take.
+void GBITMAP_VideSelection(const ContexteEcran& contexte);
+bool GBITMAP_AccepteCommande(int commande, const ContexteEcran& contexte);
+// True until a second record is taken.
+bool GBITMAP_PremierTraite(const ContexteEcran& contexte);
+
+// A flag for the caller; a deletion remembers in it that the user confirmed the whole run.
+bool GBITMAP_Marqueur(const ContexteEcran& contexte);
+void GBITMAP_FixeMarqueur(const ContexteEcran& contexte, bool marqueur);
+
+// An object that lives as long as the selection; null when the context has no selection.
+std::any* GBITMAP_ObjetAttache(const ContexteEcran& contexte);
+void GBITMAP_AttacheObjet(const ContexteEcran& contexte, std::any objet);
+
+} // namespace ravo

@@ -1,0 +1,268 @@
+#include "core/maintenance/company/company_creation.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/company/disk_space.h"
+#include "core/database/engine/engine_database.h"
+#include "core/database/sql/scripts.h"
+#include "core/database/sql/server/installation.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/sheets/default_sheets.h"
+#include "core/maintenance/company/company_lists.h"
+#include "core/maintenance/company/default_skills.h"
+#include "core/maintenance/company/plan_merges.h"
+#include "core/maintenance/upgrade/structure_upgrade.h"
+#include "core/payroll/events/company_calendar.h"
+#include "core/payroll/plan/standard_plan.h"
+#include "core/runtime/exceptions.h"
+#include "core/runtime/file_names.h"
+#include "core/runtime/files.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/program.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QScopeGuard>
+
+namespace ravo {
+namespace {
+
+constexpr int messageCopieEchouee = 35;
+
+bool reportIfFailed(bool done)
+{
+    if (!done)
+        MAIN_AfficheMessage(Boite::Information, messageCopieEchouee);
+    return done;
+}
+
+// A company on a server is a database there, and a connection file here.
+bool removeBase(const QString& path)
+{
+    if (serverOfCompany(path))
+        return dropSqlCompany(path);
+    EngineDatabase::remove(path);
+    return !QFile::exists(path);
+}
+
+// The template may lack sheets that every company must have.
+bool completeCopy()
+{
+    applyCompanyFormats();
+    return createDefaultSheets() && CreePlanAnalytiqueParDefaut(false) &&
+           PRG_X_CreeCodesParDefaut() && GHRCAL_VerifieCalendrier(true);
+}
+
+// Inside a transaction. On a server the files are copied in any order, and checked at the end.
+bool copyTemplate(const TDescripteurBase& modele, const CopieModele& copie)
+{
+    return EXEC_ScriptSQL(scriptDesactiveFK) && SOC_T_CopieModele(modele, copie) &&
+           EXEC_ScriptSQL(scriptActiveFK);
+}
+
+bool createFromTemplate(const CreationSociete& creation, const TDescripteurBase& modele)
+{
+    Transaction transaction;
+    if (!initialiseCompany({.raison = creation.raison}) || !copyTemplate(modele, creation.copie))
+        return false;
+    SocieteCourante->ChargeParametres();
+    Class_PAI& pai = SocieteCourante->DonnePAI();
+    const F_PAI copied = pai.fiche();
+    pai->PP_EtatSociete = 0;
+    const bool ownAccounts = creation.copie.genre == GenreCopie::PaieEtComptabilite;
+    return pai.ValeursParDefaut(
+               ownAccounts ? ModeDefauts::ComptesConserves : ModeDefauts::ComptesRepris, &copied) &&
+           completeCopy() && transaction.commit();
+}
+
+// The totals of hours name the plan's cumuls, which come with its constants.
+bool PRGROOT_CopieParametresPaiePlan(const TDescripteurBase& plan)
+{
+    Class_PAI theirs(&plan);
+    Class_PAI& ours = SocieteCourante->DonnePAI();
+    theirs.Charge();
+    ours.Charge();
+    ours->PP_DefHeuresSup = theirs->PP_DefHeuresSup;
+    ours->PP_DefAbsence_ = theirs->PP_DefAbsence_;
+    ours->PP_DefTotalHTrav_ = theirs->PP_DefTotalHTrav_;
+    ours->PP_DefHeuresRemunerees_ = theirs->PP_DefHeuresRemunerees_;
+    ours->PP_CstBrutEpargne = theirs->PP_CstBrutEpargne;
+    ours->PP_CstAncienneteEpargne = theirs->PP_CstAncienneteEpargne;
+    return ours.Sauve();
+}
+
+// What belongs to the company rather than to its payroll plan.
+void keepOwnSettings(F_PAI& pai, const F_PAI& own)
+{
+    const auto keep = [&](auto... fields) { ((pai.*fields = own.*fields), ...); };
+    using P = F_PAI;
+    keep(&P::PP_DebutAnnee, &P::PP_FinAnnee, &P::PP_MoisEnCours, &P::PP_AnneeEnCours,
+         &P::PP_Mois_Ouvert, &P::PP_CompteurCloture, &P::PP_MoisClotureConges);
+    keep(&P::PP_, &P::PP_NbDecimales_Constante, &P::PP_NbDecimales_Nombre, &P::PP_NbDecimales_Base,
+         &P::PP_NbDecimales_Taux, &P::PP_NbDecimales_Montant);
+    keep(&P::PP_DerNoPiece, &P::PP_DerNoLien, &P::PP_DerNoPret, &P::PP_DerNoOrdreAssedic,
+         &P::PP_NumAutoSal);
+    keep(&P::PP_CollectifSalarie, &P::PP_GeneralAttente, &P::PP_AnalytiqueAttente,
+         &P::PP_LgRacineCollectif, &P::PP_ModePAiement);
+    keep(&P::PP_MonnaieTenuePaie, &P::PP_MonnaieEquivalence, &P::PP_TauxdeConversion,
+         &P::PP_MonnaieDeCotation, &P::PP_CentiemeMonnaie, &P::PP_CentiemeDEquivalence);
+    keep(&P::PP_EmplacementBulletinsPDF, &P::PP_GestionDuplicatas);
+    for (const auto maximum :
+         {&P::PP_MaxiBNSMod, &P::PP_MaxiCOTMod, &P::PP_MaxiBNSSal, &P::PP_MaxiCOTSal})
+        pai.*maximum = std::max<int>(pai.*maximum, own.*maximum);
+    pai.PP_EtatSociete = 0;
+}
+
+bool refill(const TDescripteurBase& modele, const CopieModele& copie)
+{
+    const Sablier sablier;
+    Transaction transaction;
+    Class_PAI& pai = SocieteCourante->DonnePAI();
+    pai.Charge();
+    const F_PAI own = pai.fiche();
+    if (!copyTemplate(modele, copie))
+        return false;
+    SocieteCourante->ChargeParametres();
+    keepOwnSettings(pai.fiche(), own);
+    return pai.Sauve() && completeCopy() && transaction.commit();
+}
+
+QByteArray planFingerprint()
+{
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    for (const QFileInfo& source : QDir(dossierDuPlanStandard()).entryInfoList({"*.txt"})) {
+        QFile file(source.filePath());
+        if (file.open(QIODevice::ReadOnly))
+            hash.addData(&file);
+    }
+    return hash.result().toHex();
+}
+
+// What the standard plan was built from: a fingerprint of the sources, or this word and the one of
+// the sources that it was preferred to.
+constexpr auto fromPackage = "PAQUET ";
+
+QString planOriginPath()
+{
+    return withoutExtension(cheminPlanStandard()) + ".SRC";
+}
+
+QByteArray planOrigin()
+{
+    QFile file(planOriginPath());
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+void buildStandardPlan(const QString& path)
+{
+    const auto closing = qScopeGuard(closeCompany);
+    if (!createCompany(path, {.raison = "Plan de paie standard"}))
+        throw Error("Impossible de créer " + path + '.');
+    if (const ResultatPlan loaded = ChargePlanStandard(); !loaded)
+        throw Error(loaded.erreur);
+}
+
+} // namespace
+
+bool creeSociete(const CreationSociete& creation)
+{
+    const bool fromTemplate = creation.copie.choix != ModeleChoisi::Aucun;
+    ScopedBases modele;
+    if (fromTemplate && !SOC_T_OuvreModele(modele, creation.modele))
+        return false;
+    if (!createBases(nullptr, creation.path))
+        return false;
+
+    const bool created = [&] {
+        const Sablier sablier;
+        return openBases(nullptr, creation.path) &&
+               (fromTemplate ? createFromTemplate(creation, modele)
+                             : PRGROOT_InitialiseNouvelleSociete(creation.raison));
+    }();
+    closeCompany();
+    if (!created)
+        removeBase(creation.path);
+    return reportIfFailed(created);
+}
+
+bool PRGROOT_InitialiseNouvelleSociete(const QString& raison)
+{
+    ScopedBases plan;
+    const bool hasPlan = GSOC_TypeBases() != int(FileType::StandardPlan) && ouvrePlanStandard(plan);
+    Transaction transaction;
+    return initialiseCompany({.raison = raison}) &&
+           (!hasPlan || (VER_X_ReportePlan(plan) && PRGROOT_CopieParametresPaiePlan(plan))) &&
+           PRG_X_CreeCodesParDefaut() && GHRCAL_VerifieCalendrier(true) && transaction.commit();
+}
+
+bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele, const CopieModele& copie)
+{
+    const bool done = refill(modele, copie);
+    SocieteCourante->ChargeParametres();
+    applyCompanyFormats();
+    return reportIfFailed(done);
+}
+
+bool supprimeSociete(const QString& path)
+{
+    const QStringList folders = {companyFolderOf(path), duplicatesFolderOf(path)};
+    const QString declarations = withoutExtension(path) + ".DAS";
+    return removeBase(path) && (!QFile::exists(declarations) || removeBase(declarations)) &&
+           std::ranges::all_of(folders, [](const QString& folder) {
+               return !folder.isEmpty() && QDir(folder).removeRecursively();
+           });
+}
+
+bool estPlanUtilisable(const QString& path)
+{
+    ScopedBases plan;
+    if (!openBases(&plan, path) ||
+        (needsUpgrade(&plan) && !GSOC_MetAJourBases(&plan, allFileTypes, false)))
+        return false;
+    Class_PAI pai(&plan);
+    Class_PSC psc(&plan);
+    pai.Charge();
+    psc.Charge();
+    auto* engine = dynamic_cast<EngineDatabase*>(databaseOf(&plan));
+    return pai.EnregistrementPresent() &&
+           VER_X_NumeroVersion(psc.DonneNoVersion()) <=
+               VER_X_NumeroVersion(VersionProgramme.toString()) &&
+           engine && engine->isSound();
+}
+
+bool swapPlan(const QString& newer, const QString& path)
+{
+    return estPlanUtilisable(newer) &&
+           (!QFile::exists(path) || VARINST_CopieFichier(path, VARINST_NomCopie(path))) &&
+           RenameF(newer, path, true);
+}
+
+bool gardePlanInstalle()
+{
+    return replaceFile(planOriginPath(), fromPackage + planFingerprint());
+}
+
+bool installStandardPlan()
+{
+    const QString path = cheminPlanStandard();
+    if (path.isEmpty())
+        throw Error("La liste des plans de paie est illisible.");
+    if (!GSOC_Dictionnaire())
+        initialiseDatamodel();
+    const QByteArray origin = planOrigin();
+    const QByteArray sources = planFingerprint();
+    if (origin.startsWith(fromPackage) && estPlanUtilisable(path))
+        return origin.endsWith(sources);
+    if (ScopedBases plan; origin == sources && ouvrePlanStandard(plan))
+        return true;
+
+    const QString aside = withoutExtension(path) + "-NEW.SPP";
+    const auto tidy = qScopeGuard([&] { EngineDatabase::remove(aside); });
+    buildStandardPlan(aside);
+    if (!swapPlan(aside, path) || !replaceFile(planOriginPath(), sources))
+        throw Error("Impossible d'écrire " + path + ". " + fileErrorText());
+    return true;
+}
+
+} // namespace ravo

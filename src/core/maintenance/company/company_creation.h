@@ -1,0 +1,44 @@
+// Making a company or a user plan from a template, filling an existing one, and deleting one.
+#pragma once
+
+#include "core/maintenance/company/template_copy.h"
+
+namespace ravo {
+
+struct CreationSociete {
+    QString path; // its extension says whether it is a company or a plan
+    QString raison;
+    CopieModele copie = {};
+    QString modele = {}; // unless the choice is `Aucun`
+};
+
+// No company is open, before or after, and no file has that name yet. A failure is reported and
+// leaves nothing behind.
+[[nodiscard]] bool creeSociete(const CreationSociete& creation);
+
+// Gives the open, empty base its parameters and the reference tables of the standard plan, and
+// makes it the current company.
+[[nodiscard]] bool PRGROOT_InitialiseNouvelleSociete(const QString& raison);
+
+// Replaces the open company's payroll plan by the template's. Its identity, its period and its own
+// settings stay. A failure is reported and leaves the company as it was.
+[[nodiscard]] bool PRGROOT_MiseAJourStructure(const TDescripteurBase& modele,
+                                              const CopieModele& copie);
+
+// The base, which nobody has open, with its folder and its duplicates.
+[[nodiscard]] bool supprimeSociete(const QString& path);
+
+// Opens and is whole, once brought to this program's layout, and is not of a newer program.
+[[nodiscard]] bool estPlanUtilisable(const QString& path);
+// The base `newer` takes the place of a plan that nobody has open, once it has been checked and
+// brought to this program's layout. The old plan is kept as a ".BAK" file; a failure leaves it.
+[[nodiscard]] bool swapPlan(const QString& newer, const QString& path);
+
+// Builds the standard plan from its text sources, unless it was already built from the same ones or
+// comes from a package. False when such a package's plan was kept although the sources are others.
+// Throws Error.
+bool installStandardPlan();
+// The standard plan comes from a package: installStandardPlan will leave it.
+[[nodiscard]] bool gardePlanInstalle();
+
+} // namespace ravo

@@ -1,0 +1,272 @@
+#include "core/maintenance/company/template_copy.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company_parameters.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_BNSMOD.h"
+#include "core/datamodel/records/F_COTMOD.h"
+#include "core/datamodel/records/F_CPX.h"
+#include "core/datamodel/records/F_ECR.h"
+#include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GHRCAL.h"
+#include "core/datamodel/records/F_MONTANT.h"
+#include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_SEL.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/forms/character_sets.h"
+#include "core/maintenance/company/company_creation.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/program.h"
+#include "core/session/rights.h"
+
+#include <QSet>
+
+namespace ravo {
+namespace {
+
+constexpr int droitModele = 19100;
+constexpr int calendrierDeReference = 2;
+enum Message { ModeleInutilisable = 34, ParametresIllisibles = 114 };
+enum JeuDeCaracteres { Lettres = 2, Chiffres = 3, LettresEtChiffres = 4 };
+
+// The files that are copied as they are, by when they are.
+// clang-format off
+const char* const accounts[] = {"F_PLAN", "F_CPG", "F_CPA"};
+const char* const payroll[] = {"F_KES", "F_TAB", "F_CST", "F_PREVOYANCE", "F_RUB", "F_CST_RUBRIQUE",
+                               "F_CST_CUMUL", "F_GROUPE", "F_COL"};
+const char* const models[] = {"F_BMOD", "F_GROUPEBMOD", "F_CSTBMOD"};
+const char* const questions[] = {"F_QUESTION", "F_CHOIX"};
+const char* const workingTime[] = {"F_PARFOR_GHR_TST", "F_PARFOR_GHR_PSEM", "F_GHRTAB", "F_GHRCAL",
+                                   "F_TABGRH", "F_ACUMULERGHR", "F_PARFOR_GHR_PGEN",
+                                   "F_PARFOR_GHR_PHS", "F_PARFOR_GHR_PRC", "F_PARFOR_GHR_PGRI",
+                                   "F_PARFOR_GHR_TCOEF", "F_PARFOR_GHR_CCTRL"};
+const char* const auxiliaryAccounts[] = {"F_CPX"};
+const char* const entries[] = {"F_JNL", "F_AXE", "F_ECR", "F_ENT", "F_ANA", "F_VAN", "F_SEL", "F_MOD"};
+// clang-format on
+
+bool refuse(Message message)
+{
+    MAIN_AfficheMessage(Boite::Information, message);
+    return false;
+}
+
+// Old user plans may hold anything in the mask of the establishments.
+void SOC_T_CorrigeMasque(TMasqueCode& masque)
+{
+    const auto fills = [](char character, JeuDeCaracteres jeu) {
+        return character == ' ' || SUNT_JeuCaracteres(jeu).contains(QLatin1Char(character));
+    };
+    if (masque.Justification < 2 && fills(masque._Numerique, Chiffres) &&
+        fills(masque._Alphanum, LettresEtChiffres) && fills(masque._Alphabetique, Lettres))
+        return;
+    masque._Numerique = masque._Alphanum = masque._Alphabetique = ' ';
+    masque.Justification = 0;
+}
+
+class TemplateCopy {
+public:
+    TemplateCopy(const TDescripteurBase& modele, const CopieModele& copie)
+        : modele_(modele), copie_(copie)
+    {
+    }
+
+    bool run() const
+    {
+        const bool accounting = copie_.genre == GenreCopie::PaieEtComptabilite;
+        return (!accounting || copyFiles(accounts)) && copyFiles(payroll) && copyParameters() &&
+               copyAmounts() && (copie_.choix == ModeleChoisi::PlanStandard || copyModels()) &&
+               (!copie_.sansSalarie || copyFiles(questions)) && copyFiles(workingTime) &&
+               copyNatures() &&
+               (!accounting || !copie_.sansSalarie || copyFiles(auxiliaryAccounts)) &&
+               (!accounting || copyFiles(entries));
+    }
+
+private:
+    bool copyFiles(std::span<const char* const> names) const
+    {
+        return std::ranges::all_of(
+            names, [this](const char* name) { return GSOC_CopieFichier(name, &modele_, nullptr); });
+    }
+
+    // `adapt` may change the record, and answers false to leave it out.
+    template <typename R, typename Rule>
+    bool SOC_T_CopieEnregistrements(Rule adapt) const
+    {
+        const File<R> source = openFile<R>(&modele_);
+        const File<R> target = openFile<R>();
+        if (!source || !target || !deleteAllRecords(target))
+            return false;
+        for (const R& record : records(source, R::table().indexes.empty() ? 0 : 1)) {
+            *target = record;
+            if (adapt(*target) && !written(SCREER(target)))
+                return false;
+        }
+        return source.status() != Status::Failed;
+    }
+
+    bool copyParameters() const
+    {
+        return SOC_T_CopieEnregistrements<F_PAI>([this](F_PAI& pai) {
+            if (copie_.choix == ModeleChoisi::PlanUtilisateur)
+                SOC_T_CorrigeMasque(pai.PP_.Masque[NumeroMasque::Etablissement - 1]);
+            if (copie_.genre == GenreCopie::PaieSeule) {
+                pai.PP_CollectifSalarie.clear();
+                pai.PP_GeneralAttente.clear();
+                pai.PP_AnalytiqueAttente.clear();
+            }
+            return true;
+        });
+    }
+
+    bool copyNatures() const
+    {
+        return SOC_T_CopieEnregistrements<F_GHR>([](F_GHR& nature) {
+            if (nature.NE_TypeNombre == 0)
+                NormaliseTypeNombreNature(nature);
+            return true;
+        });
+    }
+
+    // The company numbers its amounts afresh, so their lines find them again by code.
+    bool copyAmounts() const
+    {
+        const auto renumber = [](F_MONTANT& montant) {
+            montant.IdMontant = 0;
+            return true;
+        };
+        if (!SOC_T_CopieEnregistrements<F_MONTANT>(renumber))
+            return false;
+        const File<F_MONTANT> montants = openFile<F_MONTANT>();
+        return montants && SOC_T_CopieEnregistrements<F_MONTANTDEF>([&](F_MONTANTDEF& ligne) {
+                   PrepareCleMontant(montants, ligne.MDF_CodeDAppartenance, ligne.MDF_CodeMontant);
+                   const bool known = found(SCHERCHER(montants, 1));
+                   ligne.IdMontantDef = 0;
+                   ligne.MDF_IdMontant = int(montants->IdMontant);
+                   return known;
+               });
+    }
+
+    // A line names its model by a counter, which a server gives anew.
+    bool copyModels() const
+    {
+        if (!copyFiles(models))
+            return false;
+        const File<F_BMOD> theirs = openFile<F_BMOD>(&modele_);
+        const File<F_BMOD> ours = openFile<F_BMOD>();
+        const auto renumber = [&](UInt16& numero) {
+            PrepareCleBulletinModeleCompteur(theirs, int(numero));
+            if (found(SCHERCHER(theirs, 2))) {
+                PrepareCleBulletinModele(ours, theirs->BM_Code);
+                if (found(SCHERCHER(ours, 1)))
+                    numero = std::uint16_t(ours->BM_CompteurNumero);
+            }
+            return true;
+        };
+        return theirs && ours && SOC_T_CopieEnregistrements<F_BNSMOD>([&](F_BNSMOD& ligne) {
+                   return renumber(ligne.RM_NumMod);
+               }) &&
+               SOC_T_CopieEnregistrements<F_COTMOD>(
+                   [&](F_COTMOD& ligne) { return renumber(ligne.CM_NumMod); });
+    }
+
+    const TDescripteurBase& modele_;
+    const CopieModele& copie_;
+};
+
+template <typename R, typename Test>
+bool deleteWhere(Test unwanted)
+{
+    const File<R> file = openFile<R>();
+    if (!file)
+        return false;
+    for (const R& record : records(file, 0)) {
+        if (unwanted(record) && !written(SDETRUIRE(file)))
+            return false;
+    }
+    return true;
+}
+
+bool dropUnusedAccounts()
+{
+    const File<F_ECR> ecritures = openFile<F_ECR>();
+    if (!ecritures)
+        return false;
+    QSet<QString> used;
+    for (const F_ECR& ecriture : records(ecritures, 0))
+        used << ecriture.CX_Compte.text();
+    return deleteWhere<F_CPX>(
+        [&](const F_CPX& compte) { return !used.contains(compte.CX_Compte); });
+}
+
+bool useChosenAccount(const CopieModele& copie)
+{
+    const File<F_ECR> ecritures = openFile<F_ECR>();
+    const File<F_CPX> comptes = openFile<F_CPX>();
+    if (!ecritures || !comptes)
+        return false;
+    for (F_ECR& ecriture : records(ecritures, 0)) {
+        if (ecriture.CX_Compte.isEmpty())
+            continue;
+        ecriture.CX_Compte = copie.compte;
+        if (!written(SMODIFIER(ecritures)))
+            return false;
+    }
+    for (F_CPX& compte : records(comptes, 0)) {
+        compte.CX_Collectif.clear();
+        if (!written(SMODIFIER(comptes)))
+            return false;
+    }
+    PrepareCleCompte(comptes, copie.compte);
+    if (found(SCHERCHER(comptes, 1)))
+        return true;
+    *comptes = {};
+    comptes->CX_Compte = copie.compte;
+    comptes->CX_Intitule = copie.intituleCompte;
+    return written(SCREER(comptes));
+}
+
+// What belonged to the template's own users and employees goes.
+bool SOC_T_NettoieSociete(const CopieModele& copie)
+{
+    return deleteWhere<F_SEL>([](const F_SEL& selection) {
+               return selection.SE_TypeSelect == 1 || selection.SE_TypeSelect == 2;
+           }) &&
+           (copie.sansSalarie ? dropUnusedAccounts() : useChosenAccount(copie)) &&
+           deleteWhere<F_VAN>([](const F_VAN& part) { return part.VA_Ventilation != 0; }) &&
+           deleteWhere<F_GHRCAL>([](const F_GHRCAL& jour) {
+               return jour.CL_TypeCalendrier != calendrierDeReference;
+           });
+}
+
+} // namespace
+
+bool SOC_T_OuvreModele(TDescripteurBase& modele, const QString& path)
+{
+    if (!openBases(&modele, path))
+        return false;
+    if (needsUpgrade(&modele))
+        return refuse(ModeleInutilisable);
+
+    Class_PSC psc(&modele);
+    Class_PAI pai(&modele);
+    psc.Charge();
+    pai.Charge();
+    if (!psc.EnregistrementPresent() || !pai.EnregistrementPresent())
+        return refuse(ParametresIllisibles);
+    if (psc.DonneNoVersion() != VersionProgramme || pai->PP_EtatSociete == etatSocieteARefaire)
+        return refuse(ModeleInutilisable);
+    return requireRight(droitModele, psc.DonneConfidentialite());
+}
+
+bool SOC_T_CopieModele(const TDescripteurBase& modele, const CopieModele& copie)
+{
+    Transaction transaction;
+    return TemplateCopy(modele, copie).run() &&
+           (copie.genre == GenreCopie::PaieSeule || SOC_T_NettoieSociete(copie)) &&
+           transaction.commit();
+}
+
+} // namespace ravo

@@ -1,0 +1,430 @@
+#include "core/maintenance/old-version/own_format_company.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/database.h"
+#include "core/database/own-format/own_files.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/local_line_files.h"
+#include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_PAI.h"
+#include "core/datamodel/records/F_PRET.h"
+#include "core/datamodel/records/F_PSC.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/dictionary.h"
+#include "core/maintenance/old-version/old_installation.h"
+#include "core/maintenance/old-version/old_layouts.h"
+#include "core/maintenance/upgrade/operations.h"
+#include "core/maintenance/upgrade/structure_upgrade.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/files.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+namespace ravo {
+namespace {
+
+constexpr int libelleReprise = 8401;
+constexpr int structureSalaries = 10;
+constexpr int structureModeles = 15;
+constexpr int structureHistoriques = 96; // the first of fourteen
+constexpr int structureFiches = 85;      // the first of eleven
+
+struct Fichier {
+    const char* suffixe;
+    int structure;
+};
+
+// Those that must be there come first.
+const Fichier fichiers[] = {
+    {"00", 47},   {"07", 48},   {"01", 0},    {"05", 1},    {"29", 2},    {"30", 3},
+    {"31", 4},    {"32", 5},    {"02", 6},    {"09", 7},    {"03", 8},    {"08", 9},
+    {"04", 10},   {"10", 46},   {"12", 11},   {"15", 12},   {"16", 13},   {"17", 14},
+    {"27", 15},   {"34", 16},   {"35", 17},   {"36", 18},   {"55", 19},   {"56", 20},
+    {"59", 21},   {"60", 22},   {"61", 23},   {"62", 24},   {"63", 25},   {"77", 32},
+    {"78", 33},   {"83", 34},   {"81", 35},   {"82", 36},   {"84", 37},   {"85", 38},
+    {"87", 39},   {"88", 40},   {"90", 41},   {"91", 42},   {"93", 43},   {"94", 44},
+    {"99", 45},   {"79", 49},   {"57", 50},   {"92", 51},   {"11", 52},   {"13", 53},
+    {"14", 54},   {"18", 55},   {"19", 56},   {"20", 57},   {"21", 58},   {"22", 59},
+    {"23", 60},   {"25", 61},   {"26", 62},   {"33", 63},   {"37", 64},   {"50", 65},
+    {"58", 66},   {"64", 67},   {"89", 71},   {"95", 72},   {"96", 73},   {"98", 74},
+    {"97", 75},   {"06", 81},   {"86", 82},   {"24", 83},   {"65", 84},   {"80A", 85},
+    {"80B", 86},  {"80C", 87},  {"80D", 88},  {"80E", 89},  {"80F", 90},  {"80G", 91},
+    {"80H", 92},  {"80I", 93},  {"80J", 94},  {"80K", 95},  {"28A", 96},  {"28B", 97},
+    {"28C", 98},  {"28D", 99},  {"28E", 100}, {"28F", 101}, {"28G", 102}, {"28H", 103},
+    {"28I", 104}, {"28J", 105}, {"28K", 106}, {"28L", 107}, {"28M", 108}, {"28N", 109},
+    {"67A", 118}, {"67B", 119}, {"67D", 120}, {"63A", 121}};
+
+// Nothing says what they held.
+const char* const fichiersInconnus[] = {"68", "69", "70", "71", "72", "73", "74", "75", "76"};
+
+using Donnees = std::span<const std::uint8_t>;
+
+template <typename T>
+T valeurA(Donnees donnees, std::size_t offset)
+{
+    T valeur{};
+    if (offset + sizeof valeur <= donnees.size())
+        std::memcpy(&valeur, &donnees[offset], sizeof valeur);
+    return valeur;
+}
+
+class Reprise {
+public:
+    Reprise(const DossierAncien& ancien, int version) : ancien_(ancien), version_(version) {}
+
+    bool run()
+    {
+        Progress progress(LibelleCodeC(libelleReprise), int(std::size(fichiers)));
+        for (const Fichier& fichier : fichiers) {
+            if (!progress.step())
+                return journalMiseAJour().echoue("Arrêtée par l'utilisateur");
+            if (!copie(fichier))
+                return false;
+            if (version_ == 0)
+                version_ = VER_X_NumeroVersion(upgrade::premier<F_PSC>().PS_NoVersion);
+        }
+        for (const char* suffixe : fichiersInconnus) {
+            if (QFile::exists(ancien_.chemin(suffixe)))
+                journalMiseAJour().note(ancien_.chemin(suffixe) + " : fichier non repris");
+        }
+        SocieteCourante = std::make_unique<TSociete>();
+        return eclateHistorique() && eclateSalariesIV() && eclateFiches() && copieLignes();
+    }
+
+private:
+    using Traitement = std::function<bool(RecordNumber rang, Donnees donnees)>;
+
+    // Opening a file may mend its indexes, so a copy is read.
+    bool lis(const QString& suffixe, const Traitement& traite)
+    {
+        const QString source = ancien_.chemin(suffixe);
+        if (!QFile::exists(source))
+            return true;
+        const QString copie = travail_.filePath(QFileInfo(source).fileName());
+        const RecordFile file;
+        if (!QFile::copy(source, copie) ||
+            !QFile::setPermissions(copie, QFile::ReadOwner | QFile::WriteOwner) ||
+            !opened(SOUVRIRREPARER(file, copie, true)))
+            return journalMiseAJour().echoue(source + " : fichier illisible");
+        const int index = SDIMENSIONS(file).indexCount > 0 ? 1 : 0;
+        for (SPREMIERE(file, index); hasRecord(file.status()); SAVANCER(file, index)) {
+            if (!traite(file.recordNumber(), file.data()))
+                return false;
+        }
+        const bool lu = file.status() != Status::Failed;
+        SFERMER(file);
+        QFile::remove(copie);
+        return lu || journalMiseAJour().echoue(source + " : lecture interrompue");
+    }
+
+    // The record starts as the old one did. One that today's keys refuse is noted.
+    bool cree(const RecordFile& cible, Donnees donnees, const QString& origine)
+    {
+        std::ranges::fill(cible.buffer(), std::uint8_t(0));
+        std::ranges::copy(donnees.first(std::min(donnees.size(), cible.data().size())),
+                          cible.data().begin());
+        return enregistre(cible, origine);
+    }
+    bool enregistre(const RecordFile& cible, const QString& origine)
+    {
+        constexpr int cumulsSociauxParMois = 120;
+        placeChampsAnciens(cible, version_);
+        if (version_ < cumulsSociauxParMois &&
+            cible.table().structure == F_BILCUM::table().structure) {
+            return std::ranges::all_of(moisDuCumulSocial(*cible.as<F_BILCUM>()),
+                                       [&](const F_BILCUM& mois) {
+                                           *cible.as<F_BILCUM>() = mois;
+                                           return ecris(cible, origine);
+                                       });
+        }
+        return ecris(cible, origine);
+    }
+    static bool ecris(const RecordFile& cible, const QString& origine)
+    {
+        if (written(SCREER(cible)))
+            return true;
+        journalMiseAJour().note(origine + " : non repris, sa clé existe déjà");
+        return !databaseOf()->transactionFailed();
+    }
+
+    static bool ouvre(const RecordFile& cible, int structure)
+    {
+        return GSOC_OuvreFichierNumero(nullptr, cible, structure, false) ||
+               journalMiseAJour().echoue(QString("Structure %1 absente").arg(structure));
+    }
+
+    bool copie(const Fichier& fichier)
+    {
+        const bool requis = &fichier < fichiers + 2;
+        if (requis && !QFile::exists(ancien_.chemin(fichier.suffixe)))
+            return journalMiseAJour().echoue(ancien_.chemin(fichier.suffixe) +
+                                             " : fichier manquant");
+        const RecordFile cible;
+        if (!ouvre(cible, fichier.structure))
+            return false;
+        if (fichier.structure == F_PRET::table().structure ||
+            fichier.structure == F_AMORTIS::table().structure)
+            return fichier.structure == F_AMORTIS::table().structure || copiePrets();
+        return lis(fichier.suffixe, [&](RecordNumber rang, Donnees donnees) {
+            std::ranges::fill(cible.buffer(), std::uint8_t(0));
+            const std::size_t repris = std::min(donnees.size(), cible.data().size());
+            std::ranges::copy(donnees.first(repris), cible.data().begin());
+            // The lines of payslips and of models are found by these.
+            if (fichier.structure == structureSalaries)
+                cible.as<F_SAL>()->SA_CompteurNumero = int(cible.as<F_SAL>()->SA_No_Salarie);
+            if (fichier.structure == structureModeles)
+                cible.as<F_BMOD>()->BM_CompteurNumero = std::int32_t(rang);
+            return enregistre(
+                cible,
+                QString("%1, enregistrement %2").arg(ancien_.chemin(fichier.suffixe)).arg(rang));
+        });
+    }
+
+    // Loans could share a number. If some do, all are numbered again after the last one.
+    bool copiePrets()
+    {
+        std::vector<F_PRET> prets;
+        std::vector<F_AMORTIS> echeances;
+        const auto garde = [](auto& liste) {
+            return [&liste](RecordNumber, Donnees donnees) {
+                auto& record = liste.emplace_back();
+                std::memcpy(reinterpret_cast<Byte*>(&record) + sizeof(RecordPosition),
+                            donnees.data(),
+                            std::min(donnees.size(), sizeof record - sizeof(RecordPosition)));
+                return true;
+            };
+        };
+        if (!lis("88", garde(prets)) || !lis("87", garde(echeances)))
+            return false;
+        std::ranges::stable_sort(prets, {}, [](const F_PRET& pret) { return int(pret.PR_NoPret); });
+        const auto memeNumero = [](const F_PRET& a, const F_PRET& b) {
+            return a.PR_NoPret == b.PR_NoPret;
+        };
+        if (std::ranges::adjacent_find(prets, memeNumero) != prets.end()) {
+            int numero =
+                std::max<int>(upgrade::premier<F_PAI>().PP_DerNoPret, prets.back().PR_NoPret);
+            std::vector<bool> prise(echeances.size());
+            for (F_PRET& pret : prets) {
+                ++numero;
+                for (std::size_t i = 0; i < echeances.size(); ++i) {
+                    F_AMORTIS& echeance = echeances[i];
+                    if (!prise[i] && echeance.PR_NoPret == pret.PR_NoPret &&
+                        echeance.SA_Matricule == pret.SA_Matricule)
+                        prise[i] = true, echeance.PR_NoPret = numero;
+                }
+                pret.PR_NoPret = numero;
+            }
+            if (!upgrade::each<F_PAI>([&](F_PAI& paie) { paie.PP_DerNoPret = numero + 1; }))
+                return false;
+        }
+        const auto ecrisTous = [this](const auto& file, const auto& liste, const QString& origine) {
+            return std::ranges::all_of(liste, [&](const auto& record) {
+                *file = record;
+                return enregistre(file, origine);
+            });
+        };
+        return ecrisTous(openFile<F_PRET>(), prets, "Prêt") &&
+               ecrisTous(openFile<F_AMORTIS>(), echeances, "Échéance de prêt");
+    }
+
+    // Until 1.68 one file held the histories of every kind, each with its kind and its own length.
+    bool eclateHistorique()
+    {
+        static const std::map<int, std::size_t> longueurs{
+            {0, 166}, {1, 35}, {2, 246}, {3, 1},   {4, 189}, {5, 130}, {6, 28},
+            {7, 68},  {8, 4},  {9, 48},  {10, 11}, {11, 18}, {12, 45}, {24, 236}};
+        constexpr std::size_t genre = 11, entete = 14;
+        constexpr int commentaires = 13;
+        return version_ >= 168 || lis("28", [&](RecordNumber rang, Donnees donnees) {
+                   const auto longueur = longueurs.find(valeurA<Byte>(donnees, genre));
+                   const QString origine =
+                       QString("%1, enregistrement %2").arg(ancien_.chemin("28")).arg(rang);
+                   if (longueur == longueurs.end() || donnees.size() < entete) {
+                       journalMiseAJour().note(origine + " : historique de genre inconnu");
+                       return true;
+                   }
+                   const RecordFile cible;
+                   return ouvre(cible,
+                                structureHistoriques + std::min(longueur->first, commentaires)) &&
+                          cree(cible,
+                               donnees.first(std::min(donnees.size(), entete + longueur->second)),
+                               origine);
+               });
+    }
+
+    bool eclateSalariesIV()
+    {
+        static const std::map<char, int> genres{{'d', 118}, {'e', 119}, {'g', 120}};
+        return version_ >= 167 || lis("67", [&](RecordNumber rang, Donnees donnees) {
+                   const auto genre = genres.find(valeurA<char>(donnees, 2));
+                   const QString origine =
+                       QString("%1, enregistrement %2").arg(ancien_.chemin("67")).arg(rang);
+                   if (genre == genres.end()) {
+                       journalMiseAJour().note(origine + " : document de genre inconnu");
+                       return true;
+                   }
+                   const RecordFile cible;
+                   return ouvre(cible, genre->second) && cree(cible, donnees, origine);
+               });
+    }
+
+    bool eclateFiches()
+    {
+        constexpr int derniere = 11;
+        return version_ >= 166 || lis("80", [&](RecordNumber rang, Donnees donnees) {
+                   const int genre = valeurA<Byte>(donnees, 0);
+                   const QString origine =
+                       QString("%1, fiche %2").arg(ancien_.chemin("80")).arg(rang);
+                   if (genre < 1 || genre > derniere) {
+                       journalMiseAJour().note(origine + " : paramètres de genre inconnu");
+                       return true;
+                   }
+                   const RecordFile cible;
+                   return ouvre(cible, structureFiches + genre - 1) &&
+                          cree(cible, donnees, origine);
+               });
+    }
+
+    bool copieLignes()
+    {
+        return lignes<F_SAL, Class_BulletinSalarie>(FamilleLignes::Bulletins,
+                                                    &F_SAL::SA_CompteurNumero) &&
+               lignes<F_SAL, Class_CumulSalarie>(FamilleLignes::Cumuls,
+                                                 &F_SAL::SA_CompteurNumero) &&
+               lignes<F_BMOD, Class_BulletinModele>(FamilleLignes::Modeles,
+                                                    &F_BMOD::BM_CompteurNumero);
+    }
+
+    // The number of slots, before the payroll parameters gave it.
+    F_PAI capacites() const
+    {
+        F_PAI paie = parametresPaie();
+        if (version_ < 16) {
+            paie.PP_MaxiBNSMod = paie.PP_MaxiCOTMod = paie.PP_MaxiBNSSal = paie.PP_MaxiCOTSal = 30;
+            paie.PP_MaxiCumul = 100;
+        }
+        if (version_ < 35)
+            paie.PP_MaxiCumul2 = 0;
+        return paie;
+    }
+
+    template <typename R, typename Table>
+    bool lignes(FamilleLignes famille, Int32 R::*compteur)
+    {
+        const QString nom = ancien_.chemin(QString::number(int(famille)));
+        if (!QFile::exists(nom))
+            return true;
+        SystemFile plat;
+        if (!plat.ResetF(nom, SystemFile::ReadOnly))
+            return journalMiseAJour().echoue(nom + " : fichier illisible");
+        const auto layout = localBlockLayout(famille, capacites());
+        const auto stored = storedLayout(famille, layout, plat.size());
+        if (!stored)
+            return journalMiseAJour().echoue(nom + " : sa taille ne correspond pas aux paramètres");
+        Table table;
+        for (const R& record : records(openFile<R>(), 0)) {
+            const int cle = record.*compteur;
+            if ((cle - 1) * stored->size() >= plat.size())
+                continue;
+            if (!readLines(plat, *stored, layout, cle, table) || !table.EcrireFichier(cle))
+                return journalMiseAJour().echoue(QString("%1, bloc %2").arg(nom).arg(cle));
+        }
+        return true;
+    }
+
+    using Layout = Class_BulletinRubrique::BlockLayout;
+
+    // Older payslip lines lack what events give, at their end.
+    static std::optional<Layout> storedLayout(FamilleLignes famille, const Layout& layout,
+                                              qint64 size)
+    {
+        const auto suits = [size](const Layout& l) { return l.size() > 0 && size % l.size() == 0; };
+        if (suits(layout))
+            return layout;
+        Layout older = layout;
+        older.lineSizeA = 108;
+        older.lineSizeB = 408;
+        if (famille == FamilleLignes::Bulletins && suits(older))
+            return older;
+        return std::nullopt;
+    }
+
+    static bool readLines(SystemFile& plat, const Layout& stored, const Layout& layout, int cle,
+                          Class_BulletinRubrique& table)
+    {
+        std::vector<std::uint8_t> old(stored.size()), block(layout.size());
+        if (cle <= 0 || !plat.readAt((cle - 1) * stored.size(), old.data(), stored.size()))
+            return false;
+        const std::uint8_t* from = old.data();
+        std::uint8_t* to = block.data();
+        const auto widen = [&](int count, int fromSize, int toSize) {
+            for (int i = 0; i < count; ++i, from += fromSize, to += toSize)
+                std::copy_n(from, fromSize, to);
+        };
+        widen(stored.capacityA, stored.lineSizeA, layout.lineSizeA);
+        widen(stored.capacityB, stored.lineSizeB, layout.lineSizeB);
+        return table.readBlock(block, layout);
+    }
+
+    const DossierAncien& ancien_;
+    const QTemporaryDir travail_;
+    int version_; // 0 until the company's record gives it
+};
+
+// The files of a folder and of its sub-folders that end with the company's code, under other names.
+bool copieDossier(const QString& source, const QString& cible, const QString& motif,
+                  const std::function<QString(const QString&)>& nom)
+{
+    const QDir dossier(source);
+    for (const QString& sous :
+         dossier.entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
+        if (!copieDossier(source + sous + '/', cible + sous + '/', motif, nom))
+            return false;
+    }
+    for (const QString& fichier : dossier.entryList({motif}, QDir::Files)) {
+        if (!QDir().mkpath(cible) ||
+            !VARINST_CopieFichier(dossier.filePath(fichier), cible + nom(fichier)))
+            return journalMiseAJour().echoue(dossier.filePath(fichier) + " : copie impossible");
+    }
+    return true;
+}
+
+} // namespace
+
+QString DossierAncien::chemin(const QString& suffixe) const
+{
+    return nomSansCasse(dossier, prefixe + suffixe + code);
+}
+
+bool VER_ConvertitBase(const DossierAncien& ancien, int version)
+{
+    return Reprise(ancien, version).run();
+}
+
+bool VER_CopieDossiers(const DossierAncien& ancien)
+{
+    const QString numero = ancien.code.mid(1);
+    const QString societe = DonneRepertoireSociete();
+    const auto avecExtension = [](const char* extension) {
+        return [extension](const QString& nom) { return nom.chopped(4) + extension; };
+    };
+    const auto aPartirDe = [](const char* debut, int position) {
+        return [=](const QString& nom) { return debut + nom.mid(position); };
+    };
+    return copieDossier(ancien.dossier + "DUPLIC/", DonneRepertoireDuplicata(), '*' + ancien.code,
+                        avecExtension(".DUP")) &&
+           copieDossier(ancien.dossier + "PHOTO/", societe + "PHOTO/", numero + "*.BMP",
+                        aPartirDe("SOC", 3)) &&
+           copieDossier(ancien.dossier + "UTIL/", societe, "DATAS" + numero + ".*",
+                        aPartirDe("DATASSOC", 8));
+}
+
+} // namespace ravo

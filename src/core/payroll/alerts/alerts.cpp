@@ -1,0 +1,174 @@
+#include "core/payroll/alerts/alerts.h"
+
+#include "core/database/file_set.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/program.h"
+#include "core/session/rights.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int parIdentifiant = 3;
+constexpr int consulterSalarie = 11702;
+
+bool concerne(const F_ALRT& definition, const F_SAL& salarie)
+{
+    return salarie.SA_Etat_Paie != EtatPaie::Parti &&
+           (definition.SA_Matricule.isEmpty() || definition.SA_Matricule == salarie.SA_Matricule) &&
+           (definition.ET_Etablissement.isEmpty() ||
+            definition.ET_Etablissement == salarie.ET_Etablissement);
+}
+
+DayNumber dateDeLAlerte(const F_ALRT& definition, ContexteEvaluation& contexte)
+{
+    if (definition.AL_TypeDAlerte != AlerteCalculee)
+        return definition.AL_DateDebut;
+    const auto date =
+        ConvertitNombreEnDate(CALCCST_CalculUneConstante(contexte, definition.AL_DateDebutCst));
+    return date && *date != 0 ? addDays(*date, definition.AL_Decalage) : 0;
+}
+
+bool creeSiAbsente(const File<F_ALRTDETAIL>& alertes, const F_ALRT& definition,
+                   const ShortString<10>& matricule, DayNumber date)
+{
+    PrepareCleDetailAlerte(*alertes, definition.IdAlerte, matricule, date);
+    if (found(SCHERCHER(alertes, 1)))
+        return true;
+    PrepareCleDetailAlerte(*alertes, definition.IdAlerte, matricule, date);
+    alertes->ALD_DateFinValidite = addDays(date, definition.AL_NbreJoursAff);
+    return written(SCREER(alertes));
+}
+
+template <typename Predicate>
+bool supprimeAlertes(int definition, Predicate wanted)
+{
+    FileOwner owner;
+    const auto alertes = owner.files().add<F_ALRTDETAIL>();
+    PrepareCleDetailAlerte(*alertes, definition, {}, 0);
+    return changeGroup(
+        alertes, 1, [=](const F_ALRTDETAIL& a) { return a.IdAlerte == definition; },
+        [&](const F_ALRTDETAIL& a) { return !wanted(a) || written(SDETRUIRE(alertes)); });
+}
+
+class Generation {
+public:
+    bool traite(const File<F_ALRT>& definition)
+    {
+        // Whoever holds it is changing it, or doing this very work.
+        const RecordLock lock(definition);
+        if (!lock)
+            return true;
+        const DayNumber aujourdHui = DonneDateDuJour();
+        Transaction transaction;
+        for (const F_SAL& salarie : records(salaries_, 1)) {
+            if (!concerne(definition, salarie))
+                continue;
+            if (definition->AL_TypeDAlerte == AlerteCalculee &&
+                !LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls))
+                continue;
+            ContexteEvaluation contexte(owner_);
+            contexte.donnees->cache.clear();
+            contexte.dateDePaie = aujourdHui;
+            const DayNumber date = dateDeLAlerte(definition, contexte);
+            if (date != 0 &&
+                std::abs(daysBetween(aujourdHui, date)) <= definition->AL_NbreJoursAff &&
+                !creeSiAbsente(alertes_, definition, salarie.SA_Matricule, date))
+                return false;
+        }
+        definition->AL_DateDernierTraitement = aujourdHui;
+        return written(SMODIFIER(definition)) && transaction.commit();
+    }
+
+private:
+    FileOwner owner_;
+    const File<F_SAL> salaries_ = owner_.files().add<F_SAL>();
+    const File<F_ALRTDETAIL> alertes_ = owner_.files().add<F_ALRTDETAIL>();
+    const BSEL_D_ChargeConstantesLocales donnees_{owner_};
+};
+
+} // namespace
+
+bool genereAlertes()
+{
+    FileOwner owner;
+    const auto definitions = owner.files().add<F_ALRT>();
+    std::vector<int> due;
+    for (const F_ALRT& definition : records(definitions, parIdentifiant)) {
+        if (definition.AL_Etat == DefinitionAlerte &&
+            definition.AL_DateDernierTraitement != DonneDateDuJour())
+            due.push_back(definition.IdAlerte);
+    }
+    if (due.empty())
+        return true;
+    Generation generation;
+    return std::ranges::all_of(due, [&](int identifiant) {
+        PrepareCleAlerte(*definitions, identifiant);
+        return !found(SCHERCHER(definitions, parIdentifiant)) || generation.traite(definitions);
+    });
+}
+
+bool supprimeAlertesDe(int definition)
+{
+    return supprimeAlertes(definition, [](const F_ALRTDETAIL&) { return true; });
+}
+
+bool oublieAlertesOuvertes(int definition)
+{
+    return supprimeAlertes(definition,
+                           [](const F_ALRTDETAIL& a) { return a.ALD_Etat < AlerteFaite; });
+}
+
+std::vector<AlerteOuverte> alertesOuvertes(const ShortString<10>& matricule)
+{
+    FileOwner owner;
+    const auto definitions = owner.files().add<F_ALRT>();
+    const auto salaries = owner.files().add<F_SAL>();
+    std::vector<AlerteOuverte> ouvertes;
+    for (const F_ALRTDETAIL& alerte : records(owner.files().add<F_ALRTDETAIL>(), 1)) {
+        if (alerte.ALD_Etat >= AlerteFaite ||
+            (!matricule.isEmpty() && alerte.SA_Matricule != matricule))
+            continue;
+        PrepareCleAlerte(*definitions, alerte.IdAlerte);
+        if (found(SCHERCHER(definitions, parIdentifiant)) &&
+            (definitions->AL_UserDestinataire == ToutUtilisateur ||
+             definitions->AL_UserDestinataire == currentUserCode()) &&
+            found(ChercheSalarie(salaries, alerte.SA_Matricule)) &&
+            UFILED_FonctionAutorisee(consulterSalarie, salaries->SA_Confidentialite))
+            ouvertes.push_back({*definitions, alerte, *salaries});
+    }
+    return ouvertes;
+}
+
+int nombreAlertesNouvelles()
+{
+    return int(std::ranges::count_if(alertesOuvertes(), [](const AlerteOuverte& alerte) {
+        return alerte.detail.ALD_Etat == AlerteNouvelle;
+    }));
+}
+
+QStringList salariesEnAlerte()
+{
+    QStringList matricules;
+    for (const AlerteOuverte& alerte : alertesOuvertes())
+        matricules << alerte.detail.SA_Matricule;
+    return matricules;
+}
+
+bool changeEtatAlerte(const F_ALRTDETAIL& alerte, EtatAlerte etat)
+{
+    FileOwner owner;
+    const auto alertes = owner.files().add<F_ALRTDETAIL>();
+    PrepareCleDetailAlerte(*alertes, alerte.IdAlerte, alerte.SA_Matricule, alerte.ALD_DateReelle);
+    if (!found(SCHERCHER(alertes, 1)))
+        return false;
+    alertes->ALD_Etat = Byte(etat);
+    return written(SMODIFIER(alertes));
+}
+
+} // namespace ravo

@@ -1,0 +1,165 @@
+#include "core/payroll/calculation/batch_calculation.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/payroll/owner_files.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+// A commit costs as much as many payslips, but other workstations cannot write until it comes.
+constexpr int LargestGroup = 200;
+constexpr int LongestGroupInMs = 500;
+
+constexpr int MessageDejaCloture = 119;
+constexpr int MessageHorsPaie = 121;
+constexpr int MessageEnSommeil = 122;
+
+int refusalMessage(const F_SAL& salarie)
+{
+    if (salarie.SA_Etat_Paie == EtatPaie::Cloture)
+        return MessageDejaCloture;
+    if (salarie.SA_Etat_Paie == EtatPaie::HorsPaie || salarie.SA_Etat_Paie == EtatPaie::Parti)
+        return MessageHorsPaie;
+    return salarie.SA_MiseEnSommeil ? MessageEnSommeil : 0;
+}
+
+// Answers whether there was anything to warn of.
+bool warnOfNegativePay(FileOwner& fichiers, ContexteLot& lot)
+{
+    ContexteEvaluation contexte(fichiers, &lot);
+    for (const auto& [cumul, key] :
+         {std::pair(Cumul::Brut, u"CAL10"), {Cumul::NetAPayer, u"CAL11"}}) {
+        const int decimals = contexte.decimales.montant;
+        const double amount = ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, cumul));
+        if (amount < 0)
+            contexte.signale(programText(key).arg(formatAmount(amount, decimals)));
+    }
+    return !contexte.anomalies.isEmpty();
+}
+
+} // namespace
+
+bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messages)
+{
+    const int refusal = refusalMessage(salarie);
+    if (refusal != 0 && messages)
+        MAIN_AfficheMessage(Boite::Information, refusal);
+    return refusal == 0 && !(ignorerCalcules && estCalcule(salarie));
+}
+
+CalculParLot::CalculParLot(FileOwner& fichiers, ContexteLot& lot, const OptionsCalcul& options)
+    : fichiers_(fichiers), lot_(lot), options_(options), donnees_(fichiers),
+      asksQuestions_(donneesDePaie(fichiers)->poseDesQuestions())
+{
+    SocieteCourante->ChargeParametres();
+}
+
+IssueCalcul CalculParLot::BCAL_G_CalculeSalarie()
+{
+    const auto salarie = ownerFile<F_SAL>(fichiers_);
+    const QString matricule = salarie->SA_Matricule;
+    lot_.anomalies.clear();
+    if (!parametresPaie().PP_Mois_Ouvert)
+        return IssueCalcul::Ecarte;
+
+    // No dialog may open inside a transaction, so a plan that asks questions gets no groups.
+    if (!group_ && !asksQuestions_) {
+        group_.emplace();
+        groupAge_.start();
+    }
+    const IssueCalcul issue = calculateAndStore(salarie);
+    note(matricule, issue);
+    if (!group_ || group_->failed() || uncommitted_.size() >= LargestGroup ||
+        groupAge_.hasExpired(LongestGroupInMs))
+        valide();
+    return issue;
+}
+
+IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
+{
+    // Locking reads the record again, so the filter sees what is stored now.
+    const RecordLock lock(salarie);
+    if (!lock)
+        return lock.status() == Status::Locked ? IssueCalcul::Verrouille : IssueCalcul::Echec;
+    if (!BCAL_G_FiltreSalarie(*salarie, options_.ignorerCalcules))
+        return IssueCalcul::Ecarte;
+
+    std::optional<Transaction> savepoint;
+    if (group_)
+        savepoint.emplace();
+    TBaseF& set = employeeSet(fichiers_);
+    const F_SAL before = *salarie;
+    if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Tout))
+        return IssueCalcul::Echec;
+
+    const F_RENSSAL& fiche = *set.add<F_RENSSAL>();
+    const DatesDePaie own = datesDePaie(fiche);
+    const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
+    const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(
+        fichiers_,
+        {.lot = &lot_, .dates = options_.periodeCommune.value_or(own), .typeBulletin = type});
+    if (!savepoint)
+        savepoint.emplace();
+    const bool stored = !resultat.ecritureRefusee &&
+                        CALCUL_ClotureEvenementsPeriode(fichiers_, own.debut, own.fin) &&
+                        (*salarie == before || written(SMODIFIER(salarie))) &&
+                        ecrire_Sal_0(set, salarie->SA_No_Salarie, LireSal::Tout) &&
+                        savepoint->commit();
+    if (!stored) {
+        *salarie = before;
+        return IssueCalcul::Echec;
+    }
+    const bool negative = options_.signalerNegatifs && warnOfNegativePay(fichiers_, lot_);
+    return resultat && !negative ? IssueCalcul::Calcule : IssueCalcul::AvecAnomalies;
+}
+
+void CalculParLot::note(const QString& matricule, IssueCalcul issue)
+{
+    switch (issue) {
+    case IssueCalcul::AvecAnomalies:
+        bilan_.avecAnomalies << matricule;
+        [[fallthrough]];
+    case IssueCalcul::Calcule:
+        uncommitted_ << matricule;
+        break;
+    case IssueCalcul::Verrouille:
+        bilan_.verrouilles << matricule;
+        break;
+    case IssueCalcul::Echec:
+        bilan_.echecs << matricule;
+        lot_.erreur = true;
+        break;
+    case IssueCalcul::Ecarte:
+        break;
+    }
+}
+
+void CalculParLot::valide()
+{
+    if (!group_ || group_->commit()) {
+        bilan_.calcules += int(uncommitted_.size());
+    } else {
+        bilan_.echecs << uncommitted_;
+        lot_.erreur = true;
+    }
+    group_.reset();
+    uncommitted_.clear();
+}
+
+const BilanCalcul& CalculParLot::termine()
+{
+    valide();
+    return bilan_;
+}
+
+} // namespace ravo

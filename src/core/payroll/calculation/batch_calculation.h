@@ -1,0 +1,80 @@
+// The calculation of many payslips, with no window: each employee is locked, read, calculated and
+// written. The caller walks the employees and reports on them.
+//
+//     CalculParLot calcul(owner, lot, options);
+//     for (const F_SAL& salarie : records(ownerFile<F_SAL>(owner), 1))
+//         calcul.BCAL_G_CalculeSalarie();
+//     const BilanCalcul& bilan = calcul.termine();
+//
+// Each employee is a savepoint and commits go by groups: a bad employee costs only himself, and a
+// kill only a new run. So a transaction is open between two employees: call valide() before any
+// dialog.
+#pragma once
+
+#include "core/database/transaction.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/payslip_calculation.h"
+#include "core/payroll/constants/payroll_data.h"
+
+#include <QElapsedTimer>
+
+namespace ravo {
+
+struct OptionsCalcul {
+    // By default each employee has the dates and the type of his own record.
+    std::optional<DatesDePaie> periodeCommune = {};
+    std::optional<int> typeBulletin = {};
+    bool ignorerCalcules = false;
+    // A negative gross or net is stored like any other, and counts as an anomaly.
+    bool signalerNegatifs = true;
+};
+
+// Whether the employee may be calculated. With `messages` the user is told why not.
+bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messages = false);
+
+enum class IssueCalcul {
+    Calcule,
+    AvecAnomalies, // calculated and stored; ContexteLot::anomalies says what is wrong
+    Ecarte,        // by the filter, or because the month is not open
+    Verrouille,    // held by another workstation, which is never waited for
+    Echec,         // he could not be read or written, and is unchanged
+};
+
+// The lists hold matricules.
+struct BilanCalcul {
+    int calcules = 0; // and committed, with or without anomalies
+    QStringList avecAnomalies;
+    QStringList verrouilles;
+    QStringList echecs; // includes the whole of a group whose commit failed
+};
+
+class CalculParLot {
+public:
+    CalculParLot(FileOwner& fichiers, ContexteLot& lot, const OptionsCalcul& options = {});
+    // What was not committed by valide() or termine() is rolled back.
+    ~CalculParLot() = default;
+
+    // The employee on whom the owner's F_SAL stands.
+    IssueCalcul BCAL_G_CalculeSalarie();
+
+    // Commits the employees calculated so far.
+    void valide();
+    const BilanCalcul& termine();
+
+private:
+    IssueCalcul calculateAndStore(const File<F_SAL>& salarie);
+    void note(const QString& matricule, IssueCalcul issue);
+
+    FileOwner& fichiers_;
+    ContexteLot& lot_;
+    const OptionsCalcul options_;
+    const BSEL_D_ChargeConstantesLocales donnees_;
+    const bool asksQuestions_;
+
+    std::optional<Transaction> group_;
+    QElapsedTimer groupAge_;
+    QStringList uncommitted_;
+    BilanCalcul bilan_;
+};
+
+} // namespace ravo

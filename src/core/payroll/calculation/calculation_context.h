@@ -1,0 +1,42 @@
+// One pass over a payslip, and its steps. Callers use payslip_calculation.h.
+#pragma once
+
+#include "core/payroll/calculation/payslip_calculation.h"
+#include "core/payroll/constants/evaluator.h"
+
+#include <set>
+
+namespace ravo {
+
+struct ContexteCalcul : ContexteEvaluation {
+    ContexteCalcul(FileOwner& fichiers, const DemandeCalcul& demande,
+                   std::shared_ptr<DonneesDePaie> donnees);
+
+    // Whether a set of payslip types, as items and cumuls store it, has this payslip's.
+    bool typeDans(int types) const { return types >> demande.typeBulletin & 1; }
+
+    const DemandeCalcul& demande;
+    const Class_BulletinModele* modele; // null when the employee has none
+
+    // While it is armed, the first excluded item that has an amount fires the stop. That item
+    // counts for nothing and the excluded items after it are skipped.
+    bool arretArme = false;
+    bool arretDeclenche = false;
+
+    // The items whose amount comes from loans.
+    std::set<int> rubriquesDePrets;
+};
+
+// A trial (`essai`) leaves out the valuation of events and the stamp, and writes to no file.
+void CALCUL_CalculeBulletin(ContexteCalcul& contexte);
+
+// The cumuls that are evaluated before the items, and after them.
+void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte);
+void CALCUL_TermineCalcul(ContexteCalcul& contexte);
+
+void CALCUL_CalculeRubriques(ContexteCalcul& contexte);
+
+// Spreads the amounts of the current item into the cumuls that it names.
+void CALCUL_MetAJourCumulsRubrique(ContexteCalcul& contexte, double salarial, double patronal);
+
+} // namespace ravo

@@ -1,0 +1,227 @@
+// The cumuls that are not fed by items but evaluated, in a fixed order, around them.
+#include "core/datamodel/company/company.h"
+#include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+// When a free cumul is evaluated.
+enum class Moment { Debut, AvantRubriques, ApresRubriques };
+
+// FP_Salaire_.Type.
+constexpr int HourlyPay = 1;
+constexpr int LastTypeWithSalary = 3;
+
+constexpr int LastJournalledCumul = 48;
+
+// These two have a place in the order but no meaning of their own: a plan may give them one.
+constexpr int SpareAfterHours = 120;
+constexpr int SpareAfterSalary = 58;
+
+struct Range {
+    int first;
+    int last;
+    bool holds(int numero) const { return numero >= first && numero <= last; }
+};
+constexpr Range ExtraHours{90, 99};
+constexpr Range Absences{100, 109};
+constexpr Range OtherAbsences{110, 111};
+constexpr Range FreeCumuls{128, 159};
+constexpr Range MoreFreeCumuls{192, 223};
+constexpr Range CountersTaken{232, 243};
+constexpr Range CountersEarned{244, 255};
+
+double valueOf(const ContexteCalcul& contexte, int numero)
+{
+    return CALCCST_LitValeurCumul(contexte, numero);
+}
+
+void writeAndJournal(ContexteCalcul& contexte, int numero, double value)
+{
+    CALCCST_EcritValeurCumul(contexte, numero, value);
+    CALCCST_EcritCumul(contexte, numero);
+}
+
+void CALCUL_CalculeCumul(ContexteCalcul& contexte, int numero)
+{
+    // Every reader takes a missing cumul for 0, so an empty one is not worth a record.
+    if (!CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero))
+        return;
+    F_CUMSAL* cumul = cumulAModifier(contexte, numero);
+    const F_CST* constante = contexte.donnees->constanteDuCumul(numero);
+    if (constante && contexte.journal.active())
+        contexte.journal.CALCCST_EcritLigne(0, constante->CT_Intitule);
+    if (!cumul || (constante && contexte.typeDans(lowByte(constante->CT_CodeOperateur))))
+        return;
+
+    const double value =
+        CALCCST_CalculUneConstante(contexte, cumul->VB_.ElementCum) + cumul->VB_.ValeurEvt;
+    const bool isPaid = numero == Cumul::NetBanque1 || numero == Cumul::NetBanque2;
+    cumul->VB_.ValeurCum_.Intermediaire =
+        isPaid ? ArrondiDecimales(contexte.decimales.montant, value) : value;
+}
+
+void evaluate(ContexteCalcul& contexte, std::initializer_list<int> numeros)
+{
+    for (const int numero : numeros)
+        CALCUL_CalculeCumul(contexte, numero);
+}
+
+void evaluateRange(ContexteCalcul& contexte, Range range)
+{
+    for (int numero = range.first; numero <= range.last; ++numero)
+        CALCUL_CalculeCumul(contexte, numero);
+}
+
+// The free counters are evaluated only in a company that has defined one of them.
+void evaluateIfDefined(ContexteCalcul& contexte, Range range)
+{
+    const auto& cumuls = contexte.donnees->constantesDesCumuls();
+    const auto first = cumuls.lower_bound(range.first);
+    if (first != cumuls.end() && range.holds(first->first))
+        evaluateRange(contexte, range);
+}
+
+Moment momentOf(const F_CST& constante)
+{
+    if (constante.CT_Operande2 & OptionCumul::ApresRubriques)
+        return Moment::ApresRubriques;
+    return constante.CT_Operande2 & OptionCumul::AvantRubriques ? Moment::AvantRubriques
+                                                                : Moment::Debut;
+}
+
+void CALCUL_CalculeCumulsDeClasse(ContexteCalcul& contexte, Moment moment)
+{
+    const auto& cumuls = contexte.donnees->constantesDesCumuls();
+    for (auto it = cumuls.lower_bound(FreeCumuls.first); it != cumuls.end(); ++it) {
+        const auto& [numero, constante] = *it;
+        const bool isFree = FreeCumuls.holds(numero) || MoreFreeCumuls.holds(numero) ||
+                            (numero >= Cumul::PremierBis && isSetMember(numero));
+        if (isFree && momentOf(constante) == moment)
+            CALCUL_CalculeCumul(contexte, numero);
+    }
+}
+
+double sumOfRange(const ContexteCalcul& contexte, Range range, const EnsembleCumuls& except = {})
+{
+    double sum = 0;
+    for (int numero = range.first; numero <= range.last; ++numero) {
+        if (!BSEL_D_CumulDansEnsemble(except, numero))
+            sum += valueOf(contexte, numero);
+    }
+    return sum;
+}
+
+// A cumul of both sets is added only.
+double signedSum(const ContexteCalcul& contexte, const EnsembleCumuls& plus,
+                 const EnsembleCumuls& moins = {})
+{
+    double sum = 0;
+    for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+        const int numero = cumul->VB_Numero;
+        if (numero >= Cumul::PremierBis && !contexte.donnees->constanteDuCumul(numero))
+            continue;
+        if (BSEL_D_CumulDansEnsemble(plus, numero))
+            sum += cumul->VB_.ValeurCum_.Intermediaire;
+        else if (BSEL_D_CumulDansEnsemble(moins, numero))
+            sum -= cumul->VB_.ValeurCum_.Intermediaire;
+    }
+    return sum;
+}
+
+double CALCUL_SommeCumulsEnsemble(const ContexteCalcul& contexte,
+                                  const std::array<TDefinitionHeures, 3>& d)
+{
+    const double sum = signedSum(contexte, {d[0].Plus, d[1].Plus, d[2].Plus},
+                                 {d[0].Moins, d[1].Moins, d[2].Moins});
+    return ArrondiDecimales(contexte.decimales.montant, sum) == 0 ? 0 : sum;
+}
+
+void computeHours(ContexteCalcul& contexte)
+{
+    const F_PAI& pai = parametresPaie();
+    evaluateRange(contexte, {Absences.first, OtherAbsences.last});
+    evaluateRange(contexte, ExtraHours);
+    evaluate(contexte, {SpareAfterHours, Cumul::HoraireDeReference});
+    writeAndJournal(contexte, Cumul::AbsencesSaisies, sumOfRange(contexte, Absences));
+    writeAndJournal(contexte, Cumul::AutresAbsences, sumOfRange(contexte, OtherAbsences));
+    writeAndJournal(contexte, Cumul::HeuresSupplementaires,
+                    signedSum(contexte, pai.PP_DefHeuresSup.Ensembles));
+
+    evaluate(contexte,
+             {Cumul::HeuresPeriode, Cumul::CongesPris, Cumul::FormationPrise, Cumul::ReposPris});
+    evaluateIfDefined(contexte, CountersTaken);
+    writeAndJournal(contexte, Cumul::HeuresNormales,
+                    valueOf(contexte, Cumul::HeuresPeriode) +
+                        sumOfRange(contexte, ExtraHours, pai.PP_DefHeuresSup.Ensembles));
+    writeAndJournal(contexte, Cumul::HeuresAbsence,
+                    CALCUL_SommeCumulsEnsemble(contexte, pai.PP_DefAbsence_));
+    writeAndJournal(contexte, Cumul::HeuresTravaillees,
+                    CALCUL_SommeCumulsEnsemble(contexte, pai.PP_DefTotalHTrav_));
+    writeAndJournal(contexte, Cumul::HeuresRemunerees,
+                    CALCUL_SommeCumulsEnsemble(contexte, pai.PP_DefHeuresRemunerees_));
+}
+
+void computeSalary(ContexteCalcul& contexte)
+{
+    CALCCST_EcritValeurCumul(contexte, Cumul::SalaireHoraire, 0);
+    CALCCST_EcritValeurCumul(contexte, Cumul::SalairePeriode, 0);
+    const int type = contexte.fiche->FP_Salaire_.Type;
+    const double hours = valueOf(contexte, Cumul::HeuresPeriode);
+    if (type == HourlyPay) {
+        CALCUL_CalculeCumul(contexte, Cumul::SalaireHoraire);
+        writeAndJournal(contexte, Cumul::SalairePeriode,
+                        hours * valueOf(contexte, Cumul::SalaireHoraire));
+        return;
+    }
+    if (type > LastTypeWithSalary)
+        return;
+
+    const double salary = valueOf(contexte, Cumul::SalaireMensuel);
+    const double contractHours = valueOf(contexte, Cumul::HoraireContrat);
+    if (contractHours == 0) {
+        contexte.signale(LibelleCodeC(LibelleCalcul::HoraireNul));
+        return;
+    }
+    writeAndJournal(contexte, Cumul::SalaireHoraire, salary / contractHours);
+    writeAndJournal(contexte, Cumul::SalairePeriode, hours * salary / contractHours);
+}
+
+} // namespace
+
+void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte)
+{
+    contexte.journal.CALCCST_FixeTypeJournal(TypeJournal::Cumuls);
+    contexte.journal.writeHeading(LibelleCalcul::CumulsPredefinis);
+    CALCUL_CalculeCumulsDeClasse(contexte, Moment::Debut);
+    evaluate(contexte, {Cumul::SalaireMensuel, Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
+                        Cumul::PeriodesPayees});
+    computeHours(contexte);
+    evaluate(contexte, {Cumul::CongesAcquis, Cumul::FormationAcquise, Cumul::ReposAcquis,
+                        Cumul::CongesSupplementaires});
+    evaluateIfDefined(contexte, CountersEarned);
+    computeSalary(contexte);
+    evaluate(contexte, {Cumul::JoursOuvres, Cumul::PlafondSalarie, SpareAfterSalary});
+    CALCUL_CalculeCumulsDeClasse(contexte, Moment::AvantRubriques);
+}
+
+void CALCUL_TermineCalcul(ContexteCalcul& contexte)
+{
+    CALCCST_EcritValeurCumul(contexte, Cumul::CoutTotal,
+                             valueOf(contexte, Cumul::CoutRemuneration) +
+                                 valueOf(contexte, Cumul::CoutCharges));
+    contexte.journal.CALCCST_FixeTypeJournal(TypeJournal::FinDeCalcul);
+    CALCUL_CalculeCumulsDeClasse(contexte, Moment::ApresRubriques);
+    evaluate(contexte, {Cumul::NetBanque1, Cumul::NetBanque2});
+
+    contexte.journal.writeHeading(LibelleCalcul::CumulsDeFin);
+    for (int numero = 1; numero <= LastJournalledCumul; ++numero)
+        CALCCST_EcritCumul(contexte, numero);
+}
+
+} // namespace ravo

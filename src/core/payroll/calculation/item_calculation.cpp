@@ -1,0 +1,307 @@
+// The pass over the items: operands, ceilings, formula, totals.
+#include "core/datamodel/company/company.h"
+#include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/item_labels.h"
+#include "core/payroll/calculation/loans.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/texts.h"
+
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+constexpr double LargestAmount = 100'000'000;
+
+// The employee's side of a line, or the employer's.
+struct Share {
+    Element taux;
+    Element montant;
+    int index;
+};
+constexpr Share Employee{Element::TauxSalarial, Element::MontantSalarial, 0};
+constexpr Share Employer{Element::TauxPatronal, Element::MontantPatronal, 1};
+
+// What each share has come to since the last total, or since the type of item changed.
+using RunningTotals = std::array<double, 2>;
+
+int labelOf(Element element)
+{
+    using namespace LibelleCalcul;
+    return std::array{Nombre,
+                      Base,
+                      TauxSalarial,
+                      MontantSalarial,
+                      TauxPatronal,
+                      MontantPatronal,
+                      Plafond,
+                      Plancher,
+                      TrancheB,
+                      TrancheC,
+                      0,
+                      BaseCotisation}[int(element)];
+}
+
+// The first factor of a formula has no sign before it.
+QStringView signOf(int formule, Element element)
+{
+    const Role role = roleInFormula(formule, element);
+    const bool isFirst =
+        element == Element::Nombre ||
+        (element == Element::Base && roleInFormula(formule, Element::Nombre) == Role::Unused);
+    return role == Role::Divisor ? u"/ " : role == Role::Factor && !isFirst ? u"* " : u"";
+}
+
+class ItemCalculation {
+public:
+    ItemCalculation(ContexteCalcul& contexte, const LigneBulletin& ligne, RunningTotals& totals)
+        : contexte_(contexte), rubrique_(*contexte.rubrique), ligne_(ligne), totals_(totals),
+          isContribution_(rubrique_.RU_type == RubriqueCotisation)
+    {
+    }
+
+    void run()
+    {
+        if (isContribution_)
+            CALCUL_CalculePlafonds();
+        CALCUL_PrelevePrets();
+        CALCUL_CalculeElements();
+        CALCUL_CalculeMontants();
+        CALCUL_TotaliseListeResultat();
+        CALCUL_MetAJourCumulsRubrique(contexte_, amount(Employee), amount(Employer));
+    }
+
+private:
+    double amount(Share share) const
+    {
+        return ligne_.has(share.montant) ? ligne_.valeur(share.montant).get() : 0;
+    }
+
+    // What was entered on the payslip, else on the model.
+    const Operand* enteredOperand(Element element) const
+    {
+        if (const Operand& own = ligne_.operande(element); own.isEntered())
+            return &own;
+        const Operand* ofModel =
+            contexte_.modele ? operandeDeModele(*contexte_.modele, rubrique_, element) : nullptr;
+        return ofModel && ofModel->isEntered() ? ofModel : nullptr;
+    }
+
+    double evaluate(Element element, const Operand& fallback)
+    {
+        contexte_.journal.CALCCST_PrefixeLibelle(labelOf(element),
+                                                 signOf(rubrique_.RU_Formule, element));
+        const Operand* entered = enteredOperand(element);
+        return CALCCST_CalculUneConstante(contexte_, entered ? *entered : fallback);
+    }
+
+    double CALCUL_ChoisitOperande(Element element)
+    {
+        return evaluate(element, operandeDeRubrique(rubrique_, element));
+    }
+
+    double bracketLimit(Element element, double defaultRatio)
+    {
+        const Operand& ofItem = operandeDeRubrique(rubrique_, element);
+        const double value =
+            evaluate(element, ofItem.isEntered() ? ofItem : Operand::ofValue(defaultRatio));
+        return rubrique_.RU_RapportsTBTC ? value : value * ligne_.valeur(Element::Plafond);
+    }
+
+    void addEventValues(std::initializer_list<Element> elements)
+    {
+        for (const Element element : elements) {
+            if (ligne_.has(element))
+                ligne_.valeur(element) += ligne_.valeurEvenement(element);
+        }
+    }
+
+    void CALCUL_CalculePlafonds()
+    {
+        using enum Element;
+        contexte_.dejaCotise = 0;
+        ligne_.valeur(Plafond) = CALCUL_ChoisitOperande(Plafond);
+        ligne_.valeur(Plancher) = CALCUL_ChoisitOperande(Plancher);
+        ligne_.valeur(RapportTB) = bracketLimit(RapportTB, parametresPaie().PP_RapportTB);
+        ligne_.valeur(RapportTC) = bracketLimit(RapportTC, parametresPaie().PP_RapportTC);
+        ligne_.valeur(BaseCotisation) = CALCUL_ChoisitOperande(BaseCotisation);
+        addEventValues({Plafond, Plancher, RapportTB, RapportTC, BaseCotisation});
+    }
+
+    void CALCUL_PrelevePrets()
+    {
+        if (!contexte_.rubriquesDePrets.contains(rubrique_.RU_Rubrique))
+            return;
+        const double due = CALCCST_MontantPrets(contexte_, contexte_.salarie->SA_Matricule,
+                                                rubrique_.RU_Rubrique, MontantPret::Echeance);
+        ligne_.operande(Element::MontantSalarial) = Operand::ofValue(due, Operand::Entered);
+    }
+
+    // The amount is given, and the formula is not applied.
+    bool isTyped(Share share) const
+    {
+        return rubrique_.RU_Formule == FormuleMontant || !ligne_.has(share.montant) ||
+               enteredOperand(share.montant);
+    }
+
+    void computeElement(Element element, bool needed)
+    {
+        if (!ligne_.has(element))
+            return;
+        double value = 0;
+        if (needed && formulaUses(rubrique_.RU_Formule, element)) {
+            const auto closed = isContribution_ ? ligne_.totaux(element) : std::nullopt;
+            contexte_.dejaCotise = closed ? closed->mois + closed->annee : 0;
+            value =
+                ArrondiDecimales(contexte_.decimales.of(element), CALCUL_ChoisitOperande(element));
+        }
+        ligne_.valeur(element) = value;
+    }
+
+    void CALCUL_CalculeElements()
+    {
+        using enum Element;
+        const bool employeeTyped = isTyped(Employee);
+        const bool employerTyped = isTyped(Employer);
+        computeElement(MontantSalarial, employeeTyped);
+        computeElement(MontantPatronal, employerTyped);
+        computeElement(Nombre, !employeeTyped || !employerTyped);
+        computeElement(Base, !employeeTyped || !employerTyped);
+        computeElement(TauxSalarial, !employeeTyped);
+        computeElement(TauxPatronal, !employerTyped);
+        addEventValues({Nombre, Base, TauxSalarial, TauxPatronal});
+    }
+
+    double checkedAmount(Share share)
+    {
+        const std::optional<double> exact =
+            isTyped(share) ? amount(share)
+                           : applyFormula(rubrique_.RU_Formule, ligne_.valeur(Element::Nombre),
+                                          ligne_.valeur(Element::Base), ligne_.valeur(share.taux),
+                                          contexte_.decimales);
+        const double rounded = ArrondiDecimales(contexte_.decimales.montant, exact.value_or(0));
+        if (exact && std::abs(rounded) <= LargestAmount)
+            return rounded;
+        contexte_.signale(
+            LibelleCodeC(exact ? LibelleCalcul::Depassement : LibelleCalcul::DivisionParZero));
+        return 0;
+    }
+
+    double CALCUL_CalculeMontantFormule(Share share)
+    {
+        const double sign = rubrique_.RU_gain ? 1 : -1;
+        double& total = totals_[share.index];
+        if (rubrique_.RU_Formule == FormuleTotal)
+            return sign * std::exchange(total, 0) + 0.0; // never -0
+        const double result = checkedAmount(share);
+        if (rubrique_.RU_imprimable != Commentaire)
+            total += sign * result;
+        return result;
+    }
+
+    void CALCUL_CalculeMontants()
+    {
+        for (const Share share : {Employee, Employer}) {
+            if (!ligne_.has(share.montant))
+                continue;
+            ligne_.valeur(share.montant) =
+                CALCUL_CalculeMontantFormule(share) + ligne_.valeurEvenement(share.montant);
+            if (contexte_.journal.active())
+                contexte_.journal.CALCCST_EcritLigne(
+                    0, "= " + CALCCST_FormateReel(0, contexte_.decimales.montant, amount(share)));
+        }
+        if (!contexte_.arretArme || !rubrique_.RU_ExclueGarantieNetAPayer ||
+            (amount(Employee) == 0 && amount(Employer) == 0))
+            return;
+        contexte_.arretDeclenche = true;
+        ligne_.valeur(Element::MontantSalarial) = 0;
+        if (isContribution_)
+            ligne_.valeur(Element::MontantPatronal) = 0;
+    }
+
+    void CALCUL_TotaliseListeResultat()
+    {
+        ListeResultat* liste = contexte_.demande.resultat;
+        if (!liste)
+            return;
+        liste->rubriques.push_back({rubrique_.RU_type, rubrique_.RU_Rubrique});
+        if (rubrique_.RU_Formule == FormuleTotal || rubrique_.RU_imprimable == NonImprimee ||
+            rubrique_.RU_imprimable == Commentaire)
+            return;
+
+        const auto gain = [&](Share share) {
+            const Byte flags = operandeDeRubrique(rubrique_, share.montant).flags;
+            return flags & IndicateurElement::Totalise
+                       ? (rubrique_.RU_gain ? 1 : -1) * amount(share)
+                       : 0;
+        };
+        if (rubrique_.RU_type == RubriqueBrut)
+            liste->totalGains += gain(Employee);
+        if (isContribution_) {
+            liste->totalCotisationsSalariales -= gain(Employee);
+            liste->totalCotisationsPatronales -= gain(Employer);
+        }
+    }
+
+    ContexteCalcul& contexte_;
+    const F_RUB& rubrique_;
+    const LigneBulletin& ligne_;
+    RunningTotals& totals_;
+    const bool isContribution_;
+};
+
+// The watched item, when the journal is kept for one item only.
+int CALCUL_RubriqueSurveillee(const ContexteLot* lot)
+{
+    return lot && !lot->constanteSurveillee ? lot->rubriqueSurveillee : 0;
+}
+
+void startJournalOfItem(ContexteCalcul& contexte, const F_RUB& rubrique, bool isOnPayslip)
+{
+    const int watched = CALCUL_RubriqueSurveillee(contexte.lot);
+    if (watched != 0 && watched != rubrique.RU_Rubrique)
+        contexte.lot->journal = false;
+    if (!contexte.journal.active() || (!isOnPayslip && watched == 0))
+        return;
+    QString title = QString::number(rubrique.RU_Rubrique) + ' ' + rubrique.RU_Intitule.text();
+    if (!isOnPayslip)
+        title += " : " + LibelleCodeC(LibelleCalcul::RubriqueAbsente);
+    contexte.journal.CALCCST_EcritLigne(0, title);
+}
+
+} // namespace
+
+void CALCUL_CalculeRubriques(ContexteCalcul& contexte)
+{
+    contexte.journal.CALCCST_FixeTypeJournal(TypeJournal::Rubriques);
+    contexte.journal.writeHeading(LibelleCalcul::Rubriques);
+    if (contexte.demande.resultat)
+        *contexte.demande.resultat = {};
+    const auto libelles = contexte.essai ? std::map<int, F_HCOM>() : libellesSaisis(contexte);
+
+    RunningTotals totals{};
+    int previousType = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (contexte.typeDans(rubrique->RU_BulletinsInterdits) ||
+            (contexte.arretDeclenche && rubrique->RU_ExclueGarantieNetAPayer))
+            continue;
+        const Journal::Saved saved(contexte.journal);
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        startJournalOfItem(contexte, *rubrique, ligne.estActive());
+        if (!ligne.estActive())
+            continue;
+        if (std::exchange(previousType, rubrique->RU_type) != rubrique->RU_type)
+            totals = {};
+
+        // The reset has marked the line for writing.
+        contexte.rubrique = rubrique;
+        ItemCalculation(contexte, ligne, totals).run();
+        if (const auto saisi = libelles.find(rubrique->RU_Rubrique); saisi != libelles.end())
+            CALCUL_EcritLibellesRubrique(contexte, saisi->second);
+    }
+    contexte.rubrique = nullptr;
+}
+
+} // namespace ravo

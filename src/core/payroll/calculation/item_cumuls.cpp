@@ -1,0 +1,125 @@
+#include "core/payroll/calculation/item_cumuls.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/amounts.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+// A run of bits in a pair of the item's sets, which stands for a run of cumuls.
+struct CumulBits {
+    BitSet<4> F_RUB::*added;
+    BitSet<4> F_RUB::*subtracted;
+    int firstBit;
+    int count;
+    int firstCumul;
+
+    bool holds(int cumul) const { return cumul >= firstCumul && cumul < firstCumul + count; }
+    int bitOf(int cumul) const { return cumul - firstCumul + firstBit; }
+    int sign(const F_RUB& rubrique, int cumul) const
+    {
+        return (rubrique.*added).test(bitOf(cumul)) - (rubrique.*subtracted).test(bitOf(cumul));
+    }
+};
+
+constexpr std::array<CumulBits, 5> ItemCumuls{{
+    {&F_RUB::RU_AAjouter, &F_RUB::RU_ASoustraire, 0, 32, 1},
+    {&F_RUB::RU_AjouterAutres, &F_RUB::RU_SoustraireAutres, 0, 16, 33},
+    {&F_RUB::RU_AjouterAutres, &F_RUB::RU_SoustraireAutres, 16, 16, 224},
+    {&F_RUB::RU_Divers_EnPlus, &F_RUB::RU_Divers_EnMoins, 22, 1, 69},
+    {&F_RUB::RU_Crc_EnPlus, &F_RUB::RU_Crc_EnMoins, 18, 1, 70},
+}};
+
+constexpr int NoiseDecimals = 6;
+
+const CumulBits* bitsOf(int cumul)
+{
+    const auto bits = std::ranges::find_if(ItemCumuls, [=](auto& b) { return b.holds(cumul); });
+    return bits == ItemCumuls.end() ? nullptr : &*bits;
+}
+
+void CALCUL_MetAJourCumul(ContexteCalcul& contexte, int numero, double amount)
+{
+    if (F_CUMSAL* cumul = cumulAModifier(contexte, numero)) {
+        Real& value = cumul->VB_.ValeurCum_.Intermediaire;
+        value = ArrondiDecimales(NoiseDecimals, value) + amount;
+    }
+}
+
+} // namespace
+
+int sensDuCumul(const F_RUB& rubrique, int cumul)
+{
+    const CumulBits* bits = bitsOf(cumul);
+    return bits ? bits->sign(rubrique, cumul) : 0;
+}
+
+bool fixeSensDuCumul(F_RUB& rubrique, int cumul, int sens)
+{
+    const CumulBits* bits = bitsOf(cumul);
+    if (!bits)
+        return false;
+    (rubrique.*bits->added).set(bits->bitOf(cumul), sens > 0);
+    (rubrique.*bits->subtracted).set(bits->bitOf(cumul), sens < 0);
+    return true;
+}
+
+void fixeDefautsDuType(F_RUB& rubrique)
+{
+    using namespace Cumul;
+    const auto feed = [&](int sign, std::initializer_list<int> cumuls) {
+        for (const int cumul : cumuls)
+            fixeSensDuCumul(rubrique, cumul, sign);
+    };
+    rubrique.RU_gain = rubrique.RU_type != RubriqueCotisation;
+    rubrique.RU_AAjouter = rubrique.RU_ASoustraire = {};
+    if (rubrique.RU_Formule == FormuleTotal || rubrique.RU_imprimable == Commentaire)
+        return;
+
+    if (rubrique.RU_type == RubriqueBrut) {
+        feed(1, {NetAPayer, NetImposable, Brut, BrutConges, BrutDeReference, CoutRemuneration,
+                 BrutDeclare});
+    } else if (rubrique.RU_type == RubriqueNet) {
+        feed(1, {NetAPayer});
+    } else {
+        feed(1, {CotisationsPatronales, CotisationsSalariales, CoutCharges});
+        feed(-1, {NetAPayer, NetImposable});
+        rubrique.RU_plafond = Operand::ofCode(u"PLAFOND");
+        rubrique.RU_plancher = Operand::ofCode(u"PLANCHER");
+        rubrique.RU_BaseCotisation = Operand::ofCode(u"BRUT");
+        rubrique.RU_PlafondTB = Operand::ofValue(parametresPaie().PP_RapportTB);
+        rubrique.RU_PlafondTC = Operand::ofValue(parametresPaie().PP_RapportTC);
+    }
+}
+
+bool estCumulPatronal(int cumul)
+{
+    static constexpr std::array employer{6, 13, 14, 20, 27, 28, 31, 32, 33, 34, 35, 36};
+    return std::ranges::binary_search(employer, cumul);
+}
+
+void CALCUL_MetAJourCumulsRubrique(ContexteCalcul& contexte, double salarial, double patronal)
+{
+    const F_RUB& rubrique = *contexte.rubrique;
+    for (const CumulBits& bits : ItemCumuls) {
+        if (rubrique.*bits.added == rubrique.*bits.subtracted)
+            continue;
+        for (int cumul = bits.firstCumul; bits.holds(cumul); ++cumul) {
+            const int sign = bits.sign(rubrique, cumul);
+            if (sign == 0)
+                continue;
+            if (!estCumulPatronal(cumul))
+                CALCUL_MetAJourCumul(contexte, cumul, sign * salarial);
+            else if (rubrique.RU_type == RubriqueCotisation)
+                CALCUL_MetAJourCumul(contexte, cumul, sign * patronal);
+        }
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,128 @@
+#include "core/payroll/calculation/loans.h"
+
+#include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_PRET.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+std::vector<F_PRET> loansOf(ContexteEvaluation& contexte, const ShortString<10>& matricule)
+{
+    const auto prets = contexte.donnees->file<F_PRET>();
+    PrepareClePret(*prets, 0, matricule, {});
+    std::vector<F_PRET> loans;
+    for (const F_PRET& pret : recordsFromKey(prets, 2)) {
+        if (pret.SA_Matricule != matricule)
+            break;
+        loans.push_back(pret);
+    }
+    return loans;
+}
+
+bool isRunning(const F_PRET& pret)
+{
+    return pret.PR_Pretdebloque && !pret.PR_Pretarrete && pret.RU_RubriqueRembourse != 0;
+}
+
+// Leaves the file on the first instalment of the loan that `wanted` accepts.
+template <typename Predicate>
+bool findInstalment(const File<F_AMORTIS>& echeances, const F_PRET& pret, const Predicate& wanted)
+{
+    PrepareCleEcheancePretNumero(*echeances, pret.PR_NoPret, 0);
+    for (const F_AMORTIS& echeance : recordsFromKey(echeances, 1)) {
+        if (echeance.PR_NoPret != pret.PR_NoPret)
+            break;
+        if (wanted(echeance))
+            return true;
+    }
+    return false;
+}
+
+bool mark(ContexteEvaluation& contexte, const File<F_AMORTIS>& echeances, EtatEcheance etat)
+{
+    echeances->AP_FlagagePret = etat;
+    if (written(SMODIFIER(echeances)))
+        return true;
+    contexte.signaleEcritureRefusee(echeances);
+    return false;
+}
+
+double amountOf(const F_PRET& pret, const F_AMORTIS& echeance, MontantPret montant)
+{
+    switch (montant) {
+    case MontantPret::Echeance:
+        return echeance.AP_Annuite;
+    case MontantPret::Interets:
+        return echeance.AP_MontantDesInterets;
+    case MontantPret::TVASurInterets:
+        return pret.PR_TauxTva * echeance.AP_MontantDesInterets / 100;
+    case MontantPret::InteretsIntercalaires:
+        return echeance.AP_InteretsIntercalaires;
+    case MontantPret::TVASurIntercalaires:
+        return pret.PR_TauxTva * echeance.AP_InteretsIntercalaires / 100;
+    case MontantPret::EcartArrondi:
+        return echeance.AP_EcartArrondiSurEcheance;
+    case MontantPret::CapitalRestant:
+        return echeance.AP_MontantCapitalDu - echeance.AP_CapitalAmorti;
+    case MontantPret::CapitalRembourse:
+        return pret.PR_MontantPret - echeance.AP_MontantCapitalDu + echeance.AP_CapitalAmorti;
+    case MontantPret::EcheancesRestantes:
+        return pret.PR_NbreEcheance - echeance.AP_NoEcheance;
+    default:
+        return 0;
+    }
+}
+
+} // namespace
+
+double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>& matricule,
+                            int rubrique, MontantPret montant)
+{
+    const auto isOfThisMonth = [](const F_AMORTIS& echeance) {
+        return EstDansMoisDePaie(echeance.AP_DateEcheance, echeance.AP_DateEcheance) &&
+               echeance.AP_FlagagePret != EcheanceSoldee;
+    };
+    double total = 0;
+    for (const F_PRET& pret : loansOf(contexte, matricule)) {
+        if (!isRunning(pret) || (rubrique != 0 && rubrique != pret.RU_RubriqueRembourse))
+            continue;
+        if (montant == MontantPret::Differentiel) {
+            total += pret.PR_DifferentielMontant;
+            continue;
+        }
+        const auto echeances = contexte.donnees->file<F_AMORTIS>();
+        if (!findInstalment(echeances, pret, isOfThisMonth))
+            continue;
+        const double amount = amountOf(pret, *echeances, montant);
+        total =
+            montant == MontantPret::EcheancesRestantes ? std::max(total, amount) : total + amount;
+        if (montant == MontantPret::Echeance && rubrique != 0 && !contexte.essai)
+            mark(contexte, echeances, EcheancePrelevee);
+    }
+    return total;
+}
+
+std::set<int> CALCUL_RazEtatEcheancesPrets(ContexteEvaluation& contexte)
+{
+    const auto isTaken = [](const F_AMORTIS& echeance) {
+        return echeance.AP_FlagagePret != EcheanceDue && echeance.AP_FlagagePret != EcheanceSoldee;
+    };
+    std::set<int> rubriques;
+    for (const F_PRET& pret : loansOf(contexte, contexte.salarie->SA_Matricule)) {
+        if (isRunning(pret))
+            rubriques.insert(pret.RU_RubriqueRembourse);
+        const auto echeances = contexte.donnees->file<F_AMORTIS>();
+        while (findInstalment(echeances, pret, isTaken)) {
+            rubriques.insert(pret.RU_RubriqueRembourse);
+            if (contexte.essai || !mark(contexte, echeances, EcheanceDue))
+                break;
+        }
+    }
+    return rubriques;
+}
+
+} // namespace ravo

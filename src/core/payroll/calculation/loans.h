@@ -1,0 +1,38 @@
+// What an employee's loans take from the payslip of the current month.
+#pragma once
+
+#include "core/runtime/stored_types.h"
+
+#include <set>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// AP_FlagagePret.
+enum EtatEcheance { EcheanceDue = 0, EcheancePrelevee = 1, EcheanceSoldee = 2 };
+
+enum class MontantPret {
+    Echeance = 0,
+    Interets,
+    TVASurInterets,
+    InteretsIntercalaires,
+    TVASurIntercalaires,
+    Differentiel,
+    EcartArrondi,
+    CapitalRestant,
+    CapitalRembourse,
+    EcheancesRestantes, // of the longest loan; the others are sums
+};
+
+// Over the running loans that are repaid through `rubrique`, or through any item when it is 0.
+// Asking for the instalments of one item marks them as taken.
+double CALCCST_MontantPrets(ContexteEvaluation& contexte, const ShortString<10>& matricule,
+                            int rubrique, MontantPret montant);
+
+// Marks the instalments that an earlier calculation took as due again. Answers the items whose
+// amount is the loans' to give: those of running loans, and those that a loan stopped since has
+// left an amount on.
+std::set<int> CALCUL_RazEtatEcheancesPrets(ContexteEvaluation& contexte);
+
+} // namespace ravo

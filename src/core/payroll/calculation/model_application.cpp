@@ -1,0 +1,197 @@
+#include "core/payroll/calculation/model_application.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/failure_reports.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_CSTBMOD.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+void setActive(F_BNSSAL& ligne, bool active)
+{
+    ligne.RB_Rub_.Mode_Active = ligne.RB_Rub_.Sal_Active = active;
+}
+
+void setActive(F_COTSAL& ligne, bool active)
+{
+    ligne.CB_Rub_.Mod_Active = ligne.CB_Rub_.Sal_Active = active;
+}
+
+// False when there is no line to change.
+template <typename Line>
+bool store(Class_BulletinSalarie& bulletin, Line* ligne, bool active)
+{
+    if (!ligne)
+        return false;
+    setActive(*ligne, active);
+    return BSal_x_ecr_rub_sal(bulletin, *ligne);
+}
+
+bool addLine(Class_BulletinSalarie& bulletin, const Class_BulletinModele& modele, int rubrique)
+{
+    if (modele.LireLigne<F_COTMOD>(rubrique))
+        return store(bulletin, BSal_x_Free_rub_sal<F_COTSAL>(bulletin, rubrique), true);
+    if (modele.LireLigne<F_BNSMOD>(rubrique))
+        return store(bulletin, BSal_x_Free_rub_sal<F_BNSSAL>(bulletin, rubrique), true);
+    return true;
+}
+
+constexpr QStringView PayslipFull = u"CAL05";
+constexpr QStringView EmployeeHeld = u"CAL06";
+constexpr QStringView EmployeeNotWritten = u"CAL07";
+
+QString about(QStringView text, const F_RENSSAL& fiche)
+{
+    return programText(text).arg(fiche.SA_Matricule.text().trimmed(),
+                                 fiche.FP_Identite_.Nom.text());
+}
+
+// Answers what went wrong; empty when the set's current employee was changed and written.
+QString applyToEmployee(TBaseF& set, const Class_BulletinModele& modele,
+                        const ChangementModele& changement, bool aRecalculer)
+{
+    const auto salarie = set.add<F_SAL>();
+    const auto fiche = set.add<F_RENSSAL>();
+    const RecordLock lock(salarie);
+    const bool read = LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche | LireSal::Bulletin);
+    if (!lock || !read)
+        return about(lock ? EmployeeNotWritten : EmployeeHeld, *fiche);
+    if (!BMOD_AppliqueModeleAuBulletin(Get_PBulletinSalarie(set), modele, changement))
+        return about(PayslipFull, *fiche);
+
+    int parts = LireSal::Bulletin;
+    if (aRecalculer && estCalcule(*salarie)) {
+        FixeEtatPaieSalarie(salarie->SA_Etat_Paie, salarie->SA_EtatPaieComplementaire,
+                            EtatPaie::ACalculer);
+        FixeEtatPaieSalarie(fiche->FP_Salaire_.EtaPaie, fiche->FP_EtatPaieComplementaire,
+                            EtatPaie::ACalculer);
+        parts |= LireSal::Fiche;
+    }
+    const bool stored = (!(parts & LireSal::Fiche) || written(SMODIFIER(salarie))) &&
+                        ecrire_Sal_0(set, salarie->SA_No_Salarie, parts);
+    return stored ? QString() : about(EmployeeNotWritten, *fiche);
+}
+
+} // namespace
+
+std::set<int> rubriquesDuModele(const Class_BulletinModele& modele)
+{
+    std::set<int> rubriques;
+    for (const F_BNSMOD* ligne : modele.lignes<F_BNSMOD>()) {
+        if (ligne->RM_Rubrique_.ModeActive)
+            rubriques.insert(ligne->RM_Numero);
+    }
+    for (const F_COTMOD* ligne : modele.lignes<F_COTMOD>()) {
+        if (ligne->CM_Rubrique_.ModeActive)
+            rubriques.insert(ligne->CM_Numero);
+    }
+    return rubriques;
+}
+
+std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin)
+{
+    std::set<int> rubriques;
+    for (const F_BNSSAL* ligne : bulletin.lignes<F_BNSSAL>()) {
+        if (ligne->RB_Rub_.Mode_Active)
+            rubriques.insert(ligne->RB_Numero);
+    }
+    for (const F_COTSAL* ligne : bulletin.lignes<F_COTSAL>()) {
+        if (ligne->CB_Rub_.Mod_Active)
+            rubriques.insert(ligne->CB_Numero);
+    }
+    return rubriques;
+}
+
+bool BMOD_AppliqueModeleAuBulletin(Class_BulletinSalarie& bulletin,
+                                   const Class_BulletinModele& modele,
+                                   const ChangementModele& changement)
+{
+    // Removing comes first, since it may make room.
+    for (const int rubrique : changement.retirees) {
+        if (changement.ajoutees.contains(rubrique))
+            continue;
+        store(bulletin, BSal_x_Lire_rub_sal<F_BNSSAL>(bulletin, rubrique), false);
+        store(bulletin, BSal_x_Lire_rub_sal<F_COTSAL>(bulletin, rubrique), false);
+    }
+    bool complete = true;
+    for (const int rubrique : changement.ajoutees)
+        complete = addLine(bulletin, modele, rubrique) && complete;
+    return complete;
+}
+
+bool changeDeModele(TBaseF& set, int modele)
+{
+    const auto donnees =
+        set.owner() ? donneesDePaie(*set.owner()) : std::make_shared<DonneesDePaie>();
+    const DonneesDePaie::Modele* stored = donnees->modele(modele);
+    const Class_BulletinModele none;
+    const Class_BulletinModele& lignes = stored ? stored->lignes : none;
+
+    Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(set);
+    return BMOD_AppliqueModeleAuBulletin(
+        bulletin, lignes, {rubriquesDuModele(lignes), rubriquesIssuesDuModele(bulletin)});
+}
+
+bool initialiseCumulsDuSalarie(TBaseF& set, int modele)
+{
+    const auto donnees =
+        set.owner() ? donneesDePaie(*set.owner()) : std::make_shared<DonneesDePaie>();
+    const auto defauts = donnees->file<F_CSTBMOD>();
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(set);
+    for (const auto& [numero, constante] : donnees->constantesDesCumuls()) {
+        const bool isBankShare = numero == Cumul::NetBanque1 || numero == Cumul::NetBanque2;
+        if (!constante.CT_Constante1.isEntered() && !isBankShare)
+            continue;
+        F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, numero);
+        if (!cumul)
+            return false;
+        if (cumul->VB_.ElementCum.isEntered())
+            continue;
+        PoseCleCodeEtNumero(*defauts, constante.CT_Code, modele);
+        const bool ofModel = modele != 0 && !isBankShare && found(SCHERCHER(defauts, 1));
+        cumul->VB_.ElementCum = ofModel ? defauts->CBM_Defaut : constante.CT_Constante1;
+        CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
+    }
+    return true;
+}
+
+QString propageModele(const TDescripteurBase* bases, int code, const Class_BulletinModele& modele,
+                      const ChangementModele& changement, bool aRecalculer)
+{
+    TBaseF set(nullptr, bases);
+    for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
+        if (salarie.SA_Bulletin != code)
+            continue;
+        const QString failure = applyToEmployee(set, modele, changement, aRecalculer);
+        if (!failure.isEmpty())
+            return failure;
+    }
+    return {};
+}
+
+bool BMOD_PropageModeleAuxSalaries(int modele, const ChangementModele& changement, bool aRecalculer)
+{
+    DonneesDePaie donnees;
+    const DonneesDePaie::Modele* stored = donnees.modele(modele);
+    if (!stored)
+        return false;
+
+    Transaction transaction;
+    const QString failure = propageModele(nullptr, modele, stored->lignes, changement, aRecalculer);
+    if (failure.isEmpty())
+        return transaction.commit();
+    transaction.rollback();
+    reportRefusal(failure);
+    return false;
+}
+
+} // namespace ravo

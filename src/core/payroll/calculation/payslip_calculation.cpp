@@ -1,0 +1,181 @@
+#include "core/payroll/calculation/payslip_calculation.h"
+
+#include "core/database/read_guard.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/loans.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/calculation/reverse_calculation.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/payroll/owner_files.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+void CALCUL_RazCumuls(ContexteCalcul& contexte)
+{
+    for (F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+        const int numero = cumul->VB_Numero;
+        if (numero > Cumul::DernierStandard &&
+            (numero < Cumul::PremierBis || !contexte.donnees->constanteDuCumul(numero)))
+            continue;
+        cumul->VB_.ValeurCum_.Intermediaire = 0;
+        cumul->VB_.ValeurEvt = 0;
+        CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
+    }
+}
+
+void CALCUL_ReinitialiseBulletin(ContexteCalcul& contexte)
+{
+    CALCUL_RazCumuls(contexte);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne)
+            continue;
+        ligne.resetValues();
+        if (!ligne.store())
+            contexte.signale(LibelleCodeC(LibelleCalcul::LigneNonEcrite) +
+                             CALCCST_FormateReel(5, 0, rubrique->RU_Rubrique));
+    }
+    contexte.rubriquesDePrets = CALCUL_RazEtatEcheancesPrets(contexte);
+}
+
+void CALCUL_EstampilleCalcul(ContexteCalcul& contexte)
+{
+    F_SAL& salarie = *contexte.salarie;
+    F_RENSSAL& fiche = *contexte.fiche;
+    FixeEtatPaieSalarie(salarie.SA_Etat_Paie, salarie.SA_EtatPaieComplementaire, EtatPaie::Calcule,
+                        ownerFile<F_SAL>(contexte.fichiers)->SA_EtatPaieComplementaire);
+    FixeEtatPaieSalarie(fiche.FP_Salaire_.EtaPaie, fiche.FP_EtatPaieComplementaire,
+                        EtatPaie::Calcule,
+                        ownerFile<F_RENSSAL>(contexte.fichiers)->FP_EtatPaieComplementaire);
+    fiche.FP_TypeDuBulletin = Byte(contexte.demande.typeBulletin);
+}
+
+std::optional<double> netOf(const ContexteCalcul& contexte)
+{
+    const F_CUMSAL* net = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::NetAPayer);
+    if (!net)
+        return std::nullopt;
+    return ArrondiDecimales(contexte.decimales.montant, net->VB_.ValeurCum_.Intermediaire);
+}
+
+// The first pass has found the net without the excluded items: reach it again with them.
+ResultatCalcul guaranteeNet(const ContexteCalcul& first, int adjustment)
+{
+    const double target = netOf(first).value_or(0);
+    const bool reached =
+        SUPERCAL_RechercheMontant(first.fichiers, first.demande, first.donnees, adjustment, target);
+
+    if (first.lot)
+        first.lot->anomalies.clear();
+    ContexteCalcul last(first.fichiers, first.demande, first.donnees);
+    CALCUL_CalculeBulletin(last);
+    if (!reached)
+        last.signale(programText(u"CAL04").arg(formatAmount(target)).arg(adjustment));
+    return {last.anomalies, first.ecritureRefusee || last.ecritureRefusee};
+}
+
+void showFailures(const ResultatCalcul& resultat, const DemandeCalcul& demande)
+{
+    if (demande.lot && (demande.lot->imprime || !demande.lot->simulation))
+        return;
+    for (const QString& anomalie : resultat.anomalies) {
+        if (const auto& show = ecransDuCalcul().montreAnomalie)
+            show(anomalie, demande.dates.dateDePaie);
+        else
+            MAIN_AfficheBoite(Boite::Information, anomalie);
+    }
+}
+
+} // namespace
+
+DatesDePaie datesDePaie(const F_RENSSAL& fiche)
+{
+    const auto& salaire = fiche.FP_Salaire_;
+    return {salaire.DateDePaie, salaire.DebutPeriodePaie, salaire.FinPeriodePaie};
+}
+
+ContexteCalcul::ContexteCalcul(FileOwner& fichiers, const DemandeCalcul& demande,
+                               std::shared_ptr<DonneesDePaie> donneesDuLot)
+    : ContexteEvaluation(fichiers, demande.lot, std::move(donneesDuLot)), demande(demande),
+      modele(demande.modele)
+{
+    const auto prefer = [](auto*& own, auto* given) { own = given ? given : own; };
+    if (lot && lot->simulation) {
+        prefer(salarie, demande.copieSalarie);
+        prefer(fiche, demande.copieFiche);
+    }
+    prefer(bulletin, demande.bulletin);
+    prefer(cumuls, demande.cumuls);
+    if (const auto* stored = modele ? nullptr : donnees->modele(salarie->SA_Bulletin))
+        modele = &stored->lignes;
+
+    dateDePaie = demande.dates.dateDePaie;
+    debutPeriode = demande.dates.debut;
+    finPeriode = demande.dates.fin;
+    calculDeBulletin = true;
+}
+
+void CALCUL_CalculeBulletin(ContexteCalcul& contexte)
+{
+    const Journal::Saved saved(contexte.journal);
+    if (contexte.lot && contexte.essai)
+        contexte.lot->journal = false;
+
+    CALCUL_ReinitialiseBulletin(contexte);
+    if (!contexte.essai) {
+        contexte.journal.CALCCST_FixeTypeJournal(TypeJournal::Temps);
+        contexte.journal.writeHeading(LibelleCalcul::Temps);
+        valoriseEvenementsDuBulletin(contexte);
+    }
+    CALCUL_IntegreTempsValorises(contexte);
+
+    contexte.CALCCST_CalculEnCours = true;
+    CALCUL_CalculeCumulsPredefinis(contexte);
+    CALCUL_CalculeRubriques(contexte);
+    CALCUL_TermineCalcul(contexte);
+    contexte.CALCCST_CalculEnCours = false;
+
+    if (!contexte.essai)
+        CALCUL_EstampilleCalcul(contexte);
+}
+
+ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const DemandeCalcul& demande)
+{
+    const ReadGuard reads;
+    ContexteCalcul contexte(fichiers, demande, donneesDePaie(fichiers));
+    contexte.donnees->cache.clear();
+    if (demande.lot)
+        demande.lot->anomalies.clear();
+    const std::optional<double> netBefore = netOf(contexte);
+
+    std::optional<Transaction> transaction;
+    if (!contexte.donnees->poseDesQuestions())
+        transaction.emplace();
+    contexte.arretArme = demande.garantieDuNet;
+    CALCUL_CalculeBulletin(contexte);
+    ResultatCalcul resultat{contexte.anomalies, contexte.ecritureRefusee};
+    const int adjustment = parametresPaie().PP_CalculEnvers_.Modes.back().Rubrique;
+    if (contexte.arretDeclenche && adjustment != 0)
+        resultat = guaranteeNet(contexte, adjustment);
+    resultat.ecritureRefusee |= reads.failed();
+    if (transaction && (resultat.ecritureRefusee || !transaction->commit()))
+        resultat.ecritureRefusee = true;
+    transaction.reset();
+
+    // The coins left over from a cash payment were those of the former net.
+    if (netBefore && netOf(contexte) != netBefore)
+        contexte.fiche->FP_RompuBilletage_.Courant = 0;
+    showFailures(resultat, demande);
+    return resultat;
+}
+
+} // namespace ravo

@@ -1,0 +1,63 @@
+// What one employee was paid, payslip by payslip: read once, then summed as often as the annual
+// declarations ask. history_sums.h gives the same sums one at a time, from the files.
+//
+//     HistoriqueDePaie paie;
+//     paie.lit(salarie, annee);
+//     const double brut = paie.rubrique(2200, ColonneRubrique::BaseCotisation, janvier);
+#pragma once
+
+#include "core/database/file_set.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/constants/history_sums.h"
+
+#include <span>
+
+namespace ravo {
+
+struct LignePayee {
+    int rubrique = 0;
+    bool cotisation = false;
+    std::array<double, std::size_t(Element::BaseCotisation) + 1> valeurs{};
+
+    double colonne(int colonne) const;
+};
+
+struct BulletinPaye {
+    F_HAFF affectation;  // where he was, and the days paid; its date orders the payslips
+    bool ouvert = false; // calculated but not closed: dated as if it closed with its month
+    std::vector<LignePayee> lignes; // in the order of their items
+    std::map<int, double> cumuls;
+
+    const LignePayee* ligne(int rubrique) const;
+};
+
+class HistoriqueDePaie {
+public:
+    // The payslips dated within `periode`, with the open one if it is calculated. The employee's
+    // files are read through cursors of this object. With `cotisationsSeules`, the other lines and
+    // the cumuls are left out, which spares most of the reading.
+    void lit(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules = false);
+
+    std::span<const BulletinPaye> bulletins() const { return bulletins_; }
+
+    // The sums of the payslips dated within `periode`; `filtre` may leave some out.
+    using Filtre = std::function<bool(const F_HAFF&)>;
+    double rubrique(int code, int colonne, const Periode& periode, const Filtre& filtre = {}) const;
+    double cumul(int numero, const Periode& periode, const Filtre& filtre = {}) const;
+    // Whether a payslip of the period has the item at all.
+    bool contient(int rubrique, const Periode& periode) const;
+    // The last payslip dated within `periode` whose line passes the test; null for none.
+    const LignePayee* derniereLigne(int rubrique, const Periode& periode,
+                                    const std::function<bool(const LignePayee&)>& test = {}) const;
+    // The days that the first and the last payslips with a value were paid for; 0 for none.
+    Periode joursPayes(int rubrique, int colonne, const Periode& periode) const;
+
+private:
+    void readClosed(const F_SAL& salarie, const Periode& periode, bool cotisationsSeules);
+    void addOpen(const F_SAL& salarie, bool cotisationsSeules);
+
+    FileOwner owner_;
+    std::vector<BulletinPaye> bulletins_;
+};
+
+} // namespace ravo

@@ -1,0 +1,242 @@
+#include "core/payroll/constants/payroll_data.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/platform/switches.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+using SharedData = std::shared_ptr<DonneesDePaie>;
+
+constexpr int ItemsInCalculationOrder = 6; // index of F_RUB
+
+// The value kept under `key`, which `load` gives the first time.
+template <typename Map, typename Load>
+auto& remembered(Map& map, const typename Map::key_type& key, const Load& load)
+{
+    const auto known = map.find(key);
+    return known != map.end() ? known->second : map.emplace(key, load()).first->second;
+}
+
+template <typename R>
+std::optional<R> exactRecord(const File<R>& file)
+{
+    return found(SCHERCHER(file, 1)) ? std::optional<R>(*file) : std::nullopt;
+}
+
+// The records from the key in the buffer on, for as long as `field` keeps its value.
+template <typename R, typename Field>
+std::vector<R> recordsSharing(const File<R>& file, Field R::*field)
+{
+    const Field value = (*file).*field;
+    std::vector<R> group;
+    for (const R& record : recordsFromKey(file, 1)) {
+        if (record.*field != value)
+            break;
+        group.push_back(record);
+    }
+    return group;
+}
+
+template <typename R>
+const R* pointerTo(const std::optional<R>& record)
+{
+    return record ? &*record : nullptr;
+}
+
+} // namespace
+
+CodeConstante codeDeSuite(const CodeConstante& code)
+{
+    CodeConstante suite;
+    suite.assignBytes("^^" + std::string(code.trimmedBytes()));
+    return suite;
+}
+
+std::size_t DonneesDePaie::RowHash::operator()(const Row& row) const
+{
+    return std::hash<std::string_view>()(row.first.trimmedBytes()) + std::size_t(row.second);
+}
+
+const F_CST* DonneesDePaie::BSEL_D_LitConstante(const CodeConstante& code, int ligne)
+{
+    return pointerTo(remembered(constantes_, {code, ligne}, [&] {
+        const auto constantes = file<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, code, ligne);
+        return exactRecord(constantes);
+    }));
+}
+
+const std::map<int, F_CST>& DonneesDePaie::constantesDesCumuls()
+{
+    if (cumuls_)
+        return *cumuls_;
+    cumuls_.emplace();
+    const auto constantes = file<F_CST>();
+    BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, 0);
+    for (const F_CST& constante : recordsFromKey(constantes, 2)) {
+        if (constante.CT_TypeCst != ConstanteCumul)
+            break;
+        cumuls_->emplace(constante.CT_Operande1, constante);
+    }
+    return *cumuls_;
+}
+
+const F_CST* DonneesDePaie::constanteDuCumul(int numero)
+{
+    const auto& cumuls = constantesDesCumuls();
+    const auto cumul = cumuls.find(numero);
+    return cumul == cumuls.end() ? nullptr : &cumul->second;
+}
+
+const std::vector<F_CST_RUBRIQUE>& DonneesDePaie::rubriquesSommees(const CodeConstante& code)
+{
+    return remembered(rubriquesSommees_, std::string(code.trimmedBytes()), [&] {
+        const auto lignes = file<F_CST_RUBRIQUE>();
+        BSEL_D_PoseCleRubriqueConstante(*lignes, code, 0);
+        return recordsSharing(lignes, &F_CST_RUBRIQUE::CRB_CodeConstante);
+    });
+}
+
+const std::vector<F_CST_CUMUL>& DonneesDePaie::cumulsSommes(const CodeConstante& code)
+{
+    return remembered(cumulsSommes_, std::string(code.trimmedBytes()), [&] {
+        const auto lignes = file<F_CST_CUMUL>();
+        PoseCleDeuxCodes(*lignes, code, {});
+        return recordsSharing(lignes, &F_CST_CUMUL::CC_CodeConstante);
+    });
+}
+
+bool DonneesDePaie::poseDesQuestions()
+{
+    if (!poseDesQuestions_) {
+        const auto constantes = file<F_CST>();
+        BSEL_D_PoseCleTypeNumero(*constantes, ConstanteQuestion, int(TypeQuestion::Confirmation));
+        poseDesQuestions_ =
+            hasRecord(SCHERCHER(constantes, 2)) && constantes->CT_TypeCst == ConstanteQuestion;
+    }
+    return *poseDesQuestions_;
+}
+
+void DonneesDePaie::loadItems()
+{
+    if (rubriques_)
+        return;
+    rubriques_.emplace();
+    for (const F_RUB& rubrique : records(file<F_RUB>(), ItemsInCalculationOrder)) {
+        const F_RUB& kept = rubriques_->emplace(rubrique.RU_Rubrique, rubrique).first->second;
+        if (kept.RU_activite)
+            rubriquesActives_.push_back(&kept);
+    }
+}
+
+const std::vector<const F_RUB*>& DonneesDePaie::rubriquesActives()
+{
+    loadItems();
+    return rubriquesActives_;
+}
+
+const F_RUB* DonneesDePaie::rubrique(int code)
+{
+    loadItems();
+    const auto rubrique = rubriques_->find(code);
+    return rubrique == rubriques_->end() ? nullptr : &rubrique->second;
+}
+
+const DonneesDePaie::Modele* DonneesDePaie::modele(int code)
+{
+    const auto load = [&]() -> std::unique_ptr<Modele> {
+        const auto modeles = file<F_BMOD>();
+        PrepareCleBulletinModele(*modeles, code);
+        if (!found(SCHERCHER(modeles, 1)))
+            return nullptr;
+        std::unique_ptr<Modele> modele(new Modele{*modeles, Class_BulletinModele()});
+        modele->lignes.LireFichier(BMOD_DonneCompteurNumero(modele->fiche));
+        return modele;
+    };
+    return remembered(modeles_, code, load).get();
+}
+
+const F_ETA* DonneesDePaie::etablissement(const ShortString<5>& code)
+{
+    return pointerTo(remembered(etablissements_, std::string(code.bytes()), [&] {
+        const auto etablissements = file<F_ETA>();
+        PrepareCleEtablissement(*etablissements, code);
+        return exactRecord(etablissements);
+    }));
+}
+
+int DonneesDePaie::effectif()
+{
+    if (!effectif_) {
+        const FileCounts counts = SFINFO(file<F_SAL>(), true);
+        effectif_ = counts.failed ? 1 : counts.used;
+    }
+    return *effectif_;
+}
+
+int DonneesDePaie::moisClotureConges(const F_RENSSAL& fiche)
+{
+    if (fiche.FP_Conges_.MoisCloture != moisClotureNonDefini)
+        return fiche.FP_Conges_.MoisCloture;
+    const F_ETA* site = etablissement(fiche.FP_Etab_.Code);
+    if (site && site->ET_ClotureConges[0] != moisClotureNonDefini)
+        return site->ET_ClotureConges[0];
+    return parametresPaie().PP_MoisClotureConges;
+}
+
+const std::vector<F_GHR>& DonneesDePaie::natures()
+{
+    if (!natures_) {
+        natures_.emplace();
+        for (const F_GHR& nature : records(file<F_GHR>(), 1))
+            natures_->push_back(nature);
+    }
+    return *natures_;
+}
+
+const F_GHR* DonneesDePaie::nature(const ShortString<4>& code)
+{
+    const auto& all = natures();
+    const auto nature = std::ranges::find(all, code, &F_GHR::NE_Code);
+    return nature == all.end() ? nullptr : &*nature;
+}
+
+const std::vector<F_ACUMULERGHR>& DonneesDePaie::accumulations(const ShortString<4>& nature)
+{
+    return remembered(accumulations_, std::string(nature.bytes()), [&] {
+        const auto lignes = file<F_ACUMULERGHR>();
+        PrepareCleNatureACumuler(*lignes, nature, 0, 0, 0);
+        return recordsSharing(lignes, &F_ACUMULERGHR::ACG_Nature);
+    });
+}
+
+std::shared_ptr<DonneesDePaie> donneesDePaie(const FileOwner& owner)
+{
+    const auto* kept = OFIC_DonneObjet<SharedData>(owner, ObjectNumber::StoredCalculations);
+    return kept ? *kept : std::make_shared<DonneesDePaie>();
+}
+
+BSEL_D_ChargeConstantesLocales::BSEL_D_ChargeConstantesLocales(FileOwner& owner)
+{
+    if (ParametrePresent(u"/NLOCALCST", Qt::CaseInsensitive) ||
+        OFIC_DonneBaseF(owner, ObjectNumber::StoredCalculations))
+        return;
+    holder_ = &owner.files();
+    holder_->AjouteObjet(std::make_unique<SharedData>(std::make_shared<DonneesDePaie>()),
+                         ObjectNumber::StoredCalculations);
+}
+
+BSEL_D_ChargeConstantesLocales::~BSEL_D_ChargeConstantesLocales()
+{
+    if (holder_)
+        holder_->RetireItem(ObjectNumber::StoredCalculations);
+}
+
+} // namespace ravo

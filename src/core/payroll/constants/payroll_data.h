@@ -1,0 +1,136 @@
+// What every payslip of a run reads and none changes: items, constants, models, natures of events,
+// establishments. Each is read from the company once, when it is first needed, through cursors of
+// its own, so a calculation never moves the caller's files.
+#pragma once
+
+#include "core/database/file_set.h"
+#include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/records/F_ACUMULERGHR.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_CST_CUMUL.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_RUB.h"
+
+#include <map>
+#include <optional>
+#include <string>
+#include <unordered_map>
+
+namespace ravo {
+
+struct F_RENSSAL;
+
+// The code of a constant.
+using CodeConstante = FixedText<10>;
+
+// The code of the further rows of a test or a scale.
+CodeConstante codeDeSuite(const CodeConstante& code);
+
+// Values that cost a walk through the history, or a question to the user. They last for one
+// payslip, so that the trials of a reverse calculation do not ask again.
+class TCacheCalculsStockes {
+public:
+    // When `compute` answers nothing, which counts as 0, it will be asked again.
+    template <typename Compute>
+    double value(const QString& key, const Compute& compute)
+    {
+        if (const auto known = values_.find(key); known != values_.end())
+            return known->second;
+        const std::optional<double> computed = compute();
+        return computed ? values_[key] = *computed : 0;
+    }
+    void clear() { values_.clear(); }
+
+private:
+    std::map<QString, double> values_;
+};
+
+class DonneesDePaie {
+public:
+    struct Modele {
+        F_BMOD fiche;
+        Class_BulletinModele lignes;
+    };
+
+    // A cursor that belongs to the calculation.
+    template <DictionaryRecord R>
+    File<R> file()
+    {
+        return owner_.files().add<R>();
+    }
+    FileOwner& owner() { return owner_; }
+
+    // The pointers are null for what does not exist, and stay valid as long as this object.
+    const F_CST* BSEL_D_LitConstante(const CodeConstante& code, int ligne = 0);
+    const F_CST* constanteDuCumul(int numero);
+    const std::map<int, F_CST>& constantesDesCumuls();
+    const std::vector<F_CST_RUBRIQUE>& rubriquesSommees(const CodeConstante& code);
+    const std::vector<F_CST_CUMUL>& cumulsSommes(const CodeConstante& code);
+
+    // Whether some constant opens a dialog, which no transaction may be in progress for.
+    bool poseDesQuestions();
+
+    // The active items, in the order of their calculation.
+    const std::vector<const F_RUB*>& rubriquesActives();
+    const F_RUB* rubrique(int code);
+
+    const Modele* modele(int code);
+    const F_ETA* etablissement(const ShortString<5>& code);
+    // The number of employees on file.
+    int effectif();
+    // The employee's own, else his establishment's, else the company's.
+    int moisClotureConges(const F_RENSSAL& fiche);
+
+    // In the order of their codes.
+    const std::vector<F_GHR>& natures();
+    const F_GHR* nature(const ShortString<4>& code);
+    // What a nature feeds: its cumuls, then its items.
+    const std::vector<F_ACUMULERGHR>& accumulations(const ShortString<4>& nature);
+
+    TCacheCalculsStockes cache;
+    // Of the events that the run creates.
+    Horodatage horodatage;
+
+private:
+    using Row = std::pair<CodeConstante, int>;
+    struct RowHash {
+        std::size_t operator()(const Row& row) const;
+    };
+
+    void loadItems();
+
+    FileOwner owner_;
+    std::unordered_map<Row, std::optional<F_CST>, RowHash> constantes_;
+    std::optional<std::map<int, F_CST>> cumuls_;
+    std::map<std::string, std::vector<F_CST_RUBRIQUE>> rubriquesSommees_;
+    std::map<std::string, std::vector<F_CST_CUMUL>> cumulsSommes_;
+    std::optional<std::unordered_map<int, F_RUB>> rubriques_;
+    std::vector<const F_RUB*> rubriquesActives_;
+    std::map<int, std::unique_ptr<Modele>> modeles_;
+    std::map<std::string, std::optional<F_ETA>> etablissements_;
+    std::optional<int> effectif_;
+    std::optional<bool> poseDesQuestions_;
+    std::optional<std::vector<F_GHR>> natures_;
+    std::map<std::string, std::vector<F_ACUMULERGHR>> accumulations_;
+};
+
+// What the owner keeps for a run, if it does; otherwise data that starts empty.
+std::shared_ptr<DonneesDePaie> donneesDePaie(const FileOwner& owner);
+
+// Makes every calculation and evaluation on `owner` share one DonneesDePaie for the guard's
+// lifetime. Changes to the plan are not seen meanwhile. "/NLOCALCST" turns it off.
+class BSEL_D_ChargeConstantesLocales {
+public:
+    explicit BSEL_D_ChargeConstantesLocales(FileOwner& owner);
+    ~BSEL_D_ChargeConstantesLocales();
+    BSEL_D_ChargeConstantesLocales(const BSEL_D_ChargeConstantesLocales&) = delete;
+
+private:
+    TBaseF* holder_ = nullptr;
+};
+
+} // namespace ravo

@@ -1,0 +1,287 @@
+// The predefined values that belong to the payslip and its period: brackets, the deduction for
+// professional expenses, dates, counters, payment, training.
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_ABSENCE_PARTIC.h"
+#include "core/datamodel/records/F_FORMATION.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_PARTICCONVENTIONS.h"
+#include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
+#include "core/datamodel/records/F_PARTICIPANT.h"
+#include "core/payroll/calculation/loans.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/predefined_codes.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/runtime/system_record.h"
+
+#include <bitset>
+
+namespace ravo {
+
+namespace {
+
+using namespace Predefinie;
+
+// A regularised employee is assessed on the year so far, less what was already assessed.
+double tranche(ContexteEvaluation& contexte, int numero)
+{
+    if (!contexte.rubrique)
+        return 0;
+    F_COTSAL* ligne = LigneBulletin(*contexte.bulletin, *contexte.rubrique).cotisation();
+    if (!ligne)
+        return 0;
+    auto& l = ligne->CB_Rub_;
+    l.ValeurBase = std::max(l.ValeurBase.get(), l.Plancher_.Intermediaire.get());
+    if (!contexte.fiche->FP_Salaire_.RegulSystematique)
+        return montantTranche(numero, {l.ValeurBase, l.Plafond_.Intermediaire,
+                                       l.RapportTB_.Intermediaire, l.RapportTC_.Intermediaire});
+
+    const auto soFar = [](const TValeursPeriodes& v) { return v.Intermediaire + v.Mois + v.Annee; };
+    return montantTrancheCumulee(numero, {l.Assiette + l.ValeurBase, soFar(l.Plafond_),
+                                          soFar(l.RapportTB_), soFar(l.RapportTC_)}) -
+           contexte.dejaCotise;
+}
+
+// The deduction leaves at least the minimum that cumul 61 names, and has a yearly ceiling.
+double afterExpensesDeduction(ContexteEvaluation& contexte, int cumul)
+{
+    const F_CST* regle = contexte.donnees->constanteDuCumul(Cumul::DeductionFrais);
+    const double minimum = regle ? CALCCST_CalculUneConstante(contexte, regle->CT_Constante2) : 0;
+    const double brut = CALCCST_LitValeurCumul(contexte, cumul);
+    const double deja = CALCCST_LitValeurCumul(contexte, Cumul::DeductionFrais, ValeurCumul::Mois) +
+                        CALCCST_LitValeurCumul(contexte, Cumul::DeductionFrais, ValeurCumul::Annee);
+
+    double deduction = brut * contexte.fiche->FP_Fiscales_.DeductionSupp_.Taux / 100;
+    if (brut - minimum < deduction)
+        deduction = std::max(brut - minimum, 0.0);
+    deduction = std::min(deduction, parametresPaie().PP_Plafond_Abat - deja);
+    if (CALCCST_LitValeurCumul(contexte, Cumul::DeductionFrais) == 0)
+        CALCCST_EcritValeurCumul(contexte, Cumul::DeductionFrais, deduction);
+    return brut - deduction;
+}
+
+DayNumber calculationDate(const ContexteEvaluation& contexte, int sub)
+{
+    const Periode run = contexte.evenements.enCalcul ? contexte.evenements.periode : Periode();
+    const std::array dates{contexte.dateDePaie, contexte.debutPeriode, contexte.finPeriode,
+                           run.debut, run.fin};
+    return std::size_t(sub) < dates.size() ? dates[sub] : DayNumber(0);
+}
+
+int paidMonths(const DemandePredefinie& demande)
+{
+    const EtatEvenements& run = demande.contexte.evenements;
+    const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const Periode range =
+        run.enCalcul ? run.periode : Periode{DonneDatesPeriodeCourante().debut, month.fin};
+
+    std::bitset<13> paid;
+    const Byte etat = demande.fiche.FP_Salaire_.EtaPaie;
+    paid[parametresPaie().PP_MoisEnCours] = EstDansMoisDePaie(range.debut, range.fin) &&
+                                            !demande.fiche.FP_Etab_.MiseEnSommeil &&
+                                            etat != EtatPaie::HorsPaie && etat != EtatPaie::Parti;
+
+    const auto bulletins = demande.contexte.donnees->file<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, demande.fiche.SA_No_Salarie, range.debut, 0);
+    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
+        if (bulletin.SA_No_Salarie != demande.fiche.SA_No_Salarie || bulletin.HA_Date > range.fin)
+            break;
+        paid[DateDepuisJour(bulletin.HA_Date).mois] = true;
+    }
+    return int(paid.count());
+}
+
+double establishmentValue(const DemandePredefinie& demande)
+{
+    const std::size_t numeroAT = demande.fiche.FP_DAS_.Taux_AT;
+    if (demande.code == TauxAT && demande.sub != 0)
+        return demande.sub == 1 ? double(numeroAT) : 0;
+    const F_ETA* site = demande.contexte.donnees->etablissement(demande.fiche.FP_Etab_.Code);
+    if (!site)
+        return 0;
+    if (demande.code == DeductionTVA)
+        return site->ET_DeductionTVA;
+    if (demande.code == HoraireCollectif)
+        return CALCCST_CalculUneConstante(demande.contexte, site->ET_HeureCollectif);
+    return numeroAT - 1 < site->ET_.AT_.size() ? site->ET_.AT_[numeroAT - 1].Taux.get() : 0;
+}
+
+double profitSharing(const DemandePredefinie& demande)
+{
+    const auto* cumul =
+        CSAL_X_Lire_Cum2_Sal<F_CUMPARTSAL>(*demande.contexte.cumuls, NumeroCumul::Participation);
+    if (!cumul)
+        return 0;
+    const auto& part = cumul->PB_Cumul_;
+    if (demande.code != SalaireParticipationBorne)
+        return demande.code == SalaireParticipation ? part.ValeurSalaire : part.ValeurRepartition;
+    const double plafond = CALCCST_CalculUneConstante(demande.contexte, part.ElementPlafond);
+    const double plancher = CALCCST_CalculUneConstante(demande.contexte, part.ElementPlancher);
+    return part.ValeurSalaire < plancher ? plancher : std::min(part.ValeurSalaire.get(), plafond);
+}
+
+double freeCounter(const DemandePredefinie& demande)
+{
+    const auto* cumul = CSAL_X_Lire_Cum2_Sal<F_CUMCOMPTEURSAL>(
+        *demande.contexte.cumuls, NumeroCumul::PremierCompteur + demande.sub - 1);
+    if (!cumul)
+        return 0;
+    const auto& c = cumul->VL_Cumul_;
+    const std::array<double, 5> values{0, c.AcquisAnneeEnCours, c.AcquisAnneePrec, c.ResteAPrendre,
+                                       double(c.MoisCloture)};
+    return std::size_t(demande.second) < values.size() ? values[demande.second] : 0;
+}
+
+enum SubPaiement {
+    RompuPrecedent = 0,
+    RompuCourant,
+    MontantBanque,
+    ChoixDeBanque,
+    BanqueEnTaux,
+    BanqueServie,
+    SoldeFormation,
+    HeuresSession,
+    AbsenceConventions,
+    JoursSession,
+    CadreSession,
+    HeuresDate,
+    HeuresHorsTravail,
+    JoursDate,
+    JoursHorsTravail,
+    CadreDate,
+    ClassificationParticipant,
+    AbsenceDate,
+};
+
+// The training values are those of the caller's current session, participant and absence. A file
+// that he does not hold reads as a blank record.
+template <typename R>
+R currentRecord(const DemandePredefinie& demande)
+{
+    return *OFIC_DonneFichier<R>(demande.contexte.fichiers);
+}
+
+double participantAbsence(const DemandePredefinie& demande)
+{
+    const int participant = currentRecord<F_PARTICIPANT>(demande).IdPartic;
+    const auto conventions = demande.contexte.donnees->file<F_PARTICCONVENTIONS>();
+    PrepareCleConventionParticipant(*conventions, participant, 0, 0);
+    double hours = 0;
+    for (const F_PARTICCONVENTIONS& convention : recordsFromKey(conventions, 1)) {
+        if (convention.PA_IdPartic != participant)
+            break;
+        hours += convention.PTC_NbHeuresAbsenceSociete;
+    }
+    return hours;
+}
+
+F_PARTICDATESSESSIONS sessionDate(const DemandePredefinie& demande)
+{
+    const auto dates = demande.contexte.donnees->file<F_PARTICDATESSESSIONS>();
+    PrepareCleDateSessionId(*dates, currentRecord<F_ABSENCE_PARTIC>(demande).PDS_IdDateSession);
+    return found(SCHERCHER(dates, 2)) ? *dates : F_PARTICDATESSESSIONS();
+}
+
+double sessionTotal(const DemandePredefinie& demande)
+{
+    double total = 0;
+    const auto session = currentRecord<F_FORMATION>(demande);
+    for (const auto& convention : session.FO_)
+        total += demande.sub == HeuresSession ? convention.Heures : convention.Jours;
+    return total;
+}
+
+// clang-format off
+double paymentOrTraining(const DemandePredefinie& demande)
+{
+    const F_RENSSAL& f = demande.fiche;
+    switch (demande.sub) {
+    case RompuPrecedent:     return f.FP_RompuBilletage_.Precedent;
+    case RompuCourant:       return f.FP_RompuBilletage_.Courant;
+    case MontantBanque:      return CALCCST_CalculUneConstante(demande.contexte, f.FP_PaiementBanque);
+    case ChoixDeBanque:      return f.FP_Banque._SalChoixPaiement;
+    case BanqueEnTaux:       return f.FP_PaiementBanqueEnTaux;
+    case BanqueServie:       return f.FP_ChoixPaiementBanque1Ou2;
+    case SoldeFormation:     return f.FP_DIF_.DIFResteAPrendre;
+    case HeuresSession:
+    case JoursSession:       return sessionTotal(demande);
+    case AbsenceConventions: return participantAbsence(demande);
+    case HeuresDate:         return sessionDate(demande).PDS_NbHeures;
+    case HeuresHorsTravail:  return sessionDate(demande).PDS_NbHeuresHorsTravail;
+    case JoursDate:          return sessionDate(demande).PDS_NbJours;
+    case JoursHorsTravail:   return sessionDate(demande).PDS_NbJoursHorsTravail;
+    case AbsenceDate:        return sessionDate(demande).PDS_NbHeuresAbsenceSociete;
+    case CadreDate:          return demande.text(sessionDate(demande).PDS_CadreFonctionnement);
+    case CadreSession:
+        return demande.text(currentRecord<F_FORMATION>(demande).FO_CadreFonctionnement);
+    case ClassificationParticipant:
+        return demande.text(currentRecord<F_PARTICIPANT>(demande).PA_ClassificationAF);
+    default:
+        return 0;
+    }
+}
+// clang-format on
+
+} // namespace
+
+std::optional<double> valeurDePaie(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const F_PAI& pai = parametresPaie();
+    if (const auto rank = demande.rankIn(FirstTranche, 9))
+        return tranche(contexte, *rank + 1);
+
+    switch (demande.code) {
+    case SoldeRepos:
+        return demande.fiche.FP_Conges_.CumulsRC +
+               CALCCST_LitValeurCumul(contexte, Cumul::ReposAcquis) -
+               CALCCST_LitValeurCumul(contexte, Cumul::ReposPris);
+    case HoraireDuModele: {
+        const auto* modele = contexte.donnees->modele(demande.fiche.FP_Salaire_.BulletinModele);
+        return modele ? CALCCST_CalculUneConstante(contexte, modele->fiche.BM_HoraireStandard) : 0;
+    }
+    case BrutAbattu:
+        return afterExpensesDeduction(contexte, Cumul::Brut);
+    case Cumul2Abattu:
+        return afterExpensesDeduction(contexte, 2);
+    case Cumul1Abattu:
+        return afterExpensesDeduction(contexte, 1);
+    case DateDeTravail:
+        return demande.date(DonneDateDeTravail());
+    case MoisDePaie:
+        return pai.PP_MoisEnCours;
+    case DatesDuCalcul:
+        return demande.date(calculationDate(contexte, demande.sub));
+    case SemaineDePaie:
+        return demande.shown(
+            daysBetween(DonneDatesPeriodeCourante().debut, contexte.dateDePaie) / 7 + 1);
+    case RangDuMois:
+        return demande.shown(NombreDeMoisEntre(pai.PP_DebutAnnee, pai.PP_MoisEnCours));
+    case MoisPayes:
+        return demande.shown(paidMonths(demande));
+    case Effectif:
+        return contexte.donnees->effectif();
+    case DeductionTVA:
+    case TauxAT:
+    case HoraireCollectif:
+        return establishmentValue(demande);
+    case SalaireParticipation:
+    case MontantParticipation:
+    case SalaireParticipationBorne:
+        return profitSharing(demande);
+    case Prets:
+        return CALCCST_MontantPrets(contexte, demande.fiche.SA_Matricule, 0,
+                                    MontantPret(demande.sub));
+    case Paiement:
+        return paymentOrTraining(demande);
+    case CompteurLibre:
+        return freeCounter(demande);
+    default:
+        return std::nullopt;
+    }
+}
+
+} // namespace ravo

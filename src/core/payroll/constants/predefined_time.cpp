@@ -1,0 +1,186 @@
+// The predefined values of working time: the event being treated, its day, the controls.
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/records/F_VALEURSGHRSAL.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/predefined_codes.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/day_table.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+
+namespace {
+
+using namespace Predefinie;
+
+constexpr int PlannedBreak = 5; // sub-selector of ValeurDuJour
+
+enum SubEvenement {
+    Debut = 0,
+    Fin,
+    HeureDebut,
+    HeureFin,
+    Valeur,
+    ParJour,
+    Nature,
+    ApresMidi,
+    Matin,
+    JoursIndemnises,
+    ModeleDuJour, // then the hours worked, the break, the span, and the six times of that day
+    PauseDuJour = 12,
+    Planning = 20,
+    JoursPositifs,
+    JoursNegatifs,
+    DebutArretInitial,
+    DateValeur = 50,
+    DateValidite,
+};
+
+enum SubTempsDeTravail {
+    TypeDeSalarie = 0,
+    TypeConjoint,
+    HeuresSupAnnuelles,
+    DernierEnregistrement,
+    DernieresHeuresSup,
+    DernierRepos,
+    DebutDuMois,
+    FinDuMois,
+    DebutDeLAnnee,
+    FinDeLAnnee,
+    AnneeDePaie,
+    ContratCourant,
+    Fonction,
+    CoefficientFonction,
+    TypeDeContrat,
+    AlsaceMoselle,
+};
+
+// From the weekly model of the event's first day.
+double plannedValue(const DemandePredefinie& demande, int sub)
+{
+    const F_GHRSAL* evenement = demande.contexte.evenements.evenement;
+    if (!evenement)
+        return 0;
+    const int numero = modeleDuJour(demande.contexte, evenement->EV_PeriodeDebut);
+    if (sub == ModeleDuJour)
+        return numero;
+    F_PARFOR_GHR_PSEM modele;
+    Get_PARFOR(numero, modele);
+
+    const int weekday = JourDeLaSemaine(evenement->EV_PeriodeDebut);
+    const THeuresJour& hours = modele.GS_.P_.Jours_[weekday];
+    const std::array<double, 3> durations{hours.HTrav, hours.Pause, hours.Amplitude};
+    const std::size_t index = sub - ModeleDuJour - 1;
+    return index < durations.size()
+               ? durations[index]
+               : horairesDuJour(modele.GS_.P_.JoursH_[weekday])[index - durations.size()];
+}
+
+// clang-format off
+double eventValue(const DemandePredefinie& demande)
+{
+    const EtatEvenements& etat = demande.contexte.evenements;
+    if (!etat.evenement)
+        return 0;
+    if (demande.sub >= ModeleDuJour && demande.sub < Planning)
+        return plannedValue(demande, demande.sub);
+
+    const F_GHRSAL& e = *etat.evenement;
+    const F_VALEURSGHRSAL ligne = etat.valorisation ? *etat.valorisation : F_VALEURSGHRSAL();
+    switch (demande.sub) {
+    case Debut:             return demande.date(e.EV_PeriodeDebut);
+    case Fin:               return demande.date(e.EV_PeriodeFin);
+    case HeureDebut:        return e.EV_HeureDebut;
+    case HeureFin:          return e.EV_HeureFin;
+    case Valeur:            return e.EV_Valeur;
+    case ParJour:           return e.EV_NombreParJour;
+    case Nature:            return demande.text(e.NE_CodeNature);
+    case ApresMidi:         return e.EV_ApresMidi;
+    case Matin:             return e.EV_Matin;
+    case JoursIndemnises:   return e.EV_JoursIndemnisesArret;
+    case Planning:          return demande.text(demande.fiche.FP_GHR_CodePAM);
+    case JoursPositifs:     return std::max(e.EV_JoursIndemnisesArret.get(), 0.0);
+    case JoursNegatifs:     return std::min(e.EV_JoursIndemnisesArret.get(), 0.0);
+    case DebutArretInitial: return demande.date(e.EV_DateDeDebutArretInitial);
+    case DateValeur:        return demande.date(ligne.VG_DateValeur);
+    case DateValidite:      return demande.date(ligne.VG_DateValidite);
+    default:                return 0;
+    }
+}
+
+double workingTimeValue(const DemandePredefinie& demande)
+{
+    const F_RENSSAL& f = demande.fiche;
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const auto contractType = [&] {
+        const F_TAB* entree = demande.entreeDeTable(TypeTable::NatureContrat, f.FP_Contrat_.Nature);
+        return entree ? entree->TA_NatureDeContrat : 0;
+    };
+    switch (demande.sub) {
+    case TypeDeSalarie:         return f.FP_GHR_TypeDeSalarie;
+    case TypeConjoint:          return f.FP_GHR_TypeConjoint;
+    case HeuresSupAnnuelles:    return f.FP_GHR_CumulAnnuelHS;
+    case DernierEnregistrement: return demande.date(f.FP_GHR_DateDerEnreg);
+    case DernieresHeuresSup:    return demande.date(f.FP_GHR_DateDerEnregHS);
+    case DernierRepos:          return demande.date(f.FP_GHR_DateDerEnregRC);
+    case DebutDuMois:           return demande.date(pai.DonneMoisDePaie().debut);
+    case FinDuMois:             return demande.date(pai.DonneMoisDePaie().fin);
+    case DebutDeLAnnee:         return demande.date(pai.DonneDatesPeriode().debut);
+    case FinDeLAnnee:           return demande.date(pai.DonneDatesPeriode().fin);
+    case AnneeDePaie:           return pai->PP_AnneeEnCours;
+    case ContratCourant:        return contractType() == 1;
+    case TypeDeContrat:         return contractType();
+    case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
+    case AlsaceMoselle:         return f.FP_AlsaceMoselle;
+    case CoefficientFonction: {
+        const F_TAB* entree =
+            demande.entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
+        return entree ? entree->TA_Variable.Coefficient.get() : 0;
+    }
+    default:
+        return 0;
+    }
+}
+// clang-format on
+
+double controlValue(const DemandePredefinie& demande)
+{
+    const auto* total = demande.contexte.evenements.totalControle;
+    if (!total)
+        return 0;
+    const std::array<double, 3> values{double(total->first.type), double(total->first.indice),
+                                       total->second};
+    if (std::size_t(demande.sub) == values.size())
+        return demande.date(total->first.jour);
+    return std::size_t(demande.sub) < values.size() ? values[demande.sub] : 0;
+}
+
+} // namespace
+
+std::optional<double> valeurDuTemps(const DemandePredefinie& demande)
+{
+    const EtatEvenements& etat = demande.contexte.evenements;
+    switch (demande.code) {
+    case Evenement:
+        return eventValue(demande);
+    case TotalControle:
+        return controlValue(demande);
+    case TempsDeTravail:
+        return workingTimeValue(demande);
+    case Astreinte:
+        if (demande.sub == 0)
+            return demande.fiche.FP_GHR_TypeDAstreinte;
+        return demande.sub == 1 ? etat.valeurEvenement : 0;
+    case ValeurDuJour:
+        if (demande.sub == PlannedBreak)
+            return plannedValue(demande, PauseDuJour);
+        return std::size_t(demande.sub) < etat.valeurs.size() ? etat.valeurs[demande.sub] : 0;
+    default:
+        return std::nullopt;
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,34 @@
+// What the files of predefined values share: the value being asked for, and the ways in which a
+// stored field becomes a number.
+#pragma once
+
+#include "core/payroll/constants/evaluator.h"
+
+namespace ravo {
+
+struct F_TAB;
+
+struct DemandePredefinie {
+    ContexteEvaluation& contexte;
+    const F_RENSSAL& fiche;
+    int code;
+    int sub;
+    int second;
+
+    // These three also leave the text form of the value in the context.
+    double date(DayNumber day) const;
+    double text(const QString& stored) const; // 0 unless it reads as a number
+    double shown(int number) const;
+
+    // The position of the code in the run of `count` numbers that starts at `first`.
+    std::optional<int> rankIn(int first, int count) const;
+    // Null when the table has no such code. Valid until the next lookup.
+    const F_TAB* entreeDeTable(int table, const QString& entree) const;
+};
+
+// Each answers nothing for a code that is not of its subject.
+std::optional<double> valeurDuSalarie(const DemandePredefinie& demande);
+std::optional<double> valeurDePaie(const DemandePredefinie& demande);
+std::optional<double> valeurDuTemps(const DemandePredefinie& demande);
+
+} // namespace ravo

@@ -1,0 +1,214 @@
+#include "core/payroll/documents/paid_items.h"
+#include "core/payroll/documents/salary_certificates.h"
+
+#include "core/datamodel/records/F_RIB.h"
+#include "core/runtime/system_record.h"
+
+namespace ravo {
+namespace {
+
+using enum ZoneDeDocument::Cotisations;
+using LigneDeReference = F_SALIV_F::T_AAT_::T_AAT_TabSalRef_;
+
+struct ZoneDeReference {
+    Real LigneDeReference::*zone;
+    ZoneDeDocument source;
+};
+
+constexpr ZoneDeDocument ofAccident(int element)
+{
+    return {.ensemble = Declaration::Divers2, .element = element};
+}
+
+constexpr ZoneDeDocument contributionOfAccident(int element)
+{
+    return {.ensemble = Declaration::Divers2,
+            .element = element,
+            .cotisations = Montant,
+            .gains = false};
+}
+
+constexpr ZoneDeReference reference[] = {
+    {&LigneDeReference::MtBrut, ofAccident(16)},
+    {&LigneDeReference::AvPourb, ofAccident(17)},
+    {&LigneDeReference::IndPrGrat, ofAccident(18)},
+    {&LigneDeReference::FrSoumCot, ofAccident(19)},
+    {&LigneDeReference::CotSal, contributionOfAccident(21)},
+};
+constexpr ZoneDeDocument backPay = ofAccident(20);
+constexpr ZoneDeDocument backPayContributions = contributionOfAccident(22);
+
+// The periodicity of what is paid late, and so how far back it may reach: the line is its rank.
+constexpr int monthsBack[] = {3, 6, 12};
+
+constexpr Byte sansSubrogation = 255;
+
+DayNumber startOfMonthsBefore(DayNumber day, int months)
+{
+    return AjouteMois(DonneDebutDeMois(day), -months);
+}
+
+// The last day of the last calendar quarter that ended before that month.
+DayNumber endOfQuarterBefore(DayNumber day)
+{
+    const CalendarDate date = DateDepuisJour(day);
+    return JourDepuisDate(0, date.mois - (date.mois - 1) % 3, date.annee);
+}
+
+} // namespace
+
+void AttestationAccident::propose()
+{
+    auto& zones = image.AAT_;
+    if (const TPeriodeArret* arret = dernierArret(dossier.fiche())) {
+        zones.AAT_DernierJourTravaille = addDays(arret->Debut, -1);
+        zones.AAT_DateRepriseTravail = arret->Fin != 0 ? addDays(arret->Fin, 1) : DayNumber(0);
+    } else {
+        const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        zones.AAT_DernierJourTravaille = month.debut;
+        zones.AAT_DateRepriseTravail = month.fin;
+    }
+    if (zones.AAT_DateRepriseTravail == 0)
+        zones.AAT_DateRepriseTravail = addDays(zones.AAT_DernierJourTravaille, 1);
+    zones.AAT_Fin = addDays(DonneDebutDeMois(addDays(zones.AAT_DernierJourTravaille, 1)), -1);
+    zones.AAT_Debut = DonneDebutDeMois(zones.AAT_Fin);
+}
+
+void AttestationAccident::proposeReference()
+{
+    auto& zones = image.AAT_;
+    const DayNumber monthStart = DonneDebutDeMois(zones.AAT_DernierJourTravaille);
+    const auto set = [&](Periode periode) {
+        zones.AAT_Debut = periode.debut;
+        zones.AAT_Fin = periode.fin;
+    };
+    const DayNumber previousEnd = addDays(monthStart, -1);
+    switch (zones.AAT_TypePaie) {
+    case Mensuelle:
+        return set(periodeParPaies(1));
+    case Bimensuelle:
+        return set(periodeParPaies(2));
+    case Hebdomadaire:
+        return set(periodeParPaies(4));
+    case Trimestrielle: {
+        const DayNumber end = endOfQuarterBefore(monthStart);
+        return set({startOfMonthsBefore(end, 2), end});
+    }
+    case AuMois:
+        return set({DonneDebutDeMois(previousEnd), previousEnd});
+    default:
+        return set({DonneDebutDeMois(addDays(previousEnd, -350)), previousEnd});
+    }
+}
+
+// The days that his last payslips before the accident cover.
+Periode AttestationAccident::periodeParPaies(int nombre) const
+{
+    const DayNumber day = image.AAT_.AAT_DernierJourTravaille;
+    const PaieDesDocuments paie(dossier, dossier.fiche().FP_Societe_.DateDEmbauche);
+    const std::vector<BulletinDeDocument> before = paie.entre(PremierJour, day);
+    if (before.empty())
+        return {day, day};
+    const std::size_t first = before.size() - std::min(before.size(), std::size_t(nombre));
+    return {before[first].HA_DebutPaiement, before.back().HA_Date};
+}
+
+void AttestationAccident::commence()
+{
+    const auto asked = image.AAT_;
+    image = {};
+    fixeDate(DonneDateDeTravail());
+    auto& zones = image.AAT_;
+    zones.AAT_TypeAttestation = asked.AAT_TypeAttestation;
+    zones.AAT_TypePaie = asked.AAT_TypePaie;
+    zones.AAT_DernierJourTravaille = asked.AAT_DernierJourTravaille;
+    zones.AAT_DateRepriseTravail = asked.AAT_DateRepriseTravail;
+    zones.AAT_Debut = asked.AAT_Debut;
+    zones.AAT_Fin = asked.AAT_Fin;
+    zones.AAT_DemandeSubrogation = asked.AAT_DemandeSubrogation;
+
+    signe(zones, dossier);
+    zones.AAT_CodeContact = parametresSociete().PS_CodeContactResponsable;
+    zones.AAT_DateAccident = dossier.fiche().FP_AccidentT_.Date;
+    zones.AAT_SubroSalaireIntegral = sansSubrogation;
+    if (zones.AAT_DemandeSubrogation) {
+        zones.AAT_SubroSalaireIntegral = 0;
+        zones.AAT_SubrogationDu = addDays(zones.AAT_DernierJourTravaille, 1);
+        zones.AAT_SubrogationAu = addDays(zones.AAT_DateRepriseTravail, -1);
+        if (const std::optional<F_RIB> banque = dossier.banqueEmployeur()) {
+            zones.AAT_CodeBanque = banque->RI_CFONB_.CodeBanque;
+            zones.AAT_CodeGuichet = banque->RI_CFONB_.CodeGuichet;
+            zones.AAT_NoCompte = banque->RI_CFONB_.NumeroCompte;
+            zones.AAT_Cle = banque->RI_CFONB_.Cle;
+            zones.AAT_LibelleCompte = banque->RI_LibelleCompte;
+        }
+    }
+    const auto& service = dossier.etablissement().ET_MedecineTrav_;
+    zones.AAT_MedecineTravailNom = service.nom;
+    zones.AAT_MedecineTravailAdresse = service.adresse;
+    zones.AAT_MedecineTravailCP = service.CodePostal;
+    zones.AAT_MedecineTravailCommune = service.commune;
+}
+
+void AttestationAccident::calcule(bool nouveau)
+{
+    if (nouveau)
+        commence();
+    auto& zones = image.AAT_;
+    const PaieDesDocuments paie(
+        dossier, std::min(zones.AAT_Debut.get(),
+                          startOfMonthsBefore(zones.AAT_DernierJourTravaille, monthsBack[2])));
+    sumReference(paie);
+    sumBackPay(paie);
+    zones.AAT_TabPerRefNAcc_ = {};
+    compacte();
+}
+
+// The first line; the two others are the user's.
+void AttestationAccident::sumReference(const PaieDesDocuments& paie)
+{
+    auto& zones = image.AAT_;
+    auto& line = zones.AAT_TabSalRef_[0];
+    line = {};
+    const std::vector<BulletinDeDocument> payslips = paie.entre(zones.AAT_Debut, zones.AAT_Fin);
+    for (const ZoneDeReference& each : reference)
+        line.*each.zone = paie.somme(each.source, payslips);
+    line.FrDedSup = dossier.fiche().FP_Fiscales_.DeductionSupp_.Taux;
+    if (line == LigneDeReference())
+        return;
+    line.PeriodeDu = zones.AAT_Debut;
+    line.PeriodeAu = zones.AAT_Fin;
+    line.DtEchPaie = payslips.empty() ? Day() : payslips.back().HA_DatePaiement;
+}
+
+void AttestationAccident::sumBackPay(const PaieDesDocuments& paie)
+{
+    auto& zones = image.AAT_;
+    for (int rank = 0; rank < int(std::size(monthsBack)); ++rank) {
+        auto& line = zones.AAT_TabRapSal_[rank];
+        line = {};
+        const DayNumber start =
+            startOfMonthsBefore(zones.AAT_DernierJourTravaille, monthsBack[rank]);
+        for (const BulletinDeDocument& bulletin : paie.entre(start, zones.AAT_Fin)) {
+            const double gross = paie.rappels(backPay, rank + 1, bulletin);
+            const double contributions = paie.rappels(backPayContributions, rank + 1, bulletin);
+            if (gross == 0 && contributions == 0)
+                continue;
+            line.MtBrut += gross;
+            line.CotSal += contributions;
+            line.DateVers = bulletin.HA_DatePaiement;
+            line.PerVersDu = start;
+            line.PerVersAu = addDays(DonneDebutDeMois(zones.AAT_DernierJourTravaille), -1);
+        }
+    }
+}
+
+void AttestationAccident::compacte()
+{
+    auto& zones = image.AAT_;
+    closeUp(zones.AAT_TabSalRef_, [](const auto& line) { return line.PeriodeDu == 0; });
+    closeUp(zones.AAT_TabRapSal_, [](const auto& line) { return line.PerVersDu == 0; });
+    closeUp(zones.AAT_TabPerRefNAcc_, [](const auto& line) { return line.PerDu == 0; });
+}
+
+} // namespace ravo

@@ -1,0 +1,124 @@
+// The certificates and declarations that an employer hands out or files. Each is an image that is
+// worked out from the employee's records and his pay, corrected by the user, printed, and kept: an
+// employee has one of each kind, which a new one replaces.
+//
+//     AttestationChomage attestation(dossier);
+//     if (!attestation.charge())
+//         attestation.propose();            // the dates that it starts from
+//     attestation.calcule(true);
+//     attestation.image.FA_.DernierJour     // what the screen and the mask show
+//     attestation.enregistre();
+#pragma once
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/administrative_documents.h"
+#include "core/datamodel/links/contact_copies.h"
+#include "core/payroll/documents/employee_dossier.h"
+
+#include <functional>
+
+namespace ravo {
+
+class DocumentSalarie {
+public:
+    explicit DocumentSalarie(DossierSalarie& dossier) : dossier(dossier) {}
+    virtual ~DocumentSalarie() = default;
+
+    DossierSalarie& dossier;
+
+    // Takes the one that was kept. False when there is none: the image stays as it is.
+    virtual bool charge() { return false; }
+    // The dates and choices that a new one starts from.
+    virtual void propose() {}
+    // Works the amounts out, from those dates; a new one also gets all its other zones.
+    virtual void calcule(bool nouveau) = 0;
+    // Closes up the empty lines of its tables, before it is printed.
+    virtual void compacte() {}
+    // In the caller's transaction, if any. False when nothing was written.
+    [[nodiscard]] virtual bool enregistre() { return true; }
+    virtual DayNumber date() const = 0;
+    // The last day whose pay it needs.
+    virtual DayNumber jusquAu() const { return 0; }
+};
+
+template <DictionaryRecord R, GenreDocument genre>
+class DocumentConserve : public DocumentSalarie {
+public:
+    using DocumentSalarie::DocumentSalarie;
+
+    R image{};
+
+    bool charge() override
+    {
+        const File<R> file = openFile<R>();
+        if (!find(file))
+            return false;
+        image = *file;
+        return true;
+    }
+
+    bool enregistre() override
+    {
+        const File<R> file = openFile<R>();
+        const bool exists = find(file);
+        const RecordPosition position = exists ? file->NoEnreg : RecordPosition();
+        *file = image;
+        file->NoEnreg = position;
+        head(*file).SA_No_Salarie = dossier.salarie().SA_No_Salarie;
+        head(*file).Entite = genre;
+        return written(exists ? SMODIFIER(file) : SCREER(file));
+    }
+
+    DayNumber date() const override { return head(const_cast<R&>(image)).DateAttestation; }
+
+protected:
+    void fixeDate(DayNumber date) { head(image).DateAttestation = date; }
+
+private:
+    static TEnteteDocument& head(R& record) { return reinterpret_cast<TEnteteDocument&>(record); }
+
+    bool find(const File<R>& file) const
+    {
+        SVIDER(file);
+        const int numero = dossier.salarie().SA_No_Salarie;
+        head(*file).SA_No_Salarie = numero;
+        head(*file).Entite = genre;
+        head(*file).DateAttestation = PremierJour;
+        return hasRecord(SCHERCHER(file, 1)) && head(*file).SA_No_Salarie == numero &&
+               head(*file).Entite == genre;
+    }
+};
+
+// The company's person in charge, at the employee's establishment.
+template <typename Zones>
+void signe(Zones& zones, const DossierSalarie& dossier)
+{
+    const F_PSC& societe = parametresSociete();
+    zones.NomSoussigne = societe.PS_NomResponsable;
+    zones.PrenomSoussigne = societe.PS_Responsable;
+    zones.QualiteSoussigne = societe.PS_QualiteResponsable;
+    zones.LieuAttestation = dossier.etablissement().ET_Adr.Commune;
+}
+
+// Somebody else, whom the user chose among the contacts.
+template <typename Zones>
+void signeParContact(Zones& zones, const F_CONTACT& contact)
+{
+    zones.NomSoussigne = nomDuContact(contact);
+    zones.PrenomSoussigne = contact.CNT_Prenom;
+    zones.QualiteSoussigne = contact.CNT_Qualite;
+}
+
+// Moves the lines up over those that are empty.
+template <typename Lines, typename IsEmpty>
+void closeUp(Lines& lines, IsEmpty isEmpty)
+{
+    const auto rest = std::ranges::stable_partition(lines, std::not_fn(isEmpty));
+    std::ranges::fill(rest, std::ranges::range_value_t<Lines>{});
+}
+
+// The last stoppage of the personnel record; none when it has none.
+const TPeriodeArret* dernierArret(const F_RENSSAL& fiche);
+
+} // namespace ravo

@@ -1,0 +1,57 @@
+#include "core/payroll/documents/employee_dossier.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/history_sums.h"
+
+namespace ravo {
+
+DossierSalarie::DossierSalarie()
+    : salarie_(files().add<F_SAL>()), fiche_(files().add<F_RENSSAL>()),
+      etablissement_(files().add<F_ETA>())
+{
+}
+
+bool DossierSalarie::lit(const F_SAL& salarie)
+{
+    *salarie_ = salarie;
+    const bool read = LIRE_SAL(files(), salarie.SA_No_Salarie, LireSal::Tout);
+    if (!read)
+        SVIDER(salarie_);
+    if (!ChercheEtablissement(etablissement_, fiche_->FP_Etab_.Code))
+        SVIDER(etablissement_);
+    return read;
+}
+
+bool DossierSalarie::litNumero(int numero)
+{
+    PrepareCleSalarieCompteur(salarie_, numero);
+    if (!found(SCHERCHER(salarie_, 2)))
+        SVIDER(salarie_);
+    return lit(F_SAL(*salarie_));
+}
+
+std::optional<F_RIB> DossierSalarie::banqueEmployeur()
+{
+    constexpr int ofEstablishment = 0;
+    const auto banks = files().add<F_RIB>();
+    SVIDER(banks);
+    PrepareCleRib(*banks, ofEstablishment, fiche_->FP_Etab_.Code.text(),
+                  fiche_->FP_Banque._Etablissement_1);
+    if (!found(SCHERCHER(banks, 1)) || banks->RI_.Format != 0)
+        return std::nullopt;
+    return *banks;
+}
+
+bool DossierSalarie::attendUnBulletin(DayNumber jour) const
+{
+    const Byte etat = salarie_->SA_Etat_Paie;
+    return parametresPaie().PP_Mois_Ouvert &&
+           (etat == EtatPaie::ACalculer || etat == EtatPaie::ClotureIntermediaire) &&
+           jour >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+}
+
+} // namespace ravo

@@ -1,0 +1,75 @@
+#include "core/payroll/documents/final_settlement.h"
+
+#include "core/datamodel/helpers/amount_in_words.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/documents/paid_items.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/system_record.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+namespace {
+
+constexpr int tableModesPaiement = 6207;
+constexpr int libelleAvantMontant = 226;
+constexpr int firstElement = 23;
+constexpr int lineLength = 70;
+
+} // namespace
+
+void SoldeDeToutCompte::propose()
+{
+    const DayNumber end = dossier.fiche().FP_Salaire_.FinPeriodePaie;
+    const DayNumber left = dossier.fiche().FP_Societe_.DateDepart;
+    image.SC_.SC_DernierJour = left != 0 ? left : end != 0 ? end : DonneDateDeTravail();
+    image.SC_.SC_ModePaiement = Cheque;
+}
+
+void SoldeDeToutCompte::commence()
+{
+    const Day dernierJour = image.SC_.SC_DernierJour;
+    const Byte mode = image.SC_.SC_ModePaiement;
+    image = {};
+    fixeDate(DonneDateDeTravail());
+    auto& zones = image.SC_;
+    zones.SC_DernierJour = dernierJour;
+    zones.SC_ModePaiement = mode;
+    signe(zones, dossier);
+    for (std::size_t line = 0; line < zones.SomPercues_.size(); ++line)
+        zones.SomPercues_[line].Nature = parametresPaie().PP_EA_SOLDE_SommesPercues[line];
+
+    QString payment = LibelleCodeTable(tableModesPaiement, mode + 1).trimmed() + ' ';
+    if (mode == Cheque)
+        payment += "N°  " + QString(20, '.') + "   ";
+    if (mode == Cheque || mode == Virement)
+        payment += "tiré sur ";
+    zones.Paiement = payment;
+}
+
+void SoldeDeToutCompte::fixeNet(double net)
+{
+    auto& zones = image.SC_;
+    zones.NetAPayer = net;
+    const QString words =
+        SOMLET_MontantEnLettres(net, {.decimales = parametresPaie().PP_NbDecimales_Montant,
+                                      .prefixe = LibelleCodeC(libelleAvantMontant) + ' ',
+                                      .longueurMaximale = 2 * lineLength,
+                                      .capacite = 2 * lineLength});
+    const int cut = SOMLET_PositionCoupure(words, lineLength);
+    zones.NetLettre = words.left(cut);
+    zones.SC_NetLettre2 = words.mid(cut).trimmed();
+}
+
+void SoldeDeToutCompte::calcule(bool nouveau)
+{
+    if (nouveau)
+        commence();
+    const PaieDesDocuments paie(dossier, dernierePaie(dossier));
+    const bool paid = !paie.bulletins().empty();
+    fixeNet(paid ? paie.cumul(Cumul::NetAPayer, paie.bulletins().back()) : 0);
+    for (std::size_t line = 0; line < image.SC_.SomPercues_.size(); ++line)
+        image.SC_.SomPercues_[line].Montant =
+            paid ? paie.somme({.element = firstElement + int(line)}, paie.bulletins().back()) : 0;
+}
+
+} // namespace ravo

@@ -1,0 +1,26 @@
+// The receipt for all that an employee is owed when he leaves: the net amount of his last payslip,
+// in figures and in words, and what it is made of.
+#pragma once
+
+#include "core/datamodel/records/F_SALIV_D.h"
+#include "core/payroll/documents/employee_document.h"
+
+namespace ravo {
+
+class SoldeDeToutCompte : public DocumentConserve<F_SALIV_D, GenreDocument::SoldeDeToutCompte> {
+public:
+    using DocumentConserve::DocumentConserve;
+
+    enum ModePaiement { Cheque = 0, Especes = 1, Virement = 2 };
+
+    void propose() override;
+    void calcule(bool nouveau) override;
+    DayNumber jusquAu() const override { return image.SC_.SC_DernierJour; }
+
+    void fixeNet(double net);
+
+private:
+    void commence();
+};
+
+} // namespace ravo

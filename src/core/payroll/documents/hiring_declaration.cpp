@@ -1,0 +1,274 @@
+#include "core/payroll/documents/hiring_declaration.h"
+
+#include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/runtime/system_record.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+
+#include <QSet>
+
+namespace ravo {
+namespace {
+
+using Zones = F_SALIV_E::T_EM_;
+
+constexpr int longueurDuNom = 13;
+constexpr int cumulHoraireMensuel = 81;
+constexpr int heureParDefaut = 8 * 60;
+constexpr Byte dureeMensuelle = 1;
+constexpr Byte contratADureeDeterminee = 1;
+constexpr QStringView separateurs = u" \"'()*+,-./:;<=>[\\]_";
+
+QString capitals(const QString& text, int length)
+{
+    return foldText(text.trimmed().left(length));
+}
+
+QString joined(const QString& first, const QString& second)
+{
+    return (first.trimmed() + ' ' + second.trimmed()).trimmed();
+}
+
+QString digits(const QString& text)
+{
+    constexpr int telephone = 10;
+    QString kept = text;
+    kept.removeIf([](QChar c) { return !c.isDigit(); });
+    return kept.left(telephone);
+}
+
+template <typename Target, typename Address>
+void copyAddress(Target& to, const Address& from)
+{
+    to.adr = foldText(joined(from.Rue1, from.Rue2)).left(39);
+    to.CodePostal = from.CodePostal;
+    to.commune = foldText((from.Commune.isBlank() ? from.BureauDistributeur : from.Commune).text());
+}
+
+// Known to the month, or to the year.
+DayNumber birthDate(const F_RENSSAL& fiche)
+{
+    enum Precision { MoisConnu = 1, JourConnu = 2, AnneeConnue = 3 };
+    const int precision = fiche.FP_InfoDateDeNaissance;
+    const DayNumber date = fiche.FP_Naissance_.Date;
+    if (date == 0 || precision < MoisConnu || precision > AnneeConnue)
+        return date;
+    const CalendarDate known = DateDepuisJour(date);
+    return JourDepuisDate(precision == JourConnu ? known.jour : 1,
+                          precision == MoisConnu ? known.mois : 1, known.annee);
+}
+
+std::optional<F_TAB> tableEntry(int type, const ShortString<10>& code)
+{
+    const auto tables = openFile<F_TAB>();
+    if (code.isEmpty() || !TABLE_ChercheCode(tables, type, code))
+        return std::nullopt;
+    return *tables;
+}
+
+// The company's name in 14 characters.
+QString issuer()
+{
+    QString name = parametresSociete().PS_Raison;
+    name.removeIf([](QChar c) { return c == ' ' || c == '\'' || c == u'’'; });
+    return foldText(name.left(14));
+}
+
+} // namespace
+
+TexteCoupe coupeAuMot(const QString& texte, int limit)
+{
+    if (texte.size() <= limit)
+        return {texte};
+    const auto isSeparator = [](QChar c) { return separateurs.contains(c); };
+    qsizetype cut = -1;
+    for (qsizetype i = 0; i < texte.size(); ++i) {
+        if (isSeparator(texte[i]) && (i < limit || cut < 0))
+            cut = i;
+    }
+    if (cut < 0)
+        return {texte};
+    return {texte.left(cut < limit ? cut + 1 : cut), texte.mid(cut + 1).trimmed()};
+}
+
+void DeclarationEmbauche::calcule(bool nouveau)
+{
+    if (!nouveau)
+        return;
+    image = {};
+    fixeDate(DonneDateDeTravail());
+    declareEmployer();
+    declareEmployee();
+    declareContract();
+}
+
+void DeclarationEmbauche::declareEmployer()
+{
+    const F_PSC& societe = parametresSociete();
+    const F_ETA& site = dossier.etablissement();
+    Zones& zones = image.EM_;
+    zones.NomSoussigne = societe.PS_NomResponsable;
+    zones.LieuAttestation = site.ET_Adr.Commune;
+    zones.DUE_Lieu = site.ET_Adr.Commune;
+    zones.DUE_Date = DonneDateDeTravail();
+    zones.DUE_IdentifiantEmetteur = issuer();
+    zones.DUE_CodeEtablissement = site.ET_Code;
+    zones.DUE_SiretEtab = site.ET_SIREN.text() + site.ET_NIC.text();
+    zones.DUE_CodeNAF2008 =
+        site.ET_CodeNAF2008.isBlank() ? site.ET_APE.text() : site.ET_CodeNAF2008.text();
+    zones.DUE_NomEtab = capitals(site.ET_Intitule, 32);
+    copyAddress(zones.DUE_Etab_, site.ET_Adr);
+    zones.DUE_TelephoneEtab = digits(site.ET_Adr.Telephone1);
+    zones.DUE_telecopie = digits(site.ET_Adr.Fax);
+    zones.DUE_ActivitePrincipaleEtab = capitals(site.ET_Activite, 36);
+
+    zones.DUE_Contact = societe.PS_CodeContactResponsable;
+    const auto contacts = openFile<F_CONTACT>();
+    PrepareCleContact(contacts, zones.DUE_Contact);
+    if (!zones.DUE_Contact.isEmpty() && found(SCHERCHER(contacts, 1)))
+        zones.DUE_EMail = contacts->CNT_Mel;
+
+    if (!site.ET_MedecineTrav_Externe)
+        return;
+    constexpr int serviceLength = 46;
+    const auto& service = site.ET_MedecineTrav_;
+    zones.DUE_MedecineTravExterne = 1;
+    zones.DUE_CodeMedecineTrav = foldText(service.code.text());
+    const auto [name, rest] =
+        coupeAuMot(foldText(joined(service.nom, service.adresse)), serviceLength);
+    zones.DUE_NomMedecineTrav = name;
+    zones.DUE_AdrMedecineTrav =
+        joined(rest, foldText(joined(service.CodePostal, service.commune))).left(serviceLength);
+}
+
+void DeclarationEmbauche::declareEmployee()
+{
+    const F_RENSSAL& fiche = dossier.fiche();
+    const auto& identite = fiche.FP_Identite_;
+    Zones& zones = image.EM_;
+    zones.DUE_civilite = identite.Civilite;
+    zones.DUE_sexe = std::min<Byte>(identite.Civilite, 1);
+    const bool hasBirthName = !identite.NomJeuneFille.isBlank();
+    zones.DUE_NomDeNaissance =
+        capitals(hasBirthName ? identite.NomJeuneFille : identite.Nom, longueurDuNom);
+    if (hasBirthName)
+        zones.DUE_NomMarital = capitals(identite.Nom, longueurDuNom);
+    zones.DUE_Prenoms = foldText(joined(identite.Prenom, identite.Prenom2));
+    zones.DUE_SecuSociale = fiche.FP_Secu_.Numero.text() + fiche.FP_Secu_.Cle.text();
+    zones.DUE_DateDeNaissance = birthDate(fiche);
+    zones.DUE_PaysNaissance = fiche.FP_CodePays;
+    zones.DUE_DepartementNais = ('0' + fiche.FP_Naissance_.Departement.text()).left(3);
+    zones.DUE_CommuneOuPaysNais = foldText(fiche.FP_Naissance_.Commune.text());
+    copyAddress(zones.DUE_Sal_, fiche.FP_Adr_);
+
+    const QString nation = QString::number(fiche.FP_.Nation).rightJustified(3);
+    if (const std::optional<F_TAB> nationality = tableEntry(TypeTable::Nationalite, nation)) {
+        constexpr Byte etrangere = 2;
+        const bool french = nationality->TA_CodeBilanSocial == "L";
+        zones.DUE_CatNationalite = french ? 0 : etrangere;
+        if (!french)
+            zones.DUE_NomNationalite = capitals(nationality->TA_Intitule, 24);
+    }
+}
+
+void DeclarationEmbauche::declareContract()
+{
+    const F_RENSSAL& fiche = dossier.fiche();
+    const auto& contrat = fiche.FP_Contrat_;
+    Zones& zones = image.EM_;
+    zones.DUE_DatePrevisibleEmbauche = fiche.FP_Societe_.DateDEmbauche;
+    zones.DUE_HeurePrevisibleEmbauche = heureParDefaut;
+    zones.DUE_EffEtab_AvantLEmbauche = effectifAvantEmbauche();
+    zones.DUE_Devise = 1;
+    if (contrat.FinPeriodeEssai != 0)
+        zones.DUE_DureePeriodeDEssai =
+            std::max(0, daysBetween(zones.DUE_DatePrevisibleEmbauche, contrat.FinPeriodeEssai) + 1);
+    zones.DUE_ChoixDureeDuTravail = dureeMensuelle;
+    zones.DUE_NatureContrat = contrat.Nature;
+    if (const auto nature = tableEntry(TypeTable::NatureContrat, contrat.Nature))
+        zones.DUE_ContratCDD = nature->TA_NatureDeContrat;
+    if (zones.DUE_ContratCDD == contratADureeDeterminee)
+        zones.DUE_DateFinContrat = contrat.DateFint;
+
+    if (const auto function =
+            tableEntry(TypeTable::FonctionEntreprise, fiche.FP_CodeFctEntreprise)) {
+        const QString linked = function->TA_Variable.CodeTableLiee.text().trimmed();
+        if (linked.size() == 2 && linked[0].isDigit() && linked[1].isDigit())
+            zones.DUE_NatureEmploiQualif = linked;
+    }
+    ContexteEvaluation contexte(dossier);
+    if (const F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumulHoraireMensuel))
+        zones.DUE_DureeTravailMensuelle =
+            int(CALCCST_CalculUneConstante(contexte, hours->VB_.ElementCum));
+}
+
+// Those of his establishment who are there that day, and whom their contract and function count.
+int DeclarationEmbauche::effectifAvantEmbauche() const
+{
+    QSet<QString> counted;
+    QSet<QString> excluded;
+    for (const F_TAB& entry : records(openFile<F_TAB>(), 1)) {
+        if (entry.TA_TypeTable == TypeTable::NatureContrat && entry.TA_CompterDansDUE)
+            counted << entry.TA_Code;
+        if (entry.TA_TypeTable == TypeTable::FonctionEntreprise &&
+            entry.TA_Variable.CodeTableLiee.text().startsWith('7'))
+            excluded << entry.TA_Code;
+    }
+    const DayNumber hiring = image.EM_.DUE_DatePrevisibleEmbauche;
+    const auto personnel = openFile<F_RENSSAL>();
+    int count = 0;
+    for (const F_SAL& colleague : records(openFile<F_SAL>(), 1)) {
+        if (colleague.SA_Matricule == dossier.salarie().SA_Matricule ||
+            colleague.ET_Etablissement != dossier.etablissement().ET_Code)
+            continue;
+        PrepareCleFichePersonnel(personnel, colleague.SA_No_Salarie);
+        if (!found(SCHERCHER(personnel, 1)))
+            continue;
+        const auto& presence = personnel->FP_Societe_;
+        count += isBefore(presence.DateDEmbauche, hiring) &&
+                 (presence.DateDepart == 0 || !isBefore(presence.DateDepart, hiring)) &&
+                 counted.contains(personnel->FP_Contrat_.Nature) &&
+                 !excluded.contains(personnel->FP_CodeFctEntreprise);
+    }
+    return count;
+}
+
+double DeclarationEmbauche::salaireMensuel() const
+{
+    ContexteEvaluation contexte(dossier);
+    const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    contexte.debutPeriode = month.debut;
+    contexte.dateDePaie = contexte.finPeriode = month.fin;
+    return CALCCST_CalculUneConstante(contexte, image.EM_.DUE_SalaireBrutMensuel);
+}
+
+QStringList zonesManquantes(const F_SALIV_E& declaration)
+{
+    const Zones& zones = declaration.EM_;
+    const std::pair<const char*, bool> required[] = {
+        {"DUEM01", !zones.DUE_IdentifiantEmetteur.isBlank()},
+        {"DUEM02", !zones.DUE_SiretEtab.isBlank()},
+        {"DUEM03", !zones.DUE_NomEtab.isBlank()},
+        {"DUEM04", !zones.DUE_CodeNAF2008.isBlank()},
+        {"DUEM05", !zones.DUE_Etab_.adr.isBlank()},
+        {"DUEM06", !zones.DUE_Etab_.CodePostal.isBlank()},
+        {"DUEM07", !zones.DUE_Etab_.commune.isBlank()},
+        {"DUEM08", !zones.DUE_NomDeNaissance.isBlank()},
+        {"DUEM09", !zones.DUE_Prenoms.isBlank()},
+        {"DUEM10", zones.DUE_DateDeNaissance != 0},
+        {"DUEM11", !zones.DUE_CommuneOuPaysNais.isBlank()},
+        {"DUEM12", zones.DUE_DatePrevisibleEmbauche != 0},
+        {"DUEM13", zones.DUE_HeurePrevisibleEmbauche != 0},
+        {"DUEM14", !zones.DUE_MedecineTravExterne || !zones.DUE_CodeMedecineTrav.isBlank()},
+    };
+    QStringList missing;
+    for (const auto& [label, filled] : required) {
+        if (!filled)
+            missing << programText(QString::fromLatin1(label));
+    }
+    return missing;
+}
+
+} // namespace ravo

@@ -1,0 +1,43 @@
+// The declaration that is filed before an employee starts work.
+#pragma once
+
+#include "core/datamodel/records/F_SALIV_E.h"
+#include "core/payroll/documents/employee_document.h"
+
+namespace ravo {
+
+class DeclarationEmbauche : public DocumentConserve<F_SALIV_E, GenreDocument::DeclarationEmbauche> {
+public:
+    using DocumentConserve::DocumentConserve;
+
+    // DUE_Version
+    enum Etat { NonTransmise = 0, Transmise = 1, ATransmettre = 2 };
+
+    // A declaration that was kept is the user's: nothing of it is worked out again.
+    void calcule(bool nouveau) override;
+
+    // The gross monthly salary, whose operand may name a constant.
+    double salaireMensuel() const;
+
+private:
+    void declareEmployer();
+    void declareEmployee();
+    void declareContract();
+    int effectifAvantEmbauche() const;
+};
+
+// What the portal requires and is not filled in, in French.
+QStringList zonesManquantes(const F_SALIV_E& declaration);
+inline bool DUE_EstComplete(const F_SALIV_E& declaration)
+{
+    return zonesManquantes(declaration).isEmpty();
+}
+
+// The text cut after its last separator within `limit` characters, and what follows.
+struct TexteCoupe {
+    QString debut;
+    QString suite;
+};
+TexteCoupe coupeAuMot(const QString& texte, int limit);
+
+} // namespace ravo

@@ -1,0 +1,125 @@
+#include "core/payroll/documents/paid_items.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/runtime/amounts.h"
+
+namespace ravo {
+namespace {
+
+double rounded(double amount)
+{
+    return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, amount);
+}
+
+bool isTaken(const F_RUB& item)
+{
+    const BitSet<4> none;
+    return std::ranges::any_of(std::array{item.RU_Divers_EnPlus, item.RU_Divers_EnMoins,
+                                          item.RU_Divers_EnPlus2, item.RU_Divers_EnMoins2,
+                                          item.RU_Crc_EnPlus, item.RU_Crc_EnMoins},
+                               [&](const BitSet<4>& set) { return set != none; });
+}
+
+} // namespace
+
+int MoisEcart(DayNumber date, DayNumber reference)
+{
+    const CalendarDate a = DateDepuisJour(date);
+    const CalendarDate b = DateDepuisJour(reference);
+    return 12 * (b.annee - a.annee) + b.mois - a.mois + 1;
+}
+
+DayNumber dernierePaie(DossierSalarie& dossier)
+{
+    const int numero = dossier.salarie().SA_No_Salarie;
+    const auto payslips = dossier.files().add<F_HAFF>();
+    PrepareCleHistoAffectation(*payslips, numero, DateSansFin, 0);
+    SCHERCHER(payslips, 1);
+    return hasRecord(SRECULER(payslips, 1)) && payslips->SA_No_Salarie == numero
+               ? payslips->HA_Date.get()
+               : DayNumber(0);
+}
+
+PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis)
+{
+    for (const F_RUB& item : records(dossier.files().add<F_RUB>(), 1)) {
+        if (isTaken(item))
+            rubriques_.push_back(item);
+    }
+    paie_.lit(dossier.salarie(), {depuis, DayNumber(DateSansFin - 1)});
+    for (const BulletinPaye& paid : paie_.bulletins()) {
+        BulletinDeDocument& bulletin = bulletins_.emplace_back(paid.affectation, &paid);
+        if (!paid.ouvert)
+            continue;
+        const auto& salaire = dossier.fiche().FP_Salaire_;
+        bulletin.HA_DatePaiement = salaire.DateDePaie;
+        bulletin.HA_DebutPaiement = salaire.DebutPeriodePaie;
+        bulletin.HA_FinPaiement = salaire.FinPeriodePaie;
+        bulletin.HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
+    }
+}
+
+std::vector<BulletinDeDocument> PaieDesDocuments::entre(DayNumber debut, DayNumber fin) const
+{
+    std::vector<BulletinDeDocument> within;
+    std::ranges::copy_if(bulletins_, std::back_inserter(within),
+                         [=](const BulletinDeDocument& bulletin) {
+                             return bulletin.HA_Date >= debut && bulletin.HA_Date <= fin;
+                         });
+    return within;
+}
+
+template <typename Takes>
+double PaieDesDocuments::sum(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin,
+                             Takes takes) const
+{
+    double total = 0;
+    for (const F_RUB& item : rubriques_) {
+        const int sign = sensDeclare(item, zone.ensemble, zone.element);
+        if (sign == 0 || !takes(item))
+            continue;
+        const LignePayee* line = bulletin.paye->ligne(item.RU_Rubrique);
+        if (!line)
+            continue;
+        const auto value = [line](Element element) {
+            return rounded(line->valeurs[std::size_t(element)]);
+        };
+        if (!line->cotisation)
+            total += zone.gains ? sign * value(Element::MontantSalarial) : 0;
+        else if (zone.cotisations != ZoneDeDocument::Aucune)
+            total +=
+                sign * value(std::array{Element::MontantSalarial, Element::MontantSalarial,
+                                        Element::Base, Element::BaseCotisation}[zone.cotisations]);
+    }
+    return rounded(total);
+}
+
+double PaieDesDocuments::somme(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin) const
+{
+    return sum(zone, bulletin, [](const F_RUB&) { return true; });
+}
+
+double PaieDesDocuments::somme(const ZoneDeDocument& zone,
+                               const std::vector<BulletinDeDocument>& bulletins) const
+{
+    double total = 0;
+    for (const BulletinDeDocument& bulletin : bulletins)
+        total += somme(zone, bulletin);
+    return rounded(total);
+}
+
+double PaieDesDocuments::rappels(const ZoneDeDocument& zone, int periodicite,
+                                 const BulletinDeDocument& bulletin) const
+{
+    return sum(zone, bulletin,
+               [=](const F_RUB& item) { return item.RU_AATPeriodicite == periodicite; });
+}
+
+double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) const
+{
+    const auto& cumuls = bulletin.paye->cumuls;
+    const auto found = cumuls.find(numero);
+    return found == cumuls.end() ? 0 : found->second;
+}
+
+} // namespace ravo

@@ -1,0 +1,61 @@
+// What an employee was paid of the items that documents take, payslip by payslip. An item names the
+// zones that it adds to and those that it subtracts from (RU_Divers_EnPlus and its kin).
+//
+// The payslip of the open month, once it is calculated, counts as it will when it is closed: a
+// certificate is the same on either side of the closing.
+#pragma once
+
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/documents/employee_dossier.h"
+#include "core/payroll/parameters/item_totals.h"
+
+namespace ravo {
+
+struct ZoneDeDocument {
+    enum Cotisations { Aucune, Montant, Base, ValeurBase }; // what counts of a contribution
+
+    Declaration ensemble = Declaration::Divers;
+    int element = 0;
+    Cotisations cotisations = Aucune;
+    bool gains = true; // the amount of the other items counts
+};
+
+struct BulletinDeDocument : F_HAFF {
+    const BulletinPaye* paye = nullptr;
+};
+
+class PaieDesDocuments {
+public:
+    // From that day on.
+    PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis);
+    PaieDesDocuments(const PaieDesDocuments&) = delete;
+
+    const std::vector<BulletinDeDocument>& bulletins() const { return bulletins_; }
+    std::vector<BulletinDeDocument> entre(DayNumber debut, DayNumber fin) const;
+
+    double somme(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin) const;
+    double somme(const ZoneDeDocument& zone,
+                 const std::vector<BulletinDeDocument>& bulletins) const;
+    // The same for the items of one periodicity (RU_AATPeriodicite).
+    double rappels(const ZoneDeDocument& zone, int periodicite,
+                   const BulletinDeDocument& bulletin) const;
+    // 0 when the company has named no such cumul.
+    double cumul(int numero, const BulletinDeDocument& bulletin) const;
+
+private:
+    template <typename Takes>
+    double sum(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin, Takes takes) const;
+
+    std::vector<F_RUB> rubriques_; // those that any document takes
+    HistoriqueDePaie paie_;
+    std::vector<BulletinDeDocument> bulletins_;
+};
+
+// The date of his last closed payslip; 0 when he has none.
+DayNumber dernierePaie(DossierSalarie& dossier);
+
+// 1 for the month of the reference, 2 for the one before.
+int MoisEcart(DayNumber date, DayNumber reference);
+
+} // namespace ravo

@@ -1,0 +1,179 @@
+#include "core/payroll/documents/record_lines.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_DESCOMP.h"
+#include "core/datamodel/records/F_DIP.h"
+#include "core/datamodel/records/F_ENF.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_LANGUE_SALARIE.h"
+#include "core/datamodel/records/F_MUL.h"
+#include "core/datamodel/records/F_PER.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
+#include "core/datamodel/records/F_PREVOYANCESALARIE.h"
+#include "core/datamodel/records/F_QUESTION.h"
+#include "core/datamodel/records/F_REPONSE.h"
+#include "core/datamodel/records/F_TABGCC.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/letters/employee_entities.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/code_tables.h"
+
+namespace ravo {
+namespace {
+
+using Ligne = LigneDeFiche;
+using Lignes = std::vector<Ligne>;
+
+constexpr int tableSexe = 6204;
+constexpr int tableReponse = 321;
+
+QString yesNo(bool yes)
+{
+    return LibelleCodeTable(tableReponse, yes + 1);
+}
+
+QString skill(int type, const QString& code)
+{
+    const auto skills = openFile<F_TABGCC>();
+    PrepareCleTableCompetences(*skills, type, code);
+    return found(SCHERCHER(skills, 1)) ? skills->TCC_Intitule.text() : code;
+}
+
+// His sub-records, without those that an unsaved edit has removed.
+template <typename R, typename Describe>
+Lignes subRecords(DossierSalarie& dossier, int kind, Describe describe)
+{
+    Lignes lines;
+    const File<R> file = dossier.files().add<R>();
+    for (const RecordNumber number :
+         annexesDuSalarie(dossier, kind, dossier.salarie().SA_Matricule)) {
+        if (number != 0 && found(readRecord(file, number)))
+            lines.push_back(describe(*file));
+    }
+    return lines;
+}
+
+// The records of a file that begins with the matricule.
+template <typename R, typename Describe>
+Lignes ownRecords(DossierSalarie& dossier, Describe describe)
+{
+    Lignes lines;
+    const File<R> file = dossier.files().add<R>();
+    SVIDER(file);
+    file->SA_Matricule = dossier.salarie().SA_Matricule;
+    for (const R& record : recordsFromKey(file, 1)) {
+        if (record.SA_Matricule != dossier.salarie().SA_Matricule)
+            break;
+        lines.push_back(describe(record));
+    }
+    return lines;
+}
+
+Ligne contract(const F_PREVOYANCESALARIE& each)
+{
+    const auto contracts = openFile<F_PREVOYANCE>();
+    PrepareClePrevoyance(*contracts, each.CP_Code);
+    const QString title =
+        found(SCHERCHER(contracts, 1)) ? contracts->CP_Intitule.text() : QString();
+    const std::optional<F_KES> fund = litCaisse(each.PS_Caisse);
+    return {each.CP_Code.text() + ' ' + title, fund ? fund->KE_Intitule1.text() : QString(),
+            each.PS_Reference, FormateDate(each.PS_DebutContrat)};
+}
+
+Lignes skills(DossierSalarie& dossier)
+{
+    enum { Acquise = 0, DuSalarie = 2 };
+    Lignes lines;
+    const auto file = dossier.files().add<F_DESCOMP>();
+    const ShortString<10> matricule = dossier.salarie().SA_Matricule;
+    PrepareCleDescriptionCompetence(*file, Acquise, DuSalarie, matricule, "");
+    for (const F_DESCOMP& each : recordsFromKey(file, 1)) {
+        if (each.CCC_TypeFiche != Acquise || each.CCC_TypeEntite != DuSalarie ||
+            each.CCC_CodeEntite != matricule)
+            break;
+        lines.push_back({skill(0, each.CCC_Code), QString::number(each.CCC_Niveau),
+                         QString::number(each.CCC_Ponderation), FormateDate(each.CCC_Date)});
+    }
+    return lines;
+}
+
+QString answerText(const F_QUESTION& question, const F_REPONSE& answer)
+{
+    enum Type { Choix = 0, OuiNon = 1, Date = 3, Texte = 6 };
+    switch (question.QUEST_TypeDeLaQuestion) {
+    case Choix: {
+        const auto choices = openFile<F_CHOIX>();
+        PrepareCleChoix(*choices, question.QUEST_Code, int(answer.REP_REPONSE));
+        return found(SCHERCHER(choices, 1)) ? choices->CHOIX_IntituleReponse.text() : QString();
+    }
+    case OuiNon:
+        return yesNo(answer.REP_REPONSE != 0);
+    case Date:
+        return FormateDate(DayNumber(answer.REP_REPONSE));
+    case Texte:
+        return answer.REP_ReponseTexte;
+    default:
+        return formatAmount(answer.REP_REPONSE);
+    }
+}
+
+Lignes answers(DossierSalarie& dossier)
+{
+    constexpr Byte aboutEmployee = 11;
+    Lignes lines;
+    const auto replies = dossier.files().add<F_REPONSE>();
+    const auto questions = dossier.files().add<F_QUESTION>();
+    SVIDER(questions);
+    questions->QUEST_NatureDeLaQuestion = aboutEmployee;
+    for (const F_QUESTION& question : recordsFromKey(questions, 1)) {
+        if (question.QUEST_NatureDeLaQuestion != aboutEmployee)
+            break;
+        PrepareCleReponse(*replies, dossier.salarie().SA_Matricule, question.QUEST_Code);
+        if (found(SCHERCHER(replies, 1)))
+            lines.push_back({question.QUEST_Intitule, answerText(question, replies)});
+    }
+    return lines;
+}
+
+} // namespace
+
+Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
+{
+    switch (liste) {
+    case ListeDeFiche::Enfants:
+        return subRecords<F_ENF>(dossier, Annexe::Enfants, [](const F_ENF& each) -> Ligne {
+            return {each.EF_Prenom.text() + ' ' + each.EF_Nom.text(),
+                    FormateDate(each.EF_DateNaissance),
+                    LibelleCodeTable(tableSexe, each.EF_Sexe + 1), yesNo(each.EF_ACharge)};
+        });
+    case ListeDeFiche::Employeurs:
+        return subRecords<F_MUL>(dossier, Annexe::Employeurs, [](const F_MUL& each) -> Ligne {
+            return {each.MU_RaisonSocial, FormateDate(each.MU_DebutPeriodeEmploi),
+                    FormateDate(each.MU_FinPeriodeEmploi), formatAmount(each.MU_MontantBrut)};
+        });
+    case ListeDeFiche::Permis:
+        return subRecords<F_PER>(dossier, Annexe::Permis, [](const F_PER& each) -> Ligne {
+            return {each.PE_Categorie, each.PE_No_Permis, FormateDate(each.PE_DateDObtention),
+                    each.PE_Permanent ? QString() : FormateDate(each.PE_DateDExpiration)};
+        });
+    case ListeDeFiche::Langues:
+        return subRecords<F_LANGUE_SALARIE>(
+            dossier, Annexe::Langues, [](const F_LANGUE_SALARIE& each) -> Ligne {
+                return {skill(0, each.TCC_CodeCompetence), TextePratiqueLangue(each.LA_Pratique)};
+            });
+    case ListeDeFiche::Diplomes:
+        return subRecords<F_DIP>(dossier, Annexe::Diplomes, [](const F_DIP& each) -> Ligne {
+            return {each.DI_Intitule, each.DI_Ecole, FormateDate(each.DI_DateObtention)};
+        });
+    case ListeDeFiche::Prevoyance:
+        return ownRecords<F_PREVOYANCESALARIE>(dossier, contract);
+    case ListeDeFiche::Competences:
+        return skills(dossier);
+    default:
+        return answers(dossier);
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,26 @@
+// What hangs on an employee, as lines of a few texts for his record sheet: children, other
+// employers, licences...
+#pragma once
+
+#include "core/payroll/documents/employee_dossier.h"
+
+#include <array>
+
+namespace ravo {
+
+enum class ListeDeFiche {
+    Enfants,
+    Employeurs,
+    Permis,
+    Langues,
+    Diplomes,
+    Prevoyance,
+    Competences,
+    Reponses,
+};
+
+using LigneDeFiche = std::array<QString, 4>;
+
+std::vector<LigneDeFiche> lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier);
+
+} // namespace ravo

@@ -1,0 +1,57 @@
+// The employer's salary certificates for the daily allowances: after an illness or a birth, and
+// after a work accident.
+#pragma once
+
+#include "core/datamodel/records/F_SALIV_B.h"
+#include "core/datamodel/records/F_SALIV_F.h"
+#include "core/payroll/documents/employee_document.h"
+
+namespace ravo {
+
+class PaieDesDocuments;
+
+class AttestationMaladie : public DocumentConserve<F_SALIV_B, GenreDocument::AttestationMaladie> {
+public:
+    using DocumentConserve::DocumentConserve;
+
+    // AM_TypePaie
+    enum TypePaie { Mensuelle = 0, ParBulletin = 1, ParBulletinLong = 2, Annuelle = 3 };
+    // AM_CerfaL
+    enum Formulaire { Ancien = 0, Detaille = 1, Courant = 2 };
+
+    void propose() override;
+    void calcule(bool nouveau) override;
+    void compacte() override;
+    DayNumber jusquAu() const override { return image.FM_.AM_Fin; }
+
+    // The three reference periods follow the last day of work and the kind of pay.
+    void proposePeriodes();
+    void proposeReference();
+
+private:
+    void commence();
+    void sumPayslips(const PaieDesDocuments& paie);
+};
+
+class AttestationAccident : public DocumentConserve<F_SALIV_F, GenreDocument::AttestationAccident> {
+public:
+    using DocumentConserve::DocumentConserve;
+
+    // AAT_TypePaie: how often he is paid, and so what the reference period is.
+    enum TypePaie { Mensuelle, Bimensuelle, Hebdomadaire, Trimestrielle, AuMois, Annuelle };
+
+    void propose() override;
+    void calcule(bool nouveau) override;
+    void compacte() override;
+    DayNumber jusquAu() const override { return image.AAT_.AAT_Fin; }
+
+    void proposeReference();
+
+private:
+    void commence();
+    Periode periodeParPaies(int nombre) const;
+    void sumReference(const PaieDesDocuments& paie);
+    void sumBackPay(const PaieDesDocuments& paie);
+};
+
+} // namespace ravo

@@ -1,0 +1,171 @@
+#include "core/payroll/documents/paid_items.h"
+#include "core/payroll/documents/salary_certificates.h"
+
+#include "core/datamodel/records/F_RIB.h"
+#include "core/runtime/system_record.h"
+
+namespace ravo {
+namespace {
+
+using enum ZoneDeDocument::Cotisations;
+
+constexpr ZoneDeDocument casGeneral{.element = 18, .cotisations = Montant};
+constexpr ZoneDeDocument casParticulier{.element = 19, .cotisations = Montant};
+constexpr ZoneDeDocument soumis{.element = 20, .cotisations = Base, .gains = false};
+constexpr ZoneDeDocument horsSoumis{
+    .ensemble = Declaration::Prevoyance, .element = 18, .cotisations = Montant, .gains = false};
+constexpr ZoneDeDocument cotisations{.element = 21, .cotisations = Montant, .gains = false};
+constexpr int elementBrutRetabli = 22;
+
+// The first day of the month of the day that many days before.
+DayNumber monthBefore(DayNumber day, int days)
+{
+    return DonneDebutDeMois(addDays(day, -days));
+}
+
+// Two of the three forms, and of the three reasons, have a line for what they call restored pay.
+bool isDetailed(int choice)
+{
+    return choice == 1 || choice == 2;
+}
+
+} // namespace
+
+const TPeriodeArret* dernierArret(const F_RENSSAL& fiche)
+{
+    const TPeriodeArret* latest = nullptr;
+    for (std::size_t rank = std::size(fiche.FP_Arret); rank-- > 0;) {
+        const TPeriodeArret& each = fiche.FP_Arret[rank];
+        if (each.Debut != 0 && (!latest || each.Debut > latest->Debut))
+            latest = &each;
+    }
+    return latest;
+}
+
+void AttestationMaladie::propose()
+{
+    auto& zones = image.FM_;
+    zones.AM_CerfaL = Courant;
+    zones.AM_MotifArret = 1;
+    if (const TPeriodeArret* arret = dernierArret(dossier.fiche())) {
+        zones.AM_DernierJour = addDays(arret->Debut, -1);
+        zones.AM_JourReprise = arret->Fin != 0 ? addDays(arret->Fin, 1) : DayNumber(0);
+    } else {
+        const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        zones.AM_DernierJour = month.debut;
+        zones.AM_JourReprise = month.fin;
+    }
+    if (zones.AM_JourReprise == 0)
+        zones.AM_JourReprise = addDays(zones.AM_DernierJour, 1);
+    proposePeriodes();
+}
+
+void AttestationMaladie::proposeReference()
+{
+    auto& zones = image.FM_;
+    zones.AM_Debut = monthBefore(zones.AM_Fin, zones.AM_TypePaie == Annuelle ? 360 : 70);
+}
+
+void AttestationMaladie::proposePeriodes()
+{
+    auto& zones = image.FM_;
+    zones.AM_Fin = addDays(DonneDebutDeMois(addDays(zones.AM_DernierJour, 1)), -1);
+    proposeReference();
+    zones.AM_FinCasG = zones.AM_FinCasP = zones.AM_Fin;
+    zones.AM_DebutCasG = monthBefore(zones.AM_Fin, 160);
+    zones.AM_DebutCasP = monthBefore(zones.AM_Fin, 360);
+}
+
+void AttestationMaladie::commence()
+{
+    const auto asked = image.FM_;
+    image = {};
+    fixeDate(DonneDateDeTravail());
+    auto& zones = image.FM_;
+    zones.AM_TypePaie = asked.AM_TypePaie;
+    zones.AM_DernierJour = asked.AM_DernierJour;
+    zones.AM_JourReprise = asked.AM_JourReprise;
+    zones.AM_Debut = zones.AM_DebutCas = asked.AM_Debut;
+    zones.AM_Fin = zones.AM_FinCas = asked.AM_Fin;
+    zones.AM_DebutCasG = asked.AM_DebutCasG;
+    zones.AM_FinCasG = asked.AM_FinCasG;
+    zones.AM_DebutCasP = asked.AM_DebutCasP;
+    zones.AM_FinCasP = asked.AM_FinCasP;
+    zones.AM_CerfaL = asked.AM_CerfaL;
+    zones.AM_MotifArret = asked.AM_MotifArret;
+    zones.AM_DateNaissanceEnfant = asked.AM_DateNaissanceEnfant;
+
+    signe(zones, dossier);
+    zones.AM_CodeContact = parametresSociete().PS_CodeContactResponsable;
+    if (zones.AM_TypePaie == Annuelle)
+        zones.AM_CasParticulier = zones.AM_Plus800H = 1;
+    else
+        zones.AM_CasGeneral = zones.AM_Plus200H = 1;
+    zones.AM_DebutSubrogation = addDays(zones.AM_DernierJour, 1);
+    if (zones.AM_JourReprise != 0)
+        zones.AM_FinSubrogation = addDays(zones.AM_JourReprise, -1);
+    if (const std::optional<F_RIB> banque = dossier.banqueEmployeur()) {
+        zones.AM_CodeBanque = banque->RI_CFONB_.CodeBanque;
+        zones.AM_CodeGuichet = banque->RI_CFONB_.CodeGuichet;
+        zones.AM_NoCompte = banque->RI_CFONB_.NumeroCompte;
+        zones.AM_Cle = banque->RI_CFONB_.Cle;
+        zones.AM_LibelleCompte = banque->RI_LibelleCompte;
+    }
+}
+
+void AttestationMaladie::calcule(bool nouveau)
+{
+    if (nouveau)
+        commence();
+    auto& zones = image.FM_;
+    zones.AM_ = {};
+    zones.Am_Regul5_ = {};
+    zones.AM_Regul6_ = {};
+    const PaieDesDocuments paie(dossier, std::min({zones.AM_Debut.get(), zones.AM_DebutCasG.get(),
+                                                   zones.AM_DebutCasP.get()}));
+    zones.AM_MontantGeneral =
+        paie.somme(casGeneral, paie.entre(zones.AM_DebutCasG, zones.AM_FinCasG));
+    zones.AM_MontantParticulier =
+        paie.somme(casParticulier, paie.entre(zones.AM_DebutCasP, zones.AM_FinCasP));
+    sumPayslips(paie);
+}
+
+// The most recent payslip, or month, is on the last line.
+void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
+{
+    const F_PAI& pai = parametresPaie();
+    auto& zones = image.FM_;
+    const bool perPayslip =
+        zones.AM_TypePaie == ParBulletin || zones.AM_TypePaie == ParBulletinLong;
+    const bool detailed = isDetailed(zones.AM_CerfaL);
+    const bool restored = detailed && isDetailed(zones.AM_MotifArret - 1);
+    const std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
+    const int lines = int(zones.AM_.size());
+    for (std::size_t rank = 0; rank < payslips.size(); ++rank) {
+        const BulletinDeDocument& bulletin = payslips[rank];
+        const int back =
+            perPayslip ? int(payslips.size() - rank) : MoisEcart(bulletin.HA_Date, zones.AM_Fin);
+        if (back > lines)
+            continue;
+        auto& line = zones.AM_[lines - back];
+        if (line.PeriodeDebut == 0)
+            line.PeriodeDebut = bulletin.HA_DebutPaiement;
+        line.PeriodeFin = bulletin.HA_FinPaiement;
+        line.NbHReelles += paie.cumul(pai.PP_EA_MALADIE_NbHReelles, bulletin);
+        line.NbHComplet += paie.cumul(pai.PP_EA_MALADIE_NbHComplet, bulletin);
+        line.MontantSoumis += paie.somme(soumis, bulletin);
+        if (restored)
+            line.MontantSoumis -= paie.somme(horsSoumis, bulletin);
+        if (!detailed)
+            line.MontantCot += paie.somme(cotisations, bulletin);
+        line.SalBrutRetabli += paie.somme(
+            {.element = elementBrutRetabli, .cotisations = restored ? Montant : Aucune}, bulletin);
+    }
+}
+
+void AttestationMaladie::compacte()
+{
+    closeUp(image.FM_.AM_, [](const auto& line) { return line.PeriodeDebut == 0; });
+}
+
+} // namespace ravo

@@ -1,0 +1,281 @@
+#include "core/payroll/documents/unemployment_certificate.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/helpers/roundings.h"
+#include "core/payroll/documents/paid_items.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/system_record.h"
+
+namespace ravo {
+namespace {
+
+using ZonesChomage = F_SALIV_A::T_FA_;
+using enum ZoneDeDocument::Cotisations;
+
+constexpr ZoneDeDocument salaireBrut{.element = 0, .cotisations = ValeurBase};
+constexpr ZoneDeDocument precompte{.element = 1, .cotisations = Montant};
+constexpr int premierElementDePrime = 13;
+constexpr Byte premierNonCadre = 2;
+
+struct ZoneDuDernierMois {
+    Real ZonesChomage::*zone;
+    Declaration ensemble;
+    int element;
+};
+
+constexpr ZoneDuDernierMois dernierMois[] = {
+    {&ZonesChomage::MontantAssedic, Declaration::Divers, 1},
+    {&ZonesChomage::SalairesBruts, Declaration::Divers, 2},
+    {&ZonesChomage::Indem_Preavis, Declaration::Divers, 3},
+    {&ZonesChomage::Indem_CongesPayes, Declaration::Divers, 4},
+    {&ZonesChomage::Total_IndemRupture, Declaration::Divers, 5},
+    {&ZonesChomage::Indem_LegalLicenciement, Declaration::Divers, 6},
+    {&ZonesChomage::Indem_RuptureCNE, Declaration::Divers, 7},
+    {&ZonesChomage::Indem_FinCDD, Declaration::Divers, 8},
+    {&ZonesChomage::Indem_finMission, Declaration::Divers, 9},
+    {&ZonesChomage::Indem_DepartRetraite, Declaration::Divers, 10},
+    {&ZonesChomage::Indem_SpecialLic, Declaration::Divers, 11},
+    {&ZonesChomage::Indem_JournalistePNav, Declaration::Divers, 12},
+    {&ZonesChomage::IndSinistre, Declaration::Divers2, 24},
+    {&ZonesChomage::IndSpecifLic, Declaration::Divers2, 25},
+    {&ZonesChomage::IndApprenti, Declaration::Divers2, 26},
+    {&ZonesChomage::AutresLegales, Declaration::Divers2, 27},
+    {&ZonesChomage::IndConventionnelles, Declaration::Divers2, 28},
+    {&ZonesChomage::IndTransactionnelles, Declaration::Divers2, 29},
+    {&ZonesChomage::IndemniteSpecifDeRuptConv, Declaration::Divers2, 30},
+};
+
+constexpr Real ZonesChomage::*indemnitesLegales[] = {
+    &ZonesChomage::Indem_LegalLicenciement,
+    &ZonesChomage::Indem_RuptureCNE,
+    &ZonesChomage::Indem_FinCDD,
+    &ZonesChomage::Indem_finMission,
+    &ZonesChomage::Indem_DepartRetraite,
+    &ZonesChomage::Indem_SpecialLic,
+    &ZonesChomage::Indem_JournalistePNav,
+    &ZonesChomage::IndSpecifLic,
+    &ZonesChomage::IndSinistre,
+    &ZonesChomage::IndApprenti,
+    &ZonesChomage::AutresLegales,
+    &ZonesChomage::IndemniteSpecifDeRuptConv,
+};
+
+// Some payslips were kept in the other currency.
+bool isConverted(const BulletinDeDocument& bulletin)
+{
+    constexpr Byte enMonnaieEquivalence = 1 << 1;
+    return bulletin.HA_FlagsBulletin & enMonnaieEquivalence;
+}
+
+double converted(const BulletinDeDocument& bulletin, double amount)
+{
+    return isConverted(bulletin) ? ConvertitEnMonnaieEquivalence(amount) : amount;
+}
+
+QString currencyOf(const BulletinDeDocument& bulletin)
+{
+    return isConverted(bulletin) ? parametresPaie().PP_MonnaieEquivalence.Code.text()
+                                 : bulletin.HA_Devise.text();
+}
+
+// Those of the month that he left in, up to the one that covers his last day.
+std::vector<BulletinDeDocument> payslipsOfLastMonth(const PaieDesDocuments& paie,
+                                                    DayNumber dernierJour)
+{
+    std::vector<BulletinDeDocument> month =
+        paie.entre(DonneDebutDeMois(dernierJour), DonneFinDeMois(dernierJour));
+    const auto last = std::ranges::find_if(
+        month, [=](const BulletinDeDocument& each) { return each.HA_Date >= dernierJour; });
+    if (last != month.end())
+        std::erase_if(month, [date = last->HA_Date](const BulletinDeDocument& each) {
+            return each.HA_Date > date;
+        });
+    return month;
+}
+
+} // namespace
+
+void AttestationChomage::propose()
+{
+    const F_RENSSAL& fiche = dossier.fiche();
+    Day& dernierJour = image.FA_.DernierJour;
+    dernierJour = fiche.FP_Societe_.DernierJTravEtPaye;
+    if (dernierJour == 0)
+        dernierJour = fiche.FP_Salaire_.FinPeriodePaie;
+    if (dernierJour == 0)
+        dernierJour = DonneDateDeTravail();
+}
+
+void AttestationChomage::commence()
+{
+    const Day dernierJour = image.FA_.DernierJour;
+    image = {};
+    fixeDate(DonneDateDeTravail());
+    SocieteCourante->DonnePAI().Charge();
+    const F_PAI& pai = parametresPaie();
+    const F_PSC& societe = parametresSociete();
+    const F_RENSSAL& fiche = dossier.fiche();
+    ZonesChomage& zones = image.FA_;
+    zones.DernierJour = dernierJour;
+    signe(zones, dossier);
+    zones.CodeContact = societe.PS_CodeContactResponsable;
+    zones.NoOrdre = pai.PP_DerNoOrdreAssedic + 1;
+    zones.Effectif3112 = societe.PS_Effectif3112;
+    zones.FormeJuridique = societe.PS_FormeJuridique;
+    for (std::size_t line = 0; line < zones.Primes_.size(); ++line)
+        zones.Primes_[line].Nature = pai.PP_EA_ASSEDIC_PrimesIndem[line];
+    zones.DateNotification = fiche.FP_DateNotificationRupture;
+    if (fiche.FP_TypeReaEtPaiementPreavis == 0)
+        zones.Preavis_ = {fiche.FP_DateDebutTypeDePreavis, fiche.FP_DateFinTypeDePreavis};
+    zones.AlsaceMoselle = fiche.FP_AlsaceMoselle;
+    zones.StatutCadre = fiche.FP_DAS_.CategProfessionnelle < premierNonCadre;
+}
+
+void AttestationChomage::clearAmounts()
+{
+    ZonesChomage& zones = image.FA_;
+    const QString currency = parametresPaie().PP_MonnaieTenuePaie.Code;
+    zones.Sal_12mois_ = {};
+    zones.DernierMois_ = {};
+    zones.Nb_JoursOuvrables = 0;
+    for (const ZoneDuDernierMois& each : dernierMois)
+        zones.*each.zone = 0;
+    for (auto& line : zones.Primes_)
+        line = {line.Nature};
+    zones.TabPeriodesDevise.fill(currency);
+    zones.PrimesInfosDevise.fill(currency);
+}
+
+void AttestationChomage::calcule(bool nouveau)
+{
+    if (nouveau)
+        commence();
+    clearAmounts();
+    ZonesChomage& zones = image.FA_;
+    const auto& presence = dossier.fiche().FP_Societe_;
+    const DayNumber dernierJour = zones.DernierJour;
+    const DayNumber previousEnd = addDays(DonneDebutDeMois(dernierJour), -1);
+    const bool wholeMonth = dernierJour == DonneFinDeMois(dernierJour);
+    const DayNumber start =
+        std::max(DonneDebutDeMois(addDays(previousEnd, -360)), presence.DateDEmbauche.get());
+    const PaieDesDocuments paie(dossier, start);
+
+    DayNumber end = wholeMonth ? dernierJour : previousEnd;
+    if (presence.DateDepart != 0)
+        end = std::min(end, DonneFinDeMois(presence.DateDepart));
+    sumTwelveMonths(paie, end);
+
+    const std::vector<BulletinDeDocument> lastMonth = payslipsOfLastMonth(paie, dernierJour);
+    sumLastMonth(paie, lastMonth);
+    sumBonuses(paie, lastMonth.empty() ? previousEnd : lastMonth.back().HA_Date.get());
+    // A whole month is the last of the twelve.
+    if (wholeMonth) {
+        zones.DernierMois_ = {};
+        zones.SalairesBruts = zones.MontantAssedic = 0;
+    }
+}
+
+void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin)
+{
+    const F_PAI& pai = parametresPaie();
+    ZonesChomage& zones = image.FA_;
+    const int months = int(zones.Sal_12mois_.size());
+    for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
+        const int rank = months - MoisEcart(bulletin.HA_Date, fin);
+        if (rank < 0)
+            continue;
+        auto& line = zones.Sal_12mois_[rank];
+        if (line.PeriodeDebut == 0)
+            line.PeriodeDebut = bulletin.HA_DebutPaiement;
+        line.PeriodeFin = bulletin.HA_FinPaiement;
+        line.DatePaie = bulletin.HA_DatePaiement;
+        line.NbHeuresTrav += paie.cumul(pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
+        line.NbJours += paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin);
+        line.SalaireBrut += converted(bulletin, paie.somme(salaireBrut, bulletin));
+        line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));
+        zones.TabPeriodesDevise[rank] = currencyOf(bulletin);
+    }
+}
+
+void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
+                                      const std::vector<BulletinDeDocument>& bulletins)
+{
+    ZonesChomage& zones = image.FA_;
+    auto& month = zones.DernierMois_;
+    if (bulletins.empty()) {
+        month.Debut = std::max(DonneDebutDeMois(zones.DernierJour),
+                               dossier.fiche().FP_Societe_.DateDEmbauche.get());
+        month.Fin = zones.DernierJour;
+        month.Paie = dossier.fiche().FP_Salaire_.DateDePaie;
+    } else {
+        month.Debut = bulletins.front().HA_DebutPaiement;
+        month.Fin = bulletins.back().HA_FinPaiement;
+        month.Paie = bulletins.back().HA_DatePaiement;
+    }
+    for (const BulletinDeDocument& bulletin : bulletins)
+        month.NbHTrav += paie.cumul(parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
+
+    for (const ZoneDuDernierMois& each : dernierMois)
+        zones.*each.zone =
+            paie.somme({.ensemble = each.ensemble, .element = each.element, .cotisations = Montant},
+                       bulletins);
+    double legal = 0;
+    for (const auto zone : indemnitesLegales)
+        legal += zones.*zone;
+    zones.Total_Indem_LegalOblig = legal;
+    zones.TOTAL_BMoinsC = zones.Total_IndemRupture - legal;
+}
+
+void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, DayNumber fin)
+{
+    ZonesChomage& zones = image.FA_;
+    for (std::size_t rank = 0; rank < zones.Primes_.size(); ++rank) {
+        auto& line = zones.Primes_[rank];
+        for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
+            const double amount =
+                paie.somme({.element = premierElementDePrime + int(rank)}, bulletin);
+            if (amount == 0)
+                continue;
+            if (line.Debut == 0)
+                line.Debut = bulletin.HA_DebutPaiement;
+            line.Fin = bulletin.HA_FinPaiement;
+            line.DatePaie = bulletin.HA_DatePaiement;
+            line.Montant += converted(bulletin, amount);
+            zones.PrimesInfosDevise[rank] = currencyOf(bulletin);
+        }
+    }
+}
+
+void AttestationChomage::compacte()
+{
+    closeUp(image.FA_.Sal_12mois_, [](const auto& line) { return line.PeriodeDebut == 0; });
+    closeUp(image.FA_.Primes_, [](const auto& line) { return line.Montant == 0; });
+}
+
+int AttestationChomage::numeroSuivant() const
+{
+    SocieteCourante->DonnePAI().Charge();
+    const int last = parametresPaie().PP_DerNoOrdreAssedic;
+    return last >= image.FA_.NoOrdre ? last + 1 : 0;
+}
+
+bool AttestationChomage::enregistre()
+{
+    Transaction transaction;
+    if (!DocumentConserve::enregistre())
+        return false;
+    Class_PAI& pai = SocieteCourante->DonnePAI();
+    pai.Charge();
+    const int before = pai->PP_DerNoOrdreAssedic;
+    if (before < image.FA_.NoOrdre) {
+        pai->PP_DerNoOrdreAssedic = image.FA_.NoOrdre;
+        if (!pai.Sauve() || !transaction.commit()) {
+            pai->PP_DerNoOrdreAssedic = before;
+            return false;
+        }
+        return true;
+    }
+    return transaction.commit();
+}
+
+} // namespace ravo

@@ -1,0 +1,36 @@
+// The employer's certificate for the unemployment insurance: the last twelve months' pay, the last
+// month, the bonuses and the indemnities of the departure.
+#pragma once
+
+#include "core/datamodel/records/F_SALIV_A.h"
+#include "core/payroll/documents/employee_document.h"
+
+namespace ravo {
+
+class PaieDesDocuments;
+struct BulletinDeDocument;
+
+class AttestationChomage : public DocumentConserve<F_SALIV_A, GenreDocument::FicheAssedic> {
+public:
+    using DocumentConserve::DocumentConserve;
+
+    void propose() override;
+    void calcule(bool nouveau) override;
+    void compacte() override;
+    // Its number becomes the company's last one, unless that is beyond it already.
+    bool enregistre() override;
+    DayNumber jusquAu() const override { return image.FA_.DernierJour; }
+
+    // The company's next number when this one is taken; 0 when it is free.
+    int numeroSuivant() const;
+
+private:
+    void commence();
+    void clearAmounts();
+    void sumTwelveMonths(const PaieDesDocuments& paie, DayNumber fin);
+    void sumLastMonth(const PaieDesDocuments& paie,
+                      const std::vector<BulletinDeDocument>& bulletins);
+    void sumBonuses(const PaieDesDocuments& paie, DayNumber fin);
+};
+
+} // namespace ravo

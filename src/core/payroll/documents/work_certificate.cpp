@@ -1,0 +1,78 @@
+#include "core/payroll/documents/work_certificate.h"
+
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_HST_AFFECTATION.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/system_record.h"
+
+namespace ravo {
+namespace {
+
+constexpr int tableCivilites = 22;
+
+} // namespace
+
+void CertificatDeTravail::calcule(bool /*nouveau*/)
+{
+    const F_RENSSAL& fiche = dossier.fiche();
+    const auto& identite = fiche.FP_Identite_;
+    image = {};
+    image.date = DonneDateDeTravail();
+    signe(image, dossier);
+    image.CodeContact = parametresSociete().PS_CodeContactResponsable;
+    image.entree = fiche.FP_Societe_.DateDEmbauche;
+    image.sortie = fiche.FP_Societe_.DateDepart != 0 ? fiche.FP_Societe_.DateDepart
+                                                     : fiche.FP_Salaire_.FinPeriodePaie;
+    image.salarie = QStringList{LibelleCodeTable(tableCivilites, identite.Civilite + 1),
+                                identite.Nom, identite.Prenom}
+                        .join(' ')
+                        .simplified() +
+                    ',';
+    const std::vector<PeriodeEmploi> held = periods();
+    const std::size_t shown = std::min(held.size(), periodesAuPlus);
+    std::ranges::copy(std::span(held).last(shown), image.periodes.begin());
+}
+
+// A history record holds what was true until its date. The dates of entry into a post and of exit
+// from it count where they leave a gap.
+std::vector<CertificatDeTravail::PeriodeEmploi> CertificatDeTravail::periods()
+{
+    constexpr int kind = TypeHistorique::Affectation;
+    std::vector<PeriodeEmploi> held;
+    DayNumber start = image.entree;
+    DayNumber left = 0;
+    const auto add = [&](const TAffectation& post, DayNumber end) {
+        DayNumber from = start;
+        const bool gap = left != 0 && post.DateEntree > left;
+        if (gap) {
+            from = post.DateEntree;
+            left = 0;
+        }
+        DayNumber to = end;
+        if (post.DateSortie != 0 && post.DateSortie >= from && post.DateSortie <= end)
+            to = left = post.DateSortie;
+        start = addDays(end, 1);
+        if (to < from)
+            return;
+        if (!held.empty() && !gap && held.back().emploi == post.EmploiOccupe)
+            held.back().fin = to;
+        else
+            held.push_back({from, to, post.EmploiOccupe});
+    };
+
+    const ShortString<10>& matricule = dossier.fiche().SA_Matricule;
+    const RecordFile file = HST_PrepareCle(dossier, kind, matricule, Jour31Decembre1979);
+    if (file) {
+        for (const F_HST_AFFECTATION& past : recordsFromKey(file.as<F_HST_AFFECTATION>(), 1)) {
+            if (past.SA_Matricule != matricule || past.ZR_AO_Entite != kind)
+                break;
+            // A change on the day of the hiring corrects it.
+            if (past.AO_Date > image.entree && past.AO_Date < image.sortie)
+                add(past.AO_affectation_, past.AO_Date);
+        }
+    }
+    add(dossier.fiche().FP_Affectation_, image.sortie);
+    return held;
+}
+
+} // namespace ravo

@@ -1,0 +1,42 @@
+// The certificate of the posts that an employee held. It is not kept: his history is.
+#pragma once
+
+#include "core/payroll/documents/employee_document.h"
+
+namespace ravo {
+
+class CertificatDeTravail : public DocumentSalarie {
+public:
+    using DocumentSalarie::DocumentSalarie;
+
+    static constexpr std::size_t periodesAuPlus = 7;
+
+    struct PeriodeEmploi {
+        Day debut;
+        Day fin;
+        ShortString<30> emploi;
+    };
+    struct Image {
+        Day date;
+        ShortString<30> NomSoussigne;
+        ShortString<20> PrenomSoussigne;
+        ShortString<40> QualiteSoussigne;
+        ShortString<26> LieuAttestation;
+        ShortString<10> CodeContact;
+        Day entree;
+        Day sortie;
+        ShortString<100> salarie; // "Mme DURAND Marie,"
+        std::array<PeriodeEmploi, periodesAuPlus> periodes;
+
+        bool operator==(const Image& other) const { return sameBytes(*this, other); }
+    };
+    Image image{};
+
+    void calcule(bool nouveau) override;
+    DayNumber date() const override { return image.date; }
+
+private:
+    std::vector<PeriodeEmploi> periods();
+};
+
+} // namespace ravo

@@ -1,0 +1,280 @@
+#include "core/payroll/employees/bank_details.h"
+
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/owner_files.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/text.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupLength = 4;
+constexpr int ibanLength = 34;
+constexpr int firstHalfLength = decltype(TRib::Code_Banque)::capacity;
+constexpr int messageBicAutrePays = 458;
+constexpr int messageSaisirBic = 465;
+
+bool isGroupZone(int zone)
+{
+    return zone >= ZoneBancaire::PremierGroupe && zone <= ZoneBancaire::DernierGroupe;
+}
+
+void clearAccountTexts(TRib& rib)
+{
+    rib.Code_Banque.clear();
+    rib.Code_Guichet.clear();
+    rib.NoCompte.clear();
+    rib.Cle.clear();
+}
+
+void padWithZeros(ValueRef value)
+{
+    const QString text = value.text().trimmed();
+    if (!text.isEmpty())
+        value.setText(text.rightJustified(value.capacity(), u'0'));
+}
+
+} // namespace
+
+QString cleIBAN(const QString& pays, const QString& compte)
+{
+    if (pays.isEmpty())
+        return {};
+    int remainder = 0;
+    for (const QChar character : (compte + pays + "00").toUpper()) {
+        const char16_t code = character.unicode();
+        if (code >= u'0' && code <= u'9')
+            remainder = (remainder * 10 + code - u'0') % 97;
+        else if (code >= u'A' && code <= u'Z')
+            remainder = (remainder * 100 + code - u'A' + 10) % 97;
+        else
+            return {};
+    }
+    return zeroPadded(98 - remainder, 2);
+}
+
+TIBANClass::TIBANClass(TRib& rib, TRibCFONB& cfonb, int messageCle)
+    : rib_(&rib), cfonb_(&cfonb), messageCle_(messageCle)
+{
+}
+
+void TIBANClass::Rattache(TRib* rib, TRibCFONB* cfonb)
+{
+    rib_ = rib ? rib : rib_;
+    cfonb_ = cfonb ? cfonb : cfonb_;
+}
+
+ValueRef TIBANClass::DonneZone(int zone)
+{
+    using namespace ZoneBancaire;
+    switch (zone) {
+    case CodeBanque:
+        return cfonb_->CodeBanque;
+    case CodeGuichet:
+        return cfonb_->CodeGuichet;
+    case NumeroCompte:
+        return cfonb_->NumeroCompte;
+    case CleRib:
+        return cfonb_->Cle;
+    case IbanFormate:
+        return ibanFormate_;
+    case Format:
+        return rib_->Format;
+    case Bic:
+        return rib_->Bic;
+    case Pays:
+        return rib_->CodePays;
+    default:
+        return isGroupZone(zone) ? ValueRef(groupes_[zone - PremierGroupe]) : ValueRef();
+    }
+}
+
+QString TIBANClass::storedIBAN() const
+{
+    return rib_->Code_Banque.text() + rib_->Code_Guichet.text();
+}
+
+void TIBANClass::FixeIBANTexte(const QString& iban)
+{
+    const QString packed = QString(iban).remove(u' ');
+    rib_->Code_Banque = packed;
+    rib_->Code_Guichet = packed.mid(firstHalfLength);
+}
+
+void TIBANClass::ChargeCodePays(FileOwner& owner)
+{
+    const File<F_TAB> tables = ownerFile<F_TAB>(owner);
+    const bool known = TABLE_ChercheCode(tables, TypeTable::Pays, rib_->CodePays);
+    codePays_ = known ? tables->TA_CodeISO2.text() : QString();
+}
+
+bool TIBANClass::hasAccountNumber() const
+{
+    return !cfonb_->CodeBanque.isBlank() && !cfonb_->CodeGuichet.isBlank() &&
+           !cfonb_->NumeroCompte.isBlank();
+}
+
+void TIBANClass::DecomposeIBAN()
+{
+    QString head;
+    QString account;
+    if (DonneFormatIBAN()) {
+        head = storedIBAN().left(groupLength);
+        account = storedIBAN().mid(groupLength);
+    } else {
+        // What is left of an IBAN from before a change of format says nothing of this RIB.
+        if (rib_->Code_Banque.size() == firstHalfLength)
+            clearAccountTexts(*rib_);
+        account = cfonb_->CodeBanque.text() + cfonb_->CodeGuichet.text() +
+                  cfonb_->NumeroCompte.text() + cfonb_->Cle.text();
+        if (hasAccountNumber())
+            head = codePays_ + cleIBAN(codePays_, account);
+    }
+
+    groupes_[0] = head;
+    for (int index = 1; index < groupCount; ++index)
+        groupes_[index] = account.mid((index - 1) * groupLength, groupLength);
+    ibanFormate_ = DonneIBANFormate();
+}
+
+void TIBANClass::RecomposeIBAN(bool versIBAN)
+{
+    if (versIBAN && !DonneFormatIBAN())
+        FixeIBANTexte(DonneIBAN());
+    else if (!versIBAN && DonneFormatIBAN())
+        clearAccountTexts(*rib_);
+}
+
+QString TIBANClass::DonneIBANFormate() const
+{
+    if (!DonneFormatIBAN() && groupes_[0].size() < groupLength)
+        return {};
+    QStringList groups;
+    for (const auto& groupe : groupes_) {
+        if (!groupe.isEmpty())
+            groups << groupe;
+    }
+    return groups.join(u' ');
+}
+
+QString TIBANClass::DonneIBAN() const
+{
+    return DonneIBANFormate().remove(u' ');
+}
+
+QString TIBANClass::DonneCleIBAN() const
+{
+    QString account;
+    for (int index = 1; index < groupCount; ++index)
+        account += group(index);
+    return cleIBAN(codePays_, account);
+}
+
+bool TIBANClass::CleIBANCorrecte() const
+{
+    if (!DonneFormatIBAN() || DonneIBAN().isEmpty())
+        return true;
+    // The IBAN's own country counts too: it is part of what the digits protect.
+    const QString pays = codePays_.isEmpty() ? group(0).left(2) : codePays_;
+    const QString cle = cleIBAN(pays, DonneIBAN().mid(groupLength));
+    return !cle.isEmpty() && group(0).toUpper() == pays.toUpper() + cle;
+}
+
+TIBANClass::Controle TIBANClass::ControleCleIBAN() const
+{
+    if (CleIBANCorrecte())
+        return Controle::Correct;
+    const int answer = MAIN_AfficheMessage(Boite::Avertissement, messageCle_);
+    return answer == Reponse::Annuler ? Controle::Annule : Controle::Conserve;
+}
+
+void TIBANClass::PlaceZone(int zone, const QString& texte)
+{
+    if (zone <= ZoneBancaire::CleRib) {
+        DonneZone(zone).setText(texte);
+    } else if (isGroupZone(zone)) {
+        const int start = (zone - ZoneBancaire::PremierGroupe) * groupLength;
+        QString iban = storedIBAN();
+        FixeIBANTexte(iban.replace(std::min<qsizetype>(start, iban.size()), groupLength,
+                                   texte.left(groupLength).toUpper())
+                          .left(ibanLength));
+    }
+}
+
+void TIBANClass::ChangeZone(int zone, const QString& texte)
+{
+    PlaceZone(zone, texte);
+    DecomposeIBAN();
+}
+
+Answer TIBANClass::displayState(int zone)
+{
+    DecomposeIBAN();
+    if (!isGroupZone(zone))
+        return Answer::Yes;
+    const int index = zone - ZoneBancaire::PremierGroupe;
+    const bool reachable = index == 0 || groupes_[index - 1].size() == groupLength;
+    return DonneFormatIBAN() && reachable ? Answer::Yes : Answer::Disabled;
+}
+
+Answer TIBANClass::ControleZoneIBAN(FieldCall& call)
+{
+    const int zone = call.field.CodeChamp;
+    if (call.displaying())
+        return displayState(zone);
+    if (!call.validating())
+        return Answer::Yes;
+
+    if (zone < ZoneBancaire::CleRib)
+        padWithZeros(call.value);
+    if (isGroupZone(zone)) {
+        if (displayState(zone) == Answer::Disabled)
+            return DonneFormatIBAN() && !call.value.text().isEmpty() ? Answer::No
+                                                                     : Answer::YesRedisplay;
+        // A short group would shift all those that follow.
+        const int next = zone - ZoneBancaire::PremierGroupe + 1;
+        if (next < groupCount && !groupes_[next].isEmpty() &&
+            call.value.text().remove(u' ').size() < groupLength)
+            return Answer::No;
+        call.value.setText(call.value.text().toUpper());
+    }
+    ChangeZone(zone, call.value.text());
+    return Answer::YesRedisplay;
+}
+
+Answer TIBANClass::GereChampRIB(FieldCall& call)
+{
+    if (call.displaying())
+        return displayState(call.field.CodeChamp);
+
+    const bool fillsIn = call.entering() && call.value.text().isEmpty();
+    if (!call.validating() && !(fillsIn && hasAccountNumber()))
+        return Answer::Yes;
+
+    if (hasAccountNumber()) {
+        padWithZeros(call.value);
+        TRibCFONB checked = *cfonb_;
+        checked.Cle = call.value.text();
+        ControleRib(checked, fillsIn, !fillsIn);
+        call.value.setText(checked.Cle.text());
+    }
+    ChangeZone(ZoneBancaire::CleRib, call.value.text());
+    return Answer::YesRedisplay;
+}
+
+bool ControleCoherenceIBAN(const TIBANClass& compte, const QString& bic)
+{
+    if (!compte.DonneFormatIBAN())
+        return true;
+    if (isBlank(bic))
+        return MAIN_AfficheMessage(Boite::Question, messageSaisirBic) != Reponse::Oui;
+    const QString pays =
+        compte.codePays().isEmpty() ? compte.DonneIBAN().left(2) : compte.codePays();
+    if (bic.mid(4, 2).compare(pays, Qt::CaseInsensitive) == 0)
+        return true;
+    MAIN_AfficheMessage(Boite::Information, messageBicAutrePays);
+    return false;
+}
+
+} // namespace ravo

@@ -1,0 +1,57 @@
+// The dates of the personnel record: the order that they keep, and what follows from each. Nothing
+// here speaks to the user.
+#pragma once
+
+#include "core/runtime/stored_types.h"
+
+#include <optional>
+#include <vector>
+
+namespace ravo {
+
+struct F_RENSSAL;
+
+struct DateHorsOrdre {
+    enum Sens { TropTot = 913, TropTard = 914 }; // the numbers of their messages
+
+    Sens sens;
+    DayNumber borne;
+};
+
+// An empty date is always in order, and so is any date against an empty bound.
+std::optional<DateHorsOrdre> controleOrdreDate(DayNumber date, DayNumber earliest,
+                                               DayNumber latest = 0);
+
+// It points into the record that it was made for.
+struct RegleDate {
+    Day* date = nullptr;
+    const Day* apres = nullptr;       // it cannot precede this one
+    bool suit = false;                // nor be given without it
+    const Day* avant = nullptr;       // it cannot follow this one
+    std::vector<Day*> emporte = {};   // these are cleared with it
+    ShortString<10>* motif = nullptr; // and so is this
+    Real4* anciennete = nullptr;      // the months that are counted from it
+    bool applicable = true;
+
+    // Whether he can have this date at all, as his record stands.
+    bool ouverte() const { return applicable && !(suit && *apres == 0); }
+    std::optional<DateHorsOrdre> controle(DayNumber jour) const;
+    // The seniority stays, since it may have been given by hand.
+    void pose(DayNumber jour) const;
+    void recalculeAnciennete() const;
+};
+
+// `date` is a member of `fiche`. Most dates are bound by nothing.
+RegleDate regleDeDate(F_RENSSAL& fiche, Day& date);
+
+// Another hiring date starts another stay: his departure goes.
+void poseDateDEmbauche(F_RENSSAL& fiche, DayNumber embauche);
+// With the company's choice of whether leavers are deleted.
+void poseDateDeDepart(F_RENSSAL& fiche, DayNumber depart);
+// Makes his departure end his establishment, contract, post and declaration periods. False when one
+// of them has no start or starts later, and was left alone.
+bool reporteDateDeDepart(F_RENSSAL& fiche);
+
+bool serviceNationalEffectue(const F_RENSSAL& fiche);
+
+} // namespace ravo

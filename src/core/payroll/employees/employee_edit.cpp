@@ -1,0 +1,274 @@
+// Reading, preparing and writing an employee. His checks are in employee_checks.cpp.
+#include "core/payroll/employees/employee_edit.h"
+
+#include "core/database/audit/audit_trail.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/links/contact_copies.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/payroll/calculation/model_application.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/owner_files.h"
+#include "core/runtime/text.h"
+
+#include <QScopeGuard>
+#include <QScopedValueRollback>
+
+namespace ravo {
+namespace {
+
+constexpr int contactInterne = 0;
+
+bool changesContacts(const F_RENSSAL& avant, const F_RENSSAL& apres)
+{
+    return avant.FP_Identite_.Civilite != apres.FP_Identite_.Civilite ||
+           avant.FP_Identite_.Nom != apres.FP_Identite_.Nom ||
+           avant.FP_Identite_.Prenom != apres.FP_Identite_.Prenom ||
+           avant.FP_Affectation_.EmploiOccupe != apres.FP_Affectation_.EmploiOccupe;
+}
+
+bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
+{
+    for (F_CONTACT& contact : records(contacts, 1)) {
+        if (contact.CNT_TypeContact != contactInterne || contact.SA_Matricule != fiche.SA_Matricule)
+            continue;
+        const F_CONTACT avant = contact;
+        contact.CNT_Civilite = fiche.FP_Identite_.Civilite;
+        contact.CNT_Nom = fiche.FP_Identite_.Nom;
+        contact.CNT_Prenom = fiche.FP_Identite_.Prenom;
+        if (!written(SMODIFIER(contacts)) || !CONTACT_G_PropageContact(avant, contact))
+            return false;
+    }
+    return true;
+}
+
+// The audit trail takes only these classes of change, for the guard's lifetime.
+[[nodiscard]] auto auditOnly(int classes)
+{
+    SUIVI_FixeMasque(0, classes);
+    return qScopeGuard([] { SUIVI_FixeMasque(0, toutesClassesSuivi); });
+}
+
+} // namespace
+
+SaisieSalarie::SaisieSalarie(FileOwner& owner)
+    : fiche(owner.temporaries().add<F_RENSSAL>()), owner_(owner), set_(employeeSet(owner)),
+      salarie_(ownerFile<F_SAL>(owner)), stockee_(set_.add<F_RENSSAL>())
+{
+}
+
+// --- Reading
+
+void SaisieSalarie::commence(int copieDe)
+{
+    creation_ = true;
+    valeurs = {};
+    SAL_G_DefautsSalarie(owner_, fiche);
+    if (copieDe != 0 && LIRE_SAL(set_, copieDe, LireSal::Fiche | LireSal::Cumuls)) {
+        SAL_G_CopieModele(*stockee_, fiche);
+        valeurs.salaire =
+            litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type).salaire;
+    }
+    valeurs.periodesPayees = Operand::ofValue(1);
+    LIRE_SAL(set_, 0, LireSal::Tout);
+    *stockee_ = fiche;
+    propose_ = {fiche.FP_Salaire_.Type, valeurs.salaire.HoraireBase, valeurs.horaireReference};
+    prendPourLu();
+}
+
+bool SaisieSalarie::charge()
+{
+    const int numero = salarie_->SA_No_Salarie;
+    const bool read = LIRE_SAL(set_, numero, LireSal::Tout) && numero != 0;
+    termine();
+    return read;
+}
+
+void SaisieSalarie::prendPourLu()
+{
+    lue = fiche;
+    valeursLues = valeurs;
+    tentative_.reset();
+    situation_.reset();
+}
+
+bool SaisieSalarie::modifiee() const
+{
+    return fiche != lue || valeurs.saisies() || brutCongesModifie();
+}
+
+void SaisieSalarie::changeEmbauche(DayNumber date)
+{
+    if (creation_ && fiche.FP_Societe_.DateDEmbauche == 0) {
+        const ShortString<10>& duModele = lue.FP_Etab_.TypeDEntree;
+        fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
+    }
+    poseDateDEmbauche(fiche, date);
+    if (creation_)
+        poseDatesDEmbauche(fiche, date);
+}
+
+void SaisieSalarie::changeModele(const F_BMOD& modele)
+{
+    fiche.FP_Salaire_.BulletinModele = modele.BM_Code;
+    if (!creation_)
+        return;
+    const auto propose = [](auto& valeur, auto& proposee, const auto& duModele) {
+        if (valeur == proposee)
+            valeur = proposee = duModele;
+    };
+    // Under a type that has its pay in another cumul, the pay that was typed would be dropped.
+    const int cumul = cumulDuSalaire(fiche.FP_Salaire_.Type);
+    const bool paid = cumul != 0 && valeurs.operande(cumul)->isEntered();
+    if (!paid || cumulDuSalaire(modele.BM_Type) == cumul)
+        propose(fiche.FP_Salaire_.Type, propose_.type, modele.BM_Type);
+    propose(valeurs.salaire.HoraireBase, propose_.horaire, modele.BM_HoraireStandard);
+    propose(valeurs.horaireReference, propose_.horaireReference, modele.BM_HoraireStandard);
+}
+
+// --- Preparing
+
+bool SaisieSalarie::recalculFacultatif() const
+{
+    const auto& paie = fiche.FP_Salaire_;
+    return paie.EtaPaie == EtatPaie::ACloturer && etatDePaieAttendu(fiche) == EtatPaie::ACalculer &&
+           paie.BulletinModele == lue.FP_Salaire_.BulletinModele && !fiche.FP_Etab_.MiseEnSommeil;
+}
+
+bool SaisieSalarie::brutCongesFige() const
+{
+    return fiche.FP_Salaire_.EtaPaie != EtatPaie::Cloture && brutCongesModifie() &&
+           parametresPaie().PP_Mois_Ouvert && premierTrimestreDesConges(owner_);
+}
+
+std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
+{
+    annule();
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
+    tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
+    if (brutCongesFige())
+        valeurs.brutConges = valeursLues.brutConges;
+    fixeEtatDePaie(recalcule);
+    completeFiche();
+    if (const std::optional<RefusSalarie> refus = prepareBulletin()) {
+        annule();
+        return refus;
+    }
+    if (!creation_)
+        situation_.emplace(owner_, lue, fiche, valeursLues.salaire, &cumuls, true);
+    return std::nullopt;
+}
+
+SuiviSituation* SaisieSalarie::situation()
+{
+    return situation_ ? &*situation_ : nullptr;
+}
+
+void SaisieSalarie::fixeEtatDePaie(bool recalcule)
+{
+    auto& paie = fiche.FP_Salaire_;
+    if (paie.EtaPaie == EtatPaie::Cloture)
+        return;
+
+    const Byte etat = etatDePaieAttendu(fiche);
+    if (etat == EtatPaie::Parti && creation_)
+        paie.EtaPaie = etat;
+    if (recalcule || !recalculFacultatif())
+        FixeEtatPaieSalarie(paie.EtaPaie, fiche.FP_EtatPaieComplementaire, etat,
+                            lue.FP_EtatPaieComplementaire);
+    rouvrePeriodeDePaie(lue, fiche);
+    FixePeriodeDePaieSalarie(fiche);
+}
+
+void SaisieSalarie::completeFiche()
+{
+    if (fiche.FP_Societe_.DateDepart == 0)
+        fiche.FP_AEDTransmise = 0;
+    fiche.FP_Etab_.LieuDifferent = fiche.FP_Etab_.AL_ != TAdresseCourte();
+    fiche.FP_Secu_.Numero = trimmedRight(fiche.FP_Secu_.Numero.text());
+    if (creation_)
+        SAL_G_CompleteLibelleCompte(fiche);
+}
+
+std::optional<RefusSalarie> SaisieSalarie::prepareBulletin()
+{
+    auto& modele = fiche.FP_Salaire_.BulletinModele;
+    if ((creation_ || modele != lue.FP_Salaire_.BulletinModele) && !changeDeModele(set_, modele))
+        return RefusSalarie{RefusSalarie::BulletinPlein, modele};
+    if (!prepareCumuls())
+        return RefusSalarie{RefusSalarie::CumulsRefuses};
+    return std::nullopt;
+}
+
+bool SaisieSalarie::prepareCumuls()
+{
+    const auto& paie = fiche.FP_Salaire_;
+    if (!ecritValeursDuContrat(Get_PCumulSalarie(set_), paie.Type, valeurs))
+        return false;
+    if (creation_ && !initialiseCumulsDuSalarie(set_, paie.BulletinModele))
+        return false;
+    return !brutCongesModifie() || ((creation_ || regulariseAvantBrutConges(owner_)) &&
+                                    corrigeBrutConges(owner_, valeurs.brutConges));
+}
+
+// --- Writing
+
+bool SaisieSalarie::ecrit(RecordNumber reservation)
+{
+    Transaction transaction;
+    return tentative_ && valideToutesLesAnnexes(owner_, fiche.SA_Matricule, true) &&
+           (creation_ ? ecritEmbauche(reservation) : ecritChangement()) && transaction.commit();
+}
+
+bool SaisieSalarie::ecritEmbauche(RecordNumber reservation)
+{
+    // The lines that come with his model and his first cumuls are not the user's changes.
+    const auto audit = auditOnly(SuiviFichePersonnel);
+    *stockee_ = fiche;
+    if (!creeSalarie(set_, LireSal::Tout, reservation))
+        return false;
+
+    // A hire has no past: with this mark, only his entry is a reason to declare.
+    const QScopedValueRollback<Byte> marque(salarie_->ZR_SA_FlagInfosGenerales, marqueCodeReserve);
+    const ChangementSituation embauche{lue, fiche, 0, &Get_PCumulSalarie(set_)};
+    return HST_DetermineCodesChangement(owner_, embauche, false).has_value();
+}
+
+bool SaisieSalarie::ecritChangement()
+{
+    if (changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche))
+        return false;
+    if (!situation_->enregistre(fiche))
+        return false;
+    const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
+    *stockee_ = fiche;
+    return bool(enregistreSalarie(set_));
+}
+
+void SaisieSalarie::termine()
+{
+    creation_ = false;
+    fiche = *stockee_;
+    valeurs = litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
+    prendPourLu();
+}
+
+void SaisieSalarie::annule()
+{
+    if (!tentative_)
+        return;
+    fiche = tentative_->saisie;
+    *stockee_ = tentative_->stockee;
+    Get_PBulletinSalarie(set_).restore(tentative_->bulletin);
+    Get_PCumulSalarie(set_).restore(tentative_->cumuls);
+    tentative_.reset();
+    situation_.reset();
+}
+
+} // namespace ravo

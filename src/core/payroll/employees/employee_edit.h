@@ -1,0 +1,136 @@
+// Hiring or changing one employee. The record screen, the imports and the sample company all take
+// these steps, which ask the user nothing:
+//
+//     SaisieSalarie saisie(owner);
+//     saisie.commence();                       // or charge(), with F_SAL on him and locked
+//     saisie.fiche.FP_Identite_.Nom = "ROUX";  // and `valeurs`, and the owner's lines and cumuls
+//     if (!saisie.controle().empty() || saisie.prepare())
+//         return;                              // refused
+//     if (!saisie.ecrit())                     // one transaction
+//         return saisie.annule();              // as it was typed, to try again
+//     saisie.termine();
+#pragma once
+
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/lines/line_table.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/situation_change.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/value_ref.h"
+
+namespace ravo {
+
+struct F_BMOD;
+
+struct RefusSalarie {
+    // Also the numbers of their messages.
+    enum Motif {
+        MatriculePris = MessageStandard::CodeUtilise,
+        SansMatricule = 100,
+        ClePremierIBAN = 460,
+        CleSecondIBAN = 461,
+        SuperieurEnBoucle = MessageStandard::SuperieurEnBoucle,
+        SansEtablissement = 910,
+        SansNom = 919,
+        BulletinPlein = 5200,
+        CumulsRefuses = 5201,
+        NaissanceFuture = 5202,
+        ValeurNegative = 5203,
+        EtablissementInconnu = 5204,
+    };
+
+    Motif motif;
+    ValueRef champ = {}; // the value to put right, when there is one
+
+    // On one line, for a report.
+    QString texte() const;
+};
+
+class SaisieSalarie {
+public:
+    // Works on the owner's F_SAL and F_RENSSAL, and on his lines and cumuls.
+    explicit SaisieSalarie(FileOwner& owner);
+
+    // A hire, with the company's defaults or with what he shares with the colleague of that number.
+    void commence(int copieDe = 0);
+    // The employee whom F_SAL is on. False when he cannot be read, and so must not be written.
+    [[nodiscard]] bool charge();
+    // What has been put in so far is no change.
+    void prendPourLu();
+
+    bool creation() const { return creation_; }
+    bool modifiee() const;
+
+    // In a hire, all his periods and seniorities start on that day.
+    void changeEmbauche(DayNumber date);
+    // In a hire, the model gives the type of salary and the hours that were not typed.
+    void changeModele(const F_BMOD& modele);
+
+    // --- Check
+
+    // A doubtful value that was already stored is no reason to refuse. In a hire, `reservation` is
+    // the F_SAL record that the caller has made to hold the code.
+    std::vector<RefusSalarie> controle(RecordNumber reservation = 0);
+    // His social security number was changed, and its key does not go with it.
+    bool cleSecuPerimee() const;
+    // His payslip is ready to close, and the edit need not undo that: the caller chooses.
+    bool recalculFacultatif() const;
+    // The leave gross was changed at a time when it cannot be; prepare() puts it back.
+    bool brutCongesFige() const;
+
+    // --- Prepare
+
+    // His pay state and period, his lines and cumuls and the histories to come, all in memory. A
+    // refusal leaves everything as it was.
+    [[nodiscard]] std::optional<RefusSalarie> prepare(bool recalcule = true);
+    // Once prepared: what the histories will keep, to be adjusted or given up. Null for a hire.
+    SuiviSituation* situation();
+
+    // --- Write
+
+    // All that is his, or nothing. A hire fills the F_SAL record `reservation`, or a new one.
+    [[nodiscard]] bool ecrit(RecordNumber reservation = 0);
+    // Once it is committed: what was written is now what was read.
+    void termine();
+    // Otherwise: takes back what prepare() did.
+    void annule();
+
+    F_RENSSAL& fiche; // as edited: the owner's temporary record
+    F_RENSSAL lue;    // as it was before
+    ValeursDuContrat valeurs;
+    ValeursDuContrat valeursLues;
+
+private:
+    struct Tentative {
+        F_RENSSAL saisie;
+        F_RENSSAL stockee;
+        Class_BulletinRubrique::Copy bulletin;
+        Class_BulletinRubrique::Copy cumuls;
+    };
+
+    // What the defaults, then the last model, put in a hire: anything else was typed.
+    struct Propose {
+        Byte type;
+        Operand horaire;
+        Operand horaireReference;
+    };
+
+    bool brutCongesModifie() const { return valeurs.brutConges != valeursLues.brutConges; }
+    void fixeEtatDePaie(bool recalcule);
+    void completeFiche();
+    std::optional<RefusSalarie> prepareBulletin();
+    bool prepareCumuls();
+    bool ecritEmbauche(RecordNumber reservation);
+    bool ecritChangement();
+
+    FileOwner& owner_;
+    TBaseF& set_;
+    const File<F_SAL> salarie_;
+    const File<F_RENSSAL> stockee_;
+    bool creation_ = false;
+    Propose propose_{};
+    std::optional<Tentative> tentative_; // as it was typed
+    std::optional<SuiviSituation> situation_;
+};
+
+} // namespace ravo

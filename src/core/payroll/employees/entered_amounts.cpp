@@ -1,0 +1,130 @@
+#include "core/payroll/employees/entered_amounts.h"
+
+#include "core/database/file_set.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/periods/advances.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+namespace {
+
+constexpr Byte deuxComptes = 2; // _SalChoixPaiement: an advance then goes to the first
+
+// Applies `change` to a cumul of the set, which is added if need be.
+template <DictionaryRecord R>
+bool changeCumul(TBaseF& set, int numero, const auto& change)
+{
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(set);
+    R* cumul = CSAL_X_Free_Cum2_Sal<R>(cumuls, numero);
+    if (!cumul)
+        return false;
+    change(*cumul);
+    return CSAL_X_Ecr_Cum2_Sal(cumuls, *cumul);
+}
+
+bool dejaIntegre(const Acompte& acompte)
+{
+    return acompte.EtatAcompte == EtatAcompte::Integre || acompte.EtatAcompte == EtatAcompte::Verse;
+}
+
+// Typing the same amount again changes only its flags.
+bool sameAmount(const Acompte& a, const Acompte& b)
+{
+    Operand other = b.ElementAVerser;
+    other.flags = a.ElementAVerser.flags;
+    return a.ElementAVerser == other;
+}
+
+Operand constantNamedBy(QStringView key)
+{
+    const QString code = programText(key).trimmed();
+    return code.isEmpty() ? Operand() : Operand::ofCode(code);
+}
+
+} // namespace
+
+std::optional<Acompte> SAL_L_LitAcompte(TBaseF& set, int numero)
+{
+    const auto* cumul = CSAL_X_Lire_Cum2_Sal<F_CUM2SAL>(Get_PCumulSalarie(set), numero);
+    return cumul ? std::optional(cumul->VC_Cumul_) : std::nullopt;
+}
+
+Acompte acompteASaisir(TBaseF& set, int numero)
+{
+    const F_RENSSAL& fiche = set.file<F_RENSSAL>();
+    const Byte compte = fiche.FP_Banque._SalChoixPaiement;
+    Acompte nouveau{};
+    nouveau.ModeDePaiement = fiche.FP_Salaire_.ModeDePayement;
+    nouveau.BanqueSalarie = compte == deuxComptes ? 0 : compte;
+    return SAL_L_LitAcompte(set, numero).value_or(nouveau);
+}
+
+bool remplaceUnAcompteVerse(TBaseF& set, int numero, const Acompte& saisi)
+{
+    const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
+    return stored && estOuvert(stored->EtatAcompte) && !sameAmount(*stored, saisi);
+}
+
+bool SAL_L_EcritAcompte(TBaseF& set, int numero, const Acompte& saisi)
+{
+    return changeCumul<F_CUM2SAL>(set, numero, [&](F_CUM2SAL& cumul) {
+        Acompte& acompte = cumul.VC_Cumul_;
+        if (!sameAmount(acompte, saisi)) {
+            acompte.EtatAcompte = dejaIntegre(acompte) ? EtatAcompte::Integre : EtatAcompte::Aucun;
+            acompte.DateDePaiement = 0;
+        }
+        acompte.ElementAcompte = saisi.ElementAcompte;
+        acompte.ElementAVerser = saisi.ElementAVerser;
+        acompte.ModeDePaiement = saisi.ModeDePaiement;
+        acompte.BanqueSalarie = saisi.BanqueSalarie;
+    });
+}
+
+bool verseAcompte(TBaseF& set, int numero, double montant, DayNumber jour)
+{
+    const std::optional<Acompte> stored = SAL_L_LitAcompte(set, numero);
+    if (!stored || montant == 0 || estOuvert(stored->EtatAcompte))
+        return true;
+    return changeCumul<F_CUM2SAL>(set, numero, [&](F_CUM2SAL& cumul) {
+        Acompte& acompte = cumul.VC_Cumul_;
+        acompte.EtatAcompte = dejaIntegre(acompte) ? EtatAcompte::Verse : EtatAcompte::AVerser;
+        acompte.ValeurAVerser = montant;
+        acompte.DateDePaiement = jour;
+    });
+}
+
+Participation SAL_L_ChargeDefautsCumul271()
+{
+    Participation defauts{};
+    defauts.ElementPlafond = constantNamedBy(u"VAL006");
+    defauts.ElementPlancher = constantNamedBy(u"VAL007");
+    defauts.ElementRepartition = constantNamedBy(u"VAL009");
+    return defauts;
+}
+
+std::optional<Participation> SAL_L_LitCumul271(TBaseF& set)
+{
+    const auto* cumul =
+        CSAL_X_Lire_Cum2_Sal<F_CUMPARTSAL>(Get_PCumulSalarie(set), NumeroCumul::Participation);
+    return cumul ? std::optional(cumul->PB_Cumul_) : std::nullopt;
+}
+
+bool SAL_L_EcritCumul271(TBaseF& set, const Participation& saisie)
+{
+    return changeCumul<F_CUMPARTSAL>(set, NumeroCumul::Participation, [&](F_CUMPARTSAL& cumul) {
+        const Participation stored = std::exchange(cumul.PB_Cumul_, saisie);
+        cumul.PB_Cumul_.ValeurRepartition = stored.ValeurRepartition;
+        cumul.PB_Cumul_.SalaireModifie =
+            stored.SalaireModifie || stored.ValeurSalaire.get() != saisie.ValeurSalaire.get();
+    });
+}
+
+bool effaceRepartition(TBaseF& set)
+{
+    return !SAL_L_LitCumul271(set) ||
+           changeCumul<F_CUMPARTSAL>(set, NumeroCumul::Participation, [](F_CUMPARTSAL& cumul) {
+               cumul.PB_Cumul_.ValeurRepartition = 0;
+           });
+}
+
+} // namespace ravo

@@ -1,0 +1,30 @@
+#include "core/payroll/employees/fund_slots.h"
+
+#include "core/database/company/bases.h"
+
+namespace ravo {
+
+void ChargeRattachementsCaisses(CasesRattachement& cases,
+                                std::span<const Int32, nbCasesRattachement> identifiants)
+{
+    const auto numeros = openFile<F_RATTACHEMENTCAISSE>();
+    for (int rang = 0; rang < nbCasesRattachement; ++rang) {
+        RattachementCaisse_PoseCleIdentifiant(*numeros, identifiants[rang]);
+        const bool exists = identifiants[rang] != 0 && found(SCHERCHER(numeros, 2));
+        cases[rang] = exists ? *numeros : F_RATTACHEMENTCAISSE();
+    }
+}
+
+bool RattachementCaisse_RendIdentifiants(const CasesRattachement& cases,
+                                         std::span<Int32, nbCasesRattachement> identifiants)
+{
+    bool changed = false;
+    for (int rang = 0; rang < nbCasesRattachement; ++rang) {
+        const int identifiant = cases[rang].IdRattachementCaisse;
+        changed = changed || identifiants[rang] != identifiant;
+        identifiants[rang] = identifiant;
+    }
+    return changed;
+}
+
+} // namespace ravo

@@ -1,0 +1,23 @@
+// The five fund attachments that an employee may name. His personnel record keeps their
+// identifiers.
+#pragma once
+
+#include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
+
+#include <array>
+#include <span>
+
+namespace ravo {
+
+// An empty slot has the identifier 0.
+constexpr int nbCasesRattachement = 5;
+using CasesRattachement = std::array<F_RATTACHEMENTCAISSE, nbCasesRattachement>;
+
+// An attachment that was deleted leaves its slot empty.
+void ChargeRattachementsCaisses(CasesRattachement& cases,
+                                std::span<const Int32, nbCasesRattachement> identifiants);
+// True when an identifier changed.
+bool RattachementCaisse_RendIdentifiants(const CasesRattachement& cases,
+                                         std::span<Int32, nbCasesRattachement> identifiants);
+
+} // namespace ravo

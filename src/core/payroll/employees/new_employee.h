@@ -1,0 +1,55 @@
+// A new employee: his code, and the values that his record starts with.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+
+#include <optional>
+
+namespace ravo {
+
+class FileOwner;
+struct F_ETA;
+
+// In the code table of the basic schemes.
+constexpr char codeRegimeGeneral[] = "200";
+
+// In the code table of the kinds of entry.
+constexpr char entreeParEmbauche[] = "EM";
+
+// In ZR_SA_FlagInfosGenerales: the record only holds a code for a creation in progress.
+constexpr Byte marqueCodeReserve = 0x01;
+
+// An import marks real employees in the same way, but they have a number.
+inline bool estCodeReserve(const F_SAL& salarie)
+{
+    return salarie.ZR_SA_FlagInfosGenerales & marqueCodeReserve && salarie.SA_No_Salarie == 0;
+}
+
+// Deletes the reservation in the buffer, with what hangs on it, when nobody holds it any more: its
+// program was stopped in the middle of a creation. True when it is gone.
+bool libereCodeAbandonne(const File<F_SAL>& salaries);
+// The same for those among the latest records.
+void libereCodesAbandonnes();
+
+// The number of the last code plus one, unformatted.
+QString numeroSuivantSalarie();
+// The code that follows the last one, under the company's mask. None when it would not fit, or
+// would not come after the last.
+std::optional<QString> proposeMatricule();
+
+// The company's defaults, in a cleared record.
+void SAL_G_DefautsSalarie(FileOwner& owner, F_RENSSAL& fiche);
+// Starts all his periods and his seniorities on that day.
+void poseDatesDEmbauche(F_RENSSAL& fiche, DayNumber embauche);
+// Makes him the holder of his first account, unless either has one.
+void SAL_G_CompleteLibelleCompte(F_RENSSAL& fiche);
+// What a hire has in common with the colleague whom he is a copy of: nothing personal.
+void SAL_G_CopieModele(const F_RENSSAL& modele, F_RENSSAL& fiche);
+
+// The establishment's agreement when it exists, else the company's first; empty without any.
+QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement);
+QString siretDe(const F_ETA& etablissement);
+
+} // namespace ravo

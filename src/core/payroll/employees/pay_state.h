@@ -1,0 +1,27 @@
+// What an employee's dates mean for the payroll: his state, his pay period, his seniority.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+namespace ravo {
+
+struct F_RENSSAL;
+
+// The state that his hiring and departure dates give him in the current pay month: out of the
+// payroll, gone, or to be calculated.
+Byte etatDePaieAttendu(const F_RENSSAL& fiche);
+
+// Gives him the current pay month when he has no period yet, and cuts the period at his dates.
+void FixePeriodeDePaieSalarie(F_RENSSAL& fiche);
+
+// His period becomes the days of `mois` on which he is in the company, or one day if there is none.
+void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois);
+
+// After an edit that changed his hiring or departure date, or brought him back into the payroll:
+// his period starts afresh from the pay month, but after his last closing.
+void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche);
+
+// From the month of that date to the current pay month; 0 for no date or a later one.
+int ancienneteEnMois(DayNumber date);
+
+} // namespace ravo

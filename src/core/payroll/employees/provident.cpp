@@ -1,0 +1,255 @@
+#include "core/payroll/employees/provident.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/file_set.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/forms/lists/file_position.h"
+#include "core/payroll/employees/sub_files.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+namespace {
+
+constexpr Byte motifChangement = 1;
+
+// Calls `visit` on each record from the key in the buffer on, while they are that employee's.
+// `visit` may delete it.
+template <class R>
+bool forEachOfEmployee(const File<R>& file, const std::function<bool()>& visit)
+{
+    const ShortString<10> matricule = file->SA_Matricule;
+    std::vector<RecordNumber> numbers;
+    Status status = SCHERCHER(file, 1);
+    for (; hasRecord(status) && file->SA_Matricule == matricule; status = SAVANCER(file, 1))
+        numbers.push_back(file.recordNumber());
+    return status != Status::Failed && std::ranges::all_of(numbers, [&](RecordNumber number) {
+               return readAt(file, number) && visit();
+           });
+}
+
+bool findCopy(const File<F_PREVOYANCESALARIE>& copies, const F_RENSSAL& fiche, const QString& code)
+{
+    PrepareClePrevoyanceSalarie(copies, fiche.SA_Matricule, code);
+    return found(SCHERCHER(copies, 1));
+}
+
+bool rewrite(const File<F_PREVOYANCESALARIE>& copies, const F_PREVOYANCESALARIE& copie)
+{
+    const RecordNumber position = copies.recordNumber();
+    *copies = copie;
+    copies.setRecordNumber(position);
+    copies->ZR_PS_FlagInfosGenerales = 0;
+    return written(SMODIFIER(copies));
+}
+
+bool keepInHistory(FileOwner& owner, const F_RENSSAL& fiche, const F_PREVOYANCESALARIE& copie,
+                   EffetPrevoyance effet, Byte marque)
+{
+    const File<F_HST_PREVOYANCE> historiques = owner.files().add<F_HST_PREVOYANCE>();
+    const DayNumber debut =
+        HST_ChercheALaDate(owner, TypeHistorique::Prevoyance, fiche, effet.date);
+    *historiques = historiqueDeCopie(copie);
+    historiques->ACP_Date = effet.date;
+    historiques->ACP_DateDebut = debut;
+    historiques->ACP_Motif = effet.motif;
+    historiques->ZR_ACP_InfosGenerales = marque;
+    return written(SCREER(historiques));
+}
+
+bool settleHistory(const F_RENSSAL& fiche, bool annule)
+{
+    FileOwner apart;
+    const File<F_HST_PREVOYANCE> historiques(
+        HST_PrepareCle(apart, TypeHistorique::Prevoyance, fiche.SA_Matricule, Jour31Decembre1979));
+    return forEachOfEmployee(historiques, [&] {
+        if (!(historiques->ZR_ACP_InfosGenerales & marqueHistoriqueProvisoire))
+            return true;
+        historiques->ZR_ACP_InfosGenerales &= ~marqueHistoriqueProvisoire;
+        return written(annule ? SDETRUIRE(historiques) : SMODIFIER(historiques));
+    });
+}
+
+} // namespace
+
+std::optional<F_PREVOYANCE> litContratPrevoyance(const QString& code)
+{
+    const auto contrats = openFile<F_PREVOYANCE>();
+    PrepareClePrevoyance(contrats, code);
+    return found(SCHERCHER(contrats, 1)) ? std::optional(*contrats) : std::nullopt;
+}
+
+bool contratPrevoyanceUtilise(const QString& code)
+{
+    TBaseF set;
+    for (const F_PREVOYANCESALARIE& copie : records(set.add<F_PREVOYANCESALARIE>(), 1)) {
+        if (copie.CP_Code == code)
+            return true;
+    }
+    for (const F_HST_PREVOYANCE& historique : records(set.add<F_HST_PREVOYANCE>(), 1)) {
+        if (historique.ACP_Prevoyance == code)
+            return true;
+    }
+    return false;
+}
+
+void reprendContrat(const F_PREVOYANCE& contrat, F_PREVOYANCESALARIE& copie)
+{
+    copie.CP_Code = contrat.CP_Code;
+    copie.PS_DebutContrat = contrat.CP_DebutContrat;
+    copie.PS_FinContrat = contrat.CP_FinContrat;
+    copie.PS_Reference = contrat.CP_Reference;
+    copie.PS_Caisse = contrat.CP_Caisse;
+    copie.PS_Base = contrat.CP_Base;
+    copie.PS_AdherentALaDADSU = contrat.CP_AdherentALaDADSU;
+    copie.PS_NatureBase = contrat.CP_NatureBase;
+    copie.PS_NatureDuContrat = contrat.CP_NatureDuContrat;
+    copie.PS_UniteDeGestion = contrat.CP_UniteDeGestion;
+    copie.PS_CodeOption = contrat.CP_CodeOption;
+    copie.PS_CodePopulation = contrat.CP_CodePopulation;
+    copie.PS_ContratIndiv = 0;
+}
+
+F_HST_PREVOYANCE historiqueDeCopie(const F_PREVOYANCESALARIE& copie)
+{
+    F_HST_PREVOYANCE historique;
+    historique.SA_Matricule = copie.SA_Matricule;
+    historique.ZR_ACP_Entite = TypeHistorique::Prevoyance;
+    historique.ACP_Prevoyance = copie.CP_Code;
+    historique.ACP_FilerDebutContrat = copie.PS_DebutContrat;
+    historique.ACP_FillerFinContrat = copie.PS_FinContrat;
+    historique.ACP_Reference = copie.PS_Reference;
+    historique.ACP_Caisse = copie.PS_Caisse;
+    historique.ACP_Base = copie.PS_Base;
+    historique.ACP_NatureDuContrat = copie.PS_NatureDuContrat;
+    historique.ACP_UniteDeGestion = copie.PS_UniteDeGestion;
+    historique.ACP_AdherentALaDADSU = copie.PS_AdherentALaDADSU;
+    historique.ACP_NbEnfantCouvert = copie.PS_NbEnfantCouvert;
+    historique.ACP_NbAdultesAyantsDroit = copie.PS_NbAdultesAyantsDroit;
+    historique.ACP_NbAutresAyantsDroit = copie.PS_NbAutresAyantsDroit;
+    historique.ACP_CodeOption = copie.PS_CodeOption;
+    historique.ACP_CodePopulation = copie.PS_CodePopulation;
+    historique.ACP_NatureBase = copie.PS_NatureBase;
+    return historique;
+}
+
+bool termesDifferents(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres)
+{
+    const auto termes = [](const F_PREVOYANCE& contrat) {
+        F_PREVOYANCESALARIE copie;
+        reprendContrat(contrat, copie);
+        copie.PS_CodeOption.clear();
+        copie.PS_CodePopulation.clear();
+        return copie;
+    };
+    return termes(avant) != termes(apres);
+}
+
+bool propageContrat(const F_PREVOYANCE& avant, const F_PREVOYANCE& apres,
+                    std::optional<DayNumber> historique)
+{
+    FileOwner apart;
+    const auto copies = apart.files().add<F_PREVOYANCESALARIE>();
+    Transaction transaction(copies);
+    for (const F_RENSSAL& fiche : records(apart.files().add<F_RENSSAL>(), 1)) {
+        if (!findCopy(copies, fiche, apres.CP_Code) || copies->PS_ContratIndiv)
+            continue;
+        F_PREVOYANCESALARIE ancienne = *copies;
+        reprendContrat(avant, ancienne);
+        if (historique && !keepInHistory(apart, fiche, ancienne, {*historique, motifChangement}, 0))
+            return false;
+        reprendContrat(apres, *copies);
+        if (!written(SMODIFIER(copies)))
+            return false;
+    }
+    return transaction.commit();
+}
+
+// --- An employee's contracts
+
+const F_PREVOYANCESALARIE* ContratsDuSalarie::enAttente(const ShortString<10>& code) const
+{
+    const auto copie = std::find_if(enAttente_.rbegin(), enAttente_.rend(),
+                                    [&](const auto& autre) { return autre.CP_Code == code; });
+    return copie == enAttente_.rend() ? nullptr : &*copie;
+}
+
+std::vector<F_PREVOYANCESALARIE> ContratsDuSalarie::contrats() const
+{
+    std::vector<F_PREVOYANCESALARIE> contrats;
+    const auto copies = openFile<F_PREVOYANCESALARIE>();
+    PrepareClePrevoyanceSalarie(copies, fiche_.SA_Matricule, QString());
+    forEachOfEmployee(copies, [&] {
+        const F_PREVOYANCESALARIE* modifiee = enAttente(copies->CP_Code);
+        if (!(copies->ZR_PS_FlagInfosGenerales & MarqueAnnexe::Supprimee))
+            contrats.push_back(modifiee ? *modifiee : *copies);
+        return true;
+    });
+    return contrats;
+}
+
+bool ContratsDuSalarie::ajoute(F_PREVOYANCESALARIE copie)
+{
+    const auto copies = openFile<F_PREVOYANCESALARIE>();
+    copie.SA_Matricule = fiche_.SA_Matricule;
+    modifies_ = true;
+    if (!findCopy(copies, fiche_, copie.CP_Code)) {
+        *copies = copie;
+        copies->ZR_PS_FlagInfosGenerales = MarqueAnnexe::Ajoutee;
+        return written(SCREER(copies));
+    }
+    // Removed earlier in this edit, its record still holds the key.
+    copies->ZR_PS_FlagInfosGenerales &= ~MarqueAnnexe::Supprimee;
+    return written(SMODIFIER(copies)) && modifie(copie, copie, {});
+}
+
+bool ContratsDuSalarie::modifie(const F_PREVOYANCESALARIE& avant, const F_PREVOYANCESALARIE& apres,
+                                std::optional<EffetPrevoyance> effet)
+{
+    FileOwner apart;
+    if (effet && !keepInHistory(apart, fiche_, avant, *effet, marqueHistoriqueProvisoire))
+        return false;
+    enAttente_.push_back(apres);
+    modifies_ = true;
+    return true;
+}
+
+bool ContratsDuSalarie::retire(const F_PREVOYANCESALARIE& avant,
+                               std::optional<EffetPrevoyance> effet)
+{
+    FileOwner apart;
+    const auto copies = apart.files().add<F_PREVOYANCESALARIE>();
+    modifies_ = true;
+    Transaction transaction(copies);
+    if (!findCopy(copies, fiche_, avant.CP_Code) ||
+        (effet && !keepInHistory(apart, fiche_, avant, *effet, marqueHistoriqueProvisoire)))
+        return false;
+    // The mark of an addition stays, or undoing the edit would bring that contract back.
+    copies->ZR_PS_FlagInfosGenerales |= MarqueAnnexe::Supprimee;
+    return written(SMODIFIER(copies)) && transaction.commit();
+}
+
+bool ContratsDuSalarie::PREVOYANCE_ValideContrats(bool annule) const
+{
+    const auto copies = openFile<F_PREVOYANCESALARIE>();
+    const Byte doomed = annule ? MarqueAnnexe::Ajoutee : MarqueAnnexe::Supprimee;
+    Transaction transaction(copies);
+    PrepareClePrevoyanceSalarie(copies, fiche_.SA_Matricule, QString());
+    const bool settled = forEachOfEmployee(copies, [&] {
+        if (copies->ZR_PS_FlagInfosGenerales & doomed)
+            return written(SDETRUIRE(copies));
+        if (const F_PREVOYANCESALARIE* modifiee = annule ? nullptr : enAttente(copies->CP_Code))
+            return rewrite(copies, *modifiee);
+        return copies->ZR_PS_FlagInfosGenerales == 0 || rewrite(copies, *copies);
+    });
+    return settled && settleHistory(fiche_, annule) && transaction.commit();
+}
+
+void ContratsDuSalarie::oublie()
+{
+    enAttente_.clear();
+    modifies_ = false;
+}
+
+} // namespace ravo

@@ -1,0 +1,154 @@
+#include "core/payroll/employees/salary_values.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/payroll/owner_files.h"
+#include "core/payroll/payslips/cumul_check.h"
+#include "core/payroll/periods/period_totals.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+namespace {
+
+constexpr int typeConstanteCumul = 6;
+
+bool storeElement(Class_CumulSalarie& cumuls, int numero, const Operand& element)
+{
+    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, numero);
+    if (cumul)
+        cumul->VB_.ElementCum = element;
+    return cumul && CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
+}
+
+// The plan's HORAIRE follows the contract, and is the only one to know of a part of a month.
+Operand hoursOfThePeriod(const Operand& contrat)
+{
+    const Operand prorated = Operand::ofCode(u"HORAIRE");
+    DonneesDePaie plan;
+    const F_CST* heures = plan.constanteDuCumul(Cumul::HeuresPeriode);
+    return heures && heures->CT_Constante1.isCode() &&
+                   heures->CT_Constante1.code() == prorated.code()
+               ? heures->CT_Constante1
+               : contrat;
+}
+
+// 0 in the first month of the leave year.
+int monthOfLeaveYear(FileOwner& owner)
+{
+    const File<F_CST> constantes = ownerFile<F_CST>(owner);
+    BSEL_D_PoseCleTypeNumero(constantes, typeConstanteCumul, Cumul::BrutConges);
+    const int reference = found(SCHERCHER(constantes, 2))
+                              ? SocieteCourante->DonnePAI().DonneMoisDeReference(owner, false)
+                              : 0;
+    const int premierMois = reference != 0 ? reference : int(parametresPaie().PP_DebutAnnee);
+    return (parametresPaie().PP_MoisEnCours - premierMois + 12) % 12;
+}
+
+} // namespace
+
+Operand* ValeursDuContrat::operande(int cumul)
+{
+    switch (cumul) {
+    case Cumul::SalaireMensuel:
+        return &salaire.SalaireBase;
+    case Cumul::SalaireHoraire:
+        return &salaire.SalaireHoraire;
+    case Cumul::HoraireContrat:
+        return &salaire.HoraireBase;
+    case Cumul::HoraireHebdomadaire:
+        return &salaire.HoraireHebdo;
+    case cumulHoraireReference:
+        return &horaireReference;
+    case Cumul::PeriodesPayees:
+        return &periodesPayees;
+    default:
+        return nullptr;
+    }
+}
+
+bool ValeursDuContrat::saisies() const
+{
+    ValeursDuContrat copy = *this;
+    return std::ranges::any_of(cumulsDuContrat,
+                               [&](int cumul) { return copy.operande(cumul)->isEntered(); });
+}
+
+int cumulDuSalaire(int typeSalaire)
+{
+    if (typeSalaire == TypeSalaire::Aucun)
+        return 0;
+    return typeSalaire == TypeSalaire::Horaire ? Cumul::SalaireHoraire : Cumul::SalaireMensuel;
+}
+
+bool cumulDuType(int cumul, int typeSalaire)
+{
+    const bool isPay = cumul == Cumul::SalaireMensuel || cumul == Cumul::SalaireHoraire;
+    return !isPay || cumul == cumulDuSalaire(typeSalaire);
+}
+
+ValeursDuContrat litValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire)
+{
+    ValeursDuContrat valeurs;
+    for (const int numero : cumulsDuContrat) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, numero);
+        if (!cumul || !cumulDuType(numero, typeSalaire))
+            continue;
+        Operand& operande = *valeurs.operande(numero) = cumul->VB_.ElementCum;
+        operande.flags &= ~Operand::Entered;
+    }
+    if (const F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(cumuls, Cumul::BrutConges))
+        valeurs.brutConges = brut->VB_.ValeurCum_.Annee;
+    return valeurs;
+}
+
+bool ecritValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
+                           const ValeursDuContrat& valeurs)
+{
+    ValeursDuContrat copy = valeurs;
+    for (const int numero : cumulsDuContrat) {
+        if (!storeElement(cumuls, numero,
+                          cumulDuType(numero, typeSalaire) ? *copy.operande(numero) : Operand()))
+            return false;
+    }
+    const Operand& horaire = valeurs.salaire.HoraireBase;
+    return !horaire.isEntered() ||
+           storeElement(cumuls, Cumul::HeuresPeriode, hoursOfThePeriod(horaire));
+}
+
+bool premierTrimestreDesConges(FileOwner& owner)
+{
+    return monthOfLeaveYear(owner) < 3;
+}
+
+bool regulariseAvantBrutConges(FileOwner& owner)
+{
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner, donnees);
+    const TValeursPeriodes gardes = salarie.cumul(Cumul::BrutConges);
+    if (!VERIFCUM_RegulariseSalarie(salarie))
+        return false;
+    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(salarie.cumuls, Cumul::BrutConges);
+    if (!cumul)
+        return false;
+    cumul->VB_.ValeurCum_ = gardes;
+    return CSAL_X_Ecr_Cum_Sal(salarie.cumuls, *cumul);
+}
+
+bool corrigeBrutConges(FileOwner& owner, double brut)
+{
+    const int month = monthOfLeaveYear(owner);
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
+    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, Cumul::BrutConges);
+    if (!cumul)
+        return false;
+    auto& totaux = cumul->VB_.ValeurCum_;
+    totaux.Annee = brut;
+    if (month < 3 || totaux.Trimestre > brut)
+        totaux.Trimestre = brut;
+    if (month == 0)
+        totaux.Mois = brut;
+    return CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
+}
+
+} // namespace ravo

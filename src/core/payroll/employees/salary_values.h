@@ -1,0 +1,50 @@
+// The pay and the hours agreed with an employee. They are kept in his cumuls, and edited apart.
+#pragma once
+
+#include "core/datamodel/histories/histories.h"
+#include "core/payroll/constants/cumul_numbers.h"
+
+namespace ravo {
+
+// FP_Salaire_.Type; the other values are paid by the month.
+namespace TypeSalaire {
+constexpr Byte Horaire = 1;
+constexpr Byte Aucun = 4;
+} // namespace TypeSalaire
+
+constexpr int cumulHoraireReference = 121;
+inline constexpr std::array cumulsDuContrat{Cumul::SalaireMensuel, Cumul::SalaireHoraire,
+                                            Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
+                                            cumulHoraireReference, Cumul::PeriodesPayees};
+
+// An operand's flag Entered says that it was changed since it was read.
+struct ValeursDuContrat {
+    ValeursSalaire salaire;
+    Operand horaireReference;
+    Operand periodesPayees;
+    double brutConges = 0; // of the year
+
+    // Null for a cumul that is none of these.
+    Operand* operande(int cumul);
+    bool saisies() const;
+};
+
+// The cumul that holds the pay of this type of salary; 0 when there is none.
+int cumulDuSalaire(int typeSalaire);
+// False for the pay of another type.
+bool cumulDuType(int cumul, int typeSalaire);
+
+ValeursDuContrat litValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire);
+// In memory. False when the table is full, which the user is told.
+[[nodiscard]] bool ecritValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
+                                         const ValeursDuContrat& valeurs);
+
+// In the first quarter of the leave year, the leave gross of the year is that of the quarter, which
+// the payslips themselves make up.
+bool premierTrimestreDesConges(FileOwner& owner);
+// Gives the year's total that value, and the shorter periods what follows from it.
+[[nodiscard]] bool corrigeBrutConges(FileOwner& owner, double brut);
+// Before that, for an employee who has a past: rebuilds his other totals from his history.
+[[nodiscard]] bool regulariseAvantBrutConges(FileOwner& owner);
+
+} // namespace ravo

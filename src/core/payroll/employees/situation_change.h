@@ -1,0 +1,68 @@
+// What an edit of the personnel record leaves in the histories: which kinds, at which dates, and
+// with which reason for the annual declaration. The user may adjust it before it is recorded.
+#pragma once
+
+#include "core/datamodel/histories/change_reasons.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+
+namespace ravo {
+
+// FP_InfosDADSUBTP_.Activite
+namespace Activite {
+constexpr Byte Poursuivie = 0;
+constexpr Byte Interrompue = 1;
+constexpr Byte Reprise = 2;
+} // namespace Activite
+
+class SuiviSituation {
+public:
+    // `cumuls` hold the new salary values, and `anciennesValeurs` the former ones. With
+    // `valeursSaisies`, those marked as entered count as a change of salary: only for a caller that
+    // cleared that mark when it read them.
+    SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle,
+                   const ValeursSalaire& anciennesValeurs, const Class_CumulSalarie* cumuls,
+                   bool valeursSaisies);
+
+    // Whether the user has a say; otherwise enregistre() does what the company's settings ask.
+    bool aConfirmer() const;
+    bool misEnSommeilOuReveille() const;
+    // An entry or a departure has its own date.
+    bool dateImposee() const;
+    bool activiteModifiable() const;
+
+    void declare(bool declaration);
+    void fixeDateChangement(DayNumber date);
+    void fixeDateEffet(DayNumber date);
+    void fixeActivite(Byte valeur);
+    // No history at all.
+    void abandonne();
+
+    // One transaction. The reason of a change of activity also goes to `fiche`, to be written.
+    [[nodiscard]] bool enregistre(F_RENSSAL& fiche) const;
+
+    EnsembleHistoriques detectes;
+    EnsembleHistoriques types;
+    Day dateChangement;
+    Day dateEffet; // the last day of the former values
+    std::array<ShortString<58>, 4> commentaires;
+    ShortString<10> motif;
+    bool aDeclarer = false;
+    bool sansDeclaration = false;
+    Byte activite = Activite::Poursuivie;
+
+private:
+    void proposeMotif();
+    void proposeActivite();
+    void calculeDates();
+
+    FileOwner& owner_;
+    const F_RENSSAL ancienne_;
+    const F_RENSSAL nouvelle_;
+    const ValeursSalaire anciennesValeurs_;
+    const Class_CumulSalarie* cumuls_;
+    int natures_ = 0;
+    bool changementSaisi_ = false;
+    bool effetSaisi_ = false;
+};
+
+} // namespace ravo

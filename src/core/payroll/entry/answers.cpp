@@ -1,0 +1,258 @@
+#include "core/payroll/entry/answers.h"
+
+#include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_REPONSE.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+constexpr int IndexParGroupe = 3;
+constexpr int TableNonOui = 124;
+constexpr Byte CodeReserve = 0x01; // ZR_QUEST_FlagInfosGenerales: it is being created
+
+bool isLinked(const F_QUESTION& question)
+{
+    return !question.QUEST_Entite.isBlank();
+}
+
+// 0 when the link names a constant.
+int linkedItem(const F_QUESTION& question)
+{
+    return EntierDepuisChaine(question.QUEST_Entite);
+}
+
+bool hasOwnAnswer(const LigneReponse& ligne)
+{
+    return ligne.genre() != TypeReponse::Rubrique && ligne.genre() != TypeReponse::Constante;
+}
+
+// Constants and cumuls hold a date as the number that reads like it.
+bool holdsDateNumber(const LigneReponse& ligne)
+{
+    return ligne.genre() == TypeReponse::Date && linkedItem(ligne.question) == 0;
+}
+
+bool ElementAutorise(const F_RUB& rubrique, Element element)
+{
+    return element <= Element::BaseCotisation && element != Element::Assiette &&
+           acceptsEvents(rubrique.RU_type, rubrique.RU_Formule, element);
+}
+
+std::vector<LigneReponse::Choix> choicesOf(const File<F_CHOIX>& fichier, const F_QUESTION& question)
+{
+    std::vector<LigneReponse::Choix> choix;
+    PrepareCleChoix(*fichier, question.QUEST_Code, 0);
+    for (const F_CHOIX& one : recordsFromKey(fichier, 1)) {
+        if (one.QUEST_CODE != question.QUEST_Code)
+            break;
+        choix.push_back({one.CHOIX_IndiceChoix, one.CHOIX_IntituleReponse});
+    }
+    return choix;
+}
+
+QString titleOfGroup(const File<F_GROUPE>& groupes, const F_QUESTION& question)
+{
+    PrepareCleGroupe(*groupes, question.QUEST_Groupe);
+    return found(SCHERCHER(groupes, 1)) ? groupes->GRP_Intitule.text()
+                                        : question.QUEST_Groupe.text();
+}
+
+} // namespace
+
+QString LigneReponse::texteAffiche() const
+{
+    switch (genre()) {
+    case TypeReponse::Choix: {
+        const auto chosen = std::ranges::find(choix, valeur.nombre, &Choix::numero);
+        if (chosen != choix.end())
+            return chosen->intitule;
+        return valeur.nombre == 0 ? QString() : formatAmount(valeur.nombre, 0);
+    }
+    case TypeReponse::NonOui:
+        return LibelleCodeTable(TableNonOui, valeur.nombre == 1 ? 2 : 1);
+    case TypeReponse::Date:
+        return FormateDate(DayNumber(wholePart(valeur.nombre, DernierJour)));
+    case TypeReponse::Texte:
+        return valeur.texte;
+    default:
+        return formatAmount(valeur.nombre, decimalesDePaie().constante);
+    }
+}
+
+TGestionReponses::TGestionReponses(FileOwner& fichiers, NiveauReponses niveau)
+    : fichiers_(fichiers), niveau_(niveau)
+{
+}
+
+// --- Links. The item or the constant stays in its buffer.
+
+Operand* TGestionReponses::operandeDeLaRubrique(const F_QUESTION& question, int code)
+{
+    const auto rubrique = cursors_.files().add<F_RUB>();
+    const auto element = Element(question.QUEST_ELEM);
+    PrepareCleRubrique(*rubrique, code);
+    if (!found(SCHERCHER(rubrique, 2)) || !ElementAutorise(*rubrique, element))
+        return nullptr;
+    if (niveau_ == NiveauReponses::Societe)
+        return &operandeDeRubrique(*rubrique, element);
+    const LigneBulletin ligne(Get_PBulletinSalarie(fichiers_), *rubrique);
+    return ligne.estActive() && ligne.has(element) ? &ligne.operande(element) : nullptr;
+}
+
+Operand* TGestionReponses::operandeDeLaConstante(const F_QUESTION& question, bool pourEcrire)
+{
+    const auto constante = cursors_.files().add<F_CST>();
+    BSEL_D_PoseCleConstante(*constante, question.QUEST_Entite.text(), 0);
+    if (!found(SCHERCHER(constante, 1)))
+        return nullptr;
+    if (niveau_ == NiveauReponses::Societe)
+        return constante->CT_TypeCst == ConstanteValeur ? &constante->CT_Constante1 : nullptr;
+
+    // For any other kind, the operand is not the number of a cumul.
+    if (constante->CT_TypeCst != ConstanteCumul && constante->CT_TypeCst != ConstanteCumulBis)
+        return nullptr;
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(fichiers_);
+    if (!pourEcrire) {
+        F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, constante->CT_Operande1);
+        return cumul ? &cumul->VB_.ElementCum : &missingCumul_;
+    }
+    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, constante->CT_Operande1);
+    return cumul && CSAL_X_Ecr_Cum_Sal(cumuls, *cumul) ? &cumul->VB_.ElementCum : nullptr;
+}
+
+Operand* TGestionReponses::operandeLie(const F_QUESTION& question, bool pourEcrire)
+{
+    const int rubrique = linkedItem(question);
+    return rubrique != 0 ? operandeDeLaRubrique(question, rubrique)
+                         : operandeDeLaConstante(question, pourEcrire);
+}
+
+// --- Reading
+
+bool TGestionReponses::lit(LigneReponse& ligne, const QString& matricule)
+{
+    const F_QUESTION& question = ligne.question;
+    const bool ofPayslip = niveau_ == NiveauReponses::Bulletin;
+    if (!question.QUEST_EnActivite || question.ZR_QUEST_FlagInfosGenerales & CodeReserve ||
+        (ofPayslip && (!isLinked(question) || question.QUEST_Groupe.isBlank())))
+        return false;
+
+    const auto reponse = cursors_.files().add<F_REPONSE>();
+    PrepareCleReponse(*reponse, matricule, question.QUEST_Code);
+    if (hasOwnAnswer(ligne) && found(SCHERCHER(reponse, 1)))
+        ligne.valeur = {reponse->REP_REPONSE, reponse->REP_ReponseTexte};
+    if (!isLinked(question))
+        return true;
+
+    const Operand* lie = operandeLie(question, false);
+    if (!lie)
+        return false;
+    const double value = lie->isCode() ? 0 : lie->value();
+    ligne.valeur.nombre = holdsDateNumber(ligne) ? ConvertitNombreEnDate(value).value_or(0) : value;
+    return true;
+}
+
+void TGestionReponses::ConstruitLignes(const QString& matricule)
+{
+    lignes.clear();
+    TBaseF& files = cursors_.files();
+    const auto questions = files.add<F_QUESTION>();
+    PrepareCleQuestionGroupe(*questions, Byte(niveau_), "", "");
+    for (const F_QUESTION& question : recordsFromKey(questions, IndexParGroupe)) {
+        if (question.QUEST_NatureDeLaQuestion != Byte(niveau_))
+            break;
+        LigneReponse ligne;
+        ligne.question = question;
+        if (!lit(ligne, matricule))
+            continue;
+        ligne.initiale = ligne.valeur;
+        ligne.groupe = titleOfGroup(files.add<F_GROUPE>(), question);
+        if (ligne.genre() == TypeReponse::Choix)
+            ligne.choix = choicesOf(files.add<F_CHOIX>(), question);
+        lignes.push_back(std::move(ligne));
+    }
+}
+
+bool TGestionReponses::modifiees() const
+{
+    return std::ranges::any_of(lignes, &LigneReponse::modifiee);
+}
+
+std::vector<std::vector<int>>
+TGestionReponses::NumerotePages(const std::function<bool(const LigneReponse&)>& choisie) const
+{
+    std::vector<std::vector<int>> pages;
+    for (int row = 0; row < int(lignes.size()); ++row) {
+        if (!choisie(lignes[row]))
+            continue;
+        if (pages.empty() || pages.back().size() == questionsParPage ||
+            lignes[pages.back().front()].question.QUEST_Groupe != lignes[row].question.QUEST_Groupe)
+            pages.emplace_back();
+        pages.back().push_back(row);
+    }
+    return pages;
+}
+
+// --- Writing
+
+bool TGestionReponses::ecritReponse(const LigneReponse& ligne, const QString& matricule)
+{
+    if (niveau_ == NiveauReponses::Bulletin && !hasOwnAnswer(ligne))
+        return true;
+    const auto reponse = cursors_.files().add<F_REPONSE>();
+    PrepareCleReponse(*reponse, matricule, ligne.question.QUEST_Code);
+    const bool exists = found(SCHERCHER(reponse, 1));
+    if (!exists) {
+        *reponse = {};
+        PrepareCleReponse(*reponse, matricule, ligne.question.QUEST_Code);
+    }
+    reponse->REP_REPONSE = ligne.valeur.nombre;
+    reponse->REP_ReponseTexte = ligne.valeur.texte;
+    return written(exists ? SMODIFIER(reponse) : SCREER(reponse));
+}
+
+bool TGestionReponses::ecritLien(const LigneReponse& ligne)
+{
+    // A text has no value to pass on.
+    if (!isLinked(ligne.question) || ligne.genre() == TypeReponse::Texte)
+        return true;
+    Operand* lie = operandeLie(ligne.question, true);
+    if (!lie)
+        return false;
+    const double value = ligne.valeur.nombre;
+    const bool asDate = holdsDateNumber(ligne) && value != 0;
+    *lie = Operand::ofValue(asDate ? DonneDateEnNombre(DayNumber(value)) : value,
+                            lie->flags | Operand::Entered);
+
+    const auto rubrique = cursors_.files().add<F_RUB>();
+    const bool toItem = linkedItem(ligne.question) != 0;
+    if (niveau_ != NiveauReponses::Societe)
+        return !toItem || LigneBulletin(Get_PBulletinSalarie(fichiers_), *rubrique).store();
+    return written(toItem ? SMODIFIER(rubrique) : SMODIFIER(cursors_.files().add<F_CST>()));
+}
+
+bool TGestionReponses::EnregistreReponses(const QString& matricule)
+{
+    return std::ranges::all_of(lignes, [&](const LigneReponse& ligne) {
+        return !ligne.modifiee() || (ecritReponse(ligne, matricule) && ecritLien(ligne));
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,85 @@
+// The answers to the questions of one level. A question may be linked to an element of a payroll
+// item or to a constant: its answer is then read from the payroll data, and written back to them.
+#pragma once
+
+#include "core/database/file_set.h"
+#include "core/datamodel/records/F_QUESTION.h"
+#include "core/payroll/entry/question_kinds.h"
+
+#include <QString>
+
+#include <functional>
+#include <vector>
+
+namespace ravo {
+
+// The natures whose questions are answered.
+enum class NiveauReponses {
+    Societe = NatureQuestion::Societe,
+    Salarie = NatureQuestion::Salarie,
+    Bulletin = NatureQuestion::Bulletin,
+};
+
+struct ValeurReponse {
+    double nombre = 0; // a day number for a date, the choice's own number for a choice
+    QString texte = {};
+
+    bool operator==(const ValeurReponse&) const = default;
+};
+
+struct LigneReponse {
+    struct Choix {
+        int numero;
+        QString intitule;
+    };
+
+    F_QUESTION question;
+    QString groupe; // its title
+    std::vector<Choix> choix;
+    ValeurReponse valeur;
+    ValeurReponse initiale;
+
+    int genre() const { return question.QUEST_TypeDeLaQuestion; } // a TypeReponse
+    bool modifiee() const { return valeur != initiale; }
+    QString texteAffiche() const;
+};
+
+class TGestionReponses {
+public:
+    static constexpr int questionsParPage = 5;
+
+    // An employee's links go to the payslip lines and cumuls of `fichiers`.
+    TGestionReponses(FileOwner& fichiers, NiveauReponses niveau);
+
+    // The active questions, by group. One whose link leads nowhere is left out.
+    void ConstruitLignes(const QString& matricule = {});
+    bool modifiees() const;
+
+    // Inside the caller's transaction: writes the changed answers and passes them on. The company's
+    // items and constants are rewritten; an employee's lines and cumuls are left to the caller to
+    // store.
+    [[nodiscard]] bool EnregistreReponses(const QString& matricule = {});
+
+    // The rows of the chosen groups, page by page; a group starts a page.
+    std::vector<std::vector<int>>
+    NumerotePages(const std::function<bool(const LigneReponse&)>& choisie) const;
+
+    NiveauReponses niveau() const { return niveau_; }
+
+    std::vector<LigneReponse> lignes;
+
+private:
+    Operand* operandeLie(const F_QUESTION& question, bool pourEcrire);
+    Operand* operandeDeLaRubrique(const F_QUESTION& question, int code);
+    Operand* operandeDeLaConstante(const F_QUESTION& question, bool pourEcrire);
+    bool lit(LigneReponse& ligne, const QString& matricule);
+    bool ecritReponse(const LigneReponse& ligne, const QString& matricule);
+    bool ecritLien(const LigneReponse& ligne);
+
+    FileOwner& fichiers_;
+    const NiveauReponses niveau_;
+    FileOwner cursors_;
+    Operand missingCumul_;
+};
+
+} // namespace ravo

@@ -1,0 +1,377 @@
+#include "core/payroll/entry/open_payslip.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_GROUPEBMOD.h"
+#include "core/datamodel/records/F_HCOM.h"
+#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/calculation/item_labels.h"
+#include "core/payroll/calculation/model_application.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr Byte CommentaireSaisi = 0; // HM_FicheCalculee
+constexpr Byte CommentaireCalcule = 1;
+
+EnteteBulletin enteteDe(const F_RENSSAL& fiche)
+{
+    const auto& paie = fiche.FP_Salaire_;
+    return {paie.DebutPeriodePaie,
+            paie.FinPeriodePaie,
+            paie.DateDePaie,
+            fiche.FP_TypeDuBulletin,
+            {fiche.FP_Commentaire[0].Texte, fiche.FP_Commentaire[1].Texte, fiche.FP_Commentaire03}};
+}
+
+void applique(const EnteteBulletin& entete, F_RENSSAL& fiche)
+{
+    fiche.FP_Salaire_.DebutPeriodePaie = entete.debut;
+    fiche.FP_Salaire_.FinPeriodePaie = entete.fin;
+    fiche.FP_Salaire_.DateDePaie = entete.dateDePaie;
+    fiche.FP_TypeDuBulletin = entete.type;
+    fiche.FP_Commentaire[0].Texte = entete.commentaires[0];
+    fiche.FP_Commentaire[1].Texte = entete.commentaires[1];
+    fiche.FP_Commentaire03 = entete.commentaires[2];
+}
+
+bool hasResults(int etat)
+{
+    return etat == EtatPaie::Calcule || etat == EtatPaie::ACloturer;
+}
+
+template <typename Line>
+bool activate(Class_BulletinSalarie& bulletin, int rubrique, auto Line::*body)
+{
+    Line* ligne = BSal_x_Free_rub_sal<Line>(bulletin, rubrique);
+    if (!ligne)
+        return false;
+    (ligne->*body).Sal_Active = 1;
+    return BSal_x_ecr_rub_sal(bulletin, *ligne);
+}
+
+template <typename Line>
+void deactivate(Class_BulletinSalarie& bulletin, int rubrique, auto Line::*body)
+{
+    if (Line* ligne = BSal_x_Lire_rub_sal<Line>(bulletin, rubrique)) {
+        (ligne->*body).Sal_Active = 0;
+        BSal_x_ecr_rub_sal(bulletin, *ligne);
+    }
+}
+
+// Those of the model, or for an employee who has none, those that a model starts with.
+QStringList groupesDuModele(DonneesDePaie& plan, int modele)
+{
+    QStringList groupes;
+    const auto liens = plan.file<F_GROUPEBMOD>();
+    PrepareCleGroupeBulletinModele(*liens, modele, "");
+    for (const F_GROUPEBMOD& lien : recordsFromKey(liens, 1)) {
+        if (lien.BM_BulletinModele != modele)
+            break;
+        groupes << lien.GRP_Code;
+    }
+    if (groupes.isEmpty())
+        groupes = QStringList(GroupesDUnNouveauModele.begin(), GroupesDUnNouveauModele.end());
+    return groupes;
+}
+
+void say(QStringView key, const F_SAL& salarie)
+{
+    MAIN_AfficheBoite(Boite::Information,
+                      programText(key).arg(salarie.SA_Matricule.text().trimmed()));
+}
+
+} // namespace
+
+bool elementSaisissable(const F_RUB& rubrique, const LigneBulletin& ligne, Element element)
+{
+    const bool employerRate = element == Element::TauxPatronal;
+    return ligne && element != Element::Assiette && ligne.has(element) &&
+           formulaUses(rubrique.RU_Formule, employerRate ? Element::TauxSalarial : element);
+}
+
+bool activeRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
+{
+    return rubrique.RU_type == RubriqueCotisation
+               ? activate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_)
+               : activate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
+}
+
+void remetACalculer(F_RENSSAL& fiche)
+{
+    Byte& etat = fiche.FP_Salaire_.EtaPaie;
+    if (hasResults(etat))
+        FixeEtatPaieSalarie(etat, fiche.FP_EtatPaieComplementaire, EtatPaie::ACalculer);
+}
+
+BulletinEnSaisie::BulletinEnSaisie() = default;
+BulletinEnSaisie::~BulletinEnSaisie() = default;
+
+bool BulletinEnSaisie::charge(RecordNumber salarie)
+{
+    position_ = salarie;
+    const bool exists = salarie != 0 && found(readRecord(salarie_, salarie));
+    if (!exists)
+        *salarie_ = {};
+    const bool read = LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Tout);
+    plan_ = std::make_unique<DonneesDePaie>();
+    entete = enteteLu_ = enteteDe(*fiche_);
+    changes_ = 0;
+    ++readings_;
+
+    commentaires_.clear();
+    commentairesModifies_.clear();
+    ContexteEvaluation contexte(*this);
+    for (const auto& [rubrique, saisi] : libellesSaisis(contexte))
+        commentaires_[rubrique] = {{saisi.HM_Commentaire1, saisi.HM_Commentaire2}, saisi.HM_Report};
+
+    absences.TABABS_ChargeAbsences();
+    absencesPrevues.TABABS_ChargeAbsences();
+    listeRubriques();
+    listeVariables();
+    return exists && read;
+}
+
+bool BulletinEnSaisie::modifie() const
+{
+    return changes_ > 0 || entete != enteteLu_ || absences.modifiee() || absencesPrevues.modifiee();
+}
+
+bool BulletinEnSaisie::aJour() const
+{
+    return hasResults(salarie_->SA_Etat_Paie) && !modifie();
+}
+
+BulletinEnSaisie::Version BulletinEnSaisie::version() const
+{
+    return {readings_, changes_, absences.changes(), absencesPrevues.changes(), entete};
+}
+
+void BulletinEnSaisie::copieDans(FileOwner& autre)
+{
+    *autre.files().add<F_SAL>() = *salarie_;
+    F_RENSSAL& fiche = *autre.files().add<F_RENSSAL>() = *fiche_;
+    applique(entete, fiche);
+    Get_PBulletinSalarie(autre).restore(Get_PBulletinSalarie(*this).save());
+    Get_PCumulSalarie(autre).restore(Get_PCumulSalarie(*this).save());
+}
+
+// --- Lines
+
+void BulletinEnSaisie::listeRubriques()
+{
+    rubriques_.clear();
+    for (const F_RUB* rubrique : plan_->rubriquesActives()) {
+        if (ligne(*rubrique).estActive())
+            rubriques_.push_back(*rubrique);
+    }
+}
+
+LigneBulletin BulletinEnSaisie::ligne(const F_RUB& rubrique)
+{
+    return LigneBulletin(Get_PBulletinSalarie(*this), rubrique);
+}
+
+bool BulletinEnSaisie::ajouteRubrique(const F_RUB& rubrique)
+{
+    if (ligne(rubrique).estActive())
+        return true;
+    const bool added = activeRubrique(Get_PBulletinSalarie(*this), rubrique);
+    changes_ += added;
+    plan_ = std::make_unique<DonneesDePaie>(); // the item may have just been created
+    listeRubriques();
+    return added;
+}
+
+void BulletinEnSaisie::retireRubrique(const F_RUB& rubrique)
+{
+    if (!ligne(rubrique).estActive())
+        return;
+    Class_BulletinSalarie& lignes = Get_PBulletinSalarie(*this);
+    if (rubrique.RU_type == RubriqueCotisation)
+        deactivate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_);
+    else
+        deactivate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
+    commente(rubrique.RU_Rubrique, {});
+    ++changes_;
+    listeRubriques();
+}
+
+void BulletinEnSaisie::saisit(const F_RUB& rubrique, Element element, const Operand& operande)
+{
+    const LigneBulletin own = ligne(rubrique);
+    if (!elementSaisissable(rubrique, own, element))
+        return;
+    Operand& stored = own.operande(element);
+    if (stored == operande || (!stored.isEntered() && !operande.isEntered()))
+        return;
+    stored = operande.isEntered() ? operande : Operand();
+    if (!operande.isEntered())
+        own.valeur(element) = 0; // or what was entered would still show
+    own.store();
+    ++changes_;
+}
+
+Operand BulletinEnSaisie::operandeParDefaut(const F_RUB& rubrique, Element element)
+{
+    const DonneesDePaie::Modele* modele = plan_->modele(fiche_->FP_Salaire_.BulletinModele);
+    const Operand* ofModel = modele ? operandeDeModele(modele->lignes, rubrique, element) : nullptr;
+    return ofModel && ofModel->isEntered() ? *ofModel : operandeDeRubrique(rubrique, element);
+}
+
+CommentaireRubrique BulletinEnSaisie::commentaire(int rubrique) const
+{
+    const auto known = commentaires_.find(rubrique);
+    return known != commentaires_.end() ? known->second : CommentaireRubrique();
+}
+
+void BulletinEnSaisie::commente(int rubrique, const CommentaireRubrique& texte)
+{
+    if (texte == commentaire(rubrique))
+        return;
+    commentaires_[rubrique] = texte;
+    commentairesModifies_.insert(rubrique);
+    ++changes_;
+}
+
+// --- Cumuls
+
+void BulletinEnSaisie::listeVariables()
+{
+    variables_.clear();
+    std::set<int> listed;
+    const auto groupe = plan_->file<F_GROUPE>();
+    for (const QString& code : groupesDuModele(*plan_, fiche_->FP_Salaire_.BulletinModele)) {
+        PrepareCleGroupe(*groupe, code);
+        if (!found(SCHERCHER(groupe, 1)))
+            continue;
+        for (const auto& [numero, constante] : plan_->constantesDesCumuls()) {
+            if (BSEL_D_CumulDansEnsemble(groupe->GRP_EnsConstantes.Ensembles, numero) &&
+                listed.insert(numero).second)
+                variables_.push_back({groupe->GRP_Intitule, constante});
+        }
+    }
+}
+
+F_CUMSAL BulletinEnSaisie::cumul(int numero)
+{
+    const F_CUMSAL* own = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(*this), numero);
+    return own ? *own : F_CUMSAL();
+}
+
+bool BulletinEnSaisie::saisitCumul(int numero, Operand operande)
+{
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(*this);
+    F_CUMSAL* own = CSAL_X_Free_Cum_sal(cumuls, numero);
+    if (!own)
+        return false;
+    operande.flags = own->VB_.ElementCum.flags | Operand::Entered;
+    own->VB_.ElementCum = operande;
+    ++changes_;
+    return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
+}
+
+// --- Storing
+
+DemandeCalcul BulletinEnSaisie::demandeDeCalcul() const
+{
+    return {.dates = {entete.dateDePaie, entete.debut, entete.fin}, .typeBulletin = entete.type};
+}
+
+// Another window of this workstation may have changed the two records since they were read.
+bool BulletinEnSaisie::relitSalarie()
+{
+    return found(readRecord(salarie_, position_)) &&
+           LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Fiche);
+}
+
+// The computed twin goes too: the next calculation writes it again.
+bool BulletinEnSaisie::ecritCommentaire(int rubrique)
+{
+    const auto fichier = plan_->file<F_HCOM>();
+    for (const Byte genre : {CommentaireCalcule, CommentaireSaisi}) {
+        PrepareCleHistoCommentaire(*fichier, salarie_->SA_No_Salarie, rubrique, DateSansFin, 0,
+                                   genre);
+        if (found(SCHERCHER(fichier, 1)) && !written(SDETRUIRE(fichier)))
+            return false;
+    }
+    const CommentaireRubrique texte = commentaire(rubrique);
+    if (texte.isEmpty())
+        return true;
+    *fichier = {};
+    PrepareCleHistoCommentaire(*fichier, salarie_->SA_No_Salarie, rubrique, DateSansFin, 0,
+                               CommentaireSaisi);
+    fichier->SA_Matricule = salarie_->SA_Matricule;
+    fichier->HM_Commentaire1 = texte.lignes[0];
+    fichier->HM_Commentaire2 = texte.lignes[1];
+    fichier->HM_Report = texte.report;
+    return written(SCREER(fichier));
+}
+
+bool BulletinEnSaisie::ecrit()
+{
+    if (!relitSalarie())
+        return false;
+    if (entete != enteteLu_)
+        applique(entete, *fiche_);
+    remetACalculer(*fiche_);
+    const auto comment = [this](int rubrique) { return ecritCommentaire(rubrique); };
+    return std::ranges::all_of(commentairesModifies_, comment) &&
+           absences.TABABS_EnregistreAbsences() && absencesPrevues.TABABS_EnregistreAbsences() &&
+           enregistreSalarie(files());
+}
+
+void BulletinEnSaisie::apresEcriture()
+{
+    if (absences.lignesDisparues() + absencesPrevues.lignesDisparues() > 0)
+        say(u"BSDISP", *salarie_);
+    if (!absences.valorise(*this) || !absencesPrevues.valorise(*this))
+        say(u"BSVALO", *salarie_);
+    recharge();
+}
+
+bool BulletinEnSaisie::enregistre()
+{
+    if (!modifie())
+        return true;
+    Transaction transaction;
+    if (!ecrit() || !transaction.commit()) {
+        transaction.rollback();
+        relitSalarie();
+        say(u"BSECR", *salarie_);
+        return false;
+    }
+    apresEcriture();
+    return true;
+}
+
+bool BulletinEnSaisie::calcule()
+{
+    if (!enregistre() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
+        return false;
+    // Before the transaction, since a constant may ask the user a question.
+    const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(*this, demandeDeCalcul());
+
+    Transaction transaction;
+    const bool stored = !resultat.ecritureRefusee &&
+                        CALCUL_ClotureEvenementsPeriode(*this, entete.debut, entete.fin) &&
+                        enregistreSalarie(files()) && transaction.commit();
+    if (!stored) {
+        transaction.rollback();
+        say(u"BSECR", *salarie_);
+    }
+    return recharge() && stored;
+}
+
+} // namespace ravo

@@ -1,0 +1,140 @@
+// One employee's payslip while it is being entered: its heading, lines, cumuls, comments and
+// absences are changed in memory, then stored together. The caller holds the employee's lock.
+#pragma once
+
+#include "core/database/file_set.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/payslip_calculation.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/entry/absence_table.h"
+
+#include <array>
+#include <map>
+#include <memory>
+#include <set>
+#include <tuple>
+#include <vector>
+
+namespace ravo {
+
+class DonneesDePaie;
+struct F_CUMSAL;
+
+// What payslip entry changes in the personnel record.
+struct EnteteBulletin {
+    Day debut;
+    Day fin;
+    Day dateDePaie;
+    Byte type = 0;
+    std::array<ShortString<60>, 3> commentaires;
+
+    bool operator==(const EnteteBulletin&) const = default;
+};
+
+// Printed under an item.
+struct CommentaireRubrique {
+    std::array<ShortString<30>, 2> lignes;
+    Byte report = 0; // it survives the closing
+
+    bool isEmpty() const { return lignes[0].isBlank() && lignes[1].isBlank(); }
+    bool operator==(const CommentaireRubrique&) const = default;
+};
+
+// A cumul that the employee's model offers for entry.
+struct VariableDePaie {
+    QString groupe;
+    F_CST constante;
+};
+
+class BulletinEnSaisie : public FileOwner {
+public:
+    BulletinEnSaisie();
+    ~BulletinEnSaisie() override;
+
+    // Forgets every change and reads that record of F_SAL. False when it cannot be read.
+    bool charge(RecordNumber salarie);
+    bool recharge() { return charge(position_); }
+
+    const F_SAL& salarie() const { return *salarie_; }
+    const F_RENSSAL& fiche() const { return *fiche_; }
+    bool modifie() const;
+    // The values of the lines are those of a calculation of what is entered now.
+    bool aJour() const;
+    // Differs after anything was entered or read again.
+    using Version = std::tuple<int, int, int, int, EnteteBulletin>;
+    Version version() const;
+    // Gives another owner this employee, with his lines and cumuls, as they are in memory.
+    void copieDans(FileOwner& autre);
+
+    EnteteBulletin entete;
+    TTabABS absences{*this, OptionNature::AbsenceReelle};
+    TTabABS absencesPrevues{*this, OptionNature::AbsencePrevue};
+
+    // --- Lines
+
+    // The items of the payslip, in the order of their calculation.
+    const std::vector<F_RUB>& rubriques() const { return rubriques_; }
+    LigneBulletin ligne(const F_RUB& rubrique);
+    // False when the payslip is full.
+    bool ajouteRubrique(const F_RUB& rubrique);
+    void retireRubrique(const F_RUB& rubrique);
+    // An operand that is not entered gives the element back to the model or the item.
+    void saisit(const F_RUB& rubrique, Element element, const Operand& operande);
+    // What the element takes when nothing is entered on the payslip.
+    Operand operandeParDefaut(const F_RUB& rubrique, Element element);
+    CommentaireRubrique commentaire(int rubrique) const;
+    void commente(int rubrique, const CommentaireRubrique& commentaire);
+
+    // --- Cumuls
+
+    const std::vector<VariableDePaie>& variables() const { return variables_; }
+    // Blank when the employee has none of that number.
+    F_CUMSAL cumul(int numero);
+    bool saisitCumul(int numero, Operand operande);
+
+    // For a change made straight to the lines or cumuls of this owner.
+    void marqueModifie() { ++changes_; }
+    DemandeCalcul demandeDeCalcul() const;
+
+    // --- Storing. A payslip that was calculated goes back to be calculated.
+
+    // The two halves of a save: inside the caller's transaction, and once it has committed.
+    [[nodiscard]] bool ecrit();
+    void apresEcriture();
+    // Both, when something has changed.
+    [[nodiscard]] bool enregistre();
+    // Saves, calculates and stores the result. The user is told why it could not.
+    bool calcule();
+
+private:
+    void listeRubriques();
+    void listeVariables();
+    bool relitSalarie();
+    bool ecritCommentaire(int rubrique);
+
+    const File<F_SAL> salarie_ = files().add<F_SAL>();
+    const File<F_RENSSAL> fiche_ = files().add<F_RENSSAL>();
+    RecordNumber position_ = 0;
+    std::unique_ptr<DonneesDePaie> plan_;
+    EnteteBulletin enteteLu_;
+    std::vector<F_RUB> rubriques_;
+    std::vector<VariableDePaie> variables_;
+    std::map<int, CommentaireRubrique> commentaires_;
+    std::set<int> commentairesModifies_;
+    int readings_ = 0;
+    int changes_ = 0; // since the last reading
+};
+
+// A payslip that was calculated or printed has to be calculated again; other states stay.
+void remetACalculer(F_RENSSAL& fiche);
+
+// Gives the payslip an active line for the item. False when there is no room.
+bool activeRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);
+
+// Whether a value may be typed for that element of the item's line.
+bool elementSaisissable(const F_RUB& rubrique, const LigneBulletin& ligne, Element element);
+
+} // namespace ravo

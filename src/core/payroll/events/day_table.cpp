@@ -1,0 +1,270 @@
+#include "core/payroll/events/day_table.h"
+
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+constexpr int MinutesInADay = 1440;
+constexpr int FurthestCount = 3650; // in days
+constexpr int Bands = 6;
+
+// The rows that may concern the period, in the order in which they apply.
+std::vector<F_GHRCAL> rowsOf(const File<F_GHRCAL>& calendriers, int type, int key, Periode periode)
+{
+    std::vector<F_GHRCAL> rows;
+    for (const int criterion : {CriterePeriode, CritereJour}) {
+        PrepareCleCalendrier(*calendriers, type, key, periode.debut, criterion);
+        for (const F_GHRCAL& row : recordsFromKey(calendriers, 1)) {
+            if (row.CL_TypeCalendrier != type || row.SA_No_Salarie != key ||
+                row.CL_NoCritere != criterion ||
+                (criterion == CritereJour && row.CL_PeriodeDebut > periode.fin))
+                break;
+            rows.push_back(row);
+        }
+    }
+    std::ranges::stable_partition(rows, [](auto& row) { return row.CL_PeriodeFin == DateSansFin; });
+    return rows;
+}
+
+void apply(const F_GHRCAL& row, DayNumber jour, JourCalendrier& entry)
+{
+    const bool inRange = row.CL_PeriodeFin == DateSansFin ||
+                         contient({row.CL_PeriodeDebut, row.CL_PeriodeFin}, jour);
+    if (!inRange || (row.CL_TypeJour != 0 && row.CL_TypeJour != JourDeLaSemaine(jour) + 1))
+        return;
+    entry.duSalarie = row.CL_TypeCalendrier != TypeCalendrier::Societe;
+    entry.modeleDeLaLigne = lowByte(row.CL_Critere_.ModJournalier);
+    if (row.CL_TypeParametre & DonneLeModele)
+        entry.modele = entry.modeleDeLaLigne;
+    if (row.CL_TypeParametre & DonneLEtat)
+        entry.etat = row.CL_Critere_.EtatJour;
+}
+
+bool isOfCompany(FonctionDate fonction)
+{
+    return fonction >= FonctionDate::JoursOuvrablesSociete &&
+           fonction <= FonctionDate::HeuresSociete;
+}
+
+TableJours tableFor(ContexteEvaluation& contexte, FonctionDate fonction, Periode periode)
+{
+    return CALCCST_ConstruitTableJours(
+        contexte.donnees->file<F_GHRCAL>(), periode,
+        isOfCompany(fonction) ? std::nullopt : std::optional<int>(contexte.fiche->SA_No_Salarie));
+}
+
+bool isCounted(FonctionDate fonction, int etat)
+{
+    using enum FonctionDate;
+    const bool countsClosedDays = fonction == JoursOuvrables || fonction == JoursOuvrablesSociete ||
+                                  fonction == PlusJoursOuvrables ||
+                                  fonction == PlusJoursOuvrablesSociete;
+    return etat == JourOuvre || (countsClosedDays && etat == JourFerme);
+}
+
+bool isDayOff(int etat)
+{
+    return etat == JourFerie || etat == JourFerme;
+}
+
+std::optional<int> enteredWeekModel(ContexteEvaluation& contexte, int type, int key, DayNumber jour)
+{
+    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
+    PrepareCleCalendrier(*calendriers, type, key, jour, 0);
+    if (hasRecord(SCHERCHER(calendriers, 1)) && calendriers->CL_TypeCalendrier == type &&
+        calendriers->SA_No_Salarie == key && calendriers->CL_SaisieUtilisateur == 1 &&
+        contient({calendriers->CL_PeriodeDebut, calendriers->CL_PeriodeFin}, jour))
+        return calendriers->CL_Critere_.ModJournalier;
+    return std::nullopt;
+}
+
+// The weights of a day's bands: before its start, then between each of its six times and the next.
+std::array<Operand, Bands + 1> weightsOf(const F_PARFOR_GHR_TCOEF& table, const TableJours& jours,
+                                         DayNumber jour)
+{
+    const auto rowOf = [&](DayNumber day) {
+        const int etat = jours.GHR_DonneCodeJour(day);
+        const TPonderationJour& p =
+            table.GP_.Coef_.Jours_TH_[isDayOff(etat) ? Vendredi + etat : JourDeLaSemaine(day)];
+        return std::array{p.FJ_DJ, p.DJ_DT, p.DT_DD, p.DD_FD, p.FD_FT, p.FT_FJ, p.FJ_DJ};
+    };
+    auto weights = rowOf(jour);
+
+    // A day off spreads over the first bands of the next day and the last ones of the day before.
+    const int after = std::min<int>(parametresTemps().LendemainFete, Bands + 1);
+    if (const DayNumber before = addDays(jour, -1); isDayOff(jours.GHR_DonneCodeJour(before)))
+        std::copy_n(rowOf(before).begin(), after, weights.begin());
+    const int eve = parametresTemps().VeilleFete;
+    if (const DayNumber next = addDays(jour, 1);
+        eve >= 1 && eve <= Bands && isDayOff(jours.GHR_DonneCodeJour(next))) {
+        const auto row = rowOf(next);
+        std::copy(row.begin() + eve, row.end(), weights.begin() + eve);
+    }
+    return weights;
+}
+
+double CALCCST_HeuresJour(ContexteEvaluation& contexte, const F_PARFOR_GHR_TCOEF& table,
+                          const TableJours& jours, DayNumber jour, int from, int to)
+{
+    F_PARFOR_GHR_PSEM modele;
+    if (!Get_PARFOR(jours.GHR_DonneModeleJour(jour), modele))
+        return 0;
+    const std::array<int, Bands> times =
+        horairesDuJour(modele.GS_.P_.JoursH_[JourDeLaSemaine(jour)]);
+    const auto weights = weightsOf(table, jours, jour);
+    const auto orMidnight = [](int time) { return time <= 0 ? MinutesInADay : time; };
+    const int last = std::min(orMidnight(to), MinutesInADay);
+
+    double minutes = 0;
+    int start = from;
+    for (int band = 0; band <= Bands; ++band) {
+        const int end = band < Bands ? std::min(orMidnight(times[band]), last) : last;
+        if (end <= start)
+            continue;
+        minutes += (end - start) * CALCCST_CalculUneConstante(contexte, weights[band]);
+        start = end;
+    }
+    return minutes / 60;
+}
+
+} // namespace
+
+JourCalendrier TableJours::operator[](DayNumber jour) const
+{
+    const std::size_t index = daysBetween(debut_, jour);
+    return index < jours_.size() ? jours_[index] : JourCalendrier();
+}
+
+int TableJours::GHR_DonneCodeJour(DayNumber jour, int defaut) const
+{
+    return (*this)[jour].etat.value_or(defaut);
+}
+
+int TableJours::GHR_DonneModeleJour(DayNumber jour, int defaut) const
+{
+    return (*this)[jour].modele.value_or(defaut);
+}
+
+TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Periode periode,
+                                       std::optional<int> salarie)
+{
+    std::vector<F_GHRCAL> rows = rowsOf(calendriers, TypeCalendrier::Societe, 0, periode);
+    if (salarie)
+        std::ranges::copy(rowsOf(calendriers, TypeCalendrier::Salarie, *salarie, periode),
+                          std::back_inserter(rows));
+
+    std::vector<JourCalendrier> jours(std::max(daysBetween(periode.debut, periode.fin) + 1, 0));
+    for (const F_GHRCAL& row : rows) {
+        for (int index = 0; index < int(jours.size()); ++index)
+            apply(row, addDays(periode.debut, index), jours[index]);
+    }
+    return {periode.debut, std::move(jours)};
+}
+
+int modeleParDefaut(ContexteEvaluation& contexte)
+{
+    const auto plannings = contexte.donnees->file<F_GHRTAB>();
+    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, contexte.fiche->FP_GHR_CodePAM);
+    return found(SCHERCHER(plannings, 1)) ? plannings->GT_ModeleHebdoDefaut : 0;
+}
+
+int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    std::optional<int> modele =
+        tableFor(contexte, FonctionDate::HeuresTheoriques, {jour, jour})[jour].modele;
+    if (!modele)
+        modele =
+            enteredWeekModel(contexte, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, jour);
+    if (!modele)
+        modele = enteredWeekModel(contexte, TypeCalendrier::PlanningModele,
+                                  fiche.FP_GHR_CodePAM.text().toInt(), jour);
+    return modele ? *modele : modeleParDefaut(contexte);
+}
+
+std::array<int, 6> horairesDuJour(const THorairesJour& h)
+{
+    return {h.Debut, h.DebutTrav, h.DebutDej, h.FinDej, h.FinTrav, h.Fin};
+}
+
+int minutesTravaillees(const THorairesJour& h)
+{
+    const auto span = [](int from, int to) { return to - from + (to < from ? MinutesInADay : 0); };
+    if (h.DebutDej == 0 || h.FinDej == 0)
+        return span(h.DebutTrav, h.FinTrav);
+    return span(h.DebutTrav, h.DebutDej) + span(h.FinDej, h.FinTrav);
+}
+
+int CALCCST_CompteJours(ContexteEvaluation& contexte, FonctionDate fonction, Periode periode)
+{
+    const TableJours jours = tableFor(contexte, fonction, periode);
+    int count = 0;
+    for (int offset = 0; offset <= daysBetween(periode.debut, periode.fin); ++offset)
+        count += isCounted(fonction, jours.GHR_DonneCodeJour(addDays(periode.debut, offset)));
+    return count;
+}
+
+DayNumber CALCCST_AjouteJours(ContexteEvaluation& contexte, FonctionDate fonction, DayNumber depart,
+                              int nombre)
+{
+    const int step = nombre < 0 ? -1 : 1;
+    const int reach = std::min(7 * std::abs(nombre), FurthestCount);
+    const DayNumber bound = addDays(depart, step * reach);
+    if (bound == 0)
+        return 0;
+    const TableJours jours =
+        tableFor(contexte, fonction, step > 0 ? Periode{depart, bound} : Periode{bound, depart});
+
+    int walked = 0;
+    for (int counted = 0; counted < std::abs(nombre) && walked <= reach; ++walked)
+        counted += isCounted(fonction, jours.GHR_DonneCodeJour(addDays(depart, step * walked)));
+    return addDays(depart, step * walked);
+}
+
+double CALCCST_CompteHeures(ContexteEvaluation& contexte, FonctionDate fonction, Periode periode)
+{
+    const TableJours jours = tableFor(contexte, fonction, periode);
+    std::map<int, F_PARFOR_GHR_PSEM> modeles;
+    int minutes = 0;
+    for (int offset = 0; offset <= daysBetween(periode.debut, periode.fin); ++offset) {
+        const DayNumber jour = addDays(periode.debut, offset);
+        const std::optional<int> numero = jours[jour].modeleDeLaLigne;
+        if (!numero || (fonction == FonctionDate::HeuresTravaillees &&
+                        isDayOff(jours.GHR_DonneCodeJour(jour))))
+            continue;
+        if (!modeles.contains(*numero))
+            Get_PARFOR(*numero, modeles[*numero]);
+        minutes += minutesTravaillees(modeles[*numero].GS_.P_.JoursH_[JourDeLaSemaine(jour)]);
+    }
+    return minutes / 60.0;
+}
+
+double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
+{
+    const F_GHRSAL* evenement = contexte.evenements.evenement;
+    F_PARFOR_GHR_TCOEF table;
+    if (!evenement || !Get_PARFOR(ponderation, table))
+        return 0;
+    const DayNumber debut = evenement->EV_PeriodeDebut;
+    const int lastDay = daysBetween(debut, evenement->EV_PeriodeFin);
+    const TableJours jours = tableFor(contexte, FonctionDate::HeuresPonderees,
+                                      {addDays(debut, -1), addDays(debut, lastDay + 1)});
+    double hours = 0;
+    for (int day = 0; day <= lastDay; ++day)
+        hours += CALCCST_HeuresJour(contexte, table, jours, addDays(debut, day),
+                                    day == 0 ? evenement->EV_HeureDebut.get() : 0,
+                                    day == lastDay ? evenement->EV_HeureFin.get() : 0);
+    return hours;
+}
+
+} // namespace ravo

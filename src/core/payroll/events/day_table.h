@@ -1,0 +1,62 @@
+// What kind of day each day of a period is for an employee, from the company's calendar and his
+// own, and the counts of days and hours that date constants make of it.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/payroll/constants/constant_rules.h"
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+struct JourCalendrier {
+    std::optional<int> etat;   // nothing when no calendar says
+    std::optional<int> modele; // the weekly model
+    // That of the last calendar row for the day, even one that only gives its status.
+    std::optional<int> modeleDeLaLigne;
+    bool duSalarie = false; // that row is of his own calendar
+};
+
+class TableJours {
+public:
+    TableJours(DayNumber debut, std::vector<JourCalendrier> jours)
+        : debut_(debut), jours_(std::move(jours))
+    {
+    }
+
+    // A blank day outside the period.
+    JourCalendrier operator[](DayNumber jour) const;
+    int GHR_DonneCodeJour(DayNumber jour, int defaut = JourOuvre) const;
+    int GHR_DonneModeleJour(DayNumber jour, int defaut = 0) const;
+
+private:
+    DayNumber debut_;
+    std::vector<JourCalendrier> jours_;
+};
+
+// Later rows win: the company's weekly rows, its dated rows, then the same of the employee.
+TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Periode periode,
+                                       std::optional<int> salarie);
+
+// The weekly model that the employee's planning names, in its table, for weeks that have no other.
+int modeleParDefaut(ContexteEvaluation& contexte);
+// The weekly model of the context's employee on that day.
+int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour);
+
+// In minutes after midnight, from the start of the day to its end.
+std::array<int, 6> horairesDuJour(const THorairesJour& horaires);
+int minutesTravaillees(const THorairesJour& horaires);
+
+// These take the company's calendar alone for the functions of the company.
+int CALCCST_CompteJours(ContexteEvaluation& contexte, FonctionDate fonction, Periode periode);
+// The day after the last one counted, or before it for a negative count.
+DayNumber CALCCST_AjouteJours(ContexteEvaluation& contexte, FonctionDate fonction, DayNumber depart,
+                              int nombre);
+double CALCCST_CompteHeures(ContexteEvaluation& contexte, FonctionDate fonction, Periode periode);
+// The hours of the current event, each weighted by its time band in that weighting table.
+double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation);
+
+} // namespace ravo

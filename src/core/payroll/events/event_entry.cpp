@@ -1,0 +1,114 @@
+#include "core/payroll/events/event_entry.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int IndexIdentifiant = 5;
+
+bool isStillAsRead(ContexteEvaluation& contexte, const F_GHRSAL& lu)
+{
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    PrepareCleIdEvenementSalarie(*evenements, lu.IdGHrSal);
+    if (found(SCHERCHER(evenements, IndexIdentifiant)) && *evenements == lu)
+        return true;
+    contexte.signale(programText(u"TPSMOD"));
+    return false;
+}
+
+const F_GHR* knownNature(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    if (!nature)
+        contexte.signale(programText(u"CAL08").arg(FormateDate(evenement.EV_PeriodeDebut),
+                                                   evenement.NE_CodeNature.text()));
+    return nature;
+}
+
+// An event that is valid before its end would be left behind by the payslip of that day.
+void keepValidityOpen(F_GHRSAL& evenement, const F_GHR& nature, const F_RENSSAL& fiche)
+{
+    evenement.EV_DateValidite = validiteDuJour(
+        &nature, fiche, std::max(evenement.EV_DateValidite.get(), evenement.EV_PeriodeFin.get()));
+}
+
+bool sameQuantity(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    const auto fields = [](const F_GHRSAL& e) {
+        return std::tuple(e.CT_Nombre, e.EV_PeriodeDebut.get(), e.EV_PeriodeFin.get(),
+                          e.EV_HeureDebut.get(), e.EV_HeureFin.get(), e.EV_Matin, e.EV_ApresMidi,
+                          e.EV_DateValidite.get());
+    };
+    return fields(a) == fields(b);
+}
+
+} // namespace
+
+bool estFige(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche)
+{
+    return evenement.EV_DateValidite < premierJourOuvert(nature, fiche);
+}
+
+bool creeEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool suivants)
+{
+    const F_GHR* nature = knownNature(contexte, evenement);
+    if (!nature)
+        return false;
+    evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+    evenement.IdGHrSal = 0;
+    evenement.EV_DateCreation = 0;
+    arronditHoraires(contexte, evenement, *nature);
+    keepValidityOpen(evenement, *nature, *contexte.fiche);
+    if (!creeEvenement(contexte, evenement))
+        return false;
+
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
+    return GHR_CreeEvenementsSuivants(evaluate, donnees.file<F_GHR>(), donnees.file<F_GHRSAL>(),
+                                      suivants, donnees.horodatage);
+}
+
+bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi)
+{
+    const F_GHR* nature = knownNature(contexte, saisi);
+    if (!nature || !isStillAsRead(contexte, lu))
+        return false;
+    if (estFige(lu, nature, *contexte.fiche)) {
+        contexte.signale(programText(u"TPSFIG"));
+        return false;
+    }
+    if (saisi.EV_HeureDebut != lu.EV_HeureDebut || saisi.EV_HeureFin != lu.EV_HeureFin)
+        arronditHoraires(contexte, saisi, *nature);
+    keepValidityOpen(saisi, *nature, *contexte.fiche);
+    if (sameQuantity(saisi, lu))
+        return reecritEvenement(contexte, saisi);
+
+    oublieDatesDuConge(*contexte.fiche, lu);
+    // The calculation would not work out again the value of one that a batch or the grid made.
+    if (aUneValeurFixe(saisi) || gardeSaValeur(saisi, *nature)) {
+        valoriseA(contexte, *nature, saisi, saisi.EV_Valeur);
+        return true;
+    }
+    saisi.EV_FlagsControl.set(EtatEvenement::Valorise, false);
+    saisi.EV_Valeur = 0;
+    return reecritEvenement(contexte, saisi);
+}
+
+bool annuleEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu)
+{
+    if (!isStillAsRead(contexte, lu))
+        return false;
+    F_GHRSAL annule = lu;
+    annule.EV_FlagsControl.set(EtatEvenement::Valorise, false);
+    annule.EV_FlagsControl.set(EtatEvenement::Annule);
+    oublieDatesDuConge(*contexte.fiche, lu);
+    return reecritEvenement(contexte, annule);
+}
+
+} // namespace ravo

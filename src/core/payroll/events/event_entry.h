@@ -1,0 +1,24 @@
+// The events that a user types one by one: what may be changed of them, and their writing. The
+// writers are the work of a LotDeTemps; one that answers false has said why.
+#pragma once
+
+#include "core/datamodel/records/F_GHRSAL.h"
+
+namespace ravo {
+
+struct ContexteEvaluation;
+struct F_GHR;
+struct F_RENSSAL;
+
+// A closed payslip has paid it, or a recording has put it on the open one.
+bool estFige(const F_GHRSAL& evenement, const F_GHR* nature, const F_RENSSAL& fiche);
+
+// For the context's employee, valid from the first day that may still count. With `suivants`, the
+// natures that follow its own get an event too.
+bool creeEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool suivants);
+
+// Both refuse when the stored event is no longer `lu`, which is what the user saw.
+bool modifieEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL saisi);
+bool annuleEvenement(ContexteEvaluation& contexte, const F_GHRSAL& lu);
+
+} // namespace ravo

@@ -1,0 +1,195 @@
+// What the runs on events share: the meaning of the flags of events and natures, and the walks
+// through an employee's events and their valuation lines.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PGEN.h"
+#include "core/datamodel/records/F_VALEURSGHRSAL.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+class DonneesDePaie;
+struct ContexteEvaluation;
+struct F_ACUMULERGHR;
+struct F_CST;
+struct F_GHR;
+struct F_RENSSAL;
+struct F_RUB;
+
+// The indexes of F_GHRSAL and F_EVTPOS. Each starts with the employee.
+namespace IndexEvenement {
+constexpr int Nature = 1;   // then the start
+constexpr int Periode = 2;  // the end, then the start
+constexpr int Validite = 3; // then the start
+} // namespace IndexEvenement
+
+// Members of EV_FlagsControl.
+namespace EtatEvenement {
+constexpr int Valorise = 0;
+constexpr int Annule = 1;
+constexpr int Impose = 2;          // made by an overtime threshold
+constexpr int HeuresCalculees = 3; // hours of rest that overtime earned
+constexpr int CompteEnHeuresSup = 4;
+constexpr int ReposAcquis = 5;   // those hours, once turned into days
+constexpr int JoursCalcules = 6; // such a day
+constexpr int CreeParLot = 7;    // by the automatic generation
+constexpr int JourConfirme = 9;  // its day went as planned
+constexpr int DeLaGrille = 10;   // generated from the planning, or typed in the weekly grid
+constexpr int ADeclarer = 11;    // it makes a period of the annual declaration
+constexpr int Incomplet = 15;    // a line of an input grid that still lacks something
+} // namespace EtatEvenement
+
+// Members of NE_BaseDeCalcul.
+namespace OptionNature {
+constexpr int BaseHeuresSup = 0;
+constexpr int BaseRepos = 1;
+constexpr int GenerationAutomatique = 2; // one event for each period of NE_PeriodiciteAuto
+constexpr int Commentaire = 3;
+constexpr int VentileRubrique = 4;
+constexpr int VentileConstante = 5;
+constexpr int DansLaGrille = 6;    // in the weekly grid and the planning, as bits 8 and 9 say
+constexpr int ValeurConservee = 7; // its generated events are not valued again
+constexpr int GenereeAuReel = 8;
+constexpr int GenereeAuPrevu = 9;
+constexpr int Contingent = 10;    // counts towards the yearly quota of overtime
+constexpr int AbsenceReelle = 11; // entered on the payslip; its line of the grid is locked
+constexpr int AbsenceDeFormation = 12;
+constexpr int AbsencePrevue = 13;
+} // namespace OptionNature
+
+// NE_TypeNombre, as the standard plan uses it.
+namespace TypeNature {
+constexpr int Absences = 2;
+constexpr int HeuresSupplementaires = 3;
+constexpr int Repos = 4;
+} // namespace TypeNature
+
+// In the flags of NE_NombreDefaut.
+constexpr Byte NombreMonetaire = 0x04;
+constexpr Byte NombreNonSaisissable = 0x08;
+
+// NE_SaisieMotifArret.
+enum SaisieMotif { MotifAbsent = 0, MotifImpose, MotifSaisi };
+
+// ACG_Type and VG_Type, then ACG_Operation.
+enum CibleEvenement { VersCumul = 0, VersRubrique = 1 };
+enum OperationEvenement {
+    AjouteAuCumul = 0,
+    AjouteALaRubrique = 1,
+    SoustraitDuCumul = 2,
+    SoustraitDeLaRubrique = 3,
+};
+
+// CT_Operande1 of a constant that sums events.
+enum SourceConstante { SourcePlanning = 0, SourceEvenements = 1 };
+
+inline bool estValorise(const F_GHRSAL& e)
+{
+    return e.EV_FlagsControl.test(EtatEvenement::Valorise);
+}
+
+inline bool estAnnule(const F_GHRSAL& e)
+{
+    return e.EV_FlagsControl.test(EtatEvenement::Annule);
+}
+
+// One that is not valued yet is worth the number that was typed.
+double valeurEvenement(const F_GHRSAL& evenement);
+
+inline bool estGenere(const F_GHRSAL& e)
+{
+    return e.EV_FlagsControl.test(EtatEvenement::DeLaGrille);
+}
+
+// The calculation does not work its value out again.
+bool aUneValeurFixe(const F_GHRSAL& evenement);
+// Generated, and of a nature that keeps what the generation gave it.
+bool gardeSaValeur(const F_GHRSAL& evenement, const F_GHR& nature);
+
+constexpr bool contient(Periode periode, DayNumber jour)
+{
+    return jour >= periode.debut && jour <= periode.fin;
+}
+
+// The general working-time sheet of the open company.
+using ParametresTemps = decltype(F_PARFOR_GHR_PGEN::PG_.GHR_ParametresGeneraux);
+const ParametresTemps& parametresTemps();
+
+// Whether the events of a nature reach the payslip without being recorded first; null is a nature
+// that does not exist.
+bool agitSurLeBulletin(const F_GHR* nature);
+bool uneNatureAgitSurLeBulletin(DonneesDePaie& donnees);
+
+// Events of a nature that are valid before this day are paid or recorded, and never change.
+DayNumber premierJourOuvert(const F_GHR* nature, const F_RENSSAL& fiche);
+// From when an event that ends on `jour` counts.
+inline DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour)
+{
+    return std::max(jour, premierJourOuvert(nature, fiche));
+}
+
+// Its default comment, or else the start of its title.
+QString commentaireParDefaut(const F_GHR& nature);
+// Gives an event that nature, with its default number, reason and comment.
+void donneLaNature(F_GHRSAL& evenement, const F_GHR& nature);
+
+// The nature that a constant sums.
+ShortString<4> natureDeLaConstante(const F_CST& constante);
+
+// The first item that a nature feeds: the only one that gets its events. Null when there is none.
+const F_ACUMULERGHR* premiereRubrique(DonneesDePaie& donnees, const ShortString<4>& nature);
+// The item, when its formula has a use for that element. One that does not exist, or an element
+// that is none, beeps.
+const F_RUB* rubriqueAlimentee(DonneesDePaie& donnees, int rubrique, int element);
+// 1 for a line that adds, -1 for one that subtracts, 0 for an operation that is not of its type.
+int sensDeLAccumulation(const F_ACUMULERGHR& cible);
+// The line of its nature that a valuation line comes from.
+const F_ACUMULERGHR* accumulationDe(DonneesDePaie& donnees, const F_VALEURSGHRSAL& ligne);
+
+// Copies of the employee's events that are valid from `debut` on, in that order. Being copies, they
+// can be walked while the file changes.
+std::vector<F_GHRSAL> evenementsValides(const File<F_GHRSAL>& evenements, int salarie,
+                                        DayNumber debut, DayNumber fin = DateSansFin);
+// The same for those that end within a period, in the order of their ends.
+std::vector<F_GHRSAL> evenementsFinissant(const File<F_GHRSAL>& evenements, int salarie,
+                                          Periode periode);
+// For those that are not cancelled and have a day in the period.
+std::vector<F_GHRSAL> evenementsDeLaPeriode(const File<F_GHRSAL>& evenements, int salarie,
+                                            Periode periode);
+// And for those of one nature that start on one day.
+std::vector<F_GHRSAL> evenementsDuJour(const File<F_GHRSAL>& evenements, int salarie,
+                                       const ShortString<4>& nature, DayNumber jour);
+
+std::vector<F_VALEURSGHRSAL> valorisationsDe(DonneesDePaie& donnees, const F_GHRSAL& evenement);
+// The event's own value on one day, as opposed to what it gives a cumul or an item.
+bool estLigneDuJour(const F_VALEURSGHRSAL& ligne);
+double EVT_SommeValorisations(DonneesDePaie& donnees, const F_GHRSAL& evenement, int type,
+                              int cumul, int rubrique);
+
+// Deletes the event and its valuation lines.
+[[nodiscard]] bool EVT_SupprimeEvenement(DonneesDePaie& donnees, const F_GHRSAL& evenement);
+
+// Writes through the context's own cursor: rewrites a record that was read, creates any other. A
+// refusal is a failure of the context.
+bool enregistre(ContexteEvaluation& contexte, const RecordFile& file);
+
+// The blocks of a run's report that a line takes.
+namespace GenreDeLigne {
+constexpr std::uint64_t Salarie = 2;
+constexpr std::uint64_t FinDeControle = 4;
+constexpr std::uint64_t Jour = 1024;
+constexpr std::uint64_t Evenement = 2048;
+constexpr std::uint64_t Periode = 4096;
+constexpr std::uint64_t Semaine = 8192;
+constexpr std::uint64_t Fenetre = 16384;
+} // namespace GenreDeLigne
+
+bool aUnJournal(const ContexteEvaluation& contexte);
+void fixeGenreDeLigne(const ContexteEvaluation& contexte, std::uint64_t genre);
+void EVT_AjouteLigneJournal(ContexteEvaluation& contexte, std::uint64_t genre,
+                            const QString& texte);
+
+} // namespace ravo

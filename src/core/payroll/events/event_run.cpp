@@ -1,0 +1,253 @@
+#include "core/payroll/events/event_run.h"
+
+#include "core/datamodel/events/event_values.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/analytic_breakdown.h"
+#include "core/payroll/events/event_controls.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/open_history.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+// FP_GHR_TypeDeSalarie of those who get an event of this nature on each day that has none.
+constexpr int WithDefaultDays = 1;
+constexpr auto DefaultDayNature = "0000";
+
+class TEvenements {
+public:
+    TEvenements(ContexteEvaluation& contexte, const DemandeEvenements& demande)
+        : contexte_(contexte), donnees_(*contexte.donnees), demande_(demande), mode_(demande.mode)
+    {
+    }
+
+    BilanEvenements Execute()
+    {
+        const QScopedValueRollback previous(contexte_.evenements);
+        contexte_.evenements.periode = demande_.periode;
+        contexte_.evenements.enCalcul = mode_ == ModeEvenements::Calcul;
+        contexte_.evenements.cumuls = &bilan_.cumuls;
+
+        std::vector<F_GHRSAL> evenements = storedEvents();
+        if (!isControl())
+            deleteCancelled(evenements);
+        if (mode_ == ModeEvenements::Calcul && PrepareJours(evenements))
+            evenements = storedEvents();
+        if (writesHistory())
+            supprimeHistoriqueOuvert(contexte_);
+        OuvreJournal();
+
+        if (demande_.evenementSeul)
+            evenements = {*demande_.evenementSeul};
+        walk(evenements);
+
+        if (writesHistory() && bilan_.traite)
+            EVT_CreeHistoriqueAffectation(contexte_);
+        if (isControl() && !demande_.evenementSeul)
+            controleEvenements(contexte_, demande_);
+        return bilan_;
+    }
+
+private:
+    bool isControl() const
+    {
+        return mode_ == ModeEvenements::ControleEvenements ||
+               mode_ == ModeEvenements::ControleFeuilleDeTemps;
+    }
+    bool isClosing() const { return mode_ == ModeEvenements::Cloture; }
+    bool isUndoing() const { return mode_ == ModeEvenements::Desenregistrement; }
+    bool writesHistory() const { return isClosing() || mode_ == ModeEvenements::Calcul; }
+    bool isDue(const F_GHRSAL& e) const { return e.EV_DateValidite <= demande_.periode.fin; }
+
+    std::vector<F_GHRSAL> storedEvents() const
+    {
+        return evenementsValides(donnees_.file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
+                                 demande_.periode.debut);
+    }
+
+    void deleteCancelled(const std::vector<F_GHRSAL>& evenements)
+    {
+        for (const F_GHRSAL& evenement : evenements) {
+            if (estAnnule(evenement) && isDue(evenement))
+                supprimeEvenement(contexte_, evenement);
+        }
+    }
+
+    bool covers(const F_GHRSAL& evenement, DayNumber jour) const
+    {
+        const F_GHR* nature = donnees_.nature(evenement.NE_CodeNature);
+        return isDue(evenement) && evenement.EV_PeriodeDebut != 0 && !estAnnule(evenement) &&
+               contient({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin}, jour) &&
+               !(nature && gardeSaValeur(evenement, *nature));
+    }
+
+    // Answers whether it created events.
+    bool PrepareJours(const std::vector<F_GHRSAL>& evenements)
+    {
+        if (contexte_.fiche->FP_GHR_TypeDeSalarie != WithDefaultDays)
+            return false;
+        const F_GHR* nature = donnees_.nature(DefaultDayNature);
+        if (!nature) {
+            bip_erreur();
+            return false;
+        }
+        // With no recording yet the period starts in 1980, long before anyone was hired.
+        const DayNumber first =
+            std::max(demande_.periode.debut, contexte_.fiche->FP_Societe_.DateDEmbauche.get());
+        for (int jour = first; jour <= demande_.periode.fin; ++jour) {
+            if (std::ranges::none_of(evenements,
+                                     [&](auto& e) { return covers(e, DayNumber(jour)); }))
+                createDefaultDay(*nature, DayNumber(jour));
+        }
+        return true;
+    }
+
+    void createDefaultDay(const F_GHR& nature, DayNumber jour)
+    {
+        F_GHRSAL evenement = evenementDuJour(contexte_, nature, jour);
+        const QScopedValueRollback date(contexte_.dateDePaie, jour);
+        if (valeurPour(contexte_, evenement, nature.NE_NombreDefaut) != 0)
+            creeEvenement(contexte_, evenement);
+    }
+
+    void OuvreJournal()
+    {
+        if (isClosing())
+            return;
+        EVT_AjouteLigneJournal(contexte_, GenreDeLigne::Salarie, {});
+        fixeGenreDeLigne(contexte_, GenreDeLigne::Evenement);
+    }
+
+    void walk(std::vector<F_GHRSAL>& evenements)
+    {
+        for (F_GHRSAL& evenement : evenements) {
+            const bool isOver = evenement.EV_PeriodeFin <= demande_.periode.fin;
+            if (!isDue(evenement) && (isClosing() || isUndoing() || !isOver))
+                break;
+            if (!isOver || evenement.EV_PeriodeDebut == 0 || estAnnule(evenement))
+                continue;
+            if (const F_GHR* nature = donnees_.nature(evenement.NE_CodeNature))
+                EtapeEvenement(*nature, evenement);
+            else
+                contexte_.signale(programText(u"CAL08").arg(FormateDate(evenement.EV_PeriodeDebut),
+                                                            evenement.NE_CodeNature.text()));
+        }
+    }
+
+    bool AccepteEvenement(const F_GHR& nature, const F_GHRSAL& evenement) const
+    {
+        if (isClosing())
+            return estValorise(evenement) || demande_.cloreNonValorises;
+        return isControl() || isUndoing() || !gardeSaValeur(evenement, nature);
+    }
+
+    bool SelectionneEvenement(const F_GHR& nature, const F_GHRSAL& evenement) const
+    {
+        if (demande_.selection != SelectionEvenements::Normale)
+            return evenement.EV_FlagsControl.test(int(demande_.selection)) &&
+                   !estValorise(evenement);
+        if (isControl() || demande_.toutesNatures)
+            return true;
+        if (!demande_.impactDirect)
+            return !nature.NE_ImpactDirect;
+        return agitSurLeBulletin(&nature) && !(demande_.sansLesValorises && estValorise(evenement));
+    }
+
+    void EtapeEvenement(const F_GHR& nature, F_GHRSAL& evenement)
+    {
+        if (!AccepteEvenement(nature, evenement) || !SelectionneEvenement(nature, evenement))
+            return;
+        if (isUndoing()) {
+            undo(nature, evenement);
+            return;
+        }
+        EVT_TraiteUnEvenement(contexte_, mode_, nature, evenement, bilan_);
+        if (isClosing())
+            record(nature, evenement);
+        else if (mode_ == ModeEvenements::Calcul && demande_.impactDirect &&
+                 evenement.EV_DateValidite >= GHR_DateValorisationParMode(*contexte_.fiche))
+            EVT_EcritCommentaireBulletin(contexte_, nature, evenement, true);
+    }
+
+    void record(const F_GHR& nature, const F_GHRSAL& evenement)
+    {
+        EVT_CompteRepos(evenement);
+        EVT_EcritCommentaireBulletin(contexte_, nature, evenement, true);
+        EVT_VentileEvenement(contexte_, nature, evenement, false);
+        if (demande_.noteDerniereDate || parametresTemps().EnregistrementIndividuel)
+            bilan_.derniereDate = std::max(bilan_.derniereDate, evenement.EV_PeriodeFin.get());
+    }
+
+    void undo(const F_GHR& nature, const F_GHRSAL& evenement)
+    {
+        for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees_, evenement)) {
+            const F_ACUMULERGHR* cible = accumulationDe(donnees_, ligne);
+            if (!cible || estLigneDuJour(ligne))
+                continue;
+            if (ligne.VG_Constante == 0) {
+                EVT_RetireDuBulletin(contexte_, *cible, ligne.VG_Valeur);
+                continue;
+            }
+            EVT_ReporteSurCumul(contexte_, ligne.VG_Constante,
+                                -sensDeLAccumulation(*cible) * ligne.VG_Valeur);
+        }
+        EVT_CompteRepos(evenement);
+        EVT_EcritCommentaireBulletin(contexte_, nature, evenement, false);
+        EVT_AnnuleVentilation(contexte_, nature);
+    }
+
+    void EVT_CompteRepos(const F_GHRSAL& evenement)
+    {
+        if (!demande_.repos)
+            return;
+        const auto& repos = demande_.repos->GR_.RC_;
+        if (repos.JReposAcquis.isEmpty() || repos.HReposAcquis.isEmpty())
+            return;
+        bilan_.valeurJournee = CALCCST_CalculUneConstante(contexte_, repos.Journee);
+        if (bilan_.valeurJournee == 0)
+            return;
+
+        using namespace EtatEvenement;
+        const auto& flags = evenement.EV_FlagsControl;
+        if (evenement.NE_CodeNature == repos.HReposAcquis && flags.test(HeuresCalculees) &&
+            flags.test(ReposAcquis))
+            bilan_.heuresDeRepos += evenement.EV_Valeur;
+        if (evenement.NE_CodeNature == repos.JReposAcquis && flags.test(JoursCalcules))
+            bilan_.joursDeRepos += evenement.EV_Valeur;
+    }
+
+    ContexteEvaluation& contexte_;
+    DonneesDePaie& donnees_;
+    const DemandeEvenements& demande_;
+    const ModeEvenements mode_;
+    BilanEvenements bilan_;
+};
+
+} // namespace
+
+void EVT_InitContexteEvaluation(ContexteEvaluation& contexte, DayNumber date, Periode periode)
+{
+    contexte.calculDeBulletin = true;
+    contexte.dateDePaie = date;
+    contexte.debutPeriode = periode.debut;
+    contexte.finPeriode = periode.fin;
+}
+
+BilanEvenements EVT_TraiteEvenementsSalarie(ContexteEvaluation& contexte,
+                                            const DemandeEvenements& demande)
+{
+    return TEvenements(contexte, demande).Execute();
+}
+
+} // namespace ravo

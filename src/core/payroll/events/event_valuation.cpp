@@ -1,0 +1,127 @@
+#include "core/payroll/events/event_valuation.h"
+
+#include "core/datamodel/events/event_values.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+
+#include <QScopedValueRollback>
+
+namespace ravo {
+
+namespace {
+
+Valorisation valuationOf(ContexteEvaluation& contexte, const F_GHR& nature,
+                         const F_GHRSAL& evenement)
+{
+    const auto lignes = contexte.donnees->file<F_VALEURSGHRSAL>();
+    const auto evaluate = [&contexte, &evenement, lignes](const Operand& operande) {
+        const F_VALEURSGHRSAL ligne = *lignes;
+        const QScopedValueRollback seen(contexte.evenements.valorisation, &ligne);
+        return valeurPour(contexte, evenement, operande);
+    };
+    return {evenement, &nature, *contexte.fiche, lignes, evaluate};
+}
+
+void GHR_ValoriseEtEcrit(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL& evenement)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    evenement.EV_Valeur = valoriseEvenement(contexte, nature, evenement);
+    contexte.evenements.valeurEvenement = evenement.EV_Valeur;
+    if (evenement.EV_Valeur == 0)
+        return;
+    for (const F_ACUMULERGHR& cible : donnees.accumulations(nature.NE_Code)) {
+        if (cible.ACG_Type == VersCumul && cible.ACG_Constante != 0 && sensDeLAccumulation(cible))
+            ecritValorisations(contexte, nature, evenement, cible);
+    }
+    const F_ACUMULERGHR* cible = premiereRubrique(donnees, nature.NE_Code);
+    if (cible && rubriqueAlimentee(donnees, cible->ACG_Rubrique, cible->ACG_Element))
+        ecritValorisations(contexte, nature, evenement, *cible);
+}
+
+} // namespace
+
+double valeurPour(ContexteEvaluation& contexte, const F_GHRSAL& evenement, const Operand& operande)
+{
+    const QScopedValueRollback seen(contexte.evenements.evenement, &evenement);
+    return CALCCST_CalculUneConstante(contexte, operande);
+}
+
+double valoriseEvenement(ContexteEvaluation& contexte, const F_GHR& nature,
+                         const F_GHRSAL& evenement)
+{
+    const Valorisation valorisation = valuationOf(contexte, nature, evenement);
+    const std::optional<double> valeur = GHR_ValoriseEvenement(valorisation, evenement.CT_Nombre);
+    if (!valeur)
+        contexte.signaleEcritureRefusee(valorisation.valeurs);
+    return valeur.value_or(0);
+}
+
+void ecritValorisations(ContexteEvaluation& contexte, const F_GHR& nature,
+                        const F_GHRSAL& evenement, const F_ACUMULERGHR& cible)
+{
+    const Valorisation valorisation = valuationOf(contexte, nature, evenement);
+    if (!GHR_EcritValorisations(valorisation, cible, operandeDeLaCible(*contexte.donnees, cible),
+                                true))
+        contexte.signaleEcritureRefusee(valorisation.valeurs);
+}
+
+void valoriseA(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement, double valeur)
+{
+    const Operand nombre = std::exchange(evenement.CT_Nombre, Operand::ofValue(valeur));
+    GHR_ValoriseEtEcrit(contexte, nature, evenement);
+    evenement.CT_Nombre = nombre;
+    reecritEvenement(contexte, evenement);
+}
+
+Operand operandeDeLaCible(DonneesDePaie& donnees, const F_ACUMULERGHR& cible)
+{
+    const Operand& own = cible.ACG_Nombre;
+    if (cible.ACG_Type != VersCumul || own.kind != Operand::Literal || own.value() != 0)
+        return own;
+    const F_CST* cumul = donnees.constanteDuCumul(cible.ACG_Constante);
+    return cumul ? cumul->CT_Constante2 : own;
+}
+
+F_GHRSAL evenementDuJour(const ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
+{
+    F_GHRSAL evenement;
+    PrepareCleEvenement(evenement, contexte.salarie->SA_No_Salarie, nature.NE_Code, jour, 0);
+    evenement.EV_PeriodeFin = evenement.EV_DateValidite = jour;
+    evenement.CT_Nombre = nature.NE_NombreDefaut;
+    evenement.CT_Nombre.flags &= Byte(~Operand::Entered);
+    return evenement;
+}
+
+bool creeEvenement(ContexteEvaluation& contexte, F_GHRSAL& evenement)
+{
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    *evenements = evenement;
+    if (!GHR_CreeEvenement(evenements, contexte.donnees->horodatage)) {
+        contexte.signaleEcritureRefusee(evenements);
+        return false;
+    }
+    evenement = *evenements;
+    return true;
+}
+
+void supprimeEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    if (!EVT_SupprimeEvenement(*contexte.donnees, evenement))
+        contexte.signaleEcritureRefusee(contexte.donnees->file<F_GHRSAL>());
+}
+
+void arronditHoraires(ContexteEvaluation& contexte, F_GHRSAL& evenement, const F_GHR& nature)
+{
+    GHR_ArrondiHorairesEvenement(
+        [&](const Operand& pas) { return CALCCST_CalculUneConstante(contexte, pas); }, evenement,
+        nature);
+}
+
+bool reecritEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    *evenements = evenement;
+    return enregistre(contexte, evenements);
+}
+
+} // namespace ravo

@@ -1,0 +1,379 @@
+#include "core/payroll/events/input_grids.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/own-format/own_files.h"
+#include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/work_records/F_COLGRILLE.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/recording.h"
+#include "core/payroll/events/time_batch.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/payroll/plan/plan_text.h"
+#include "core/payroll/selection/criteria.h"
+#include "core/platform/paths.h"
+#include "core/runtime/exceptions.h"
+#include "core/runtime/program.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+
+#include <QDir>
+#include <QRandomGenerator>
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+constexpr auto CatalogueName = "VRDGP.CRT";
+constexpr int EventColumns = 210; // the group of every column
+constexpr int Growth = 100;
+
+std::span<Byte, PlacesAuMenu> menuPlaces()
+{
+    static_assert(sizeof ParametresUtilisateurSociete == PlacesAuMenu);
+    return std::span<Byte, PlacesAuMenu>(reinterpret_cast<Byte*>(&ParametresUtilisateurSociete),
+                                         PlacesAuMenu);
+}
+
+QString filePrefix(int grille)
+{
+    return "SG" + QString::number(grille).rightJustified(3, u'0');
+}
+
+// A work line starts with the head of an event.
+std::span<Byte> headOf(F_GHRSAL& evenement)
+{
+    return {reinterpret_cast<Byte*>(&evenement.SA_No_Salarie), sizeof F_GHRSALGS::GS_Evenement};
+}
+
+F_GHRSALGS storedForm(LigneDeGrille ligne)
+{
+    F_GHRSALGS stored;
+    stored.NoEnreg = ligne.position;
+    std::ranges::copy(headOf(ligne.evenement), stored.GS_Evenement.bytes);
+    stored.SA_Matricule = ligne.matricule;
+    for (int rang = 0; rang < int(stored.GS_Affectations.size()); ++rang)
+        stored.GS_Affectations[rang] = affectationDe(ligne.evenement, rang);
+    return stored;
+}
+
+LigneDeGrille lineOf(const F_GHRSALGS& stored)
+{
+    LigneDeGrille ligne{stored.NoEnreg, stored.SA_Matricule, {}};
+    std::ranges::copy(stored.GS_Evenement.bytes, headOf(ligne.evenement).begin());
+    for (int rang = 0; rang < int(stored.GS_Affectations.size()); ++rang)
+        affectationDe(ligne.evenement, rang) = stored.GS_Affectations[rang];
+    return ligne;
+}
+
+bool isInThePayroll(const F_SAL& salarie)
+{
+    return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti;
+}
+
+// A blank upper bound is none.
+bool isSelected(const F_SAL& salarie, const F_PARFOR_GHR_PGRI& grille)
+{
+    const auto& selection = grille.GG_.Gril_.Lig_.Sal;
+    const auto criteres =
+        std::span(selection.SE_Ventil)
+            .first(std::min<std::size_t>(selection.SE_NbCriteres, selection.SE_Ventil.size()));
+    return isInThePayroll(salarie) && std::ranges::all_of(criteres, [&](const auto& critere) {
+               const int genre =
+                   estCritereDAffectation(critere.No) ? critere.No : GenreCritere::Matricule;
+               const QString valeur = foldText(valeurDuCritere(salarie, genre).trimmed());
+               return valeur >= foldText(critere.BorneInf.text().trimmed()) &&
+                      (critere.BorneSup.isBlank() ||
+                       valeur <= foldText(critere.BorneSup.text().trimmed()));
+           });
+}
+
+} // namespace
+
+void installeCatalogueDesColonnes()
+{
+    const std::vector<PlanEntry> entries = readPlanFile(dataFolder() + "input-grids/colonnes.txt");
+    const File<F_COLGRILLE> catalogue;
+    bool done = opened(SCREERFICHIER(F_COLGRILLE::table(), CatalogueName, Growth)) &&
+                opened(SOUVRIR(catalogue, CatalogueName));
+    for (int rank = 0; done && rank < int(entries.size()); ++rank) {
+        static const std::map<QString, int> classes{{"natures", EnTeteNature},
+                                                    {"salaries", EnTeteSalarie},
+                                                    {"obligatoire", ColonneObligatoire},
+                                                    {"facultative", ColonneFacultative}};
+        const PlanEntry& entry = entries[rank];
+        if (entry.clauses.size() != 1 || !classes.contains(entry.clauses.front().keyword))
+            entry.refuse("classe inconnue");
+        *catalogue = {};
+        catalogue->CG_Classe = Byte(classes.at(entry.clauses.front().keyword));
+        catalogue->CG_Rang = rank;
+        catalogue->CG_Cle = 1;
+        catalogue->CG_Groupe = EventColumns;
+        catalogue->CG_Numero = Byte(entry.number(ColonneFacultative));
+        catalogue->CG_Titre = entry.title;
+        done = written(SCREER(catalogue));
+    }
+    if (!done)
+        throw Error("Impossible d'écrire " + productPath(CatalogueName) + '.');
+}
+
+std::vector<ColonneDeGrille> catalogueDesColonnes()
+{
+    std::vector<ColonneDeGrille> colonnes;
+    const File<F_COLGRILLE> catalogue;
+    if (!opened(SOUVRIRREPARER(catalogue, CatalogueName)))
+        return colonnes;
+    for (const F_COLGRILLE& colonne : records(catalogue, 1))
+        colonnes.push_back({colonne.CG_Numero, colonne.CG_Classe, colonne.CG_Titre});
+    return colonnes;
+}
+
+std::vector<ColonneDeGrille> colonnesParDefaut(int enTete)
+{
+    std::vector<ColonneDeGrille> colonnes = catalogueDesColonnes();
+    std::erase_if(colonnes, [=](const ColonneDeGrille& colonne) {
+        return colonne.classe == enTete || colonne.classe == ColonneFacultative;
+    });
+    return colonnes;
+}
+
+std::vector<ColonneDeGrille> colonnesDe(const F_PARFOR_GHR_PGRI& fiche)
+{
+    const auto& grille = fiche.GG_.Gril_;
+    const std::vector<ColonneDeGrille> catalogue = catalogueDesColonnes();
+    std::vector<ColonneDeGrille> colonnes;
+    for (int rank = 0; rank < std::min<int>(grille.NbColonnes, grille.Col_.size()); ++rank) {
+        const auto known =
+            std::ranges::find(catalogue, grille.Col_[rank].CodeChamps, &ColonneDeGrille::numero);
+        if (known != catalogue.end())
+            colonnes.push_back(*known);
+    }
+    return colonnes;
+}
+
+bool fixeColonnes(F_PARFOR_GHR_PGRI& fiche, const std::vector<ColonneDeGrille>& colonnes)
+{
+    auto& grille = fiche.GG_.Gril_;
+    if (colonnes.size() > grille.Col_.size())
+        return false;
+    grille.NbColonnes = int(colonnes.size());
+    grille.Col_ = {};
+    for (std::size_t rank = 0; rank < colonnes.size(); ++rank)
+        grille.Col_[rank] = {EventColumns, Byte(colonnes[rank].numero)};
+    return true;
+}
+
+int grilleDuMenu(int place)
+{
+    return menuPlaces()[place];
+}
+
+std::optional<int> placeAuMenu(int grille)
+{
+    const auto place = std::ranges::find(menuPlaces(), grille);
+    return place == menuPlaces().end() ? std::nullopt
+                                       : std::optional<int>(place - menuPlaces().begin());
+}
+
+void metsAuMenu(int grille, bool present)
+{
+    LitParametresUtilisateurSociete();
+    const std::optional<int> own = placeAuMenu(grille);
+    const std::optional<int> place = present && !own ? placeAuMenu(0) : own;
+    if (!place)
+        return;
+    menuPlaces()[*place] = Byte(present ? grille : 0);
+    EcritParametresUtilisateurSociete();
+}
+
+void oublieGrille(int grille)
+{
+    metsAuMenu(grille, false);
+    QDir folder(DonneRepertoireSociete());
+    for (const QString& name : folder.entryList({filePrefix(grille) + '*'}, QDir::Files))
+        folder.remove(name);
+}
+
+LignesDeGrille::LignesDeGrille(const F_PARFOR_GHR_PGRI& grille)
+    : grille_(grille),
+      nom_(DonneRepertoireSociete() + filePrefix(grille.GG_IndiceFiche) + "GHR." + userFileTag())
+{
+    if (!open())
+        return;
+    for (const F_GHRSALGS& stored : records(fichier_, 0))
+        lignes.push_back(lineOf(stored));
+    if (!dropValidated())
+        SFERMER(fichier_);
+    else if (!lignes.empty())
+        periode = {lignes.front().evenement.EV_PeriodeDebut,
+                   lignes.front().evenement.EV_PeriodeFin};
+}
+
+LignesDeGrille::~LignesDeGrille()
+{
+    if (!fichier_)
+        return;
+    SFERMER(fichier_);
+    if (lignes.empty())
+        QFile::remove(nom_);
+}
+
+bool LignesDeGrille::open()
+{
+    return (QFile::exists(nom_) || opened(SCREERFICHIER(F_GHRSALGS::table(), nom_, Growth))) &&
+           opened(SOUVRIRREPARER(fichier_, nom_));
+}
+
+// A validation that was cut short may have made the events of lines that it had no time to delete.
+bool LignesDeGrille::dropValidated()
+{
+    const auto evenements = openFile<F_GHRSAL>();
+    return supprime([&](const LigneDeGrille& ligne) {
+        const F_GHRSAL& own = ligne.evenement;
+        return own.EV_NoLot != 0 &&
+               std::ranges::count(
+                   evenementsFinissant(evenements, own.SA_No_Salarie, {1, DateSansFin}),
+                   own.EV_NoLot.get(), [](const F_GHRSAL& e) { return e.EV_NoLot.get(); }) != 0;
+    });
+}
+
+bool LignesDeGrille::genere(const F_GHR& nature, int droit)
+{
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (!isSelected(salarie, grille_) ||
+            !UFILED_FonctionAutorisee(droit, salarie.SA_Confidentialite))
+            continue;
+        LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
+        ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
+        donneLaNature(ligne.evenement, nature);
+        if (!ajoute(ligne))
+            return false;
+    }
+    return true;
+}
+
+bool LignesDeGrille::genere(const F_SAL& salarie)
+{
+    const auto natures = openFile<F_GHR>();
+    const auto& choisies = grille_.GG_.Gril_.Lig_;
+    for (int rank = 0; rank < std::min<int>(choisies.Nb, choisies.TabNatures.size()); ++rank) {
+        if (!litNature(natures, choisies.TabNatures[rank]))
+            continue;
+        LigneDeGrille ligne{.matricule = salarie.SA_Matricule};
+        ligne.evenement.SA_No_Salarie = salarie.SA_No_Salarie;
+        donneLaNature(ligne.evenement, *natures);
+        if (!ajoute(ligne))
+            return false;
+    }
+    return true;
+}
+
+bool LignesDeGrille::ajoute(LigneDeGrille ligne)
+{
+    if (const FileCounts counts = SFINFO(fichier_); counts.freePlaces == 0)
+        SAGRANDIR(fichier_, counts.used + Growth);
+    ligne.evenement = evenementDe(ligne);
+    ligne.evenement.EV_NoLot = 0;
+    *fichier_ = storedForm(ligne);
+    if (!written(SCREER(fichier_)))
+        return false;
+    lignes.push_back(lineOf(*fichier_));
+    return true;
+}
+
+bool LignesDeGrille::reecrit(LigneDeGrille& ligne)
+{
+    ligne.evenement = evenementDe(ligne);
+    ligne.evenement.EV_FlagsControl.set(EtatEvenement::Incomplet, !complete(ligne));
+    *fichier_ = storedForm(ligne);
+    return written(SMODIFIER(fichier_));
+}
+
+bool LignesDeGrille::supprime(const std::function<bool(const LigneDeGrille&)>& visee)
+{
+    bool done = true;
+    std::erase_if(lignes, [&](const LigneDeGrille& ligne) {
+        if (!done || !visee(ligne))
+            return false;
+        return done =
+                   hasRecord(readRecord(fichier_, ligne.position)) && written(SDETRUIRE(fichier_));
+    });
+    return done;
+}
+
+F_GHRSAL LignesDeGrille::evenementDe(const LigneDeGrille& ligne) const
+{
+    F_GHRSAL evenement = ligne.evenement;
+    evenement.EV_NoGrille = grille_.GG_IndiceFiche;
+    evenement.EV_FlagsControl = {};
+    if (grille_.GG_.Gril_.AvecPeriode) {
+        evenement.EV_PeriodeDebut = periode.debut;
+        evenement.EV_PeriodeFin = periode.fin;
+    }
+    return evenement;
+}
+
+bool LignesDeGrille::complete(const LigneDeGrille& ligne) const
+{
+    const F_GHRSAL e = evenementDe(ligne);
+    return e.SA_No_Salarie != 0 && !e.NE_CodeNature.isBlank() && e.EV_PeriodeDebut != 0 &&
+           e.EV_PeriodeFin >= e.EV_PeriodeDebut &&
+           (e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0) && affectationsCompletes(e);
+}
+
+bool LignesDeGrille::valide(int droit, Bilan& bilan)
+{
+    if (!supprime([this](const LigneDeGrille& ligne) { return !complete(ligne); }))
+        return false;
+    const int lot = QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max());
+    QStringList matricules;
+    for (LigneDeGrille& ligne : lignes) {
+        ligne.evenement.EV_NoLot = lot;
+        if (!reecrit(ligne))
+            return false;
+        matricules << ligne.matricule;
+    }
+    matricules.removeDuplicates();
+
+    FileOwner fichiers;
+    const BSEL_D_ChargeConstantesLocales donnees(fichiers);
+    return std::ranges::all_of(matricules, [&](const QString& matricule) {
+        return valideSalarie(fichiers, matricule, droit, bilan);
+    });
+}
+
+bool LignesDeGrille::valideSalarie(FileOwner& fichiers, const QString& matricule, int droit,
+                                   Bilan& bilan)
+{
+    const auto salarie = fichiers.files().add<F_SAL>();
+    if (!found(ChercheSalarie(salarie, matricule)) ||
+        !UFILED_FonctionAutorisee(droit, salarie->SA_Confidentialite)) {
+        bilan.refus << matricule + " — " + programText(u"TPSINT");
+        return true;
+    }
+    const auto isHis = [&](const LigneDeGrille& ligne) { return ligne.matricule == matricule; };
+    LotDeTemps lot(fichiers);
+    const IssueTemps issue = lot.traite([&](ContexteEvaluation& contexte) {
+        const bool created = std::ranges::all_of(lignes, [&](const LigneDeGrille& ligne) {
+            return !isHis(ligne) || creeEvenementSaisi(contexte, evenementDe(ligne), false);
+        });
+        if (created)
+            valoriseEvenementsSaisis(contexte);
+        return created;
+    });
+    lot.valide();
+    if (lot.nbFaits() == 0) {
+        bilan.refus << matricule + " — " + raisonDuRefus(issue, lot.anomalies());
+        return true;
+    }
+    bilan.evenements += int(std::ranges::count_if(lignes, isHis));
+    return supprime(isHis);
+}
+
+} // namespace ravo

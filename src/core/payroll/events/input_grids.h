@@ -1,0 +1,103 @@
+// The input grids, in which events are typed by the dozen: the catalogue of their columns, the
+// user's menu of them, and the lines that he has typed and not validated yet.
+#pragma once
+
+#include "core/database/file_set.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PGRI.h"
+#include "core/datamodel/work_records/F_GHRSALGS.h"
+
+#include <QStringList>
+
+namespace ravo {
+
+struct F_GHR;
+struct F_SAL;
+
+// InfosEntete: what all the lines share.
+enum EnTeteDeGrille { EnTeteNature = 0, EnTeteSalarie };
+
+// --- Columns
+
+// The two lowest are those that a grid of the other kind has at first.
+constexpr int ColonneObligatoire = 254;
+constexpr int ColonneFacultative = 255;
+
+struct ColonneDeGrille {
+    int numero = 0;
+    int classe = ColonneFacultative;
+    QString titre;
+    bool operator==(const ColonneDeGrille&) const = default;
+};
+
+// Writes the program's file from its source. Throws on a failure.
+void installeCatalogueDesColonnes();
+std::vector<ColonneDeGrille> catalogueDesColonnes();
+std::vector<ColonneDeGrille> colonnesParDefaut(int enTete);
+std::vector<ColonneDeGrille> colonnesDe(const F_PARFOR_GHR_PGRI& grille);
+// False, and nothing changes, when they are too many.
+bool fixeColonnes(F_PARFOR_GHR_PGRI& grille, const std::vector<ColonneDeGrille>& colonnes);
+
+// --- The user's menu
+
+constexpr int PlacesAuMenu = 26;
+// 0 for a free place.
+int grilleDuMenu(int place);
+std::optional<int> placeAuMenu(int grille);
+// Nothing happens when the menu is full.
+void metsAuMenu(int grille, bool present);
+// Takes a grid that is gone off the menu, and deletes every user's files for it.
+void oublieGrille(int grille);
+
+// --- Lines
+
+struct LigneDeGrille {
+    RecordNumber position = 0; // in the work file
+    ShortString<10> matricule;
+    F_GHRSAL evenement;
+};
+
+// The user's lines of one grid, which last from one session to the next in a file of his own. What
+// answers false could not write that file.
+class LignesDeGrille {
+public:
+    explicit LignesDeGrille(const F_PARFOR_GHR_PGRI& grille);
+    // The file goes once it is empty.
+    ~LignesDeGrille();
+    explicit operator bool() const { return fichier_.isOpen(); }
+
+    std::vector<LigneDeGrille> lignes;
+    // That of every line, in a grid that asks for it once.
+    Periode periode;
+
+    // A line for each employee whom the grid selects and the user may see.
+    [[nodiscard]] bool genere(const F_GHR& nature, int droit);
+    // A line for each of the grid's natures.
+    [[nodiscard]] bool genere(const F_SAL& salarie);
+
+    [[nodiscard]] bool ajoute(LigneDeGrille ligne);
+    [[nodiscard]] bool reecrit(LigneDeGrille& ligne);
+    [[nodiscard]] bool supprime(const std::function<bool(const LigneDeGrille&)>& visee);
+
+    bool complete(const LigneDeGrille& ligne) const;
+
+    struct Bilan {
+        int evenements = 0;
+        QStringList refus; // who was left out, and why; his lines stay
+    };
+    // Turns the complete lines into events, an employee at a time, and drops the others.
+    [[nodiscard]] bool valide(int droit, Bilan& bilan);
+
+private:
+    bool open();
+    bool dropValidated();
+    F_GHRSAL evenementDe(const LigneDeGrille& ligne) const;
+    bool valideSalarie(FileOwner& fichiers, const QString& matricule, int droit, Bilan& bilan);
+
+    const F_PARFOR_GHR_PGRI grille_;
+    const QString nom_;
+    File<F_GHRSALGS> fichier_;
+};
+
+} // namespace ravo

@@ -1,0 +1,216 @@
+#include "core/payroll/events/leave_requests.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/FWF_COMPTEURS.h"
+#include "core/datamodel/records/FWF_CONGE.h"
+#include "core/payroll/calculation/journal.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_run.h"
+#include "core/payroll/events/recording.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/program.h"
+#include "core/runtime/texts.h"
+#include "core/session/users.h"
+
+#include <QScopedValueRollback>
+
+namespace ravo {
+
+namespace {
+
+constexpr int DayDecimals = 2;
+constexpr int OfEmployee = 0; // CON_TypeDEvenement
+constexpr int PaidLeaveCumul = 51;
+
+bool isEmptyNumber(const Operand& operande)
+{
+    return !operande.isCode() && operande.value() == 0;
+}
+
+File<FWF_CONGE> requestsOf(ContexteEvaluation& contexte)
+{
+    return contexte.donnees->file<FWF_CONGE>();
+}
+
+void say(ContexteEvaluation& contexte, QStringView texte, const FWF_CONGE& demande,
+         const QString& nature)
+{
+    contexte.journal.print(programText(texte).arg(
+        nature, FormateDate(demande.CON_DateDebut), FormateDate(demande.CON_DateFin),
+        CALCCST_FormateReel(0, DayDecimals, demande.CON_NombreCorrige)));
+}
+
+// The cumul that the events of a nature of leave are counted in; 0 when its number is the
+// request's.
+int counterCumul(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    if (isEmptyNumber(nature.NE_NombreDefaut))
+        return 0;
+    int first = 0, leave = 0;
+    for (const F_ACUMULERGHR& cible : donnees.accumulations(nature.NE_Code)) {
+        const int cumul = cible.ACG_Constante;
+        if (cible.ACG_Type != VersCumul || cumul == 0)
+            continue;
+        first = first != 0 ? first : cumul;
+        constexpr int firstTaken = 232, lastTaken = 243;
+        if (cumul == PaidLeaveCumul || (cumul >= firstTaken && cumul <= lastTaken))
+            leave = cumul;
+    }
+    return leave != 0 ? leave : first;
+}
+
+double validatedLeave(ContexteEvaluation& contexte, const F_GHR& nature)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    double days = 0;
+    for (const FWF_CONGE& demande :
+         demandesDeConge(requestsOf(contexte), contexte.salarie->SA_Matricule, false, DateSansFin))
+        days += demande.NE_Code == nature.NE_Code ? demande.CON_NombreCorrige.get() : 0;
+
+    const int cumul = counterCumul(*contexte.donnees, nature);
+    const DayNumber recorded = fiche.FP_GHR_DateDerEnreg;
+    for (const F_GHRSAL& e : evenementsValides(
+             contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+             recorded != 0 ? addDays(recorded, 1) : fiche.FP_Societe_.DateDEmbauche.get())) {
+        if (e.NE_CodeNature != nature.NE_Code || !estValorise(e) || estAnnule(e))
+            continue;
+        for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, e))
+            days +=
+                ligne.VG_Type == VersCumul && ligne.VG_Rubrique == 0 && ligne.VG_Constante == cumul
+                    ? ligne.VG_Valeur.get()
+                    : 0;
+    }
+    return days;
+}
+
+void updateCounter(ContexteEvaluation& contexte, const F_GHR& nature)
+{
+    const auto compteurs = contexte.donnees->file<FWF_COMPTEURS>();
+    FWF_COMPTEURS compteur;
+    PrepareCleCompteurNature(compteur, contexte.salarie->SA_Matricule, nature.NE_Code);
+    *compteurs = compteur;
+    if (found(SCHERCHER(compteurs, 1)))
+        compteur = *compteurs;
+
+    const DayNumber closed = contexte.fiche->FP_Salaire_.DateDeCloture;
+    const QScopedValueRollback date(contexte.dateDePaie,
+                                    closed != 0 ? closed : contexte.dateDePaie);
+    const auto balance = [&](const Operand& solde) {
+        return ArrondiDecimales(DayDecimals, CALCCST_CalculUneConstante(contexte, solde));
+    };
+    compteur.COM_SoldeN_cloture = balance(nature.NE_SoldePrecedent);
+    compteur.COM_SoldeNP1_cloture = balance(nature.NE_SoldeEnCours);
+    compteur.COM_DateCloture = closed;
+
+    // What exceeds the current year's balance is taken from the next year's.
+    const double validated = validatedLeave(contexte, nature);
+    const double pending = compteur.COM_CongesN_EnCours + compteur.COM_CongesNP1_EnCours;
+    const double room = compteur.COM_SoldeN_cloture;
+    compteur.COM_CongesN_valides = std::min<double>(validated, room);
+    compteur.COM_CongesNP1_valides = std::max<double>(validated - room, 0);
+    const double left = room - compteur.COM_CongesN_valides;
+    compteur.COM_CongesN_EnCours = std::min(pending, left);
+    compteur.COM_CongesNP1_EnCours = std::max(pending - left, 0.0);
+
+    *compteurs = compteur;
+    if (enregistre(contexte, compteurs))
+        contexte.journal.print(programText(u"TPSCPT").arg(
+            nature.NE_Intitule.text(),
+            CALCCST_FormateReel(0, DayDecimals, compteur.COM_SoldeN_cloture),
+            CALCCST_FormateReel(0, DayDecimals, compteur.COM_SoldeNP1_cloture),
+            CALCCST_FormateReel(0, DayDecimals, validated)));
+}
+
+} // namespace
+
+bool congesEnLigne()
+{
+    return SocieteCourante && parametresPaie().PP_WorkflowConges;
+}
+
+std::vector<FWF_CONGE> demandesDeConge(const File<FWF_CONGE>& demandes, const QString& matricule,
+                                       bool deversees, DayNumber fin)
+{
+    std::vector<FWF_CONGE> found;
+    PrepareCleCongeDemande(*demandes, OfEmployee, matricule, deversees, PremierJour, {});
+    for (const FWF_CONGE& demande : recordsFromKey(demandes, 1)) {
+        if (demande.CON_TypeDEvenement != OfEmployee || demande.SA_Matricule != matricule ||
+            bool(demande.CON_Deverse) != deversees || demande.CON_DateFin > fin)
+            break;
+        found.push_back(demande);
+    }
+    return found;
+}
+
+bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
+{
+    const auto demandes = requestsOf(contexte);
+    bool some = false;
+    for (FWF_CONGE& demande :
+         demandesDeConge(demandes, contexte.salarie->SA_Matricule, false, fin)) {
+        const F_GHR* nature = contexte.donnees->nature(demande.NE_Code);
+        if (!nature) {
+            contexte.signale(programText(u"CAL08").arg(FormateDate(demande.CON_DateDebut),
+                                                       demande.NE_Code.text()));
+            continue;
+        }
+        F_GHRSAL evenement;
+        donneLaNature(evenement, *nature);
+        evenement.EV_PeriodeDebut = demande.CON_DateDebut;
+        evenement.EV_PeriodeFin = demande.CON_DateFin;
+        evenement.EV_DateValidite =
+            std::max(demande.CON_DateFin.get(), contexte.fiche->FP_Salaire_.DebutPeriodePaie.get());
+        evenement.EV_ApresMidi = demande.CON_ApresMidi;
+        evenement.EV_Matin = demande.CON_Matin;
+        evenement.EV_FlagsControl.set(int(SelectionEvenements::Marque255));
+        if (isEmptyNumber(nature->NE_NombreDefaut))
+            evenement.CT_Nombre = Operand::ofValue(demande.CON_NombreCorrige, Operand::Entered);
+        if (!creeEvenementSaisi(contexte, evenement, false))
+            return false;
+
+        demande.CON_Deverse = 1;
+        demande.CON_DateValidite = evenement.EV_DateValidite;
+        demande.CON_DateDeversement = DonneDateDuJour();
+        demande.CON_Utilisateur = currentUserCode();
+        *demandes = demande;
+        if (!enregistre(contexte, demandes))
+            return false;
+        say(contexte, u"TPSCDV", demande, nature->NE_Intitule);
+        some = true;
+    }
+    if (some)
+        valoriseEvenementsSaisis(contexte);
+    return true;
+}
+
+DayNumber GHR_DatePurgeDesConges()
+{
+    const F_PAI& pai = parametresPaie();
+    return addDays(JourDepuisDate(1, pai.PP_MoisEnCours, pai.PP_AnneeEnCours - 1), -1);
+}
+
+bool GHR_PurgeConges(ContexteEvaluation& contexte, DayNumber fin)
+{
+    const auto demandes = requestsOf(contexte);
+    for (const FWF_CONGE& demande :
+         demandesDeConge(demandes, contexte.salarie->SA_Matricule, true, fin)) {
+        *demandes = demande;
+        if (!written(SDETRUIRE(demandes)))
+            contexte.signaleEcritureRefusee(demandes);
+    }
+    return true;
+}
+
+bool GHR_MetAJourCompteurs(ContexteEvaluation& contexte)
+{
+    for (const F_GHR& nature : contexte.donnees->natures()) {
+        if (nature.NE_NatureActiveFluxConges)
+            updateCounter(contexte, nature);
+    }
+    return true;
+}
+
+} // namespace ravo

@@ -1,0 +1,169 @@
+#include "core/payroll/events/open_history.h"
+
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOM.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/text.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int PlaceholdersTable = 296;
+constexpr int LongestComment = 30;
+
+// The file on the record whose key `setKey` gives; when there is none, on a new one with that key
+// and no record number.
+template <typename R, typename SetKey>
+File<R> openRecord(ContexteEvaluation& contexte, const SetKey& setKey)
+{
+    const auto file = contexte.donnees->file<R>();
+    R key;
+    setKey(key, contexte.salarie->SA_No_Salarie);
+    key.SA_Matricule = contexte.salarie->SA_Matricule;
+    *file = key;
+    if (!found(SCHERCHER(file, 1)))
+        *file = key;
+    return file;
+}
+
+File<F_HAFF> openAssignment(ContexteEvaluation& contexte)
+{
+    return openRecord<F_HAFF>(contexte, [](F_HAFF& key, int salarie) {
+        PrepareCleHistoAffectation(key, salarie, DateSansFin, 0);
+    });
+}
+
+// Gives `use` the item's record, in whichever of the two histories it belongs to.
+template <typename Use>
+auto withOpenItem(ContexteEvaluation& contexte, const F_RUB& rubrique, const Use& use)
+{
+    if (rubrique.RU_type == RubriqueCotisation)
+        return use(openRecord<F_HCOT>(contexte, [&](F_HCOT& key, int salarie) {
+            PrepareCleHistoCotisation(key, salarie, rubrique.RU_Rubrique, DateSansFin, 0);
+        }));
+    return use(openRecord<F_HBNS>(contexte, [&](F_HBNS& key, int salarie) {
+        PrepareCleHistoRubrique(key, salarie, rubrique.RU_Rubrique, DateSansFin, 0);
+    }));
+}
+
+void deleteIfStored(ContexteEvaluation& contexte, const RecordFile& file)
+{
+    if (file.recordNumber() != 0 && !written(SDETRUIRE(file)))
+        contexte.signaleEcritureRefusee(file);
+}
+
+void deleteOpenCumuls(ContexteEvaluation& contexte)
+{
+    const int salarie = contexte.salarie->SA_No_Salarie;
+    const auto cumuls = contexte.donnees->file<F_HCUM>();
+    PrepareCleHistoConstanteDate(*cumuls, salarie, DateSansFin, 0, 0);
+    for (const F_HCUM& cumul : recordsFromKey(cumuls, 2)) {
+        if (cumul.SA_No_Salarie != salarie || cumul.HU_TypeDuBulletin != 0)
+            break;
+        deleteIfStored(contexte, cumuls);
+    }
+}
+
+QString commentOf(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const int decimals = contexte.decimales.constante;
+    const std::array values{
+        QString::number(ArrondiDecimales(decimals, evenement.EV_Valeur), 'f', decimals),
+        FormateDate(evenement.EV_PeriodeDebut, DispositionDate::JJ_MM_AA),
+        FormateDate(evenement.EV_PeriodeFin, DispositionDate::JJ_MM_AA)};
+
+    QString text = evenement.EV_Commentaire.text().left(LongestComment);
+    for (int index = 0; index < int(values.size()); ++index) {
+        const QString placeholder = LibelleCodeTable(PlaceholdersTable, index + 1);
+        const qsizetype at = ConvertitCasse(text).indexOf(placeholder);
+        if (at >= 0 && !placeholder.isEmpty())
+            text.replace(at, placeholder.size(), values[index]);
+    }
+    return text.left(LongestComment);
+}
+
+} // namespace
+
+void ajouteAuCumulOuvert(ContexteEvaluation& contexte, int cumul, double valeur, bool creer)
+{
+    const auto historique = openRecord<F_HCUM>(contexte, [=](F_HCUM& key, int salarie) {
+        PrepareCleHistoConstante(key, salarie, cumul, DateSansFin, 0);
+    });
+    historique->HU_ValeurCumul += valeur;
+    if (creer || historique.recordNumber() != 0)
+        enregistre(contexte, historique);
+}
+
+void ajouteALaRubriqueOuverte(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
+                              double valeur, bool creer)
+{
+    withOpenItem(contexte, rubrique, [&](const auto& historique) {
+        if (Real* column = valeurHistorique(*historique, element))
+            *column += valeur;
+        if (creer || historique.recordNumber() != 0)
+            enregistre(contexte, historique);
+    });
+}
+
+double historiqueOuvert(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element)
+{
+    return withOpenItem(contexte, rubrique, [=](const auto& historique) {
+        const Real* column = valeurHistorique(*historique, element);
+        return column ? column->get() : 0;
+    });
+}
+
+void EVT_CreeHistoriqueAffectation(ContexteEvaluation& contexte)
+{
+    if (const auto affectation = openAssignment(contexte); affectation.recordNumber() == 0)
+        enregistre(contexte, affectation);
+}
+
+void supprimeHistoriqueOuvert(ContexteEvaluation& contexte)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    deleteIfStored(contexte, openAssignment(contexte));
+    deleteOpenCumuls(contexte);
+    for (const F_GHR& nature : donnees.natures()) {
+        const F_ACUMULERGHR* cible = premiereRubrique(donnees, nature.NE_Code);
+        if (const F_RUB* rubrique = cible ? donnees.rubrique(cible->ACG_Rubrique) : nullptr)
+            withOpenItem(contexte, *rubrique, [&](const RecordFile& historique) {
+                deleteIfStored(contexte, historique);
+            });
+    }
+}
+
+void EVT_EcritCommentaireBulletin(ContexteEvaluation& contexte, const F_GHR& nature,
+                                  const F_GHRSAL& evenement, bool ecrire)
+{
+    if (evenement.EV_Commentaire.isEmpty() || nature.NE_EditionApresRUB == 0 ||
+        !nature.NE_BaseDeCalcul.test(OptionNature::Commentaire))
+        return;
+    const auto commentaire = openRecord<F_HCOM>(contexte, [&](F_HCOM& key, int salarie) {
+        PrepareCleHistoCommentaire(key, salarie, nature.NE_EditionApresRUB, DateSansFin, 0, 0);
+    });
+    if (!ecrire) {
+        deleteIfStored(contexte, commentaire);
+        return;
+    }
+    const QString text = commentOf(contexte, evenement);
+    if (commentaire->HM_Commentaire1.isEmpty())
+        commentaire->HM_Commentaire1 = text;
+    else if (commentaire->HM_Commentaire2.isEmpty() && commentaire->HM_Commentaire1 != text)
+        commentaire->HM_Commentaire2 = text;
+    else
+        return;
+    enregistre(contexte, commentaire);
+}
+
+} // namespace ravo

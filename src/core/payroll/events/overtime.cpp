@@ -1,0 +1,512 @@
+#include "core/payroll/events/overtime.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_run.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/open_history.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+constexpr int LabelNotValued = 548;
+constexpr int DaysInAWeek = 7;
+constexpr double NegligibleHours = 1e-6;
+
+using Events = std::span<F_GHRSAL>;
+using Flags = std::initializer_list<int>;
+
+bool hasAny(const F_GHRSAL& evenement, Flags flags)
+{
+    return std::ranges::any_of(flags, [&](int f) { return evenement.EV_FlagsControl.test(f); });
+}
+
+// --- Periods
+
+DayNumber firstUnrecorded(const F_RENSSAL& fiche, DayNumber recorded,
+                          const DescripteurPeriodicite& periodicite)
+{
+    if (recorded != 0)
+        return addDays(recorded, 1);
+    const DayNumber first = fiche.FP_GHR_DateDerEnreg != 0 ? addDays(fiche.FP_GHR_DateDerEnreg, 1)
+                                                           : fiche.FP_Societe_.DateDEmbauche.get();
+    // Nothing is planned or entered that early, and day 0 is no date.
+    constexpr DayNumber earliest = 32;
+    return EVT_DebutDePeriode(periodicite.periodicite, std::max(first, earliest));
+}
+
+DayNumber endOfPeriod(DayNumber debut, const DescripteurPeriodicite& periodicite, DayNumber last)
+{
+    return periodicite.periodicite == Periodicite::Autre
+               ? last
+               : EVT_FinDePeriode(debut, periodicite, dernierJourDeSemaine());
+}
+
+// Of the periods that follow or precede `start`, the end of the last that is over by `limit`.
+DayNumber lastEndBy(const DescripteurPeriodicite& periodicite, DayNumber start, DayNumber limit)
+{
+    if (periodicite.periodicite == Periodicite::Mois)
+        return addDays(DonneDebutDeMois(addDays(limit, 1)), -1);
+    if (periodicite.periodicite != Periodicite::Semaine)
+        return limit;
+    const int length = DaysInAWeek * std::max(periodicite.nbSemaines, 1);
+    const DayNumber anEnd = endOfPeriod(start, periodicite, limit);
+    return addDays(limit, -((daysBetween(anEnd, limit) % length + length) % length));
+}
+
+Periode unrecordedPeriods(const F_RENSSAL& fiche, DayNumber recorded,
+                          const DescripteurPeriodicite& periodicite, DayNumber jour)
+{
+    const DayNumber debut = firstUnrecorded(fiche, recorded, periodicite);
+    DayNumber fin = lastEndBy(periodicite, debut, EVT_PeriodeHeuresSup(periodicite, jour).fin);
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber horizon = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    while (fin < depart && depart <= horizon)
+        fin = endOfPeriod(addDays(fin, 1), periodicite, depart);
+    return {debut, fin};
+}
+
+// Calls `step` on each whole period of the range, with the events that end in it.
+template <typename Step>
+void forEachPeriod(ContexteEvaluation& contexte, Periode range,
+                   const DescripteurPeriodicite& periodicite, const Step& step)
+{
+    std::vector<F_GHRSAL> evenements = evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
+                                                           contexte.salarie->SA_No_Salarie, range);
+    std::erase_if(evenements, [](auto& e) { return estAnnule(e) || e.EV_PeriodeDebut == 0; });
+
+    const QScopedValueRollback state(contexte.evenements);
+    const QScopedValueRollback date(contexte.dateDePaie);
+    const QScopedValueRollback start(contexte.debutPeriode);
+    const QScopedValueRollback end(contexte.finPeriode);
+    auto first = evenements.begin();
+    for (DayNumber debut = range.debut; debut != 0 && debut <= range.fin;) {
+        const Periode periode{debut, endOfPeriod(debut, periodicite, range.fin)};
+        if (periode.fin < debut || periode.fin > range.fin)
+            return;
+        const auto last = std::find_if(first, evenements.end(),
+                                       [&](auto& e) { return e.EV_PeriodeFin > periode.fin; });
+        contexte.evenements.periode = periode;
+        EVT_InitContexteEvaluation(contexte, periode.fin, periode);
+        step(periode, Events(first, last));
+        first = last;
+        debut = addDays(periode.fin, 1);
+    }
+}
+
+// --- What the workers share
+
+bool isPaid(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return evenement.EV_DateValidite < premierJourOuvert(nature, *contexte.fiche);
+}
+
+// Removes the events that pass the test, and answers the others. Nothing, and none is removed,
+// when one of them is paid.
+template <typename Own>
+std::optional<Events> withoutOwn(ContexteEvaluation& contexte, Events evenements, const Own& isOwn)
+{
+    if (std::ranges::any_of(evenements, [&](auto& e) { return isOwn(e) && isPaid(contexte, e); }))
+        return std::nullopt;
+    const auto own = std::ranges::stable_partition(evenements, std::not_fn(isOwn));
+    for (const F_GHRSAL& evenement : own)
+        retireEvenement(contexte, evenement);
+    return Events(evenements.begin(), own.begin());
+}
+
+// The sum of the valued events whose nature has that option.
+double sumOf(ContexteEvaluation& contexte, Events evenements, int option)
+{
+    double sum = 0;
+    for (const F_GHRSAL& evenement : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+        if (nature && estValorise(evenement) && nature->NE_BaseDeCalcul.test(option))
+            sum += evenement.EV_Valeur;
+    }
+    return sum;
+}
+
+void reportUnvalued(ContexteEvaluation& contexte, Events evenements, int option)
+{
+    for (const F_GHRSAL& e : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && !estValorise(e) && nature->NE_BaseDeCalcul.test(option))
+            contexte.signale(LibelleCodeC(LabelNotValued)
+                                 .arg(e.NE_CodeNature.text(), FormateDate(e.EV_PeriodeFin)));
+    }
+}
+
+// What the period's events give each cumul, for the constants that sum cumuls over events.
+std::map<int, double> GHR_CumuleNaturesACumuler(ContexteEvaluation& contexte, Events evenements)
+{
+    std::map<int, double> cumuls;
+    for (const F_GHRSAL& evenement : evenements) {
+        if (!estValorise(evenement) ||
+            std::abs(evenement.EV_Valeur) < roundingStep(contexte.decimales.constante))
+            continue;
+        contexte.evenements.valeurEvenement = evenement.EV_Valeur;
+        for (const auto& cible : contexte.donnees->accumulations(evenement.NE_CodeNature)) {
+            if (cible.ACG_Type != VersCumul || cible.ACG_Constante == 0)
+                continue;
+            const Operand nombre = operandeDeLaCible(*contexte.donnees, cible);
+            const bool given = nombre.isCode() || nombre.value() != 0;
+            cumuls[cible.ACG_Constante] +=
+                sensDeLAccumulation(cible) *
+                (given ? valeurPour(contexte, evenement, nombre) : evenement.EV_Valeur.get());
+        }
+    }
+    return cumuls;
+}
+
+// Creates an event and values it. Answers it with no record number when it could not be.
+F_GHRSAL createComputed(ContexteEvaluation& contexte, const ShortString<4>& code, Periode periode,
+                        std::optional<double> valeur, int flag)
+{
+    const F_GHR* nature = contexte.donnees->nature(code);
+    if (!nature) {
+        contexte.signale(programText(u"CAL08").arg(FormateDate(periode.debut), code.text()));
+        return {};
+    }
+    F_GHRSAL evenement = evenementDuJour(contexte, *nature, periode.debut);
+    donneLaNature(evenement, *nature);
+    if (valeur)
+        evenement.CT_Nombre = Operand::ofValue(*valeur);
+    evenement.EV_PeriodeFin = periode.fin;
+    evenement.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, periode.fin);
+    evenement.EV_FlagsControl.set(flag);
+    if (!creeEvenement(contexte, evenement))
+        return {};
+    BilanEvenements bilan;
+    EVT_TraiteUnEvenement(contexte, ModeEvenements::HeuresEtRepos, *nature, evenement, bilan);
+    if (bilan.traite)
+        EVT_CreeHistoriqueAffectation(contexte);
+    if (evenement.EV_Valeur != 0)
+        EVT_AjouteLigneJournal(
+            contexte, GenreDeLigne::Evenement,
+            programText(u"TPSCRE").arg(FormateDate(periode.debut), FormateDate(periode.fin),
+                                       CALCCST_FormateReel(7, 2, evenement.EV_Valeur),
+                                       nature->NE_Intitule.text()));
+    return evenement;
+}
+
+void setFlag(ContexteEvaluation& contexte, F_GHRSAL& evenement, int flag, bool wanted)
+{
+    if (evenement.EV_FlagsControl.test(flag) == wanted)
+        return;
+    evenement.EV_FlagsControl.set(flag, wanted);
+    reecritEvenement(contexte, evenement);
+}
+
+// The days of the period on which the employee has not left; nothing when there is none.
+std::optional<Periode> beforeDeparture(const F_RENSSAL& fiche, Periode periode)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    if (depart != 0 && depart < periode.debut)
+        return std::nullopt;
+    return Periode{periode.debut, depart != 0 ? std::min(depart, periode.fin) : periode.fin};
+}
+
+// The yearly count of overtime, from period to period.
+class AnnualCount {
+public:
+    AnnualCount(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, double count)
+        : contexte_(contexte), repos_(groupe.repos), count_(count)
+    {
+    }
+
+    void enter(Periode periode)
+    {
+        const DayNumber yearEnd = JourDepuisDate(31, 12, DateDepuisJour(periode.debut).annee);
+        if (repos_.GR_.RC_.RAZ_CumulAnnuelHS && contient(periode, yearEnd))
+            count_ = 0;
+    }
+
+    void add(double hours, int sign = 1)
+    {
+        if (hours == 0)
+            return;
+        const double free = CALCCST_CalculUneConstante(contexte_, repos_.GR_.RC_.Seuil_HeuresHS);
+        count_ += sign * std::max(hours - free, 0.0);
+    }
+
+    double value() const { return count_; }
+
+private:
+    ContexteEvaluation& contexte_;
+    const F_PARFOR_GHR_PRC& repos_;
+    double count_;
+};
+
+// --- Overtime
+
+// Answers what the new events add to the quota.
+double GHR_CreeEvenementsSeuilsHS(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                                  Periode periode, double total)
+{
+    std::vector<F_GHRSAL> created;
+    for (const auto& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        if (seuil.NatureEvenement.isBlank())
+            continue;
+        // The threshold's constant reads these as the first three values of the day.
+        contexte.evenements.valeurs = {total, CALCCST_CalculUneConstante(contexte, seuil.SeuilMini),
+                                       CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
+        const double heures = CALCCST_CalculUneConstante(contexte, seuil.CstCalcul);
+        if (std::abs(heures) > NegligibleHours)
+            created.push_back(createComputed(contexte, seuil.NatureEvenement, periode, heures,
+                                             EtatEvenement::Impose));
+    }
+    return sumOf(contexte, created, OptionNature::Contingent);
+}
+
+double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements)
+{
+    reportUnvalued(contexte, evenements, OptionNature::BaseHeuresSup);
+    for (F_GHRSAL& evenement : evenements) {
+        const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+        setFlag(contexte, evenement, EtatEvenement::CompteEnHeuresSup,
+                nature && estValorise(evenement) &&
+                    nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup));
+    }
+    return sumOf(contexte, evenements, OptionNature::BaseHeuresSup);
+}
+
+// Answers the period's share of the quota.
+double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                       Periode periode, Events all)
+{
+    const auto others = withoutOwn(
+        contexte, all, [](const F_GHRSAL& e) { return hasAny(e, {EtatEvenement::Impose}); });
+    const double entered = sumOf(contexte, others.value_or(all), OptionNature::Contingent);
+    const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+    if (!others || !worked)
+        return entered;
+    const double total = GHR_SommeBaseHS(contexte, *others);
+    if (total == 0)
+        return entered;
+    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, *others);
+    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+    return entered + GHR_CreeEvenementsSeuilsHS(contexte, heuresSup, *worked, total);
+}
+
+// --- Compensatory rest
+
+bool isRest(const F_GHRSAL& evenement)
+{
+    return hasAny(evenement, {EtatEvenement::HeuresCalculees, EtatEvenement::JoursCalcules});
+}
+
+double remainderOf(Events evenements, double journee)
+{
+    double hours = 0;
+    for (const F_GHRSAL& e : evenements) {
+        if (hasAny(e, {EtatEvenement::HeuresCalculees}) && hasAny(e, {EtatEvenement::ReposAcquis}))
+            hours += e.EV_Valeur;
+        else if (hasAny(e, {EtatEvenement::JoursCalcules}))
+            hours -= e.EV_Valeur * journee;
+    }
+    return hours;
+}
+
+double GHR_CalculeReposCompensateur(ContexteEvaluation& contexte, const F_PARFOR_GHR_PRC& fiche,
+                                    Events evenements, double annual)
+{
+    const auto& repos = fiche.GR_.RC_;
+    reportUnvalued(contexte, evenements, OptionNature::BaseRepos);
+    const double base = sumOf(contexte, evenements, OptionNature::BaseRepos);
+    if (base == 0)
+        return 0;
+    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, evenements);
+    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+    const auto valueOf = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
+
+    const double room = std::max(valueOf(repos.Contingent_AnnuelHS) - annual, 0.0);
+    const double beyond = std::max(
+        base - valueOf(room > 0 ? repos.SeuilHS_DansContingent : repos.SeuilHS_HorsContingent),
+        0.0);
+    const double inside = std::min(beyond, room);
+    return inside * valueOf(repos.TauxHS_DansContingent) +
+           (beyond - inside) * valueOf(repos.TauxHS_HorsContingent);
+}
+
+// Answers the balance that is left.
+double GHR_ConvertitHeuresRCEnJours(ContexteEvaluation& contexte, const F_PARFOR_GHR_PRC& fiche,
+                                    F_GHRSAL heures, double solde, double journee)
+{
+    const auto& nature = fiche.GR_.RC_.JReposAcquis;
+    if (nature.isBlank() || journee <= 0 || heures.NoEnreg == 0)
+        return solde;
+    setFlag(contexte, heures, EtatEvenement::ReposAcquis, true);
+    const Periode jour{heures.EV_PeriodeDebut, heures.EV_PeriodeDebut};
+    for (solde += heures.EV_Valeur; solde >= journee - NegligibleHours; solde -= journee) {
+        if (createComputed(contexte, nature, jour, 1, EtatEvenement::JoursCalcules).NoEnreg == 0)
+            break;
+    }
+    return solde;
+}
+
+void generate(ContexteEvaluation& contexte, const F_GHR& nature, Periode periode, Events all)
+{
+    const auto others = withoutOwn(contexte, all, [&](const F_GHRSAL& e) {
+        return e.NE_CodeNature == nature.NE_Code && hasAny(e, {EtatEvenement::CreeParLot});
+    });
+    const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+    if (!others || !worked || periode.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
+        return;
+    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, *others);
+    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+    const F_GHRSAL evenement =
+        createComputed(contexte, nature.NE_Code, *worked, std::nullopt, EtatEvenement::CreeParLot);
+    if (evenement.NoEnreg != 0 && evenement.EV_Valeur == 0)
+        supprimeEvenement(contexte, evenement);
+}
+
+} // namespace
+
+ParametresHeuresSup parametresHeuresSup(DonneesDePaie& donnees, const F_RENSSAL& fiche)
+{
+    const auto plannings = donnees.file<F_GHRTAB>();
+    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, fiche.FP_GHR_CodePAM);
+    const bool hasPlanning = !fiche.FP_GHR_CodePAM.isBlank() && found(SCHERCHER(plannings, 1));
+    const int numero = hasPlanning ? plannings->GT_ParametreHS : 0;
+
+    const auto heuresSup = donnees.file<F_PARFOR_GHR_PHS>();
+    const auto repos = donnees.file<F_PARFOR_GHR_PRC>();
+    PARFOR_PrepareCleGHRPHS(*heuresSup, numero);
+    PARFOR_PrepareCleGHRPRC(*repos, numero);
+    return {found(SCHERCHER(heuresSup, 1)) ? *heuresSup : F_PARFOR_GHR_PHS(),
+            found(SCHERCHER(repos, 1)) ? *repos : F_PARFOR_GHR_PRC()};
+}
+
+Periode periodeDesHeuresSup(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe,
+                            DayNumber jour)
+{
+    return unrecordedPeriods(fiche, fiche.FP_GHR_DateDerEnregHS, periodiciteDe(groupe.heuresSup),
+                             jour);
+}
+
+Periode periodeDuRepos(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber jour)
+{
+    return unrecordedPeriods(fiche, fiche.FP_GHR_DateDerEnregRC, periodiciteDe(groupe.repos), jour);
+}
+
+void fixeDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date)
+{
+    if (date != 0) {
+        fiche.FP_GHR_DateDerEnregHS = periodeDesHeuresSup(fiche, groupe, date).fin;
+        fiche.FP_GHR_DateDerEnregRC = periodeDuRepos(fiche, groupe, date).fin;
+    }
+    fiche.FP_GHR_DateDerEnreg = date;
+}
+
+void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                         Periode range)
+{
+    AnnualCount annual(contexte, groupe, contexte.fiche->FP_GHR_CumulAnnuelHS);
+    forEachPeriod(contexte, range, periodiciteDe(groupe.heuresSup),
+                  [&](Periode periode, Events evenements) {
+                      annual.enter(periode);
+                      annual.add(computeOvertime(contexte, groupe.heuresSup, periode, evenements));
+                  });
+    contexte.fiche->FP_GHR_ContingentHSEnCours = annual.value();
+}
+
+void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                         Periode range)
+{
+    const auto& repos = groupe.repos.GR_.RC_;
+    const double journee = CALCCST_CalculUneConstante(contexte, repos.Journee);
+    double solde = contexte.fiche->FP_GHR_SoldeRCReel;
+    AnnualCount annual(contexte, groupe, contexte.fiche->FP_GHR_CumulAnnuelHS);
+    forEachPeriod(contexte, range, periodiciteDe(groupe.repos), [&](Periode periode, Events all) {
+        annual.enter(periode);
+        const std::optional<Events> others = withoutOwn(contexte, all, isRest);
+        const std::optional<Periode> worked = beforeDeparture(*contexte.fiche, periode);
+        if (!others) {
+            solde += remainderOf(all, journee);
+        } else if (worked && !repos.HReposAcquis.isBlank()) {
+            const double heures =
+                GHR_CalculeReposCompensateur(contexte, groupe.repos, *others, annual.value());
+            if (std::abs(heures) > NegligibleHours) {
+                const F_GHRSAL acquis =
+                    createComputed(contexte, repos.HReposAcquis, {worked->fin, worked->fin}, heures,
+                                   EtatEvenement::HeuresCalculees);
+                solde =
+                    GHR_ConvertitHeuresRCEnJours(contexte, groupe.repos, acquis, solde, journee);
+            }
+        }
+        annual.add(sumOf(contexte, others.value_or(all), OptionNature::Contingent));
+    });
+    contexte.fiche->FP_GHR_SoldeRCCalcul = solde;
+    contexte.fiche->FP_GHR_ContingentHSEnCours = annual.value();
+}
+
+void GHR_RegenerationAutomatique(ContexteEvaluation& contexte, Periode range,
+                                 const QStringList& naturesExclues)
+{
+    for (const F_GHR& nature : contexte.donnees->natures()) {
+        if (!nature.NE_BaseDeCalcul.test(OptionNature::GenerationAutomatique) ||
+            naturesExclues.contains(nature.NE_Code.text()))
+            continue;
+        const DescripteurPeriodicite periodicite{Periodicite(nature.NE_PeriodiciteAuto)};
+        forEachPeriod(
+            contexte, {EVT_DebutDePeriode(periodicite.periodicite, range.debut), range.fin},
+            periodicite,
+            [&](Periode periode, Events all) { generate(contexte, nature, periode, all); });
+    }
+}
+
+double GHR_RecalculeCumulAnnuelHS(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                  Periode range, double cumul, int sens)
+{
+    AnnualCount annual(contexte, groupe, cumul);
+    forEachPeriod(contexte, range, periodiciteDe(groupe.repos), [&](Periode periode, Events all) {
+        if (sens > 0)
+            annual.enter(periode);
+        annual.add(sumOf(contexte, all, OptionNature::Contingent), sens);
+    });
+    return annual.value();
+}
+
+double resteDeRepos(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, Periode range)
+{
+    const double journee = CALCCST_CalculUneConstante(contexte, groupe.repos.GR_.RC_.Journee);
+    double hours = 0;
+    forEachPeriod(contexte, range, periodiciteDe(groupe.repos),
+                  [&](Periode, Events all) { hours += remainderOf(all, journee); });
+    return hours;
+}
+
+void retireEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, evenement)) {
+        const F_ACUMULERGHR* cible =
+            estLigneDuJour(ligne) ? nullptr : accumulationDe(donnees, ligne);
+        if (!cible)
+            continue;
+        const double valeur = -sensDeLAccumulation(*cible) * ligne.VG_Valeur;
+        if (cible->ACG_Type == VersCumul)
+            ajouteAuCumulOuvert(contexte, cible->ACG_Constante, valeur, false);
+        else if (const F_RUB* rubrique = donnees.rubrique(cible->ACG_Rubrique))
+            ajouteALaRubriqueOuverte(contexte, *rubrique, Element(cible->ACG_Element.get()), valeur,
+                                     false);
+    }
+    supprimeEvenement(contexte, evenement);
+}
+
+} // namespace ravo

@@ -1,0 +1,58 @@
+// The events that the program works out from the others: overtime by thresholds, the compensatory
+// rest that it earns, and the natures that are generated once a period.
+//
+// Each worker first removes what an earlier run made, so running it again changes nothing. A period
+// whose own events a closed payslip has paid is left as it is. The caller holds the transaction.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
+
+#include <QStringList>
+
+namespace ravo {
+
+class DonneesDePaie;
+struct ContexteEvaluation;
+struct F_GHRSAL;
+struct F_RENSSAL;
+
+struct ParametresHeuresSup {
+    F_PARFOR_GHR_PHS heuresSup;
+    F_PARFOR_GHR_PRC repos;
+};
+// The group that the employee's model planning names, or group 0.
+ParametresHeuresSup parametresHeuresSup(DonneesDePaie& donnees, const F_RENSSAL& fiche);
+
+// The whole periods that are not recorded yet, up to `jour`, or to the end of the pay month for 0.
+// Those of a leaver go on to the one that holds his last day.
+Periode periodeDesHeuresSup(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe,
+                            DayNumber jour);
+Periode periodeDuRepos(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber jour);
+
+// Moves the date of the last recording, forwards or back. Those of overtime and of rest follow by
+// whole periods, so that the week across two months is counted once, and whole.
+void fixeDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date);
+
+// Both leave their counts in the context's personnel record.
+void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                         Periode periode);
+void GHR_TraiteRCSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                         Periode periode);
+
+void GHR_RegenerationAutomatique(ContexteEvaluation& contexte, Periode periode,
+                                 const QStringList& naturesExclues);
+
+// The yearly count of overtime once the periods of rest within `periode` are added to it, or with
+// `sens` -1 taken from it.
+double GHR_RecalculeCumulAnnuelHS(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                  Periode periode, double cumul, int sens);
+// The hours of rest that those periods earned, less those that became days.
+double resteDeRepos(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                    Periode periode);
+
+// Deletes an event and takes what it gave out of the open history.
+void retireEvenement(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
+
+} // namespace ravo

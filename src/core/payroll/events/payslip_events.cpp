@@ -1,0 +1,313 @@
+#include "core/payroll/events/payslip_events.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/event_values.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/analytic_breakdown.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/open_history.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/owner_files.h"
+#include "core/runtime/texts.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+constexpr int LabelItem = 614;
+constexpr int LabelNotEntered = 743;
+constexpr int LeavePeriods = 3; // in an employee's record
+
+void CALCUL_ValoriseTempsSalarie(ContexteEvaluation& temps, const DemandeTemps& demande)
+{
+    const bool wanted = demande.force || demande.selection == SelectionEvenements::Marque255 ||
+                        demande.selection == SelectionEvenements::Marque252;
+    if (!wanted && !uneNatureAgitSurLeBulletin(*temps.donnees))
+        return;
+
+    const Periode enregistrement = EVT_PeriodeEnregistrement();
+    EVT_InitContexteEvaluation(temps, enregistrement.fin, enregistrement);
+    EVT_TraiteEvenementsSalarie(temps, {.mode = ModeEvenements::Calcul,
+                                        .periode = demande.periode,
+                                        .impactDirect = true,
+                                        .sansLesValorises = demande.sansLesValorises,
+                                        .selection = demande.selection});
+    if (demande.generation)
+        GHR_GenereEtValoriseTemps(temps, {.periode = demande.periode});
+}
+
+double signedValue(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& ligne, int adding)
+{
+    const F_ACUMULERGHR* cible = accumulationDe(*contexte.donnees, ligne);
+    return cible && cible->ACG_Operation == adding ? ligne.VG_Valeur.get() : -ligne.VG_Valeur;
+}
+
+// One element of a payslip line, which events feed.
+struct FedElement {
+    const F_RUB& rubrique;
+    LigneBulletin ligne;
+    Element element;
+};
+
+// Nothing when the item has no use for that element. The line may be missing or inactive.
+std::optional<FedElement> fedElement(ContexteEvaluation& contexte, int code, int element)
+{
+    const F_RUB* rubrique = rubriqueAlimentee(*contexte.donnees, code, element);
+    if (!rubrique)
+        return std::nullopt;
+    return FedElement{*rubrique, {*contexte.bulletin, *rubrique}, Element(element)};
+}
+
+QString failureOf(QStringView key, const F_GHRSAL& evenement)
+{
+    return programText(key)
+        .arg(FormateDate(evenement.EV_PeriodeDebut))
+        .arg(FormateDate(evenement.EV_PeriodeFin));
+}
+
+// These two answer the item that the payslip lacks for the value to count, or 0.
+int CALCUL_AjouteTempsALigne(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation)
+{
+    const auto fed = fedElement(contexte, valorisation.VG_Rubrique, valorisation.VG_Element);
+    if (!fed)
+        return 0;
+    if (!fed->ligne.estActive() || !fed->rubrique.RU_activite)
+        return valorisation.VG_Rubrique;
+    fed->ligne.valeurEvenement(fed->element) +=
+        signedValue(contexte, valorisation, AjouteALaRubrique);
+    fed->ligne.store();
+    return 0;
+}
+
+// A cumul that is the number of no item is a mere counter.
+int addToCumul(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation)
+{
+    if (F_CUMSAL* cumul = cumulAModifier(contexte, valorisation.VG_Constante))
+        cumul->VB_.ValeurEvt += signedValue(contexte, valorisation, AjouteAuCumul);
+    const F_CST* constante = contexte.donnees->constanteDuCumul(valorisation.VG_Constante);
+    int missing = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const Operand& nombre = operandeDeRubrique(*rubrique, Element::Nombre);
+        if (!constante || !nombre.isCode() || nombre.code() != constante->CT_Code)
+            continue;
+        if (LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+            return 0;
+        missing = missing != 0 ? missing : rubrique->RU_Rubrique.get();
+    }
+    return missing;
+}
+
+void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode periode)
+{
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement)) {
+        if (!contient(periode, ligne.VG_DateValidite))
+            continue;
+        int missing = 0;
+        if (ligne.VG_Type != VersCumul && ligne.VG_Rubrique != 0)
+            missing = CALCUL_AjouteTempsALigne(contexte, ligne);
+        else if (ligne.VG_Type == VersCumul && ligne.VG_Constante != 0)
+            missing = addToCumul(contexte, ligne);
+        if (missing != 0)
+            contexte.signale(failureOf(u"CAL13", evenement).arg(missing));
+    }
+}
+
+// Whether the event gives something on a day that neither a closed payslip nor this one covers.
+bool fallsInGap(DonneesDePaie& donnees, const F_GHRSAL& evenement, Periode gap)
+{
+    if (gap.fin < gap.debut || donnees.accumulations(evenement.NE_CodeNature).empty())
+        return false;
+    return contient(gap, evenement.EV_DateValidite) ||
+           std::ranges::any_of(valorisationsDe(donnees, evenement), [&](const auto& ligne) {
+               return contient(gap, ligne.VG_DateValidite);
+           });
+}
+
+// Leave counted by the day starts, on the payslip, with its first day that is still to be paid.
+Periode printedLeave(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber firstDay)
+{
+    if (conge.EV_NombreParJour) {
+        for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, conge)) {
+            if (estLigneDuJour(ligne) && ligne.VG_DateValidite >= firstDay)
+                return {ligne.VG_DateValeur, conge.EV_PeriodeFin};
+        }
+    }
+    return {conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
+}
+
+void CALCUL_NoteDatesConges(F_RENSSAL& fiche, std::vector<Periode> conges)
+{
+    conges.resize(LeavePeriods);
+    auto& c = fiche.FP_Conges_;
+    c.DateDebutConges1 = conges[0].debut;
+    c.DateFinConges1 = conges[0].fin;
+    c.DateDebutConges2 = conges[1].debut;
+    c.DateFinConges2 = conges[1].fin;
+    c.DateDebutConges3 = conges[2].debut;
+    c.DateFinConges3 = conges[2].fin;
+}
+
+// An event is valued once it is over, and a later payslip looks only at those that are valid in its
+// own period: nobody would ever pay this one.
+bool isLeftBehind(const F_GHRSAL& evenement, Periode periode)
+{
+    return !estValorise(evenement) && evenement.EV_PeriodeDebut != 0 &&
+           evenement.EV_DateValidite <= periode.fin && evenement.EV_PeriodeFin > periode.fin;
+}
+
+void EVT_AjouteValeurEvt(const FedElement& fed, double valeur)
+{
+    Operand& operande = fed.ligne.operande(fed.element);
+    if (valeur != 0)
+        operande = Operand::ofValue(operande.value() + valeur, operande.flags | Operand::Entered);
+    fed.ligne.store();
+}
+
+} // namespace
+
+bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande, ContexteLot* lot)
+{
+    ContexteEvaluation temps(fichiers, lot);
+    Transaction transaction;
+    CALCUL_ValoriseTempsSalarie(temps, demande);
+    return !temps.ecritureRefusee && transaction.commit();
+}
+
+bool CALCUL_LotGHRSalarieEcran(FileOwner& fichiers, ContexteLot& lot, const DemandeTemps& demande)
+{
+    // The pass itself prints nothing: only its failures go to the run's report.
+    ContexteLot silent{.simulation = true};
+    const bool stored = CALCUL_LotGHRSalarie(fichiers, demande, &silent);
+    ContexteEvaluation report(fichiers, &lot);
+    for (const QString& anomalie : silent.anomalies)
+        report.signale(anomalie);
+    return stored;
+}
+
+void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte)
+{
+    ContexteEvaluation temps(contexte.fichiers, nullptr, contexte.donnees);
+    temps.salarie = contexte.salarie;
+    temps.fiche = contexte.fiche;
+    temps.bulletin = contexte.bulletin;
+    temps.cumuls = contexte.cumuls;
+    DayNumber debut = CALCUL_DebutTempsPaie(*contexte.fiche, contexte.debutPeriode);
+    if (contexte.debutPeriode <= contexte.fiche->FP_Salaire_.DateDeCloture)
+        debut = std::max(debut, addDays(dernierJourPaye(*contexte.fiche), 1));
+    CALCUL_ValoriseTempsSalarie(temps, {.periode = {debut, contexte.finPeriode}});
+
+    for (const QString& anomalie : temps.anomalies)
+        contexte.signale(anomalie);
+    contexte.ecritureRefusee |= temps.ecritureRefusee;
+}
+
+void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    if (!uneNatureAgitSurLeBulletin(donnees) &&
+        std::ranges::none_of(donnees.natures(), &F_GHR::NE_ImprimableBulletin))
+        return;
+
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const std::vector<F_GHRSAL> evenements =
+        evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                          std::min(month, GHR_DateValorisationParMode(fiche)));
+    if (evenements.empty())
+        return;
+
+    const Periode periode{premierJourAPayer(fiche), contexte.finPeriode};
+    const DayNumber settled =
+        std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
+    const Periode gap{std::max(month, addDays(settled, 1)), addDays(periode.debut, -1)};
+    std::vector<Periode> conges;
+    for (const F_GHRSAL& evenement : evenements) {
+        if (estAnnule(evenement))
+            continue;
+        const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+        if (agitSurLeBulletin(nature) && fallsInGap(donnees, evenement, gap))
+            contexte.signale(failureOf(u"CAL12", evenement));
+        if (evenement.EV_DateValidite < periode.debut)
+            continue;
+        if (agitSurLeBulletin(nature) && isLeftBehind(evenement, periode))
+            contexte.signale(failureOf(u"CAL09", evenement));
+        if (!estValorise(evenement))
+            continue;
+        if (agitSurLeBulletin(nature))
+            integrate(contexte, evenement, periode);
+        if (nature && nature->NE_ImprimableBulletin)
+            conges.push_back(printedLeave(contexte, evenement, periode.debut));
+    }
+    if (conges.empty())
+        return;
+    CALCUL_NoteDatesConges(*contexte.fiche, conges);
+    CALCUL_NoteDatesConges(*ownerFile<F_RENSSAL>(contexte.fichiers), conges);
+}
+
+void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge)
+{
+    const auto& c = fiche.FP_Conges_;
+    std::vector<Periode> conges{{c.DateDebutConges1, c.DateFinConges1},
+                                {c.DateDebutConges2, c.DateFinConges2},
+                                {c.DateDebutConges3, c.DateFinConges3}};
+    std::erase_if(conges, [&](Periode note) {
+        return note.fin == conge.EV_PeriodeFin && note.debut >= conge.EV_PeriodeDebut;
+    });
+    CALCUL_NoteDatesConges(fiche, conges);
+}
+
+bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut, DayNumber fin)
+{
+    ContexteEvaluation contexte(fichiers);
+    DonneesDePaie& donnees = *contexte.donnees;
+    Transaction transaction;
+    supprimeVentilationsProvisoires(contexte);
+    for (const F_GHRSAL& evenement :
+         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, debut, fin)) {
+        const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+        if (nature && agitSurLeBulletin(nature) && estValorise(evenement) &&
+            !estAnnule(evenement) && evenement.EV_DateValidite > dernierJourPaye(*contexte.fiche))
+            EVT_VentileEvenement(contexte, *nature, evenement, true);
+    }
+    return !contexte.ecritureRefusee && transaction.commit();
+}
+
+void EVT_ReporteSurBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible)
+{
+    const auto fed = fedElement(contexte, cible.ACG_Rubrique, cible.ACG_Element);
+    if (!fed)
+        return;
+    if (!fed->ligne.estActive()) {
+        contexte.journal.print(QString("%1 %2 %3")
+                                   .arg(LibelleCodeC(LabelItem))
+                                   .arg(cible.ACG_Rubrique.get(), 4)
+                                   .arg(LibelleCodeC(LabelNotEntered)));
+        return;
+    }
+    if (Operand& operande = fed->ligne.operande(fed->element); operande.kind != Operand::Literal)
+        operande = Operand::ofValue(0, operande.flags);
+    EVT_AjouteValeurEvt(*fed, historiqueOuvert(contexte, fed->rubrique, fed->element));
+}
+
+void EVT_ReporteSurCumul(ContexteEvaluation& contexte, int numero, double valeur)
+{
+    if (F_CUMSAL* cumul = cumulAModifier(contexte, numero)) {
+        Operand& operande = cumul->VB_.ElementCum;
+        operande = Operand::ofValue((operande.isCode() ? 0 : operande.value()) + valeur,
+                                    operande.flags | Operand::Entered);
+    }
+}
+
+void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible, double valeur)
+{
+    const auto fed = fedElement(contexte, cible.ACG_Rubrique, cible.ACG_Element);
+    if (fed && fed->ligne.estActive() && fed->ligne.operande(fed->element).kind == Operand::Literal)
+        EVT_AjouteValeurEvt(*fed, -sensDeLAccumulation(cible) * valeur);
+}
+
+} // namespace ravo

@@ -1,0 +1,51 @@
+// Where events meet the payslip: they are valued for the period, then their values are added to
+// the lines and cumuls that their natures feed.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/events/event_run.h"
+
+namespace ravo {
+
+struct ContexteLot;
+struct F_ACUMULERGHR;
+struct F_RENSSAL;
+
+struct DemandeTemps {
+    Periode periode;
+    // Also brings the generated events of the period up to date.
+    bool generation = false;
+    SelectionEvenements selection = SelectionEvenements::Normale;
+    // Runs even when no event reaches the payslip directly.
+    bool force = false;
+    bool sansLesValorises = false;
+};
+
+// Values the events of the owner's current employee, outside any payslip calculation. False when a
+// write failed; nothing is then changed.
+bool CALCUL_LotGHRSalarie(FileOwner& fichiers, const DemandeTemps& demande,
+                          ContexteLot* lot = nullptr);
+// The same within a run, whose report gets the failures.
+bool CALCUL_LotGHRSalarieEcran(FileOwner& fichiers, ContexteLot& lot, const DemandeTemps& demande);
+
+// The two steps of the payslip calculation.
+void valoriseEvenementsDuBulletin(ContexteEvaluation& contexte);
+void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte);
+
+// For whoever cancels or changes a leave. The calculation gives the record the dates of the leaves
+// that it meets, but leaves it alone when it meets none, since dates may be typed there too.
+void oublieDatesDuConge(F_RENSSAL& fiche, const F_GHRSAL& conge);
+
+// Follows a calculation that is going to be stored. It closes nothing: it rebuilds the provisional
+// analytic lines of the owner's current employee. False when a write failed.
+[[nodiscard]] bool CALCUL_ClotureEvenementsPeriode(FileOwner& fichiers, DayNumber debut,
+                                                   DayNumber fin);
+
+// Recording puts what events gave an item into the operand of its line, as an entered value; the
+// amount comes from the open history. De-registration takes one value back out.
+void EVT_ReporteSurBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible);
+void EVT_RetireDuBulletin(ContexteEvaluation& contexte, const F_ACUMULERGHR& cible, double valeur);
+// Both do so for a cumul, whose operand becomes a number.
+void EVT_ReporteSurCumul(ContexteEvaluation& contexte, int numero, double valeur);
+
+} // namespace ravo

@@ -1,0 +1,259 @@
+#include "core/payroll/events/recording.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_EVTPOS.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/open_history.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/time_batch.h"
+#include "core/payroll/periods/employee_closing.h"
+#include "core/platform/switches.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
+
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+enum Label { NotValued = 360, NoEvent = 361, AlreadyRecorded = 561 };
+
+bool refuse(ContexteEvaluation& contexte, const QString& reason)
+{
+    contexte.signale(reason);
+    return false;
+}
+
+std::vector<F_GHRSAL> validIn(ContexteEvaluation& contexte, Periode periode)
+{
+    return evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                             periode.debut, periode.fin);
+}
+
+Periode unrecordedUntil(const ContexteEvaluation& contexte, DayNumber fin)
+{
+    return {std::max<DayNumber>(addDays(contexte.fiche->FP_GHR_DateDerEnreg, 1), 1), fin};
+}
+
+// The date recorded is then that of the employee's last event.
+bool recordsOwnDate()
+{
+    return parametresTemps().EnregistrementIndividuel || ParametrePresent(u"/BORVELIN");
+}
+
+bool allValued(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements)
+{
+    bool valued = true;
+    for (const F_GHRSAL& e : evenements) {
+        if (!estAnnule(e) && !estValorise(e))
+            valued = refuse(contexte, LibelleCodeC(NotValued) + ' ' + FormateDate(e.EV_PeriodeFin));
+    }
+    return valued;
+}
+
+void recalculate(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                 const QStringList& naturesExclues, DayNumber fin)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    valoriseEvenements(contexte, fin);
+    GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(fiche, groupe, fin));
+    GHR_TraiteRCSalarie(contexte, groupe, periodeDuRepos(fiche, groupe, fin));
+    GHR_RegenerationAutomatique(contexte, {debutDeLaGenerationAutomatique(contexte), fin},
+                                naturesExclues);
+}
+
+// False when an item that has something to receive is not on the payslip.
+bool GHR_TransfereHistoriqueTemps(ContexteEvaluation& contexte, const BilanEvenements& bilan)
+{
+    for (const auto& [cumul, valeur] : bilan.cumuls)
+        EVT_ReporteSurCumul(contexte, cumul, valeur);
+
+    DonneesDePaie& donnees = *contexte.donnees;
+    std::set<std::pair<int, int>> carried; // two natures may feed one element
+    for (const F_GHR& nature : donnees.natures()) {
+        const F_ACUMULERGHR* cible = premiereRubrique(donnees, nature.NE_Code);
+        const F_RUB* rubrique = cible ? donnees.rubrique(cible->ACG_Rubrique) : nullptr;
+        if (!rubrique || !carried.emplace(cible->ACG_Rubrique, cible->ACG_Element).second ||
+            historiqueOuvert(contexte, *rubrique, Element(cible->ACG_Element.get())) == 0)
+            continue;
+        if (!LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+            return refuse(contexte, programText(u"TPSRUB").arg(cible->ACG_Rubrique.get()));
+        EVT_ReporteSurBulletin(contexte, *cible);
+    }
+    supprimeHistoriqueOuvert(contexte);
+    return true;
+}
+
+void purgeCounted(ContexteEvaluation& contexte, Periode periode)
+{
+    for (const F_GHRSAL& e : evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
+                                                 contexte.salarie->SA_No_Salarie, periode)) {
+        // One that the open payslip takes directly must be there when it is calculated.
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        const bool stillToPay = e.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche) &&
+                                !contexte.donnees->accumulations(e.NE_CodeNature).empty();
+        if (!e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) || stillToPay)
+            continue;
+        supprimeEvenement(contexte, e);
+        contexte.salarie->SA_Cloture |= IndicateurCloture::Provisoire;
+        contexte.fiche->FP_Salaire_.Clot |= IndicateurCloture::Provisoire;
+    }
+}
+
+void advanceCounts(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, DayNumber date)
+{
+    F_RENSSAL& fiche = *contexte.fiche;
+    const Periode heuresSup = periodeDesHeuresSup(fiche, groupe, date);
+    const Periode repos = periodeDuRepos(fiche, groupe, date);
+    fiche.FP_GHR_CumulAnnuelHS =
+        GHR_RecalculeCumulAnnuelHS(contexte, groupe, repos, fiche.FP_GHR_CumulAnnuelHS, 1);
+    fiche.FP_GHR_SoldeRCReel += resteDeRepos(contexte, groupe, repos);
+    fiche.FP_GHR_ContingentHSEnCours = fiche.FP_GHR_SoldeRCCalcul = 0;
+    fixeDateEnregistrement(fiche, groupe, date);
+    if (groupe.heuresSup.GH_.GHR_ParametresHS_.PurgeEvenement)
+        purgeCounted(contexte, heuresSup);
+}
+
+DayNumber recordingOfLastPayslip(ContexteEvaluation& contexte)
+{
+    const int salarie = contexte.salarie->SA_No_Salarie;
+    const auto bulletins = contexte.donnees->file<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, salarie, 0, 0);
+    DayNumber date = 0;
+    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
+        if (bulletin.SA_No_Salarie != salarie)
+            break;
+        date = std::max(date, bulletin.HA_DateEnregistrementHeures.get());
+    }
+    return date;
+}
+
+} // namespace
+
+void valoriseEvenements(ContexteEvaluation& contexte, DayNumber fin)
+{
+    Periode periode = unrecordedUntil(contexte, fin);
+    // Direct events are not bound by a recording: they are open until their payslip is closed.
+    const DayNumber direct = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
+    if (direct != 0 && direct < periode.debut && !parametresTemps().ImpactDirectSurBulletin)
+        EVT_TraiteEvenementsSalarie(contexte, {.periode = {direct, fin}, .impactDirect = true});
+    EVT_TraiteEvenementsSalarie(contexte, {.periode = periode, .toutesNatures = true});
+}
+
+void valoriseEvenementsSaisis(ContexteEvaluation& contexte)
+{
+    DayNumber fin = contexte.fiche->FP_Salaire_.FinPeriodePaie;
+    const DayNumber debut = std::min(unrecordedUntil(contexte, fin).debut,
+                                     contexte.fiche->FP_Salaire_.DebutPeriodePaie.get());
+    for (const F_GHRSAL& e : validIn(contexte, {debut, DateSansFin}))
+        fin = std::max({fin, e.EV_PeriodeFin.get(), e.EV_DateValidite.get()});
+    valoriseEvenements(contexte, fin);
+}
+
+DayNumber debutDeLaGenerationAutomatique(const ContexteEvaluation& contexte)
+{
+    const DayNumber recorded = contexte.fiche->FP_GHR_DateDerEnreg;
+    return recorded != 0 ? addDays(recorded, 1)
+                         : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+}
+
+bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistrement& demande)
+{
+    F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const Periode periode =
+        unrecordedUntil(contexte, depart != 0 ? std::min(depart, demande.date) : demande.date);
+    if (contexte.salarie->SA_Etat_Paie == EtatPaie::Cloture)
+        return refuse(contexte, programText(u"TPSCLO"));
+    if (periode.fin < periode.debut)
+        return refuse(contexte,
+                      LibelleCodeC(AlreadyRecorded) + ' ' + FormateDate(fiche.FP_GHR_DateDerEnreg));
+
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+    if (demande.recalcul)
+        recalculate(contexte, groupe, demande.naturesExclues, periode.fin);
+    const std::vector<F_GHRSAL> evenements = validIn(contexte, periode);
+    if (!allValued(contexte, evenements))
+        return false;
+
+    DayNumber date = recordsOwnDate() ? DayNumber(0) : periode.fin;
+    for (const F_GHRSAL& evenement : evenements)
+        date = std::max(date, evenement.EV_DateValidite.get());
+    if (evenements.empty()) {
+        contexte.journal.print(LibelleCodeC(NoEvent));
+        if (date != 0)
+            advanceCounts(contexte, groupe, date);
+        return true;
+    }
+
+    const BilanEvenements bilan = EVT_TraiteEvenementsSalarie(
+        contexte, {.mode = ModeEvenements::Cloture, .periode = periode});
+    if (!GHR_TransfereHistoriqueTemps(contexte, bilan))
+        return false;
+    advanceCounts(contexte, groupe, date);
+    remetACalculer(contexte);
+    return true;
+}
+
+bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte)
+{
+    F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber cible = recordingOfLastPayslip(contexte);
+    if (cible <= 0 || cible >= fiche.FP_GHR_DateDerEnreg)
+        return refuse(contexte, programText(cible <= 0 ? u"TPSJAM" : u"TPSRIE"));
+
+    EVT_TraiteEvenementsSalarie(contexte,
+                                {.mode = ModeEvenements::Desenregistrement,
+                                 .periode = {addDays(cible, 1), fiche.FP_GHR_DateDerEnreg}});
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+    const DayNumber dernierRepos = fiche.FP_GHR_DateDerEnregRC;
+    fixeDateEnregistrement(fiche, groupe, cible);
+    const Periode repos{addDays(fiche.FP_GHR_DateDerEnregRC, 1), dernierRepos};
+    const double cumul =
+        GHR_RecalculeCumulAnnuelHS(contexte, groupe, repos, fiche.FP_GHR_CumulAnnuelHS, -1);
+    fiche.FP_GHR_CumulAnnuelHS = cumul > 0 ? cumul : fiche.FP_GHR_DernierContingentHS.get();
+    fiche.FP_GHR_SoldeRCReel -= resteDeRepos(contexte, groupe, repos);
+    fiche.FP_GHR_ContingentHSEnCours = fiche.FP_GHR_SoldeRCCalcul = 0;
+    remetACalculer(contexte);
+    return true;
+}
+
+DayNumber GHR_DatePurgeParDefaut()
+{
+    const F_PAI& pai = parametresPaie();
+    const DayNumber debut = pai.PP_MoisEnCours == pai.PP_DebutAnnee
+                                ? JourDepuisDate(1, pai.PP_MoisEnCours - 1, pai.PP_AnneeEnCours)
+                                : DonneDatesPeriodeCourante(0).debut;
+    return addDays(debut, -1);
+}
+
+void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date)
+{
+    int kept = 0;
+    for (const F_GHRSAL& e : validIn(contexte, {PremierJour, date})) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (estAnnule(e) || e.EV_DateValidite < premierJourOuvert(nature, *contexte.fiche))
+            supprimeEvenement(contexte, e);
+        else
+            ++kept;
+    }
+    if (kept != 0)
+        contexte.signale(programText(u"TPSGAR").arg(kept));
+
+    const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
+    for (const F_GHRSAL& prevu :
+         evenementsValides(planning, contexte.salarie->SA_No_Salarie, PremierJour, date)) {
+        *planning = prevu;
+        if (!written(SDETRUIRE(planning)))
+            contexte.signaleEcritureRefusee(planning);
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,38 @@
+// What the batches of working time do to one employee, but for overtime (overtime.h): valuing his
+// events, recording them on his payslip, taking a recording back, and purging. Each is the work of
+// a LotDeTemps; one that answers false has said why.
+#pragma once
+
+#include "core/runtime/stored_types.h"
+
+#include <QStringList>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// Values the events that are not recorded yet, whatever their impact, up to `fin`.
+void valoriseEvenements(ContexteEvaluation& contexte, DayNumber fin);
+// The same up to his last event, as after an entry.
+void valoriseEvenementsSaisis(ContexteEvaluation& contexte);
+
+// From the day after the last recording, or from the start of the pay month when there was none.
+DayNumber debutDeLaGenerationAutomatique(const ContexteEvaluation& contexte);
+
+struct DemandeEnregistrement {
+    DayNumber date = 0;
+    // First values the events, and works out overtime, rest and automatic events again.
+    bool recalcul = false;
+    QStringList naturesExclues = {};
+};
+bool GHR_ClotureSalarie(ContexteEvaluation& contexte, const DemandeEnregistrement& demande);
+
+// Back to the recording that his last closed payslip took.
+bool GHR_DesenregistreSalarie(ContexteEvaluation& contexte);
+
+// Also the latest that may be asked for.
+DayNumber GHR_DatePurgeParDefaut();
+// Events that no payslip has paid yet are kept, and named.
+void GHR_PurgeSalarie(ContexteEvaluation& contexte, DayNumber date);
+
+} // namespace ravo

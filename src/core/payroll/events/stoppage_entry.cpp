@@ -1,0 +1,331 @@
+#include "core/payroll/events/stoppage_entry.h"
+
+#include "core/datamodel/helpers/date_texts.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/recording.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+// Events that count on that day or before are paid or recorded.
+DayNumber dernierJourFige(const F_GHR* nature, const F_RENSSAL& fiche)
+{
+    return addDays(premierJourOuvert(nature, fiche), -1);
+}
+
+const F_GHR* natureDe(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    return contexte.donnees->nature(arret.NE_CodeNature);
+}
+
+QString texteDuRefus(RefusArret refus)
+{
+    switch (refus) {
+    case RefusArret::DatesInversees:
+        return programText(u"TPSFIN");
+    case RefusArret::Chevauchement:
+        return programText(u"ARRCHE");
+    case RefusArret::DejaPaye:
+        return programText(u"ARRPAY");
+    case RefusArret::NatureInconnue:
+        return programText(u"ARRNAT");
+    default:
+        return {};
+    }
+}
+
+bool refuse(ContexteEvaluation& contexte, RefusArret refus)
+{
+    contexte.signale(texteDuRefus(refus));
+    return false;
+}
+
+std::optional<F_ArretDeTravail> litArret(ContexteEvaluation& contexte, int identifiant)
+{
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+    PrepareCleArretDeTravailId(*arrets, identifiant);
+    if (identifiant == 0 || !found(SCHERCHER(arrets, 2)))
+        return std::nullopt;
+    return *arrets;
+}
+
+bool chevauche(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+    SVIDER(arrets);
+    arrets->SA_NumeroSal = arret.SA_NumeroSal;
+    for (const F_ArretDeTravail& autre : recordsFromKey(arrets, 1)) {
+        if (autre.SA_NumeroSal != arret.SA_NumeroSal)
+            break;
+        if (autre.IdArretDeTravail != arret.IdArretDeTravail &&
+            !(autre.ARR_Statut & StatutArret::Annule) &&
+            autre.ARR_DateDeDebut <= arret.ARR_DateDeFin &&
+            autre.ARR_DateDeFin >= arret.ARR_DateDeDebut)
+            return true;
+    }
+    return false;
+}
+
+F_GHRSAL evenementDe(const F_ArretDeTravail& arret, const F_GHR& nature, Periode jours)
+{
+    F_GHRSAL evenement;
+    donneLaNature(evenement, nature);
+    evenement.SA_No_Salarie = arret.SA_NumeroSal;
+    evenement.EV_PeriodeDebut = jours.debut;
+    evenement.EV_PeriodeFin = jours.fin;
+    evenement.EV_FlagsControl.set(EtatEvenement::ADeclarer);
+    evenement.EV_DateDeDebutArretInitial = arret.ARR_DateDeDebutArretInitial;
+    return evenement;
+}
+
+} // namespace
+
+double joursIndemnises(const F_ArretDeTravail& arret, const F_GHR* nature)
+{
+    enum Mode { Calendaires, Ouvrables, Ouvres };
+    const DayNumber debut = addDays(arret.ARR_DateDeDebut, int(arret.ARR_JoursDeCarence));
+    const DayNumber fin = arret.ARR_DateDeFin;
+    if (arret.ARR_DateDeDebut == 0 || fin < debut)
+        return 0;
+    const auto number = [=](JourSemaine jour) {
+        return TFSSDates::NombreJoursDeLaSemaine(jour, debut, fin);
+    };
+    const int mode = nature ? int(nature->NE_ModeDeCalculJoursIndemnises) : int(Calendaires);
+    int jours = daysBetween(debut, fin) + 1;
+    if (mode >= Ouvrables)
+        jours -= number(Dimanche);
+    if (mode == Ouvres)
+        jours -= number(Samedi);
+    return jours;
+}
+
+void proposeJours(F_ArretDeTravail& arret, const F_GHR* nature)
+{
+    if (nature)
+        arret.ARR_JoursDeCarence = arret.ARR_TypeDeFiche == Prolongation
+                                       ? nature->NE_JoursDeCarenceProlongation
+                                       : nature->NE_JoursDeCarence;
+    arret.ARR_JoursIndemnises = joursIndemnises(arret, nature);
+}
+
+bool CreeEvenementArretTravail(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                               const EvenementArret& demande, DayNumber& validite)
+{
+    const F_GHR* nature = natureDe(contexte, arret);
+    if (!nature)
+        return refuse(contexte, RefusArret::NatureInconnue);
+
+    F_GHRSAL evenement = evenementDe(arret, *nature, demande.jours);
+    const bool dernier = demande.jours.fin == arret.ARR_DateDeFin;
+    // Were it valid before its end, the payslip of that day would leave it behind.
+    const DayNumber jour =
+        dernier ? std::max(arret.ARR_DateDeValidite.get(), demande.jours.fin) : demande.jours.fin;
+    evenement.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, jour);
+    if (validite == 0 || evenement.EV_DateValidite < validite)
+        validite = evenement.EV_DateValidite;
+    if (demande.nombre)
+        evenement.CT_Nombre = Operand::ofValue(*demande.nombre, Operand::Entered);
+    evenement.EV_TypeDeLaFicheDOrigine = OrigineEvenement::Arret;
+    evenement.EV_NumeroDeLaFicheDOrigine = arret.IdArretDeTravail;
+
+    if (demande.fin) {
+        evenement.EV_FinArretDeTravail = 1;
+        evenement.EV_JoursIndemnisesArret = arret.ARR_JoursIndemnises;
+    } else if (demande.nombreRepris != 0) {
+        evenement.EV_FinArretDeTravail = 1;
+        evenement.EV_JoursIndemnisesArret = -demande.joursRepris;
+        evenement.CT_Nombre = Operand::ofValue(-demande.nombreRepris, Operand::Entered);
+        evenement.EV_NombreParJour = 0;
+        evenement.EV_TypeDeLaFicheDOrigine = OrigineEvenement::ArretIndemnise;
+    }
+    arronditHoraires(contexte, evenement, *nature);
+    return creeEvenement(contexte, evenement);
+}
+
+std::vector<Periode> moisDeLArret(DayNumber debut, DayNumber fin)
+{
+    std::vector<Periode> mois;
+    for (DayNumber jour = debut; jour != 0 && jour <= fin; jour = addDays(mois.back().fin, 1))
+        mois.push_back({jour, std::min(DonneFinDeMois(jour), fin)});
+    return mois;
+}
+
+bool creeEvenementsArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                         const NombresArret& nombres, DayNumber depuis)
+{
+    DayNumber validite = 0;
+    for (const Periode& jours :
+         moisDeLArret(std::max(depuis, arret.ARR_DateDeDebut.get()), arret.ARR_DateDeFin)) {
+        const auto saisi = nombres.find(jours.debut);
+        if (!CreeEvenementArretTravail(
+                contexte, arret,
+                {.jours = jours,
+                 .fin = jours.fin == arret.ARR_DateDeFin,
+                 .nombre = saisi == nombres.end() ? std::nullopt : std::optional(saisi->second)},
+                validite))
+            return false;
+    }
+    if (validite != 0)
+        valoriseEvenementsSaisis(contexte);
+    return true;
+}
+
+std::vector<F_GHRSAL> evenementsDeLArret(const F_ArretDeTravail& arret,
+                                         const File<F_GHRSAL>& evenements)
+{
+    std::vector<F_GHRSAL> siens;
+    PrepareCleEvenementSalarie(*evenements, arret.SA_NumeroSal, arret.NE_CodeNature, 0, 0);
+    for (const F_GHRSAL& evenement : recordsFromKey(evenements, IndexEvenement::Nature)) {
+        if (evenement.SA_No_Salarie != arret.SA_NumeroSal ||
+            evenement.NE_CodeNature != arret.NE_CodeNature)
+            break;
+        if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret &&
+            evenement.EV_NumeroDeLaFicheDOrigine == arret.IdArretDeTravail)
+            siens.push_back(evenement);
+    }
+    return siens;
+}
+
+DayNumber dernierJourPayeDeLArret(const F_ArretDeTravail& arret, const F_GHR* nature,
+                                  const F_RENSSAL& fiche, const File<F_GHRSAL>& evenements)
+{
+    if (arret.IdArretDeTravail == 0)
+        return 0;
+    return TotaliseEvenementsArret(arret, evenements, dernierJourFige(nature, fiche)).dernierJour;
+}
+
+int statutArret(const F_ArretDeTravail& arret, const F_GHR* nature, const F_RENSSAL& fiche,
+                const File<F_GHRSAL>& evenements)
+{
+    using namespace StatutArret;
+    const DayNumber paye = dernierJourPayeDeLArret(arret, nature, fiche, evenements);
+    const int avancement = paye == 0                    ? Saisi
+                           : paye < arret.ARR_DateDeFin ? EnPaie
+                                                        : EnPaie | Termine;
+    return (arret.ARR_Statut & ~(Saisi | EnPaie | Termine)) | avancement;
+}
+
+RefusArret controleArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    const F_GHR* nature = natureDe(contexte, arret);
+    if (!nature || !nature->NE_ArretsDeTravail)
+        return RefusArret::NatureInconnue;
+    if (arret.ARR_DateDeDebut == 0 || arret.ARR_DateDeFin < arret.ARR_DateDeDebut)
+        return RefusArret::DatesInversees;
+    if (!(arret.ARR_Statut & StatutArret::Annule) && chevauche(contexte, arret))
+        return RefusArret::Chevauchement;
+
+    const std::optional<F_ArretDeTravail> lu = litArret(contexte, arret.IdArretDeTravail);
+    if (!lu)
+        return RefusArret::Aucun;
+    const DayNumber paye = dernierJourPayeDeLArret(*lu, natureDe(contexte, *lu), *contexte.fiche,
+                                                   contexte.donnees->file<F_GHRSAL>());
+    const bool kept =
+        arret.NE_CodeNature == lu->NE_CodeNature && arret.ARR_DateDeDebut == lu->ARR_DateDeDebut &&
+        (paye == lu->ARR_DateDeFin ? arret.ARR_DateDeFin == paye : arret.ARR_DateDeFin > paye);
+    return paye == 0 || kept ? RefusArret::Aucun : RefusArret::DejaPaye;
+}
+
+bool enregistreArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
+                     const NombresArret& nombres)
+{
+    if (const RefusArret refus = controleArret(contexte, arret); refus != RefusArret::Aucun)
+        return refuse(contexte, refus);
+
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto evenements = donnees.file<F_GHRSAL>();
+    DayNumber paye = 0;
+    if (const auto lu = litArret(contexte, arret.IdArretDeTravail)) {
+        const F_GHR* nature = natureDe(contexte, *lu);
+        paye = dernierJourPayeDeLArret(*lu, nature, *contexte.fiche, evenements);
+        if (!SupprimeEvenementsArretApres(*lu, evenements, donnees.file<F_VALEURSGHRSAL>(),
+                                          dernierJourFige(nature, *contexte.fiche)))
+            return false;
+    }
+    arret.ARR_Statut =
+        Byte(statutArret(arret, natureDe(contexte, arret), *contexte.fiche, evenements));
+    const auto arrets = donnees.file<F_ArretDeTravail>();
+    *arrets = arret;
+    if (!enregistre(contexte, arrets))
+        return false;
+    arret = *arrets;
+    return (arret.ARR_Statut & StatutArret::Annule) ||
+           creeEvenementsArret(contexte, arret, nombres, paye == 0 ? 0 : addDays(paye, 1));
+}
+
+bool videArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto evenements = donnees.file<F_GHRSAL>();
+    const auto valeurs = donnees.file<F_VALEURSGHRSAL>();
+    const auto regularisations = donnees.file<F_ArretRegul>();
+    const DayNumber fige = dernierJourFige(natureDe(contexte, arret), *contexte.fiche);
+    if (ArretAEvenementValideAvant(arret, evenements, fige))
+        return refuse(contexte, RefusArret::DejaPaye);
+    return SupprimeEvenementsArret(arret, evenements, valeurs) &&
+           SupprimeRegularisationsArret(arret, regularisations, evenements, valeurs) &&
+           SupprimeRemboursementsArret(donnees.file<F_ArretRembo>(), arret.IdArretDeTravail);
+}
+
+bool supprimeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+    if (!videArret(contexte, arret))
+        return false;
+    PrepareCleArretDeTravailId(*arrets, arret.IdArretDeTravail);
+    return found(SCHERCHER(arrets, 2)) && written(SDETRUIRE(arrets));
+}
+
+bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                     F_ArretRegul regularisation)
+{
+    const F_GHR* nature = natureDe(contexte, arret);
+    if (!nature)
+        return refuse(contexte, RefusArret::NatureInconnue);
+    regularisation.ARG_IdArretDeTravail = arret.IdArretDeTravail;
+    regularisation.ARG_DateDeValidite =
+        validiteDuJour(nature, *contexte.fiche, regularisation.ARG_DateDeValidite);
+    const auto regularisations = contexte.donnees->file<F_ArretRegul>();
+    *regularisations = regularisation;
+    if (!enregistre(contexte, regularisations))
+        return false;
+
+    const DayNumber jour = regularisation.ARG_DateDeValidite;
+    F_GHRSAL evenement = evenementDe(arret, *nature, {jour, jour});
+    evenement.EV_DateValidite = jour;
+    evenement.CT_Nombre = Operand::ofValue(regularisation.ARG_MontantDeLaRegul, Operand::Entered);
+    evenement.EV_TypeDeLaFicheDOrigine = OrigineEvenement::Regularisation;
+    evenement.EV_NumeroDeLaFicheDOrigine = regularisations->IdArretRegul;
+    if (!creeEvenement(contexte, evenement))
+        return false;
+    valoriseEvenementsSaisis(contexte);
+    return true;
+}
+
+bool retireRegularisation(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                          const F_ArretRegul& regularisation)
+{
+    if (regularisation.ARG_DateDeValidite <=
+        dernierJourFige(natureDe(contexte, arret), *contexte.fiche))
+        return refuse(contexte, RefusArret::DejaPaye);
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto regularisations = donnees.file<F_ArretRegul>();
+    for (const F_GHRSAL& evenement :
+         evenementsDuJour(donnees.file<F_GHRSAL>(), arret.SA_NumeroSal, arret.NE_CodeNature,
+                          regularisation.ARG_DateDeValidite)) {
+        if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation &&
+            evenement.EV_NumeroDeLaFicheDOrigine == regularisation.IdArretRegul &&
+            !EVT_SupprimeEvenement(donnees, evenement))
+            return false;
+    }
+    PrepareCleRegularisationArretId(*regularisations, regularisation.IdArretRegul);
+    return found(SCHERCHER(regularisations, 2)) && written(SDETRUIRE(regularisations));
+}
+
+} // namespace ravo

@@ -1,0 +1,101 @@
+// A work stoppage as it is entered, and the events by which it reaches the payslips: one for each
+// month. Events that a closed payslip has taken never change: what was wrong with them is put right
+// by a regularisation, which is an event of its own.
+//
+// The writers are the work of a LotDeTemps, on its current employee; one that answers false has
+// said why.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_ArretDeTravail.h"
+#include "core/datamodel/records/F_ArretRegul.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+
+#include <map>
+#include <optional>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+struct F_GHR;
+struct F_RENSSAL;
+
+// Members of ARR_Statut.
+namespace StatutArret {
+constexpr int Saisi = 0x01;
+constexpr int EnPaie = 0x02;
+constexpr int Termine = 0x04;
+constexpr int Solde = 0x08;
+constexpr int Annule = 0x10;
+constexpr int Transmis = 0x40;
+} // namespace StatutArret
+
+// ARR_TypeDeFiche
+enum TypeDeFicheArret { ArretInitial = 0, Prolongation = 1 };
+
+// From the nature: the waiting days, then the days that are compensated.
+void proposeJours(F_ArretDeTravail& arret, const F_GHR* nature);
+// Of the days after the waiting ones, those of the kind that the nature counts.
+double joursIndemnises(const F_ArretDeTravail& arret, const F_GHR* nature);
+
+struct EvenementArret {
+    Periode jours;
+    bool fin = false; // the last one carries the compensated days
+    // Typed for this month, in place of the nature's default number.
+    std::optional<double> nombre = {};
+    // What a correction takes back, when it is not 0, with so many compensated days.
+    double nombreRepris = 0;
+    double joursRepris = 0;
+};
+
+// Creates one event of the stoppage. `validite` becomes the day from which it counts, if earlier.
+[[nodiscard]] bool CreeEvenementArretTravail(ContexteEvaluation& contexte,
+                                             const F_ArretDeTravail& arret,
+                                             const EvenementArret& demande, DayNumber& validite);
+
+// The days of each month between two dates.
+std::vector<Periode> moisDeLArret(DayNumber debut, DayNumber fin);
+
+// The numbers that were typed, by the first day of their event.
+using NombresArret = std::map<DayNumber, double>;
+
+// Creates the events of the stoppage from that day on, and values them.
+[[nodiscard]] bool creeEvenementsArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                                       const NombresArret& nombres = {}, DayNumber depuis = 0);
+
+// The events that it made, in the order of their days.
+std::vector<F_GHRSAL> evenementsDeLArret(const F_ArretDeTravail& arret,
+                                         const File<F_GHRSAL>& evenements);
+// The last of its days whose event a closed payslip has taken; 0 when there is none.
+DayNumber dernierJourPayeDeLArret(const F_ArretDeTravail& arret, const F_GHR* nature,
+                                  const F_RENSSAL& fiche, const File<F_GHRSAL>& evenements);
+// Its flags, brought up to date with the payslips closed since it was written.
+int statutArret(const F_ArretDeTravail& arret, const F_GHR* nature, const F_RENSSAL& fiche,
+                const File<F_GHRSAL>& evenements);
+
+// Why a stoppage cannot be stored as it is.
+enum class RefusArret {
+    Aucun,
+    DatesInversees,
+    Chevauchement,
+    DejaPaye, // what a closed payslip has taken would change
+    NatureInconnue,
+};
+RefusArret controleArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+
+// Writes it, with a new identifier when it has none, and makes its open events again.
+[[nodiscard]] bool enregistreArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
+                                   const NombresArret& nombres);
+// Deletes all that hangs on it, then the stoppage too. Refused once a closed payslip has taken one
+// of its events.
+[[nodiscard]] bool videArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+[[nodiscard]] bool supprimeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+// Adds to the payslip of that day, or takes off it, what past events lacked.
+[[nodiscard]] bool regulariseArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                                   F_ArretRegul regularisation);
+// Refused once a closed payslip has taken it.
+[[nodiscard]] bool retireRegularisation(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                                        const F_ArretRegul& regularisation);
+
+} // namespace ravo

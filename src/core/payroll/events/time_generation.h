@@ -1,0 +1,38 @@
+// Turns an employee's weekly models and calendars into planning records and events, day by day: the
+// hours worked, the break, and the natures that are generated automatically.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <array>
+#include <vector>
+
+namespace ravo {
+
+class DonneesDePaie;
+struct ContexteEvaluation;
+struct F_GHR;
+
+// In the order of their codes.
+struct NaturesDeLaGeneration {
+    std::vector<const F_GHR*> automatiques;
+    std::array<std::vector<const F_GHR*>, 2> sommees; // by NE_Imprimable, 1 and 2
+};
+NaturesDeLaGeneration GHR_ListeNaturesAutomatiques(DonneesDePaie& donnees);
+
+struct DemandeGeneration {
+    Periode periode = {};
+    // Deletes what was generated and creates it anew, planning included. Otherwise nothing is
+    // created: the generated events that exist are valued again.
+    bool automatique = false;
+    // The period starts no earlier than the day after the last recording. Otherwise it starts on
+    // that day whatever was asked.
+    bool depuisDernierEnregistrement = true;
+    // Events too, and not only the planning.
+    bool valoriserTemps = true;
+};
+
+// For the context's employee. The caller holds the transaction.
+void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGeneration& demande);
+
+} // namespace ravo

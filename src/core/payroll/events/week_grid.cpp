@@ -1,0 +1,468 @@
+#include "core/payroll/events/week_grid.h"
+
+#include "core/datamodel/records/F_EVTPOS.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
+
+#include <QScopedValueRollback>
+
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+constexpr int HourDecimals = 2;
+constexpr double NegligibleHours = 1e-6;
+enum Libelle { HeuresTravaillees = 845, AutresHeures = 848, TotalDesHeures = 850 };
+
+bool same(double a, double b)
+{
+    return std::abs(a - b) < NegligibleHours;
+}
+
+bool isWork(const F_GHR& nature)
+{
+    return nature.NE_Code == parametresTemps().NatureHTrav;
+}
+
+File<F_GHRSAL> planningOf(ContexteEvaluation& contexte)
+{
+    return contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
+}
+
+// The events of a cell. The hours worked are only those of the grid.
+std::vector<F_GHRSAL> recordsOf(ContexteEvaluation& contexte, const File<F_GHRSAL>& file,
+                                const F_GHR& nature, DayNumber jour)
+{
+    auto records = evenementsDuJour(file, contexte.salarie->SA_No_Salarie, nature.NE_Code, jour);
+    std::erase_if(records, [&](const F_GHRSAL& e) {
+        return estAnnule(e) || (isWork(nature) && !estGenere(e)) ||
+               (e.EV_NombreParJour && e.EV_PeriodeFin != jour);
+    });
+    return records;
+}
+
+double sumOf(const std::vector<F_GHRSAL>& evenements)
+{
+    double sum = 0;
+    for (const F_GHRSAL& evenement : evenements)
+        sum += evenement.EV_Valeur;
+    return sum;
+}
+
+// What an event that is counted by the day gives that one.
+double valueOn(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber jour)
+{
+    double sum = 0;
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte.donnees, evenement))
+        sum += estLigneDuJour(ligne) && ligne.VG_DateValeur == jour ? ligne.VG_Valeur.get() : 0;
+    return sum;
+}
+
+void store(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL evenement,
+           const Operand& nombre, double valeur, bool confirme)
+{
+    evenement.CT_Nombre = nombre;
+    evenement.EV_FlagsControl.set(EtatEvenement::Valorise);
+    evenement.EV_FlagsControl.set(EtatEvenement::JourConfirme, confirme);
+    // The times were those of the weekly model.
+    if (isWork(nature) && nombre.isEntered())
+        evenement.EV_HeureDebut = evenement.EV_HeureFin = 0;
+    if (evenement.NoEnreg == 0) {
+        evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
+        if (!creeEvenement(contexte, evenement))
+            return;
+    }
+    valoriseA(contexte, nature, evenement, valeur);
+}
+
+F_GHRSAL newRecord(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
+{
+    F_GHRSAL evenement = evenementDuJour(contexte, nature, jour);
+    donneLaNature(evenement, nature);
+    evenement.EV_DateValidite = validiteDuJour(&nature, *contexte.fiche, jour);
+    return evenement;
+}
+
+} // namespace
+
+double GrilleHebdomadaire::Ligne::total() const
+{
+    double sum = 0;
+    for (const Cellule& jour : jours)
+        sum += jour.valeur;
+    return sum;
+}
+
+// --- Reading
+
+void GrilleHebdomadaire::construitLignes(DonneesDePaie& donnees)
+{
+    using namespace OptionNature;
+    const ShortString<4>& travail = parametresTemps().NatureHTrav;
+    const Ligne heures{travail, "HR", LibelleCodeC(HeuresTravaillees)};
+    lignes_.clear();
+    if (variante_ == Reelle)
+        lignes_ = {{{}, "AH", LibelleCodeC(AutresHeures)},
+                   heures,
+                   {{}, "TH", LibelleCodeC(TotalDesHeures)}};
+    else
+        lignes_ = {heures};
+    travail_ = variante_ == Reelle ? 1 : 0;
+    for (const F_GHR& nature : donnees.natures()) {
+        const auto& options = nature.NE_BaseDeCalcul;
+        if (nature.NE_Code != travail && nature.NE_Code != parametresTemps().NaturePause &&
+            options.test(DansLaGrille) &&
+            ((options.test(GenereeAuReel) && variante_ == Reelle) || options.test(GenereeAuPrevu)))
+            lignes_.push_back(
+                {nature.NE_Code, nature.NE_Code, nature.NE_Intitule, options.test(AbsenceReelle)});
+    }
+}
+
+GrilleHebdomadaire::Cellule GrilleHebdomadaire::lit(ContexteEvaluation& contexte,
+                                                    const F_GHR& nature, DayNumber jour,
+                                                    const std::vector<F_GHRSAL>& evenements) const
+{
+    Cellule cellule;
+    cellule.nombre = nature.NE_NombreDefaut;
+    cellule.nombre.flags &= Byte(~Operand::Entered);
+    cellule.figee = jour < premierJourOuvert(&nature, *contexte.fiche);
+    int count = 0;
+    for (const F_GHRSAL& e : evenements) {
+        if (e.NE_CodeNature != nature.NE_Code || (isWork(nature) && !estGenere(e)) ||
+            !contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
+            continue;
+        if (e.EV_NombreParJour && e.EV_PeriodeDebut != e.EV_PeriodeFin) {
+            cellule.valeur += valueOn(contexte, e, jour);
+            cellule.etalee = true;
+        } else if (e.EV_PeriodeDebut == jour) {
+            cellule.valeur += e.EV_Valeur;
+            cellule.nombre = e.CT_Nombre;
+            cellule.sommee |= ++count > 1 || (cellule.figee && e.EV_DateValidite > jour);
+        }
+    }
+    if (cellule.sommee)
+        cellule.nombre = Operand::ofValue(cellule.valeur, Operand::Entered);
+    cellule.enregistree = cellule.valeur;
+    return cellule;
+}
+
+void GrilleHebdomadaire::charge(ContexteEvaluation& contexte, DayNumber jour)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    lundi_ = DonneLundiDeLaSemaine(jour);
+    construitLignes(donnees);
+    confirmes_ = erreurs_ = {};
+
+    const std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(variante_ == Reelle ? donnees.file<F_GHRSAL>() : planningOf(contexte),
+                              contexte.salarie->SA_No_Salarie, semaine());
+    for (Ligne& ligne : lignes_) {
+        const F_GHR* nature = donnees.nature(ligne.nature);
+        for (int rang = 0; nature && rang < JoursParSemaine; ++rang)
+            ligne.jours[rang] = lit(contexte, *nature, date(rang), evenements);
+    }
+    for (const F_GHRSAL& e : evenements) {
+        const int rang = daysBetween(lundi_, e.EV_PeriodeDebut);
+        if (rang < 0 || rang >= JoursParSemaine)
+            continue;
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        if (estGenere(e))
+            confirmes_[rang] |=
+                nature && isWork(*nature) && e.EV_FlagsControl.test(EtatEvenement::JourConfirme);
+        else if (variante_ == Reelle && nature && nature->NE_Imprimable == 2)
+            lignes_.front().jours[rang].valeur += e.EV_Valeur;
+    }
+    calcule(contexte);
+    lues_ = lignes_;
+    confirmesLus_ = confirmes_;
+}
+
+// --- Working out
+
+void GrilleHebdomadaire::calcule(ContexteEvaluation& contexte)
+{
+    for (int jour = 0; jour < JoursParSemaine; ++jour)
+        calculeJour(contexte, jour);
+}
+
+std::optional<double> GrilleHebdomadaire::sommeDeLaLigne(const F_CST& constante,
+                                                         Periode periode) const
+{
+    if (lowByte(constante.CT_Operande1) !=
+        (variante_ == Planning ? SourcePlanning : SourceEvenements))
+        return std::nullopt;
+    const ShortString<4> nature = natureDeLaConstante(constante);
+    const auto ligne = std::ranges::find(lignes_, nature, &Ligne::nature);
+    if (nature.isBlank() || ligne == lignes_.end())
+        return std::nullopt;
+    double sum = 0;
+    for (int jour = 0; jour < JoursParSemaine; ++jour)
+        sum += contient(periode, date(jour)) ? ligne->jours[jour].valeur : 0;
+    return sum;
+}
+
+void GrilleHebdomadaire::calculeJour(ContexteEvaluation& contexte, int jour)
+{
+    using enum EtatEvenements::Valeur;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const DayNumber day = date(jour);
+    const QScopedValueRollback seen(contexte.evenements);
+    const QScopedValueRollback paid(contexte.dateDePaie, day);
+    EtatEvenements& etat = contexte.evenements;
+    etat.jours = semaine();
+    etat.valeurDuJour = [this](const F_CST& constante, Periode periode) {
+        return sommeDeLaLigne(constante, periode);
+    };
+
+    const auto valueOf = [&](const Ligne& ligne, const F_GHR& nature, const Operand& operande) {
+        F_GHRSAL scratch = evenementDuJour(contexte, nature, day);
+        scratch.CT_Nombre = ligne.jours[jour].nombre;
+        scratch.EV_Valeur = ligne.jours[jour].valeur;
+        return ArrondiDecimales(HourDecimals, valeurPour(contexte, scratch, operande));
+    };
+    Cellule& heures = travail().jours[jour];
+    if (variante_ == Reelle)
+        etat.valeurs[Pause] = lignes_.front().jours[jour].valeur;
+
+    if (const F_GHR* worked = donnees.nature(travail().nature); worked && !heures.figee) {
+        heures.valeur = valueOf(travail(), *worked, heures.nombre);
+        for (Ligne& ligne : lignes_) {
+            const F_GHR* nature = donnees.nature(ligne.nature);
+            if (!nature || &ligne == &travail())
+                continue;
+            Cellule& cellule = ligne.jours[jour];
+            etat.valeurs[Travail] = heures.valeur;
+            if (!ligne.saisieAilleurs && !cellule.etalee && !cellule.figee)
+                cellule.valeur = valueOf(ligne, *nature, cellule.nombre);
+            heures.valeur += cellule.valeur * (nature->NE_TravailAAjouter.test(Travail) -
+                                               nature->NE_TravailASoustraire.test(Travail));
+        }
+    }
+    if (variante_ == Reelle)
+        lignes_[travail_ + 1].jours[jour].valeur =
+            lignes_.front().jours[jour].valeur + heures.valeur;
+
+    etat.valeurs[Travail] = heures.valeur;
+    erreurs_[jour] = std::ranges::any_of(lignes_, [&](const Ligne& ligne) {
+        const F_GHR* nature = donnees.nature(ligne.nature);
+        return nature && nature->NE_LeControle.isCode() &&
+               valueOf(ligne, *nature, nature->NE_LeControle) != 0;
+    });
+}
+
+// --- Typing
+
+void GrilleHebdomadaire::retablit()
+{
+    lignes_ = lues_;
+    confirmes_ = confirmesLus_;
+}
+
+bool GrilleHebdomadaire::saisissable(int ligne, int jour) const
+{
+    const Ligne& line = lignes_[ligne];
+    const Cellule& cellule = line.jours[jour];
+    return !line.nature.isBlank() && !line.saisieAilleurs && !cellule.etalee &&
+           !(cellule.figee && variante_ == Planning);
+}
+
+void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jour, double valeur,
+                                bool recalcule)
+{
+    Cellule& cellule = lignes_[ligne].jours[jour];
+    cellule.valeur = valeur;
+    cellule.nombre = Operand::ofValue(valeur, Operand::Entered);
+    cellule.sommee |= cellule.figee;
+    confirmes_[jour] = false;
+    if (recalcule)
+        calculeJour(contexte, jour);
+}
+
+void GrilleHebdomadaire::saisit(ContexteEvaluation& contexte, int ligne, int jour,
+                                const Operand& nombre)
+{
+    Cellule& cellule = lignes_[ligne].jours[jour];
+    cellule.nombre = nombre;
+    cellule.nombre.flags |= Operand::Entered;
+    confirmes_[jour] = false;
+    calculeJour(contexte, jour);
+}
+
+void GrilleHebdomadaire::prendLePlanning(ContexteEvaluation& contexte, int jour)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    for (Ligne& ligne : lignes_) {
+        const F_GHR* nature = donnees.nature(ligne.nature);
+        const bool worked = &ligne == &travail();
+        Cellule& cellule = ligne.jours[jour];
+        if (!nature || ligne.saisieAilleurs || cellule.etalee)
+            continue;
+        const auto prevus = recordsOf(contexte, planningOf(contexte), *nature, date(jour));
+        if (prevus.empty() && !worked)
+            continue;
+        const F_GHRSAL prevu = prevus.empty() ? F_GHRSAL() : prevus.front();
+        cellule.nombre = prevu.CT_Nombre;
+        cellule.nombre.flags &= Byte(~Operand::Entered);
+        cellule.valeur = prevu.EV_Valeur;
+        cellule.sommee = false;
+        if (worked)
+            continue;
+        auto saisis = recordsOf(contexte, donnees.file<F_GHRSAL>(), *nature, date(jour));
+        std::erase_if(saisis, estGenere);
+        if (saisis.empty())
+            continue;
+        cellule.valeur += sumOf(saisis);
+        cellule.nombre = Operand::ofValue(cellule.valeur);
+        cellule.sommee = true;
+    }
+    confirmes_[jour] = true;
+    calculeJour(contexte, jour);
+}
+
+// --- Writing
+
+bool GrilleHebdomadaire::enregistre(ContexteEvaluation& contexte)
+{
+    for (int ligne = 0; ligne < int(lignes_.size()); ++ligne) {
+        const F_GHR* nature = contexte.donnees->nature(lignes_[ligne].nature);
+        if (!nature || lignes_[ligne].saisieAilleurs)
+            continue;
+        for (int jour = 0; jour < JoursParSemaine; ++jour) {
+            if (lignes_[ligne].jours[jour].etalee)
+                continue;
+            if (variante_ == Reelle ? !enregistreReel(contexte, *nature, ligne, jour)
+                                    : !enregistrePrevu(contexte, *nature, ligne, jour))
+                return false;
+        }
+    }
+    return true;
+}
+
+bool GrilleHebdomadaire::enregistreReel(ContexteEvaluation& contexte, const F_GHR& nature,
+                                        int ligne, int jour)
+{
+    const Cellule& cellule = lignes_[ligne].jours[jour];
+    const DayNumber day = date(jour);
+    const auto evenements = recordsOf(contexte, contexte.donnees->file<F_GHRSAL>(), nature, day);
+    const double somme = sumOf(evenements);
+    if (!same(somme, cellule.enregistree)) {
+        if (cellule == lues_[ligne].jours[jour])
+            return true;
+        contexte.signale(programText(u"TPSMOD"));
+        return false;
+    }
+
+    const bool confirme = confirmes_[jour];
+    const auto ouvert = std::ranges::find_if(
+        evenements, [&](const F_GHRSAL& e) { return !estFige(e, &nature, *contexte.fiche); });
+    if (evenements.empty()) {
+        if (cellule.valeur != 0 || cellule.nombre.isEntered())
+            store(contexte, nature, newRecord(contexte, nature, day), cellule.nombre,
+                  cellule.valeur, confirme);
+    } else if (evenements.size() == 1 && ouvert != evenements.end()) {
+        if (ouvert->CT_Nombre != cellule.nombre || !same(somme, cellule.valeur) ||
+            ouvert->EV_FlagsControl.test(EtatEvenement::JourConfirme) != confirme)
+            store(contexte, nature, *ouvert, cellule.nombre, cellule.valeur, confirme);
+    } else if (!same(somme, cellule.valeur)) {
+        // What is paid stays: only the difference is still to pay.
+        const F_GHRSAL difference =
+            ouvert != evenements.end() ? *ouvert : newRecord(contexte, nature, day);
+        const double valeur = difference.EV_Valeur + cellule.valeur - somme;
+        store(contexte, nature, difference, Operand::ofValue(valeur, Operand::Entered), valeur,
+              confirme);
+    }
+    return true;
+}
+
+bool GrilleHebdomadaire::enregistrePrevu(ContexteEvaluation& contexte, const F_GHR& nature,
+                                         int ligne, int jour)
+{
+    const Cellule& cellule = lignes_[ligne].jours[jour];
+    const auto planning = planningOf(contexte);
+    const auto prevus = recordsOf(contexte, planning, nature, date(jour));
+    if (cellule.figee || (!prevus.empty() && cellule == lues_[ligne].jours[jour]) ||
+        (prevus.empty() && cellule.valeur == 0 && !cellule.nombre.isEntered()))
+        return true;
+    F_GHRSAL prevu = prevus.empty() ? newRecord(contexte, nature, date(jour)) : prevus.front();
+    for (const int flag :
+         {EtatEvenement::Valorise, EtatEvenement::JourConfirme, EtatEvenement::DeLaGrille})
+        prevu.EV_FlagsControl.set(flag);
+    prevu.CT_Nombre = cellule.nombre;
+    prevu.EV_Valeur = cellule.valeur;
+    *planning = prevu;
+    if (ravo::enregistre(contexte, planning))
+        reporteLePrevu(contexte, nature, prevu);
+    return true;
+}
+
+// A day that went as planned follows its planning.
+void GrilleHebdomadaire::reporteLePrevu(ContexteEvaluation& contexte, const F_GHR& nature,
+                                        const F_GHRSAL& prevu)
+{
+    const DayNumber jour = prevu.EV_PeriodeDebut;
+    const auto isConfirmed = [](const F_GHRSAL& e) {
+        return estGenere(e) && e.EV_FlagsControl.test(EtatEvenement::JourConfirme);
+    };
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    auto reels = recordsOf(contexte, evenements, nature, jour);
+    std::erase_if(reels, std::not_fn(estGenere));
+    if (!reels.empty()) {
+        if (isConfirmed(reels.front()) && !estFige(reels.front(), &nature, *contexte.fiche))
+            store(contexte, nature, reels.front(), prevu.CT_Nombre, prevu.EV_Valeur, true);
+        return;
+    }
+    const auto& options = nature.NE_BaseDeCalcul;
+    if (options.test(OptionNature::ValeurConservee) && options.test(OptionNature::GenereeAuReel) &&
+        std::ranges::any_of(
+            evenementsDeLaPeriode(evenements, contexte.salarie->SA_No_Salarie, {jour, jour}),
+            isConfirmed))
+        store(contexte, nature, newRecord(contexte, nature, jour), prevu.CT_Nombre, prevu.EV_Valeur,
+              true);
+}
+
+// --- A whole period
+
+bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Variante variante,
+                          const GenerationSurPeriode& demande)
+{
+    const Periode periode = demande.periode;
+    const TableJours jours = CALCCST_ConstruitTableJours(contexte.donnees->file<F_GHRCAL>(),
+                                                         periode, contexte.salarie->SA_No_Salarie);
+    const auto keeps = [&](DayNumber jour) {
+        const int etat = jours.GHR_DonneCodeJour(jour);
+        const int semaine = daysBetween(periode.debut, jour) / GrilleHebdomadaire::JoursParSemaine;
+        return contient(periode, jour) && semaine % std::max(demande.pas, 1) == 0 &&
+               demande.joursDeSemaine.test(JourDeLaSemaine(jour)) &&
+               !(etat == JourFerie && demande.exclus != GenerationSurPeriode::Aucun) &&
+               !(etat == JourFerme && demande.exclus == GenerationSurPeriode::FeriesEtFermes);
+    };
+    for (DayNumber lundi = DonneLundiDeLaSemaine(periode.debut); lundi != 0 && lundi <= periode.fin;
+         lundi = addDays(lundi, GrilleHebdomadaire::JoursParSemaine)) {
+        GrilleHebdomadaire grille(variante);
+        grille.charge(contexte, lundi);
+        const int ligne = int(
+            std::ranges::find(grille.lignes(), demande.nature, &GrilleHebdomadaire::Ligne::nature) -
+            grille.lignes().begin());
+        if (ligne == int(grille.lignes().size()))
+            return true;
+        for (int jour = 0; jour < GrilleHebdomadaire::JoursParSemaine; ++jour) {
+            if (keeps(addDays(lundi, jour)) && grille.saisissable(ligne, jour) &&
+                !grille.lignes()[ligne].jours[jour].figee)
+                grille.saisit(contexte, ligne, jour, demande.nombre);
+        }
+        if (!grille.enregistre(contexte))
+            return false;
+    }
+    return true;
+}
+
+} // namespace ravo

@@ -1,0 +1,114 @@
+// The weekly grid: the hours of one employee from Monday to Sunday, in a line for each nature that
+// is typed there and in those that are worked out: "HR", the hours worked, to which other lines add
+// or from which they subtract; "AH", the other hours; "TH", their total.
+//
+//     grille.charge(contexte, jour);
+//     grille.saisit(contexte, ligne, jour, 9);
+//     modifieLeTemps(owner, [&](ContexteEvaluation& c) { return grille.enregistre(c); });
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/runtime/dates.h"
+
+#include <array>
+#include <vector>
+
+namespace ravo {
+
+class DonneesDePaie;
+struct ContexteEvaluation;
+struct F_CST;
+struct F_GHR;
+struct F_GHRSAL;
+
+class GrilleHebdomadaire {
+public:
+    enum Variante { Reelle, Planning };
+    static constexpr int JoursParSemaine = 7;
+
+    struct Cellule {
+        Operand nombre; // the value is worked out from it
+        double valeur = 0;
+        double enregistree = 0; // what its records gave when they were read
+        bool sommee = false;    // several events, or a change of a day that is paid
+        bool etalee = false;    // an event that lasts several days, which is changed as a whole
+        bool figee = false;     // the day is paid or recorded
+        bool operator==(const Cellule&) const = default;
+    };
+    struct Ligne {
+        ShortString<4> nature; // blank for "AH" and "TH"
+        QString code;
+        QString titre;
+        bool saisieAilleurs = false;
+        std::array<Cellule, JoursParSemaine> jours;
+
+        double total() const;
+        bool operator==(const Ligne&) const = default;
+    };
+    using Jours = std::array<bool, JoursParSemaine>;
+
+    explicit GrilleHebdomadaire(Variante variante) : variante_(variante) {}
+
+    // The week that holds the day, for the context's employee, with every open day worked out.
+    void charge(ContexteEvaluation& contexte, DayNumber jour);
+
+    Variante variante() const { return variante_; }
+    Periode semaine() const { return {lundi_, addDays(lundi_, JoursParSemaine - 1)}; }
+    const std::vector<Ligne>& lignes() const { return lignes_; }
+    const Jours& confirmes() const { return confirmes_; }
+    const Jours& enErreur() const { return erreurs_; }
+
+    bool modifiee() const { return lignes_ != lues_ || confirmes_ != confirmesLus_; }
+    void retablit();
+
+    bool saisissable(int ligne, int jour) const;
+    // Without `recalcule`, the other lines wait for calcule().
+    void saisit(ContexteEvaluation& contexte, int ligne, int jour, double valeur,
+                bool recalcule = true);
+    void saisit(ContexteEvaluation& contexte, int ligne, int jour, const Operand& nombre);
+    // The day went as planned.
+    void prendLePlanning(ContexteEvaluation& contexte, int jour);
+    void calcule(ContexteEvaluation& contexte);
+
+    // The work of a LotDeTemps. Refuses when a day that the user changed was changed elsewhere too.
+    bool enregistre(ContexteEvaluation& contexte);
+
+private:
+    void construitLignes(DonneesDePaie& donnees);
+    Cellule lit(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
+                const std::vector<F_GHRSAL>& evenements) const;
+    void calculeJour(ContexteEvaluation& contexte, int jour);
+    std::optional<double> sommeDeLaLigne(const F_CST& constante, Periode periode) const;
+    bool enregistreReel(ContexteEvaluation& contexte, const F_GHR& nature, int ligne, int jour);
+    bool enregistrePrevu(ContexteEvaluation& contexte, const F_GHR& nature, int ligne, int jour);
+    void reporteLePrevu(ContexteEvaluation& contexte, const F_GHR& nature, const F_GHRSAL& prevu);
+
+    DayNumber date(int jour) const { return addDays(lundi_, jour); }
+    Ligne& travail() { return lignes_[travail_]; }
+
+    const Variante variante_;
+    DayNumber lundi_ = 0;
+    std::vector<Ligne> lignes_;
+    std::vector<Ligne> lues_;
+    int travail_ = 0;
+    Jours confirmes_{};
+    Jours confirmesLus_{};
+    Jours erreurs_{};
+};
+
+// The same hours on each of the days that are kept.
+struct GenerationSurPeriode {
+    enum Exclus { Aucun, Feries, FeriesEtFermes };
+
+    ShortString<4> nature;
+    Operand nombre;
+    Periode periode;
+    BitSet<1> joursDeSemaine; // by JourSemaine
+    int pas = 1;              // every n-th week
+    Exclus exclus = FeriesEtFermes;
+};
+// The work of a LotDeTemps.
+bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Variante variante,
+                          const GenerationSurPeriode& demande);
+
+} // namespace ravo

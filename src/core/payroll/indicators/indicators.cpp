@@ -1,0 +1,100 @@
+#include "core/payroll/indicators/indicators.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/records/F_BILSAL.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/owner_files.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int largestGroup = 200;
+constexpr int longueurDuCode = 4;
+
+} // namespace
+
+QString codeIndicateur(const QString& saisi)
+{
+    return saisi.trimmed().isEmpty() ? QString()
+                                     : saisi.trimmed().rightJustified(longueurDuCode, u'0');
+}
+
+CalculDesIndicateurs::CalculDesIndicateurs(FileOwner& fichiers)
+    : fichiers_(fichiers), plan_(fichiers),
+      mois_(SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+{
+    for (const F_BIL& indicateur : records(openFile<F_BIL>(), 1)) {
+        if (indicateur.IB_Formule <= FormuleIndicateur::SommePayee)
+            indicateurs_.push_back(indicateur);
+    }
+}
+
+bool CalculDesIndicateurs::change(const std::function<bool()>& travail)
+{
+    if (!groupe_)
+        groupe_.emplace();
+    Transaction salarie;
+    const bool done = travail() && salarie.commit();
+    return ++faits_ % largestGroup != 0 ? done : valide() && done;
+}
+
+bool CalculDesIndicateurs::valide()
+{
+    const bool done = !groupe_ || groupe_->commit();
+    groupe_.reset();
+    return done;
+}
+
+bool CalculDesIndicateurs::removeMonth()
+{
+    const auto cumuls = propres_.files().add<F_BILCUM>();
+    const int salarie = ownerFile<F_SAL>(fichiers_)->SA_No_Salarie;
+    PrepareCleCumulBilan(*cumuls, salarie, {}, 0);
+    return changeGroup(
+        cumuls, 1, [=](const F_BILCUM& c) { return c.SA_No_Salarie == salarie; },
+        [&](const F_BILCUM& c) { return c.BC_DateDebut != mois_ || written(SDETRUIRE(cumuls)); });
+}
+
+bool CalculDesIndicateurs::efface()
+{
+    return change([this] { return removeMonth(); });
+}
+
+bool CalculDesIndicateurs::calcule()
+{
+    return change([this] {
+        const F_SAL& salarie = *ownerFile<F_SAL>(fichiers_);
+        if (!removeMonth() ||
+            !LIRE_SAL(employeeSet(fichiers_), salarie.SA_No_Salarie, LireSal::Tout))
+            return false;
+        ContexteEvaluation contexte(fichiers_);
+        contexte.donnees->cache.clear();
+        const auto& salaire = contexte.fiche->FP_Salaire_;
+        contexte.dateDePaie = salaire.DateDePaie;
+        contexte.debutPeriode = salaire.DebutPeriodePaie;
+        contexte.finPeriode = salaire.FinPeriodePaie;
+
+        const auto siens = propres_.files().add<F_BILSAL>();
+        const auto cumuls = propres_.files().add<F_BILCUM>();
+        return std::ranges::all_of(indicateurs_, [&](const F_BIL& indicateur) {
+            PrepareCleIndicateurSalarie(*siens, salarie.SA_No_Salarie, indicateur.IB_Code);
+            const Operand valeur =
+                found(SCHERCHER(siens, 1)) ? siens->BS_Valeur : indicateur.IB_Valeur;
+            PrepareCleCumulBilan(*cumuls, salarie.SA_No_Salarie, indicateur.IB_Code, mois_);
+            cumuls->ET_Etablissement = salarie.ET_Etablissement;
+            cumuls->OR_Departement = salarie.OR_Departement;
+            cumuls->OR_Service = salarie.OR_Service;
+            cumuls->OR_Unite = salarie.OR_Unite;
+            cumuls->OR_Categorie = salarie.OR_Categorie;
+            cumuls->BC_CalculValeur = CALCCST_CalculUneConstante(contexte, valeur);
+            cumuls->BC_CalculIndicateur = cumuls->BC_CalculValeur != 0;
+            return written(SCREER(cumuls));
+        });
+    });
+}
+
+} // namespace ravo

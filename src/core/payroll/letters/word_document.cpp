@@ -1,0 +1,365 @@
+#include "core/payroll/letters/word_document.h"
+
+#include "core/payroll/letters/data_collection.h"
+#include "core/payroll/letters/xml_tree.h"
+#include "core/payroll/letters/zip_archive.h"
+#include "core/platform/paths.h"
+#include "core/platform/staged_file.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/texts.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+namespace ravo {
+namespace {
+
+const QString mainPart = "word/document.xml";
+const QString mainRelations = "word/_rels/document.xml.rels";
+
+// Stand around the rank of a field in the text of a part; no document holds them.
+constexpr QChar fieldStart(0xE000);
+constexpr QChar fieldEnd(0xE001);
+
+struct MergeField {
+    QString name;
+    QString format;
+};
+
+// " MERGEFIELD  SALFICHE_Nom \* MERGEFORMAT "
+std::optional<MergeField> mergeField(const QString& instruction)
+{
+    static const QRegularExpression pattern(R"(^\s*MERGEFIELD\s+("[^"]+"|[^\s\\]+))",
+                                            QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression number(R"(\\#\s*("[^"]*"|\S+))");
+    const QRegularExpressionMatch match = pattern.match(instruction);
+    if (!match.hasMatch())
+        return std::nullopt;
+    return MergeField{match.captured(1).remove('"'),
+                      number.match(instruction).captured(1).remove('"')};
+}
+
+QString marked(const MergeField& field)
+{
+    return fieldStart + field.name + u'\n' + field.format + fieldEnd;
+}
+
+// A run with the formatting of another one.
+XmlNode runLike(const XmlNode* model, const QString& element, const QString& text)
+{
+    XmlNode run{.name = "w:r"};
+    if (const XmlNode* format = model ? model->child("w:rPr") : nullptr)
+        run.children.push_back(*format);
+    XmlNode holder{.name = element, .attributes = {{"xml:space", "preserve"}}};
+    holder.children.push_back({.text = text});
+    run.children.push_back(std::move(holder));
+    return run;
+}
+
+// Some programs write a whole field in one run.
+void splitRuns(std::vector<XmlNode>& nodes)
+{
+    std::vector<XmlNode> split;
+    for (XmlNode& node : nodes) {
+        const bool ofField =
+            node.name == "w:r" && (node.child("w:fldChar") || node.child("w:instrText"));
+        if (!ofField) {
+            split.push_back(std::move(node));
+            continue;
+        }
+        const XmlNode* format = node.child("w:rPr");
+        for (const XmlNode& child : node.children) {
+            if (child.name.isEmpty() || child.name == "w:rPr")
+                continue;
+            XmlNode run{.name = node.name, .attributes = node.attributes};
+            if (format)
+                run.children.push_back(*format);
+            run.children.push_back(child);
+            split.push_back(std::move(run));
+        }
+    }
+    nodes = std::move(split);
+}
+
+struct OpenField {
+    std::size_t first = 0;
+    QString instruction;
+    std::optional<std::size_t> result; // the first run of what it showed
+    bool showsResult = false;
+};
+
+// Replaces the merge fields among these nodes, and inside them, by their mark.
+void markFields(std::vector<XmlNode>& nodes)
+{
+    splitRuns(nodes);
+    std::vector<XmlNode> kept;
+    std::vector<OpenField> open;
+    for (XmlNode& node : nodes) {
+        markFields(node.children);
+        if (node.name == "w:fldSimple") {
+            if (const auto field = mergeField(node.attribute("w:instr"))) {
+                kept.push_back(runLike(node.child("w:r"), "w:t", marked(*field)));
+                continue;
+            }
+        }
+        const XmlNode* mark = node.name == "w:r" ? node.child("w:fldChar") : nullptr;
+        const QString type = mark ? mark->attribute("w:fldCharType") : QString();
+        if (type == "begin")
+            open.push_back({kept.size()});
+        if (!open.empty() && type.isEmpty() && node.name == "w:r") {
+            if (open.back().showsResult && !open.back().result)
+                open.back().result = kept.size();
+            if (const XmlNode* code = node.child("w:instrText"))
+                open.back().instruction += code->content();
+        }
+        if (type == "separate" && !open.empty())
+            open.back().showsResult = true;
+        kept.push_back(std::move(node));
+        if (type != "end" || open.empty())
+            continue;
+
+        const OpenField ended = std::move(open.back());
+        open.pop_back();
+        if (const auto field = mergeField(ended.instruction)) {
+            // Inside the instruction of another field, such as a condition, it is an operand.
+            const bool operand = !open.empty() && !open.back().showsResult;
+            XmlNode run = runLike(&kept[ended.result.value_or(ended.first)],
+                                  operand ? "w:instrText" : "w:t", marked(*field));
+            kept.resize(ended.first);
+            kept.push_back(std::move(run));
+            if (operand)
+                open.back().instruction += field->name;
+        }
+    }
+    nodes = std::move(kept);
+}
+
+void removeElements(XmlNode& node, const QString& name)
+{
+    std::erase_if(node.children, [&](const XmlNode& child) { return child.name == name; });
+    for (XmlNode& child : node.children)
+        removeElements(child, name);
+}
+
+// "1234.5", as a French amount with as many decimals as the switch shows.
+QString formatted(const QString& value, const QString& format)
+{
+    QString plain = value;
+    plain.remove(' ').remove(QChar(0xA0)).remove(QChar(0x202F)).replace(',', '.');
+    bool isNumber = false;
+    const double number = plain.toDouble(&isNumber);
+    if (format.isEmpty() || !isNumber)
+        return value;
+    static const QRegularExpression decimals(R"([.,]([0#]+))");
+    return formatAmount(number, int(decimals.match(format).captured(1).size()));
+}
+
+// The parts that a section names, and those of the copies made for the next records.
+QString numbered(const QString& name, std::size_t record)
+{
+    return record == 0 ? name : name + "r" + QString::number(record);
+}
+
+} // namespace
+
+QString TQNOLEWord::Part::fill(const Record& record) const
+{
+    QString text = pieces.front();
+    for (std::size_t i = 0; i < fields.size(); ++i)
+        text += formatted(record.value(fields[i].champ), fields[i].format).toHtmlEscaped() +
+                pieces[i + 1];
+    return text;
+}
+
+bool TQNOLEWord::fails(const char* key, const QString& parameter)
+{
+    erreur_ = programText(QString::fromLatin1(key)).replace("%1", parameter);
+    return false;
+}
+
+TQNOLEWord::Part TQNOLEWord::cut(const QString& text)
+{
+    Part part;
+    qsizetype from = 0;
+    for (qsizetype start; (start = text.indexOf(fieldStart, from)) >= 0;) {
+        const qsizetype end = text.indexOf(fieldEnd, start);
+        const QString field = text.mid(start + 1, end - start - 1);
+        const QString name = field.section('\n', 0, 0);
+        if (!champs_.contains(name))
+            champs_ << name;
+        part.pieces.push_back(text.mid(from, start - from));
+        part.fields.push_back({int(champs_.indexOf(name)), field.section('\n', 1)});
+        from = end + 1;
+    }
+    part.pieces.push_back(text.mid(from));
+    return part;
+}
+
+bool TQNOLEWord::addPart(const QString& name, const QByteArray& content)
+{
+    std::optional<XmlNode> root = readXml(content);
+    if (!root)
+        return false;
+    markFields(root->children);
+    Part part = cut(writeXml(*root));
+    if (part.fields.empty() && name != mainPart)
+        files_[name] = content;
+    else
+        parts_[name] = std::move(part);
+    return true;
+}
+
+bool TQNOLEWord::Ouvre(const QString& modele)
+{
+    files_.clear();
+    parts_.clear();
+    champs_.clear();
+    const auto files = readArchive(modele);
+    if (!files || !files->contains(mainPart) || !files->contains(mainRelations))
+        return fails(modele.endsWith(".doc", Qt::CaseInsensitive) ? "LETDOC" : "LETILL", modele);
+
+    static const QRegularExpression text("^word/(document|header\\d*|footer\\d*)\\.xml$");
+    // The text first: the fields are listed in its order.
+    QStringList names = files->keys();
+    names.removeOne(mainPart);
+    names.prepend(mainPart);
+    for (const QString& name : names) {
+        const QByteArray& content = files->find(name).value();
+        if (text.match(name).hasMatch()) {
+            if (!addPart(name, content))
+                return fails("LETILL", modele);
+        } else if (name == "word/settings.xml") {
+            std::optional<XmlNode> settings = readXml(content);
+            if (!settings)
+                return fails("LETILL", modele);
+            removeElements(*settings, "w:mailMerge");
+            files_[name] = writeXml(*settings).toUtf8();
+        } else if (name != "word/_rels/settings.xml.rels" || !content.contains("mailMerge")) {
+            files_[name] = content;
+        }
+    }
+    return !champs_.isEmpty() || fails("LETSSC", modele);
+}
+
+bool TQNOLEWord::readRecords(const QString& donnees, std::vector<Record>& records)
+{
+    const std::optional<std::vector<QStringList>> lines = litFichierDeFusion(donnees);
+    if (!lines || lines->size() < 2)
+        return fails("LETDON", donnees);
+    // A value is found by its name: the file may come from elsewhere.
+    const QStringList& header = lines->front();
+    for (std::size_t line = 1; line < lines->size(); ++line) {
+        Record record;
+        for (const QString& champ : champs_)
+            record << (*lines)[line].value(header.indexOf(champ)).trimmed();
+        records.push_back(record);
+    }
+    return true;
+}
+
+// The records follow each other, each in a section that has the template's page and its own
+// headers.
+QString TQNOLEWord::body(const std::vector<Record>& records, QMap<QString, QByteArray>& files) const
+{
+    const Part& text = parts_[mainPart];
+    if (records.size() == 1)
+        return text.fill(records[0]);
+
+    static const QRegularExpression lastSection("<w:sectPr(?:(?!<w:sectPr).)*</w:body>",
+                                                QRegularExpression::DotMatchesEverythingOption);
+    QString relations = QString::fromUtf8(files[mainRelations]);
+    QString types = QString::fromUtf8(files["[Content_Types].xml"]);
+    QString all;
+    for (std::size_t rank = 0; rank < records.size(); ++rank) {
+        QString page = text.fill(records[rank]);
+        for (auto part = parts_.begin(); rank > 0 && part != parts_.end(); ++part) {
+            if (part.key() == mainPart)
+                continue;
+            // A header of its own, under a relation of its own.
+            const QString target = part.key().section('/', -1);
+            const QString copy = numbered(target.section('.', 0, 0), rank) + ".xml";
+            const QRegularExpression relation("<Relationship [^>]*Target=\"" + target +
+                                              "\"[^>]*>(</Relationship>)?");
+            const QString line = relation.match(relations).captured();
+            static const QRegularExpression identifier("Id=\"([^\"]+)\"");
+            const QString id = identifier.match(line).captured(1);
+            relations.replace("</Relationships>",
+                              QString(line)
+                                      .replace('"' + target + '"', '"' + copy + '"')
+                                      .replace('"' + id + '"', '"' + numbered(id, rank) + '"') +
+                                  "</Relationships>");
+            const QRegularExpression type("<Override [^>]*PartName=\"/word/" + target +
+                                          "\"[^>]*>(</Override>)?");
+            types.replace("</Types>",
+                          type.match(types).captured().replace(target, copy) + "</Types>");
+            files["word/" + copy] = part->fill(records[rank]).toUtf8();
+            page.replace("r:id=\"" + id + '"', "r:id=\"" + numbered(id, rank) + '"');
+        }
+        const qsizetype start = page.indexOf("<w:body>") + 8;
+        const qsizetype end = page.indexOf("</w:body>");
+        if (rank == 0)
+            all = page.left(start);
+        if (rank + 1 == records.size()) {
+            all += page.mid(start);
+            break;
+        }
+        const QString section = lastSection.match(page).captured().chopped(9);
+        all += page.mid(start, end - start - section.size());
+        all += "<w:p><w:pPr>" + section + "</w:pPr></w:p>";
+    }
+    files[mainRelations] = relations.toUtf8();
+    files["[Content_Types].xml"] = types.toUtf8();
+    return all;
+}
+
+bool TQNOLEWord::write(const QString& document, const std::vector<Record>& records)
+{
+    QMap<QString, QByteArray> files = files_;
+    for (auto part = parts_.begin(); part != parts_.end(); ++part) {
+        if (part.key() != mainPart)
+            files[part.key()] = part->fill(records[0]).toUtf8();
+    }
+    files[mainPart] = body(records, files).toUtf8();
+    const QByteArray content = makeArchive(files);
+    StagedFile file(document, content);
+    return (!content.isEmpty() && file.publish()) || fails("LETECR", document);
+}
+
+bool TQNOLEWord::Fusionne(const QString& donnees, const QString& document)
+{
+    std::vector<Record> records;
+    return readRecords(donnees, records) && write(document, records);
+}
+
+bool TQNOLEWord::FusionneSepares(const QString& donnees, const QStringList& documents)
+{
+    std::vector<Record> records;
+    if (!readRecords(donnees, records))
+        return false;
+    const QString folder = documents.value(0).section('/', 0, -2);
+    for (std::size_t rank = 0; rank < records.size(); ++rank) {
+        const QString name = int(rank) < documents.size()
+                                 ? documents[int(rank)]
+                                 : folder + '/' + QString::number(rank + 1) + ".docx";
+        if (!write(name, {records[rank]}))
+            return false;
+    }
+    return true;
+}
+
+QString nomDeCourrier(const QString& nom, const QString& dossier, const QStringList& pris)
+{
+    constexpr int longest = 100;
+    QString safe = nom.simplified().left(longest);
+    for (QChar& c : safe) {
+        if (QStringView(u"\\/:*?\"<>|").contains(c) || c.category() == QChar::Other_Control)
+            c = '-';
+    }
+    const QString base = (dossier.isEmpty() ? productPath("UTIL") : dossier) + '/' + safe;
+    QString path = base + ".docx";
+    for (int number = 2; QFileInfo::exists(path) || pris.contains(path); ++number)
+        path = base + " (" + QString::number(number) + ").docx";
+    return path;
+}
+
+} // namespace ravo

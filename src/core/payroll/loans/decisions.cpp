@@ -1,0 +1,319 @@
+#include "core/payroll/loans/decisions.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/roundings.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/forms/decimals.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/time_batch.h"
+#include "core/runtime/code_tables.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int TableDesRefus = 5800;
+
+// A differential loan that recomputes itself may take the same decision again.
+bool estSouple(const F_PRET& pret)
+{
+    if (!pret.PR_CalculAutomatique)
+        return false;
+    FileOwner owner;
+    const auto types = owner.files().add<F_TABGRH>();
+    return TABGRH_ChercheCode(types, TypeTableGRH::TypeDePret, pret.TG_TypeDePret) &&
+           types->TG_.Differentiel && !types->TG_.UtilBaremes;
+}
+
+double interetsIntercalaires(const F_PRET& pret, const F_AMORTIS& due, const DemandeDecision& d)
+{
+    if (d.franchise || d.nombre == due.AP_NombreReports)
+        return 0;
+    const double taux = (pret.PR_TauxTva / 100 + 1) * pret.PR_TauxInteret *
+                        moisParEcheance(pret.PR_PeriodiciteEcheance) / 12;
+    return ArrondiSelonDecimales(GenreDecimales::Montants,
+                                 d.nombre * taux * due.AP_MontantCapitalDu / 100);
+}
+
+// Each changes the loan and its instalments in memory, once it has checked what was typed.
+
+RefusPret debloque(F_PRET& pret, const DemandeDecision& d)
+{
+    if (pret.PR_DatePremierEcheance < SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+        return RefusPret::PremiereEcheancePassee;
+    if (d.effet == 0 || d.effet > pret.PR_DatePremierEcheance)
+        return RefusPret::DateInvalide;
+    pret.PR_DateDeblocage = d.effet;
+    pret.PR_ModeDePaiement = d.modePaiement;
+    pret.PR_Pretdebloque = 1;
+    return RefusPret::Aucun;
+}
+
+void marqueArret(F_PRET& pret, const DemandeDecision& d)
+{
+    pret.PR_Pretarrete = 1;
+    pret.PR_DateArret = d.effet;
+    pret.PR_NoDecisionArret = d.numero;
+    pret.PR_DateDecisionArret = d.date;
+}
+
+RefusPret arrete(F_PRET& pret, const DemandeDecision& d)
+{
+    if (d.motif.isEmpty())
+        return RefusPret::MotifManquant;
+    if (d.effet == 0 || d.effet < pret.PR_DatePremierEcheance)
+        return RefusPret::DateInvalide;
+    pret.TG_MotifArret = d.motif;
+    marqueArret(pret, d);
+    return RefusPret::Aucun;
+}
+
+RefusPret metEnContentieux(F_PRET& pret, const DemandeDecision& d)
+{
+    pret.PR_DateContentieux = d.effet;
+    pret.PR_MontantContentieux = d.montant;
+    pret.PR_NoContentieux = d.numero;
+    pret.PR_DateDeContentieux = d.date;
+    pret.PR_Pretcontentieux = 1;
+    return RefusPret::Aucun;
+}
+
+RefusPret remboursePartiellement(F_PRET& pret, std::vector<F_AMORTIS>& echeances,
+                                 const DemandeDecision& d)
+{
+    const F_AMORTIS due = *PRET_L_ProchaineEcheance(echeances);
+    if (d.montant <= 0 || d.montant >= due.AP_MontantCapitalDu)
+        return RefusPret::MontantInvalide;
+    const double reste =
+        ArrondiSelonDecimales(GenreDecimales::Montants, due.AP_MontantCapitalDu - d.montant);
+    if (pret.PR_CalculAutomatique) {
+        const int premier = due.AP_NoEcheance;
+        pret.PR_MontantEcheance = montantEcheance(pret, reste, pret.PR_NbreEcheance - premier + 1);
+        std::vector<F_AMORTIS> nouvelles = calculeEcheancier(pret, reste, premier);
+        if (nouvelles.empty())
+            return RefusPret::MontantInvalide;
+        // They keep their dates, which postponements may have moved.
+        for (F_AMORTIS& e : nouvelles) {
+            const auto ancienne =
+                std::ranges::find(echeances, e.AP_NoEcheance.get(),
+                                  [](const F_AMORTIS& a) { return a.AP_NoEcheance.get(); });
+            if (ancienne == echeances.end())
+                continue;
+            e.AP_DateEcheance = ancienne->AP_DateEcheance;
+            e.AP_DateEcheancePrevue = ancienne->AP_DateEcheancePrevue;
+            *ancienne = e;
+        }
+    } else {
+        marqueArret(pret, d);
+    }
+    pret.PR_MontantRemboursePartiel = d.montant;
+    pret.PR_DRemboursementPartiel = d.effet;
+    pret.PR_MontantRestant = reste;
+    pret.PR_NoRemboursePartiel = d.numero;
+    pret.PR_DateRemboursePartiel = d.date;
+    pret.PR_PretRemboursePartiel = 1;
+    return RefusPret::Aucun;
+}
+
+RefusPret rembourseTotalement(F_PRET& pret, const std::vector<F_AMORTIS>& echeances,
+                              const DemandeDecision& d)
+{
+    pret.PR_MontantRembourseTotal = capitalARembourser(pret, echeances);
+    pret.PR_DRemboursementAnticipe = d.effet;
+    pret.PR_NoRembourseTotal = d.numero;
+    pret.PR_DateRembourseTotal = d.date;
+    pret.PR_Pretsolde = 1;
+    marqueArret(pret, d);
+    return RefusPret::Aucun;
+}
+
+RefusPret reporte(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
+{
+    if (d.nombre < 1 || d.nombre > plusLongReport)
+        return RefusPret::NombreInvalide;
+    pret.PR_Franchise = d.franchise;
+    pret.PR_NoReportEcheance = d.numero;
+    pret.PR_DateReportEcheance = d.date;
+
+    const int premiere = PRET_L_ProchaineEcheance(echeances)->AP_NoEcheance;
+    const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance) * d.nombre;
+    for (F_AMORTIS& e : echeances) {
+        if (e.AP_NoEcheance < premiere)
+            continue;
+        if (e.AP_NoEcheance == premiere) {
+            e.AP_InteretsIntercalaires = interetsIntercalaires(pret, e, d);
+            e.AP_Annuite = ArrondiSelonDecimales(GenreDecimales::Montants,
+                                                 e.AP_Annuite + e.AP_InteretsIntercalaires);
+            e.AP_NombreReports = d.nombre;
+        }
+        e.AP_DateEcheance = PRET_L_DecaleDateEcheance(e.AP_DateEcheance, mois);
+    }
+    return RefusPret::Aucun;
+}
+
+RefusPret applique(F_PRET& pret, std::vector<F_AMORTIS>& echeances, const DemandeDecision& d)
+{
+    const RefusPret refus = decisionPossible(pret, echeances, d.decision, d.groupee);
+    if (refus != RefusPret::Aucun)
+        return refus;
+    switch (d.decision) {
+    case DecisionPret::Arret:
+        return arrete(pret, d);
+    case DecisionPret::Contentieux:
+        return metEnContentieux(pret, d);
+    case DecisionPret::RemboursementPartiel:
+        return remboursePartiellement(pret, echeances, d);
+    case DecisionPret::RemboursementTotal:
+        return rembourseTotalement(pret, echeances, d);
+    case DecisionPret::Deblocage:
+        return debloque(pret, d);
+    case DecisionPret::Report:
+        return reporte(pret, echeances, d);
+    }
+    return RefusPret::Aucun;
+}
+
+bool porteLaRubrique(const Class_BulletinSalarie& bulletin, int rubrique)
+{
+    return rubrique == 0 || bulletin.LireLigne<F_BNSSAL>(rubrique);
+}
+
+class Decideur {
+public:
+    explicit Decideur(const DemandeDecision& demande) : demande_(demande) {}
+
+    void traite(int numero)
+    {
+        QString designation = QString::number(numero);
+        RefusPret refus = RefusPret::Aucun;
+        PrepareClePretNumero(*prets_, numero);
+        if (!found(SCHERCHER(prets_, 1)) || !found(ChercheSalarie(salaries_, prets_->SA_Matricule)))
+            return;
+        designation += QString(" (%1 %2)")
+                           .arg(salaries_->SA_Matricule.text().trimmed(), salaries_->SA_Nom.text());
+        const IssueTemps issue = lot_.traite([&](ContexteEvaluation& contexte) {
+            refus = decide(contexte, numero);
+            return refus == RefusPret::Aucun;
+        });
+        if (issue != IssueTemps::Fait)
+            refuses_ << designation + " : " +
+                            (refus == RefusPret::Aucun ? raisonDuRefus(issue, lot_.anomalies())
+                                                       : texteDuRefus(refus));
+    }
+
+    QStringList termine()
+    {
+        lot_.valide();
+        for (const QString& matricule : lot_.perdus())
+            refuses_ << matricule + " : " + raisonDuRefus(IssueTemps::Echec, {});
+        return refuses_;
+    }
+
+private:
+    // Everything is read again now that the employee is locked.
+    RefusPret decide(ContexteEvaluation& contexte, int numero)
+    {
+        PrepareClePretNumero(*prets_, numero);
+        if (!found(SCHERCHER(prets_, 1)))
+            return RefusPret::SansEcheance;
+        const std::vector<F_AMORTIS> avant = echeancesDe(echeances_, numero);
+        std::vector<F_AMORTIS> apres = avant;
+        F_PRET pret = *prets_;
+        const RefusPret refus = applique(pret, apres, demande_);
+        if (refus != RefusPret::Aucun)
+            return refus;
+        if (demande_.decision == DecisionPret::Deblocage &&
+            !porteLaRubrique(*contexte.bulletin, pret.RU_RubriqueRembourse))
+            return RefusPret::RubriqueAbsente;
+
+        *prets_ = pret;
+        if (!written(SMODIFIER(prets_)))
+            contexte.signaleEcritureRefusee(prets_);
+        else if (apres != avant && !remplaceEcheancier(echeances_, pret, apres))
+            contexte.signaleEcritureRefusee(echeances_);
+        remetACalculer(contexte);
+        return RefusPret::Aucun;
+    }
+
+    const DemandeDecision& demande_;
+    FileOwner owner_;
+    const File<F_SAL> salaries_ = owner_.files().add<F_SAL>();
+    const File<F_PRET> prets_ = owner_.files().add<F_PRET>();
+    const File<F_AMORTIS> echeances_ = owner_.files().add<F_AMORTIS>();
+    LotDeTemps lot_{owner_};
+    QStringList refuses_;
+};
+
+} // namespace
+
+QString texteDuRefus(RefusPret refus)
+{
+    return LibelleCodeTable(TableDesRefus, int(refus));
+}
+
+RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances,
+                           DecisionPret decision, bool groupee)
+{
+    using enum RefusPret;
+    const bool recalcul = groupee && pret.PR_CalculAutomatique;
+    const bool souple = !groupee && estSouple(pret);
+    const auto due = PRET_L_ProchaineEcheance(echeances);
+    const auto first = [](std::initializer_list<std::pair<bool, RefusPret>> tests) {
+        const auto* failed = std::ranges::find_if(tests, [](const auto& t) { return t.first; });
+        return failed == tests.end() ? Aucun : failed->second;
+    };
+    const std::pair<bool, RefusPret> bloque{!pret.PR_Pretdebloque, PasDebloque};
+    const std::pair<bool, RefusPret> solde{pret.PR_Pretsolde, Solde};
+    switch (decision) {
+    case DecisionPret::Arret:
+        return first({bloque, {pret.PR_Pretarrete, Arrete}});
+    case DecisionPret::Contentieux:
+        return first(
+            {bloque, {pret.PR_Pretcontentieux, Contentieux}, {!pret.PR_Pretarrete, PasArrete}});
+    case DecisionPret::RemboursementPartiel:
+        return first({bloque,
+                      solde,
+                      {recalcul, CalculAutomatique},
+                      {pret.PR_PretRemboursePartiel && !souple, DejaRembourse},
+                      {!due, SansEcheance}});
+    case DecisionPret::RemboursementTotal:
+        return first({bloque, solde});
+    case DecisionPret::Deblocage:
+        return first({{pret.PR_Pretarrete, Arrete}, {pret.PR_Pretdebloque, DejaDebloque}});
+    case DecisionPret::Report:
+        return first({bloque,
+                      solde,
+                      {recalcul, CalculAutomatique},
+                      {pret.PR_Pretcontentieux, Contentieux},
+                      {pret.PR_Pretarrete && !souple, Arrete},
+                      {!due, SansEcheance},
+                      {due && due->AP_NombreReports > 0 && !souple, DejaReporte}});
+    }
+    return Aucun;
+}
+
+double capitalARembourser(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances)
+{
+    if (pret.PR_PretRemboursePartiel && pret.PR_Pretarrete)
+        return pret.PR_MontantRestant;
+    const auto due = PRET_L_ProchaineEcheance(echeances);
+    return due ? due->AP_MontantCapitalDu.get() : 0;
+}
+
+QStringList decidePrets(const std::vector<int>& prets, const DemandeDecision& demande)
+{
+    Decideur decideur(demande);
+    for (const int numero : prets)
+        decideur.traite(numero);
+    return decideur.termine();
+}
+
+bool rubriqueSurBulletin(int salarie, int rubrique)
+{
+    FileOwner owner;
+    return LIRE_SAL(owner.files(), salarie, LireSal::Bulletin) &&
+           porteLaRubrique(Get_PBulletinSalarie(owner.files()), rubrique);
+}
+
+} // namespace ravo

@@ -1,0 +1,74 @@
+// The six decisions of a loan's life, for one loan or for many: each loan is checked, then changed
+// whole, under its employee's lock, or left as it was and named. A payslip that is already
+// calculated goes back to "to be calculated".
+#pragma once
+
+#include "core/database/file_set.h"
+#include "core/payroll/loans/schedule.h"
+
+#include <QStringList>
+
+namespace ravo {
+
+// Numbered as the operations of the loan screen.
+enum class DecisionPret {
+    Arret = 2,
+    Contentieux,
+    RemboursementPartiel,
+    RemboursementTotal,
+    Deblocage,
+    Report,
+};
+
+struct DemandeDecision {
+    DecisionPret decision{};
+    ShortString<16> numero; // of the decision itself, and its date
+    Day date;
+    Day effet; // of the stop, the repayment, the unblocking...
+    ShortString<10> motif;
+    Real montant;
+    Byte modePaiement = 0;
+    Int16 nombre;       // of instalments to postpone
+    Byte franchise = 0; // the postponement costs no interest
+    // A decision on many loans leaves out those that recompute themselves (PR_CalculAutomatique).
+    bool groupee = false;
+};
+
+// The most instalments that may be postponed at once: reports see no other.
+constexpr int plusLongReport = 9;
+
+enum class RefusPret {
+    Aucun,
+    CalculAutomatique,
+    PasDebloque,
+    DejaDebloque,
+    Arrete,
+    PasArrete,
+    Solde,
+    Contentieux,
+    DejaRembourse,
+    DejaReporte,
+    SansEcheance,
+    PremiereEcheancePassee,
+    DateInvalide,
+    MotifManquant,
+    MontantInvalide,
+    NombreInvalide,
+    RubriqueAbsente,
+};
+QString texteDuRefus(RefusPret refus);
+
+// Whether a loan in that state may take the decision, whatever is then typed.
+RefusPret decisionPossible(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances,
+                           DecisionPret decision, bool groupee);
+
+// What a total repayment asks for.
+double capitalARembourser(const F_PRET& pret, const std::vector<F_AMORTIS>& echeances);
+
+// Answers a line for each loan that was refused, with the reason.
+QStringList decidePrets(const std::vector<int>& prets, const DemandeDecision& demande);
+
+// A loan whose type acts on the payroll is repaid through an item that his payslip must have.
+bool rubriqueSurBulletin(int salarie, int rubrique);
+
+} // namespace ravo

@@ -1,0 +1,127 @@
+#include "core/payroll/loans/loan_entry.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/file_set.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/code_tables.h"
+
+namespace ravo {
+
+namespace {
+
+// The first code of that type that suits; blank when there is none.
+template <typename Predicate>
+F_TABGRH premierCode(int type, Predicate convient)
+{
+    const auto tables = openFile<F_TABGRH>();
+    TABGRH_PrepareCle(*tables, type, {});
+    for (const F_TABGRH& code : recordsFromKey(tables, 1)) {
+        if (code.TG_TypeTable != type)
+            break;
+        if (convient(code))
+            return code;
+    }
+    return {};
+}
+
+bool contient(double inferieur, double superieur, double montant)
+{
+    return montant >= inferieur && (montant <= superieur || superieur == 0);
+}
+
+} // namespace
+
+int numeroDePretSuivant()
+{
+    const int highest = GSOC_ModeSQL() ? 32767 : 65535;
+    Class_PAI& parametres = SocieteCourante->DonnePAI();
+    parametres.Charge();
+    // A workstation that saves parameters read earlier may put the counter back, so the loans
+    // count.
+    const auto prets = openFile<F_PRET>();
+    const int last = hasRecord(SDERNIERE(prets, 1)) ? prets->PR_NoPret.get() : 0;
+    const int numero = std::max<int>(parametres.DonneDerNoPret(), last) + 1;
+    if (numero > highest)
+        return 0;
+    parametres.FixeDerNoPret(UInt16(numero));
+    return parametres.Sauve() ? numero : 0;
+}
+
+int rubriqueDuDernierPret()
+{
+    const auto prets = openFile<F_PRET>();
+    return hasRecord(SDERNIERE(prets, 1)) ? prets->RU_RubriqueRembourse.get() : 0;
+}
+
+F_TABGRH typeDePret(const ShortString<10>& code)
+{
+    const auto tables = openFile<F_TABGRH>();
+    return TABGRH_ChercheCode(tables, TypeTableGRH::TypeDePret, code) ? *tables : F_TABGRH();
+}
+
+void proposeSelonType(F_PRET& pret, const F_SAL& salarie)
+{
+    using namespace TypeTableGRH;
+    const F_TABGRH type = typeDePret(pret.TG_TypeDePret);
+    const double montant = pret.PR_MontantPret;
+    pret.PR_TauxTva = type.TG_.TauxTVA;
+    if (type.TG_.Paliers) {
+        const F_TABGRH palier = premierCode(Palier, [=](const F_TABGRH& code) {
+            return contient(code.TG_.MontantInfPal, code.TG_.MontantSupPal, montant);
+        });
+        if (!palier.TG_Table.isEmpty())
+            pret.PR_TauxInteret = palier.TG_.TauxHT;
+    }
+    if (!type.TG_.UtilBaremes)
+        return;
+    const F_TABGRH affectation = premierCode(AffectationBareme, [&](const F_TABGRH& code) {
+        return code.TG_.AvecAffectation && code.TG_.AffectCat == salarie.OR_Categorie;
+    });
+    const F_TABGRH bareme = premierCode(Bareme, [&](const F_TABGRH& code) {
+        return affectation.TG_.AffectBar.isEmpty()
+                   ? contient(code.TG_.MontantInfBar, code.TG_.MontantSupBar, montant)
+                   : code.TG_Table.text().trimmed() == affectation.TG_.AffectBar.text().trimmed();
+    });
+    if (bareme.TG_Table.isEmpty())
+        return;
+    pret.TG_Bareme = bareme.TG_Table;
+    pret.PR_DureePret = bareme.TG_.DureeMois;
+    compteEcheances(pret);
+}
+
+void compteEcheances(F_PRET& pret)
+{
+    const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance);
+    pret.PR_NbreEcheance = Int16((pret.PR_DureePret + mois - 1) / mois);
+}
+
+void proposeMontantEcheance(F_PRET& pret)
+{
+    pret.PR_MontantEcheance = montantEcheance(pret, pret.PR_MontantPret, pret.PR_NbreEcheance);
+}
+
+bool ecritEcheancier(const F_PRET& pret)
+{
+    const std::vector<F_AMORTIS> echeances = calculeEcheancier(pret);
+    return !echeances.empty() && remplaceEcheancier(openFile<F_AMORTIS>(), pret, echeances);
+}
+
+bool creePret(F_PRET& pret)
+{
+    Transaction transaction;
+    const int numero = numeroDePretSuivant();
+    const auto prets = openFile<F_PRET>();
+    *prets = pret;
+    prets->NoEnreg = 0;
+    prets->PR_NoPret = UInt16(numero);
+    if (numero == 0 || !written(SCREER(prets)) || !ecritEcheancier(prets))
+        return false;
+    const F_PRET created = *prets;
+    if (!transaction.commit())
+        return false;
+    pret = created;
+    return true;
+}
+
+} // namespace ravo

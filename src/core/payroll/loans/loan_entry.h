@@ -1,0 +1,33 @@
+// What a loan takes from the company's tables, and its writing with its schedule.
+#pragma once
+
+#include "core/payroll/loans/schedule.h"
+
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_TABGRH.h"
+
+namespace ravo {
+
+// Blank when the code is unknown.
+F_TABGRH typeDePret(const ShortString<10>& code);
+
+// The VAT of the loan's type and, when the type says so, the rate of the step that its amount falls
+// in and the duration of the employee's scale.
+void proposeSelonType(F_PRET& pret, const F_SAL& salarie);
+
+// A duration in months as instalments, and the constant instalment that follows.
+void compteEcheances(F_PRET& pret);
+void proposeMontantEcheance(F_PRET& pret);
+
+// Drawn inside the caller's transaction; 0 when it could not be.
+int numeroDePretSuivant();
+// The item that repays the last loan, as a proposal for the next.
+int rubriqueDuDernierPret();
+
+// Gives it the next number of the company, and stores it with its schedule. False when a write was
+// refused; nothing is then changed.
+[[nodiscard]] bool creePret(F_PRET& pret);
+// Of a new loan whose record has just been stored, or of one whose terms were changed.
+[[nodiscard]] bool ecritEcheancier(const F_PRET& pret);
+
+} // namespace ravo

@@ -1,0 +1,527 @@
+#include "core/payroll/loans/loan_reports.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/roundings.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/tables/code_lookups.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/forms/decimals.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/loans/decisions.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int imprimerPrets = 1204;
+constexpr int tableModesDePaiement = 178;
+constexpr int libelleSolde = 977;
+constexpr int libellePartiel = 978;
+
+bool dans(const Periode& periode, DayNumber date)
+{
+    return date >= periode.debut && date <= periode.fin;
+}
+
+const F_AMORTIS* premiereEcheance(const PretSelectionne& p,
+                                  const std::function<bool(const F_AMORTIS&)>& test)
+{
+    const auto found = std::ranges::find_if(p.echeances, test);
+    return found == p.echeances.end() ? nullptr : &*found;
+}
+
+// The last one reached on that day; the first when none is.
+const F_AMORTIS* echeanceAtteinte(const PretSelectionne& p, DayNumber date)
+{
+    const F_AMORTIS* atteinte = p.echeances.empty() ? nullptr : &p.echeances.front();
+    for (const F_AMORTIS& e : p.echeances) {
+        if (e.AP_DateEcheance <= date)
+            atteinte = &e;
+    }
+    return atteinte;
+}
+
+bool estReportee(const F_AMORTIS& e)
+{
+    return e.AP_NombreReports >= 1 && e.AP_NombreReports <= plusLongReport;
+}
+
+// --- Which loans
+
+bool gardeSalarie(const SelectionPrets& s, const F_SAL& salarie)
+{
+    enum { Actif, EnSommeil, HorsPaie, Parti };
+    const auto wanted = [&](int bit) { return (s.salaries >> bit) & 1; };
+    const Byte etat = salarie.SA_Etat_Paie;
+    if (etat == EtatPaie::Parti || etat == EtatPaie::HorsPaie)
+        return wanted(etat == EtatPaie::Parti ? Parti : HorsPaie) ||
+               (salarie.SA_MiseEnSommeil && wanted(EnSommeil));
+    return wanted(salarie.SA_MiseEnSommeil ? EnSommeil : Actif);
+}
+
+bool gardeEtat(const SelectionPrets& s, const F_PRET& pret)
+{
+    const bool debloque = pret.PR_Pretdebloque;
+    const bool arrete = pret.PR_Pretarrete;
+    return ((s.deblocages & 1) && debloque && !arrete) || ((s.deblocages & 2) && !debloque) ||
+           ((s.arrets & 1) && arrete) || ((s.arrets & 2) && !arrete);
+}
+
+DayNumber dateDecidee(const SelectionPrets& s, const F_PRET& pret)
+{
+    switch (s.decision) {
+    case DecisionEditee::Report:
+        return pret.PR_DateReportEcheance;
+    case DecisionEditee::RemboursementPartiel:
+        return pret.PR_DRemboursementPartiel;
+    case DecisionEditee::RemboursementTotal:
+        return pret.PR_DRemboursementAnticipe;
+    case DecisionEditee::Arret:
+        return pret.PR_DateArret;
+    case DecisionEditee::Contentieux:
+        return pret.PR_DateContentieux;
+    }
+    return 0;
+}
+
+bool aEteDecide(const SelectionPrets& s, const PretSelectionne& p)
+{
+    switch (s.decision) {
+    case DecisionEditee::Report:
+        return premiereEcheance(p, estReportee);
+    case DecisionEditee::RemboursementPartiel:
+        return p.pret.PR_PretRemboursePartiel;
+    case DecisionEditee::RemboursementTotal:
+        return p.pret.PR_Pretsolde;
+    case DecisionEditee::Arret:
+        return p.pret.PR_Pretarrete;
+    case DecisionEditee::Contentieux:
+        return p.pret.PR_Pretcontentieux && p.pret.PR_Pretarrete;
+    }
+    return false;
+}
+
+bool gardeDates(const SelectionPrets& s, const PretSelectionne& p)
+{
+    switch (s.etat) {
+    case EtatPrets::Liste:
+        return dans(s.dates, p.pret.PR_DateDecision);
+    case EtatPrets::Situation:
+        return !p.pret.PR_Pretdebloque || dans(s.dates, p.pret.PR_DateDeblocage);
+    case EtatPrets::Decisions:
+        return dans(s.dates, p.pret.PR_DateDeblocage) &&
+               dans(s.datesDecisions, dateDecidee(s, p.pret)) && aEteDecide(s, p);
+    case EtatPrets::Amortissement:
+    case EtatPrets::Statistiques:
+        return true;
+    default:
+        return premiereEcheance(
+            p, [&](const F_AMORTIS& e) { return dans(s.dates, e.AP_DateEcheance); });
+    }
+}
+
+std::deque<PretSelectionne> selectionne(const SelectionPrets& s)
+{
+    const auto prets = openFile<F_PRET>();
+    const auto salaries = openFile<F_SAL>();
+    const auto echeances = openFile<F_AMORTIS>();
+    const QSet<QString> caches = salariesCaches(imprimerPrets);
+    std::deque<PretSelectionne> gardes;
+    PrepareClePretNumero(*prets, s.premierNumero);
+    for (const F_PRET& pret : recordsFromKey(prets, 1)) {
+        if (s.dernierNumero != 0 && pret.PR_NoPret > s.dernierNumero)
+            break;
+        if (!s.types.contient(pret.TG_TypeDePret) || !s.objets.contient(pret.TG_ObjetDuPret) ||
+            !s.preteurs.contient(pret.TG_Etabpreteur) ||
+            !s.matricules.contient(pret.SA_Matricule) || !gardeEtat(s, pret) ||
+            caches.contains(pret.SA_Matricule))
+            continue;
+        if (salaries->SA_Matricule != pret.SA_Matricule &&
+            !found(ChercheSalarie(salaries, pret.SA_Matricule)))
+            continue;
+        const F_SAL& salarie = *salaries;
+        if (!gardeSalarie(s, salarie) || !s.categories.contient(salarie.OR_Categorie) ||
+            !s.departements.contient(salarie.OR_Departement) ||
+            !s.etablissements.contient(salarie.ET_Etablissement))
+            continue;
+        PretSelectionne& garde = gardes.emplace_back(PretSelectionne{
+            pret, QString("%1 %2").arg(salarie.SA_Nom.text(), salarie.SA_Prenom.text()),
+            salarie.SA_No_Salarie, salarie.OR_Categorie, salarie.OR_Departement,
+            salarie.ET_Etablissement, echeancesDe(echeances, pret.PR_NoPret)});
+        if (!gardeDates(s, garde))
+            gardes.pop_back();
+    }
+    return gardes;
+}
+
+// --- Their order, and the groups that it makes
+
+QString cleDeTri(const SelectionPrets& s, const PretSelectionne& p)
+{
+    const auto number = [](int n) { return QString::number(n).rightJustified(6, u'0'); };
+    switch (s.tri) {
+    case TriPrets::Numero:
+        return number(p.pret.PR_NoPret);
+    case TriPrets::Type:
+        return p.pret.TG_TypeDePret;
+    case TriPrets::Nom:
+        return p.salarie;
+    case TriPrets::ModeDePaiement:
+        return number(p.pret.PR_ModeDePaiement);
+    case TriPrets::Preteur:
+        return p.pret.TG_Etabpreteur;
+    case TriPrets::Objet:
+        return p.pret.TG_ObjetDuPret;
+    case TriPrets::Categorie:
+        return p.categorie;
+    case TriPrets::Departement:
+        return p.departement;
+    case TriPrets::Etablissement:
+        return p.etablissement;
+    case TriPrets::DateDeDecision:
+        return number(dayRank(dateDecidee(s, p.pret)) - dayRank(PremierJour));
+    default:
+        return p.pret.SA_Matricule;
+    }
+}
+
+void trie(const SelectionPrets& s, std::deque<PretSelectionne>& prets)
+{
+    std::ranges::stable_sort(prets, {}, [&](const PretSelectionne& p) {
+        return std::tuple(foldText(cleDeTri(s, p)), foldText(p.pret.SA_Matricule.text()),
+                          int(p.pret.PR_NoPret));
+    });
+}
+
+QString codeEtLibelle(const QString& code, const QString& libelle)
+{
+    return QString("%1  %2").arg(code.trimmed(), libelle).trimmed();
+}
+
+QString codeGRH(int type, const ShortString<10>& code)
+{
+    const auto tables = openFile<F_TABGRH>();
+    return codeEtLibelle(code, TABGRH_ChercheCode(tables, type, code) ? tables->TG_Intitule.text()
+                                                                      : QString());
+}
+
+QString unite(int type, const QString& code)
+{
+    const auto unites = openFile<F_ORG>();
+    return codeEtLibelle(code, UTILGA_ChercheTable(unites, type, code) ? unites->OR_Intitule.text()
+                                                                       : QString());
+}
+
+// Debts and positions are those of an employee, whatever the order.
+bool parSalarie(const SelectionPrets& s)
+{
+    return s.etat == EtatPrets::Endettement || s.etat == EtatPrets::Salaries;
+}
+
+// Empty when the order makes no groups.
+QString groupeDe(const SelectionPrets& s, const PretSelectionne& p)
+{
+    if (s.etat == EtatPrets::Liste && s.tri != TriPrets::ModeDePaiement)
+        return {};
+    if (parSalarie(s))
+        return codeEtLibelle(p.pret.SA_Matricule, p.salarie);
+    if (s.etat == EtatPrets::Amortissement)
+        return codeEtLibelle(QString::number(p.pret.PR_NoPret),
+                             p.salarie + "  " + p.pret.PR_LibellePret.text());
+    switch (s.tri) {
+    case TriPrets::Matricule:
+        return codeEtLibelle(p.pret.SA_Matricule, p.salarie);
+    case TriPrets::Type:
+        return codeGRH(TypeTableGRH::TypeDePret, p.pret.TG_TypeDePret);
+    case TriPrets::ModeDePaiement:
+        return LibelleCodeTable(tableModesDePaiement, p.pret.PR_ModeDePaiement + 1);
+    case TriPrets::Preteur:
+        return codeGRH(TypeTableGRH::EtablissementPreteur, p.pret.TG_Etabpreteur);
+    case TriPrets::Objet:
+        return codeGRH(TypeTableGRH::ObjetDuPret, p.pret.TG_ObjetDuPret);
+    case TriPrets::Categorie:
+        return unite(3, p.categorie);
+    case TriPrets::Departement:
+        return unite(0, p.departement);
+    case TriPrets::Etablissement:
+        return p.etablissement;
+    case TriPrets::DateDeDecision:
+        return FormateDate(dateDecidee(s, p.pret));
+    default:
+        return {};
+    }
+}
+
+// --- The lines of one loan
+
+double arrondi(double montant)
+{
+    return ArrondiSelonDecimales(GenreDecimales::Montants, montant);
+}
+
+void prendEcheance(LigneEtatPrets& ligne, const F_AMORTIS& e)
+{
+    ligne.echeance = e;
+    MontantsEtat& m = ligne.montants;
+    m[MontantEcheances] = e.AP_Annuite;
+    m[MontantInterets] = e.AP_MontantDesInterets;
+    m[MontantTVA] = arrondi(e.AP_MontantDesInterets * ligne.pret->pret.PR_TauxTva / 100);
+    m[MontantIntercalaires] = e.AP_InteretsIntercalaires;
+    m[MontantAmorti] = e.AP_CapitalAmorti;
+    m[MontantRestant] = e.AP_MontantCapitalDu - e.AP_CapitalAmorti;
+    m[MontantEcarts] = e.AP_EcartArrondiSurEcheance;
+}
+
+LigneEtatPrets situation(const PretSelectionne& p, DayNumber date)
+{
+    LigneEtatPrets ligne{.pret = &p};
+    MontantsEtat& m = ligne.montants;
+    m[MontantRestant] = p.pret.PR_MontantPret;
+    int atteintes = 0;
+    for (const F_AMORTIS& e : p.echeances) {
+        if (e.AP_DateEcheance > date)
+            break;
+        ++atteintes;
+        m[MontantInterets] += e.AP_MontantDesInterets;
+        m[MontantAmorti] += e.AP_CapitalAmorti;
+        m[MontantRestant] = e.AP_MontantCapitalDu - e.AP_CapitalAmorti;
+    }
+    if (const F_AMORTIS* courante = echeanceAtteinte(p, date))
+        m[MontantEcheances] = courante->AP_Annuite;
+    ligne.restantes = p.pret.PR_NbreEcheance - atteintes;
+    ligne.prochaine = ligne.restantes > 0 ? atteintes + 1 : 0;
+    return ligne;
+}
+
+std::vector<LigneEtatPrets> reportsDe(const PretSelectionne& p)
+{
+    std::vector<LigneEtatPrets> lignes;
+    for (const F_AMORTIS& e : p.echeances) {
+        if (!estReportee(e))
+            continue;
+        LigneEtatPrets& ligne = lignes.emplace_back(LigneEtatPrets{.pret = &p});
+        prendEcheance(ligne, e);
+        ligne.montants[MontantApresDecision] = e.AP_Annuite - e.AP_MontantDesInterets;
+        ligne.dateAvantReport = PRET_L_DecaleDateEcheance(
+            e.AP_DateEcheance,
+            -moisParEcheance(p.pret.PR_PeriodiciteEcheance) * e.AP_NombreReports);
+    }
+    return lignes;
+}
+
+LigneEtatPrets decisionSur(const SelectionPrets& s, const PretSelectionne& p)
+{
+    const F_PRET& pret = p.pret;
+    LigneEtatPrets ligne{.pret = &p};
+    MontantsEtat& m = ligne.montants;
+    if (const F_AMORTIS* e = echeanceAtteinte(p, std::min(s.dates.fin, s.datesDecisions.fin)))
+        m[MontantRestant] = e->AP_MontantCapitalDu;
+    if (s.decision == DecisionEditee::RemboursementPartiel)
+        m[MontantDecide] = pret.PR_MontantRemboursePartiel;
+    else if (s.decision == DecisionEditee::RemboursementTotal)
+        m[MontantDecide] = pret.PR_MontantRembourseTotal;
+    else if (s.decision == DecisionEditee::Contentieux)
+        m[MontantDecide] = pret.PR_MontantContentieux;
+    else if (pret.PR_Pretsolde)
+        m[MontantRestant] = 0;
+    else if (pret.PR_PretRemboursePartiel)
+        m[MontantRestant] -= pret.PR_MontantRemboursePartiel;
+    m[MontantApresDecision] = m[MontantRestant] - m[MontantDecide];
+    ligne.motif = pret.PR_PretRemboursePartiel ? LibelleCodeC(libellePartiel)
+                  : pret.PR_Pretsolde          ? LibelleCodeC(libelleSolde)
+                                      : codeGRH(TypeTableGRH::MotifArretPret, pret.TG_MotifArret);
+    return ligne;
+}
+
+std::vector<LigneEtatPrets> lignesDe(const SelectionPrets& s, const PretSelectionne& p)
+{
+    LigneEtatPrets ligne{.pret = &p};
+    MontantsEtat& m = ligne.montants;
+    const F_AMORTIS* atteinte = echeanceAtteinte(p, s.dates.fin);
+    switch (s.etat) {
+    case EtatPrets::Preteurs:
+        for (const F_AMORTIS& e : p.echeances)
+            m[MontantEcheances] += dans(s.dates, e.AP_DateEcheance) ? e.AP_Annuite.get() : 0;
+        break;
+    case EtatPrets::Amortissement: {
+        std::vector<LigneEtatPrets> lignes;
+        for (const F_AMORTIS& e : p.echeances)
+            prendEcheance(lignes.emplace_back(LigneEtatPrets{.pret = &p}), e);
+        return lignes;
+    }
+    case EtatPrets::Endettement:
+        if (atteinte)
+            m[MontantEcheances] = atteinte->AP_Annuite;
+        break;
+    case EtatPrets::Situation:
+        ligne = situation(p, s.dates.fin);
+        break;
+    case EtatPrets::Salaries:
+        if (atteinte) {
+            m[MontantEcheances] = atteinte->AP_Annuite;
+            m[MontantAmorti] = atteinte->AP_CapitalAmorti;
+        }
+        if (const F_AMORTIS* suivante = premiereEcheance(
+                p, [&](const F_AMORTIS& e) { return e.AP_DateEcheance > s.dates.fin; })) {
+            m[MontantProchaine] = suivante->AP_Annuite;
+            m[MontantRestant] = suivante->AP_MontantCapitalDu;
+        }
+        break;
+    case EtatPrets::Decisions:
+        if (s.decision == DecisionEditee::Report)
+            return reportsDe(p);
+        ligne = decisionSur(s, p);
+        break;
+    case EtatPrets::Echeances:
+        if (atteinte)
+            prendEcheance(ligne, *atteinte);
+        break;
+    default:
+        break;
+    }
+    return {ligne};
+}
+
+// --- Totals
+
+void ajoute(MontantsEtat& total, const MontantsEtat& montants)
+{
+    std::ranges::transform(total, montants, total.begin(), std::plus());
+}
+
+// The employee's cumul over those dates.
+double baseDeSalaire(const SelectionPrets& s, const PretSelectionne& p)
+{
+    FileOwner owner;
+    const auto constantes = owner.files().add<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, s.baseDeSalaire.code(), 0);
+    if (!s.baseDeSalaire.isCode() || !found(SCHERCHER(constantes, 1)))
+        return s.baseDeSalaire.isCode() ? 0 : s.baseDeSalaire.value();
+    const auto salaries = owner.files().add<F_SAL>();
+    return found(ChercheSalarie(salaries, p.pret.SA_Matricule))
+               ? UTILGA_CumulCumulPeriode(owner, salaries, constantes->CT_Operande1,
+                                          {.periode = s.dates})
+               : 0;
+}
+
+} // namespace
+
+double LigneEtatPrets::tauxEndettement() const
+{
+    return montants[MontantBase] == 0 ? 0
+                                      : montants[MontantEcheances] * 100 / montants[MontantBase];
+}
+
+LignesEtatPrets calculeEtatPrets(const SelectionPrets& selection)
+{
+    LignesEtatPrets etat{.prets = selectionne(selection), .lignes = {}};
+    trie(selection, etat.prets);
+    MontantsEtat total{};
+    MontantsEtat sousTotal{};
+    const PretSelectionne* precedent = nullptr;
+    QString groupe;
+    const auto fermeLeGroupe = [&] {
+        if (precedent && !groupe.isEmpty()) {
+            if (selection.etat == EtatPrets::Endettement)
+                sousTotal[MontantBase] = baseDeSalaire(selection, *precedent);
+            etat.lignes.push_back({.genre = LigneEtatPrets::SousTotal,
+                                   .groupe = groupe,
+                                   .pret = precedent,
+                                   .montants = sousTotal});
+        }
+        ajoute(total, sousTotal);
+        sousTotal = {};
+    };
+    for (const PretSelectionne& pret : etat.prets) {
+        const QString sien = groupeDe(selection, pret);
+        if (!precedent || sien != groupe) {
+            fermeLeGroupe();
+            groupe = sien;
+            if (!groupe.isEmpty())
+                etat.lignes.push_back(
+                    {.genre = LigneEtatPrets::Groupe, .groupe = groupe, .pret = &pret});
+        }
+        precedent = &pret;
+        bool premiere = true;
+        for (LigneEtatPrets& ligne : lignesDe(selection, pret)) {
+            // A loan with several lines is lent once.
+            ligne.montants[MontantPrete] =
+                std::exchange(premiere, false) ? pret.pret.PR_MontantPret.get() : 0;
+            ajoute(sousTotal, ligne.montants);
+            etat.lignes.push_back(ligne);
+        }
+    }
+    fermeLeGroupe();
+    if (!etat.lignes.empty())
+        etat.lignes.push_back({.genre = LigneEtatPrets::Total, .montants = total});
+    return etat;
+}
+
+std::vector<LigneStatistiquePrets> calculeStatistiquesPrets(const SelectionPrets& selection)
+{
+    using Cellules = std::map<QString, double>;
+    std::map<QString, Cellules> rangees; // by row, then by category
+    Cellules totaux;
+    double general = 0;
+    for (const PretSelectionne& p : selectionne(selection)) {
+        const QString code =
+            (selection.parObjet ? p.pret.TG_ObjetDuPret : p.pret.TG_TypeDePret).text().trimmed();
+        const QString categorie = p.categorie.trimmed();
+        rangees[code][categorie] += p.pret.PR_MontantPret;
+        totaux[categorie] += p.pret.PR_MontantPret;
+        general += p.pret.PR_MontantPret;
+    }
+    if (rangees.empty())
+        return {};
+
+    const auto part = [](double montant, double total) {
+        return total == 0 ? 0 : montant * 100 / total;
+    };
+    std::vector<QString> categories;
+    for (const auto& [categorie, montant] : totaux)
+        categories.push_back(categorie);
+    std::vector<LigneStatistiquePrets> lignes;
+    for (std::size_t debut = 0; debut <= categories.size(); debut += colonnesParPage) {
+        LigneStatistiquePrets titres{.genre = LigneStatistiquePrets::Titres};
+        const auto rangee = [&](LigneStatistiquePrets::Genre genre, const QString& code,
+                                const Cellules& cellules) {
+            LigneStatistiquePrets ligne{.genre = genre, .code = code};
+            double total = 0;
+            for (const auto& [categorie, montant] : cellules)
+                total += montant;
+            for (int i = 0; i < colonnesParPage; ++i) {
+                const std::size_t colonne = debut + i;
+                const bool laDerniere =
+                    i == colonnesParPage - 1 && categories.size() < debut + colonnesParPage;
+                if (laDerniere) {
+                    titres.titres[i] = "Total";
+                    ligne.montants[i] = total;
+                    ligne.parts[i] = part(total, general);
+                } else if (colonne < categories.size()) {
+                    titres.titres[i] = categories[colonne];
+                    const auto cellule = cellules.find(categories[colonne]);
+                    ligne.montants[i] = cellule == cellules.end() ? 0 : cellule->second;
+                    ligne.parts[i] = part(ligne.montants[i], total);
+                }
+            }
+            return ligne;
+        };
+        const LigneStatistiquePrets enBas = rangee(LigneStatistiquePrets::Totaux, {}, totaux);
+        lignes.push_back(titres);
+        for (const auto& [code, cellules] : rangees)
+            lignes.push_back(rangee(LigneStatistiquePrets::Ligne, code, cellules));
+        lignes.push_back(enBas);
+    }
+    return lignes;
+}
+
+} // namespace ravo

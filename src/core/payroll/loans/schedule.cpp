@@ -1,0 +1,131 @@
+#include "core/payroll/loans/schedule.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/helpers/roundings.h"
+#include "core/forms/decimals.h"
+#include "core/payroll/calculation/loans.h"
+#include "core/runtime/calendar.h"
+
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+double arrondi(double montant)
+{
+    return ArrondiSelonDecimales(GenreDecimales::Montants, montant);
+}
+
+double tauxParEcheance(const F_PRET& pret)
+{
+    return pret.PR_TauxInteret / 100 * moisParEcheance(pret.PR_PeriodiciteEcheance) / 12;
+}
+
+template <typename Change>
+bool changeEcheances(const File<F_AMORTIS>& echeances, int noPret, Change change)
+{
+    PrepareCleEcheancePretNumero(*echeances, noPret, 0);
+    return changeGroup(
+        echeances, 1, [=](const F_AMORTIS& e) { return e.PR_NoPret == noPret; }, change);
+}
+
+} // namespace
+
+int moisParEcheance(int periodicite)
+{
+    return periodicite == Trimestrielle ? 3 : periodicite == Annuelle ? 12 : 1;
+}
+
+DayNumber PRET_L_DecaleDateEcheance(DayNumber date, int mois)
+{
+    const DayNumber debut = AjouteMois(DonneDebutDeMois(date), mois);
+    const DayNumber fin = DonneFinDeMois(debut);
+    return date == DonneFinDeMois(date)
+               ? fin
+               : std::min(addDays(debut, daysBetween(DonneDebutDeMois(date), date)), fin);
+}
+
+double montantEcheance(const F_PRET& pret, double capital, int nombre)
+{
+    if (nombre <= 0)
+        return 0;
+    const double taux = tauxParEcheance(pret) * (1 + pret.PR_TauxTva / 100);
+    return arrondi(taux == 0 ? capital / nombre
+                             : capital * taux / (1 - std::pow(1 + taux, -nombre)));
+}
+
+std::vector<F_AMORTIS> calculeEcheancier(const F_PRET& pret, double capital, int premier)
+{
+    const int mois = moisParEcheance(pret.PR_PeriodiciteEcheance);
+    std::vector<F_AMORTIS> echeances;
+    for (int numero = premier; numero <= pret.PR_NbreEcheance; ++numero) {
+        const bool derniere = numero == pret.PR_NbreEcheance;
+        F_AMORTIS& e = echeances.emplace_back();
+        e.PR_NoPret = pret.PR_NoPret;
+        e.SA_Matricule = pret.SA_Matricule;
+        e.AP_NoEcheance = Int16(numero);
+        e.AP_DateEcheance =
+            PRET_L_DecaleDateEcheance(pret.PR_DatePremierEcheance, (numero - 1) * mois);
+        e.AP_DateEcheancePrevue = e.AP_DateEcheance;
+        e.AP_MontantCapitalDu = capital;
+        e.AP_MontantDesInterets = arrondi(capital * tauxParEcheance(pret));
+        const double frais =
+            e.AP_MontantDesInterets + arrondi(e.AP_MontantDesInterets * pret.PR_TauxTva / 100);
+        e.AP_Annuite = derniere ? arrondi(capital + frais) : pret.PR_MontantEcheance.get();
+        e.AP_CapitalAmorti = arrondi(e.AP_Annuite - frais);
+        if (derniere)
+            e.AP_EcartArrondiSurEcheance = arrondi(e.AP_Annuite - pret.PR_MontantEcheance);
+        if (e.AP_CapitalAmorti <= 0 || (!derniere && e.AP_CapitalAmorti >= capital))
+            return {};
+        capital = arrondi(capital - e.AP_CapitalAmorti);
+    }
+    return echeances;
+}
+
+std::vector<F_AMORTIS> echeancesDe(const File<F_AMORTIS>& echeances, int noPret)
+{
+    std::vector<F_AMORTIS> siennes;
+    PrepareCleEcheancePretNumero(*echeances, noPret, 0);
+    for (const F_AMORTIS& echeance : recordsFromKey(echeances, 1)) {
+        if (echeance.PR_NoPret != noPret)
+            break;
+        siennes.push_back(echeance);
+    }
+    return siennes;
+}
+
+std::optional<F_AMORTIS> PRET_L_ProchaineEcheance(const std::vector<F_AMORTIS>& echeances)
+{
+    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const auto due = std::ranges::find_if(echeances, [=](const F_AMORTIS& e) {
+        return e.AP_DateEcheance >= debut && e.AP_FlagagePret != EcheanceSoldee;
+    });
+    return due == echeances.end() ? std::nullopt : std::optional(*due);
+}
+
+bool remplaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,
+                        const std::vector<F_AMORTIS>& nouvelles)
+{
+    const int premier = nouvelles.empty() ? 1 : nouvelles.front().AP_NoEcheance.get();
+    return changeEcheances(echeances, pret.PR_NoPret,
+                           [&](const F_AMORTIS& e) {
+                               return e.AP_NoEcheance < premier || written(SDETRUIRE(echeances));
+                           }) &&
+           std::ranges::all_of(nouvelles, [&](F_AMORTIS nouvelle) {
+               nouvelle.NoEnreg = 0;
+               nouvelle.PR_NoPret = pret.PR_NoPret;
+               nouvelle.SA_Matricule = pret.SA_Matricule;
+               *echeances = nouvelle;
+               return written(SCREER(echeances));
+           });
+}
+
+bool supprimeEcheancier(const File<F_AMORTIS>& echeances, int noPret)
+{
+    return changeEcheances(echeances, noPret,
+                           [&](const F_AMORTIS&) { return written(SDETRUIRE(echeances)); });
+}
+
+} // namespace ravo

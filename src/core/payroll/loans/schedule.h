@@ -1,0 +1,45 @@
+// The instalments of a loan. They are whole in themselves: the reports and the payslips read them,
+// and never work a loan out again.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_PRET.h"
+
+#include <optional>
+
+namespace ravo {
+
+// PR_PeriodiciteEcheance
+enum PeriodicitePret { Mensuelle = 0, Trimestrielle, Annuelle };
+// The months between two instalments.
+int moisParEcheance(int periodicite);
+
+// So many months later. The last day of a month gives the last day of the other; any other day is
+// kept, or becomes that last day when the month is too short. A negative count goes back.
+DayNumber PRET_L_DecaleDateEcheance(DayNumber date, int mois);
+
+// The constant instalment that repays the capital, with interest and the VAT on it.
+double montantEcheance(const F_PRET& pret, double capital, int nombre);
+
+// The instalments from `premier` to the loan's last one that repay `capital`, at PR_MontantEcheance
+// each. The last clears the capital, and says by how much it differs from the others. Empty when
+// that amount does not repay the loan, or repays it too soon.
+std::vector<F_AMORTIS> calculeEcheancier(const F_PRET& pret, double capital, int premier = 1);
+inline std::vector<F_AMORTIS> calculeEcheancier(const F_PRET& pret)
+{
+    return calculeEcheancier(pret, pret.PR_MontantPret);
+}
+
+// As stored, in their order.
+std::vector<F_AMORTIS> echeancesDe(const File<F_AMORTIS>& echeances, int noPret);
+
+// The next one due: the first, from the current pay month on, that no closing has settled.
+std::optional<F_AMORTIS> PRET_L_ProchaineEcheance(const std::vector<F_AMORTIS>& echeances);
+
+// Both change the stored instalments inside the caller's transaction; false when refused.
+[[nodiscard]] bool remplaceEcheancier(const File<F_AMORTIS>& echeances, const F_PRET& pret,
+                                      const std::vector<F_AMORTIS>& nouvelles);
+[[nodiscard]] bool supprimeEcheancier(const File<F_AMORTIS>& echeances, int noPret);
+
+} // namespace ravo

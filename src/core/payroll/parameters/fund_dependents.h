@@ -1,0 +1,32 @@
+// The records that hang on a fund or repeat its data. Those that write are meant for the caller's
+// transaction, and answer false at the first refusal.
+#pragma once
+
+#include "core/datamodel/tables/funds.h"
+
+#include <QStringList>
+
+namespace ravo {
+
+class EnsembleMarques;
+
+// Whether a contribution is paid to it.
+bool caisseUtilisee(int code);
+
+// Its DUCS codes and its break codes.
+bool caisseADesCodes(int code);
+[[nodiscard]] bool copieCodesDeLaCaisse(int source, int code);
+
+// Its codes, its attachment numbers and the establishments' copies of it.
+[[nodiscard]] bool supprimeDependancesCaisse(int code);
+
+// Gives its name, address and affiliation number to the establishments whose main fund it is.
+[[nodiscard]] bool reporteCaissePrincipale(const F_KES& caisse);
+
+// The codes of the establishments, other than `exclus`, that keep a copy of the fund. Without
+// `avecModifiees`, a copy that was edited by hand does not count.
+QStringList etablissementsDeLaCaisse(int code, const EnsembleMarques& exclus, bool avecModifiees);
+// Brings their copies up to date, except those edited by hand.
+[[nodiscard]] bool reporteCaisseSurCopies(const F_KES& caisse, const QStringList& etablissements);
+
+} // namespace ravo

@@ -1,0 +1,170 @@
+#include "core/payroll/parameters/item_totals.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+namespace {
+
+using Regle = TotalRubrique::Regle;
+
+constexpr int bitBasePlafonnee = 6;
+constexpr int bitBaseBrute = 7;
+
+// The set that adds, then the one that subtracts.
+std::pair<ValueRef, ValueRef> setsOf(F_RUB& r, Declaration declaration)
+{
+    switch (declaration) {
+    case Declaration::Das:
+        return {r.RU_DASEnPlus, r.RU_DASEnMoins};
+    case Declaration::Das2:
+        return {r.RU_DasEnPlus2, r.RU_DasEnMoins2};
+    case Declaration::Dadsu:
+        return {r.RU_AjouterDADSU, r.RU_SoustraireDADSU};
+    case Declaration::DadsuTemps:
+        return {r.RU_AjouterDADSUGHR, r.RU_SoustraireDADSUGHR};
+    case Declaration::Divers:
+        return {r.RU_Divers_EnPlus, r.RU_Divers_EnMoins};
+    case Declaration::Divers2:
+        return {r.RU_Divers_EnPlus2, r.RU_Divers_EnMoins2};
+    case Declaration::Prevoyance:
+        return {r.RU_Crc_EnPlus, r.RU_Crc_EnMoins};
+    }
+    return {};
+}
+
+bool allowsSocialSecurityBase(const F_RUB& rubrique)
+{
+    return !rubrique.RU_DASRisque && !rubrique.RU_BaseCSG &&
+           sensDeclare(rubrique, Declaration::Das2, 0) == 0;
+}
+
+bool hasBase(const F_RUB& rubrique)
+{
+    return sensDeclare(rubrique, Declaration::Das, bitBasePlafonnee) != 0 ||
+           sensDeclare(rubrique, Declaration::Das, bitBaseBrute) != 0;
+}
+
+Regle ruleNamed(const QString& name)
+{
+    static const std::map<QString, Regle> rules{
+        {"taxe", Regle::TaxeSurSalaires},    {"brute", Regle::BaseBrute},
+        {"plafonnee", Regle::BasePlafonnee}, {"csg", Regle::BaseCsg},
+        {"risque", Regle::BaseRisque},       {"crds", Regle::BaseCrds}};
+    return rules.contains(name) ? rules.at(name) : Regle::Simple;
+}
+
+} // namespace
+
+int sensDeclare(const F_RUB& rubrique, Declaration declaration, int bit)
+{
+    const auto [plus, moins] = setsOf(const_cast<F_RUB&>(rubrique), declaration);
+    return plus.testBit(bit) ? 1 : moins.testBit(bit) ? -1 : 0;
+}
+
+void fixeSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens)
+{
+    const auto [plus, moins] = setsOf(rubrique, declaration);
+    plus.setBit(bit, sens > 0);
+    moins.setBit(bit, sens < 0);
+}
+
+bool declareBasePlafonnee(const F_RUB& rubrique)
+{
+    return allowsSocialSecurityBase(rubrique) &&
+           sensDeclare(rubrique, Declaration::Das, bitBasePlafonnee) != 0;
+}
+
+bool TotalRubrique::disponible(const F_RUB& rubrique) const
+{
+    switch (regle) {
+    case Regle::Cumul:
+        return rubrique.RU_type == RubriqueCotisation || !estCumulPatronal(numero);
+    case Regle::BaseBrute:
+    case Regle::BasePlafonnee:
+        return allowsSocialSecurityBase(rubrique);
+    case Regle::BaseCsg:
+        return !rubrique.RU_DASRisque && (rubrique.RU_BaseCSG || !hasBase(rubrique));
+    case Regle::BaseRisque:
+        return rubrique.RU_DASRisque;
+    case Regle::BaseCrds:
+        return sensDeclare(rubrique, declaration, numero) != 0 || rubrique.RU_BaseCSG ||
+               !hasBase(rubrique);
+    default:
+        return true;
+    }
+}
+
+int TotalRubrique::sens(const F_RUB& rubrique) const
+{
+    if (!disponible(rubrique))
+        return 0;
+    return regle == Regle::Cumul ? sensDuCumul(rubrique, numero)
+                                 : sensDeclare(rubrique, declaration, numero);
+}
+
+void TotalRubrique::fixeSens(F_RUB& rubrique, int nouveau) const
+{
+    if (!disponible(rubrique))
+        return;
+    if (regle == Regle::Cumul) {
+        fixeSensDuCumul(rubrique, numero, nouveau);
+        return;
+    }
+    const int ancien = sens(rubrique);
+    fixeSensDeclare(rubrique, declaration, numero, nouveau);
+    if (regle == Regle::TaxeSurSalaires && (ancien == 0 || nouveau == 0))
+        rubrique.RU_DasTaux = nouveau != 0;
+    if (regle == Regle::BaseBrute && nouveau != 0 && nouveau != ancien)
+        fixeSensDeclare(rubrique, declaration, bitBasePlafonnee, nouveau);
+    if (regle == Regle::BasePlafonnee && nouveau == 0)
+        rubrique.RU_PartSalariale = rubrique.RU_PartPatronal = 0;
+    if (regle == Regle::BaseCsg) {
+        rubrique.RU_BaseCSG = nouveau != 0;
+        fixeSensDeclare(rubrique, declaration, bitBaseBrute, 0);
+    }
+}
+
+std::vector<TotalRubrique> cumulsDeLaRubrique(const F_RUB& rubrique)
+{
+    std::vector<TotalRubrique> totaux;
+    const auto constantes = openFile<F_CST>();
+    F_RUB trial;
+    for (int cumul = 1; cumul < CumulsParClasse; ++cumul) {
+        if (!fixeSensDuCumul(trial, cumul, 0))
+            continue;
+        BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, cumul);
+        if (found(SCHERCHER(constantes, 2)))
+            totaux.push_back({constantes->CT_Code.text().trimmed(), constantes->CT_Intitule,
+                              Regle::Cumul, cumul});
+        else if (sensDuCumul(rubrique, cumul) != 0)
+            totaux.push_back({{}, programText(u"RUBCUM").arg(cumul), Regle::Cumul, cumul});
+    }
+    return totaux;
+}
+
+std::vector<TotalRubrique> montantsDeclares(int type)
+{
+    enum Part { Types, Set, Bit, Document, Label, Rule };
+    const QChar ofType = type == RubriqueCotisation ? u'C' : u'G';
+    std::vector<TotalRubrique> totaux;
+    for (const KeyedText& row : programTextsWithPrefix(u"RUD")) {
+        const QStringList parts = row.text.split(u';');
+        const bool ofBuildingTrade = parts.value(Document) == u"BTP";
+        if (parts.value(Types).contains(ofType) &&
+            (!ofBuildingTrade || parametresPaie().PP_DossierBTP))
+            totaux.push_back({parts.value(Document), parts.value(Label),
+                              ruleNamed(parts.value(Rule)), parts.value(Bit).toInt(),
+                              Declaration(parts.value(Set).toLatin1().constData()[0])});
+    }
+    return totaux;
+}
+
+} // namespace ravo

@@ -1,0 +1,37 @@
+// Writes and reads the duplicates of payslips; payroll/periods/duplicates.h says where they are.
+#pragma once
+
+#include "core/platform/staged_file.h"
+
+#include <QByteArray>
+
+#include <map>
+#include <optional>
+
+namespace ravo {
+
+// The duplicates of the payslips that one transaction issues, which wait for the disk together.
+class LotDeDuplicatas {
+public:
+    // For all of them first. Nothing that is stored changes yet.
+    void prepare(int salarie, int cloture, const QByteArray& pages);
+    // Replaces any other of that closing. On a server it belongs to the caller's transaction.
+    [[nodiscard]] bool ecrit(int salarie);
+    // Before the commit.
+    [[nodiscard]] bool termine();
+
+private:
+    struct Duplicata {
+        int cloture = 0;
+        QByteArray pages;
+        std::optional<StagedFile> file;
+    };
+
+    std::map<int, Duplicata> prepared_; // by employee
+    bool hasNewFiles_ = false;
+};
+
+bool duplicataExiste(int salarie, int cloture);
+std::optional<QByteArray> litDuplicata(int salarie, int cloture);
+
+} // namespace ravo

@@ -1,0 +1,109 @@
+#include "core/payroll/payslips/payslip_pages.h"
+
+#include "core/payroll/payslips/payslip_content.h"
+#include "core/printing/mask/form_object.h"
+#include "core/printing/output/spool_reader.h"
+#include "core/printing/print_job.h"
+
+namespace ravo {
+
+namespace {
+
+// The groups and blocks of data/masks/payslips/BULLETIN.mask.
+enum Group { Heading = 200, Line = 201, Situation = 202, Cumuls = 203, FreeZones = 204 };
+constexpr int firstLineBlock = 1; // then one for each kind of line
+constexpr int footBlock = 10;
+
+ValueRef nth(int number, std::initializer_list<ValueRef> values)
+{
+    return number >= 1 && number <= std::ssize(values) ? values.begin()[number - 1] : ValueRef();
+}
+
+// Field 12 is the second value of the first row.
+template <typename Rows, typename Values>
+ValueRef cellOf(Rows& rows, int number, const Values& values)
+{
+    const int row = number / 10 - 1;
+    return row >= 0 && row < std::ssize(rows) ? values(rows[row], number % 10) : ValueRef();
+}
+
+ValueRef valueOf(ContenuBulletin& c, LigneImprimee& line, int group, int number)
+{
+    const auto mention = [](Mention& m, int n) { return nth(n, {m.titre, m.valeur}); };
+    switch (group) {
+    case Heading:
+        return nth(number,
+                   {c.employeur, c.adresseEmployeur, c.immatriculation, c.salarie, c.adresseSalarie,
+                    c.mois, c.debut, c.fin, c.paiement, c.monnaie, c.netAPayer, c.netEnLettres,
+                    c.congesAcquis, c.congesPris, c.congesRestants, c.congesEnCours});
+    case Line:
+        return nth(number, {line.code, line.libelle, line.nombre, line.base, line.taux, line.gain,
+                            line.retenue, line.tauxPatronal, line.montantPatronal});
+    case Situation:
+        return cellOf(c.situation, number, mention);
+    case Cumuls:
+        return cellOf(c.cumuls, number, [](CumulImprime& cumul, int n) {
+            return nth(n, {cumul.titre, cumul.periode, cumul.annee});
+        });
+    case FreeZones:
+        return cellOf(c.zonesLibres, number, mention);
+    }
+    return {};
+}
+
+} // namespace
+
+bool ecritPagesDuBulletin(ContenuBulletin& contenu, const QString& spool)
+{
+    // The foot is one more record, after the lines.
+    const std::size_t foot = contenu.lignes.size();
+    std::size_t rank = 0;
+    LigneImprimee line;
+    const auto read = [&](DemandeFiche demande) {
+        rank += demande == DemandeFiche::Suivante;
+        if (rank < foot)
+            line = contenu.lignes[rank];
+        return ReponseFiche::preteSi(rank <= foot);
+    };
+    const auto choose = [&] {
+        return Blocs{rank == foot ? footBlock : firstLineBlock + line.genre};
+    };
+    // What is set for another job, and its callbacks, are as they were afterwards.
+    const IMPRESS_SauveParametres saved;
+    IMPRESS_FixeLectureFiche(0, read);
+    IMPRESS_FixeChoixBlocs(0, choose);
+    IMPRESS_FixeSortieSpool(spool);
+    return IMPRESS_LanceEdition("BULLETIN", [&](const DescripteurChamp& champ) {
+               return valueOf(contenu, line, champ.CodeFile, champ.CodeChamp);
+           }) == ResultatEdition::Faite;
+}
+
+LiasseDeBulletins::LiasseDeBulletins(const QString& spool) : file_(spool)
+{
+    if (file_.open(QIODevice::WriteOnly))
+        file_.write(EnteteSpool().encode());
+}
+
+bool LiasseDeBulletins::ajoute(const QByteArray& pages)
+{
+    const auto header = EnteteSpool::decode(pages.left(EnteteSpool::Size));
+    if (!SpoolReader::isWhole(pages))
+        return false;
+    if (header->modelNumber)
+        file_.write(modelLine(*header->modelNumber).append(LineEnd));
+    file_.write(pages.mid(EnteteSpool::Size));
+    pages_ += *header->pageCounter - 1;
+    return true;
+}
+
+std::optional<SpoolFile> LiasseDeBulletins::termine()
+{
+    SpoolFile spool = SpoolFile::temporary(file_.fileName());
+    const bool sound = file_.isOpen() && file_.error() == QFile::NoError && file_.seek(0) &&
+                       file_.write(EnteteSpool{.pageCounter = pages_ + 1}.encode()) > 0 &&
+                       file_.flush();
+    file_.close();
+    return sound ? std::optional(std::move(spool)) : std::nullopt;
+}
+
+} // namespace ravo

@@ -1,0 +1,215 @@
+#include "core/payroll/payslips/payslip_run.h"
+
+#include "core/database/read_guard.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/owner_files.h"
+#include "core/payroll/payslips/duplicate_store.h"
+#include "core/payroll/payslips/payslip_pages.h"
+#include "core/payroll/periods/duplicates.h"
+#include "core/payroll/periods/period_closing.h"
+#include "core/runtime/texts.h"
+
+#include <QDir>
+
+namespace ravo {
+
+namespace {
+
+// So many employees are committed together.
+constexpr std::size_t groupSize = 50;
+
+QString nameOf(const F_SAL& salarie)
+{
+    return QStringList{salarie.SA_Matricule, salarie.SA_Nom, salarie.SA_Prenom}
+        .join(' ')
+        .simplified();
+}
+
+bool isPrintable(const F_SAL& salarie)
+{
+    return salarie.SA_Etat_Paie == EtatPaie::Calcule || salarie.SA_Etat_Paie == EtatPaie::ACloturer;
+}
+
+// Changes with any figure of the payslip, and with its dates.
+std::size_t fingerprintOf(const SalarieEnPaie& salarie)
+{
+    const auto& salaire = salarie.fiche.FP_Salaire_;
+    std::size_t hash = qHashMulti(0, int(salaire.DebutPeriodePaie), int(salaire.FinPeriodePaie),
+                                  int(salaire.DateDePaie), int(salaire.CompteurCloture));
+    const auto add = [&](const auto& values) { hash = qHashBits(&values, sizeof values, hash); };
+    for (const F_BNSSAL* ligne : salarie.bulletin.lignes<F_BNSSAL>())
+        add(ligne->RB_Rub_);
+    for (const F_COTSAL* ligne : salarie.bulletin.lignes<F_COTSAL>())
+        add(ligne->CB_Rub_);
+    for (const F_CUMSAL* cumul : salarie.cumuls.lignes<F_CUMSAL>())
+        add(cumul->VB_);
+    return hash;
+}
+
+QByteArray contentOf(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+} // namespace
+
+EditionDesBulletins::EditionDesBulletins(FileOwner& fichiers, ConversionPdf conversion)
+    : salarie_(fichiers, donnees_), queue_(std::move(conversion))
+{
+}
+
+void EditionDesBulletins::refuse(const QString& identite, const QString& reason)
+{
+    bilan_.refus << programText(u"BULREF").arg(identite, reason);
+}
+
+std::optional<QString> EditionDesBulletins::read(const RecordLock& lock)
+{
+    if (lock.status() == Status::Locked)
+        return programText(u"BULVER");
+    if (!lock || !salarie_.lit())
+        return programText(u"BULILL");
+    if (!isPrintable(*salarie_.salarie))
+        return programText(u"BULNCA");
+    return std::nullopt;
+}
+
+bool EditionDesBulletins::prepare(const QString& dossierPdf)
+{
+    const QString name = nameOf(*salarie_.salarie);
+    if (const auto refusal = read(RecordLock(salarie_.salarie))) {
+        refuse(name, *refusal);
+        return true;
+    }
+
+    const ReadGuard reads;
+    ContenuBulletin contenu = composeBulletin(salarie_);
+    if (reads.failed()) {
+        refuse(name, programText(u"BULILL"));
+        return true;
+    }
+    const QString spool = folder_.filePath(QString("%1.SPO").arg(bulletins_.size()));
+    // Were it missing, the print would look for it under another spelling among all the others.
+    if (!folder_.isValid() || !QFile(spool).open(QIODevice::WriteOnly) ||
+        !ecritPagesDuBulletin(contenu, spool)) {
+        refuse(name, programText(u"BULPAG"));
+        return false;
+    }
+    Bulletin bulletin{.salarie = salarie_.salarie.recordNumber(),
+                      .numero = salarie_.salarie->SA_No_Salarie,
+                      .cloture = numeroDuplicataEnAttente(salarie_.fiche),
+                      .identite = name,
+                      .fingerprint = fingerprintOf(salarie_),
+                      .spool = spool};
+    if (!dossierPdf.isEmpty())
+        bulletin.pdf = &queue_.ajoute(
+            {spool, QDir(dossierPdf).filePath(nomDuBulletinPdf(*salarie_.salarie, salarie_.fiche)),
+             programText(u"BULTIT").arg(contenu.mois, contenu.salarie)});
+    bulletins_.push_back(bulletin);
+    return true;
+}
+
+std::optional<SpoolFile> EditionDesBulletins::document()
+{
+    if (std::ranges::count(bulletins_, nullptr, &Bulletin::pdf) == 0)
+        return std::nullopt;
+    LiasseDeBulletins liasse(folder_.filePath("BULLETINS.SPO"));
+    const bool whole = std::ranges::all_of(bulletins_, [&](const Bulletin& bulletin) {
+        return bulletin.pdf || liasse.ajoute(contentOf(bulletin.spool));
+    });
+    if (std::optional<SpoolFile> spool = liasse.termine(); spool && whole)
+        return spool;
+    bilan_.refus << programText(u"BULDOC");
+    return std::nullopt;
+}
+
+void EditionDesBulletins::attendLesPdf(const Patience& patiente)
+{
+    queue_.attend(patiente);
+}
+
+// The duplicate's file is written before the commit, so that no payslip is ever ready to close
+// without one. Left alone by a failure it is seen by nobody, and the next print replaces it.
+std::optional<QString> EditionDesBulletins::issue(const Bulletin& bulletin,
+                                                  LotDeDuplicatas& duplicates)
+{
+    if (!found(readRecord(salarie_.salarie, bulletin.salarie)))
+        return programText(u"BULILL");
+    const RecordLock lock(salarie_.salarie);
+    if (const auto refusal = read(lock))
+        return refusal;
+    if (fingerprintOf(salarie_) != bulletin.fingerprint)
+        return programText(u"BULCHG");
+
+    Transaction transaction;
+    if (parametresPaie().PP_GestionDuplicatas
+            ? !duplicates.ecrit(bulletin.numero)
+            : !SupprimeDuplicataCloture(bulletin.numero, bulletin.cloture))
+        return programText(u"BULDUP");
+    if (!marqueBulletinEdite(salarie_.set) || !transaction.commit())
+        return programText(u"BULECR");
+    return std::nullopt;
+}
+
+void EditionDesBulletins::issueTogether(std::span<const Bulletin* const> bulletins)
+{
+    LotDeDuplicatas duplicates;
+    if (parametresPaie().PP_GestionDuplicatas) {
+        for (const Bulletin* bulletin : bulletins)
+            duplicates.prepare(bulletin->numero, bulletin->cloture, contentOf(bulletin->spool));
+    }
+
+    Transaction group;
+    QStringList issued;
+    for (const Bulletin* bulletin : bulletins) {
+        if (const auto refusal = issue(*bulletin, duplicates))
+            refuse(bulletin->identite, *refusal);
+        else
+            issued << bulletin->identite;
+    }
+    if (duplicates.termine() && group.commit()) {
+        bilan_.edites += int(issued.size());
+        return;
+    }
+    for (const QString& name : issued)
+        refuse(name, programText(u"BULECR"));
+}
+
+BilanEdition EditionDesBulletins::valide(bool documentProduit, const Patience& patiente)
+{
+    queue_.attend();
+    std::vector<const Bulletin*> produced;
+    for (const Bulletin& bulletin : bulletins_) {
+        if (bulletin.pdf ? bulletin.pdf->ecrit : documentProduit)
+            produced.push_back(&bulletin);
+        else if (bulletin.pdf)
+            refuse(bulletin.identite,
+                   bulletin.pdf->raison.isEmpty() ? programText(u"BULARR") : bulletin.pdf->raison);
+        bilan_.pdf += bulletin.pdf && bulletin.pdf->ecrit;
+    }
+
+    for (std::size_t first = 0; first < produced.size(); first += groupSize) {
+        issueTogether(
+            std::span(produced).subspan(first, std::min(groupSize, produced.size() - first)));
+        // What has come out is recorded even if the user asks to stop.
+        if (patiente)
+            patiente(bilan_.edites, int(produced.size()));
+    }
+    return bilan_;
+}
+
+BilanEdition emetTousLesBulletins(const QString& dossierPdf, ConversionPdf conversion)
+{
+    FileOwner owner;
+    EditionDesBulletins edition(owner, std::move(conversion));
+    for (const F_SAL& salarie : records(ownerFile<F_SAL>(owner), 1)) {
+        if (isPrintable(salarie) && !edition.prepare(dossierPdf))
+            break;
+    }
+    return edition.valide(true);
+}
+
+} // namespace ravo

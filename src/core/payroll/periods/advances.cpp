@@ -1,0 +1,146 @@
+#include "core/payroll/periods/advances.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/payslip_line.h"
+
+namespace ravo {
+
+namespace {
+
+bool isOpen(const F_CUM2SAL* acompte)
+{
+    return estOuvert(acompte->VC_Cumul_.EtatAcompte);
+}
+
+int slotOf(const F_CUM2SAL* acompte)
+{
+    return acompte->VC_Numero - NumeroCumul::PremierAcompte;
+}
+
+bool isChosen(const F_CUM2SAL* acompte, ChoixAcomptes choix)
+{
+    return slotOf(acompte) >= 0 && slotOf(acompte) < nombreDAcomptes && choix[slotOf(acompte)];
+}
+
+// Null when the payslip has no room for the line.
+Byte* activityOfLine(Class_BulletinSalarie& bulletin, const F_RUB& rubrique)
+{
+    if (rubrique.RU_type == RubriqueCotisation) {
+        F_COTSAL* ligne = BSal_x_Free_rub_sal<F_COTSAL>(bulletin, rubrique.RU_Rubrique);
+        return ligne ? &ligne->CB_Rub_.Sal_Active : nullptr;
+    }
+    F_BNSSAL* ligne = BSal_x_Free_rub_sal<F_BNSSAL>(bulletin, rubrique.RU_Rubrique);
+    return ligne ? &ligne->RB_Rub_.Sal_Active : nullptr;
+}
+
+bool addToPayslip(SalarieEnPaie& salarie, const F_RUB& rubrique, AcomptesIntegres& result)
+{
+    Byte* active = activityOfLine(salarie.bulletin, rubrique);
+    if (!active)
+        return false;
+    result.ligneActivee = !std::exchange(*active, 1);
+
+    const LigneBulletin ligne(salarie.bulletin, rubrique);
+    Operand& montant = ligne.operande(Element::MontantSalarial);
+    result.constanteRemplacee = montant.isEntered() && montant.isCode();
+    const double before = montant.isEntered() && !montant.isCode() ? montant.value() : 0;
+    montant = Operand::ofValue(before + result.total, montant.flags | Operand::Entered);
+    return ligne.store();
+}
+
+// Two advances of the same slot and the same day share a record.
+bool record(SalarieEnPaie& salarie, const F_CUM2SAL& acompte, DayNumber today)
+{
+    const auto& slot = acompte.VC_Cumul_;
+    if (slot.ValeurAVerser == 0)
+        return true;
+    F_HCUM key;
+    PrepareCleHistoConstante(key, salarie.salarie->SA_No_Salarie, acompte.VC_Numero,
+                             slot.DateDePaiement != 0 ? slot.DateDePaiement.get() : today, 0);
+    key.SA_Matricule = salarie.salarie->SA_Matricule;
+    const auto historique = salarie.donnees.file<F_HCUM>();
+    *historique = key;
+    const bool exists = found(SCHERCHER(historique, 1));
+    if (!exists)
+        *historique = key;
+    historique->HU_ValeurCumul += slot.ValeurAVerser;
+    return written(exists ? SMODIFIER(historique) : SCREER(historique));
+}
+
+void settle(F_CUM2SAL& acompte, Byte etat)
+{
+    auto& slot = acompte.VC_Cumul_;
+    slot.EtatAcompte = etat;
+    slot.ElementAVerser = {};
+    slot.ValeurAVerser = 0;
+    slot.DateDePaiement = 0;
+}
+
+} // namespace
+
+bool aUnAcompteOuvert(const Class_CumulSalarie& cumuls)
+{
+    return std::ranges::any_of(cumuls.lignes<F_CUM2SAL>(), isOpen);
+}
+
+bool aUnAcompteAIntegrer(const Class_CumulSalarie& cumuls, ChoixAcomptes choix)
+{
+    return std::ranges::any_of(cumuls.lignes<F_CUM2SAL>(), [=](const F_CUM2SAL* acompte) {
+        return isChosen(acompte, choix) && isOpen(acompte) && acompte->VC_Cumul_.ValeurAVerser != 0;
+    });
+}
+
+void videAcomptes(Class_CumulSalarie& cumuls)
+{
+    for (F_CUM2SAL* acompte : cumuls.lignes<F_CUM2SAL>()) {
+        settle(*acompte, EtatAcompte::Aucun);
+        acompte->VC_Cumul_.ElementAcompte = {};
+        acompte->VC_Cumul_.RubriqueAcompte = 0;
+        CSAL_X_Ecr_Cum2_Sal(cumuls, *acompte);
+    }
+}
+
+AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAcomptes choix,
+                                 DayNumber aujourdhui)
+{
+    Transaction transaction;
+    const RecordLock lock(salarie.salarie);
+    if (lock.status() == Status::Locked)
+        return {AcomptesIntegres::Verrouille};
+    if (!lock || !salarie.lit())
+        return {AcomptesIntegres::Echec};
+
+    AcomptesIntegres result;
+    std::vector<F_CUM2SAL*> open;
+    for (F_CUM2SAL* acompte : salarie.cumuls.lignes<F_CUM2SAL>()) {
+        if (!isChosen(acompte, choix))
+            continue;
+        if (isOpen(acompte)) {
+            open.push_back(acompte);
+            result.total += acompte->VC_Cumul_.ValeurAVerser;
+        } else {
+            result.ignores.push_back(slotOf(acompte) + 1);
+        }
+    }
+    if (open.empty())
+        return {AcomptesIntegres::Aucun};
+    if (salarie.salarie->SA_Etat_Paie == EtatPaie::Cloture)
+        return {AcomptesIntegres::DejaCloture};
+    if (!addToPayslip(salarie, rubrique, result))
+        return {AcomptesIntegres::BulletinPlein};
+
+    for (F_CUM2SAL* acompte : open) {
+        if (!record(salarie, *acompte, aujourdhui))
+            return {AcomptesIntegres::Echec};
+        settle(*acompte, EtatAcompte::Integre);
+        CSAL_X_Ecr_Cum2_Sal(salarie.cumuls, *acompte);
+    }
+    salarie.fixeEtat(EtatPaie::ACalculer);
+    return salarie.ecrit() && transaction.commit() ? result
+                                                   : AcomptesIntegres{AcomptesIntegres::Echec};
+}
+
+} // namespace ravo

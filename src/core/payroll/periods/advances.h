@@ -1,0 +1,49 @@
+// Salary advances: the five slots of an employee, and their integration into his payslip.
+#pragma once
+
+#include "core/payroll/periods/period_totals.h"
+
+#include <bitset>
+
+namespace ravo {
+
+// EtatAcompte.
+namespace EtatAcompte {
+constexpr Byte Aucun = 0;
+constexpr Byte AVerser = 1;
+constexpr Byte Integre = 2;
+constexpr Byte Verse = 3;
+} // namespace EtatAcompte
+
+// Paid, and not yet taken back on a payslip.
+constexpr bool estOuvert(Byte etatAcompte)
+{
+    return etatAcompte == EtatAcompte::AVerser || etatAcompte == EtatAcompte::Verse;
+}
+
+constexpr int nombreDAcomptes = NumeroCumul::DernierAcompte - NumeroCumul::PremierAcompte + 1;
+using ChoixAcomptes = std::bitset<nombreDAcomptes>;
+
+// One that no payslip has taken back yet keeps the employee and the month from being closed.
+bool aUnAcompteOuvert(const Class_CumulSalarie& cumuls);
+// Whether one of these is open and has an amount.
+bool aUnAcompteAIntegrer(const Class_CumulSalarie& cumuls, ChoixAcomptes choix);
+void videAcomptes(Class_CumulSalarie& cumuls);
+
+struct AcomptesIntegres {
+    enum Issue { Integres, Aucun, DejaCloture, BulletinPlein, Verrouille, Echec };
+
+    Issue issue = Integres;
+    double total = 0;
+    bool ligneActivee = false;
+    bool constanteRemplacee = false;
+    std::vector<int> ignores = {}; // the chosen slots, from 1, that were not open
+};
+
+// For the employee on whom the set stands: adds the chosen advances to the amount of the item on
+// his payslip, records them in the history, dated `aujourdhui` if they have no date, and leaves him
+// to be calculated. All of it or none.
+AcomptesIntegres integreAcomptes(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAcomptes choix,
+                                 DayNumber aujourdhui);
+
+} // namespace ravo

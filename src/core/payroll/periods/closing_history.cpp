@@ -1,0 +1,319 @@
+#include "core/payroll/periods/closing_history.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOM.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_HVAN.h"
+#include "core/datamodel/records/F_PRET.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/payroll/calculation/loans.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/periods/duplicates.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+
+namespace {
+
+// VA_Ventilation.
+enum Breakdown {
+    ByDepartment = 1,
+    ByService = 2,
+    ByUnit = 3,
+    ByCategory = 4,
+    ByEstablishment = 5,
+    ByEmployee = 6,
+    ByItem = 11,
+    ByConstant = 12,
+};
+
+// Sums of rounded amounts are off by far less than this.
+constexpr int sumDecimals = 6;
+
+// For records whose key is about to change, which would mislead a walk.
+template <RecordLayout R, typename Belongs>
+std::vector<R> groupOf(const File<R>& file, int index, Belongs belongs)
+{
+    std::vector<R> group;
+    for (const R& record : recordsFromKey(file, index)) {
+        if (!belongs(record))
+            break;
+        group.push_back(record);
+    }
+    return group;
+}
+
+// `first` is the key of line 0 of a payslip.
+template <RecordLayout R, typename Date, typename Type>
+bool hasLinesOf(const File<R>& file, const R& first, Date R::*date, Type R::*type)
+{
+    constexpr int byPayslip = 2;
+    *file = first;
+    const Status status = SCHERCHER(file, byPayslip);
+    return (status == Status::Done || status == Status::Read) &&
+           file->SA_No_Salarie == first.SA_No_Salarie && (*file).*date == first.*date &&
+           (*file).*type == first.*type;
+}
+
+// Answers whether the column is then other than 0.
+bool accumulate(Real& column, double value)
+{
+    column += value;
+    return ArrondiDecimales(sumDecimals, column) != 0;
+}
+
+void copyBreakdown(const F_VAN& from, F_HVAN& to)
+{
+    to.VA_Pourcentage = from.VA_Pourcentage;
+    to.VA_Valeur = from.VA_Valeur;
+    to.VA_NumeroCloture = from.VA_NumeroCloture;
+    to.VA_TypeVentilation = from.VA_TypeVentilation;
+}
+
+} // namespace
+
+HistoriqueDeCloture::HistoriqueDeCloture(SalarieEnPaie& salarie, DayNumber date, bool nouveauType)
+    : salarie_(salarie), numero_(salarie.salarie->SA_No_Salarie),
+      matricule_(salarie.salarie->SA_Matricule), date_(date)
+{
+    const auto affectations = donnees_.file<F_HAFF>();
+    PrepareCleHistoAffectation(*affectations, numero_, date, 0);
+    const auto sameDay = groupOf(affectations, 1, [&](const F_HAFF& bulletin) {
+        return bulletin.SA_No_Salarie == numero_ && bulletin.HA_Date == date;
+    });
+    if (!sameDay.empty())
+        type_ = sameDay.back().HA_TypeDuBulletin + (nouveauType ? 1 : 0);
+
+    F_HBNS item;
+    PrepareCleHistoRubrique(item, numero_, 0, date, type_);
+    hasItems_ =
+        hasLinesOf(donnees_.file<F_HBNS>(), item, &F_HBNS::HB_Date, &F_HBNS::HB_TypeDuBulletin);
+    F_HCOT contribution;
+    PrepareCleHistoCotisation(contribution, numero_, 0, date, type_);
+    hasContributions_ = hasLinesOf(donnees_.file<F_HCOT>(), contribution, &F_HCOT::HC_Date,
+                                   &F_HCOT::HC_TypeDuBulletin);
+    F_HCUM cumul;
+    PrepareCleHistoConstante(cumul, numero_, 0, date, type_);
+    hasCumuls_ =
+        hasLinesOf(donnees_.file<F_HCUM>(), cumul, &F_HCUM::HU_Date, &F_HCUM::HU_TypeDuBulletin);
+}
+
+// `add` answers whether the record then holds anything; one that does not is not kept.
+template <typename R, typename Add>
+bool HistoriqueDeCloture::addTo(R key, bool mayExist, const Add& add)
+{
+    const auto file = donnees_.file<R>();
+    key.SA_Matricule = matricule_;
+    *file = key;
+    const bool exists = mayExist && found(SCHERCHER(file, 1));
+    if (!exists)
+        *file = key;
+    if (add(*file))
+        return written(exists ? SMODIFIER(file) : SCREER(file));
+    return !exists || written(SDETRUIRE(file));
+}
+
+bool HistoriqueDeCloture::writeLine(const F_RUB& rubrique)
+{
+    const LigneBulletin ligne(salarie_.bulletin, rubrique);
+    if (!ligne.estActive())
+        return true;
+    const auto addElements = [&](auto& historique) {
+        bool holds = false;
+        for (int index = 0; index <= int(Element::RapportTC); ++index) {
+            if (Real* column = valeurHistorique(historique, Element(index)))
+                holds |= accumulate(*column, ligne.valeur(Element(index)));
+        }
+        return holds;
+    };
+
+    if (const F_COTSAL* cotisation = ligne.cotisation()) {
+        F_HCOT key;
+        PrepareCleHistoCotisation(key, numero_, rubrique.RU_Rubrique, date_, type_);
+        return addTo(key, hasContributions_, [&](F_HCOT& historique) {
+            const bool hasBase =
+                accumulate(historique.HC_.ValeurBase, cotisation->CB_Rub_.ValeurBase);
+            return addElements(historique) || hasBase;
+        });
+    }
+    F_HBNS key;
+    PrepareCleHistoRubrique(key, numero_, rubrique.RU_Rubrique, date_, type_);
+    return addTo(key, hasItems_, addElements);
+}
+
+bool HistoriqueDeCloture::BCLO_G_HistoriseLignes()
+{
+    return std::ranges::all_of(salarie_.rubriques(),
+                               [this](const F_RUB* rubrique) { return writeLine(*rubrique); });
+}
+
+bool HistoriqueDeCloture::BCLO_G_HistoriseCumuls()
+{
+    return std::ranges::all_of(salarie_.cumuls.lignes<F_CUMSAL>(), [this](const F_CUMSAL* cumul) {
+        const double value = cumul->VB_.ValeurCum_.Intermediaire;
+        F_HCUM key;
+        PrepareCleHistoConstante(key, numero_, cumul->VB_Numero, date_, type_);
+        return value == 0 || addTo(key, hasCumuls_, [=](F_HCUM& stored) {
+                   return accumulate(stored.HU_ValeurCumul, value);
+               });
+    });
+}
+
+bool HistoriqueDeCloture::BCLO_G_DateCommentaires()
+{
+    const auto commentaires = donnees_.file<F_HCOM>();
+    PrepareCleHistoCommentaire(*commentaires, numero_, 0, DateSansFin, 0, 1);
+    const auto open =
+        groupOf(commentaires, 1, [this](const F_HCOM& c) { return c.SA_No_Salarie == numero_; });
+    return std::ranges::all_of(open, [&](const F_HCOM& commentaire) {
+        *commentaires = commentaire;
+        commentaires->HM_Date = date_;
+        commentaires->HM_TypeDuBulletin = Byte(type_);
+        return written(SMODIFIER(commentaires));
+    });
+}
+
+bool HistoriqueDeCloture::BCLO_G_DateHistoriques()
+{
+    const auto date = [this](int kind) {
+        const RecordFile file = HST_PrepareCle(donnees_.owner(), kind, matricule_, DateSansFin);
+        if (!file || !found(SCHERCHER(file, 1)))
+            return true;
+        file.as<TeteHistorique>()->Date = addDays(DonneDebutDeMois(date_), -1);
+        return written(SMODIFIER(file));
+    };
+    return std::ranges::all_of(std::views::iota(0, TypeHistorique::BTP + 1), date) &&
+           date(TypeHistorique::Commentaire);
+}
+
+bool HistoriqueDeCloture::copyBreakdowns(int kind, const QString& key)
+{
+    const auto ventilations = donnees_.file<F_VAN>();
+    SVIDER(ventilations);
+    ventilations->VA_Ventilation = Byte(kind);
+    ventilations->VA_CptGeneraux = key;
+    const auto lines = groupOf(ventilations, 1, [&](const F_VAN& line) {
+        return line.VA_Ventilation == kind && (key.isEmpty() || line.VA_CptGeneraux == key);
+    });
+    if (lines.empty())
+        return true;
+
+    // Employees share some breakdowns, so this payslip may not be the first of its date to come.
+    const auto historique = donnees_.file<F_HVAN>();
+    SVIDER(historique);
+    historique->VA_Ventilation = Byte(kind);
+    historique->VA_CptGeneraux = key;
+    const auto replaced = [&](const F_HVAN& old) {
+        return old.KE_DateEffet == date_ && old.HV_TypeBulletin == type_ &&
+               (kind < ByItem || std::ranges::count(lines, old.RU_Rubrique, &F_VAN::RU_Rubrique));
+    };
+    const bool cleared = changeGroup(
+        historique, 1,
+        [&](const F_HVAN& old) { return old.VA_Ventilation == kind && old.VA_CptGeneraux == key; },
+        [&](const F_HVAN& old) { return !replaced(old) || written(SDETRUIRE(historique)); });
+
+    return cleared && std::ranges::all_of(lines, [&](const F_VAN& line) {
+               F_HVAN copy;
+               PrepareCleHistoVentilation(copy, kind, line.VA_CptGeneraux, line.VA_CptAnalytique,
+                                          line.RU_Rubrique, line.VA_NoOrdre, line.AXE_Code, date_,
+                                          type_);
+               *historique = copy;
+               const bool exists = found(SCHERCHER(historique, 1));
+               if (!exists)
+                   *historique = copy;
+               copyBreakdown(line, *historique);
+               return written(exists ? SMODIFIER(historique) : SCREER(historique));
+           });
+}
+
+bool HistoriqueDeCloture::BCLO_G_HistoriseVentilations()
+{
+    const F_SAL& salarie = *salarie_.salarie;
+    const std::pair<Breakdown, QString> keys[] = {{ByEmployee, matricule_},
+                                                  {ByItem, matricule_},
+                                                  {ByConstant, matricule_},
+                                                  {ByCategory, salarie.OR_Categorie},
+                                                  {ByEstablishment, salarie.ET_Etablissement},
+                                                  {ByDepartment, salarie.OR_Departement},
+                                                  {ByService, salarie.OR_Service},
+                                                  {ByUnit, salarie.OR_Unite}};
+    return std::ranges::all_of(
+        keys, [this](const auto& key) { return copyBreakdowns(key.first, key.second); });
+}
+
+bool HistoriqueDeCloture::BCLO_G_SupprimeVentilations()
+{
+    if (parametresPaie().PP_ReportConges & conserveLesVentilations)
+        return true;
+    const auto ventilations = donnees_.file<F_VAN>();
+    return std::ranges::all_of(std::array{ByItem, ByConstant}, [&](Breakdown kind) {
+        SVIDER(ventilations);
+        ventilations->VA_Ventilation = Byte(kind);
+        ventilations->VA_CptGeneraux = matricule_;
+        return deleteGroup(ventilations, 1, [&](const F_VAN& line) {
+            return line.VA_Ventilation == kind && line.VA_CptGeneraux == matricule_;
+        });
+    });
+}
+
+bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)
+{
+    const auto echeances = donnees_.file<F_AMORTIS>();
+    const auto prets = donnees_.file<F_PRET>();
+    const auto endLoanAfter = [&](const F_AMORTIS& echeance) {
+        PrepareClePretNumero(*prets, echeance.PR_NoPret);
+        if (!found(SCHERCHER(prets, 1)) || prets->PR_NbreEcheance != echeance.AP_NoEcheance)
+            return true;
+        prets->PR_Pretsolde = prets->PR_Pretarrete = 1;
+        return written(SMODIFIER(prets));
+    };
+    PrepareCleEcheancePret(*echeances, matricule_, 0, 0);
+    return changeGroup(
+        echeances, 2, [this](const F_AMORTIS& e) { return e.SA_Matricule == matricule_; },
+        [&](F_AMORTIS& echeance) {
+            if (echeance.AP_FlagagePret != EcheancePrelevee)
+                return true;
+            echeance.AP_FlagagePret = payees ? EcheanceSoldee : EcheanceDue;
+            return written(SMODIFIER(echeances)) && (!payees || endLoanAfter(echeance));
+        });
+}
+
+bool HistoriqueDeCloture::BCLO_G_HistoriseAffectation()
+{
+    const F_SAL& salarie = *salarie_.salarie;
+    const F_RENSSAL& fiche = salarie_.fiche;
+    const auto& salaire = fiche.FP_Salaire_;
+    int previous = 0;
+    F_HAFF key;
+    PrepareCleHistoAffectation(key, numero_, date_, type_);
+    const bool stored = addTo(key, true, [&](F_HAFF& bulletin) {
+        completes_ = bulletin.NoEnreg != 0;
+        previous = bulletin.HA_No_Cloture;
+        bulletin.OR_Departement = salarie.OR_Departement;
+        bulletin.OR_Service = salarie.OR_Service;
+        bulletin.OR_Unite = salarie.OR_Unite;
+        bulletin.OR_Categorie = salarie.OR_Categorie;
+        bulletin.ET_Etablissement = salarie.ET_Etablissement;
+        bulletin.HA_No_Cloture = salaire.CompteurCloture;
+        bulletin.HA_TauxAT = fiche.FP_DAS_.Taux_AT;
+        bulletin.HA_ModePaiement = salaire.ModeDePayement;
+        bulletin.HA_DatePaiement = salaire.DateDePaie;
+        bulletin.HA_DebutPaiement = salaire.DebutPeriodePaie;
+        bulletin.HA_FinPaiement = salaire.FinPeriodePaie;
+        bulletin.HA_DateEnregistrementHeures = fiche.FP_GHR_DateDerEnreg;
+        bulletin.HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
+        return true;
+    });
+    return stored && ClasseDuplicataCloture(numero_, salaire.CompteurCloture, previous);
+}
+
+} // namespace ravo

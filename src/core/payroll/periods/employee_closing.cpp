@@ -1,0 +1,183 @@
+#include "core/payroll/periods/employee_closing.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+
+namespace {
+
+void addRounded(Real& balance, double change)
+{
+    balance = ArrondiDecimales(parametresPaie().PP_NbDecimales_Constante, balance + change);
+}
+
+PositionPeriode positionInPayrollYear(DayNumber date)
+{
+    return DonnePositionPeriodeCourante(date, parametresPaie().PP_DebutAnnee);
+}
+
+void BCLO_G_ReporteCumuls(SalarieEnPaie& salarie, DayNumber date)
+{
+    const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
+    std::map<int, PositionPeriode> positions;
+    salarie.pourChaqueTotal([&](const Totaux& totaux, int mode) {
+        const int reference = pai.DonneMoisDeReference(mode, leaveMonth);
+        if (!positions.contains(reference))
+            positions[reference] = reference != 0 ? pai.DonnePositionPeriode(date, reference)
+                                                  : positionInPayrollYear(date);
+        const PositionPeriode position = positions[reference];
+        if (position == PositionPeriode::Mois) {
+            totaux.mois += totaux.periode;
+        } else if (position == PositionPeriode::HorsAnnee ? reference == 0
+                                                          : mode != ModeTotaux::MoisSeul) {
+            totaux.annee += totaux.periode;
+            if (position == PositionPeriode::Trimestre && reference != 0)
+                totaux.trimestre += totaux.periode;
+        }
+    });
+    for (F_COTSAL* ligne : salarie.bulletin.lignes<F_COTSAL>())
+        ligne->CB_Rub_.Assiette += ligne->CB_Rub_.ValeurBase;
+}
+
+void carryRoundingOver(F_RENSSAL& fiche)
+{
+    fiche.FP_RompuBilletage_.Precedent = std::exchange(fiche.FP_RompuBilletage_.Courant, 0.0);
+}
+
+void markClosed(F_RENSSAL& fiche, PositionPeriode position)
+{
+    using namespace IndicateurCloture;
+    auto& salaire = fiche.FP_Salaire_;
+    int flags = salaire.Clot | DejaCloture;
+    if (position != PositionPeriode::HorsAnnee)
+        flags |= DansLAnnee;
+    if (position == PositionPeriode::Mois || position == PositionPeriode::Trimestre)
+        flags |= DansLeTrimestre;
+    if (position == PositionPeriode::Mois) {
+        flags |= MensuelleDue;
+        salaire.Nb_inter_mois += 1;
+        salaire.Nb_inter_mens += 1;
+    }
+    salaire.Clot = Byte(flags & ~Provisoire);
+    salaire.CompteurCloture += 1;
+    fiche.FP_GHR_DernierContingentHS = fiche.FP_GHR_CumulAnnuelHS;
+}
+
+bool BCLO_G_CompteursLibres(SalarieEnPaie& salarie)
+{
+    for (int i = 0; i < CompteurLibre::Nombre; ++i) {
+        const double acquired = salarie.cumul(CompteurLibre::PremierAcquis + i).Mois;
+        const double taken = salarie.cumul(CompteurLibre::PremierPris + i).Mois;
+        const int numero = NumeroCumul::PremierCompteur + i;
+        // A counter that nothing feeds is not worth a record for each employee.
+        if (acquired == 0 && taken == 0 && !salarie.cumuls.contains(numero))
+            continue;
+        auto* ligne = CSAL_X_Free_Cum2_Sal<F_CUMCOMPTEURSAL>(salarie.cumuls, numero);
+        if (!ligne)
+            return false;
+        auto& compteur = ligne->VL_Cumul_;
+        compteur.AcquisAnneeEnCours += acquired;
+        if (parametresPaie().PP_GHR_ModeCalcul_Compteurs[i] & CompteurLibre::SoldeCourant)
+            compteur.AcquisAnneeEnCours = compteur.ResteAPrendre =
+                compteur.AcquisAnneeEnCours - taken;
+        else
+            compteur.ResteAPrendre -= taken;
+        CSAL_X_Ecr_Cum2_Sal(salarie.cumuls, *ligne);
+    }
+    return true;
+}
+
+void BCLO_G_DecaleConges(F_RENSSAL& fiche, DayNumber date)
+{
+    auto& conges = fiche.FP_Conges_;
+    while (conges.DateFinConges1 != 0 && date >= conges.DateFinConges1) {
+        conges.DateDebutConges1 = conges.DateDebutConges2;
+        conges.DateFinConges1 = conges.DateFinConges2;
+        conges.DateDebutConges2 = conges.DateDebutConges3;
+        conges.DateFinConges2 = conges.DateFinConges3;
+        conges.DateDebutConges3 = conges.DateFinConges3 = Day();
+    }
+    if (conges.DateDebutConges1 != 0 && conges.DateDebutConges1 <= date)
+        conges.DateDebutConges1 = addDays(date, 1);
+}
+
+} // namespace
+
+bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique, DayNumber date)
+{
+    F_RENSSAL& fiche = salarie.fiche;
+    const PositionPeriode position = positionInPayrollYear(date);
+    if (!historique.BCLO_G_HistoriseLignes() || !historique.BCLO_G_HistoriseCumuls() ||
+        !historique.BCLO_G_DateHistoriques() || !historique.BCLO_G_DateCommentaires() ||
+        !historique.BCLO_G_HistoriseVentilations() || !historique.BCLO_G_SupprimeVentilations() ||
+        !historique.BCLO_G_SoldeEcheances(true))
+        return false;
+
+    BCLO_G_ReporteCumuls(salarie, date);
+    if (position == PositionPeriode::Mois)
+        addRounded(fiche.FP_Conges_.CumulsRC, salarie.cumul(Cumul::ReposAcquis).Intermediaire -
+                                                  salarie.cumul(Cumul::ReposPris).Intermediaire);
+    carryRoundingOver(fiche);
+    salarie.videPeriode(true);
+    if (position == PositionPeriode::Mois && !salarie.BCLO_G_InitialiseCumuls())
+        return false;
+
+    markClosed(fiche, position);
+    salarie.fixeEtat(EtatPaie::ACalculer);
+    if (!historique.BCLO_G_HistoriseAffectation())
+        return false;
+    auto& salaire = fiche.FP_Salaire_;
+    salaire.DateDeCloture = date;
+    salaire.DebutPeriodePaie = addDays(date, 1);
+    salaire.DateDePaie = salaire.FinPeriodePaie = DonneFinDeMois(salaire.DebutPeriodePaie);
+    return true;
+}
+
+bool abandonneBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique)
+{
+    // What the last payslip that was really paid left over is still to be given back.
+    salarie.fiche.FP_RompuBilletage_.Courant = 0;
+    salarie.videPeriode(true);
+    return historique.BCLO_G_DateHistoriques() && historique.BCLO_G_SupprimeVentilations() &&
+           historique.BCLO_G_SoldeEcheances(false);
+}
+
+bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
+{
+    salarie.pourChaqueTotal([](const Totaux& totaux, int) {
+        totaux.trimestre += totaux.mois;
+        totaux.annee += totaux.mois;
+    });
+
+    F_RENSSAL& fiche = salarie.fiche;
+    auto& conges = fiche.FP_Conges_;
+    const auto month = [&](int numero) -> double { return salarie.cumul(numero).Mois; };
+    const SoldeConges solde = soldeDesConges(salarie);
+    const int decimals = parametresPaie().PP_NbDecimales_Constante;
+    conges.AcquisEnCours = ArrondiDecimales(decimals, solde.enCours);
+    conges.ResteAPrendre = ArrondiDecimales(decimals, solde.restants);
+    addRounded(fiche.FP_DIF_.DIFResteAPrendre,
+               month(Cumul::FormationAcquise) - month(Cumul::FormationPrise));
+    BCLO_G_DecaleConges(fiche, date);
+
+    salarie.fixeEtat(EtatPaie::Cloture);
+    if (fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours) {
+        for (Real4* months : {&conges.AncienneteSociete, &conges.AncienneteEtab,
+                              &conges.AnciennetePoste, &fiche.FP_InfosDADSU_.AncienneteProf})
+            *months += 1;
+    }
+    auto& salaire = fiche.FP_Salaire_;
+    salaire.Nb_mens_trim += 1;
+    salaire.Nb_mens_annee += 1;
+    salaire.Effectifs[rangDansAnneeDePaie(parametresPaie().PP_MoisEnCours) - 1] =
+        fiche.FP_DAS_.Taux_AT;
+    return BCLO_G_CompteursLibres(salarie);
+}
+
+} // namespace ravo

@@ -1,0 +1,27 @@
+// The closing of one employee, who has been read and whom the caller writes back, all in one
+// transaction. False is a refused write.
+#pragma once
+
+#include "core/payroll/periods/closing_history.h"
+
+namespace ravo {
+
+// Bits of SA_Cloture, beside those of IndicateurCloture.
+namespace IndicateurCloture {
+constexpr Byte DansLeTrimestre = 0x02;
+constexpr Byte DansLAnnee = 0x04;
+constexpr Byte Provisoire = 0x10;
+} // namespace IndicateurCloture
+
+// The open payslip goes into the history and into the totals that `date` falls in, and the next one
+// starts on the day after.
+[[nodiscard]] bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique,
+                                          DayNumber date);
+
+// The open payslip is cleared, and leaves no trace.
+[[nodiscard]] bool abandonneBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique);
+
+// The month's totals join those of the quarter and of the year, and stay: the opening clears them.
+[[nodiscard]] bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date);
+
+} // namespace ravo

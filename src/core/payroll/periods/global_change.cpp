@@ -1,0 +1,364 @@
+#include "core/payroll/periods/global_change.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_HST_PREVOYANCE.h"
+#include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/pay_state.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+using namespace Modification;
+
+constexpr int yesNoTable = 124;
+constexpr int planningModels = 6; // GT_TypeAffectation
+constexpr int labelContracts = 76;
+constexpr Byte reasonGlobalChange = 1; // ACP_Motif
+
+// The field that an item changes, and the code table that names its values.
+struct Target {
+    ValueRef field = {};
+    int table = 0;
+};
+
+Target targetOf(int element, F_RENSSAL& f)
+{
+    if (element >= PremierRattachement && element <= DernierRattachement)
+        return {f.FP_IdRattachementCaisse[element - PremierRattachement]};
+    // clang-format off
+    switch (element) {
+    case MiseEnSommeil:       return {f.FP_Etab_.MiseEnSommeil, yesNoTable};
+    case DateDepart:          return {f.FP_Societe_.DateDepart};
+    case MotifDepart:         return {f.FP_Societe_.MotifDepart};
+    case Etablissement:       return {f.FP_Etab_.Code};
+    case DateEntree:          return {f.FP_Etab_.DateDEntree};
+    case TypeEntree:          return {f.FP_Etab_.TypeDEntree};
+    case DateSortie:          return {f.FP_Etab_.DateDeSortie};
+    case Departement:         return {f.FP_Affectation_.Departement};
+    case Service:             return {f.FP_Affectation_.Service};
+    case Unite:               return {f.FP_Affectation_.Unite};
+    case Categorie:           return {f.FP_Affectation_.Categorie};
+    case NatureContrat:       return {f.FP_Contrat_.Nature};
+    case DebutContrat:        return {f.FP_Contrat_.DateDebutt};
+    case FinContrat:          return {f.FP_Contrat_.DateFint};
+    case Planning:            return {f.FP_GHR_CodePAM};
+    case ASupprimer:          return {f.FP_Societe_.SalarieASupprimer, yesNoTable};
+    case PaysDeNaissance:     return {f.FP_CodePays};
+    case Nationalite:         return {f.FP_.Nation};
+    case StatutProfessionnel: return {f.FP_InfosDADSU_.StatutProf};
+    case StatutConventionnel: return {f.FP_CategorielConvention, 467};
+    case StatutCategoriel:    return {f.FP_InfosDADSU_.StatutCategoriel, 353};
+    case Classification:      return {f.FP_CodeClassification};
+    case DecalageDePaie:      return {f.FP_InfosDADSU_.DecalageDePaie, 394};
+    case College:             return {f.FP_Election_.College, 14};
+    case Section:             return {f.FP_Election_.Section, 15};
+    case DroitDuContrat:      return {f.FP_InfosDADSU_.ElecContratDroit, 357};
+    case RegimeChomage:       return {f.FP_CodeRegimeAssuranceChomage};
+    case Modalite:            return {f.FP_ModaliteDeRemuneration, 363};
+    case PeriodiciteHoraire:  return {f.FP_PeriodiciteDHoraire, 388};
+    case LienDeParente:       return {f.FP_CodeLienDeParente, 503};
+    case AssuranceChomage:    return {f.FP_AssujettissementAssedic, 442};
+    case GarantieSalaires:    return {f.FP_CodeAssujettissementAGS, 504};
+    case ExonerationChomage:  return {f.FP_CodeExonerationChomage, 505};
+    case AlsaceMoselle:       return {f.FP_AlsaceMoselle, yesNoTable};
+    case ExonereAgff:         return {f.FP_ExonereDAGFF, yesNoTable};
+    case Emploi:              return {f.FP_CodeEmploi};
+    case ExerciceDuTravail:   return {f.FP_ModaliteDExerciceDuTravail, 540};
+    case PeriodicitePaiement: return {f.FP_PeriodiciteDePaiement, 541};
+    case SecondeModalite:     return {f.FP_ModaliteDeRemuneration, 542};
+    case ModaliteActivite:    return {f.FP_ModaliteDeLActivite, 543};
+    case Situation:           return {f.FP_SituationAdministrative, 356};
+    case DecalculeCalcules:
+    case DecalculeEdites:     return {f.FP_Salaire_.EtaPaie, tableLibellesEtatPaie};
+    default:                  return {};
+    }
+    // clang-format on
+}
+
+// Ends a period that began before the date.
+void endAfter(DayNumber start, Day& end, DayNumber date)
+{
+    if (start != 0 && start < date)
+        end = date;
+}
+
+} // namespace
+
+ValueRef DemandeModification::valeur(int element)
+{
+    if (element == Nationalite)
+        return nationalite;
+    if (element == SecondeModalite)
+        return secondeModalite;
+    return element < DecalculeCalcules ? targetOf(element, valeurs).field : ValueRef();
+}
+
+ModificationGlobale::ModificationGlobale(FileOwner& fichiers, const DemandeModification& demande,
+                                         const OptionsChangement& options)
+    : ChangementDuPersonnel(fichiers, options), demande_(demande)
+{
+}
+
+SalarieModifie ModificationGlobale::modifie()
+{
+    const RecordLock lock(salarie_.salarie);
+    if (lock.status() == Status::Locked)
+        return {SalarieModifie::Verrouille};
+    failed_ |= !lock || !salarie_.lit();
+    if (failed_)
+        return {SalarieModifie::Echec};
+
+    const F_RENSSAL before = fiche_;
+    SalarieModifie result;
+    for (int element = 0; element <= DecalculeEdites; ++element) {
+        if (!demande_.choix.test(element))
+            continue;
+        if (element == Prevoyance) {
+            result.lignes.push_back(changeProvidentContract());
+            continue;
+        }
+        if (accepts(element))
+            apply(element);
+        if (element != DecalculeCalcules || !demande_.choix.test(DecalculeEdites))
+            result.lignes.push_back({element, textOf(element, before), textOf(element, fiche_)});
+    }
+    if (demande_.reviserEtatDePaie)
+        reviseState();
+
+    if (!options_.simulation && fiche_ != before) {
+        // The dates of the open payslip are no history of the salary.
+        F_RENSSAL after = fiche_;
+        after.FP_Salaire_ = before.FP_Salaire_;
+        failed_ |=
+            (options_.historique &&
+             !ecritHistoriques(before, valeursSalaire(), HST_DetecteChangements(before, after))) ||
+            !salarie_.ecrit();
+    }
+    return failed_ ? SalarieModifie{SalarieModifie::Echec} : result;
+}
+
+// Two refusals still clear what would have no meaning without the value.
+bool ModificationGlobale::accepts(int element)
+{
+    const ValueRef value = demande_.valeur(element);
+    const auto number = int(value.integer());
+    auto& presence = fiche_.FP_Societe_;
+    if (element >= PremierRattachement && element <= DernierRattachement)
+        return number == 0 ||
+               std::ranges::count(fiche_.FP_IdRattachementCaisse, number, &Int32::get) == 0;
+
+    switch (element) {
+    case DateDepart:
+        if (number == 0)
+            presence.SalarieASupprimer = 0;
+        return presence.DateDEmbauche != 0 && number != 0 && number >= presence.DateDEmbauche &&
+               number != presence.DateDepart;
+    case Etablissement:
+        return donnees_->etablissement(value.text());
+    case DateEntree:
+        if (number == 0)
+            fiche_.FP_Etab_.DateDeSortie = 0;
+        return number >= presence.DateDEmbauche;
+    case DateSortie:
+        return number >= fiche_.FP_Etab_.DateDEntree;
+    case DebutContrat:
+        return number == 0 || (number >= presence.DateDEmbauche &&
+                               (presence.DateDepart == 0 || number <= presence.DateDepart));
+    case FinContrat:
+        return number >= fiche_.FP_Contrat_.DateDebutt;
+    case Planning:
+        return !value.text().isEmpty() && fiche_.FP_GHR_CodePAM != value.text();
+    case ASupprimer:
+        return presence.DateDepart != 0;
+    case Nationalite: {
+        bool valid = false;
+        value.text().toShort(&valid);
+        return valid;
+    }
+    case DecalculeCalcules:
+        return fiche_.FP_Salaire_.EtaPaie == EtatPaie::Calcule;
+    case DecalculeEdites:
+        return fiche_.FP_Salaire_.EtaPaie == EtatPaie::ACloturer;
+    default:
+        return true;
+    }
+}
+
+void ModificationGlobale::apply(int element)
+{
+    const ValueRef value = demande_.valeur(element);
+    switch (element) {
+    case DecalculeCalcules:
+    case DecalculeEdites:
+        return salarie_.fixeEtat(EtatPaie::ACalculer);
+    case Nationalite:
+        fiche_.FP_.Nation = value.text().toShort();
+        return;
+    case DateDepart:
+        leave(DayNumber(value.integer()));
+        break;
+    case Etablissement:
+        return moveTo(*donnees_->etablissement(value.text()));
+    case DateEntree:
+        enter(DayNumber(value.integer()));
+        break;
+    case Planning:
+        followPlanning();
+        break;
+    case Classification:
+        fiche_.FP_Convention = demande_.valeurs.FP_Convention;
+        break;
+    case Emploi: {
+        const auto emplois = donnees_->file<F_TAB>();
+        TABLE_PrepareCle(*emplois, TypeTable::EmploiInsee, value.text());
+        if (found(SCHERCHER(emplois, 1)))
+            fiche_.FP_DAS_.CodeINSEE = emplois->TA_CodeEmploiInsee;
+        break;
+    }
+    default:
+        break;
+    }
+    ValueCopy(value).storeInto(targetOf(element, fiche_).field);
+}
+
+void ModificationGlobale::leave(DayNumber date)
+{
+    fiche_.FP_Societe_.SalarieASupprimer = parametresPaie().PP_SupressionSal;
+    if (!demande_.cloreLesAutresDates)
+        return;
+    endAfter(fiche_.FP_Etab_.DateDEntree, fiche_.FP_Etab_.DateDeSortie, date);
+    endAfter(fiche_.FP_Contrat_.DateDebutt, fiche_.FP_Contrat_.DateFint, date);
+    endAfter(fiche_.FP_Affectation_.DateEntree, fiche_.FP_Affectation_.DateSortie, date);
+    auto& das = fiche_.FP_DAS_;
+    const bool cameBack = das.DateEntree_2 != 0;
+    const DayNumber entry = cameBack ? das.DateEntree_2 : das.DateEntree_1;
+    if (entry != 0 && date >= entry)
+        (cameBack ? das.DateSortie_2 : das.DateSortie_1) = date;
+}
+
+void ModificationGlobale::moveTo(const F_ETA& etablissement)
+{
+    if (fiche_.FP_Etab_.Code != etablissement.ET_Code) {
+        fiche_.FP_Conges_.MoisCloture = etablissement.ET_ClotureConges[0];
+        fiche_.FP_InfosBTP_.Etablissement = etablissement.ET_Code;
+        fiche_.FP_Etab_.LieuDifferent = 0;
+    }
+    const auto conventions = donnees_->file<F_COL>();
+    PrepareCleConvention(*conventions, etablissement.CO_Convention);
+    if (!found(SCHERCHER(conventions, 1)))
+        SPREMIERE(conventions, 1);
+    fiche_.FP_Affectation2_Convention.Convention = conventions->CO_Code;
+    fiche_.FP_Etab_.Code = etablissement.ET_Code;
+}
+
+void ModificationGlobale::enter(DayNumber date)
+{
+    if (demande_.recalculerAnciennete && date != fiche_.FP_Etab_.DateDEntree)
+        fiche_.FP_Conges_.AncienneteEtab = float(ancienneteEnMois(date));
+}
+
+void ModificationGlobale::followPlanning()
+{
+    const QString code = demande_.valeurs.FP_GHR_CodePAM;
+    const auto plannings = donnees_->file<F_GHRTAB>();
+    PrepareCleTableEvenement(*plannings, planningModels, code);
+    if (!options_.simulation && found(SCHERCHER(plannings, 1)))
+        failed_ |= !GHR_CreeCalendrierSalarie(donnees_->file<F_GHRCAL>(), fiche_.SA_No_Salarie,
+                                              plannings->GT_ModeleHebdoDefaut, code);
+}
+
+// An employee holds a contract once at most, so both ways of adding it come to the same.
+SalarieModifie::Ligne ModificationGlobale::changeProvidentContract()
+{
+    const QString code = demande_.contrat.CP_Code;
+    const auto contrats = donnees_->file<F_PREVOYANCESALARIE>();
+    PrepareClePrevoyanceSalarie(*contrats, fiche_.SA_Matricule, code);
+    const bool had = found(SCHERCHER(contrats, 1));
+    const bool has = code.isEmpty() ? had : demande_.action != ActionPrevoyance::Supprimer;
+
+    if (!options_.simulation && had && !has) {
+        failed_ |=
+            (options_.historique && !recordEndOf(*contrats)) || !written(SDETRUIRE(contrats));
+    } else if (!options_.simulation && has && !had) {
+        *contrats = demande_.contrat;
+        contrats->SA_Matricule = fiche_.SA_Matricule;
+        failed_ |= !written(SCREER(contrats));
+    }
+    const auto text = [&](int count) {
+        return QString("%1 %2 %3").arg(count).arg(LibelleCodeC(labelContracts), code);
+    };
+    return {Prevoyance, text(had), text(has)};
+}
+
+bool ModificationGlobale::recordEndOf(const F_PREVOYANCESALARIE& contrat)
+{
+    const DayNumber date = dateEffet(fiche_);
+    F_HST_PREVOYANCE ended;
+    HST_PrepareClePrevoyance(ended, fiche_.SA_Matricule, date);
+    ended.ACP_DateDebut =
+        HST_ChercheALaDate(donnees_->owner(), TypeHistorique::Prevoyance, fiche_, date);
+    ended.ACP_Prevoyance = contrat.CP_Code;
+    ended.ACP_FilerDebutContrat = contrat.PS_DebutContrat;
+    ended.ACP_FillerFinContrat = contrat.PS_FinContrat;
+    ended.ACP_Reference = contrat.PS_Reference;
+    ended.ACP_Caisse = contrat.PS_Caisse;
+    ended.ACP_Base = contrat.PS_Base;
+    ended.ACP_CodeOption = contrat.PS_CodeOption;
+    ended.ACP_CodePopulation = contrat.PS_CodePopulation;
+    ended.ACP_NatureDuContrat = contrat.PS_NatureDuContrat;
+    ended.ACP_UniteDeGestion = contrat.PS_UniteDeGestion;
+    ended.ACP_AdherentALaDADSU = contrat.PS_AdherentALaDADSU;
+    ended.ACP_NbEnfantCouvert = contrat.PS_NbEnfantCouvert;
+    ended.ACP_NbAdultesAyantsDroit = contrat.PS_NbAdultesAyantsDroit;
+    ended.ACP_NbAutresAyantsDroit = contrat.PS_NbAutresAyantsDroit;
+    ended.ACP_NatureBase = contrat.PS_NatureBase;
+    ended.ACP_Motif = reasonGlobalChange;
+    ended.ZR_ACP_InfosGenerales = 1;
+
+    const auto historique = donnees_->file<F_HST_PREVOYANCE>();
+    *historique = ended;
+    return written(SCREER(historique));
+}
+
+void ModificationGlobale::reviseState()
+{
+    const Byte state = fiche_.FP_Salaire_.EtaPaie;
+    if (state == EtatPaie::Cloture)
+        return;
+    const Byte expected = etatDePaieAttendu(fiche_);
+    const bool keepsPrintedPayslip = state == EtatPaie::ACloturer &&
+                                     expected == EtatPaie::ACalculer &&
+                                     !fiche_.FP_Etab_.MiseEnSommeil && !demande_.recalculerEdites;
+    if (!keepsPrintedPayslip)
+        salarie_.fixeEtat(expected);
+    FixePeriodeDePaieSalarie(fiche_);
+}
+
+QString ModificationGlobale::textOf(int element, F_RENSSAL fiche)
+{
+    const auto [field, table] = targetOf(element, fiche);
+    if (table != 0)
+        return LibelleCodeTable(table, int(field.integer()) + 1);
+    if (field.isText())
+        return field.text().trimmed();
+    if (field.type() == ValueRef::Type::Day)
+        return FormateDate(DayNumber(field.integer()));
+    if (element == Nationalite)
+        return QString::number(field.integer());
+
+    const auto rattachements = donnees_->file<F_RATTACHEMENTCAISSE>();
+    RattachementCaisse_PoseCleIdentifiant(*rattachements, int(field.integer()));
+    return found(SCHERCHER(rattachements, 2)) ? rattachements->RC_Intitule.text() : QString();
+}
+
+} // namespace ravo

@@ -1,0 +1,118 @@
+// Giving chosen fields of many personnel records the same values, with no window.
+#pragma once
+
+#include "core/datamodel/records/F_PREVOYANCESALARIE.h"
+#include "core/payroll/periods/staff_change.h"
+#include "core/runtime/value_ref.h"
+
+namespace ravo {
+
+// What can be changed.
+namespace Modification {
+enum : int {
+    MiseEnSommeil = 0,
+    DateDepart = 1,
+    MotifDepart = 2,
+    Etablissement = 3,
+    DateEntree = 4,
+    TypeEntree = 5,
+    DateSortie = 6,
+    Departement = 7,
+    Service = 8,
+    Unite = 9,
+    Categorie = 10,
+    NatureContrat = 11,
+    DebutContrat = 12,
+    FinContrat = 13,
+    Planning = 14,
+    ASupprimer = 15,
+    PaysDeNaissance = 16,
+    Nationalite = 17,
+    StatutProfessionnel = 18,
+    StatutConventionnel = 19,
+    StatutCategoriel = 20,
+    Classification = 21,
+    DecalageDePaie = 22,
+    PremierRattachement = 23,
+    DernierRattachement = 27,
+    College = 28,
+    Section = 29,
+    DroitDuContrat = 30,
+    Prevoyance = 31,
+    RegimeChomage = 32,
+    Modalite = 33,
+    PeriodiciteHoraire = 34,
+    LienDeParente = 35,
+    AssuranceChomage = 36,
+    GarantieSalaires = 37,
+    ExonerationChomage = 38,
+    AlsaceMoselle = 39,
+    ExonereAgff = 40,
+    Emploi = 41,
+    ExerciceDuTravail = 42,
+    PeriodicitePaiement = 43,
+    SecondeModalite = 44,
+    ModaliteActivite = 45,
+    Situation = 46,
+    DecalculeCalcules = 253,
+    DecalculeEdites = 254,
+};
+} // namespace Modification
+
+enum class ActionPrevoyance : Byte { Ajouter = 0, AjouterSiAbsent, Supprimer };
+
+struct DemandeModification {
+    // Where the new value of an item is; empty for one that takes none.
+    ValueRef valeur(int element);
+
+    BitSet<32> choix; // of items
+    F_RENSSAL valeurs;
+    QString nationalite;
+    Byte secondeModalite = 0;
+    ActionPrevoyance action = ActionPrevoyance::Ajouter;
+    F_PREVOYANCESALARIE contrat;
+
+    bool reviserEtatDePaie = true;     // from the dates of each record
+    bool recalculerEdites = false;     // even the payslips that are ready to close
+    bool recalculerAnciennete = false; // in the establishment, from a new date of entry
+    bool cloreLesAutresDates = false;  // on a departure
+};
+
+struct SalarieModifie {
+    enum Issue { Traite, Verrouille, Echec };
+    // A change that was refused shows twice the same text.
+    struct Ligne {
+        int element;
+        QString ancien;
+        QString nouveau;
+    };
+
+    Issue issue = Traite;
+    std::vector<Ligne> lignes = {};
+};
+
+class ModificationGlobale : public ChangementDuPersonnel {
+public:
+    ModificationGlobale(FileOwner& fichiers, const DemandeModification& demande,
+                        const OptionsChangement& options);
+
+    // The employee on whom the owner's F_SAL stands.
+    SalarieModifie modifie();
+
+private:
+    bool accepts(int element);
+    void apply(int element);
+    void leave(DayNumber date);
+    void moveTo(const F_ETA& etablissement);
+    void enter(DayNumber date);
+    void followPlanning();
+    SalarieModifie::Ligne changeProvidentContract();
+    bool recordEndOf(const F_PREVOYANCESALARIE& contrat);
+    void reviseState();
+    QString textOf(int element, F_RENSSAL fiche);
+
+    DemandeModification demande_;
+    F_RENSSAL& fiche_ = salarie_.fiche;
+};
+
+} // namespace ravo

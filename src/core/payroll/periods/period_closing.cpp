@@ -1,0 +1,212 @@
+#include "core/payroll/periods/period_closing.h"
+
+#include "core/database/audit/audit_trail.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
+#include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/periods/advances.h"
+#include "core/payroll/periods/employee_closing.h"
+
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+// Other workstations cannot write until a group is committed.
+constexpr int longestGroupInMs = 500;
+constexpr int suiviClotureIndividuelle = 34;
+
+void noteTimeRecorded(F_RENSSAL& fiche, DonneesDePaie& donnees, DayNumber hoursUntil)
+{
+    if (SocieteCourante->DonneParforGHR().DonneImpactDirectSurBulletin())
+        fixeDateEnregistrement(fiche, parametresHeuresSup(donnees, fiche), hoursUntil);
+}
+
+// Reading each employee's advances would read all his cumuls again.
+std::set<int> employeesWithOpenAdvance()
+{
+    std::set<int> numbers;
+    for (const F_CUM2SAL& acompte : records(openFile<F_CUM2SAL>(), 1)) {
+        if (estOuvert(acompte.VC_Cumul_.EtatAcompte))
+            numbers.insert(acompte.SA_NumeroSal);
+    }
+    return numbers;
+}
+
+} // namespace
+
+ClotureParLot::ClotureParLot(FileOwner& fichiers, const OptionsCloture& options)
+    : options_(options), salarie_(fichiers, donnees_)
+{
+    SocieteCourante->ChargeParametres();
+}
+
+IssueCloture ClotureParLot::close(bool forced)
+{
+    if (!parametresPaie().PP_Mois_Ouvert)
+        return IssueCloture::Inactif;
+    if (!group_) {
+        group_.emplace();
+        groupAge_.start();
+    }
+    const F_SAL before = *salarie_.salarie;
+    visited_.insert(before.SA_No_Salarie);
+
+    const IssueCloture issue = BCLO_G_DecideCloture(forced);
+    if (issue == IssueCloture::Echec) {
+        *salarie_.salarie = before;
+        failed_ = true;
+    }
+    uncommitted_ += issue == IssueCloture::Cloture || issue == IssueCloture::Complete;
+    if (group_->failed() || groupAge_.hasExpired(longestGroupInMs))
+        valide();
+    return issue;
+}
+
+IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
+{
+    // Locking reads the record again, so what follows sees the state that is stored now.
+    const File<F_SAL>& salarie = salarie_.salarie;
+    const RecordLock lock(salarie);
+    if (!lock)
+        return lock.status() == Status::Locked ? IssueCloture::Verrouille : IssueCloture::Echec;
+    if (!estActif(*salarie))
+        return IssueCloture::Inactif;
+
+    Transaction savepoint;
+    if (!salarie_.lit())
+        return IssueCloture::Echec;
+    const bool monthly = options_.mode == ModeCloture::Mensuelle;
+    if (monthly && aUnAcompteOuvert(salarie_.cumuls))
+        return IssueCloture::AcompteOuvert;
+    if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
+        return IssueCloture::DejaCloture;
+    const bool printed = salarie->SA_Etat_Paie == EtatPaie::ACloturer;
+    if (!printed && !forced)
+        return IssueCloture::NonEdite;
+
+    const DayNumber periodEnd = salarie_.fiche.FP_Salaire_.FinPeriodePaie;
+    DayNumber date = options_.date;
+    if (date == 0)
+        date = monthly || periodEnd == 0 ? SocieteCourante->DonnePAI().DonneMoisDePaie().fin
+                                         : periodEnd;
+    // First, since the history keeps that date for whoever takes a later recording back.
+    if (printed)
+        noteTimeRecorded(salarie_.fiche, donnees_, monthly ? periodEnd : date);
+    HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
+    const bool closed = printed ? BCLO_G_ClotureBulletin(salarie_, historique, date)
+                                : abandonneBulletin(salarie_, historique);
+    if (!closed || (monthly && !closeMonthOfEmployee(date, forced)))
+        return IssueCloture::Echec;
+    if (!monthly)
+        SUIVI_Evenement({.code = suiviClotureIndividuelle, .cle = salarie->SA_Matricule});
+
+    if (!salarie_.ecrit() || !savepoint.commit())
+        return IssueCloture::Echec;
+    return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
+}
+
+bool ClotureParLot::closeMonthOfEmployee(DayNumber date, bool forced)
+{
+    const auto& salaire = salarie_.fiche.FP_Salaire_;
+    if (salaire.Clot & IndicateurCloture::MensuelleDue && !BCLO_G_ClotureMois(salarie_, date))
+        return false;
+    if (forced)
+        salarie_.fixeEtat(EtatPaie::Cloture);
+    if (salaire.EtaPaie == EtatPaie::Cloture)
+        videAcomptes(salarie_.cumuls);
+    return true;
+}
+
+bool ClotureParLot::valide()
+{
+    if (!group_ || group_->commit())
+        committed_ += uncommitted_;
+    else
+        failed_ = true;
+    group_.reset();
+    uncommitted_ = 0;
+    return !failed_;
+}
+
+BilanCloture ClotureParLot::BCLO_G_TermineCloture()
+{
+    BilanCloture bilan{.erreur = !valide(), .clotures = committed_};
+    if (options_.mode != ModeCloture::Mensuelle || bilan.erreur)
+        return bilan;
+
+    // Nobody may be hired, or get an advance, between the count and the closing.
+    Transaction transaction;
+    Class_PAI& pai = SocieteCourante->DonnePAI();
+    pai.Charge();
+    int counter = pai.DonneCompteurCloture();
+    bool mayForce = true;
+    const std::set<int> withAdvance = employeesWithOpenAdvance();
+    for (const F_SAL& salarie : records(salarie_.salarie, 1)) {
+        bilan.erreur |= !LIRE_SAL(salarie_.set, salarie.SA_No_Salarie, LireSal::Fiche);
+        counter = std::max<int>(counter, salarie_.fiche.FP_Salaire_.CompteurCloture);
+        if (!estActif(salarie))
+            continue;
+        bilan.avecAcompte += withAdvance.contains(salarie.SA_No_Salarie);
+        bilan.restants += salarie.SA_Etat_Paie != EtatPaie::Cloture;
+        mayForce &=
+            visited_.contains(salarie.SA_No_Salarie) && salarie.SA_Etat_Paie != EtatPaie::ACloturer;
+    }
+    bilan.erreur |= transaction.failed();
+    if (bilan.erreur || bilan.avecAcompte > 0 || !pai.DonneMoisOuvert())
+        return bilan;
+    if (bilan.restants > 0) {
+        bilan.secondePassePossible = mayForce;
+        return bilan;
+    }
+
+    pai.FixeCompteurCloture(counter);
+    pai.FixeMoisOuvert(0);
+    bilan.moisCloture = pai.Sauve() && transaction.commit();
+    bilan.erreur = !bilan.moisCloture;
+    transaction.rollback();
+    pai.Charge();
+    return bilan;
+}
+
+BilanCloture ClotureParLot::BCLO_G_SecondePasse(const Avancement& avancement)
+{
+    const int total = SFINFO(salarie_.salarie).used;
+    for (const F_SAL& salarie : records(salarie_.salarie, 1)) {
+        if (failed_ || (avancement && !avancement(salarie, total)))
+            break;
+        if (estActif(salarie) && salarie.SA_Etat_Paie != EtatPaie::Cloture)
+            close(true);
+    }
+    return BCLO_G_TermineCloture();
+}
+
+BilanCloture clotureLeMois()
+{
+    FileOwner owner;
+    ClotureParLot cloture(owner, {.nouveauTypeDeBulletin = parametresPaie().PP_TypeDeCloture == 1});
+    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1)) {
+        if (cloture.BCLO_G_ClotureSalarie() == IssueCloture::Echec)
+            break;
+    }
+    return cloture.BCLO_G_TermineCloture();
+}
+
+bool marqueBulletinEdite(TBaseF& set)
+{
+    const File<F_SAL> salarie = set.add<F_SAL>();
+    if (salarie->SA_Etat_Paie != EtatPaie::Calcule)
+        return salarie->SA_Etat_Paie == EtatPaie::ACloturer;
+    if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche))
+        return false;
+    set.add<F_RENSSAL>()->FP_Salaire_.EtaPaie = EtatPaie::ACloturer;
+    return bool(enregistreSalarie(set, LireSal::Fiche));
+}
+
+} // namespace ravo

@@ -1,0 +1,261 @@
+#include "core/payroll/periods/period_opening.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_ETAHST.h"
+#include "core/datamodel/records/F_HONO.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/pay_state.h"
+#include "core/payroll/periods/employee_closing.h"
+#include "core/payroll/periods/history_purge.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+
+namespace {
+
+// --- One employee. The payroll parameters still name the month that was closed.
+
+void rollLeave(SalarieEnPaie& salarie, bool carryOver)
+{
+    auto& conges = salarie.fiche.FP_Conges_;
+    conges.CumulsBrutPrecedent = salarie.cumul(Cumul::BrutConges).Annee;
+    conges.ResteAPrendre = conges.AcquisEnCours + (carryOver ? conges.ResteAPrendre.get() : 0);
+    conges.AcquisPrecedent = std::exchange(conges.AcquisEnCours, 0.0);
+}
+
+void BOUV_G_CompteursLibres(SalarieEnPaie& salarie, int leaveMonth)
+{
+    for (int i = 0; i < CompteurLibre::Nombre; ++i) {
+        const int taken = CompteurLibre::PremierPris + i;
+        auto* ligne = CSAL_X_Lire_Cum2_Sal<F_CUMCOMPTEURSAL>(salarie.cumuls,
+                                                             NumeroCumul::PremierCompteur + i);
+        if (!ligne || !salarie.donnees.constanteDuCumul(taken) ||
+            !finDAnnee(salarie.modeDuCumul(taken), leaveMonth))
+            continue;
+        auto& compteur = ligne->VL_Cumul_;
+        const Byte options = parametresPaie().PP_GHR_ModeCalcul_Compteurs[i];
+        double balance = 0;
+        if (!(options & CompteurLibre::SoldeCourant))
+            balance = compteur.AcquisAnneeEnCours +
+                      (options & CompteurLibre::ReporteLeReste ? compteur.ResteAPrendre.get() : 0);
+        compteur.AcquisAnneePrec = compteur.ResteAPrendre = balance;
+        compteur.AcquisAnneeEnCours = 0;
+        CSAL_X_Ecr_Cum2_Sal(salarie.cumuls, *ligne);
+    }
+}
+
+void clearEndedTotals(SalarieEnPaie& salarie, int leaveMonth)
+{
+    salarie.pourChaqueTotal([=](const Totaux& totaux, int mode) {
+        totaux.mois = 0;
+        if (finDeTrimestre(mode, leaveMonth))
+            totaux.trimestre = 0;
+        if (finDAnnee(mode, leaveMonth))
+            totaux.annee = 0;
+    });
+    for (const F_RUB* rubrique : salarie.rubriques()) {
+        F_COTSAL* ligne = salarie.bulletin.LireLigne<F_COTSAL>(rubrique->RU_Rubrique);
+        if (ligne && finDAnnee(rubrique->RU_Cloture, leaveMonth))
+            ligne->CB_Rub_.Assiette = 0;
+    }
+}
+
+void clearClosingMarks(F_RENSSAL& fiche)
+{
+    using namespace IndicateurCloture;
+    auto& salaire = fiche.FP_Salaire_;
+    salaire.Clot &= ~MensuelleDue;
+    salaire.Nb_inter_mois = 0;
+    if (finDeTrimestre()) {
+        salaire.Clot &= ~DansLeTrimestre;
+        salaire.Nb_mens_trim = 0;
+    }
+    if (finDAnnee()) {
+        salaire.Clot &= ~DansLAnnee;
+        salaire.Nb_mens_annee = salaire.Nb_inter_mens = 0;
+        salaire.Effectifs = {};
+    }
+    salaire.CompteurCloture = parametresPaie().PP_CompteurCloture;
+}
+
+void BOUV_G_NouvellePeriode(SalarieEnPaie& salarie, const Periode& month)
+{
+    F_RENSSAL& fiche = salarie.fiche;
+    const DayNumber hired = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber left = fiche.FP_Societe_.DateDepart;
+    salarie.fixeEtat(EtatPaie::ACalculer);
+    if (hired == 0 || hired > month.fin)
+        salarie.fixeEtat(EtatPaie::HorsPaie);
+    else if (left != 0 && left < month.debut)
+        salarie.fixeEtat(EtatPaie::Parti);
+
+    fixePeriodeDuMois(fiche, month);
+    // Entry proposes the type of the last calculation, which may have been a special one.
+    fiche.FP_TypeDuBulletin = 0;
+    fiche.FP_Commentaire = {};
+    fiche.FP_Commentaire03.clear();
+}
+
+bool BOUV_G_OuvreSalarie(SalarieEnPaie& salarie, const Periode& month, bool carryLeaveOver)
+{
+    if (!salarie.lit())
+        return false;
+    const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
+    if (parametresPaie().PP_MoisEnCours == leaveMonth)
+        rollLeave(salarie, carryLeaveOver);
+    BOUV_G_CompteursLibres(salarie, leaveMonth);
+    clearEndedTotals(salarie, leaveMonth);
+    salarie.videPeriode(false);
+    clearClosingMarks(salarie.fiche);
+    BOUV_G_NouvellePeriode(salarie, month);
+    return salarie.BCLO_G_InitialiseCumuls() && salarie.ecrit();
+}
+
+// --- The company
+
+template <DictionaryRecord R, typename Change>
+bool changeAll(const Change& change)
+{
+    const File<R> file = openFile<R>();
+    for (R& record : records(file, 1)) {
+        const R before = record;
+        if (!change(record) || (record != before && !written(SMODIFIER(file))))
+            return false;
+    }
+    return true;
+}
+
+bool purgePlannings(DayNumber limit)
+{
+    const auto calendriers = openFile<F_GHRCAL>();
+    for (const F_GHRCAL& semaine : records(calendriers, 1)) {
+        const bool planning = semaine.CL_TypeCalendrier == TypeCalendrier::PlanningModele ||
+                              semaine.CL_TypeCalendrier == TypeCalendrier::PlanningSalarie;
+        if (planning && semaine.CL_PeriodeFin < limit && !written(SDETRUIRE(calendriers)))
+            return false;
+    }
+    return true;
+}
+
+bool keepPreviousYear(const F_ETA& eta)
+{
+    const auto precedent = openFile<F_ETAHST>();
+    PrepareCleEtablissement(*precedent, eta.ET_Code);
+    if (found(SCHERCHER(precedent, 1)) && !written(SDETRUIRE(precedent)))
+        return false;
+    *precedent = {};
+    precedent->ETH_Code = eta.ET_Code;
+    precedent->ETH_Intitule = eta.ET_Intitule;
+    precedent->ETH_SIREN = eta.ET_SIREN;
+    precedent->ETH_NIC = eta.ET_NIC;
+    precedent->ETH_APE = eta.ET_APE;
+    precedent->ETH_Adr = eta.ET_Adr;
+    precedent->ETH_.AT_ = eta.ET_.AT_;
+    precedent->ZR_ETH_FlagInfosGenerales = eta.ZR_ET_FlagInfosGenerales;
+    precedent->ETH_CodeInseeCommune = eta.ET_CodeInseeCommune;
+    precedent->ETH_CodeNAF2008 = eta.ET_CodeNAF2008;
+    return written(SCREER(precedent));
+}
+
+// `rank` is that of the new month, from 0.
+bool BOUV_G_EffectifsEtablissement(F_ETA& eta, int rank)
+{
+    auto& months = eta.ET_;
+    if (rank == 0) {
+        if (!keepPreviousYear(eta))
+            return false;
+        eta.ZR_ET_Filler1.clear();
+        eta.ZR_ET_Filler2.clear();
+        months.EffectifHomme = months.EffectifFemme = months.EntreeMois = months.SortieMois = {};
+        eta.ET_EffectifHommeFinAnnee = eta.ET_EffectifHomme;
+        eta.ET_EffectifFemmeFinAnnee = eta.ET_EffectifFemme;
+    } else {
+        months.EntreeMois[rank - 1] = eta.ET_NbEntreeMois;
+        months.SortieMois[rank - 1] = eta.ET_NbSortieMois;
+    }
+    months.EffectifHomme[rank] = eta.ET_EffectifHomme;
+    months.EffectifFemme[rank] = eta.ET_EffectifFemme;
+    eta.ET_NbEntreeMois = eta.ET_NbSortieMois = 0;
+    return true;
+}
+
+bool BOUV_G_OuvreSociete(const Periode& month, const OptionsOuverture& options,
+                         BilanOuverture& bilan)
+{
+    Class_PAI& pai = SocieteCourante->DonnePAI();
+    const CalendarDate first = DateDepuisJour(month.debut);
+    if (bilan.nouvelleAnnee) {
+        const DayNumber yearAgo = JourDepuisDate(0, first.mois, first.annee - 1);
+        if (!purgePlannings(yearAgo) ||
+            (options.supprimerHonoraires && !deleteAllRecords(openFile<F_HONO>())))
+            return false;
+        if (pai.DonneSupressionSal()) {
+            const std::optional<int> deleted = BOUV_G_PurgeSortants();
+            if (!deleted)
+                return false;
+            bilan.sortantsSupprimes = *deleted;
+        }
+    }
+    pai.FixeMoisEnCours(first.mois);
+    pai.FixeAnneeEnCours(first.annee);
+    pai.FixeMoisOuvert(1);
+
+    const auto dropComments = [](F_BMOD& modele) {
+        modele.BM_Commentaire = {};
+        modele.BM_Commentaire03.clear();
+        return true;
+    };
+    const int rank = rangDansAnneeDePaie(first.mois) - 1;
+    return pai.Sauve() && changeAll<F_BMOD>(dropComments) &&
+           changeAll<F_ETA>([=](F_ETA& eta) { return BOUV_G_EffectifsEtablissement(eta, rank); });
+}
+
+BilanOuverture open(const OptionsOuverture& options)
+{
+    Transaction transaction;
+    SocieteCourante->ChargeParametres();
+    const F_PAI& pai = parametresPaie();
+    if (pai.PP_Mois_Ouvert)
+        return {BilanOuverture::MoisNonCloture};
+    const Periode month = periodOfMonths(pai.PP_MoisEnCours + 1, pai.PP_AnneeEnCours, 1);
+    const bool carryLeaveOver =
+        options.reporterConges.value_or(pai.PP_ReportConges & reporteLesConges);
+
+    FileOwner owner;
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner, donnees);
+    const int total = SFINFO(salarie.salarie).used;
+    for (const F_SAL& courant : records(salarie.salarie, 1)) {
+        const QString matricule = courant.SA_Matricule;
+        if (options.avancement && !options.avancement(courant, total))
+            return {BilanOuverture::Interrompu};
+        const RecordLock lock(salarie.salarie);
+        if (lock.status() == Status::Locked)
+            return {BilanOuverture::Verrouille, matricule};
+        if (!lock || !BOUV_G_OuvreSalarie(salarie, month, carryLeaveOver))
+            return {BilanOuverture::Echec, matricule};
+    }
+
+    BilanOuverture bilan{.nouvelleAnnee = finDAnnee()};
+    if (!BOUV_G_OuvreSociete(month, options, bilan) || !transaction.commit())
+        return {BilanOuverture::Echec};
+    return bilan;
+}
+
+} // namespace
+
+BilanOuverture ouvreLeMoisSuivant(const OptionsOuverture& options)
+{
+    const BilanOuverture bilan = open(options);
+    // After a rollback the cached parameters would be a month ahead.
+    SocieteCourante->DonnePAI().Charge();
+    return bilan;
+}
+
+} // namespace ravo

@@ -1,0 +1,234 @@
+#include "core/payroll/periods/period_totals.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/records/F_CSTBMOD.h"
+#include "core/datamodel/records/F_HCOM.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/owner_files.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+namespace {
+
+int lastMonthOfYear(int mode, int moisClotureConges)
+{
+    if (mode == ModeTotaux::AnneeDePaie)
+        return parametresPaie().PP_DebutAnnee - 1;
+    return mode == ModeTotaux::AnneeDeConges ? moisClotureConges : mode - ModeTotaux::MoisSeul;
+}
+
+bool hasNoYear(int mode, int moisClotureConges)
+{
+    return mode == ModeTotaux::SansFin ||
+           (mode == ModeTotaux::AnneeDeConges && moisClotureConges == 0);
+}
+
+bool endsPeriod(int months, int mode, int moisClotureConges)
+{
+    return mode == ModeTotaux::MoisSeul ||
+           (parametresPaie().PP_MoisEnCours - lastMonthOfYear(mode, moisClotureConges)) % months ==
+               0;
+}
+
+template <typename Values>
+Totaux totalsOf(double periode, Values& values)
+{
+    return {periode, values.Mois, values.Trimestre, values.Annee};
+}
+
+void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates)
+{
+    std::vector<std::pair<Element, double>> rates;
+    for (const Element rate : {Element::TauxSalarial, Element::TauxPatronal}) {
+        if (keepRates && ligne.has(rate))
+            rates.emplace_back(rate, ligne.valeur(rate));
+    }
+    ligne.resetValues();
+    for (const auto& [rate, value] : rates)
+        ligne.valeur(rate) = value;
+    if (F_COTSAL* cotisation = ligne.cotisation())
+        cotisation->CB_Rub_.ValeurBase = 0;
+
+    for (int index = 0; ligne.has(Element(index)); ++index) {
+        const auto element = Element(index);
+        if (element != Element::Assiette &&
+            !(operandeDeRubrique(rubrique, element).flags & IndicateurElement::Conserve))
+            ligne.operande(element) = {};
+    }
+    ligne.store();
+}
+
+} // namespace
+
+bool finDeTrimestre(int mode, int moisClotureConges)
+{
+    return hasNoYear(mode, moisClotureConges) || endsPeriod(3, mode, moisClotureConges);
+}
+
+bool finDAnnee(int mode, int moisClotureConges)
+{
+    return !hasNoYear(mode, moisClotureConges) && endsPeriod(12, mode, moisClotureConges);
+}
+
+int rangDansAnneeDePaie(int mois)
+{
+    return (mois - parametresPaie().PP_DebutAnnee + 12) % 12 + 1;
+}
+
+bool estActif(const F_SAL& salarie)
+{
+    return salarie.SA_Etat_Paie != EtatPaie::HorsPaie && salarie.SA_Etat_Paie != EtatPaie::Parti &&
+           !salarie.SA_MiseEnSommeil;
+}
+
+SalarieEnPaie::SalarieEnPaie(FileOwner& fichiers, DonneesDePaie& donneesDuLot)
+    : donnees(donneesDuLot), set(employeeSet(fichiers)), salarie(ownerFile<F_SAL>(fichiers)),
+      fiche(*set.add<F_RENSSAL>()), bulletin(Get_PBulletinSalarie(set)),
+      cumuls(Get_PCumulSalarie(set))
+{
+}
+
+bool SalarieEnPaie::lit()
+{
+    if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Tout))
+        return false;
+    // Selections go by the short record, so it has the last word.
+    fiche.FP_Salaire_.EtaPaie = salarie->SA_Etat_Paie;
+    fiche.FP_Salaire_.Clot = salarie->SA_Cloture;
+    return true;
+}
+
+bool SalarieEnPaie::ecrit()
+{
+    return bool(enregistreSalarie(set));
+}
+
+void SalarieEnPaie::fixeEtat(Byte etat)
+{
+    FixeEtatPaieSalarie(fiche.FP_Salaire_.EtaPaie, fiche.FP_EtatPaieComplementaire, etat);
+}
+
+std::vector<const F_RUB*> SalarieEnPaie::rubriques() const
+{
+    std::vector<const F_RUB*> items;
+    const auto add = [&](int code, bool contribution) {
+        const F_RUB* rubrique = donnees.rubrique(code);
+        if (rubrique && (rubrique->RU_type == RubriqueCotisation) == contribution)
+            items.push_back(rubrique);
+    };
+    for (const F_BNSSAL* ligne : bulletin.lignes<F_BNSSAL>())
+        add(ligne->RB_Numero, false);
+    for (const F_COTSAL* ligne : bulletin.lignes<F_COTSAL>())
+        add(ligne->CB_Numero, true);
+    return items;
+}
+
+int SalarieEnPaie::modeDuCumul(int numero) const
+{
+    const F_CST* definition = donnees.constanteDuCumul(numero);
+    return definition ? lowByte(definition->CT_Operande3) : ModeTotaux::AnneeDePaie;
+}
+
+TValeursPeriodes SalarieEnPaie::cumul(int numero) const
+{
+    const F_CUMSAL* found = CSAL_X_Lire_Cum_sal(cumuls, numero);
+    return found ? found->VB_.ValeurCum_ : TValeursPeriodes();
+}
+
+void SalarieEnPaie::pourChaqueTotal(const std::function<void(const Totaux&, int)>& change)
+{
+    for (const F_RUB* rubrique : rubriques()) {
+        const int mode = rubrique->RU_Cloture;
+        if (rubrique->RU_type != RubriqueCotisation) {
+            auto& rub = bulletin.LireLigne<F_BNSSAL>(rubrique->RU_Rubrique)->RB_Rub_;
+            change({rub.Valeur_MontantSal, rub.Val_Monsal_Mois, rub.Val_Monsal_Trim,
+                    rub.Val_Monsal_annee},
+                   mode);
+            continue;
+        }
+        auto& rub = bulletin.LireLigne<F_COTSAL>(rubrique->RU_Rubrique)->CB_Rub_;
+        change(totalsOf(rub.Valeurs_.BaseDeCalcul, rub.Basecal_), mode);
+        change(totalsOf(rub.Valeurs_.MontantSal, rub.Montantsal_), mode);
+        change(totalsOf(rub.Valeurs_.MontantPat, rub.Montantpar_), mode);
+        for (auto* limit : {&rub.Plafond_, &rub.Plancher_, &rub.RapportTB_, &rub.RapportTC_})
+            change(totalsOf(limit->Intermediaire, *limit), mode);
+    }
+    for (F_CUMSAL* ligne : cumuls.lignes<F_CUMSAL>()) {
+        TValeursPeriodes& values = ligne->VB_.ValeurCum_;
+        change(totalsOf(values.Intermediaire, values), modeDuCumul(ligne->VB_Numero));
+    }
+    bulletin.markAllModified();
+    cumuls.markAllModified();
+}
+
+void SalarieEnPaie::videPeriode(bool garderTaux)
+{
+    for (const F_RUB* rubrique : rubriques())
+        clearLine(LigneBulletin(bulletin, *rubrique), *rubrique, garderTaux);
+    for (F_CUMSAL* ligne : cumuls.lignes<F_CUMSAL>()) {
+        ligne->VB_.ValeurCum_.Intermediaire = ligne->VB_.ValeurEvt = 0;
+        CSAL_X_Ecr_Cum_Sal(cumuls, *ligne);
+    }
+}
+
+bool SalarieEnPaie::BCLO_G_InitialiseCumuls()
+{
+    const int modele = fiche.FP_Salaire_.BulletinModele;
+    const auto defauts = donnees.file<F_CSTBMOD>();
+    for (const auto& [numero, definition] : donnees.constantesDesCumuls()) {
+        const int options = definition.CT_Operande2;
+        F_CUMSAL* ligne = CSAL_X_Lire_Cum_sal(cumuls, numero);
+        if (!ligne || !(options & OptionCumul::RemisALaCloture) || options & OptionCumul::Conserve)
+            continue;
+        PoseCleCodeEtNumero(*defauts, definition.CT_Code, modele);
+        const bool ofModel = modele != 0 && found(SCHERCHER(defauts, 1));
+        ligne->VB_.ElementCum = ofModel ? defauts->CBM_Defaut : definition.CT_Constante1;
+        CSAL_X_Ecr_Cum_Sal(cumuls, *ligne);
+    }
+    return dropOpenComments();
+}
+
+bool SalarieEnPaie::dropOpenComments()
+{
+    const int numero = salarie->SA_No_Salarie;
+    const auto commentaires = donnees.file<F_HCOM>();
+    const auto carriedOver = [&](const F_HCOM& commentaire) {
+        const F_RUB* rubrique = donnees.rubrique(commentaire.HM_CodeRubrique);
+        if (commentaire.HM_FicheCalculee || !commentaire.HM_Report || !rubrique)
+            return false;
+        const LigneBulletin ligne(bulletin, *rubrique);
+        return ligne && ligne.estActive();
+    };
+    return std::ranges::all_of(std::array{0, 1}, [&](int calculee) {
+        PrepareCleHistoCommentaire(*commentaires, numero, 0, DateSansFin, 0, calculee);
+        return changeGroup(
+            commentaires, 1,
+            [&](const F_HCOM& c) {
+                return c.SA_No_Salarie == numero && c.HM_FicheCalculee == calculee;
+            },
+            [&](const F_HCOM& c) { return carriedOver(c) || written(SDETRUIRE(commentaires)); });
+    });
+}
+
+SoldeConges soldeDesConges(const SalarieEnPaie& salarie)
+{
+    const auto month = [&](int numero) {
+        const TValeursPeriodes cumul = salarie.cumul(numero);
+        return cumul.Mois + cumul.Intermediaire;
+    };
+    const auto& conges = salarie.fiche.FP_Conges_;
+    const double extra = month(Cumul::CongesSupplementaires);
+    const SoldeConges solde{conges.AcquisEnCours + month(Cumul::CongesAcquis),
+                            conges.ResteAPrendre + extra - month(Cumul::CongesPris)};
+    if (extra >= 0 || solde.restants >= 0 || salarie.fiche.FP_Societe_.DateDepart == 0)
+        return solde;
+    return {solde.enCours + solde.restants, 0};
+}
+
+} // namespace ravo

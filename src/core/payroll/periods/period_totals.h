@@ -1,0 +1,104 @@
+// What closing and opening both do to the employee in memory: going through the month, quarter and
+// year totals of his lines and cumuls, and clearing what belongs to one payslip.
+#pragma once
+
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/payroll_data.h"
+
+#include <functional>
+
+namespace ravo {
+
+// Shows the employee being processed, one of `total`; false stops the processing.
+using Avancement = std::function<bool(const F_SAL& salarie, int total)>;
+
+// RU_Cloture, or the low byte of CT_Operande3. From 4 to 15 the year ends in month (mode - 3).
+namespace ModeTotaux {
+constexpr int AnneeDePaie = 0;
+constexpr int AnneeDeConges = 1;
+constexpr int SansFin = 2;
+constexpr int MoisSeul = 3;
+} // namespace ModeTotaux
+
+// The twelve free counters: the cumuls that feed counter i, from 0, and its bits in
+// PP_GHR_ModeCalcul_Compteurs.
+namespace CompteurLibre {
+constexpr int Nombre = 12;
+constexpr int PremierPris = 232;
+constexpr int PremierAcquis = 244;
+constexpr Byte ReporteLeReste = 0x01;
+constexpr Byte SoldeCourant = 0x02;
+} // namespace CompteurLibre
+
+// Bits of PP_ReportConges.
+constexpr Byte reporteLesConges = 0x01;
+constexpr Byte conserveLesVentilations = 0x02;
+
+// Whether the current pay month is the last of a quarter, or of a year, of that mode.
+bool finDeTrimestre(int mode = ModeTotaux::AnneeDePaie, int moisClotureConges = 0);
+bool finDAnnee(int mode = ModeTotaux::AnneeDePaie, int moisClotureConges = 0);
+// From 1 to 12.
+int rangDansAnneeDePaie(int mois);
+
+// Neither out of the pay run nor dormant.
+bool estActif(const F_SAL& salarie);
+
+// An amount of the open payslip, and its totals over the closed ones.
+struct Totaux {
+    double periode;
+    Real& mois;
+    Real& trimestre;
+    Real& annee;
+};
+
+// The employee of a file set, read with LireSal::Tout.
+class SalarieEnPaie {
+public:
+    explicit SalarieEnPaie(FileOwner& fichiers, DonneesDePaie& donnees);
+
+    // Reads him again from the F_SAL record on which the set stands.
+    [[nodiscard]] bool lit();
+    // Writes his two records, his lines and his cumuls.
+    [[nodiscard]] bool ecrit();
+
+    void fixeEtat(Byte etat);
+
+    // Every total of his lines and cumuls, with the mode of its item or of its definition.
+    void pourChaqueTotal(const std::function<void(const Totaux&, int mode)>& change);
+    // The items that have a line on his payslip.
+    std::vector<const F_RUB*> rubriques() const;
+    int modeDuCumul(int numero) const;
+    // Zeros when he has no such cumul.
+    TValeursPeriodes cumul(int numero) const;
+
+    // Clears the values of the open payslip, and the operands that their items do not keep.
+    void videPeriode(bool garderTaux);
+    // Gives their defaults to the cumuls that are entered afresh each month, and drops the comments
+    // that are not carried over.
+    [[nodiscard]] bool BCLO_G_InitialiseCumuls();
+
+    DonneesDePaie& donnees;
+    TBaseF& set;
+    const File<F_SAL> salarie;
+    F_RENSSAL& fiche;
+    Class_BulletinSalarie& bulletin;
+    Class_CumulSalarie& cumuls;
+
+private:
+    bool dropOpenComments();
+};
+
+struct SoldeConges {
+    double enCours = 0;
+    double restants = 0;
+};
+
+// The record's two balances with the month's days, those of the open payslip included. What a
+// leaver was paid for comes off the older balance, then off the other.
+SoldeConges soldeDesConges(const SalarieEnPaie& salarie);
+
+} // namespace ravo

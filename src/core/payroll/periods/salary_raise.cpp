@@ -1,0 +1,118 @@
+#include "core/payroll/periods/salary_raise.h"
+
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/runtime/amounts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr double largestSalary = 100'000'000;
+
+double toUnits(double value, ArrondiAugmentation arrondi)
+{
+    switch (arrondi) {
+    case ArrondiAugmentation::Superieur:
+        return ArrondiDecimales(0, value + 0.499);
+    case ArrondiAugmentation::Inferieur:
+        // Half a unit below a value of 0 would round away to -1.
+        return std::max(ArrondiDecimales(0, value - 0.5), std::min(value, 0.0));
+    case ArrondiAugmentation::AuPlusPres:
+        return ArrondiDecimales(0, value);
+    default:
+        return value;
+    }
+}
+
+} // namespace
+
+std::optional<GenreSalaire> genreDeSalaire(const F_RENSSAL& fiche)
+{
+    if (fiche.FP_Salaire_.Type >= TypeSalaire::Aucun)
+        return std::nullopt;
+    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire ? GenreSalaire::Horaire
+                                                          : GenreSalaire::Mensuel;
+}
+
+AugmentationDesSalaires::AugmentationDesSalaires(FileOwner& fichiers,
+                                                 const RegleAugmentation& regle,
+                                                 const OptionsChangement& options)
+    : ChangementDuPersonnel(fichiers, options), fichiers_(fichiers), regle_(regle)
+{
+}
+
+Augmentation AugmentationDesSalaires::augmente(GenreSalaire genre)
+{
+    const Augmentation result = raise(genre);
+    failed_ |= result.issue == Augmentation::Echec;
+    return result;
+}
+
+Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
+{
+    const RecordLock lock(salarie_.salarie);
+    const bool heldElsewhere = lock.status() == Status::Locked;
+    if (!(lock || heldElsewhere) || !salarie_.lit())
+        return {Augmentation::Echec};
+    const Byte etat = salarie_.salarie->SA_Etat_Paie;
+    if (etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti ||
+        genreDeSalaire(salarie_.fiche) != genre)
+        return {Augmentation::NonConcerne};
+    if (heldElsewhere)
+        return {Augmentation::Verrouille};
+
+    F_CUMSAL* cumul =
+        CSAL_X_Free_Cum_sal(salarie_.cumuls, cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type));
+    if (!cumul)
+        return {Augmentation::NonConcerne};
+    if (cumul->VB_.ElementCum.isCode())
+        return {Augmentation::Constante};
+
+    const RegleAugmentation::Tranche& tranche = regle_.tranches[int(genre)];
+    const double before = cumul->VB_.ElementCum.value();
+    if (before < tranche.minimum || before > tranche.maximum)
+        return {Augmentation::HorsBornes, before, before};
+    const double after = raised(before, tranche.montant);
+    if (after >= largestSalary)
+        return {Augmentation::TropGrand, before, before};
+    if (!options_.simulation && after != before && !store(*cumul, after, genre))
+        return {Augmentation::Echec};
+    return {Augmentation::Augmente, before, after};
+}
+
+double AugmentationDesSalaires::raised(double value, const Operand& amount)
+{
+    ContexteEvaluation contexte(fichiers_, nullptr, donnees_);
+    const auto& salaire = salarie_.fiche.FP_Salaire_;
+    contexte.dateDePaie = salaire.DateDePaie;
+    contexte.debutPeriode = salaire.DebutPeriodePaie;
+    contexte.finPeriode = salaire.FinPeriodePaie;
+    donnees_->cache.clear();
+    const auto valueOf = [&](const Operand& operand) {
+        return operand.isCode() ? CALCCST_CalculUneConstante(contexte, operand) : operand.value();
+    };
+
+    const double rate = valueOf(regle_.taux);
+    return rate != 0 ? toUnits(value * (1 + rate / 100), regle_.arrondi) : value + valueOf(amount);
+}
+
+bool AugmentationDesSalaires::store(F_CUMSAL& cumul, double value, GenreSalaire genre)
+{
+    F_RENSSAL& fiche = salarie_.fiche;
+    const F_RENSSAL before = fiche;
+    const ValeursSalaire salaryBefore = valeursSalaire();
+
+    cumul.VB_.ElementCum.setValue(value);
+    CSAL_X_Ecr_Cum_Sal(salarie_.cumuls, cumul);
+    if (genre == GenreSalaire::Mensuel)
+        fiche.FP_InfosDADSU_.SalaireMoyen = Operand::ofValue(value);
+
+    const EnsembleHistoriques changed =
+        HST_DetecteChangements(before, fiche, !options_.historique).set(TypeHistorique::Salaire);
+    return ecritHistoriques(before, salaryBefore, changed) && salarie_.ecrit();
+}
+
+} // namespace ravo

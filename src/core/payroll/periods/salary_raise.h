@@ -1,0 +1,53 @@
+// Raising the monthly salary or the hourly rate of many employees, with no window.
+#pragma once
+
+#include "core/payroll/periods/staff_change.h"
+
+namespace ravo {
+
+// To whole units, hourly rates too.
+enum class ArrondiAugmentation : Byte { Superieur = 0, Inferieur, AuPlusPres, Aucun };
+
+enum class GenreSalaire { Mensuel = 0, Horaire = 1 };
+// Nothing for an employee who is paid in another way.
+std::optional<GenreSalaire> genreDeSalaire(const F_RENSSAL& fiche);
+
+struct RegleAugmentation {
+    struct Tranche {
+        Operand montant = {}; // added when the rate is 0
+        double minimum = 0;   // of the values that are raised
+        double maximum = 9'999'999.999;
+    };
+
+    Operand taux = {}; // a percentage
+    ArrondiAugmentation arrondi = ArrondiAugmentation::Superieur;
+    std::array<Tranche, 2> tranches = {}; // by GenreSalaire
+};
+
+struct Augmentation {
+    enum Issue { Augmente, NonConcerne, Verrouille, Constante, TropGrand, HorsBornes, Echec };
+
+    Issue issue = Augmente;
+    double ancien = 0;
+    double nouveau = 0;
+};
+
+class AugmentationDesSalaires : public ChangementDuPersonnel {
+public:
+    AugmentationDesSalaires(FileOwner& fichiers, const RegleAugmentation& regle,
+                            const OptionsChangement& options);
+
+    // The employee on whom the owner's F_SAL stands, if he has that kind of salary. His pay state
+    // stays as it is.
+    Augmentation augmente(GenreSalaire genre);
+
+private:
+    Augmentation raise(GenreSalaire genre);
+    double raised(double value, const Operand& amount);
+    bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);
+
+    FileOwner& fichiers_;
+    const RegleAugmentation regle_;
+};
+
+} // namespace ravo

@@ -1,0 +1,48 @@
+#include "core/payroll/periods/staff_change.h"
+
+#include "core/datamodel/records/F_RENSSAL.h"
+
+namespace ravo {
+
+ChangementDuPersonnel::ChangementDuPersonnel(FileOwner& fichiers, const OptionsChangement& options)
+    : options_(options), plan_(fichiers), donnees_(donneesDePaie(fichiers)),
+      salarie_(fichiers, *donnees_)
+{
+    if (!options.simulation)
+        transaction_.emplace();
+}
+
+bool ChangementDuPersonnel::valide()
+{
+    const bool done = !failed_ && (!transaction_ || transaction_->commit());
+    transaction_.reset();
+    return done;
+}
+
+ValeursSalaire ChangementDuPersonnel::valeursSalaire() const
+{
+    const auto valueOf = [this](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(salarie_.cumuls, numero);
+        Operand value = cumul ? cumul->VB_.ElementCum : Operand();
+        value.flags &= ~Operand::Entered;
+        return value;
+    };
+    using namespace CumulSalaire;
+    return {valueOf(SalaireBase), valueOf(SalaireHoraire), valueOf(HoraireBase),
+            valueOf(HoraireHebdo)};
+}
+
+DayNumber ChangementDuPersonnel::dateEffet(const F_RENSSAL& fiche) const
+{
+    return options_.dateEffet > 0 ? options_.dateEffet : HST_DonneDateEffet(fiche);
+}
+
+bool ChangementDuPersonnel::ecritHistoriques(const F_RENSSAL& avant, const ValeursSalaire& salaire,
+                                             const EnsembleHistoriques& types)
+{
+    return types.none() ||
+           HST_EcritHistoriques(donnees_->owner(), avant,
+                                {.types = types, .date = dateEffet(avant), .salaire = salaire});
+}
+
+} // namespace ravo

@@ -1,0 +1,37 @@
+#include "core/payroll/plan/standard_hire.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/payroll/employees/employee_edit.h"
+
+namespace ravo {
+
+namespace {
+
+void describe(SaisieSalarie& saisie, const Embauche& embauche)
+{
+    F_RENSSAL& fiche = saisie.fiche;
+    fiche.SA_Matricule = embauche.matricule;
+    fiche.FP_Identite_.Nom = embauche.nom;
+    fiche.FP_Salaire_.BulletinModele = embauche.modele;
+    saisie.changeEmbauche(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+
+    ValeursSalaire& salaire = saisie.valeurs.salaire;
+    salaire.SalaireBase = Operand::ofValue(embauche.salaire);
+    salaire.HoraireBase = saisie.valeurs.horaireReference =
+        embauche.horaire != 0 ? Operand::ofValue(embauche.horaire) : Operand::ofCode(u"HORAISOC");
+    if (embauche.complete)
+        embauche.complete(fiche);
+}
+
+} // namespace
+
+bool embaucheSalarie(TBaseF& set, const Embauche& embauche)
+{
+    FileOwner apart;
+    SaisieSalarie saisie(set.owner() ? *set.owner() : apart);
+    saisie.commence();
+    describe(saisie, embauche);
+    return saisie.controle().empty() && !saisie.prepare() && saisie.ecrit();
+}
+
+} // namespace ravo

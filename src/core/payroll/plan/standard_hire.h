@@ -1,0 +1,27 @@
+// Hires a monthly-paid employee on the standard plan with no screen: for payroll-run and fixtures.
+#pragma once
+
+#include "core/payroll/plan/standard_plan.h"
+
+#include <functional>
+
+namespace ravo {
+
+class TBaseF;
+struct F_RENSSAL;
+
+struct Embauche {
+    QString matricule;
+    QString nom;
+    int modele = ModeleNonCadre;
+    double salaire = 0;
+    double horaire = 0; // monthly; 0 for the company's
+    // Adds to the personnel record before it is stored.
+    std::function<void(F_RENSSAL&)> complete = {};
+};
+
+// By default in the main establishment, from the first day of the current pay month. A set that
+// has an owner is left on the new employee.
+[[nodiscard]] bool embaucheSalarie(TBaseF& set, const Embauche& embauche);
+
+} // namespace ravo

@@ -1,0 +1,14 @@
+#include "core/payroll/selection/code_range.h"
+
+#include "core/runtime/text.h"
+
+namespace ravo {
+
+bool IntervalleCodes::contient(const QString& code) const
+{
+    const QString folded = foldText(code.trimmed());
+    return (de.isEmpty() || folded >= foldText(de.trimmed())) &&
+           (a.isEmpty() || folded <= foldText(a.trimmed()));
+}
+
+} // namespace ravo

@@ -1,0 +1,47 @@
+// The dictionary of the fields that selections, lists, letters and forms of the report generator
+// may use. It is a tree: a source of records, its groups, their fields.
+#pragma once
+
+#include "core/payroll/selection/generator_selection.h"
+#include "core/session/records/F_CRT.h"
+
+#include <vector>
+
+namespace ravo {
+
+namespace SourceGA {
+constexpr int Racine = 255; // the group of all the sources
+constexpr int Salaries = 11;
+} // namespace SourceGA
+
+// The groups whose fields need to be told which of the employee's records, items or constants.
+namespace GroupeGA {
+constexpr int Tables = 7, Constantes = 12, Rubriques = 24, Bulletins = 47, Evenements = 63,
+              Lignes = 101, Calculs = 249;
+constexpr int champCalcul = 200; // of Calculs: a column that is computed from others
+} // namespace GroupeGA
+bool aPlusieursFiches(int groupe);
+
+// Writes the program's file from its source. Throws on a failure, and on an entry that is no field.
+void installeDictionnaireGA();
+// Reads it, and gives it to fieldDictionary() and HistoriqueDuChampGA. False when it is unusable.
+[[nodiscard]] bool chargeDictionnaireGA();
+
+// By record number, from 1, which is what selections and templates store.
+const std::vector<F_CRT>& dictionnaireGA();
+const F_CRT* entreeDictionnaire(RecordNumber numero);
+const F_CRT* entreeDictionnaire(int groupe, int numero);
+// What the chooser shows of a group, in its order. `ligne` is the type of a list: some groups are
+// about its lines.
+std::vector<const F_CRT*> contenuDuGroupe(int groupe, int ligne = 0);
+
+// The type of the lists whose lines alone have that field; 0 for a field of any list.
+int ligneDuChamp(const F_CRT& champ);
+
+inline bool estGroupe(const F_CRT& entree)
+{
+    return entree.CR_Code != entree.CR_Parent;
+}
+ChampGA champDe(const F_CRT& entree);
+
+} // namespace ravo

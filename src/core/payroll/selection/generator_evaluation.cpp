@@ -1,0 +1,227 @@
+#include "core/payroll/selection/generator_evaluation.h"
+
+#include "core/forms/input_masks.h"
+#include "core/payroll/selection/criteria.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/text.h"
+
+#include <cmath>
+#include <set>
+
+namespace ravo {
+namespace {
+
+using Borne = ConditionGA::Borne;
+
+template <typename T>
+T load(const Borne& bytes, std::size_t offset = 0)
+{
+    T value;
+    std::memcpy(&value, bytes.data() + offset, sizeof value);
+    return value;
+}
+
+// An exponent biased by 129, then 39 bits of fraction and the sign.
+double loadReal48(const Borne& bytes)
+{
+    if (bytes[0] == 0)
+        return 0;
+    constexpr std::uint64_t leadingBit = 1ULL << 39;
+    const std::uint64_t fraction = load<std::uint64_t>(bytes, 1) % leadingBit;
+    const double magnitude = std::ldexp(double(leadingBit + fraction), bytes[0] - 129 - 39);
+    return bytes[5] & 0x80 ? -magnitude : magnitude;
+}
+
+// 64 bits of mantissa, then an exponent biased by 16383 and the sign.
+double loadExtended(const Borne& bytes)
+{
+    const int exponent = load<std::uint16_t>(bytes, 8) & 0x7FFF;
+    const double magnitude = std::ldexp(double(load<std::uint64_t>(bytes)), exponent - 16383 - 63);
+    return bytes[9] & 0x80 ? -magnitude : magnitude;
+}
+
+// Nothing for a type that is no number.
+std::optional<double> numberOf(const Borne& bytes, TypeValeurGA type)
+{
+    using enum TypeValeurGA;
+    switch (type) {
+    case Octet:
+    case Booleen:
+        return bytes[0];
+    case Entier:
+    case Date:
+        return load<std::int16_t>(bytes);
+    case Mot:
+        return load<std::uint16_t>(bytes);
+    case EntierLong:
+        return load<std::int32_t>(bytes);
+    case Reel48:
+        return loadReal48(bytes);
+    case Simple:
+        return load<float>(bytes);
+    case Double:
+        return load<double>(bytes);
+    case Etendu:
+        return loadExtended(bytes);
+    default:
+        return std::nullopt;
+    }
+}
+
+bool isText(TypeValeurGA type)
+{
+    return type == TypeValeurGA::Caracteres || type == TypeValeurGA::Chaine;
+}
+
+QString textOf(const Borne& bytes, const ChampGA& champ)
+{
+    if (champ.type == TypeValeurGA::Chaine)
+        return load<ShortString<ChampGA::maxSize>>(bytes);
+    return trimmedRight(load<FixedText<ChampGA::maxSize>>(bytes).text().left(champ.taille));
+}
+
+// The input mask of a code; 0 for a field that has none.
+int maskOf(const ChampGA& champ)
+{
+    constexpr int groupeIdentite = 31;
+    if (champ.numero == 1 &&
+        (champ.groupe == groupeIdentite || champ.groupe == F_SAL::table().number()))
+        return masqueMatricule;
+    const bool isTitle = champ.numero >= 110;
+    return isTitle ? 0 : genreDAffectation(champ);
+}
+
+bool textMatches(const ConditionGA& condition, const QString& value)
+{
+    constexpr int comparedLength = 80;
+    const auto comparable = [&](const QString& text, int width) {
+        const QString folded = foldText(text);
+        const int mask = maskOf(condition.champ);
+        return fixedWidth(mask != 0 ? MASQUE_Applique(mask, false, folded) : folded, width);
+    };
+    const QString compared = comparable(value, comparedLength);
+    const QString maximum =
+        comparable(textOf(condition.maximum, condition.champ), ChampGA::maxSize);
+    return compared >= comparable(textOf(condition.minimum, condition.champ), comparedLength) &&
+           compared <= maximum.leftJustified(comparedLength, u'Z');
+}
+
+bool matches(const ConditionGA& condition, const ValeurGA& value)
+{
+    const TypeValeurGA type = condition.champ.type;
+    if (isText(type))
+        return textMatches(condition, value.texte);
+    if (type == TypeValeurGA::Ensemble)
+        return load<BitSet<4>>(condition.minimum).test(int(value.nombre));
+
+    const std::optional<double> minimum = numberOf(condition.minimum, type);
+    if (!minimum) {
+        bip_erreur();
+        return false;
+    }
+    const double number = type == TypeValeurGA::Simple ? float(value.nombre) : value.nombre;
+    return number >= *minimum && number <= *numberOf(condition.maximum, type);
+}
+
+// Wide numbers are kept as reals, which sort with their sign.
+SortValueField sortValueField(const ChampGA& champ)
+{
+    using enum TypeValeurGA;
+    switch (champ.type) {
+    case Caracteres:
+        return {FieldType::Characters, champ.taille};
+    case Chaine:
+        return {FieldType::String, champ.taille + 1};
+    case Octet:
+    case Booleen:
+    case Ensemble:
+        return {FieldType::Code, 1};
+    case Mot:
+        return {FieldType::Code, 2};
+    case Entier:
+    case Date:
+        return {FieldType::Date, 2};
+    default:
+        return {FieldType::Real, 8};
+    }
+}
+
+void store(const ValeurGA& value, const SortValueField& field, RecordBytes place)
+{
+    using Type = ValueRef::Type;
+    const auto at = [&](Type type) { return ValueRef(type, place.data(), place.size()); };
+    std::ranges::fill(place, 0);
+    if (field.type == FieldType::Characters || field.type == FieldType::String)
+        at(field.type == FieldType::String ? Type::ShortString : Type::FixedText)
+            .setText(value.texte);
+    else if (field.type == FieldType::Code)
+        at(field.size == 1 ? Type::Byte : Type::UInt16).setNumber(value.nombre);
+    else
+        at(field.type == FieldType::Date ? Type::Int16 : Type::Real).setNumber(value.nombre);
+}
+
+} // namespace
+
+std::vector<SortValueField> sortValueFields(const SelectionGA& selection)
+{
+    std::vector<SortValueField> fields;
+    for (const TriGA& tri : selection.tris())
+        fields.push_back(sortValueField(tri.champ));
+    return fields;
+}
+
+bool EvaluateurGA::meetsConditions()
+{
+    std::set<int> judged;
+    for (const ConditionGA& first : selection_.conditions()) {
+        const int identifiant = first.champ.identifiant;
+        if (!judged.insert(identifiant).second)
+            continue;
+        const ValeurGA value = fields_.value(first.champ, first.options);
+        // Of another item or day, its value is another.
+        const auto valueFor = [&](const ConditionGA& alternative) {
+            return sameBytes(alternative.options, first.options)
+                       ? value
+                       : fields_.value(alternative.champ, alternative.options);
+        };
+        const auto accepts = [&](const ConditionGA& alternative) {
+            return alternative.champ.identifiant == identifiant &&
+                   matches(alternative, valueFor(alternative));
+        };
+        if (std::ranges::none_of(selection_.conditions(), accepts))
+            return false;
+    }
+    return true;
+}
+
+bool EvaluateurGA::EvalueSelectionGA(const F_SAL& salarie, RecordBytes valeursDeTri)
+{
+    fields_.setEmployee(salarie);
+    if (!meetsConditions())
+        return false;
+
+    // The last sort field is always the matricule, so a lone one needs no reading.
+    const bool byMatriculeOnly = selection_.nbTris == 1;
+    for (const TriGA& tri : selection_.tris()) {
+        const SortValueField field = sortValueField(tri.champ);
+        if (valeursDeTri.size() < std::size_t(field.size))
+            break;
+        store(byMatriculeOnly ? ValeurGA{0, salarie.SA_Matricule}
+                              : fields_.value(tri.champ, tri.options),
+              field, valeursDeTri.first(field.size));
+        valeursDeTri = valeursDeTri.subspan(field.size);
+    }
+    return true;
+}
+
+bool SalarieSelectionne(const F_SAL& salarie, bool parSelectionGA, const F_SEL& criteres)
+{
+    if (!parSelectionGA)
+        return TRIS_SalarieDansCriteres(salarie, criteres);
+    const QString nom = nomSelectionGACourante();
+    const auto selection = std::make_unique<SelectionGA>();
+    return nom.isEmpty() ||
+           (SELGA_Lit(nom, *selection) && EvaluateurGA(*selection).EvalueSelectionGA(salarie));
+}
+
+} // namespace ravo

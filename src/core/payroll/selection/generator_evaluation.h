@@ -1,0 +1,30 @@
+// Judging employees by a report-generator selection.
+#pragma once
+
+#include "core/payroll/selection/generator_fields.h"
+#include "core/payroll/selection/work_file.h"
+
+namespace ravo {
+
+class EvaluateurGA {
+public:
+    explicit EvaluateurGA(const SelectionGA& selection) : selection_(selection) {}
+
+    // Whether the employee meets the conditions. When he does, `valeursDeTri` receives his values
+    // of the sort fields, laid out as sortValueFields() says; it may be empty.
+    bool EvalueSelectionGA(const F_SAL& salarie, RecordBytes valeursDeTri = {});
+
+private:
+    bool meetsConditions();
+
+    const SelectionGA& selection_;
+    GeneratorFields fields_;
+};
+
+std::vector<SortValueField> sortValueFields(const SelectionGA& selection);
+
+// By the criteria or, with `parSelectionGA`, by the company's current report-generator selection.
+// When that one is named but cannot be read, nobody is selected.
+bool SalarieSelectionne(const F_SAL& salarie, bool parSelectionGA, const F_SEL& criteres);
+
+} // namespace ravo

@@ -1,0 +1,327 @@
+#include "core/payroll/selection/generator_fields.h"
+
+#include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_DIP.h"
+#include "core/datamodel/records/F_ENF.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_MUL.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_PER.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/employees/bank_details.h"
+#include "core/payroll/selection/criteria.h"
+#include "core/runtime/dates.h"
+
+#include <QScopedValueRollback>
+
+#include <bitset>
+
+namespace ravo {
+
+std::function<std::optional<int>(int identifiant)> HistoriqueDuChampGA;
+
+namespace {
+
+enum Groupe {
+    Organisations = 2,
+    Etablissements = 4,
+    Conventions = 6,
+    Tables = 7,
+    Constantes = 12,
+    Enfants = 13,
+    AutresEmployeurs = 14,
+    Ventilations = 22,
+    Diplomes = 23,
+    Rubriques = 24,
+    Permis = 27,
+    Modeles = 28,
+    Calcules = 102,
+    Noms = 152,
+    Banques = 244,
+};
+
+constexpr int champValeurConstante = 254;
+constexpr int champPresenceRubrique = 200;
+constexpr int champEstFrancais = 200;
+constexpr int premierChampColonne = 240;
+constexpr int ventilationDuSalarie = 6;
+
+ValeurGA valueOf(ValueRef field)
+{
+    return {field.number(), field.text()};
+}
+
+// A search that misses stops on somebody else's record.
+void searchOrClear(const RecordFile& file, int index = 1)
+{
+    if (!found(SCHERCHER(file, index)))
+        SVIDER(file);
+}
+
+template <DictionaryRecord R>
+void standOnSubRecord(TBaseF& set, const F_SAL& salarie, int rank)
+{
+    PoseCleSalarieOrdre(*set.add<R>(), salarie.SA_Matricule, rank);
+    searchOrClear(set.add<R>());
+}
+
+void standOnBreakdown(const File<F_VAN>& ventilations, const F_SAL& salarie, int rank)
+{
+    PrepareCleVentilation(ventilations, ventilationDuSalarie, salarie.SA_Matricule, 0, 0, "");
+    for (const F_VAN& line : recordsFromKey(ventilations, 1)) {
+        if (line.VA_Ventilation != ventilationDuSalarie ||
+            line.VA_CptGeneraux != salarie.SA_Matricule)
+            break;
+        if (--rank == 0)
+            return;
+    }
+    SVIDER(ventilations);
+}
+
+// The employee's code in a type of code table.
+QString codeInTable(const F_RENSSAL& fiche, int type)
+{
+    switch (type) {
+    case TypeTable::MotifDepart:
+        return fiche.FP_Societe_.MotifDepart;
+    case TypeTable::NatureContrat:
+        return fiche.FP_Contrat_.Nature;
+    case TypeTable::TypeEntree:
+        return fiche.FP_Etab_.TypeDEntree;
+    case TypeTable::Nationalite:
+        return QString::number(fiche.FP_.Nation).rightJustified(3);
+    case TypeTable::FonctionEntreprise:
+        return fiche.FP_CodeFctEntreprise;
+    case TypeTable::Pays:
+        return fiche.FP_CodePays;
+    default:
+        return {};
+    }
+}
+
+DemandeCumul periodOf(FileOwner& files, const OptionsGA& options, ReferencePeriode reference)
+{
+    if (options.periode == OptionsGA::Dates)
+        return {.periode = {options.debut, options.fin}};
+    if (options.periode < OptionsGA::Mois || options.periode > OptionsGA::Annee)
+        return {.selecteur = SelecteurPeriode::Bulletin};
+    DescripteurPeriode periode{options.periode, options.numeroPeriode, options.anneesAvant};
+    UTILGA_CalculeBornesPeriode(files, periode, reference);
+    return {.periode = periode.bornes};
+}
+
+} // namespace
+
+int colonneDeRubrique(int numero)
+{
+    return numero < ColonneRubrique::Plafond ? numero - premierChampColonne : numero;
+}
+
+void GeneratorFields::setEmployee(const F_SAL& salarie)
+{
+    salarie_ = salarie;
+    *files_.files().add<F_SAL>() = salarie;
+    alreadyRead_ = 0;
+}
+
+void GeneratorFields::read(int mode)
+{
+    if (const int missing = mode & ~alreadyRead_)
+        LIRE_SAL(files_.files(), salarie_.SA_No_Salarie, missing);
+    alreadyRead_ |= mode;
+}
+
+void GeneratorFields::standOnRecord(const ChampGA& champ, const OptionsGA& options)
+{
+    TBaseF& set = files_.files();
+    const F_RENSSAL& fiche = *set.add<F_RENSSAL>();
+    const int rank = std::max(options.occurrence(), 1);
+    switch (champ.groupe) {
+    case Organisations: {
+        const int genre = genreDAffectation(champ) != 0 ? genreDAffectation(champ) : rank;
+        PrepareCleOrganisation(set.add<F_ORG>(), genre - 1, valeurDuCritere(salarie_, genre));
+        return searchOrClear(set.add<F_ORG>());
+    }
+    case Etablissements:
+        PrepareCleEtablissement(set.add<F_ETA>(), salarie_.ET_Etablissement);
+        return searchOrClear(set.add<F_ETA>());
+    case Conventions:
+        PrepareCleConvention(set.add<F_COL>(), fiche.FP_Affectation2_Convention.Convention);
+        return searchOrClear(set.add<F_COL>());
+    case Tables: {
+        const int type =
+            champ.numero == champEstFrancais ? TypeTable::Nationalite : options.occurrence();
+        TABLE_PrepareCle(set.add<F_TAB>(), type, codeInTable(fiche, type));
+        return searchOrClear(set.add<F_TAB>());
+    }
+    case Modeles:
+        PrepareCleBulletinModele(set.add<F_BMOD>(), salarie_.SA_Bulletin);
+        return searchOrClear(set.add<F_BMOD>());
+    case Constantes:
+        BSEL_D_PoseCleConstante(set.add<F_CST>(), options.code(), 0);
+        if (!hasRecord(SCHERCHER(set.add<F_CST>(), 1)) ||
+            set.add<F_CST>()->CT_Code != FixedText<10>(options.code()))
+            SVIDER(set.add<F_CST>());
+        return;
+    case Rubriques:
+        PrepareCleRubrique(set.add<F_RUB>(), options.occurrence());
+        return searchOrClear(set.add<F_RUB>(), 2);
+    case Enfants:
+        return standOnSubRecord<F_ENF>(set, salarie_, rank);
+    case AutresEmployeurs:
+        return standOnSubRecord<F_MUL>(set, salarie_, rank);
+    case Diplomes:
+        return standOnSubRecord<F_DIP>(set, salarie_, rank);
+    case Permis:
+        return standOnSubRecord<F_PER>(set, salarie_, rank);
+    case Ventilations:
+        return standOnBreakdown(set.add<F_VAN>(), salarie_, rank);
+    default:
+        return;
+    }
+}
+
+double GeneratorFields::constantValue(const OptionsGA& options)
+{
+    read(LireSal::Tout);
+    const F_CST constante = *files_.files().add<F_CST>();
+    if (constante.CT_TypeCst == ConstanteCumul)
+        return UTILGA_CumulCumulPeriode(files_, salarie_, constante.CT_Operande1,
+                                        periodOf(files_, options, ReferencePeriode::Constante));
+
+    ContexteEvaluation contexte(files_);
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    contexte.debutPeriode = mois.debut;
+    contexte.dateDePaie = contexte.finPeriode = mois.fin;
+    return CALCCST_CalculConstanteParCode(contexte, nullptr, options.code(), 0);
+}
+
+double GeneratorFields::itemValue(int numero, const OptionsGA& options)
+{
+    read(LireSal::Bulletin);
+    const int rubrique = options.occurrence();
+    if (numero == champPresenceRubrique) {
+        // The two "active" bytes of the line come first, and are all that a condition can see.
+        const Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(files_);
+        const F_BNSSAL* gain = bulletin.LireLigne<F_BNSSAL>(rubrique);
+        const F_COTSAL* cotisation = bulletin.LireLigne<F_COTSAL>(rubrique);
+        return (gain && gain->RB_Rub_.Sal_Active) || (cotisation && cotisation->CB_Rub_.Sal_Active);
+    }
+    return UTILGA_CumulRubriquePeriode(files_, salarie_, rubrique, colonneDeRubrique(numero),
+                                       periodOf(files_, options, ReferencePeriode::Rubrique));
+}
+
+// 101 to 122 are the zones of the first account, 131 to 152 those of the second.
+ValeurGA GeneratorFields::bankValue(int numero)
+{
+    const int account = numero > 130 ? 1 : 0;
+    const File<F_RENSSAL> fiche = files_.files().add<F_RENSSAL>();
+    TRib rib = fiche->FP_Banque_.Sal_[account];
+    TRibCFONB cfonb = fiche->FP_Banque._CFONB_[account];
+    TIBANClass compte(rib, cfonb);
+    compte.ChargeCodePays(files_);
+    compte.DecomposeIBAN();
+    return valueOf(compte.DonneZone(numero - 100 - 30 * account));
+}
+
+ValeurGA GeneratorFields::computedValue(int numero)
+{
+    enum { EstUneFemme = 1, Age = 2, MoisDePresence = 3, EtatDePaie = 5 };
+    const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
+    if (numero == EstUneFemme)
+        return {fiche.FP_Identite_.Civilite != 0 ? 1.0 : 0.0};
+    if (numero == EtatDePaie)
+        return {double(fiche.FP_Salaire_.EtaPaie)};
+    if (numero == MoisDePresence)
+        return {double(monthsPresent())};
+    if (numero != Age || fiche.FP_Naissance_.Date == 0)
+        return {};
+    const CalendarDate naissance = DateDepuisJour(fiche.FP_Naissance_.Date);
+    const F_PAI& pai = parametresPaie();
+    return {double(pai.PP_AnneeEnCours - naissance.annee - (pai.PP_MoisEnCours < naissance.mois))};
+}
+
+// The months of the payroll year up to the current one in which he was paid, and that one unless he
+// is dormant.
+int GeneratorFields::monthsPresent()
+{
+    const F_PAI& pai = parametresPaie();
+    const int premier = SocieteCourante->DonnePAI().DonneDebutAnnee();
+    const int annee = pai.PP_AnneeEnCours - (pai.PP_MoisEnCours < premier);
+    const DayNumber debut = JourDepuisDate(1, premier, annee);
+    const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    std::bitset<13> months;
+    months[pai.PP_MoisEnCours] = !files_.files().add<F_RENSSAL>()->FP_Etab_.MiseEnSommeil;
+
+    const File<F_HAFF> paid = files_.files().add<F_HAFF>();
+    PrepareCleHistoAffectation(paid, salarie_.SA_No_Salarie, debut, 0);
+    for (const F_HAFF& payslip : recordsFromKey(paid, 1)) {
+        if (payslip.SA_No_Salarie != salarie_.SA_No_Salarie || payslip.HA_Date > fin)
+            break;
+        months.set(DateDepuisJour(payslip.HA_Date).mois);
+    }
+    return int(months.count());
+}
+
+// 1 is the name at birth and 2 the married name.
+ValeurGA GeneratorFields::nameValue(int numero)
+{
+    const auto& identite = files_.files().add<F_RENSSAL>()->FP_Identite_;
+    const bool mariee = identite.Civilite == civiliteMadame;
+    return {0, mariee == (numero == 1) ? identite.NomJeuneFille.text() : identite.Nom.text()};
+}
+
+// A field that has a history may be wanted as it was on a day; the values that a change ended held
+// through its date.
+ValeurGA GeneratorFields::value(const ChampGA& champ, const OptionsGA& options)
+{
+    const DayNumber jour = options.occurrence();
+    const std::optional<int> type =
+        jour != 0 && HistoriqueDuChampGA ? HistoriqueDuChampGA(champ.identifiant) : std::nullopt;
+    if (!type)
+        return currentValue(champ, options);
+    read(LireSal::Fiche);
+    F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
+    const QScopedValueRollback<F_RENSSAL> today(fiche);
+    HST_RestaureALaDate(files_, fiche, jour - 1, EnsembleHistoriques().set(*type));
+    return valueOf(standardField(files_, champ.groupe, champ.numero).value_or(ValueRef()));
+}
+
+ValeurGA GeneratorFields::currentValue(const ChampGA& champ, const OptionsGA& options)
+{
+    // Over periods the copy holds where the employee worked then, and his record where he is now.
+    const int genre = genreDAffectation(champ);
+    if (genre != 0 && (champ.groupe != Organisations || champ.numero < 110))
+        return {0, valeurDuCritere(salarie_, genre)};
+
+    read(LireSal::Fiche);
+    standOnRecord(champ, options);
+    if (champ.groupe == Tables && champ.numero == champEstFrancais)
+        return {files_.files().add<F_TAB>()->TA_CodeBilanSocial == "L" ? 1.0 : 0.0};
+    if (champ.groupe == Constantes && champ.numero == champValeurConstante)
+        return {constantValue(options)};
+    if (champ.groupe == Rubriques &&
+        (champ.numero == champPresenceRubrique || champ.numero >= premierChampColonne))
+        return {itemValue(champ.numero, options)};
+    if (champ.groupe == Banques)
+        return bankValue(champ.numero);
+    if (champ.groupe == Calcules)
+        return computedValue(champ.numero);
+    if (champ.groupe == Noms)
+        return nameValue(champ.numero);
+    return valueOf(standardField(files_, champ.groupe, champ.numero).value_or(ValueRef()));
+}
+
+} // namespace ravo

@@ -1,0 +1,49 @@
+// The value, for one employee, of any field that a report-generator selection may name.
+#pragma once
+
+#include "core/database/file_set.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/selection/generator_selection.h"
+
+#include <functional>
+#include <optional>
+
+namespace ravo {
+
+// The history that keeps a field, by the number of its definition. The report generator fills it.
+extern std::function<std::optional<int>(int identifiant)> HistoriqueDuChampGA;
+
+struct ValeurGA {
+    double nombre = 0;
+    QString texte = {};
+
+    bool operator==(const ValeurGA&) const = default;
+};
+
+// The Element or the ColonneRubrique that a field of an item, from 240 on, is the sum of.
+int colonneDeRubrique(int numero);
+
+// It reads through files of its own, so the caller's stay where they are.
+class GeneratorFields {
+public:
+    void setEmployee(const F_SAL& salarie);
+    // Zero and empty for an unknown field, and for a record that the employee does not have.
+    ValeurGA value(const ChampGA& champ, const OptionsGA& options);
+
+private:
+    ValeurGA currentValue(const ChampGA& champ, const OptionsGA& options);
+    void read(int mode);
+    void standOnRecord(const ChampGA& champ, const OptionsGA& options);
+    double constantValue(const OptionsGA& options);
+    double itemValue(int numero, const OptionsGA& options);
+    ValeurGA bankValue(int numero);
+    ValeurGA computedValue(int numero);
+    int monthsPresent();
+    ValeurGA nameValue(int numero);
+
+    FileOwner files_;
+    F_SAL salarie_;
+    int alreadyRead_ = 0;
+};
+
+} // namespace ravo

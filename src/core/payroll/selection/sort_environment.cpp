@@ -1,0 +1,121 @@
+#include "core/payroll/selection/sort_environment.h"
+
+#include "core/payroll/owner_files.h"
+#include "core/payroll/selection/generator_selection.h"
+
+namespace ravo {
+namespace {
+
+constexpr int matriculeLength = decltype(F_SAL::SA_Matricule)::capacity;
+
+} // namespace
+
+TClasseEnvironnementTri::TClasseEnvironnementTri(FileOwner& owner)
+    : TClasseEnvironnementTri(owner, std::make_unique<TClasseTriPourTraitement>(owner))
+{
+}
+
+TClasseEnvironnementTri::TClasseEnvironnementTri(FileOwner& owner,
+                                                 std::unique_ptr<TClasseTriStandard> tri)
+    : owner_(owner), tri_(std::move(tri))
+{
+}
+
+bool TClasseEnvironnementTri::Prepare()
+{
+    marques_ = {};
+    tri_->parPeriode = tri_->periode.debut != 0 && tri_->periode.fin != 0;
+    work_ = TRIS_TrieSalaries(
+        owner_, *ownerFile<F_SEL>(owner_),
+        {fonction, filtre, tri_->periode, &marques_, selectionGACourante(), candidats()});
+    if (!work_)
+        marques_ = {};
+    return work_.isOpen();
+}
+
+CandidatsTri TClasseEnvironnementTri::candidats()
+{
+    tri_->codeDebut.clear();
+    tri_->codeFin.clear();
+    Initialise();
+    return std::exchange(tri_->candidats, {});
+}
+
+void TClasseEnvironnementTri::Libere()
+{
+    tri_->codeDebut.clear();
+    tri_->codeFin.clear();
+    SFERMER(std::exchange(work_, RecordFile()));
+    marques_ = {};
+}
+
+void TClasseEnvironnementTri::Trie()
+{
+    const bool bornesDonnees = !marques_.dernierCode.isEmpty();
+    if (bornesDonnees || tri_->parPeriode) {
+        FixeCodeDebut(marques_.premierCode);
+        FixeCodeFin(marques_.dernierCode);
+    }
+    tri_->Execute(bornesDonnees);
+}
+
+void TClasseEnvironnementTri::InitialiseSiDemande()
+{
+    if (aReconstruire)
+        Initialise();
+}
+
+void TClasseEnvironnementTri::FixeTri(int requete, bool parPeriode)
+{
+    tri_->numeroRequete = requete;
+    tri_->parPeriode = parPeriode;
+}
+
+void TClasseEnvironnementTri::FixeCodeDebut(const QString& matricule)
+{
+    tri_->codeDebut = matricule.left(matriculeLength);
+}
+
+void TClasseEnvironnementTri::FixeCodeFin(const QString& matricule)
+{
+    tri_->codeFin = matricule.left(matriculeLength);
+}
+
+void TClasseEnvironnementTri::FixeOptionChargement(bool option)
+{
+    if (auto* tri = dynamic_cast<TClasseTriPourTraitement*>(tri_.get()))
+        tri->optionChargement = option;
+}
+
+TEnvGestReqBLVP* TClasseEnvironnementTri::DonneEnvGestReq() const
+{
+    return dynamic_cast<TEnvGestReqBLVP*>(tri_.get());
+}
+
+bool TRIS_PrepareSelection(TClasseEnvironnementTri& tri, bool& aReconstruire,
+                           const OptionsSelection& options)
+{
+    tri.aReconstruire = aReconstruire;
+    tri.FixeOptionChargement(options.optionChargement);
+    {
+        const SELGA_Suspend suspension(!options.garderSelectionGA);
+        if (!options.preparer) {
+            tri.InitialiseSiDemande();
+            return true;
+        }
+        if (aReconstruire) {
+            tri.Libere();
+            tri.FixePeriodeDebut(options.periode.debut);
+            tri.FixePeriodeFin(options.periode.fin);
+            TEnvGestReqBLVP* requests = tri.DonneEnvGestReq();
+            if ((requests && !requests->relance(TypeRequete::Selection)) || !tri.Prepare())
+                return false;
+            aReconstruire = false;
+        }
+    }
+    if (!options.sansTri)
+        tri.Trie();
+    return true;
+}
+
+} // namespace ravo

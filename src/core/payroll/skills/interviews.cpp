@@ -1,0 +1,226 @@
+#include "core/payroll/skills/interviews.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/links/marked_records.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SOUHAITHISTOSTATUTS.h"
+#include "core/datamodel/records/F_STAGE.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/forms/lists/file_position.h"
+#include "core/payroll/skills/posts.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+
+namespace {
+
+enum Bit { Ajoute = 0, Retire = 1 };
+
+template <typename Keep>
+std::vector<F_ENTREVAL> entretiens(const QString& matricule, Keep keep)
+{
+    std::vector<F_ENTREVAL> siens;
+    const auto fichier = openFile<F_ENTREVAL>();
+    PrepareCleEntretien(*fichier, matricule, Jour31Decembre1979);
+    const ShortString<10> cherche = fichier->SA_Matricule;
+    for (const F_ENTREVAL& entretien : recordsFromKey(fichier, 1)) {
+        if (entretien.SA_Matricule != cherche)
+            break;
+        if (keep(entretien))
+            siens.push_back(entretien);
+    }
+    return siens;
+}
+
+// Confirms what the edit marked, or undoes it.
+bool regleMarques(int numero, bool confirme)
+{
+    const int perdu = confirme ? Retire : Ajoute;
+    const int garde = confirme ? Ajoute : Retire;
+    const auto pieces = openFile<F_PIECESJOINTES>();
+    return SupprimePiecesJointesMarquees(pieces, documentsDeLEntretien, numero, perdu) &&
+           DemarquePiecesJointes(pieces, documentsDeLEntretien, numero, garde) &&
+           SupprimeCompetencesDemandeesMarquees(numero, perdu) &&
+           DemarqueCompetencesDemandees(numero, garde);
+}
+
+bool avanceDernierEntretien(const F_ENTREVAL& entretien)
+{
+    const auto salaries = openFile<F_SAL>();
+    const auto personnel = openFile<F_RENSSAL>();
+    if (!found(ChercheSalarie(salaries, entretien.SA_Matricule)))
+        return false;
+    PrepareCleFichePersonnel(*personnel, salaries->SA_No_Salarie);
+    if (!found(SCHERCHER(personnel, 1)))
+        return false;
+    Day& dernier = personnel->FP_DIF_.DIFDernierEntProf;
+    if (dernier != 0 && !isBefore(dernier, entretien.ECC_DateEntretien))
+        return true;
+    dernier = entretien.ECC_DateEntretien;
+    return written(SMODIFIER(personnel));
+}
+
+QString responsableDe(const QString& poste)
+{
+    const auto sien = litPoste(GenrePoste::Poste, poste);
+    if (!sien)
+        return {};
+    for (const F_RENSSAL& titulaire : titulairesDuPoste(sien->PCC_CodePere)) {
+        const DayNumber depart = titulaire.FP_Societe_.DateDepart;
+        if (depart == 0 || !isBefore(depart, DonneDateDuJour()))
+            return titulaire.SA_Matricule;
+    }
+    return {};
+}
+
+bool creeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
+{
+    const auto souhaits = openFile<F_SOUHAIT>();
+    SVIDER(souhaits);
+    souhaits->SO_CompDemandeeLiee = demande.CD_CompteurCompDemandee;
+    souhaits->SA_Matricule = matricule;
+    souhaits->SO_AInitiativeDe = demande.CD_AInitiativeDe;
+    souhaits->SO_DateDemande = demande.CD_DateDemande;
+    souhaits->ST_Stage = demande.ST_Stage;
+    souhaits->TG_ThemeSouhait = demande.TG_Theme;
+    souhaits->TG_DomaineSouhait = demande.TG_Domaine;
+    souhaits->TG_Objectif = demande.TG_Objectif;
+    souhaits->SO_Justificatif1 = demande.CD_Justificatif1;
+    souhaits->SO_Justificatif2 = demande.CD_Justificatif2;
+    // Confirmed with its request.
+    souhaits->ZR_SO_FlagInfosGenerales = demande.ZR_CD_FlagInfosGenerales & 1 << Ajoute;
+    const auto stages = openFile<F_STAGE>();
+    PrepareCleStage(*stages, demande.ST_Stage);
+    if (!demande.ST_Stage.isBlank() && found(SCHERCHER(stages, 1))) {
+        souhaits->SO_TypeDAction = stages->ST_TypeDAction;
+        souhaits->SO_ClassificationAF = stages->ST_ClassificationAF;
+    }
+    if (!written(SCREER(souhaits)))
+        return false;
+
+    const auto statuts = openFile<F_SOUHAITHISTOSTATUTS>();
+    SVIDER(statuts);
+    statuts->SO_IdSouhait = souhaits->IdSouhait;
+    statuts->SHS_CodeStatut = codeGRHComplet(TypeTableGRH::StatutSouhait, "DEM");
+    statuts->SHS_DateAffectation = demande.CD_DateDemande;
+    return written(SCREER(statuts));
+}
+
+} // namespace
+
+std::vector<F_ENTREVAL> entretiensDe(const QString& matricule)
+{
+    return entretiens(matricule, [](const F_ENTREVAL& entretien) {
+        return !(entretien.ZR_ECC_InfosGenerales & entretienProvisoire);
+    });
+}
+
+std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool enregistrees)
+{
+    const int ecartees = enregistrees ? Ajoute : Retire;
+    std::vector<F_COMPETENCESDEMANDEES> demandees;
+    const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
+    PrepareCleCompetenceDemandee(*demandes, entretien, {});
+    for (const F_COMPETENCESDEMANDEES& demande : recordsFromKey(demandes, 1)) {
+        if (demande.ECC_CompteurEntretien != entretien)
+            break;
+        if (!(demande.ZR_CD_FlagInfosGenerales >> ecartees & 1))
+            demandees.push_back(demande);
+    }
+    return demandees;
+}
+
+bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie)
+{
+    entretien = {};
+    entretien.SA_Matricule = salarie.SA_Matricule;
+    entretien.ECC_Poste = salarie.PCC_poste;
+    entretien.ECC_DateEntretien = DonneDateDuJour();
+    entretien.ECC_MatriculeManager = responsableDe(salarie.PCC_poste);
+    entretien.ZR_ECC_InfosGenerales = entretienProvisoire;
+    const auto fichier = openFile<F_ENTREVAL>();
+    *fichier = entretien;
+    if (!written(SCREER(fichier)))
+        return false;
+    entretien = *fichier;
+    return true;
+}
+
+bool valideEntretien(F_ENTREVAL& entretien)
+{
+    const auto fichier = openFile<F_ENTREVAL>();
+    Transaction transaction;
+    if (!regleMarques(entretien.ECC_CompteurNumero, true) || !readAt(fichier, entretien.NoEnreg))
+        return false;
+    const bool nouveau = fichier->ZR_ECC_InfosGenerales & entretienProvisoire;
+    *fichier = entretien;
+    fichier->ZR_ECC_InfosGenerales &= Byte(~entretienProvisoire);
+    if (!written(SMODIFIER(fichier)) ||
+        (nouveau && entretien.ECC_EntretienProfessionnel && !avanceDernierEntretien(entretien)) ||
+        !transaction.commit())
+        return false;
+    entretien.ZR_ECC_InfosGenerales &= Byte(~entretienProvisoire);
+    return true;
+}
+
+bool abandonneEntretien(const F_ENTREVAL& entretien)
+{
+    const auto fichier = openFile<F_ENTREVAL>();
+    Transaction transaction;
+    if (!regleMarques(entretien.ECC_CompteurNumero, false))
+        return false;
+    if (readAt(fichier, entretien.NoEnreg) &&
+        fichier->ZR_ECC_InfosGenerales & entretienProvisoire &&
+        !(supprimeLiensDeLEntretien(entretien) && readAt(fichier, entretien.NoEnreg) &&
+          written(SDETRUIRE(fichier))))
+        return false;
+    return transaction.commit();
+}
+
+bool supprimeLiensDeLEntretien(const F_ENTREVAL& entretien)
+{
+    const int numero = entretien.ECC_CompteurNumero;
+    Transaction transaction;
+    return SupprimePiecesJointes(openFile<F_PIECESJOINTES>(), documentsDeLEntretien, numero) &&
+           SupprimeCompetencesDemandees(numero) && transaction.commit();
+}
+
+bool nettoieEntretiens(const QString& matricule)
+{
+    return std::ranges::all_of(entretiens(matricule, [](const F_ENTREVAL&) { return true; }),
+                               abandonneEntretien);
+}
+
+bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule)
+{
+    const auto souhaits = openFile<F_SOUHAIT>();
+    const bool existe = ChercheSouhaitLie(souhaits, demande);
+    if (!demande.CD_BesoinFormation)
+        return !existe || SupprimeSouhait(souhaits);
+    if (existe || ChercheParticipantLie(openFile<F_PARTICIPANT>(), demande))
+        return true;
+    Transaction transaction;
+    return creeSouhait(demande, matricule) && transaction.commit();
+}
+
+bool retireCompetenceDemandee(const F_COMPETENCESDEMANDEES& demande)
+{
+    const auto demandes = openFile<F_COMPETENCESDEMANDEES>();
+    Transaction transaction;
+    if (!readAt(demandes, demande.NoEnreg))
+        return false;
+    if (demandes->ZR_CD_FlagInfosGenerales >> Ajoute & 1) {
+        if (!SupprimeCompetenceDemandee(demandes))
+            return false;
+    } else {
+        demandes->ZR_CD_FlagInfosGenerales |= 1 << Retire;
+        if (!written(SMODIFIER(demandes)))
+            return false;
+    }
+    return transaction.commit();
+}
+
+} // namespace ravo

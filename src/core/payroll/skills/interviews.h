@@ -1,0 +1,46 @@
+// Evaluation interviews, and the skills that are asked for at one. While an interview is edited,
+// what is added to it is written at once with a mark; saving or abandoning it settles the marks.
+//
+// Each of the routines that write is one transaction, and false when it did not happen. The caller
+// holds the employee's lock.
+#pragma once
+
+#include "core/datamodel/records/F_COMPETENCESDEMANDEES.h"
+#include "core/datamodel/records/F_ENTREVAL.h"
+
+#include <QString>
+
+#include <vector>
+
+namespace ravo {
+
+struct F_SAL;
+
+// ZR_ECC_InfosGenerales: it is being created, and nobody has saved it yet.
+constexpr Byte entretienProvisoire = 0x01;
+constexpr int documentsDeLEntretien = 102;
+
+// Those that were saved, by date.
+std::vector<F_ENTREVAL> entretiensDe(const QString& matricule);
+// Those that were asked for at it and that its edit has not taken back; the saved ones only, for a
+// report.
+std::vector<F_COMPETENCESDEMANDEES> competencesDemandeesA(int entretien, bool enregistrees);
+
+// Written at once, since its documents hang on its number. It takes place today, with whoever holds
+// the post above the employee's.
+[[nodiscard]] bool commenceEntretien(F_ENTREVAL& entretien, const F_SAL& salarie);
+// A new professional interview moves the employee's last one, forward only.
+[[nodiscard]] bool valideEntretien(F_ENTREVAL& entretien);
+[[nodiscard]] bool abandonneEntretien(const F_ENTREVAL& entretien);
+// What hangs on it: its documents, and its requests with their wishes.
+[[nodiscard]] bool supprimeLiensDeLEntretien(const F_ENTREVAL& entretien);
+// Undoes what a crash left of his interviews.
+[[nodiscard]] bool nettoieEntretiens(const QString& matricule);
+
+// Once the request is written: one that needs training has a wish, unless he takes part already,
+// and one that no longer does has none.
+[[nodiscard]] bool accordeSouhait(const F_COMPETENCESDEMANDEES& demande, const QString& matricule);
+// A saved request is only marked, until its interview is saved.
+[[nodiscard]] bool retireCompetenceDemandee(const F_COMPETENCESDEMANDEES& demande);
+
+} // namespace ravo

@@ -1,0 +1,60 @@
+// Posts and job types: who holds a post, what still refers to one, its skill lines and a series of
+// posts that are alike.
+#pragma once
+
+#include "core/datamodel/records/F_HST_POSTE.h"
+#include "core/datamodel/records/F_POSTE.h"
+#include "core/payroll/skills/skill_lines.h"
+
+#include <array>
+
+namespace ravo {
+
+struct F_RENSSAL;
+
+// PCC_Type
+enum class GenrePoste { EmploiType = 0, Poste = 1 };
+
+// PCC_Statut
+namespace StatutPoste {
+constexpr int Pourvu = 0, APourvoir = 1, Gele = 2;
+} // namespace StatutPoste
+
+inline GenrePoste genreDe(const F_POSTE& poste)
+{
+    return GenrePoste(poste.PCC_Type);
+}
+
+// None when there is no such code, or while it is only reserved.
+std::optional<F_POSTE> litPoste(GenrePoste genre, const QString& code);
+// Those that exist, in the order of their codes.
+std::vector<F_POSTE> tousLesPostes(GenrePoste genre);
+
+// A code as the field that types it stores it.
+QString codeDePosteComplet(GenrePoste genre, const QString& code);
+void definitMasqueDesPostes(GenrePoste genre);
+
+// In the order of the personnel file; those who have left keep their post.
+std::vector<F_RENSSAL> titulairesDuPoste(const QString& code);
+
+struct AncienTitulaire {
+    F_HST_POSTE periode;
+    QString nom;
+    bool present = false; // in the company
+};
+// In the order in which they left it.
+std::vector<AncienTitulaire> anciensTitulaires(const QString& code);
+
+// Whether an employee or another post refers to it.
+bool posteUtilise(const F_POSTE& poste);
+
+// The skills that it needs, then its profiles.
+std::array<ProprietaireCompetences, 2> exigencesDe(GenrePoste genre, const QString& code);
+
+// The codes of `nombre` more posts: the number that ends `premier` counted up, those that exist
+// left out. Fewer when they no longer fit the mask.
+std::vector<QString> codesDeLaSerie(const QString& premier, int nombre);
+// Copies a post and its lines under these codes, all or none.
+[[nodiscard]] bool creeSerieDePostes(const F_POSTE& modele, const std::vector<QString>& codes);
+
+} // namespace ravo

@@ -1,0 +1,200 @@
+#include "core/payroll/skills/skill_lines.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/any_record.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/records/F_COMPETENCESDEMANDEES.h"
+#include "core/datamodel/records/F_DIP.h"
+#include "core/datamodel/records/F_LANGUE_SALARIE.h"
+#include "core/datamodel/records/F_PER.h"
+#include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/forms/input_masks.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr Byte ajoutee = 0x01;
+constexpr Byte supprimee = 0x02;
+
+void poseCle(const File<F_DESCOMP>& lignes, const ProprietaireCompetences& p,
+             const QString& code = {})
+{
+    PrepareCleDescriptionCompetence(*lignes, p.fiche, p.entite, p.code, code);
+}
+
+template <typename Change>
+bool changeLignes(const ProprietaireCompetences& p, Change change)
+{
+    const auto lignes = openFile<F_DESCOMP>();
+    poseCle(lignes, p);
+    const F_DESCOMP cle = *lignes;
+    Transaction transaction;
+    return changeGroup(
+               lignes, 1,
+               [&](const F_DESCOMP& l) {
+                   return l.CCC_TypeFiche == cle.CCC_TypeFiche &&
+                          l.CCC_TypeEntite == cle.CCC_TypeEntite &&
+                          l.CCC_CodeEntite == cle.CCC_CodeEntite;
+               },
+               [&](F_DESCOMP& l) { return change(lignes, l); }) &&
+           transaction.commit();
+}
+
+std::vector<F_DESCOMP> lignesSans(const ProprietaireCompetences& p, Byte marques)
+{
+    std::vector<F_DESCOMP> gardees;
+    const auto lignes = openFile<F_DESCOMP>();
+    poseCle(lignes, p);
+    const F_DESCOMP cle = *lignes;
+    for (const F_DESCOMP& l : recordsFromKey(lignes, 1)) {
+        if (l.CCC_TypeFiche != cle.CCC_TypeFiche || l.CCC_TypeEntite != cle.CCC_TypeEntite ||
+            l.CCC_CodeEntite != cle.CCC_CodeEntite)
+            break;
+        if (!(l.ZR_CCC_InfosGenerales & marques))
+            gardees.push_back(l);
+    }
+    return gardees;
+}
+
+// Puts the stored line in the buffer; false when it is gone.
+bool litLigne(const File<F_DESCOMP>& lignes, const F_DESCOMP& ligne)
+{
+    *lignes = ligne;
+    return found(SCHERCHER(lignes, 1));
+}
+
+} // namespace
+
+std::vector<F_DESCOMP> competencesDe(const ProprietaireCompetences& proprietaire)
+{
+    return lignesSans(proprietaire, supprimee);
+}
+
+std::vector<F_DESCOMP> competencesEnregistrees(const ProprietaireCompetences& proprietaire)
+{
+    return lignesSans(proprietaire, ajoutee);
+}
+
+bool ajouteCompetences(const ProprietaireCompetences& proprietaire,
+                       const std::vector<F_TABGCC>& codes, const F_DESCOMP& modele)
+{
+    const auto lignes = openFile<F_DESCOMP>();
+    Transaction transaction;
+    for (const F_TABGCC& code : codes) {
+        poseCle(lignes, proprietaire, code.TCC_Code);
+        const F_DESCOMP cle = *lignes;
+        if (found(SCHERCHER(lignes, 1))) {
+            if (!(lignes->ZR_CCC_InfosGenerales & supprimee))
+                continue;
+            lignes->ZR_CCC_InfosGenerales &= Byte(~supprimee);
+            if (!written(SMODIFIER(lignes)))
+                return false;
+            continue;
+        }
+        *lignes = cle;
+        lignes->CCC_Niveau = modele.CCC_Niveau;
+        lignes->CCC_Ponderation = modele.CCC_Ponderation;
+        lignes->CCC_Date = modele.CCC_Date;
+        lignes->CCC_Commentaire = code.TCC_Commentaire;
+        lignes->ZR_CCC_InfosGenerales = ajoutee;
+        if (!written(SCREER(lignes)))
+            return false;
+    }
+    return transaction.commit();
+}
+
+bool modifieCompetence(const F_DESCOMP& ligne)
+{
+    const auto lignes = openFile<F_DESCOMP>();
+    Transaction transaction;
+    if (!litLigne(lignes, ligne))
+        return false;
+    const RecordNumber position = lignes.recordNumber();
+    *lignes = ligne;
+    lignes->NoEnreg = position;
+    return written(SMODIFIER(lignes)) && transaction.commit();
+}
+
+bool retireCompetence(const F_DESCOMP& ligne)
+{
+    const auto lignes = openFile<F_DESCOMP>();
+    Transaction transaction;
+    if (!litLigne(lignes, ligne))
+        return transaction.commit();
+    const bool neuve = lignes->ZR_CCC_InfosGenerales & ajoutee;
+    lignes->ZR_CCC_InfosGenerales |= supprimee;
+    return written(neuve ? SDETRUIRE(lignes) : SMODIFIER(lignes)) && transaction.commit();
+}
+
+bool valideCompetences(const ProprietaireCompetences& proprietaire, bool confirme)
+{
+    const Byte perdues = confirme ? supprimee : ajoutee;
+    return changeLignes(proprietaire, [=](const File<F_DESCOMP>& lignes, F_DESCOMP& ligne) {
+        if (ligne.ZR_CCC_InfosGenerales & perdues)
+            return written(SDETRUIRE(lignes));
+        if (!(ligne.ZR_CCC_InfosGenerales & (ajoutee | supprimee)))
+            return true;
+        ligne.ZR_CCC_InfosGenerales &= Byte(~(ajoutee | supprimee));
+        return written(SMODIFIER(lignes));
+    });
+}
+
+bool supprimeCompetences(const ProprietaireCompetences& proprietaire)
+{
+    return changeLignes(proprietaire, [](const File<F_DESCOMP>& lignes, F_DESCOMP&) {
+        return written(SDETRUIRE(lignes));
+    });
+}
+
+bool copieCompetences(const ProprietaireCompetences& source, const ProprietaireCompetences& cible)
+{
+    const std::vector<F_DESCOMP> copiees = competencesEnregistrees(source);
+    const auto lignes = openFile<F_DESCOMP>();
+    Transaction transaction;
+    for (F_DESCOMP copie : copiees) {
+        copie.NoEnreg = 0;
+        copie.CCC_TypeFiche = Byte(cible.fiche);
+        copie.CCC_TypeEntite = Byte(cible.entite);
+        copie.CCC_CodeEntite = cible.code;
+        copie.ZR_CCC_InfosGenerales = ajoutee;
+        if (litLigne(lignes, copie))
+            continue;
+        *lignes = copie;
+        if (!written(SCREER(lignes)))
+            return false;
+    }
+    return transaction.commit();
+}
+
+void definitMasqueCompetences(int table)
+{
+    const Class_Parfor_GCC_PG& parametres = SocieteCourante->DonneParforGCC();
+    DefinitMasqueCode(table == TableCompetences::Profils ? parametres.DonneMasqueProfil()
+                                                         : parametres.DonneMasqueCompetence());
+}
+
+QString codeDeCompetenceComplet(int table, const QString& code)
+{
+    definitMasqueCompetences(table);
+    return MASQUE_Applique(masqueDesCodes, false, code, F_TABGCC().TCC_Code.capacity);
+}
+
+bool competenceUtilisee(const F_TABGCC& code)
+{
+    const ShortString<10> sien = code.TCC_Code;
+    // A skill and a profile may share a code.
+    const bool profil = code.TCC_Type == TableCompetences::Profils;
+    const auto leMeme = [&](const auto& record) { return record.TCC_CodeCompetence == sien; };
+    return anyRecord<F_DESCOMP>([&](const F_DESCOMP& ligne) {
+               return ligne.CCC_Code == sien &&
+                      (ligne.CCC_TypeFiche == ProprietaireCompetences::ProfilsRequis) == profil;
+           }) ||
+           (!profil && (anyRecord<F_COMPETENCESDEMANDEES>(leMeme) || anyRecord<F_PER>(leMeme) ||
+                        anyRecord<F_LANGUE_SALARIE>(leMeme) || anyRecord<F_DIP>(leMeme)));
+}
+
+} // namespace ravo

@@ -1,0 +1,688 @@
+#include "core/payroll/training/sessions.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/links/training_totals.h"
+#include "core/datamodel/records/F_EFFECTIFPARCATEGORIE.h"
+#include "core/datamodel/records/F_FORMNATURESCOUTS.h"
+#include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
+#include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/training/replaced_group.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+namespace {
+
+using namespace Cout;
+
+const auto deLaSession = [](const ShortString<10>& session) {
+    return [session](const auto& record) { return record.FO_Code == session; };
+};
+
+const auto duParticipant = [](int participant) {
+    return [participant](const auto& record) { return record.PA_IdPartic == participant; };
+};
+
+template <typename Rows, typename Column>
+double somme(const Rows& rows, Column column)
+{
+    double total = 0;
+    for (const auto& row : rows)
+        total += std::invoke(column, row);
+    return total;
+}
+
+F_SAL salarieDe(const ShortString<10>& matricule)
+{
+    const auto salaries = openFile<F_SAL>();
+    return !matricule.isBlank() && found(ChercheSalarie(salaries, matricule)) ? *salaries : F_SAL();
+}
+
+std::optional<TauxHoraires> tauxDe(const ShortString<10>& matricule, const Periode& periode)
+{
+    const F_SAL salarie = salarieDe(matricule);
+    return salarie.SA_Matricule.isBlank() ? std::nullopt
+                                          : std::optional(tauxHoraires(salarie, periode));
+}
+
+std::vector<F_PARTICCONVENTIONS> conventionsSelon(const F_FORMATION& session,
+                                                  const LigneDeCout& financement)
+{
+    std::vector<F_PARTICCONVENTIONS> conventions;
+    for (const auto& annee : session.FO_) {
+        if (annee.PeriodeDeCalcul == 0)
+            continue;
+        F_PARTICCONVENTIONS& c = conventions.emplace_back();
+        c.PTC_PeriodeDeCalcul = annee.PeriodeDeCalcul;
+        c.PTC_Annee = annee.Annee;
+        c.PTC_NbHeures = annee.Heures;
+        c.PTC_NbJours = annee.Jours;
+        c.PTC_NbHeuresAbsenceSociete = annee.HeuresAbsenceSociete;
+        c.PTC_CadreFonctionnement = session.FO_CadreFonctionnement;
+        c.PTC_TypeFinancement = financement.typeFinancement;
+        c.PTC_OrganismeFinancement = financement.organisme;
+    }
+    return conventions;
+}
+
+std::vector<DateDeParticipation> datesSelon(const SessionDeFormation& session,
+                                            const LigneDeCout& financement)
+{
+    std::vector<DateDeParticipation> dates;
+    for (const F_FORMDATESSESSIONS& jour : session.dates) {
+        F_PARTICDATESSESSIONS d;
+        d.PDS_DateDebut = jour.FDS_DateDebut;
+        d.PDS_DateFin = jour.FDS_DateFin;
+        d.PDS_HeureDebut = jour.FDS_HeureDebut;
+        d.PDS_HeureFin = jour.FDS_HeureFin;
+        d.PDS_NbHeures = jour.FDS_NbHeures;
+        d.PDS_NbJours = jour.FDS_NbJours;
+        d.PDS_NbHeuresAbsenceSociete = jour.FDS_NbHeuresAbsenceSociete;
+        d.PDS_CadreFonctionnement = session.fiche.FO_CadreFonctionnement;
+        d.PDS_TypeFinancement = financement.typeFinancement;
+        d.PDS_OrganismeFinancement = financement.organisme;
+        dates.push_back({d, absencesDeFormation(d, session.fiche.FO_StatutAbsence)});
+    }
+    return dates;
+}
+
+} // namespace
+
+int dernierExerciceCloture()
+{
+    return SocieteCourante ? int(SocieteCourante->DonneParforPG().DonneDerCloture()) : 0;
+}
+
+int& ExerciceFormationCourant()
+{
+    static int exercice = 0;
+    static const TSociete* societe = nullptr;
+    if (societe != SocieteCourante.get()) {
+        societe = SocieteCourante.get();
+        exercice = societe ? int(SocieteCourante->DonneParforPG().DonneEnCours()) : 0;
+    }
+    return exercice;
+}
+
+Periode anneeDeFormation(int exercice)
+{
+    return periodOfMonths(1, exercice, 12);
+}
+
+F_STAGE stageDe(const ShortString<10>& code)
+{
+    const auto stages = openFile<F_STAGE>();
+    return ChercheStage(stages, code) ? *stages : F_STAGE();
+}
+
+int SessionDeFormation::effectif() const
+{
+    return int(somme(effectifs, &EffectifPrevu::effectif));
+}
+
+int SessionDeFormation::participants() const
+{
+    return int(somme(effectifs, &EffectifPrevu::participants));
+}
+
+F_FORMATION formationDe(const ShortString<10>& code)
+{
+    const auto formations = openFile<F_FORMATION>();
+    PrepareCleFormation(*formations, code);
+    return !code.isBlank() && found(SCHERCHER(formations, 2)) ? *formations : F_FORMATION();
+}
+
+SessionDeFormation litSession(const F_FORMATION& fiche)
+{
+    SessionDeFormation session{.fiche = fiche, .effectifs = categoriesDeSalaries()};
+    const auto prevus = openFile<F_EFFECTIFPARCATEGORIE>();
+    PrepareCleEffectifFormation(*prevus, fiche.FO_Code, "");
+    for (const F_EFFECTIFPARCATEGORIE& prevu : recordsFromKey(prevus, 2)) {
+        if (prevu.FO_Formation != fiche.FO_Code || fiche.FO_Code.isBlank())
+            break;
+        const auto sien =
+            std::ranges::find(session.effectifs, prevu.OR_Categorie, &EffectifPrevu::categorie);
+        if (sien != session.effectifs.end())
+            sien->effectif = prevu.FF_EffectifCategorie;
+    }
+    if (fiche.FO_Code.isBlank())
+        return session;
+
+    for (const F_PARTICIPANT& participant : participantsDe(fiche.FO_Code)) {
+        const auto sien =
+            std::ranges::find(session.effectifs, salarieDe(participant.SA_Matricule).OR_Categorie,
+                              &EffectifPrevu::categorie);
+        if (sien != session.effectifs.end())
+            ++sien->participants;
+    }
+    const auto dates = openFile<F_FORMDATESSESSIONS>();
+    PrepareCleDateSession(*dates, fiche.FO_Code, 0, 0);
+    session.dates = litGroupe(dates, 1, deLaSession(fiche.FO_Code));
+    session.couts = coutsDeLaSession(fiche.FO_Code);
+    totaliseLignes(session.couts, {.effectif = session.effectif()});
+    return session;
+}
+
+namespace {
+
+std::vector<F_FORMATION> autresSessions(const F_FORMATION& session)
+{
+    const auto fichier = openFile<F_FORMATION>();
+    PrepareCleFormationStage(*fichier, session.ST_Stage, 0, "");
+    std::vector<F_FORMATION> autres;
+    for (const F_FORMATION& autre : recordsFromKey(fichier, 3)) {
+        if (autre.ST_Stage != session.ST_Stage || session.ST_Stage.isBlank())
+            break;
+        constexpr Byte reservation = 1;
+        if (autre.FO_Exercice == session.FO_Exercice && autre.FO_Code != session.FO_Code &&
+            !(autre.ZR_FO_FlagInfosGenerales & reservation))
+            autres.push_back(autre);
+    }
+    return autres;
+}
+
+} // namespace
+
+int sessionPrevueLibre(const F_STAGE& stage, const F_FORMATION& session)
+{
+    const Periode annee = anneeDeFormation(session.FO_Exercice);
+    const auto dedans = [&](DayNumber jour) {
+        return jour != 0 && !isBefore(jour, annee.debut) && !isBefore(annee.fin, jour);
+    };
+    const std::vector<F_FORMATION> autres = autresSessions(session);
+    for (std::size_t i = 0; i < stage.ST_Session_.size(); ++i) {
+        const auto& prevue = stage.ST_Session_[i];
+        const bool prise = std::ranges::any_of(autres, [&](const F_FORMATION& autre) {
+            return autre.FO_DateDebut == prevue.DateDebut && autre.FO_DateFin == prevue.DateFin;
+        });
+        if (!prise && (dedans(prevue.DateDebut) || dedans(prevue.DateFin)))
+            return int(i) + 1;
+    }
+    return 0;
+}
+
+int numeroDeSession(const F_FORMATION& session)
+{
+    const F_FORMATION stockee = formationDe(session.FO_Code);
+    if (stockee.ST_Stage == session.ST_Stage && stockee.FO_Exercice == session.FO_Exercice &&
+        stockee.FO_NoSession != 0)
+        return stockee.FO_NoSession;
+    int dernier = 0;
+    for (const F_FORMATION& autre : autresSessions(session))
+        dernier = std::max<int>(dernier, autre.FO_NoSession);
+    return dernier + 1;
+}
+
+F_FORMATION sessionAuxMemesDates(const F_FORMATION& session)
+{
+    if (session.FO_DateDebut == 0 && session.FO_DateFin == 0)
+        return {};
+    for (const F_FORMATION& autre : autresSessions(session)) {
+        if (autre.FO_DateDebut == session.FO_DateDebut && autre.FO_DateFin == session.FO_DateFin)
+            return autre;
+    }
+    return {};
+}
+
+void prendStage(SessionDeFormation& session, const F_STAGE& stage)
+{
+    F_FORMATION& f = session.fiche;
+    const F_STAGE ancien = stageDe(f.ST_Stage);
+    if (f.FO_Intitule.isBlank() || f.FO_Intitule == ancien.ST_Intitule)
+        f.FO_Intitule = stage.ST_Intitule;
+    if (f.ST_Stage != stage.ST_Code) {
+        f.GT_Domaine = stage.TG_Domaine;
+        f.GT_Theme = stage.TG_Theme;
+        f.GT_Objectif = stage.TG_Objectif;
+        f.OF_Organisme = stage.OF_Organisme;
+        f.FO_TypeDAction = stage.ST_TypeDAction;
+        f.FO_ClassificationAF = stage.ST_ClassificationAF;
+        f.FO_CadreFonctionnement = stage.ST_CadreFonctionnement;
+        f.FO_TypeConvention = stage.ST_TypeConvention;
+    }
+    f.ST_Stage = stage.ST_Code;
+    f.FO_NomIntervenant = stage.ST_NomIntervenant;
+    f.FO_NomLieu = stage.ST_NomLieu;
+    f.FO_Adr = stage.ST_Adr;
+    f.FO_Batiment = stage.ST_Batiment;
+    f.FO_EtageSalle = stage.ST_EtageSalle;
+    f.FO_NiveauRequis = stage.ST_NiveauRequis;
+    f.FO_Sanction = stage.ST_Sanction;
+    f.FO_StageInterne = stage.ST_StageInterne;
+    f.SA_Matricule = stage.SA_Matricule;
+    for (std::size_t i = 0; i < f.FO_.size(); ++i) {
+        if (stage.ST_[i].Heures == 0 && stage.ST_[i].Jours == 0)
+            continue;
+        f.FO_[i].PeriodeDeCalcul = Byte(SocieteCourante->DonneParforPG().DonnePeriodeRef());
+        f.FO_[i].Annee = Int16(f.FO_Exercice + int(i));
+        f.FO_[i].Heures = f.FO_[i].HeuresAbsenceSociete = stage.ST_[i].Heures;
+        f.FO_[i].Jours = stage.ST_[i].Jours;
+    }
+    f.FO_NoSession = Int16(numeroDeSession(f));
+    f.FO_DateDebut = f.FO_DateFin = 0;
+    if (const int prevue = sessionPrevueLibre(stage, f)) {
+        f.FO_DateDebut = stage.ST_Session_[prevue - 1].DateDebut;
+        f.FO_DateFin = stage.ST_Session_[prevue - 1].DateFin;
+    }
+
+    F_FORMDATESSESSIONS jour;
+    jour.FO_Code = f.FO_Code;
+    jour.FDS_DateDebut = f.FO_DateDebut;
+    jour.FDS_DateFin = f.FO_DateFin;
+    jour.FDS_HeureDebut = f.FO_HeureDeDebut;
+    jour.FDS_HeureFin = f.FO_HeureDeFin;
+    jour.FDS_NbHeures = jour.FDS_NbHeuresAbsenceSociete = TotalHeuresConvention(f);
+    jour.FDS_NbJours = TotalJoursConvention(f);
+    session.dates = {jour};
+
+    session.couts = coutsDuStage(stage.ST_Code);
+    for (LigneDeCout& ligne : session.couts)
+        ligne.identifiant = 0;
+    ajouteAutomatiques(session.couts, CoutsAutomatiques::Sessions);
+    propageFinancement(session.couts);
+    calculeCouts(session.couts, reglesDe(session));
+}
+
+bool dossierComplet(const F_FORMATION& session)
+{
+    const auto& elements = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Dossiers;
+    const auto complet = [&](const ShortString<3>& etape) {
+        for (std::size_t i = 0; i < elements.size(); ++i) {
+            const auto& element = elements[i];
+            const bool voulu =
+                session.FO_StageInterne ? element.FormationInterne : element.FormationExterne;
+            if (voulu && element.ControleElement && element.EtapeControle == etape &&
+                !session.FO_ElementPresent[i])
+                return false;
+        }
+        return true;
+    };
+    constexpr int nombreDEtapes = 7;
+    std::array<F_PARFOR_ETA, nombreDEtapes> etapes;
+    for (int i = 0; i < nombreDEtapes; ++i)
+        Get_PARFOR(i, etapes[i]);
+    ShortString<3> courante = session.FO_Statut;
+    for (int pas = 0; pas < 2 * nombreDEtapes - 1 && complet(courante); ++pas) {
+        const auto rang = std::ranges::find_if(etapes, [&](const F_PARFOR_ETA& etape) {
+            return !courante.isBlank() && etape.FE_.FORM_.CodeEtape == courante;
+        });
+        // The first active step that says it follows this one.
+        const auto suivante = std::ranges::find_if(etapes, [&](F_PARFOR_ETA& etape) {
+            return rang != etapes.end() && etape.FE_.FORM_.Actif &&
+                   ValueRef(etape.FE_.FORM_.EvenementDirection).bytes()[rang - etapes.begin()];
+        });
+        if (suivante == etapes.end() || suivante->FE_.FORM_.CodeEtape == session.FO_Statut)
+            return true;
+        courante = suivante->FE_.FORM_.CodeEtape;
+    }
+    return complet(courante);
+}
+
+ReglesDeCout reglesDe(const SessionDeFormation& session)
+{
+    const F_FORMATION& fiche = session.fiche;
+    ReglesDeCout regles{.effectif = session.effectif(),
+                        .participants = session.participants(),
+                        .heures = TotalHeuresConvention(fiche),
+                        .jours = TotalJoursConvention(fiche)};
+    if (const int periode = fiche.FO_[0].PeriodeDeCalcul)
+        regles.taux = tauxPondere(periode, session.effectifs);
+    if (fiche.FO_StageInterne)
+        regles.formateur = tauxDe(fiche.SA_Matricule, session.periode());
+    return regles;
+}
+
+bool ecritDetailsDeSession(const SessionDeFormation& session)
+{
+    const ShortString<10>& code = session.fiche.FO_Code;
+    std::vector<F_EFFECTIFPARCATEGORIE> prevus;
+    for (const EffectifPrevu& effectif : session.effectifs) {
+        F_EFFECTIFPARCATEGORIE& prevu = prevus.emplace_back();
+        prevu.OR_Categorie = effectif.categorie;
+        prevu.FO_Formation = code;
+        prevu.FF_Exercice = session.fiche.FO_Exercice;
+        prevu.FF_EffectifCategorie = Int16(effectif.effectif);
+    }
+    const auto effectifs = openFile<F_EFFECTIFPARCATEGORIE>();
+    PrepareCleEffectifFormation(*effectifs, code, "");
+    if (!remplaceGroupe(
+            effectifs, 2, [&](const auto& r) { return r.FO_Formation == code; }, prevus))
+        return false;
+
+    std::vector<F_FORMDATESSESSIONS> jours = session.dates;
+    for (F_FORMDATESSESSIONS& jour : jours) {
+        jour.IdFormDatesSessions = 0;
+        jour.FO_Code = code;
+    }
+    const auto dates = openFile<F_FORMDATESSESSIONS>();
+    PrepareCleDateSession(*dates, code, 0, 0);
+    return remplaceGroupe(dates, 1, deLaSession(code), jours) &&
+           ecritCoutsDeLaSession(code, session.couts);
+}
+
+bool supprimeDetailsDeSession(const ShortString<10>& session)
+{
+    for (const F_PARTICIPANT& participant : participantsDe(session)) {
+        if (!supprimeParticipant(participant))
+            return false;
+    }
+    const auto effectifs = openFile<F_EFFECTIFPARCATEGORIE>();
+    PrepareCleEffectifFormation(*effectifs, session, "");
+    const auto dates = openFile<F_FORMDATESSESSIONS>();
+    PrepareCleDateSession(*dates, session, 0, 0);
+    return deleteGroup(effectifs, 2, [&](const auto& r) { return r.FO_Formation == session; }) &&
+           deleteGroup(dates, 1, deLaSession(session)) && ecritCoutsDeLaSession(session, {});
+}
+
+void cumuleParticipants(LignesDeCout& couts, const F_FORMATION& fiche)
+{
+    const auto connue = [](const LigneDeCout& ligne) {
+        return !codeGRH(TypeTableGRH::NatureCout, ligne.nature).TG_Table.isBlank();
+    };
+    LignesDeCout cumulees;
+    std::vector<bool> servies;
+    for (const LigneDeCout& ligne : couts) {
+        const bool calculee = !ligne.estVide() && !ligne.collectif && connue(ligne);
+        if (calculee && std::ranges::any_of(cumulees, [&](const LigneDeCout& autre) {
+                return autre.memeQue(ligne);
+            }))
+            continue;
+        LigneDeCout& gardee = cumulees.emplace_back(ligne);
+        servies.push_back(!calculee);
+        if (calculee)
+            gardee.montants[Reel] = gardee.montants[ReelDeductible] = 0;
+    }
+
+    for (const F_PARTICIPANT& participant : participantsDe(fiche.FO_Code)) {
+        for (LigneDeCout sienne : coutsDuParticipant(participant.IdPartic)) {
+            if (!connue(sienne))
+                continue;
+            auto ligne = std::ranges::find_if(
+                cumulees, [&](const LigneDeCout& autre) { return autre.memeQue(sienne); });
+            if (ligne == cumulees.end()) {
+                sienne.identifiant = 0;
+                sienne.cadre = "";
+                cumulees.push_back(sienne);
+                servies.push_back(true);
+                cumulees.back().montants[Reel] = sienne.montants[ReelIndividuel];
+                cumulees.back().montants[ReelDeductible] =
+                    sienne.montants[ReelIndividuelDeductible];
+                continue;
+            }
+            servies[ligne - cumulees.begin()] = true;
+            ligne->montants[Reel] += sienne.montants[ReelIndividuel];
+            ligne->montants[ReelDeductible] += sienne.montants[ReelIndividuelDeductible];
+        }
+    }
+
+    // A line that nobody has left stays only where something else wants it.
+    const LignesDeCout duStage =
+        fiche.ST_Stage.isBlank() ? LignesDeCout() : coutsDuStage(fiche.ST_Stage);
+    const auto inutile = [&](const LigneDeCout& ligne) {
+        const MontantsDeCout& m = ligne.montants;
+        const double saisis =
+            ligne.typeCalcul == TypeCalculCout::Saisi
+                ? std::abs(m[ReelIndividuel]) + std::abs(m[ReelIndividuelDeductible])
+                : 0;
+        return m[BudgetIndividuel] == 0 && m[BudgetIndividuelDeductible] == 0 && saisis == 0 &&
+               !codeGRH(TypeTableGRH::NatureCout, ligne.nature).TG_.CreationAutoSessions &&
+               std::ranges::none_of(duStage,
+                                    [&](const LigneDeCout& autre) { return autre.memeQue(ligne); });
+    };
+    couts.clear();
+    for (std::size_t i = 0; i < cumulees.size(); ++i) {
+        if (servies[i] || !inutile(cumulees[i]))
+            couts.push_back(cumulees[i]);
+    }
+}
+
+bool PARTIC_G_ActualiseCoutsSession(const F_FORMATION& fiche)
+{
+    LignesDeCout couts = coutsDeLaSession(fiche.FO_Code);
+    cumuleParticipants(couts, fiche);
+    return ecritCoutsDeLaSession(fiche.FO_Code, couts);
+}
+
+double Participation::heures() const
+{
+    return somme(conventions, &F_PARTICCONVENTIONS::PTC_NbHeures);
+}
+
+double Participation::jours() const
+{
+    return somme(conventions, &F_PARTICCONVENTIONS::PTC_NbJours);
+}
+
+Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie)
+{
+    const F_FORMATION& fiche = session.fiche;
+    Participation participation;
+    F_PARTICIPANT& p = participation.fiche;
+    p.SA_Matricule = salarie.SA_Matricule;
+    p.FO_Formation = fiche.FO_Code;
+    p.PA_Exercice = fiche.FO_Exercice;
+    p.PA_DateObtention = fiche.FO_DateFin;
+    p.PA_DateInscription = DonneDateDuJour();
+    p.PA_MAJCompetencesSalarie = 1;
+    p.PA_TypeConvention = fiche.FO_TypeConvention;
+    p.PA_TypeDAction = fiche.FO_TypeDAction;
+    p.PA_ClassificationAF = fiche.FO_ClassificationAF;
+    const F_STAGE stage = stageDe(fiche.ST_Stage);
+    p.PA_IntituleDiplome = stage.ST_Intitule.text().left(20);
+    p.TG_Objectif = stage.TG_Objectif;
+    TBaseF files;
+    if (salarie.SA_No_Salarie != 0 && LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
+        p.PA_CategorieDeclaration = files.add<F_RENSSAL>()->FP_FORM_CategorieDeclaration;
+
+    // A new line of pay starts from the session's budget, which shares it between its financings.
+    for (const LigneDeCout& ligne : session.couts) {
+        if (ligne.estVide() || ligne.collectif)
+            continue;
+        LigneDeCout& sienne = participation.couts.emplace_back(ligne);
+        sienne.identifiant = 0;
+        if (ligne.typeCalcul == TypeCalculCout::Salaire ||
+            ligne.typeCalcul == TypeCalculCout::Charges)
+            sienne.montants[ReelIndividuel] = ligne.montants[BudgetIndividuel];
+        for (const int montant : {BudgetIndividuel, Budget, BudgetIndividuelDeductible,
+                                  BudgetDeductible, Reel, ReelDeductible})
+            sienne.montants[montant] = 0;
+    }
+    ajouteAutomatiques(participation.couts, CoutsAutomatiques::Participants);
+    for (LigneDeCout& ligne : participation.couts)
+        ligne.cadre = fiche.FO_CadreFonctionnement;
+    propageFinancement(participation.couts);
+
+    const LigneDeCout financement =
+        participation.couts.empty() ? LigneDeCout() : participation.couts.front();
+    participation.conventions = conventionsSelon(fiche, financement);
+    participation.dates = datesSelon(session, financement);
+    calculeCouts(participation.couts, reglesDe(participation, fiche));
+    return participation;
+}
+
+Participation litParticipation(const F_PARTICIPANT& fiche)
+{
+    Participation participation{.fiche = fiche};
+    const int id = fiche.IdPartic;
+    const auto conventions = openFile<F_PARTICCONVENTIONS>();
+    PrepareCleConventionParticipant(*conventions, id, 0, 0);
+    participation.conventions = litGroupe(conventions, 1, duParticipant(id));
+    const auto absences = openFile<F_ABSENCE_PARTIC>();
+    PrepareCleAbsenceParticipation(*absences, id, 0, 0, "");
+    const std::vector<F_ABSENCE_PARTIC> toutes = litGroupe(absences, 1, duParticipant(id));
+    const auto dates = openFile<F_PARTICDATESSESSIONS>();
+    PrepareCleDateSessionParticipant(*dates, id, 0, 0);
+    for (const F_PARTICDATESSESSIONS& date : litGroupe(dates, 1, duParticipant(id))) {
+        DateDeParticipation& lue = participation.dates.emplace_back(DateDeParticipation{date, {}});
+        std::ranges::copy_if(toutes, std::back_inserter(lue.absences),
+                             [&](const F_ABSENCE_PARTIC& absence) {
+                                 return absence.PDS_IdDateSession == date.IdParticDatesSessions;
+                             });
+    }
+    participation.couts = coutsDuParticipant(id);
+    return participation;
+}
+
+std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session)
+{
+    if (session.isBlank())
+        return {};
+    const auto participants = openFile<F_PARTICIPANT>();
+    PrepareCleParticipantFormation(*participants, session, "");
+    return litGroupe(participants, 2,
+                     [&](const F_PARTICIPANT& p) { return p.FO_Formation == session; });
+}
+
+std::vector<F_ABSENCE_PARTIC> absencesDeFormation(const F_PARTICDATESSESSIONS& date,
+                                                  Byte statutAbsence)
+{
+    constexpr Byte immediate = 0;
+    constexpr Byte enAttente = 2;
+    const F_TABGRH cadre = codeGRH(TypeTableGRH::CadreFonctionnement, date.PDS_CadreFonctionnement);
+    std::vector<F_ABSENCE_PARTIC> absences;
+    const auto ajoute = [&](const ShortString<4>& code, double heures) {
+        if (code.isBlank() || heures == 0)
+            return;
+        F_ABSENCE_PARTIC& absence = absences.emplace_back();
+        absence.PA_IdPartic = date.PA_IdPartic;
+        absence.PDS_IdDateSession = date.IdParticDatesSessions;
+        absence.NE_CodeNature = code;
+        absence.AB_PeriodeDebut = date.PDS_DateDebut;
+        absence.AB_PeriodeFin = date.PDS_DateFin;
+        absence.AB_Statut = statutAbsence ? immediate : enAttente;
+        const auto natures = openFile<F_GHR>();
+        PrepareCleNatureEvenement(*natures, code);
+        if (found(SCHERCHER(natures, 1)) &&
+            natures->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation))
+            absence.AB_Nombre = natures->NE_NombreDefaut;
+    };
+    ajoute(cadre.TG_.NatureAbsenceSociete, date.PDS_NbHeures);
+    ajoute(cadre.TG_.NatureHorsTempsTravail, date.PDS_NbHeuresHorsTravail);
+    return absences;
+}
+
+ReglesDeCout reglesDe(const Participation& participation, const F_FORMATION& session)
+{
+    return {.effectif = 1,
+            .participants = 1,
+            .heures = participation.heures(),
+            .jours = participation.jours(),
+            .taux = tauxDe(participation.fiche.SA_Matricule,
+                           {session.FO_DateDebut, session.FO_DateFin}),
+            .individuel = true};
+}
+
+bool ecritDependants(const Participation& participation)
+{
+    const int id = participation.fiche.IdPartic;
+    std::vector<F_PARTICCONVENTIONS> conventions = participation.conventions;
+    for (F_PARTICCONVENTIONS& convention : conventions) {
+        convention.IdParticConventions = 0;
+        convention.PA_IdPartic = id;
+    }
+    std::vector<F_PARTICDATESSESSIONS> dates;
+    for (const DateDeParticipation& d : participation.dates) {
+        dates.push_back(d.date);
+        dates.back().IdParticDatesSessions = 0;
+        dates.back().PA_IdPartic = id;
+    }
+    const auto fichierConventions = openFile<F_PARTICCONVENTIONS>();
+    PrepareCleConventionParticipant(*fichierConventions, id, 0, 0);
+    const auto fichierDates = openFile<F_PARTICDATESSESSIONS>();
+    PrepareCleDateSessionParticipant(*fichierDates, id, 0, 0);
+    if (!remplaceGroupe(fichierConventions, 1, duParticipant(id), conventions) ||
+        !remplaceGroupe(fichierDates, 1, duParticipant(id), dates))
+        return false;
+
+    std::vector<F_ABSENCE_PARTIC> absences;
+    for (std::size_t i = 0; i < dates.size(); ++i) {
+        for (const F_ABSENCE_PARTIC& absence : participation.dates[i].absences) {
+            absences.push_back(absence);
+            absences.back().PA_IdPartic = id;
+            absences.back().PDS_IdDateSession = dates[i].IdParticDatesSessions;
+        }
+    }
+    const auto fichierAbsences = openFile<F_ABSENCE_PARTIC>();
+    PrepareCleAbsenceParticipation(*fichierAbsences, id, 0, 0, "");
+    return remplaceGroupe(fichierAbsences, 1, duParticipant(id), absences) &&
+           ecritCoutsDuParticipant(id, participation.couts);
+}
+
+bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche, const F_FORMATION& session)
+{
+    Participation participation = inscrit(litSession(session), salarieDe(fiche.SA_Matricule));
+    participation.fiche = fiche;
+    Transaction transaction;
+    return ecritDependants(participation) && transaction.commit();
+}
+
+bool PARTIC_G_SupprimeDependants(int participant, bool toutes)
+{
+    constexpr Byte priseEnCompte = 1;
+    const auto absences = openFile<F_ABSENCE_PARTIC>();
+    PrepareCleAbsenceParticipation(*absences, participant, 0, 0, "");
+    const auto dates = openFile<F_PARTICDATESSESSIONS>();
+    PrepareCleDateSessionParticipant(*dates, participant, 0, 0);
+    const auto conventions = openFile<F_PARTICCONVENTIONS>();
+    PrepareCleConventionParticipant(*conventions, participant, 0, 0);
+    return changeGroup(absences, 1, duParticipant(participant),
+                       [&](const F_ABSENCE_PARTIC& absence) {
+                           return (absence.AB_Statut == priseEnCompte && !toutes) ||
+                                  written(SDETRUIRE(absences));
+                       }) &&
+           ecritCoutsDuParticipant(participant, {}) &&
+           deleteGroup(dates, 1, duParticipant(participant)) &&
+           deleteGroup(conventions, 1, duParticipant(participant));
+}
+
+bool supprimeParticipant(const F_PARTICIPANT& fiche)
+{
+    const auto participants = openFile<F_PARTICIPANT>();
+    return PARTIC_G_SupprimeDependants(fiche.IdPartic, true) &&
+           hasRecord(readRecord(participants, fiche.NoEnreg)) && written(SDETRUIRE(participants));
+}
+
+int TActualisationCout::CompteParticipants(const ShortString<10>& session)
+{
+    return int(participantsDe(session).size());
+}
+
+double TActualisationCout::TotalNaturesSession(const ShortString<10>& session, bool deductible,
+                                               bool collectives)
+{
+    double total = 0;
+    const auto couts = openFile<F_FORMNATURESCOUTS>();
+    PrepareCleNatureCout(*couts, session, "", 0);
+    for (const F_FORMNATURESCOUTS& ligne : recordsFromKey(couts, 1)) {
+        if (ligne.FO_Code != session)
+            break;
+        if (!collectives || ligne.FNC_TypeIndColl)
+            total += deductible ? ligne.FNC_MontantReelDeductible : ligne.FNC_MontantReel;
+    }
+    return total;
+}
+
+double TActualisationCout::TotalNaturesParticipant(int participant, bool deductible)
+{
+    const MontantsDeCout total = totalDe(coutsDuParticipant(participant));
+    return total[deductible ? ReelIndividuelDeductible : ReelIndividuel];
+}
+
+double TActualisationCout::CoutParticipant(const F_PARTICIPANT& fiche, bool deductible)
+{
+    const int participants = CompteParticipants(fiche.FO_Formation);
+    const double collectif = TotalNaturesSession(fiche.FO_Formation, deductible, true);
+    return TotalNaturesParticipant(fiche.IdPartic, deductible) +
+           (participants == 0 ? 0 : collectif / participants);
+}
+
+} // namespace ravo

@@ -1,0 +1,124 @@
+// A training session with all that hangs on it, and what its participants take from it. Everything
+// is worked out as values, then written inside the caller's transaction.
+#pragma once
+
+#include "core/datamodel/records/F_ABSENCE_PARTIC.h"
+#include "core/datamodel/records/F_FORMATION.h"
+#include "core/datamodel/records/F_FORMDATESSESSIONS.h"
+#include "core/datamodel/records/F_PARTICCONVENTIONS.h"
+#include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
+#include "core/datamodel/records/F_PARTICIPANT.h"
+#include "core/datamodel/records/F_STAGE.h"
+#include "core/payroll/training/hourly_rates.h"
+
+namespace ravo {
+
+// The last exercise that the company has closed; the records of a closed one are only shown.
+int dernierExerciceCloture();
+inline bool exerciceClos(int exercice)
+{
+    return exercice <= dernierExerciceCloture();
+}
+// The exercise that the training screens open on. It follows the user from one to the next.
+int& ExerciceFormationCourant();
+// From 1 January to 31 December.
+Periode anneeDeFormation(int exercice);
+
+F_STAGE stageDe(const ShortString<10>& code); // blank when there is none
+
+// --- A session
+
+struct SessionDeFormation {
+    F_FORMATION fiche;
+    std::vector<EffectifPrevu> effectifs; // one for each category of employees
+    std::vector<F_FORMDATESSESSIONS> dates;
+    LignesDeCout couts;
+
+    int effectif() const;
+    int participants() const;
+    Periode periode() const { return {fiche.FO_DateDebut, fiche.FO_DateFin}; }
+};
+
+// Blank when there is none.
+F_FORMATION formationDe(const ShortString<10>& code);
+SessionDeFormation litSession(const F_FORMATION& fiche);
+ReglesDeCout reglesDe(const SessionDeFormation& session);
+
+// Of the ten sessions that a course plans, the first that no session of the exercise has taken;
+// 0 for none.
+int sessionPrevueLibre(const F_STAGE& stage, const F_FORMATION& session);
+// The number of this session among those of its course and exercise.
+int numeroDeSession(const F_FORMATION& session);
+// Another session of the same course and exercise on the same dates; blank for none.
+F_FORMATION sessionAuxMemesDates(const F_FORMATION& session);
+// What a session takes from the course that is chosen for it: its description, its duration, its
+// costs and the dates that are planned.
+void prendStage(SessionDeFormation& session, const F_STAGE& stage);
+// Whether the documents that the step of the session asks for are there, then those of the steps
+// that follow it for as long as they are.
+bool dossierComplet(const F_FORMATION& session);
+
+// The record itself is written by its screen.
+[[nodiscard]] bool ecritDetailsDeSession(const SessionDeFormation& session);
+// Its participants too, with all that is theirs.
+[[nodiscard]] bool supprimeDetailsDeSession(const ShortString<10>& session);
+
+// The real costs of the participants, added up in the lines of their session.
+void cumuleParticipants(LignesDeCout& couts, const F_FORMATION& fiche);
+// PARTIC_G_: after its participants have changed.
+[[nodiscard]] bool PARTIC_G_ActualiseCoutsSession(const F_FORMATION& fiche);
+
+// --- A participant
+
+struct DateDeParticipation {
+    F_PARTICDATESSESSIONS date;
+    std::vector<F_ABSENCE_PARTIC> absences;
+};
+
+struct Participation {
+    F_PARTICIPANT fiche;
+    std::vector<F_PARTICCONVENTIONS> conventions;
+    std::vector<DateDeParticipation> dates;
+    LignesDeCout couts;
+
+    double heures() const;
+    double jours() const;
+};
+
+// What an employee who enrols starts with.
+Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie);
+Participation litParticipation(const F_PARTICIPANT& fiche);
+std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session);
+
+// The absences of a day of training: each nature of its framework goes by its own hours.
+std::vector<F_ABSENCE_PARTIC> absencesDeFormation(const F_PARTICDATESSESSIONS& date,
+                                                  Byte statutAbsence);
+// In PDS_ and PTC_ records that the participant keeps as they are.
+constexpr Byte dateVerrouillee = 4;
+
+// By the employee's own pay over the dates of the session.
+ReglesDeCout reglesDe(const Participation& participation, const F_FORMATION& session);
+
+// The dependents of a participant whose record is written, in place of the earlier ones.
+[[nodiscard]] bool ecritDependants(const Participation& participation);
+// Builds them from the session, for a participant who was created outside his screen.
+[[nodiscard]] bool PARTIC_G_GenereDependants(const F_PARTICIPANT& fiche,
+                                             const F_FORMATION& session);
+// Absences that were taken into account stay, unless `toutes`.
+[[nodiscard]] bool PARTIC_G_SupprimeDependants(int participant, bool toutes);
+[[nodiscard]] bool supprimeParticipant(const F_PARTICIPANT& fiche);
+
+// --- Reading the costs
+
+class TActualisationCout {
+public:
+    static int CompteParticipants(const ShortString<10>& session);
+    // Of all its lines, or only those shared by its participants.
+    static double TotalNaturesSession(const ShortString<10>& session, bool deductible,
+                                      bool collectives = false);
+    static double TotalNaturesParticipant(int participant, bool deductible);
+    // His own lines, and his share of the collective ones.
+    static double CoutParticipant(const F_PARTICIPANT& fiche, bool deductible);
+};
+
+} // namespace ravo

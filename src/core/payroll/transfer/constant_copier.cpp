@@ -1,0 +1,172 @@
+// Constants with the rows of their side files, then groups of constants.
+#include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/records/F_CSTBMOD.h"
+#include "core/datamodel/records/F_CST_CUMUL.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_QUESTION.h"
+#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/constant_files.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/transfer/copier.h"
+#include "core/runtime/calendar.h"
+#include "core/session/run_mode.h"
+
+namespace ravo {
+namespace {
+
+// What a sum names must be in the target, and suit it there.
+bool constanteRefusee(Copieur& copieur, const F_CST& constante,
+                      const std::optional<F_CST>& ancienne)
+{
+    if (ancienne && ancienne->CT_TypeCst != constante.CT_TypeCst) {
+        copieur.erreur(LibelleTransfert::AutreFormule);
+        return true;
+    }
+    if (aDesSuites(constante) && autreDetenteurDesSuites(constante.CT_Code, copieur.cible)) {
+        copieur.erreur(LibelleTransfert::AutreConstanteVoisine);
+        return true;
+    }
+    const auto absente = [&](LibelleTransfert quoi, const QString& code,
+                             LibelleTransfert pourquoi = LibelleTransfert::Absente) {
+        copieur.erreur(quoi, code, pourquoi);
+        return true;
+    };
+    const Operand& nom = constante.CT_Constante1;
+    if (constante.CT_TypeCst == ConstanteSommeRubriques && int(nom.value()) != 0) {
+        const int code = int(nom.value());
+        const std::optional<F_RUB> rubrique = copieur.rubriqueDeLaCible(code);
+        if (!rubrique)
+            return absente(LibelleTransfert::Rubrique, QString::number(code));
+        if (constante.CT_Operande1 > int(Element::BaseCotisation) ||
+            !hasElement(rubrique->RU_type, rubrique->RU_Formule,
+                        Element(int(constante.CT_Operande1))))
+            return absente(LibelleTransfert::Rubrique, QString::number(code),
+                           LibelleTransfert::SansCetElement);
+    } else if (constante.CT_TypeCst == ConstanteEvenements) {
+        const QString code = nom.code().text().left(4);
+        if (!litNature(copieur.openCible<F_GHR>(), code))
+            return absente(LibelleTransfert::Nature, code);
+    } else if (constante.CT_TypeCst == ConstanteReponse) {
+        const File<F_QUESTION> questions = copieur.openCible<F_QUESTION>();
+        PrepareCleQuestion(questions, nom.code().text());
+        if (!found(SCHERCHER(questions, 2)))
+            return absente(LibelleTransfert::Question, nom.code().text());
+    }
+    return copieur.dateRefusee(constante.CT_DateEffet,
+                               ancienne ? std::optional(ancienne->CT_DateEffet.get())
+                                        : std::nullopt);
+}
+
+// A company numbers its own cumuls, and says by itself when they are reset.
+bool numeroteCumul(Copieur& copieur, const File<F_CST>& cible, F_CST& copie,
+                   const std::optional<F_CST>& ancienne)
+{
+    constexpr int optionsByte = 0xFF;
+    if (ancienne) {
+        int options = ancienne->CT_Operande2 & optionsByte;
+        if (modeExecution() == ModeExecution::PlanUtilisateur)
+            options =
+                (options & ~OptionCumul::Conserve) | (copie.CT_Operande2 & OptionCumul::Conserve);
+        copie.CT_Operande2 = std::int16_t((copie.CT_Operande2 & ~optionsByte) | options);
+        if (copie.CT_Operande1 >= Cumul::PremierUtilisateur)
+            copie.CT_Operande1 = ancienne->CT_Operande1;
+    } else if (copie.CT_Operande1 >= Cumul::PremierUtilisateur &&
+               !BSEL_D_CumulSansConstante(cible, copie.CT_Operande1)) {
+        copie.CT_Operande1 = BSEL_D_NumeroCumulLibre(cible);
+        if (!isSetMember(copie.CT_Operande1)) {
+            copieur.erreur(LibelleTransfert::PlusDeCumul);
+            return false;
+        }
+    }
+    return true;
+}
+
+template <LigneDeConstante R>
+void copieLignes(Copieur& copieur, const CodeConstante& code, CodeConstante R::*constante,
+                 Byte R::*indicateurs)
+{
+    R cle;
+    cle.*constante = code;
+    copieur.remplaceLignes(cle, constante, [&](R& ligne) {
+        ligne.*indicateurs = 0;
+        return true;
+    });
+}
+
+void copieDependances(Copieur& copieur, const F_CST& constante)
+{
+    const CodeConstante& code = constante.CT_Code;
+    switch (constante.CT_TypeCst) {
+    case ConstanteTest:
+    case ConstanteBareme: {
+        if (autreDetenteurDesSuites(code, copieur.cible))
+            return;
+        F_CST suite;
+        suite.CT_Code = codeDeSuite(code);
+        return copieur.remplaceLignes(suite, &F_CST::CT_Code, [](F_CST&) { return true; });
+    }
+    case ConstanteSommeRubriques:
+        return copieLignes(copieur, code, &F_CST_RUBRIQUE::CRB_CodeConstante,
+                           &F_CST_RUBRIQUE::ZR_CRB_FlagInfosGenerales);
+    case ConstanteSommeCumuls:
+        return copieLignes(copieur, code, &F_CST_CUMUL::CC_CodeConstante,
+                           &F_CST_CUMUL::ZR_CC_FlagInfosGenerales);
+    case ConstanteCumul:
+        if (constante.CT_Operande2 & OptionCumul::RemisALaCloture)
+            copieLignes(copieur, code, &F_CSTBMOD::CBM_CodeConstante,
+                        &F_CSTBMOD::ZR_CBM_FlagInfosGenerales);
+        return;
+    default:
+        return;
+    }
+}
+
+} // namespace
+
+void TRANSFERT_CopieConstantes(Copieur& copieur)
+{
+    const File<F_CST> cible = copieur.openCible<F_CST>();
+    copieur.parcourt<F_CST>({GenreTransfert::Constantes}, 1, [&](F_CST constante) {
+        const F_CST source = constante;
+        copieur.nomme(constante.CT_Code.text(), constante.CT_Intitule);
+        BSEL_D_PoseCleConstante(cible, constante.CT_Code, 0);
+        const auto ancienne =
+            found(SCHERCHER(cible, 1)) ? std::optional<F_CST>(*cible) : std::nullopt;
+        if (constanteRefusee(copieur, constante, ancienne) ||
+            (constante.CT_TypeCst == ConstanteCumul &&
+             !numeroteCumul(copieur, cible, constante, ancienne)))
+            return;
+        if (copieur.codesStandard && ancienne) {
+            constante.CT_SpecificitesPopulation = ancienne->CT_SpecificitesPopulation;
+            constante.CT_SpecificitesCommentaire = ancienne->CT_SpecificitesCommentaire;
+        }
+        retireMarqueStandard(copieur, constante, &F_CST::ZR_CT_FlagInfosGenerales);
+        constante.CT_CodeProvenance.clear();
+        constante.CT_DateModification = DonneDateDuJour();
+        copieur.ecrit(cible, constante, ancienne);
+        copieDependances(copieur, source);
+    });
+    copieur.message(LibelleTransfert::Constantes);
+}
+
+void TRANSFERT_CopieGroupes(Copieur& copieur)
+{
+    const File<F_GROUPE> cible = copieur.openCible<F_GROUPE>();
+    copieur.parcourt<F_GROUPE>({GenreTransfert::Groupes}, 1, [&](F_GROUPE groupe) {
+        copieur.nomme(groupe.GRP_Code, groupe.GRP_Intitule);
+        PrepareCleGroupe(cible, groupe.GRP_Code);
+        const auto ancien =
+            found(SCHERCHER(cible, 1)) ? std::optional<F_GROUPE>(*cible) : std::nullopt;
+        groupe.GRP_EnsConstantes.Ensembles = copieur.cumulsDeLaCible(
+            groupe.GRP_EnsConstantes.Ensembles, [&](const QString& constante) {
+                copieur.erreur(constante + ":" + libelle(LibelleTransfert::ConstanteInconnue));
+            });
+        retireMarqueStandard(copieur, groupe, &F_GROUPE::ZR_GRP_FlagInfosGenerales);
+        copieur.ecrit(cible, groupe, ancien);
+    });
+    copieur.message(LibelleTransfert::Groupes);
+}
+
+} // namespace ravo

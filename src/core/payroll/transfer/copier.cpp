@@ -1,0 +1,236 @@
+#include "core/payroll/transfer/copier.h"
+
+#include "core/payroll/constants/constant_rules.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+namespace {
+
+bool estPlanStandard(const TDescripteurBase* bases)
+{
+    return GSOC_TypeBases(bases) == int(FileType::StandardPlan);
+}
+
+Periode moisDePaie(const TDescripteurBase* bases)
+{
+    Class_PAI paie(bases);
+    paie.Charge();
+    return paie.DonneMoisDePaie();
+}
+
+// The target's record of the same item or fund.
+template <typename R>
+std::optional<R> correspondant(const File<R>& fichier, bool codesStandard, const R& record,
+                               Int16 R::*code, int parCode, Int16 R::*codeStandard,
+                               int parCodeStandard)
+{
+    if (codesStandard) {
+        SVIDER(fichier);
+        (*fichier).*codeStandard = record.*code;
+        if (found(SCHERCHER(fichier, parCodeStandard)))
+            return *fichier;
+    }
+    SVIDER(fichier);
+    (*fichier).*code = codesStandard ? contrepartie(record, codeStandard, code) : int(record.*code);
+    return found(SCHERCHER(fichier, parCode)) ? std::optional<R>(*fichier) : std::nullopt;
+}
+
+} // namespace
+
+QString libelle(LibelleTransfert numero)
+{
+    return LibelleCodeC(int(numero));
+}
+
+Copieur::Copieur(const TDescripteurBase* source, const TDescripteurBase* cible,
+                 const DemandeTransfert& demande, const OptionsTransfert& options,
+                 bool depuisLePlan, std::vector<LigneTransfert>& rapport)
+    : source(source), cible(cible), options(options), depuisLePlan(depuisLePlan),
+      codesStandard(estPlanStandard(source) && !estPlanStandard(cible)),
+      moisDeLaCible(moisDePaie(cible)), demande_(demande), rapport_(rapport),
+      constantesSource_(openFile<F_CST>(source)), constantesCible_(openFile<F_CST>(cible)),
+      caissesSource_(openFile<F_KES>(source)), caissesCible_(openFile<F_KES>(cible)),
+      rubriquesCible_(openFile<F_RUB>(cible))
+{
+}
+
+void Copieur::copie(const CategorieTransfert& categorie)
+{
+    nomme({}, {});
+    rapport_.push_back({LigneDeTransfert::Categorie, titreCategorie(categorie)});
+    switch (categorie.genre) {
+    case GenreTransfert::Caisses:
+        return TRANSFERT_CopieCaisses(*this);
+    case GenreTransfert::Rubriques:
+        return TRANSFERT_CopieRubriques(*this);
+    case GenreTransfert::Constantes:
+        return TRANSFERT_CopieConstantes(*this);
+    case GenreTransfert::Groupes:
+        return TRANSFERT_CopieGroupes(*this);
+    case GenreTransfert::Modeles:
+        return TRANSFERT_CopieModeles(*this);
+    case GenreTransfert::Natures:
+        return TRANSFERT_CopieNaturesEvenements(*this);
+    case GenreTransfert::Questions:
+        return TRANSFERT_CopieQuestions(*this);
+    case GenreTransfert::Actions:
+        return TRANSFERT_CopieActions(*this);
+    case GenreTransfert::Conventions:
+        return TRANSFERT_CopieConventions(*this);
+    case GenreTransfert::Montants:
+        return TRANSFERT_CopieMontants(*this);
+    case GenreTransfert::Table:
+    case GenreTransfert::TableGRH:
+    case GenreTransfert::TableGCC:
+        return TRANSFERT_CopieTable(*this, categorie);
+    }
+}
+
+void Copieur::nomme(const QString& code, const QString& titre)
+{
+    code_ = code;
+    titre_ = titre;
+}
+
+void Copieur::erreur(const QString& texte)
+{
+    rapport_.push_back({LigneDeTransfert::Erreur, texte, code_, titre_});
+}
+
+void Copieur::erreur(LibelleTransfert quoi, const QString& code, LibelleTransfert pourquoi)
+{
+    erreur(libelle(quoi) + u' ' + code.trimmed() + u' ' + libelle(pourquoi));
+}
+
+void Copieur::message(LibelleTransfert numero)
+{
+    rapport_.push_back({LigneDeTransfert::Message, libelle(numero)});
+}
+
+bool Copieur::constanteExiste(const FixedText<10>& code)
+{
+    BSEL_D_PoseCleConstante(constantesCible_, code, 0);
+    return found(SCHERCHER(constantesCible_, 1));
+}
+
+void Copieur::signaleConstanteAbsente(std::initializer_list<Operand> operandes)
+{
+    for (const Operand& operande : operandes) {
+        if (operande.kind != Operand::Literal && !constanteExiste(operande.code()))
+            return erreur(operande.code().text() + ":" +
+                          libelle(LibelleTransfert::ConstanteInconnue));
+    }
+}
+
+std::optional<F_KES> Copieur::caisseDeLaCible(const F_KES& caisse)
+{
+    return correspondant(caissesCible_, codesStandard, caisse, &F_KES::KE_Code, 1,
+                         &F_KES::KE_CodeKELM, 2);
+}
+
+int Copieur::codeCaisseDeLaCible(int code)
+{
+    PoseCleNumero(caissesSource_, code);
+    if (!found(SCHERCHER(caissesSource_, 1)))
+        return 0;
+    const std::optional<F_KES> caisse = caisseDeLaCible(caissesSource_);
+    return caisse ? int(caisse->KE_Code) : 0;
+}
+
+std::optional<F_RUB> Copieur::rubriqueDeLaCible(const F_RUB& rubrique)
+{
+    return correspondant(rubriquesCible_, codesStandard, rubrique, &F_RUB::RU_Rubrique, 2,
+                         &F_RUB::RU_CodeKELM, 5);
+}
+
+std::optional<F_RUB> Copieur::rubriqueDeLaCible(int code)
+{
+    PrepareCleRubrique(rubriquesCible_, code);
+    return found(SCHERCHER(rubriquesCible_, 2)) ? std::optional<F_RUB>(*rubriquesCible_)
+                                                : std::nullopt;
+}
+
+int Copieur::cumulDeLaCible(int numero, const CumulAbsent& absent)
+{
+    BSEL_D_PoseCleTypeNumero(constantesSource_, ConstanteCumul, numero);
+    if (!found(SCHERCHER(constantesSource_, 2)))
+        return 0;
+    const auto code = constantesSource_->CT_Code;
+    if (numero < Cumul::PremierUtilisateur) {
+        BSEL_D_PoseCleTypeNumero(constantesCible_, ConstanteCumul, numero);
+        if (found(SCHERCHER(constantesCible_, 2)))
+            return numero;
+    } else if (constanteExiste(code) && constantesCible_->CT_TypeCst == ConstanteCumul &&
+               constantesCible_->CT_Operande1 >= Cumul::PremierUtilisateur) {
+        return constantesCible_->CT_Operande1;
+    }
+    absent(code.text());
+    return 0;
+}
+
+EnsembleCumuls Copieur::cumulsDeLaCible(const EnsembleCumuls& ensemble, const CumulAbsent& absent)
+{
+    EnsembleCumuls traduit{};
+    for (int classe = 0; classe < int(ensemble.size()); ++classe) {
+        for (int indice = 0; indice < CumulsParClasse; ++indice) {
+            if (ensemble[classe].test(indice))
+                BSEL_D_AjouteCumulEnsemble(
+                    traduit, cumulDeLaCible(BSEL_D_NumeroCumul(classe, indice), absent));
+        }
+    }
+    return traduit;
+}
+
+void Copieur::oublieCompteurs(const TableDescription& table, RecordBytes ligne)
+{
+    std::ranges::fill(ligne.first(sizeof(RecordPosition)), 0);
+    for (const FieldDescription& field : table.fields) {
+        if (field.counter)
+            std::ranges::fill(ligne.subspan(field.offset, field.size), 0);
+    }
+}
+
+bool Copieur::rubriqueRefusee(const F_RUB& rubrique, const std::optional<F_RUB>& ancienne)
+{
+    if (ancienne) {
+        using enum LibelleTransfert;
+        const auto differe = [&](Byte F_RUB::*champ) {
+            return rubrique.*champ != (*ancienne).*champ;
+        };
+        for (const auto& [champ, raison] :
+             {std::pair(&F_RUB::RU_type, AutreType), std::pair(&F_RUB::RU_Formule, AutreFormule),
+              std::pair(&F_RUB::RU_gain, AutreSens)}) {
+            if (differe(champ)) {
+                erreur(raison);
+                return true;
+            }
+        }
+    }
+    return dateRefusee(rubrique.RU_DateEffet,
+                       ancienne ? std::optional(ancienne->RU_DateEffet.get()) : std::nullopt);
+}
+
+bool Copieur::dateRefusee(DayNumber effet, std::optional<DayNumber> ancienne)
+{
+    if (!options.controleDates || options.cibles != CiblesTransfert::Societes || effet == 0)
+        return false;
+    if (effet > moisDeLaCible.fin) {
+        erreur(LibelleTransfert::DateFuture);
+        return true;
+    }
+    return ancienne && effet < *ancienne;
+}
+
+QString colonneDuCode(int code, int contrepartie)
+{
+    constexpr int codeWidth = 4;
+    constexpr int columnWidth = 10;
+    const QString own = QString::number(code).rightJustified(codeWidth);
+    const QString shown =
+        contrepartie == 0
+            ? own
+            : QString::number(contrepartie).rightJustified(codeWidth) + '(' + own.trimmed() + ')';
+    return shown.rightJustified(columnWidth);
+}
+
+} // namespace ravo

@@ -1,0 +1,256 @@
+// What the copiers of a transfer share: where the records come from and go to, which are marked,
+// and the report. Each file here copies some categories.
+#pragma once
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/tables/plan_flags.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/transfer/transfer.h"
+
+#include <optional>
+
+namespace ravo {
+
+// Thrown when the target must be left as it was; the text says why.
+struct CibleRefusee {
+    QString raison;
+};
+
+enum class LibelleTransfert {
+    EchecEcriture = 511,
+    ConstanteInconnue = 540,
+    Constantes = 600, // the ends of the categories
+    Rubriques = 601,
+    Caisses = 602,
+    SocieteRefusee = 603,
+    CibleNonTraitee = 605,
+    AutreFormule = 610,
+    Caisse = 611,
+    Absente = 612,
+    CibleTraitee = 613,
+    Rubrique = 614,
+    SansCetElement = 615,
+    AutreSens = 616,
+    AutreType = 617,
+    Modeles = 619,
+    Inactive = 620,
+    SansPlace = 621,
+    DateFuture = 622,
+    CaisseDeRegroupement = 623,
+    ModeleIncomplet = 625,
+    ModeleNonTransfere = 626,
+    SansDroit = 630,
+    Tables = 631,
+    Natures = 632,
+    Questions = 633,
+    Actions = 634,
+    Nature = 635,
+    Modele = 636,
+    Absent = 637,
+    Constante = 638,
+    AutreNature = 639,
+    Conventions = 641,
+    Montants = 642,
+    Question = 686,
+    AutreMonnaie = 687,
+    CodeDucs = 799,
+    Groupes = 182,
+    MemeBase = 8200,
+    AutreVersion = 8201,
+    PlusDeCumul = 8202,
+    LigneDeMontant = 8203,
+    AutreConstanteVoisine = 8204,
+};
+QString libelle(LibelleTransfert numero);
+
+class Copieur {
+public:
+    // Null is the open company.
+    const TDescripteurBase* const source;
+    const TDescripteurBase* const cible;
+    const OptionsTransfert options;
+    // From a plan to the open company.
+    const bool depuisLePlan;
+    // From the standard plan: the target finds the items and funds again by their counterpart code,
+    // and keeps what it has set in them.
+    const bool codesStandard;
+    const Periode moisDeLaCible;
+
+    Copieur(const TDescripteurBase* source, const TDescripteurBase* cible,
+            const DemandeTransfert& demande, const OptionsTransfert& options, bool depuisLePlan,
+            std::vector<LigneTransfert>& rapport);
+
+    void copie(const CategorieTransfert& categorie);
+
+    // The report. Errors are about the last record that was named.
+    void nomme(const QString& code, const QString& titre);
+    void erreur(const QString& texte);
+    void erreur(LibelleTransfert numero) { erreur(libelle(numero)); }
+    // "Rubrique 1234 absente de la cible"
+    void erreur(LibelleTransfert quoi, const QString& code, LibelleTransfert pourquoi);
+    void message(LibelleTransfert numero);
+
+    // Calls `traite` with each marked record of the source.
+    template <DictionaryRecord R, typename Traite>
+    void parcourt(const CategorieTransfert& categorie, int index, Traite traite)
+    {
+        for (const R& record : records(openSource<R>(), index)) {
+            if (demande_.contient(categorie, record.NoEnreg))
+                traite(R(record));
+        }
+    }
+    bool estMarque(GenreTransfert genre, RecordNumber numero) const
+    {
+        return demande_.contient({genre}, numero);
+    }
+
+    template <DictionaryRecord R>
+    File<R> openSource() const
+    {
+        return ouvert(openFile<R>(source));
+    }
+    template <DictionaryRecord R>
+    File<R> openCible() const
+    {
+        return ouvert(openFile<R>(cible));
+    }
+
+    // Writes the copy in the place of the target's own record, if it has one. Answers it as stored.
+    template <DictionaryRecord R>
+    R ecrit(const File<R>& fichier, R copie, const std::optional<R>& ancien)
+    {
+        copie.NoEnreg = ancien ? ancien->NoEnreg : RecordPosition();
+        if (ancien && copie == *ancien)
+            return copie;
+        *fichier = copie;
+        exige(written(ancien ? SMODIFIER(fichier) : SCREER(fichier)));
+        return *fichier;
+    }
+    void exige(bool fait) const
+    {
+        if (!fait)
+            throw CibleRefusee{libelle(LibelleTransfert::EchecEcriture)};
+    }
+
+    // Gives the target the source's rows of a record: those that have the key's value in `champ`,
+    // the first field of that index. `adapte` may change a row, and answers false to leave it out.
+    template <DictionaryRecord R, typename Champ, typename Adapte>
+    void remplaceLignes(const R& cleSource, const R& cleCible, int index, Champ R::*champ,
+                        Adapte adapte)
+    {
+        const File<R> ours = openCible<R>();
+        const std::vector<R> anciennes = lignes(ours, cleCible, index, champ);
+        std::vector<R> nouvelles;
+        for (R& ligne : lignes(openSource<R>(), cleSource, index, champ)) {
+            if (adapte(ligne))
+                nouvelles.push_back(ligne);
+        }
+        if (nouvelles == anciennes)
+            return;
+        *ours = cleCible;
+        exige(deleteGroup(ours, index,
+                          [&](const R& ligne) { return ligne.*champ == cleCible.*champ; }));
+        for (const R& ligne : nouvelles) {
+            *ours = ligne;
+            exige(written(SCREER(ours)));
+        }
+    }
+    template <DictionaryRecord R, typename Champ, typename Adapte>
+    void remplaceLignes(const R& cle, Champ R::*champ, Adapte adapte)
+    {
+        remplaceLignes(cle, cle, 1, champ, adapte);
+    }
+
+    // These look into the target. Without the standard codes a code is the same on both sides.
+    bool constanteExiste(const FixedText<10>& code);
+    // Prints the first constant that one of the operands names and the target lacks.
+    void signaleConstanteAbsente(std::initializer_list<Operand> operandes);
+    std::optional<F_KES> caisseDeLaCible(const F_KES& caisse);
+    int codeCaisseDeLaCible(int code);
+    std::optional<F_RUB> rubriqueDeLaCible(const F_RUB& rubrique);
+    std::optional<F_RUB> rubriqueDeLaCible(int code);
+    // The number of the same cumul there: users' cumuls are known by their constant's code, since
+    // each company numbers its own. 0 when it has none: `absent` is then told that code.
+    using CumulAbsent = std::function<void(const QString& constante)>;
+    int cumulDeLaCible(int numero, const CumulAbsent& absent);
+    // The set with those numbers, without the cumuls that are absent.
+    EnsembleCumuls cumulsDeLaCible(const EnsembleCumuls& ensemble, const CumulAbsent& absent);
+
+    // Why the item may not replace the target's own; the report then says so.
+    bool rubriqueRefusee(const F_RUB& rubrique, const std::optional<F_RUB>& ancienne);
+    bool dateRefusee(DayNumber effet, std::optional<DayNumber> ancienne);
+
+private:
+    // Without the numbers that their base gave them.
+    template <DictionaryRecord R, typename Champ>
+    std::vector<R> lignes(const File<R>& fichier, const R& cle, int index, Champ R::*champ) const
+    {
+        std::vector<R> trouvees;
+        *fichier = cle;
+        for (const R& ligne : recordsFromKey(fichier, index)) {
+            if (!(ligne.*champ == cle.*champ))
+                break;
+            R& trouvee = trouvees.emplace_back(ligne);
+            oublieCompteurs(R::table(), {reinterpret_cast<Byte*>(&trouvee), sizeof(R)});
+        }
+        return trouvees;
+    }
+    static void oublieCompteurs(const TableDescription& table, RecordBytes ligne);
+
+    template <DictionaryRecord R>
+    static File<R> ouvert(File<R> fichier)
+    {
+        if (!fichier)
+            throw CibleRefusee{libelle(LibelleTransfert::EchecEcriture)};
+        return fichier;
+    }
+
+    const DemandeTransfert& demande_;
+    std::vector<LigneTransfert>& rapport_;
+    QString code_;
+    QString titre_;
+
+    // For the lookups.
+    const File<F_CST> constantesSource_;
+    const File<F_CST> constantesCible_;
+    const File<F_KES> caissesSource_;
+    const File<F_KES> caissesCible_;
+    const File<F_RUB> rubriquesCible_;
+};
+
+// What every copied record loses: the mark of the standard plan.
+template <typename R>
+void retireMarqueStandard(const Copieur& copieur, R& copie, Byte R::*indicateurs)
+{
+    if (copieur.codesStandard)
+        copie.*indicateurs &= Byte(~IndicateurPlan::Standard);
+}
+
+// The code of a record in the standard plan, or its own.
+template <typename R>
+int contrepartie(const R& record, Int16 R::*codeStandard, Int16 R::*code)
+{
+    return record.*codeStandard != 0 ? record.*codeStandard : record.*code;
+}
+
+// "  57(1234)"
+QString colonneDuCode(int code, int contrepartie);
+
+void TRANSFERT_CopieCaisses(Copieur& copieur);
+void TRANSFERT_CopieRubriques(Copieur& copieur);
+void TRANSFERT_CopieConstantes(Copieur& copieur);
+void TRANSFERT_CopieGroupes(Copieur& copieur);
+void TRANSFERT_CopieModeles(Copieur& copieur);
+void TRANSFERT_CopieTable(Copieur& copieur, const CategorieTransfert& categorie);
+void TRANSFERT_CopieConventions(Copieur& copieur);
+void TRANSFERT_CopieNaturesEvenements(Copieur& copieur);
+void TRANSFERT_CopieQuestions(Copieur& copieur);
+void TRANSFERT_CopieActions(Copieur& copieur);
+void TRANSFERT_CopieMontants(Copieur& copieur);
+
+} // namespace ravo

@@ -1,0 +1,185 @@
+// Social funds with their declaration codes, then payroll items.
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/transfer/copier.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+namespace {
+
+// The record takes its place among the target's: under the target's own code when it has it.
+template <typename R>
+void numerote(R& copie, const std::optional<R>& ancien, Int16 R::*code, Int16 R::*codeStandard)
+{
+    const int standard = copie.*code;
+    copie.*code = ancien ? int((*ancien).*code) : contrepartie(copie, codeStandard, code);
+    copie.*codeStandard = standard;
+}
+
+// The fund that gathers this one must be there too, or be on its way.
+bool placeCaisseDeRegroupement(Copieur& copieur, F_KES& caisse)
+{
+    Int16& regroupement = caisse.KE_DUCS_.P_.CaisseRegroupement;
+    if (regroupement == 0)
+        return true;
+    const File<F_KES> caisses = copieur.openSource<F_KES>();
+    PoseCleNumero(caisses, regroupement);
+    const bool known = found(SCHERCHER(caisses, 1));
+    if (known) {
+        if (const auto there = copieur.caisseDeLaCible(caisses)) {
+            regroupement = there->KE_Code;
+            return true;
+        }
+        if (copieur.estMarque(GenreTransfert::Caisses, caisses->NoEnreg)) {
+            if (copieur.codesStandard)
+                regroupement = contrepartie(*caisses, &F_KES::KE_CodeKELM, &F_KES::KE_Code);
+            return true;
+        }
+    }
+    copieur.erreur(LibelleTransfert::CaisseDeRegroupement, QString::number(regroupement),
+                   LibelleTransfert::Absente);
+    return false;
+}
+
+void copieCodesDeLaCaisse(Copieur& copieur, int type, int source, int cible)
+{
+    constexpr int completeKey = 2;
+    const File<F_TAB> theirs = copieur.openSource<F_TAB>();
+    const File<F_TAB> ours = copieur.openCible<F_TAB>();
+    TABLE_PrepareCleComplete(theirs, type, source, 0, {}, {});
+    copieur.exige(changeGroup(
+        theirs, completeKey,
+        [&](const F_TAB& code) { return code.TA_TypeTable == type && code.TA_Caisse == source; },
+        [&](const F_TAB& code) {
+            TABLE_PrepareCleComplete(ours, type, cible, code.TA_TauxNominal, code.TA_Code,
+                                     code.TA_CodeCommune);
+            const bool known = found(SCHERCHER(ours, completeKey));
+            F_TAB copie = code;
+            copie.TA_Caisse = cible;
+            copieur.ecrit(ours, copie, known ? std::optional<F_TAB>(*ours) : std::nullopt);
+            return true;
+        }));
+}
+
+bool codeDucsExiste(const File<F_TAB>& codes, const F_RUB& rubrique, int caisse)
+{
+    TABLE_PrepareCleComplete(codes, TypeTable::CodeDUCS, caisse,
+                             rubrique.RU_TauxNominalPourCodeDucs, rubrique.RU_CodeDUCS,
+                             rubrique.RU_CodeCommunePourCodeDucs);
+    return found(SCHERCHER(codes, 2));
+}
+
+void detache(F_RUB& rubrique)
+{
+    rubrique.RU_Caisse = 0;
+    rubrique.RU_CodeDUCS.clear();
+}
+
+// A contribution keeps the fund and the declaration code that the target has for it, and brings its
+// own only if the target knows them.
+void rattache(Copieur& copieur, const File<F_TAB>& codes, F_RUB& rubrique,
+              const std::optional<F_RUB>& ancienne)
+{
+    const auto garde = [&] {
+        detache(rubrique);
+        if (ancienne) {
+            rubrique.RU_Caisse = ancienne->RU_Caisse;
+            rubrique.RU_CodeDUCS = ancienne->RU_CodeDUCS;
+        }
+    };
+    if (copieur.codesStandard && ancienne &&
+        (ancienne->RU_Caisse != 0 || !ancienne->RU_CodeDUCS.isEmpty()))
+        return garde();
+    if (copieur.depuisLePlan) {
+        rubrique.RU_Caisse = 0;
+        return;
+    }
+    if (rubrique.RU_type != RubriqueCotisation || rubrique.RU_Caisse == 0)
+        return;
+
+    const int caisse = copieur.codeCaisseDeLaCible(rubrique.RU_Caisse);
+    if (caisse == 0) {
+        copieur.erreur(LibelleTransfert::Caisse, QString::number(rubrique.RU_Caisse),
+                       LibelleTransfert::Absente);
+        return garde();
+    }
+    if (!rubrique.RU_CodeDUCS.isEmpty() && !codeDucsExiste(codes, rubrique, caisse)) {
+        copieur.erreur(LibelleTransfert::CodeDucs, rubrique.RU_CodeDUCS, LibelleTransfert::Absent);
+        if (ancienne)
+            return garde();
+        rubrique.RU_CodeDUCS.clear();
+    }
+    rubrique.RU_Caisse = caisse;
+}
+
+// What a company sets in the items of the standard plan.
+void gardeReglages(F_RUB& copie, const F_RUB& ancienne)
+{
+    const auto garde = [&](auto... champs) { ((copie.*champs = ancienne.*champs), ...); };
+    garde(&F_RUB::RU_GroupeInterneDUCS, &F_RUB::RU_CodeMemo, &F_RUB::RU_AAjouter,
+          &F_RUB::RU_ASoustraire, &F_RUB::RU_AjouterAutres, &F_RUB::RU_SoustraireAutres,
+          &F_RUB::RU_NoDOrdre, &F_RUB::RU_SpecificitesPopulation,
+          &F_RUB::RU_SpecificitesCommentaire);
+}
+
+} // namespace
+
+void TRANSFERT_CopieCaisses(Copieur& copieur)
+{
+    const File<F_KES> cible = copieur.openCible<F_KES>();
+    copieur.parcourt<F_KES>({GenreTransfert::Caisses}, 1, [&](F_KES caisse) {
+        const int source = caisse.KE_Code;
+        copieur.nomme(QString::number(source), caisse.KE_Intitule1);
+        const std::optional<F_KES> ancienne = copieur.caisseDeLaCible(caisse);
+        if (!placeCaisseDeRegroupement(copieur, caisse))
+            return;
+        if (copieur.codesStandard)
+            numerote(caisse, ancienne, &F_KES::KE_Code, &F_KES::KE_CodeKELM);
+        retireMarqueStandard(copieur, caisse, &F_KES::ZR_KE_FlagInfosGenerales);
+        caisse.KE_CodeProvenance.clear();
+        caisse.KE_DateModification = DonneDateDuJour();
+        copieur.ecrit(cible, caisse, ancienne);
+        for (const int type : {TypeTable::CodeDUCS, TypeTable::RuptureDUCS})
+            copieCodesDeLaCaisse(copieur, type, source, caisse.KE_Code);
+    });
+    copieur.message(LibelleTransfert::Caisses);
+}
+
+void TRANSFERT_CopieRubriques(Copieur& copieur)
+{
+    const File<F_RUB> cible = copieur.openCible<F_RUB>();
+    const File<F_TAB> codes = copieur.openCible<F_TAB>();
+    copieur.parcourt<F_RUB>({GenreTransfert::Rubriques}, 1, [&](F_RUB rubrique) {
+        if (rubrique.RU_activite == 0)
+            return;
+        const std::optional<F_RUB> ancienne = copieur.rubriqueDeLaCible(rubrique);
+        copieur.nomme(copieur.codesStandard && ancienne
+                          ? colonneDuCode(rubrique.RU_Rubrique, ancienne->RU_Rubrique)
+                          : colonneDuCode(rubrique.RU_Rubrique, rubrique.RU_CodeKELM),
+                      rubrique.RU_Intitule);
+        if (copieur.rubriqueRefusee(rubrique, ancienne))
+            return;
+        const auto& elements = rubrique.RU_Elements_;
+        copieur.signaleConstanteAbsente(
+            {rubrique.RU_plafond, rubrique.RU_plancher, rubrique.RU_BaseCotisation,
+             rubrique.RU_PlafondTB, rubrique.RU_PlafondTC, elements.Nombre, elements.BaseDeCalcul,
+             elements.TauxSalarial, elements.MontantSal, elements.TauxPat, elements.MontantPat});
+        rattache(copieur, codes, rubrique, ancienne);
+        if (copieur.codesStandard) {
+            numerote(rubrique, ancienne, &F_RUB::RU_Rubrique, &F_RUB::RU_CodeKELM);
+            if (ancienne)
+                gardeReglages(rubrique, *ancienne);
+        }
+        retireMarqueStandard(copieur, rubrique, &F_RUB::ZR_RU_FlagInfosGenerales);
+        rubrique.RU_CodeProvenance.clear();
+        rubrique.RU_DateModification = DonneDateDuJour();
+        if (!ancienne && !numeroOrdreLibre(rubrique, copieur.cible))
+            rubrique.RU_NoDOrdre =
+                numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre, copieur.cible);
+        copieur.ecrit(cible, rubrique, ancienne);
+    });
+    copieur.message(LibelleTransfert::Rubriques);
+}
+
+} // namespace ravo

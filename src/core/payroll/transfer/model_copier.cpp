@@ -1,0 +1,147 @@
+// Payslip models with their lines and groups, and the payslips of the employees who follow them.
+#include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_GROUPE.h"
+#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/calculation/model_application.h"
+#include "core/payroll/transfer/copier.h"
+
+namespace ravo {
+namespace {
+
+class LignesDuModele {
+public:
+    Class_BulletinModele lignes;
+    std::set<int> ajoutees; // the items that the target's model did not hold
+    bool complet = true;
+
+    explicit LignesDuModele(Copieur& copieur)
+        : lignes(copieur.cible), copieur_(copieur), source_(copieur.source)
+    {
+        for (const F_RUB& rubrique : records(copieur.openSource<F_RUB>(), 1))
+            rubriques_.push_back(rubrique);
+    }
+
+    // Brings the lines of the source's model over those of the target's; 0 is a new one.
+    void copie(const F_BMOD& modele, int compteurCible)
+    {
+        ajoutees.clear();
+        complet = true;
+        copieur_.exige(source_.LireFichier(std::uint16_t(modele.BM_CompteurNumero)) &&
+                       lignes.LireFichier(compteurCible));
+        for (const F_RUB& rubrique : rubriques_) {
+            if (rubrique.RU_type == RubriqueCotisation)
+                copieLigne<F_COTMOD>(rubrique, &F_COTMOD::CM_Numero, [](F_COTMOD& ligne) -> Byte& {
+                    return ligne.CM_Rubrique_.ModeActive;
+                });
+            else
+                copieLigne<F_BNSMOD>(rubrique, &F_BNSMOD::RM_Numero, [](F_BNSMOD& ligne) -> Byte& {
+                    return ligne.RM_Rubrique_.ModeActive;
+                });
+        }
+    }
+
+private:
+    template <typename R, typename Active>
+    void copieLigne(const F_RUB& rubrique, Int16 R::*numero, Active active)
+    {
+        R* ligne = source_.LireLigne<R>(rubrique.RU_Rubrique);
+        if (!ligne || !active(*ligne))
+            return;
+        const std::optional<F_RUB> cible = copieur_.rubriqueDeLaCible(rubrique);
+        if (!cible || cible->RU_activite == 0) {
+            refuse(rubrique, cible ? LibelleTransfert::Inactive : LibelleTransfert::Absente);
+            return;
+        }
+        if (copieur_.rubriqueRefusee(rubrique, cible)) {
+            complet = false;
+            return;
+        }
+        R* place = lignes.LigneLibre<R>(cible->RU_Rubrique);
+        if (!place) {
+            refuse(rubrique, LibelleTransfert::SansPlace);
+            return;
+        }
+        if (!active(*place))
+            ajoutees.insert(cible->RU_Rubrique);
+        R copie = *ligne;
+        copie.*numero = cible->RU_Rubrique;
+        BMOD_X_Ecr_rub_Mod(lignes, copie);
+    }
+
+    void refuse(const F_RUB& rubrique, LibelleTransfert pourquoi)
+    {
+        complet = false;
+        copieur_.erreur(LibelleTransfert::Rubrique, QString::number(rubrique.RU_Rubrique),
+                        pourquoi);
+    }
+
+    Copieur& copieur_;
+    Class_BulletinModele source_;
+    std::vector<F_RUB> rubriques_;
+};
+
+void rattacheGroupes(Copieur& copieur, const F_BMOD& modele)
+{
+    const File<F_GROUPE> groupes = copieur.openCible<F_GROUPE>();
+    const File<F_GROUPEBMOD> theirs = copieur.openSource<F_GROUPEBMOD>();
+    const File<F_GROUPEBMOD> ours = copieur.openCible<F_GROUPEBMOD>();
+    PrepareCleGroupeBulletinModele(theirs, modele.BM_Code, {});
+    copieur.exige(changeGroup(
+        theirs, 1,
+        [&](const F_GROUPEBMOD& lien) { return lien.BM_BulletinModele == modele.BM_Code; },
+        [&](const F_GROUPEBMOD& lien) {
+            PrepareCleGroupe(groupes, lien.GRP_Code);
+            *ours = lien;
+            return !found(SCHERCHER(groupes, 1)) || found(SCHERCHER(ours, 1)) ||
+                   (*ours = lien, written(SCREER(ours)));
+        }));
+}
+
+} // namespace
+
+void TRANSFERT_CopieModeles(Copieur& copieur)
+{
+    const File<F_BMOD> cible = copieur.openCible<F_BMOD>();
+    LignesDuModele lignes(copieur);
+    copieur.parcourt<F_BMOD>({GenreTransfert::Modeles}, 1, [&](F_BMOD modele) {
+        const F_BMOD source = modele;
+        copieur.nomme(QString::number(modele.BM_Code), modele.BM_Intitule);
+        PrepareCleBulletinModele(cible, modele.BM_Code);
+        const auto ancien =
+            found(SCHERCHER(cible, 1)) ? std::optional<F_BMOD>(*cible) : std::nullopt;
+        if (ancien && ancien->BM_Type != modele.BM_Type)
+            return copieur.erreur(LibelleTransfert::AutreType);
+
+        lignes.copie(source, ancien ? std::uint16_t(ancien->BM_CompteurNumero) : 0);
+        const bool avecLignes = lignes.complet || copieur.options.modelesIncomplets;
+        if (!lignes.complet)
+            copieur.erreur(avecLignes ? LibelleTransfert::ModeleIncomplet
+                                      : LibelleTransfert::ModeleNonTransfere);
+        if (!avecLignes && !ancien)
+            return;
+
+        modele.BM_CompteurNumero = 0;
+        if (ancien) {
+            modele.BM_CompteurNumero = ancien->BM_CompteurNumero;
+            modele.BM_ChoixTypeBulletin = ancien->BM_ChoixTypeBulletin;
+            modele.BM_CodeBulletinPerso = ancien->BM_CodeBulletinPerso;
+        }
+        modele.BM_CodeProvenance.clear();
+        retireMarqueStandard(copieur, modele, &F_BMOD::ZR_BM_FlagInfosGenerales);
+        modele = copieur.ecrit(cible, modele, ancien);
+        if (avecLignes) {
+            copieur.exige(lignes.lignes.EcrireFichier(BMOD_DonneCompteurNumero(modele)));
+            if (copieur.options.cibles == CiblesTransfert::Societes && !lignes.ajoutees.empty()) {
+                const QString echec = propageModele(copieur.cible, modele.BM_Code, lignes.lignes,
+                                                    {.ajoutees = lignes.ajoutees}, true);
+                if (!echec.isEmpty())
+                    throw CibleRefusee{echec};
+            }
+        }
+        rattacheGroupes(copieur, source);
+    });
+    copieur.message(LibelleTransfert::Modeles);
+}
+
+} // namespace ravo

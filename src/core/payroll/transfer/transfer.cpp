@@ -1,0 +1,147 @@
+#include "core/payroll/transfer/transfer.h"
+
+#include "core/database/read_guard.h"
+#include "core/database/sql/server/installation.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company_parameters.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/transfer/copier.h"
+#include "core/runtime/program.h"
+#include "core/session/rights.h"
+
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+// Where the base really is, whatever path leads to it.
+QString lieuDeLaBase(const TDescripteurBase* base)
+{
+    const QString path = GSOC_CheminBase(base);
+    const auto server = GSOC_ModeSQL(base) ? serverOfCompany(path) : std::nullopt;
+    return server
+               ? (server->value(ConnectionKey::Server) + u'/' + GSOC_CatalogueBase(base)).toLower()
+               : QFileInfo(path).canonicalFilePath();
+}
+
+bool estDuGenre(const TDescripteurBase& cible, CiblesTransfert cibles)
+{
+    const bool company = GSOC_TypeBases(&cible) == int(FileType::Company);
+    const bool plan = GSOC_TypeBases(&cible) == int(FileType::StandardPlan) ||
+                      GSOC_TypeBases(&cible) == int(FileType::UserPlan);
+    return cibles == CiblesTransfert::Societes ? company : plan;
+}
+
+std::optional<LibelleTransfert> libelleDuRefus(RefusCible refus)
+{
+    switch (refus) {
+    case RefusCible::Aucun:
+    case RefusCible::Fermee:
+        return std::nullopt;
+    case RefusCible::Source:
+        return LibelleTransfert::MemeBase;
+    case RefusCible::Version:
+        return LibelleTransfert::AutreVersion;
+    case RefusCible::Illisible:
+    case RefusCible::EnReprise:
+        return LibelleTransfert::SocieteRefusee;
+    case RefusCible::Droit:
+        return LibelleTransfert::SansDroit;
+    }
+    return std::nullopt;
+}
+
+// Copies every category in one transaction. False when the target is as it was.
+bool copieTout(const TDescripteurBase* source, const TDescripteurBase* cible,
+               const DemandeTransfert& demande, const OptionsTransfert& options, bool depuisLePlan,
+               std::vector<LigneTransfert>& rapport)
+{
+    const ReadGuard reads;
+    Transaction transaction(databaseOf(cible));
+    Copieur copieur(source, cible, demande, options, depuisLePlan, rapport);
+    try {
+        for (const CategorieTransfert& categorie : categoriesTransfert()) {
+            if (demande.nombre(categorie) > 0)
+                copieur.copie(categorie);
+        }
+        copieur.nomme({}, {});
+        copieur.exige(!reads.failed() && transaction.commit());
+        return true;
+    } catch (const CibleRefusee& refus) {
+        transaction.rollback();
+        copieur.erreur(refus.raison);
+        return false;
+    }
+}
+
+} // namespace
+
+RefusCible TRANSFERT_RefusDeLaCible(const TDescripteurBase& cible, CiblesTransfert cibles)
+{
+    if (!estDuGenre(cible, cibles))
+        return RefusCible::Fermee;
+    if (lieuDeLaBase(&cible) == lieuDeLaBase(nullptr))
+        return RefusCible::Source;
+    if (needsUpgrade(&cible))
+        return RefusCible::Version;
+    Class_PSC societe(&cible);
+    Class_PAI paie(&cible);
+    societe.Charge();
+    paie.Charge();
+    if (!societe.EnregistrementPresent() || !paie.EnregistrementPresent())
+        return RefusCible::Illisible;
+    if (societe.DonneNoVersion() != VersionProgramme)
+        return RefusCible::Version;
+    if (!UFILED_FonctionAutorisee(droitTransfert(cibles), societe.DonneConfidentialite()))
+        return RefusCible::Droit;
+    return paie->PP_EtatSociete == etatSocieteARefaire ? RefusCible::EnReprise : RefusCible::Aucun;
+}
+
+bool TRANSFERT_MemeMonnaie(const TDescripteurBase& cible, const TDescripteurBase* source)
+{
+    Class_PAI theirs(&cible), ours(source);
+    theirs.Charge();
+    ours.Charge();
+    return theirs->PP_MonnaieTenuePaie.Code == ours->PP_MonnaieTenuePaie.Code;
+}
+
+ResultatTransfert TRANSFERT_TraiteCible(const QString& chemin, const DemandeTransfert& demande,
+                                        const OptionsTransfert& options)
+{
+    ResultatTransfert resultat;
+    const auto note = [&](LigneDeTransfert genre, const QString& texte) {
+        resultat.lignes.push_back({genre, texte});
+    };
+    note(LigneDeTransfert::Cible, QFileInfo(chemin).fileName());
+
+    ScopedBases cible;
+    std::optional<LibelleTransfert> refus;
+    if (openBases(&cible, chemin)) {
+        const RefusCible raison = TRANSFERT_RefusDeLaCible(cible, options.cibles);
+        refus = libelleDuRefus(raison);
+        if (raison == RefusCible::Aucun && !TRANSFERT_MemeMonnaie(cible))
+            refus = LibelleTransfert::AutreMonnaie;
+        else if (raison == RefusCible::Aucun)
+            resultat.fait = copieTout(nullptr, &cible, demande, options, false, resultat.lignes);
+    }
+    if (refus)
+        note(LigneDeTransfert::Erreur, libelle(*refus));
+    note(LigneDeTransfert::Message, libelle(resultat.fait ? LibelleTransfert::CibleTraitee
+                                                          : LibelleTransfert::CibleNonTraitee));
+    return resultat;
+}
+
+ResultatTransfert TRANSFERT_DepuisLePlan(const TDescripteurBase& plan,
+                                         const DemandeTransfert& demande)
+{
+    ResultatTransfert resultat;
+    resultat.lignes.push_back({LigneDeTransfert::Cible, QFileInfo(GSOC_CheminBase()).fileName()});
+    resultat.fait = copieTout(&plan, nullptr, demande, {.cibles = CiblesTransfert::Plans}, true,
+                              resultat.lignes);
+    resultat.lignes.push_back(
+        {LigneDeTransfert::Message, libelle(resultat.fait ? LibelleTransfert::CibleTraitee
+                                                          : LibelleTransfert::CibleNonTraitee)});
+    return resultat;
+}
+
+} // namespace ravo

@@ -1,0 +1,128 @@
+// Copies chosen payroll parameters of a company, or of a payroll plan, into another. A target gets
+// all that its checks accept, in one transaction, or nothing; its report says what was refused.
+//
+//     DemandeTransfert demande;
+//     demande.marques(GenreTransfert::Rubriques).add(rubrique->NoEnreg);
+//     const ResultatTransfert resultat = TRANSFERT_TraiteCible(chemin, demande, {});
+#pragma once
+
+#include "core/forms/marks/marked_set.h"
+
+#include <algorithm>
+#include <map>
+#include <span>
+#include <vector>
+
+namespace ravo {
+
+struct TDescripteurBase;
+
+enum class GenreTransfert {
+    Caisses,
+    Rubriques,
+    Constantes,
+    Groupes,
+    Modeles,
+    Natures,
+    Questions,
+    Actions,
+    Conventions,
+    Montants,
+    Table,    // of F_TAB
+    TableGRH, // of F_TABGRH
+    TableGCC, // of F_TABGCC
+};
+
+struct CategorieTransfert {
+    GenreTransfert genre{};
+    int type = 0; // of the table
+
+    auto operator<=>(const CategorieTransfert&) const = default;
+};
+
+// In the order in which they are copied.
+std::span<const CategorieTransfert> categoriesTransfert();
+QString titreCategorie(const CategorieTransfert& categorie);
+
+// What the open company offers in a category, by code.
+struct ElementTransfert {
+    RecordNumber numero = 0;
+    QString code;
+    QString titre;
+};
+std::vector<ElementTransfert> elementsTransfert(const CategorieTransfert& categorie);
+
+// The records to copy, by their numbers in the source.
+class DemandeTransfert {
+public:
+    EnsembleMarques& marques(const CategorieTransfert& categorie) { return marques_[categorie]; }
+    EnsembleMarques& marques(GenreTransfert genre) { return marques_[{genre}]; }
+    bool contient(const CategorieTransfert& categorie, RecordNumber numero) const
+    {
+        const auto marked = marques_.find(categorie);
+        return marked != marques_.end() && marked->second.contains(numero);
+    }
+    int nombre(const CategorieTransfert& categorie) const
+    {
+        const auto marked = marques_.find(categorie);
+        return marked == marques_.end() ? 0 : marked->second.count();
+    }
+    bool estVide() const
+    {
+        return std::ranges::all_of(marques_, [](const auto& m) { return m.second.isEmpty(); });
+    }
+
+private:
+    std::map<CategorieTransfert, EnsembleMarques> marques_;
+};
+
+enum class CiblesTransfert { Plans = 0, Societes = 1 };
+// The right that the user needs here, and at the target's confidentiality level.
+constexpr int droitTransfert(CiblesTransfert cibles)
+{
+    return cibles == CiblesTransfert::Societes ? 17700 : 27900;
+}
+
+struct OptionsTransfert {
+    CiblesTransfert cibles = CiblesTransfert::Societes;
+    // A model goes across even when the target lacks some of its items.
+    bool modelesIncomplets = true;
+    // Items and constants that take effect after the target's month, or before its own, stay out.
+    bool controleDates = false;
+};
+
+// What a line of the report is; also the blocks of its mask.
+enum class LigneDeTransfert {
+    Cible = 1,
+    Categorie = 2,
+    Message = 9,
+    Erreur = 10,
+};
+
+struct LigneTransfert {
+    LigneDeTransfert genre{};
+    QString texte;
+    QString code = {};
+    QString titre = {};
+};
+
+struct ResultatTransfert {
+    bool fait = false; // otherwise the target is as it was
+    std::vector<LigneTransfert> lignes;
+};
+
+// Why a base cannot be a target, in the order of the checks.
+enum class RefusCible { Aucun, Fermee, Source, Illisible, Version, EnReprise, Droit };
+// On an open set, compared with the open company.
+RefusCible TRANSFERT_RefusDeLaCible(const TDescripteurBase& cible, CiblesTransfert cibles);
+// Whether both keep their payroll in the same currency; null is the open company.
+bool TRANSFERT_MemeMonnaie(const TDescripteurBase& cible, const TDescripteurBase* source = nullptr);
+
+// From the open company or plan to the one at `chemin`.
+ResultatTransfert TRANSFERT_TraiteCible(const QString& chemin, const DemandeTransfert& demande,
+                                        const OptionsTransfert& options);
+// From a plan to the open company, which gives no fund to the items that it receives.
+ResultatTransfert TRANSFERT_DepuisLePlan(const TDescripteurBase& plan,
+                                         const DemandeTransfert& demande);
+
+} // namespace ravo

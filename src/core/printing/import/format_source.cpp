@@ -1,0 +1,211 @@
+#include "core/printing/import/format_source.h"
+
+#include "core/datamodel/binder/standard_binder.h"
+#include "core/forms/named_values.h"
+#include "core/platform/code_pages.h"
+#include "core/platform/paths.h"
+#include "core/printing/import/import_format.h"
+#include "core/printing/mask/mask_descriptor.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/exceptions.h"
+#include "core/runtime/files.h"
+
+#include <QDir>
+#include <QFile>
+
+namespace ravo {
+namespace {
+
+using D = MaskDescriptor;
+
+struct Type {
+    FieldKind kind;
+    int width; // 0: the source gives it
+};
+
+constexpr int amountWidth = 12;
+
+const std::map<QString, Type> types = {
+    {"texte", {FieldKind::Text, 0}},      {"nombre", {FieldKind::LongInt, 0}},
+    {"valeur", {FieldKind::Constant, 0}}, {"montant", {FieldKind::Double, amountWidth}},
+    {"date", {FieldKind::Date, 10}},      {"heure", {FieldKind::Time, 5}},
+    {"case", {FieldKind::Boolean, 1}},
+};
+
+// As the field is stored.
+Type typeOf(const FieldDescription& field)
+{
+    constexpr std::array integerWidths{0, 3, 6, 0, 10};
+    if (isShortString(field.type))
+        return {FieldKind::Text, field.size - 1};
+    switch (field.type) {
+    case FieldType::Characters:
+        return {FieldKind::Text, field.size};
+    case FieldType::Date:
+    case FieldType::Date14:
+        return types.at("date");
+    case FieldType::Real:
+    case FieldType::Single:
+    case FieldType::Amount:
+        return {field.size == 4 ? FieldKind::Single : FieldKind::Double, amountWidth};
+    case FieldType::Operand:
+        return {FieldKind::Constant, amountWidth};
+    default:
+        return {FieldKind::LongInt, field.size < 5 ? integerWidths[field.size] : 0};
+    }
+}
+
+bool readField(const QString& line, ListeImport::Champ& champ)
+{
+    QStringList parts = line.split('|');
+    for (QString& part : parts)
+        part = part.trimmed();
+    const QStringList kind = parts.value(1).simplified().split(' ');
+    const auto given = types.find(kind[0]);
+    const bool typed = given != types.end();
+    const QString target = parts.value(typed ? 2 : 1);
+    const QStringList check = parts.value(typed ? 3 : 2).simplified().split(' ');
+
+    DescripteurChamp& field = champ.descripteur;
+    champ.titre = parts[0];
+    field.FormatS = int(DispositionDate::JJ_MM_AAAA);
+    field.NoFonction = check[0].toInt();
+    field.Code = check.value(1);
+    Type type = typed ? given->second : Type();
+    if (kind.size() > 1)
+        type.width = kind[1].toInt();
+    bool group = false;
+    field.CodeFile = target.section('.', 0, 0).toInt(&group);
+    field.CodeChamp = target.section('.', 1).toInt();
+    if (!group) {
+        const NamedField& named = namedField(target);
+        if (!named.field)
+            return false;
+        field.NomDonnee = target;
+        if (!typed)
+            type = typeOf(*named.field);
+    }
+    field.TypeChamp = type.kind;
+    field.LG = type.width;
+    return field.LG > 0 && field.LG < 256;
+}
+
+QByteArray compiled(const D& descriptor, const QString& text)
+{
+    return '@' + descriptor.raw().toByteArray() + toCp1252(text) + "\r\n";
+}
+
+D descriptorOf(const DescripteurChamp& field)
+{
+    D descriptor;
+    descriptor.set(D::Kind, field.TypeChamp).set(D::Width, field.LG);
+    descriptor.set(D::File, field.CodeFile).set(D::Field, field.CodeChamp);
+    descriptor.setCode(field.Code.toStdString());
+    if (field.TypeChamp == FieldKind::Date)
+        descriptor.set(D::DateLayout, field.FormatS);
+    constexpr int allDecimals = 5;
+    if (field.TypeChamp == FieldKind::Constant)
+        descriptor.set(D::ConstantDecimals, allDecimals);
+    return descriptor.setWord(D::Handler, field.NoFonction);
+}
+
+} // namespace
+
+std::vector<ListeImport> readImportFormat(const QString& fileName)
+{
+    QFile file(fileName);
+    if (!file.open(QIODevice::ReadOnly))
+        throw SourceError(fileName, 0, "illisible");
+    std::vector<ListeImport> lists;
+    int number = 0;
+    while (!file.atEnd()) {
+        ++number;
+        const QString line = QString::fromUtf8(file.readLine()).trimmed();
+        if (line.isEmpty() || line.startsWith('#'))
+            continue;
+        if (line.startsWith("liste ")) {
+            const QString list = line.section(' ', 1);
+            lists.push_back({.code = list.section('|', 0, 0).trimmed(),
+                             .titre = list.section('|', 1).trimmed()});
+            continue;
+        }
+        if (line.startsWith("exemple |") && !lists.empty()) {
+            QStringList values = line.split('|').mid(1);
+            for (QString& value : values)
+                value = value.trimmed();
+            lists.back().exemples.push_back(values);
+            continue;
+        }
+        ListeImport::Champ field;
+        if (line.startsWith("blancs ") && !lists.empty()) {
+            field.descripteur.TypeChamp = FieldKind::None;
+            field.descripteur.LG = line.section(' ', 1).toInt();
+            lists.back().champs.push_back(field);
+            continue;
+        }
+        if (lists.empty() || !readField(line, field))
+            throw SourceError(fileName, number, "champ d'importation incorrect");
+        lists.back().champs.push_back(field);
+    }
+    return lists;
+}
+
+QByteArray compiledImportFormat(const std::vector<ListeImport>& listes)
+{
+    QByteArray bytes;
+    for (const ListeImport& list : listes) {
+        bytes += compiled(D().set(D::Kind, '$').set(D::Width, longueurCleImport),
+                          list.code + FormatImport::separateur + list.titre);
+        for (const auto& [title, field] : list.champs) {
+            if (field.TypeChamp == FieldKind::None) {
+                bytes += QByteArray(field.LG, ' ') + "\r\n";
+                continue;
+            }
+            bytes +=
+                compiled(descriptorOf(field), title + FormatImport::separateur + field.NomDonnee);
+            bytes += QByteArray(espaceEntreChamps, ' ') + "\r\n";
+        }
+        bytes += "@X\r\n";
+    }
+    return bytes;
+}
+
+namespace {
+
+// For whoever writes a text to import: what its lines begin with, and the width of their fields.
+QByteArray layoutsOf(const std::vector<ListeImport>& listes)
+{
+    QString text;
+    for (const ListeImport& list : listes) {
+        QStringList fields;
+        for (const auto& [title, field] : list.champs)
+            fields << (title.isEmpty() ? "(rien)" : title) + ' ' + QString::number(field.LG);
+        text += QString("%1 %2\n    %3\n\n")
+                    .arg(list.code.left(longueurCleImport), -longueurCleImport)
+                    .arg(list.titre, fields.join(", "));
+    }
+    return text.toUtf8();
+}
+
+} // namespace
+
+QString modeleDeClasseur(const QString& code, const QString& titre)
+{
+    const QString nom = code.size() > longueurCleImport ? code : QString(titre).replace(" :", " -");
+    return "imports/" + nom + ".xlsx";
+}
+
+bool installImportFormats()
+{
+    const QDir sources(dataFolder() + "imports");
+    const auto install = [&](const QString& name) {
+        const std::vector<ListeImport> lists = readImportFormat(sources.filePath(name));
+        const QString installed = "imports/" + QFileInfo(name).completeBaseName();
+        return replaceFile(installed + ".dti", compiledImportFormat(lists)) &&
+               replaceFile(installed + "-colonnes.txt", layoutsOf(lists));
+    };
+    return QDir().mkpath(productPath("imports")) &&
+           std::ranges::all_of(sources.entryList({"*.txt"}, QDir::Files), install);
+}
+
+} // namespace ravo

@@ -1,0 +1,37 @@
+// The formats of data/imports/, as text: "NAME.txt" gives "imports/NAME.dti". The folder's README
+// describes them.
+#pragma once
+
+#include "core/forms/field_descriptor.h"
+
+#include <vector>
+
+namespace ravo {
+
+struct ListeImport {
+    struct Champ {
+        QString titre;
+        DescripteurChamp descripteur; // FieldKind::None passes over LG characters
+    };
+
+    QString code; // its lines start with the first characters
+    QString titre;
+    std::vector<Champ> champs;
+    std::vector<QStringList> exemples; // a text for each field
+};
+
+constexpr int longueurCleImport = 3;
+constexpr int espaceEntreChamps = 1;
+
+// Throws SourceError.
+std::vector<ListeImport> readImportFormat(const QString& fileName);
+QByteArray compiledImportFormat(const std::vector<ListeImport>& listes);
+
+// The workbook that shows how to fill a list, in the product folder: "imports/SALARIES.xlsx", but
+// "imports/Départements.xlsx" for one that only a short code tells.
+QString modeleDeClasseur(const QString& code, const QString& titre);
+
+// Compiles them all into the product folder. False when one cannot be written.
+[[nodiscard]] bool installImportFormats();
+
+} // namespace ravo

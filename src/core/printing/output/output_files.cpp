@@ -1,0 +1,223 @@
+#include "core/printing/output/output_files.h"
+
+#include "core/platform/paths.h"
+#include "core/printing/print_hooks.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/program.h"
+#include "core/runtime/texts.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QTemporaryFile>
+
+namespace ravo {
+
+namespace {
+
+struct FileKind {
+    QString extension;
+    QStringView filterKey;
+};
+
+FileKind fileKindOf(DestinationType type)
+{
+    switch (type) {
+    case DestinationType::Worksheet:
+        return {".WK3", u"IMPFTB"};
+    case DestinationType::Csv:
+        return {".CSV", u"IMPFTB"};
+    case DestinationType::Separated:
+        return {".FLE", u"IMPFTB"};
+    case DestinationType::SpecialFile:
+        return {"", u"IMPFTX"};
+    default:
+        return {".TXT", u"IMPFTX"};
+    }
+}
+
+QString portDevice(DestinationType type)
+{
+    static const std::map<DestinationType, QString> Devices{
+        {DestinationType::Lpt1, "/dev/lp0"},   {DestinationType::Lpt2, "/dev/lp1"},
+        {DestinationType::Lpt3, "/dev/lp2"},   {DestinationType::Com1, "/dev/ttyS0"},
+        {DestinationType::Com2, "/dev/ttyS1"},
+    };
+    return Devices.at(type);
+}
+
+bool askFileName(OutputChoice& choice, const FileKind& kind)
+{
+    const QString proposed = choice.fileName.isEmpty()
+                                 ? RepertoireCourant() + choice.settings.masque + kind.extension
+                                 : choice.fileName;
+    const std::optional<QString> name = interaction().chooseFile(
+        {FileRequest::Save, programText(u"IMPENR"), proposed, programText(kind.filterKey)});
+    if (!name || name->isEmpty())
+        return false;
+    choice.fileName = *name;
+    // The user was not asked about replacing the file of that longer name.
+    if (QFileInfo(*name).suffix().isEmpty() && !QFile::exists(*name) &&
+        !QFile::exists(*name + kind.extension))
+        choice.fileName += kind.extension;
+    return true;
+}
+
+std::optional<OutputFile> openFile(const QString& path, QIODevice::OpenMode mode, int error)
+{
+    OutputFile output;
+    output.file = std::make_unique<QFile>(path);
+    if (!output.file->open(mode)) {
+        MERREUR(error, path);
+        return std::nullopt;
+    }
+    output.device = output.file.get();
+    return output;
+}
+
+std::optional<OutputFile> createOrReplace(const QString& path)
+{
+    if (const QFileInfo earlier(path); earlier.exists() && !earlier.isFile())
+        return openFile(path, QIODevice::WriteOnly, print_error::CannotCreate);
+    OutputFile output;
+    output.staged = std::make_unique<StagedFile>(path);
+    if (output.staged->error() != 0) {
+        MERREUR(print_error::CannotCreate, path);
+        return std::nullopt;
+    }
+    output.device = output.staged.get();
+    output.spool = SpoolFile::kept(path);
+    return output;
+}
+
+// An empty file is a work file that the caller has made: it need not wait for the disk.
+std::optional<OutputFile> createSpool(const QString& path)
+{
+    if (const QFileInfo earlier(path); !earlier.isFile() || earlier.size() > 0)
+        return createOrReplace(path);
+    std::optional<OutputFile> output =
+        openFile(path, QIODevice::WriteOnly, print_error::CannotCreate);
+    if (output) {
+        output->spool = SpoolFile::temporary(path);
+        output->kept = true;
+    }
+    return output;
+}
+
+std::optional<OutputFile> openTemporary()
+{
+    SpoolFile spool = createTemporarySpool();
+    std::optional<OutputFile> output =
+        openFile(spool.path(), QIODevice::WriteOnly, print_error::CannotCreate);
+    if (output)
+        output->spool = std::move(spool);
+    return output;
+}
+
+std::optional<OutputFile> openExport(DestinationType type, OutputChoice& choice, QIODevice* device)
+{
+    if (!choice.nameGiven && !askFileName(choice, fileKindOf(type)))
+        return std::nullopt;
+    if (choice.fileName.isEmpty()) {
+        OutputFile output;
+        output.device = device;
+        return output;
+    }
+    choice.fileName = productPath(choice.fileName);
+    if (!choice.append || QFileInfo(choice.fileName).size() == 0)
+        return createOrReplace(choice.fileName);
+    std::optional<OutputFile> output =
+        openFile(choice.fileName, QIODevice::Append, print_error::NoOutput);
+    if (output)
+        output->startOffset = output->file->size();
+    return output;
+}
+
+std::optional<OutputFile> openPort(const Destination& destination)
+{
+    const QString port = portDevice(destination.type);
+    if (!destination.throughSpool)
+        return openFile(port, QIODevice::WriteOnly | QIODevice::ExistingOnly,
+                        print_error::NoOutput);
+    std::optional<OutputFile> output = openTemporary();
+    if (output)
+        output->port = port;
+    return output;
+}
+
+std::optional<OutputFile> openSpool(OutputChoice& choice)
+{
+    if (!namePagesFile(choice))
+        return std::nullopt;
+    if (choice.fileName.isEmpty())
+        return openTemporary();
+
+    choice.fileName = productPath(choice.fileName);
+    if (choice.settings.mode != ModeSortie::Pdf)
+        return createSpool(choice.fileName);
+    if (!choice.fileName.endsWith(".SPO", Qt::CaseInsensitive))
+        return openTemporary();
+    // The caller named the spool: it is kept, with the PDF beside it.
+    const QString spool = std::exchange(choice.fileName, choice.fileName.chopped(3) + "PDF");
+    return createSpool(spool);
+}
+
+} // namespace
+
+std::optional<OutputFile> openOutput(const Destination& destination, OutputChoice& choice,
+                                     QIODevice* exportDevice)
+{
+    const DestinationType type = destination.type;
+    if (type == DestinationType::GraphicPrinter)
+        return openSpool(choice);
+    if (type == DestinationType::XmlOnly)
+        return OutputFile();
+    if (isPort(type)) {
+        choice.fileName.clear();
+        return openPort(destination);
+    }
+    return openExport(type, choice, exportDevice);
+}
+
+bool namePagesFile(OutputChoice& choice)
+{
+    const ModeSortie mode = choice.settings.mode;
+    if (!choice.fileName.isEmpty() || (mode != ModeSortie::Pdf && mode != ModeSortie::Spool))
+        return true;
+    return askFileName(choice, mode == ModeSortie::Pdf ? FileKind{".pdf", u"IMPFPD"}
+                                                       : FileKind{".SPO", u"IMPFSP"});
+}
+
+SpoolFile createTemporarySpool()
+{
+    const QString folder =
+        RepertoireTemporaire().isEmpty() ? productPath("UTIL") : RepertoireTemporaire();
+    QDir().mkpath(folder);
+    // Only its owner may read it: it holds salaries.
+    QTemporaryFile file(QDir(folder).absoluteFilePath("XXXXXX.SPO"));
+    if (!file.open())
+        return {};
+    file.setAutoRemove(false);
+    return SpoolFile::temporary(file.fileName());
+}
+
+bool copyToPort(const QString& spool, const QString& port)
+{
+    constexpr int BlockSize = 1024;
+    QFile source(spool);
+    QFile target(port);
+    if (!source.open(QIODevice::ReadOnly) ||
+        !target.open(QIODevice::WriteOnly | QIODevice::ExistingOnly))
+        return false;
+    while (!source.atEnd()) {
+        if (target.write(source.read(BlockSize)) <= 0)
+            return false;
+    }
+    return target.flush();
+}
+
+void reportWriteFailure()
+{
+    interaction().showError(programText(u"IMPINT"), programText(u"IMPDSK"));
+}
+
+} // namespace ravo

@@ -1,0 +1,131 @@
+#include "core/report-objects/generator_report.h"
+
+#include "core/payroll/selection/generator_evaluation.h"
+#include "core/platform/code_pages.h"
+#include "core/printing/mask/binary.h"
+#include "core/runtime/interaction.h"
+
+namespace ravo {
+
+namespace {
+
+// The sort fields are the criteria from this number down.
+constexpr int firstSortCriterion = 199;
+
+} // namespace
+
+bool TObjetEditionGA::SelectionGAActive() const
+{
+    return traitement.avecSelectionGA && !SelectionGAAbsente();
+}
+
+bool TObjetEditionGA::ConstruitSelection()
+{
+    // Only the generator's own reports follow its order: the others may impose their levels.
+    if (!ChargeSelectionGAContexte(traitement, genre >= GenreEdition::PremierDuGenerateur))
+        return false;
+    traitement.garderSelectionGA = SelectionGAActive();
+    return TObjetEdition::ConstruitSelection();
+}
+
+bool TObjetEditionGA::ExtraitChampSalarie(const F_SAL& candidat) const
+{
+    return !SelectionGAActive() || EvaluateurGA(*selectionGACourante()).EvalueSelectionGA(candidat);
+}
+
+bool TObjetEditionGA::ConstruitSelectionPartout()
+{
+    F_SEL& criteres = traitement.criteres();
+    const F_SEL asked = criteres;
+    for (Critere& critere : std::span(criteres.SE_Ventil).first(criteres.SE_NbCriteres)) {
+        if (estCritereDAffectation(critere.No)) {
+            critere.BorneInf.clear();
+            critere.BorneSup = QString(critere.BorneSup.capacity, u'Z');
+        }
+    }
+    const bool built = TObjetEditionGA::ConstruitSelection();
+    std::ranges::copy(asked.SE_Ventil, criteres.SE_Ventil.begin());
+    return built;
+}
+
+bool TObjetEditionGA::lieuDansLesBornes(const F_SAL& place)
+{
+    return selectionManuelle || SelectionGAActive() ||
+           TRIS_SalarieDansCriteres(place, traitement.criteres());
+}
+
+const TriGA* TObjetEditionGA::triDuCritere(int critere) const
+{
+    const std::size_t rank = firstSortCriterion - critere;
+    return SelectionGAActive() && rank < selectionGACourante()->tris().size()
+               ? &selectionGACourante()->tris()[rank]
+               : nullptr;
+}
+
+QString TObjetEditionGA::CodeDuNiveau(const LigneSelection& ligne, int critere)
+{
+    const TriGA* tri = triDuCritere(critere);
+    if (!tri)
+        return TObjetEdition::CodeDuNiveau(ligne, critere);
+    const std::vector<SortValueField> fields = sortValueFields(*selectionGACourante());
+    const int rank = firstSortCriterion - critere;
+    int offset = 0;
+    for (int earlier = 0; earlier < rank; ++earlier)
+        offset += fields[earlier].size;
+    return EDICHP_ValeurEnTexte(tri->champ.type, ligne.valeursDeTri.mid(offset, fields[rank].size));
+}
+
+QString TObjetEditionGA::NomDuNiveau(int critere)
+{
+    const TriGA* tri = triDuCritere(critere);
+    if (!tri)
+        return TObjetEdition::NomDuNiveau(critere);
+    const int place = genreDAffectation(tri->champ);
+    return place == 0 ? QString() : TObjetEdition::NomDuNiveau(place);
+}
+
+QString TObjetEditionGA::LibelleDuGroupe(const GroupeTotal& groupe)
+{
+    const TriGA* tri = triDuCritere(groupe.critere);
+    return TObjetEdition::LibelleDuGroupe(
+        {tri ? genreDAffectation(tri->champ) : groupe.critere, groupe.code});
+}
+
+QString EDICHP_ValeurEnTexte(TypeValeurGA type, QByteArrayView valeur)
+{
+    constexpr int decimals = 5;
+    const auto whole = [](qint64 number, int width) { return QString("%1").arg(number, width); };
+    const auto real = [](double number, int width) {
+        return QString("%1").arg(number, width, 'f', decimals);
+    };
+    using enum TypeValeurGA;
+    switch (type) {
+    case Caracteres:
+        return fromCp1252(valeur.toByteArray());
+    case Chaine:
+        return fromCp1252(valeur.toByteArray().mid(1, numberAt<quint8>(valeur, 0)));
+    case Octet:
+    case Booleen:
+    case Ensemble:
+        return whole(numberAt<quint8>(valeur, 0), 3);
+    case Entier:
+        return whole(numberAt<qint16>(valeur, 0), 6);
+    case Mot:
+        return whole(numberAt<quint16>(valeur, 0), 6);
+    case EntierLong:
+        return whole(numberAt<qint32>(valeur, 0), 12);
+    case Simple:
+        return real(numberAt<float>(valeur, 0), 16);
+    case Reel48:
+    case Double:
+        return real(numberAt<double>(valeur, 0), 16);
+    case Etendu:
+        return real(numberAt<double>(valeur, 0), 20);
+    case Date:
+        return FormateDate(numberAt<qint16>(valeur, 0));
+    }
+    bip_erreur();
+    return {};
+}
+
+} // namespace ravo

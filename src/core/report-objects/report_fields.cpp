@@ -1,0 +1,327 @@
+// The handlers that every report's mask may name. A field's code is its column.
+#include "core/report-objects/report_run.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/helpers/roundings.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/printing/output/print_output.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+enum Handler {
+    LibelleColonne = 52,
+    CumuleColonne = 54,
+    ValeurColonne = 55,
+    PositionneCumul = 56,
+    LibelleNiveau = 57,
+    PremierNiveau = 61,
+    DernierNiveau = 67,
+    EnregistreColonne = 87,
+    FixeSigne = 99,
+    ValeurTableau = 147,
+    AImprimer = 171,
+    EnEquivalence = 172,
+    MarqueDeSens = 207,
+    NonNul = 208,
+    PositionneEtablissement = 211,
+};
+constexpr std::array columnHeads{51, 151, 152, 153, 154};
+
+constexpr int champEffectif = 250;        // with handler 55: counts the employees
+constexpr int champsTotauxGeneraux = 100; // with handler 147: from this number on
+constexpr int cumulParDefaut = 120;
+enum ChampNiveau { Nom = 10, CodeOuDebut = 11, SiBornes = 12, BorneFin = 13 };
+enum ChampSens { Debit = 51, Credit = 52 };
+enum Label { Salaries = 105, Total = 109, Societe = 119 };
+
+// A zero is left blank on a page, and written in a data file.
+Answer printsUnlessZero(double valeur)
+{
+    return yesIf(valeur != 0 || isDataFile(GenreDestination()));
+}
+
+int columnOfItem(const CelluleEdition& cellule)
+{
+    switch (cellule.type) {
+    case TypeValeur::Element:
+        return cellule.numero;
+    case TypeValeur::BaseCotisation:
+        return ColonneRubrique::BaseCotisation;
+    case TypeValeur::Base:
+        return int(Element::Base);
+    case TypeValeur::MontantSalarial:
+    case TypeValeur::EnLettres:
+        return int(Element::MontantSalarial);
+    case TypeValeur::MontantPatronal:
+        return int(Element::MontantPatronal);
+    case TypeValeur::Nombre:
+        return int(Element::Nombre);
+    default:
+        return -1;
+    }
+}
+
+// 0 for a cell that has none.
+int runningTotalOf(const CelluleEdition& cellule)
+{
+    if (cellule.type >= TypeValeur::Premier)
+        return cellule.type % 2 == 0 ? 0 : (cellule.type - TypeValeur::Premier) / 2 + 1;
+    const int column = columnOfItem(cellule);
+    return column == int(Element::MontantSalarial)   ? TotauxColonnes::Salarial
+           : column == int(Element::MontantPatronal) ? TotauxColonnes::Patronal
+                                                     : 0;
+}
+
+bool hasSign(const CelluleEdition& cellule)
+{
+    const int column = columnOfItem(cellule);
+    return cellule.type != TypeValeur::Hommes && cellule.type != TypeValeur::Femmes &&
+           column != int(Element::TauxSalarial) && column != int(Element::TauxPatronal);
+}
+
+} // namespace
+
+void TObjetEdition::declarePrintFields()
+{
+    const auto inColumn = [this](int handler, std::function<Answer(FieldCall&, Colonne&)> print) {
+        onField(handler, [this, print](FieldCall& call) {
+            Colonne* shown = colonneDe(call.field);
+            return shown ? print(call, *shown) : Answer::No;
+        });
+    };
+    for (const int handler : columnHeads)
+        inColumn(handler, [](FieldCall&, Colonne&) { return Answer::Yes; });
+    inColumn(LibelleColonne, [](FieldCall&, Colonne&) { return Answer::Yes; });
+
+    std::vector<int> cells{TypeValeur::Element, TypeValeur::EnLettres};
+    for (int type = TypeValeur::BaseCotisation; type <= TypeValeur::Femmes; ++type)
+        cells.push_back(type);
+    for (int type = TypeValeur::Premier; type <= TypeValeur::Dernier; ++type)
+        cells.push_back(type);
+    for (const int type : cells)
+        inColumn(type, [this](FieldCall& call, Colonne&) { return imprimeCellule(call); });
+
+    inColumn(CumuleColonne, [this](FieldCall& call, Colonne&) {
+        if (premierPassage(call.field))
+            montantCourant += call.value.number();
+        return Answer::Yes;
+    });
+    inColumn(ValeurColonne, [this](FieldCall& call, Colonne&) { return printsCumul(call); });
+    inColumn(EnregistreColonne, [this](FieldCall& call, Colonne& shown) {
+        const bool counts = shown.estSalarie() && (call.value.number() != 0 || lignesAZero);
+        const int type = shown.ligne.salarie.SA_Civilite ? TypeValeur::Femmes : TypeValeur::Hommes;
+        if (counts && premierPassage(call.field))
+            OBJETEDI_ConstruitCleTri(shown, {cleLigne, type}, 1);
+        return Answer::Yes;
+    });
+    inColumn(ValeurTableau, [this](FieldCall& call, Colonne&) {
+        const int numero = call.field.CodeChamp;
+        const bool general = numero >= champsTotauxGeneraux || etat == Etat::TotalDesGroupes;
+        const int rang = numero % 10 == 0 ? 10 : numero % 10;
+        call.value.setNumber((general ? totauxGeneraux : totauxGroupe)(
+            std::max(DeuxChiffresEnNombre(call.field.Code), 1), rang));
+        return Answer::Yes;
+    });
+
+    onField(PositionneCumul, [this](FieldCall& call) {
+        const int numero = DeuxChiffresEnNombre(call.field.Code);
+        const F_CST* cumul =
+            evaluation().donnees->constanteDuCumul(numero == 0 ? cumulParDefaut : numero);
+        *files().add<F_CST>() = cumul ? *cumul : F_CST();
+        return yesIf(cumul);
+    });
+    onField(LibelleNiveau, [this](FieldCall& call) {
+        call.value.setText(levelCaption());
+        return Answer::Yes;
+    });
+    for (int handler = PremierNiveau; handler <= DernierNiveau; ++handler)
+        onField(handler, [this](FieldCall& call) { return printsLevel(call); });
+    onField(PositionneEtablissement, [this](FieldCall&) {
+        if (niveaux.empty() || colonnes.empty())
+            return Answer::No;
+        litEtablissement(courante_.codes.front());
+        return yesIf(niveaux.front().Rupture && isInside(1));
+    });
+
+    onField(FixeSigne, [this](FieldCall&) {
+        avecSigne = detail || phase != Phase::Totaux;
+        return Answer::Yes;
+    });
+    onField(AImprimer, [](FieldCall& call) { return yesIf(call.event == FieldEvent::Print3); });
+    onField(EnEquivalence, [this](FieldCall& call) {
+        const int rang = DeuxChiffresEnNombre(call.field.Code);
+        call.value.setNumber(ConvertitEnMonnaieEquivalence(
+            rang == TotauxColonnes::Troisieme ? montantCourant : totauxGroupe(1, rang)));
+        return Answer::Yes;
+    });
+    onField(MarqueDeSens, [this](FieldCall& call) {
+        const int numero = call.field.CodeChamp;
+        return yesIf(!(numero == Debit && dernierSens == 1) &&
+                     !(numero == Credit && dernierSens == 0));
+    });
+    onField(NonNul, [](FieldCall& call) { return yesIf(call.value.number() != 0); });
+}
+
+// --- Amount cells
+
+double TObjetEdition::ValeurCumul(const CelluleEdition& cellule)
+{
+    const int column = columnOfItem(cellule);
+    return column < 0 ? 0 : rubriquesDe(cellule.colonne).valeur(rubrique->RU_Rubrique, column);
+}
+
+double TObjetEdition::ValeurRubriqueLigne(const CelluleEdition& cellule)
+{
+    return totaux.ValeurElement(cellule.colonne.groupe, {cleLigne, cellule.type, cellule.numero});
+}
+
+double TObjetEdition::ValeurRubrique(const CelluleEdition& cellule)
+{
+    return totaux.ValeurElement({}, {cleLigne, cellule.type, cellule.numero});
+}
+
+void TObjetEdition::EnregistreValeur(const CelluleEdition& cellule, double valeur)
+{
+    if (cellule.colonne.estSalarie() && hasSign(cellule))
+        OBJETEDI_ConstruitCleTri(cellule.colonne, {cleLigne, cellule.type, cellule.numero}, valeur);
+}
+
+double TObjetEdition::valeurDe(const CelluleEdition& cellule)
+{
+    Colonne& shown = cellule.colonne;
+    if (shown.genre == GenreColonne::Total)
+        return ValeurRubrique(cellule);
+    if (shown.genre == GenreColonne::Groupe)
+        return ValeurRubriqueLigne(cellule);
+
+    const Periode own = shown.periode;
+    TraiteColonne(cellule);
+    const auto forgetPayIfMoved = [&, moved = shown.periode.debut != own.debut ||
+                                              shown.periode.fin != own.fin] {
+        if (moved) {
+            shown.rubriques.reset();
+            shown.cumuls.reset();
+        }
+    };
+    forgetPayIfMoved();
+    const double valeur = ValeurCumul(cellule);
+    forgetPayIfMoved();
+    shown.periode = own;
+    return valeur != 0 && hasSign(cellule) ? valeur * facteur : valeur;
+}
+
+Answer TObjetEdition::imprimeCellule(FieldCall& call)
+{
+    const DescripteurChamp& champ = call.field;
+    const CelluleEdition cellule{*colonneDe(champ), champ.NoFonction, champ.CodeChamp, &champ};
+    const double valeur = valeurDe(cellule);
+    if (valeur != 0 && premierPassage(champ)) {
+        EnregistreValeur(cellule, valeur);
+        addToRunningTotals(cellule, std::max(DeuxChiffresEnNombre(champ.Code), 1), valeur);
+    }
+    if (cellule.type == TypeValeur::EnLettres)
+        call.value.setText(SOMLET_MontantEnLettres(
+            valeur, {.decimales = parametresPaie().PP_NbDecimales_Montant, .capacite = champ.LG}));
+    else
+        call.value.setNumber(valeur);
+    return printsUnlessZero(valeur);
+}
+
+void TObjetEdition::addToRunningTotals(const CelluleEdition& cellule, int numero, double valeur)
+{
+    const int rang = runningTotalOf(cellule);
+    if (rang == 0)
+        return;
+    const bool own = cellule.type >= TypeValeur::Premier;
+    if (!own)
+        montantCourant += valeur;
+    if (own || CompteDansLesTotaux(cellule)) {
+        totauxGroupe.ajoute(numero, rang, valeur);
+        totauxGeneraux.ajoute(numero, rang, valeur);
+    }
+}
+
+// The field's number is that of a cumul.
+Answer TObjetEdition::printsCumul(FieldCall& call)
+{
+    Colonne& shown = *colonneDe(call.field);
+    const int numero = call.field.CodeChamp;
+    const CleTotal cle{{numero}, TypeValeur::Cumul};
+    const double valeur = !shown.estSalarie()       ? totaux.ValeurElement(shown.groupe, cle)
+                          : numero == champEffectif ? 1
+                                                    : OBJETEDI_ValeurColonne(shown, numero);
+    if (valeur != 0 && premierPassage(call.field)) {
+        if (shown.estSalarie())
+            OBJETEDI_ConstruitCleTri(shown, cle, valeur);
+        montantCourant += valeur;
+    }
+    call.value.setNumber(valeur);
+    return yesIf(numero != champEffectif || !shown.estSalarie());
+}
+
+// --- Levels
+
+// Whether all the columns belong to one group of this level, and are not that group's totals.
+bool TObjetEdition::isInside(int niveau) const
+{
+    return !colonnes.empty() && (phase != Phase::Totaux || niveau < colonnes.front().niveau);
+}
+
+Answer TObjetEdition::printsLevel(FieldCall& call)
+{
+    const int niveau = call.field.NoFonction - PremierNiveau + 1;
+    if (niveau > std::ssize(niveaux))
+        return Answer::No;
+    const Critere& critere = niveaux[niveau - 1];
+    const bool open = critere.Rupture && isInside(niveau);
+    switch (call.field.CodeChamp) {
+    case Nom:
+        call.value.setText(NomDuNiveau(critere.No));
+        break;
+    case CodeOuDebut:
+        call.value.setText(open ? courante_.codes[niveau - 1] : critere.BorneInf.text());
+        break;
+    case SiBornes:
+        return yesIf(!open);
+    case BorneFin:
+        call.value.setText(open ? QString() : critere.BorneSup.text());
+        break;
+    }
+    return Answer::Yes;
+}
+
+QString TObjetEdition::levelCaption()
+{
+    if (phase != Phase::Totaux)
+        return LibelleCodeC(Salaries);
+    const Colonne& first = colonnes.front();
+    const QString name =
+        first.niveau == 0 ? LibelleCodeC(Societe) : NomDuNiveau(first.groupe.critere);
+    const bool totalled =
+        genre == GenreEdition::EtatDesCotisations || genre == GenreEdition::Bordereau;
+    return totalled ? LibelleCodeC(Total) + u' ' + name : name;
+}
+
+// "Établissement 1 Siège  ·  Service ADM Administration", for the groups that the pass lies in.
+QString TObjetEdition::describeLevels()
+{
+    QStringList groups;
+    for (int niveau = 1; run_ && niveau <= std::ssize(niveaux); ++niveau) {
+        const Critere& critere = niveaux[niveau - 1];
+        const bool itsTotals =
+            colonnesParPasse == 1 && phase == Phase::Totaux && niveau == colonnes.front().niveau;
+        if (!(critere.Rupture || critere.Total) || !(isInside(niveau) || itsTotals))
+            continue;
+        const QString code = courante_.codes[niveau - 1];
+        groups << QString("%1 %2 %3")
+                      .arg(NomDuNiveau(critere.No), code, LibelleDuGroupe({critere.No, code}))
+                      .simplified();
+    }
+    return groups.join("  ·  ");
+}
+
+} // namespace ravo

@@ -1,0 +1,29 @@
+// The kinds of report, by number. A feature registers its own at start-up.
+#pragma once
+
+#include "core/report-objects/report.h"
+
+namespace ravo {
+
+struct DescriptionEdition {
+    int genre = 0;
+    int ecran = 0;    // of its options
+    int fonction = 0; // the right that it needs, for each employee's confidentiality too
+    QString masque = {};
+    std::function<std::unique_ptr<TObjetEdition>()> fabrique = {};
+};
+
+template <std::derived_from<TObjetEdition> Objet>
+std::unique_ptr<TObjetEdition> fabriqueDe()
+{
+    return std::make_unique<Objet>();
+}
+
+void enregistreEdition(DescriptionEdition description);
+// Null for a kind that nobody has registered.
+const DescriptionEdition* descriptionEdition(int genre);
+
+// The report of a kind, ready for its options and for execute(). A `fonction` replaces its own.
+std::unique_ptr<TObjetEdition> creeEdition(int genre, int sousGenre = 0, int fonction = 0);
+
+} // namespace ravo

@@ -1,0 +1,225 @@
+// The options that reports share, and the handlers of their fields on a screen.
+#include "core/report-objects/report.h"
+
+#include "core/datamodel/company/run_mode.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/session/choosers.h"
+
+namespace ravo {
+
+namespace {
+
+// Beside their names, these have the numbers that report templates store.
+enum Champ {
+    Titre = 1,
+    TextePeriode = 16,
+    DebutEdition = 55,
+    FinEdition = 59,
+    DebutColonne = 81,
+    FinColonne = 89,
+};
+
+enum Handler {
+    SaisieDebut = 47,
+    SaisieFin = 48,
+    SaisieMode = 49,
+    SaisieExercice = 68,
+    SaisieCaisse = 70,
+    Option115 = 115,
+    SaufFeuillesDeTemps = 135,
+    SaisieEtablissement = 186,
+    Option201 = 201,
+    Option202 = 202,
+    Option203 = 203,
+};
+
+using namespace GenreEdition;
+
+bool isJournal(int genre)
+{
+    return genre == Ecritures || genre == EcrituresDetaillees;
+}
+
+bool isTraining(int genre)
+{
+    return genre >= Participants && genre <= Formations;
+}
+
+bool readsPayslips(int genre)
+{
+    return (genre < Participants || genre > TableauDeBord) && genre != Convocations &&
+           genre != Absences;
+}
+
+Answer validatesEstablishment(FieldCall& call)
+{
+    FileOwner apart;
+    if (call.zoom())
+        return hasCode(ChoisitCodeParNature({.owner = apart,
+                                             .nature = NatureCode::Etablissement,
+                                             .code = call.value,
+                                             .liste = true}))
+                   ? Answer::YesRedisplay
+                   : Answer::No;
+    const QString code = call.value.text();
+    return code.isEmpty() || ChercheEtablissement(apart.files().add<F_ETA>(), code)
+               ? Answer::YesRedisplay
+               : Answer::NoRedisplay;
+}
+
+} // namespace
+
+ValueRef TObjetEdition::AdresseChamps101(const DescripteurChamp& champ)
+{
+    const Colonne* shown = colonneDe(champ);
+    switch (champ.CodeChamp) {
+    case Titre:
+        return titre;
+    case TextePeriode:
+        return computed_["periode"](champ);
+    case DebutEdition:
+        return debut;
+    case FinEdition:
+        return fin;
+    case DebutColonne:
+        return shownDay_ = shown ? shown->periode.debut : 0;
+    case FinColonne:
+        return shownDay_ = shown ? shown->periode.fin : 0;
+    default:
+        return {};
+    }
+}
+
+void TObjetEdition::declareOptionFields()
+{
+    const std::pair<const char*, ValueRef> values[] = {{"titre", titre},
+                                                       {"sousTitre", sousTitre},
+                                                       {"modePeriode", modePeriode},
+                                                       {"debut", debut},
+                                                       {"fin", fin},
+                                                       {"historique", historique},
+                                                       {"lignesAZero", lignesAZero},
+                                                       {"premiereCaisse", premiereCaisse},
+                                                       {"derniereCaisse", derniereCaisse},
+                                                       {"exercice", exercice},
+                                                       {"exerciceCompare", exerciceCompare},
+                                                       {"codeEtablissement", codeEtablissement},
+                                                       {"montantCourant", montantCourant},
+                                                       {"option201", option201},
+                                                       {"option202", option202},
+                                                       {"option203", option203}};
+    for (const auto& [name, value] : values)
+        bind(name, value);
+    bindComputed("option115", [this] { return !sansOption115; });
+    bindComputed("periode", [this] { return libelleDePeriode(periode()); });
+    bindComputed("niveaux", [this] { return describeLevels(); });
+    bindRecord(shownEmployee_, "colonne");
+    bind("periodeColonne", shownPeriod_);
+
+    for (const int handler : {SaisieDebut, SaisieFin})
+        onField(handler, [this](FieldCall& call) { return editsPeriodBound(call); });
+    onValidate(SaisieMode, [this](FieldCall& call) { return changesPeriodMode(call); });
+    onField(SaisieExercice, [this](FieldCall& call) {
+        if (call.validating())
+            call.field.donnee.setNumber(call.value.number());
+        fixePeriodeDesExercices();
+        return call.validating() ? Answer::YesRedisplay : Answer::Yes;
+    });
+    onValidate(SaisieCaisse, [this](FieldCall& call) { return changesFundBound(call); });
+    onValidate(SaisieEtablissement, validatesEstablishment);
+    onField(SaufFeuillesDeTemps, {.display = [this](FieldCall&) {
+                return genre == BordereauDesTemps || genre == FeuilleDeTemps ? Answer::Erased
+                                                                             : Answer::Yes;
+            }});
+
+    onValidate(Option115, [this](FieldCall& call) {
+        sansOption115 = call.value.integer() == 0;
+        return Answer::Yes;
+    });
+    onValidate(Option201, [](FieldCall&) { return Answer::YesRedisplay; });
+    onValidate(Option202, [this](FieldCall& call) {
+        option203 &= call.value.integer() == 0;
+        return Answer::YesRedisplay;
+    });
+    enabledIf(Option203, [this] { return !option202; });
+}
+
+Answer TObjetEdition::editsPeriodBound(FieldCall& call)
+{
+    const bool isStart = call.field.NoFonction == SaisieDebut;
+    const bool wholeMonths = isJournal(genre) && !option201;
+    if (!call.validating()) {
+        if (debut == 0 && fin == 0 && !EstModeTraitementLot())
+            CalculePeriodeParDefaut();
+        const bool typed = modePeriode == ModePeriode::Dates || isJournal(genre) ||
+                           genre == Mouvements || genre == TablesDesPrets;
+        const bool fixed =
+            (genre == RubriquesParPeriode && EstModeTraitementLot()) || (isStart && wholeMonths);
+        return typed && !fixed ? Answer::Yes : call.displaying() ? Answer::Disabled : Answer::No;
+    }
+    if (!call.changed())
+        return Answer::Yes;
+
+    const DayNumber day = DayNumber(call.value.integer());
+    if (!isStart && day != 0 && isBefore(day, debut)) {
+        if (!wholeMonths)
+            return Answer::No;
+        debut = DonneDebutDeMois(day);
+    }
+    if (isStart && isBefore(fin, day))
+        fin = day;
+    // A period that was typed is not computed again.
+    modePeriode = ModePeriode::Dates;
+    selectionModifiee();
+    return Answer::YesRedisplay;
+}
+
+Answer TObjetEdition::changesPeriodMode(FieldCall& call)
+{
+    if (!call.changed())
+        return Answer::Yes;
+    modePeriode = ModePeriode(call.value.integer());
+    selectionModifiee();
+    const bool dates = modePeriode == ModePeriode::Dates;
+    if (EstModeTraitementLot() ? !dates : isTraining(genre) && modePeriode == ModePeriode::Exercice)
+        fixePeriode({});
+    else if (!EstModeTraitementLot())
+        CalculePeriodeParDefaut();
+    historique |= dates && readsPayslips(genre);
+    return Answer::YesRedisplay;
+}
+
+void TObjetEdition::fixePeriodeDesExercices()
+{
+    std::vector<int> chosen{exercice, exerciceCompare};
+    std::erase(chosen, sansExercice);
+    if (chosen.empty())
+        return;
+    const auto [latest, earliest] = std::ranges::minmax(chosen);
+    modePeriode = ModePeriode::Dates;
+    fixePeriode({anneeDePaie(earliest).debut, anneeDePaie(latest).fin});
+}
+
+Answer TObjetEdition::changesFundBound(FieldCall& call)
+{
+    const bool upper = call.field.donnee == ValueRef(derniereCaisse);
+    if (call.zoom()) {
+        FileOwner apart;
+        int code = upper ? premiereCaisse : 0;
+        if (EstModeTraitementLot() ||
+            !hasCode(ChoisitCodeParNature(
+                {.owner = apart, .nature = NatureCode::Caisse, .code = code, .liste = true})))
+            return Answer::No;
+        call.value.setNumber(code);
+    }
+    const int code = int(call.value.integer());
+    if (upper && code < premiereCaisse)
+        return Answer::NoRedisplay;
+    if (!upper)
+        derniereCaisse = std::max(derniereCaisse, code);
+    if (genre == Bordereau && call.changed())
+        selectionModifiee();
+    return Answer::YesRedisplay;
+}
+
+} // namespace ravo

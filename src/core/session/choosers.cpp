@@ -1,0 +1,93 @@
+#include "core/session/choosers.h"
+
+#include "core/runtime/interaction.h"
+#include "core/session/rights.h"
+
+#include <map>
+
+namespace ravo {
+namespace {
+
+constexpr int boxCreateOrChoose = 122;
+constexpr int answerCreate = 11;
+constexpr int answerList = 12;
+
+std::map<NatureCode, Chooser> choosers;
+
+bool isEmpty(ValueRef code)
+{
+    const bool holdsText = code.isText() || code.operand();
+    return holdsText ? code.text().trimmed().isEmpty() : code.number() <= 0;
+}
+
+bool exists(const Chooser& chooser, const DemandeCode& demande)
+{
+    return chooser.cherche(demande) && (!demande.accepte || demande.accepte());
+}
+
+IssueCode ListeParNature(const Chooser& chooser, const DemandeCode& demande)
+{
+    if (!chooser.choisit || !chooser.choisit(demande))
+        return IssueCode::Refuse;
+    return chooser.cherche(demande) ? IssueCode::Choisi : IssueCode::Refuse;
+}
+
+// The record screen may have been left without saving, so the code is searched again.
+IssueCode CreeFicheParNature(const Chooser& chooser, const DemandeCode& demande, int right)
+{
+    if (requireRight(right)) {
+        chooser.cree(demande);
+        if (exists(chooser, demande))
+            return IssueCode::Choisi;
+    }
+    demande.code.clear();
+    return IssueCode::Vide;
+}
+
+IssueCode askAboutUnknownCode(const Chooser& chooser, const DemandeCode& demande)
+{
+    const int right = chooser.droitCreation ? chooser.droitCreation(demande.type) : 0;
+    if (!chooser.cree || right < 0) {
+        MAIN_AfficheMessage(Boite::Information, chooser.messageInconnu);
+        return IssueCode::Refuse;
+    }
+    switch (MAIN_AfficheMessage(boxCreateOrChoose, chooser.messageInconnu)) {
+    case answerCreate:
+        return CreeFicheParNature(chooser, demande, right);
+    case answerList:
+        return ListeParNature(chooser, demande);
+    default:
+        return IssueCode::Refuse;
+    }
+}
+
+} // namespace
+
+void registerChooser(NatureCode nature, Chooser chooser)
+{
+    choosers[nature] = std::move(chooser);
+}
+
+const Chooser* findChooser(NatureCode nature)
+{
+    const auto found = choosers.find(nature);
+    return found == choosers.end() ? nullptr : &found->second;
+}
+
+IssueCode ChoisitCodeParNature(const DemandeCode& demande)
+{
+    if (!demande.liste && isEmpty(demande.code))
+        return IssueCode::Vide;
+    const Chooser* chooser = findChooser(demande.nature);
+    if (!chooser) {
+        bip_erreur();
+        return IssueCode::Refuse;
+    }
+    if (demande.liste)
+        return ListeParNature(*chooser, demande);
+    if (exists(*chooser, demande))
+        return IssueCode::Trouve;
+    return demande.question ? askAboutUnknownCode(*chooser, demande) : IssueCode::Refuse;
+}
+
+} // namespace ravo

@@ -1,0 +1,49 @@
+#include "core/session/commands.h"
+
+#include <map>
+
+namespace ravo {
+namespace {
+
+std::map<int, MainCommand> commands;
+std::function<void(const MainCommand&)> dispatch;
+
+} // namespace
+
+void registerCommand(MainCommand command)
+{
+    commands[command.numero] = std::move(command);
+}
+
+const MainCommand* findCommand(int numero)
+{
+    const auto found = commands.find(numero);
+    return found == commands.end() ? nullptr : &found->second;
+}
+
+std::vector<int> registeredCommands()
+{
+    std::vector<int> numbers;
+    for (const auto& [number, command] : commands)
+        numbers.push_back(number);
+    return numbers;
+}
+
+bool runCommand(int numero)
+{
+    const MainCommand* command = findCommand(numero);
+    if (!command)
+        return false;
+    if (dispatch)
+        dispatch(*command);
+    else
+        command->run();
+    return true;
+}
+
+void setCommandDispatcher(std::function<void(const MainCommand&)> dispatcher)
+{
+    dispatch = std::move(dispatcher);
+}
+
+} // namespace ravo

@@ -1,0 +1,15 @@
+// A company's own processing file: a table of its server, or else a file of its folder.
+#pragma once
+
+#include "core/database/record_file.h"
+
+namespace ravo {
+
+// Closed on failure.
+RecordFile PRG_X_OuvreFichierReseau(const QString& companyPath);
+
+// Whether the entries that a user has in the processing file of that folder outlived his program.
+// They never do on a server.
+bool entriesAreAbandoned(const RecordFile& file, const QString& folder, const QString& code);
+
+} // namespace ravo

@@ -1,0 +1,126 @@
+#include "core/workstation/library_session.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/runtime/program.h"
+#include "core/session/records/F_INSTANCE.h"
+#include "core/session/users.h"
+
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+// What needs the company for itself: closings, openings, imports...
+constexpr std::array processingsOfTheCompany{44, 46, 233, 139, 141, 195, 196, 384, 2533};
+constexpr std::array parametersOfTheCompany{120, 127, 234};
+
+Verdict CompatibiliteOuverture(const F_INSTANCE& session, const F_INSTANCE& held)
+{
+    const bool own = held.IN_Utilisateur == session.IN_Utilisateur;
+    if (held.IN_Numero == NumeroTraitementGeneral)
+        return own ? Verdict::Compatible : Verdict::Conflit;
+    const auto needs = [&](const auto& numbers) {
+        return std::ranges::count(numbers, int(held.IN_Numero)) > 0;
+    };
+    const bool inTheWay =
+        held.IN_Proprietaire == session.IN_Proprietaire &&
+        ((held.IN_Numero == NumeroSession && own) || needs(processingsOfTheCompany) ||
+         (!GSOC_ModeSQL() && needs(parametersOfTheCompany)));
+    return inTheWay ? Verdict::Conflit : Verdict::Compatible;
+}
+
+QString codeDe(const EnteteLibrairie& entete)
+{
+    return entete.utilisateur.text().leftJustified(codeAdministrateur.size());
+}
+
+bool passwordAccepted(const EnteteLibrairie& entete)
+{
+    Class_PSC& societe = SocieteCourante->DonnePSC();
+    const bool asked = societe.hasPassword() &&
+                       (codeDe(entete) != codeAdministrateur || societe.DonneMotPasseObligatoire());
+    return !asked || societe.checkPassword(entete.motPasseSociete.text());
+}
+
+} // namespace
+
+EnteteLibrairie enteteDeLaSociete()
+{
+    EnteteLibrairie entete;
+    entete.nomBase = GSOC_CheminBase();
+    entete.utilisateur = currentUserCode();
+    entete.motPasseSociete = SocieteCourante->DonnePSC().DonneMotPasse();
+    entete.baseHote = &GSOC_DonneBases();
+    return entete;
+}
+
+int SessionLibrairie::connecte(const EnteteLibrairie& entete)
+{
+    poste_.emplace(WorkstationRole::Guest);
+    const QString code = codeDe(entete);
+    int result = CodeLibrairie::Succes;
+    if (entete.autonome && !userPasswordMatches(code, entete.motPasseUtilisateur.text()))
+        result = CodeLibrairie::UtilisateurRefuse;
+    else if (!poste_->admit(UserSession::borrow(code)))
+        result = CodeLibrairie::DroitsIllisibles;
+    if (result != CodeLibrairie::Succes)
+        deconnecte();
+    return result;
+}
+
+int SessionLibrairie::ouvreBase(const EnteteLibrairie& entete)
+{
+    const int result = open(entete);
+    if (result != CodeLibrairie::Succes) {
+        fermeBase();
+        deconnecte();
+    }
+    return result;
+}
+
+int SessionLibrairie::open(const EnteteLibrairie& entete)
+{
+    if (entete.nomBase.isEmpty() && !entete.baseHote)
+        return CodeLibrairie::BaseNonDesignee;
+    const QString path =
+        entete.nomBase.isEmpty() ? entete.baseHote->bases[0].chemin.text() : entete.nomBase.text();
+    if (!QFileInfo(path).isFile())
+        return CodeLibrairie::BaseAbsente;
+    switch (poste_->openCompany(path)) {
+    case Workstation::Opening::NoCompany:
+        return CodeLibrairie::BaseNonOuverte;
+    case Workstation::Opening::NoProcessingFile:
+        return CodeLibrairie::ReservationsFermees;
+    case Workstation::Opening::Done:
+        break;
+    }
+    if (!passwordAccepted(entete))
+        return CodeLibrairie::MotPasseRefuse;
+    if (SocieteCourante->DonnePSC().DonneNoVersion().trimmed() != VersionProgramme.trimmed())
+        return CodeLibrairie::AutreVersion;
+    if (entete.autonome) {
+        societe_ = PRCI_DebutTraitement({.compatibilite = CompatibiliteOuverture});
+        if (!societe_)
+            return CodeLibrairie::SocieteOccupee;
+    }
+    return CodeLibrairie::Succes;
+}
+
+void SessionLibrairie::fermeBase()
+{
+    societe_.release();
+    if (poste_)
+        poste_->closeCompany();
+}
+
+void SessionLibrairie::deconnecte()
+{
+    poste_.reset();
+}
+
+int GetNoVersionLibrairie()
+{
+    return VersionProgramme.toString().trimmed().remove('.').toInt();
+}
+
+} // namespace ravo

@@ -1,0 +1,243 @@
+#include "features/alerts/alert_screens.h"
+
+#include "core/database/company/bases.h"
+#include "core/payroll/alerts/alerts.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/program.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/commands.h"
+#include "core/session/users.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { Definitions = 5809, AlertesOuvertes = 5810, Definition = 5811 };
+enum Commandes { MesAlertes = 506, Definir = 10 };
+enum CommandeAlerte { Fait = 300 };
+enum Message { AlerteIncomplete = 5811, UtilisateurInconnu = 5812 };
+constexpr int listeAlertes = 1;
+constexpr int parIdentifiant = 3;
+
+enum Champ {
+    Salarie = 20,
+    Etablissement,
+    Destinataire,
+    Constante,
+    TypeDeDate,
+    ADate = 30,
+    Calculee
+};
+
+class MesAlertesOuvertes : public ContexteStandard {
+public:
+    explicit MesAlertesOuvertes(const ShortString<10>& matricule) : matricule_(matricule)
+    {
+        bindRecord(alerte_.definition);
+        bindRecord(alerte_.detail);
+        bindRecord(alerte_.salarie);
+        rows_ = &MemoryRows::declare(*this, listeAlertes, alertes_,
+                                     [this](const AlerteOuverte& alerte) { alerte_ = alerte; });
+        rows_->onSelection = [this] { MENU_ActiveCommande(rows_->hasCurrent(), Fait); };
+        FIN_STD_DeclareCommande(Fait, [this] {
+            for (const std::size_t row : lignesChoisies(listeAlertes))
+                if (!changeEtatAlerte(alertes_[row].detail, AlerteFaite))
+                    MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+            lit();
+            return ScreenAnswer::Redisplay;
+        });
+        lit();
+    }
+
+private:
+    // Having been shown, they are no longer new.
+    void lit()
+    {
+        alertes_ = alertesOuvertes(matricule_);
+        for (const AlerteOuverte& alerte : alertes_) {
+            if (alerte.detail.ALD_Etat == AlerteNouvelle &&
+                !changeEtatAlerte(alerte.detail, AlerteVue))
+                break;
+        }
+    }
+
+    ShortString<10> matricule_;
+    std::vector<AlerteOuverte> alertes_;
+    AlerteOuverte alerte_;
+    MemoryRows* rows_;
+};
+
+class FicheAlerte : public Fiche<F_ALRT> {
+public:
+    FicheAlerte(const OptionsFiche& options, const ShortString<10>& matricule)
+        : Fiche(options), matricule_(matricule)
+    {
+        bind("salarie", salarie_);
+        bind("etablissement", etablissement_);
+        onValidate(Salarie, [this](FieldCall& call) {
+            const Answer answer = controleCode(call, NatureCode::Salarie);
+            if (accepts(answer))
+                salarie_ = nomDuSalarie(call.value.text());
+            return answer;
+        });
+        onValidate(Etablissement, [this](FieldCall& call) {
+            const Answer answer = controleCode(call, NatureCode::Etablissement);
+            if (accepts(answer))
+                etablissement_ = libelleCode(NatureCode::Etablissement, call.value.text());
+            return answer;
+        });
+        onValidate(Destinataire, [](FieldCall& call) {
+            const QString code = call.value.text();
+            if (!call.changed() || code == ToutUtilisateur || findUser(code))
+                return Answer::Yes;
+            MAIN_AfficheMessage(Boite::Information, UtilisateurInconnu);
+            return Answer::No;
+        });
+        onValidate(Constante, [](FieldCall& call) {
+            const bool coded = call.zoom() || call.value.operand()->isCode();
+            return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+        });
+        onValidate(TypeDeDate, [](FieldCall&) { return Answer::YesRedisplay; });
+        visibleIf(ADate, [this] { return fiche.AL_TypeDAlerte == AlerteADate; });
+        visibleIf(Calculee, [this] { return fiche.AL_TypeDAlerte == AlerteCalculee; });
+
+        beforeSaving([this](CommandCall& call) {
+            const bool datee = fiche.AL_TypeDAlerte == AlerteADate
+                                   ? fiche.AL_DateDebut != 0
+                                   : fiche.AL_DateDebutCst != Operand();
+            if (datee && !fiche.AL_Commentaire.isEmpty())
+                return Check::GoOn;
+            MAIN_AfficheMessage(Boite::Information, AlerteIncomplete);
+            return call.stay();
+        });
+        // The alerts that nobody has dealt with yet follow the new definition.
+        whileSaving([this] { return oublieAlertesOuvertes(fichier->IdAlerte); });
+        afterClosing([](CommandCall& call) {
+            if (call.outcome == Outcome::Done && !genereAlertes())
+                MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+        });
+    }
+
+private:
+    static QString nomDuSalarie(const QString& matricule)
+    {
+        const auto salaries = openFile<F_SAL>();
+        PrepareCleSalarie(*salaries, matricule);
+        return !matricule.isEmpty() && found(SCHERCHER(salaries, 1))
+                   ? QString("%1 %2").arg(salaries->SA_Nom.text(), salaries->SA_Prenom.text())
+                   : QString();
+    }
+
+    void newRecord() override
+    {
+        fiche.AL_Etat = DefinitionAlerte;
+        fiche.AL_Importance = 1;
+        fiche.AL_NbreJoursAff = 30;
+        fiche.AL_UserExpediteur = currentUserCode();
+        fiche.AL_UserDestinataire = ToutUtilisateur;
+        fiche.SA_Matricule = matricule_;
+    }
+
+    void recordLoaded() override
+    {
+        salarie_ = nomDuSalarie(fiche.SA_Matricule);
+        etablissement_ = libelleCode(NatureCode::Etablissement, fiche.ET_Etablissement);
+    }
+
+    void beforeWrite() override { fiche.AL_DateDernierTraitement = 0; }
+    Neighbour filter() override
+    {
+        return fichier->AL_Etat == DefinitionAlerte ? Neighbour::Take : Neighbour::Skip;
+    }
+
+    ShortString<10> matricule_;
+    QString salarie_;
+    QString etablissement_;
+};
+
+void ouvreDefinition(ModeFiche mode, const ShortString<10>& matricule = {})
+{
+    OuvreEcran(Definition,
+               std::make_shared<FicheAlerte>(
+                   OptionsFiche{.mode = mode, .navigationIndex = parIdentifiant}, matricule),
+               {.workspace = true});
+}
+
+class ListeDefinitions : public ContexteListe {
+public:
+    const File<F_ALRT> definition = files().add<F_ALRT>();
+
+    explicit ListeDefinitions(const ShortString<10>& matricule) : matricule_(matricule)
+    {
+        FSS_L_InitContexteListe({.fichier = definition, .index = parIdentifiant});
+        FSS_L_DeclareRecherche({}, definition->AL_Commentaire);
+        onListCommand(Commande::Creer,
+                      [this] { ouvreDefinition(ModeFiche::Creation, matricule_); });
+        onListCommand(Commande::Modifier, [] { ouvreDefinition(ModeFiche::Modification); });
+        onListCommand(Commande::Supprimer, [this] {
+            const int identifiant = definition->IdAlerte;
+            FSS_S_OuvreFiche(*this, definition,
+                             {.after = [=] { return supprimeAlertesDe(identifiant); },
+                              .designation = definition->AL_Commentaire});
+        });
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(definition->AL_Etat == DefinitionAlerte &&
+                        (matricule_.isEmpty() || definition->SA_Matricule == matricule_));
+    }
+
+    ShortString<10> matricule_;
+};
+
+} // namespace
+
+void ALRT_L_LanceAlertes(const ShortString<10>& matricule)
+{
+    if (!genereAlertes())
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+    OuvreEcran(AlertesOuvertes, std::make_shared<MesAlertesOuvertes>(matricule),
+               {.workspace = true});
+}
+
+void ALRT_L_ListeDefinitions(const ShortString<10>& matricule)
+{
+    EXECUTE2_OuvreListe<ListeDefinitions>(Definir, Definitions, matricule);
+}
+
+void ALRT_L_SaisitAlerte(const ShortString<10>& matricule)
+{
+    ouvreDefinition(ModeFiche::Creation, matricule);
+}
+
+void registerAlerts()
+{
+    using namespace ActionSalarie;
+    registerCommand(
+        {.numero = MesAlertes, .run = [] { ALRT_L_LanceAlertes(); }, .droit = 100 * MesAlertes});
+    registerCommand({.numero = Definir, .run = [] { ALRT_L_ListeDefinitions(); }});
+    const std::pair<int, void (*)(const ShortString<10>&)> actions[] = {
+        {Alertes, ALRT_L_LanceAlertes},
+        {DefinitionsAlertes, ALRT_L_ListeDefinitions},
+        {SaisirAlerte, ALRT_L_SaisitAlerte}};
+    for (const auto& [action, run] : actions)
+        registerEmployeeAction(action, [run = run](const DemandeSalarie& demande) {
+            run(demande.salarie->SA_Matricule);
+        });
+
+    declareScreenSample(AlertesOuvertes, [] { ALRT_L_LanceAlertes(); });
+    declareScreenSample(Definitions, [] { ALRT_L_ListeDefinitions(); });
+    declareScreenSample(Definition, [] { ALRT_L_SaisitAlerte({}); });
+}
+
+} // namespace ravo

@@ -1,0 +1,248 @@
+// Analytic axes, and the plans whose accounts, put end to end, make those of an axis.
+#include "features/company/accounting/accounting.h"
+
+#include "core/datamodel/records/F_AXE.h"
+#include "core/datamodel/records/F_CPA.h"
+#include "core/datamodel/records/F_SEL.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/runtime/interaction.h"
+#include "core/session/commands.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/range_print.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitementAxes = 560;
+constexpr int traitementPlans = 561;
+enum Ecran { Axes = 5610, FicheAxe, Plans, FichePlan, EditionPlans };
+enum Champ { CodePlan = 20, NombreDePlans, Actif, Forme };
+enum Message { FormeRefusee = 896, CompteTropLong = 5602, PlanInconnu };
+constexpr int longestAccount = 25;
+constexpr int highestPlan = 254;
+constexpr int tableDesMasques = 56;
+constexpr int masquePlans = 3;
+
+// --- Axes. There are eleven, from 0: they are changed, and neither created nor deleted.
+
+class Axe : public Fiche<F_AXE> {
+public:
+    explicit Axe(const OptionsFiche& options) : Fiche(options)
+    {
+        bind("plan", plan_);
+        bind("titrePlan", titrePlan_);
+        onValidate(CodePlan, [this](FieldCall& call) {
+            const Answer answer = controleCode(call, NatureCode::PlanAnalytique);
+            if (accepts(answer))
+                fiche.AXE_Plans[rows_.current()] = Byte(call.value.integer());
+            return answer;
+        });
+        onValidate(NombreDePlans, [this](FieldCall& call) {
+            return call.value.integer() < 0 || call.value.integer() > std::ssize(fiche.AXE_Plans)
+                       ? Answer::No
+                       : Answer::YesRedisplay;
+        });
+        // The main axis always serves: the lines and the breakdowns that name no other use it.
+        enabledIf(Actif, [this] { return fiche.AXE_Code != 0; });
+        beforeSaving([this](CommandCall& call) { return complete() ? Check::GoOn : call.stay(); });
+    }
+
+private:
+    void recordLoaded() override { setSubtitle(fiche.AXE_Intitule); }
+
+    bool complete()
+    {
+        FileOwner apart;
+        const auto plans = apart.files().add<F_PLAN>();
+        int length = 0;
+        for (int rank = 0; rank < fiche.AXE_NombreDePlans; ++rank) {
+            if (!CherchePlan(plans, fiche.AXE_Plans[rank])) {
+                MAIN_AfficheMessage(Boite::Information, PlanInconnu,
+                                    QString::number(fiche.AXE_Plans[rank]));
+                return false;
+            }
+            length += plans->PLAN_Format_.Longueur;
+        }
+        if (length > longestAccount)
+            MAIN_AfficheMessage(Boite::Information, CompteTropLong,
+                                QString::number(longestAccount));
+        return length <= longestAccount;
+    }
+
+    Byte plan_;
+    QString titrePlan_;
+    MemoryRows rows_{*this, 1, [this] { return int(fiche.AXE_NombreDePlans); },
+                     [this](int row) {
+                         plan_ = fiche.AXE_Plans[row];
+                         titrePlan_ =
+                             libelleCode(NatureCode::PlanAnalytique, QString::number(plan_));
+                     }};
+};
+
+struct ListeAxes : ContexteListe {
+    File<F_AXE> axe = files().add<F_AXE>();
+
+    explicit ListeAxes(ModeListe mode)
+    {
+        FSS_L_InitContexteListe({.fichier = axe, .mode = mode});
+        onListCommand(Commande::Modifier, [] {
+            OuvreEcran(FicheAxe, std::make_shared<Axe>(OptionsFiche{}), {.workspace = true});
+        });
+    }
+};
+
+void gereAxes()
+{
+    EXECUTE2_OuvreListe<ListeAxes>(traitementAxes, Axes, ModeListe::Gestion);
+}
+
+// --- Plans
+
+class Plan : public Fiche<F_PLAN> {
+public:
+    explicit Plan(const OptionsFiche& options) : Fiche(options)
+    {
+        enabledIf(CodePlan, [this] { return creating(); });
+        enabledIf(Forme, [this] { return creating() || !hasAccounts(fiche.PLAN_Code); });
+        onValidate(Forme, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            const QString forme = call.value.text().toUpper();
+            if (!fixeFormeDeCode(fiche.PLAN_Format_, forme)) {
+                MAIN_AfficheMessage(Boite::Information, FormeRefusee);
+                return Answer::No;
+            }
+            call.value.setText(forme);
+            return Answer::YesRedisplay;
+        });
+    }
+
+    static bool hasAccounts(int plan)
+    {
+        return anyRecord<F_CPA>([=](const F_CPA& compte) { return compte.CA_Plan == plan; });
+    }
+
+private:
+    void newRecord() override
+    {
+        FileOwner apart;
+        const auto plans = apart.files().add<F_PLAN>();
+        int code = 1;
+        while (code < highestPlan && CherchePlan(plans, code))
+            ++code;
+        fiche.PLAN_Code = Byte(code);
+        fiche.PLAN_Format_ = plainCodeMask(4);
+    }
+
+    void recordLoaded() override { setSubtitle(fiche.PLAN_Intitule); }
+};
+
+bool planInUse(int plan)
+{
+    return plan == 0 || Plan::hasAccounts(plan) || anyRecord<F_AXE>([=](const F_AXE& axe) {
+               return std::ranges::count(std::span(axe.AXE_Plans).first(axe.AXE_NombreDePlans),
+                                         Byte(plan));
+           });
+}
+
+struct EditionDesPlans : EditionIntervalle {
+    File<F_PLAN> plans = files().add<F_PLAN>();
+
+    EditionDesPlans()
+    {
+        std::vector<Borne> codes;
+        for (const F_PLAN& plan : records(plans, 1))
+            codes.push_back({numberCode(plan.PLAN_Code), plan.PLAN_Intitule});
+        declareRange(codes, [](QString& code, const QString&) {
+            int plan = code.toInt();
+            const bool chosen = ChoisitPlan(plan);
+            code = numberCode(plan);
+            return chosen;
+        });
+        InitEdition({.groupe = tableDesMasques, .numeroMasque = masquePlans, .fichier = plans});
+        onLevel(0, lectureDuFichier(plans, 1,
+                                    [this] { return inRange(numberCode(plans->PLAN_Code)); }));
+    }
+
+    bool prepare() override { return hasRecord(SPREMIERE(plans, 1)) || nothingToPrint(); }
+};
+
+void editePlans()
+{
+    OuvreEcran(EditionPlans, std::make_shared<EditionDesPlans>());
+}
+
+struct ListePlans : ContexteListe {
+    File<F_PLAN> plan = files().add<F_PLAN>();
+
+    explicit ListePlans(ModeListe mode, int code = 0)
+    {
+        PrepareClePlan(plan, code);
+        FSS_L_InitContexteListe({.fichier = plan, .mode = mode});
+        FSS_L_DeclareRecherche(plan->PLAN_Code, plan->PLAN_Intitule);
+        onListCommand(Commande::Creer, [this] {
+            ouvre({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier, [this] { ouvre({}); });
+        onListCommand(Commande::Imprimer, editePlans);
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, plan,
+                             {.test = [code = int(plan->PLAN_Code)] { return !planInUse(code); },
+                              .testFirst = true});
+        });
+    }
+
+    void ouvre(const OptionsFiche& options)
+    {
+        OuvreEcran(FichePlan, std::make_shared<Plan>(options), {.workspace = true});
+    }
+};
+
+void gerePlans()
+{
+    EXECUTE2_OuvreListe<ListePlans>(traitementPlans, Plans, ModeListe::Gestion);
+}
+
+} // namespace
+
+bool ChoisitPlan(int& plan)
+{
+    const auto liste = choisitDansListe<ListePlans>(traitementPlans, Plans, ModeListe::Choix, plan);
+    if (liste)
+        plan = liste->plan->PLAN_Code;
+    return bool(liste);
+}
+
+void registerAxesAndPlans()
+{
+    registerCommand({.numero = traitementAxes, .run = gereAxes});
+    registerCommand({.numero = traitementPlans, .run = gerePlans});
+    registerChooser(NatureCode::PlanAnalytique,
+                    {.cherche =
+                         [](const DemandeCode& demande) {
+                             const QString text = demande.code.text();
+                             return CherchePlan(demande.owner.files().add<F_PLAN>(),
+                                                text.isEmpty() ? int(demande.code.integer())
+                                                               : text.toInt());
+                         },
+                     .choisit = onNumberCode([](int& plan, int) { return ChoisitPlan(plan); })});
+    declareScreenSample(Axes, gereAxes);
+    declareScreenSample(
+        FicheAxe, [] { OuvreEcran(FicheAxe, std::make_shared<Axe>(OptionsFiche{.record = 1})); });
+    declareScreenSample(Plans, gerePlans);
+    declareScreenSample(FichePlan, [] {
+        OuvreEcran(FichePlan, std::make_shared<Plan>(OptionsFiche{.mode = ModeFiche::Creation}));
+    });
+    declareScreenSample(EditionPlans, editePlans);
+}
+
+} // namespace ravo

@@ -1,0 +1,31 @@
+// One contact: an employee, whose record and establishment fill everything, or somebody outside.
+#pragma once
+
+#include "core/datamodel/records/F_CONTACT.h"
+#include "toolkit/common/coded_record.h"
+
+namespace ravo {
+
+class ContactEdite : public FicheCodee<F_CONTACT> {
+public:
+    explicit ContactEdite(const OptionsFiche& options, const QString& code = {});
+
+private:
+    void recordLoaded() override;
+    void beforeWrite() override;
+    bool complete() override;
+
+    bool isEmployee() const;
+    Answer takeType(FieldCall& call);
+    Answer takeEmployee(FieldCall& call);
+    void copyEmployee(const QString& matricule);
+    void copyEstablishment(const QString& code);
+    QString siret() const { return fiche.CNT_SIREN.text() + fiche.CNT_NIC.text(); }
+
+    F_CONTACT avant_;
+    QString siret_;
+    QString etablissement_;
+    QString pays_;
+};
+
+} // namespace ravo

@@ -1,0 +1,236 @@
+#include "features/company/establishments/banks.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/bank_details.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 116;
+constexpr int groupeCompte = 202;
+constexpr int highestNumber = 255;
+enum Ecran { Liste = 204, Comptes = 499, FicheBanque = 4104 };
+enum Champ { Numero = 3, Zone = 20, CleRib = 21, Format = 22, Pays = 23 };
+
+bool isOf(const F_RIB& banque, const QString& etablissement)
+{
+    return banque.RI_Type_Rib == ribEtablissement && banque.ET_Code == etablissement;
+}
+
+class Banque : public Fiche<F_RIB> {
+public:
+    Banque(const OptionsFiche& options, QString etablissement)
+        : Fiche(options), etablissement_(std::move(etablissement))
+    {
+        bindGroup(groupeCompte, [this](int zone) { return compte_.DonneZone(zone); });
+        onField(Numero, [this](FieldCall& call) {
+            return FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_RI_FlagInfosGenerales);
+        });
+        onField(Zone, [this](FieldCall& call) { return compte_.ControleZoneIBAN(call); });
+        onField(CleRib, [this](FieldCall& call) { return compte_.GereChampRIB(call); });
+        onValidate(Format, [this](FieldCall& call) {
+            compte_.RecomposeIBAN(call.value.integer() != 0);
+            return Answer::YesRedisplay;
+        });
+        onField(Pays, [this](FieldCall& call) {
+            if (call.displaying())
+                compte_.ChargeCodePays(*this);
+            return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        });
+        beforeSaving([this](CommandCall& call) {
+            if (fiche.RI_Numero == 0)
+                return Check::Confirm;
+            const bool sound = compte_.ControleCleIBAN() != TIBANClass::Controle::Annule &&
+                               ControleCoherenceIBAN(compte_, compte_.DonneBIC());
+            return sound ? Check::GoOn : call.stay();
+        });
+    }
+
+private:
+    void newRecord() override
+    {
+        int numero = 1;
+        while (numero < highestNumber && litBanque(etablissement_, numero))
+            ++numero;
+
+        PrepareCleRib(fiche, ribEtablissement, etablissement_, Byte(numero));
+        fiche.RI_TitulaireCompte = parametresSociete().PS_Raison.text();
+        fiche.RI_CodeDevise = parametresPaie().PP_MonnaieTenuePaie.Code;
+        fiche.RI_.CodePays = "FRA";
+    }
+
+    void recordLoaded() override
+    {
+        compte_.ChargeCodePays(*this);
+        compte_.DecomposeIBAN();
+        setSubtitle(fiche.RI_NomBanque);
+    }
+
+    void beforeWrite() override { NormaliseInformationsBancaires(fiche.RI_); }
+
+    Neighbour filter() override
+    {
+        return isOf(fichier, etablissement_) ? Neighbour::Take : Neighbour::Stop;
+    }
+
+    QString etablissement_;
+    TIBANClass compte_{fiche.RI_, fiche.RI_CFONB_};
+};
+
+class ListeBanques : public ContexteListe {
+public:
+    File<F_RIB> banque = files().add<F_RIB>();
+
+    ListeBanques(ModeListe mode, QString etablissement, int numero)
+        : etablissement_(std::move(etablissement))
+    {
+        PrepareCleRib(banque, ribEtablissement, etablissement_, Byte(numero));
+        FSS_L_InitContexteListe({.fichier = banque, .mode = mode});
+        setSubtitle(libelleCode(NatureCode::Etablissement, etablissement_));
+        bind(200, 1, iban_);
+        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
+        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, banque,
+                             {.test = [this] { return !paysEmployees() && !paysFunds(); },
+                              .designation = banque->RI_NomBanque,
+                              .testFirst = true});
+        });
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        if (!isOf(banque, etablissement_))
+            return RowAnswer::Stop;
+        return acceptIf(!isStub(banque->ZR_RI_FlagInfosGenerales));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        PrepareCleRib(banque, ribEtablissement, etablissement_,
+                      bord == Bord::Debut ? 0 : highestNumber);
+        return true;
+    }
+
+    void chargeLigne() override { iban_ = ibanDe(*this, banque); }
+
+    void ouvre(ModeFiche mode)
+    {
+        ouvreFiche<Banque>(FicheBanque, OptionsFiche{.mode = mode}, etablissement_);
+    }
+
+    bool paysEmployees() const
+    {
+        return anyRecord<F_RENSSAL>([this](const F_RENSSAL& fiche) {
+            return fiche.FP_Etab_.Code == etablissement_ &&
+                   (fiche.FP_Banque._Etablissement_1 == banque->RI_Numero ||
+                    fiche.FP_Banque._Choix_Etab_2 == banque->RI_Numero);
+        });
+    }
+
+    // A fund's own payments come from the accounts of the first establishment.
+    bool paysFunds() const
+    {
+        const auto paysFromIt = [this](const auto& paiements) {
+            return std::ranges::count(paiements, banque->RI_Numero, &TPaiementCaisse::Numero) > 0;
+        };
+        return anyRecord<F_ETC>([&](const F_ETC& each) {
+                   return each.ET_Code == etablissement_ && paysFromIt(each.EC_Banque_);
+               }) ||
+               (etablissement_ == codeEtablissementPrincipal &&
+                anyRecord<F_KES>([&](const F_KES& each) { return paysFromIt(each.KE_Banque_); }));
+    }
+
+    QString etablissement_;
+    QString iban_;
+};
+
+// The accounts of every establishment, for whoever pays from one of them.
+struct ListeDesComptes : ContexteListe {
+    File<F_RIB> banque = files().add<F_RIB>();
+    QString iban;
+
+    explicit ListeDesComptes(ModeListe mode)
+    {
+        SPREMIERE(banque, 1);
+        FSS_L_InitContexteListe({.fichier = banque, .mode = mode, .sansCreation = true});
+        FSS_L_DeclareRecherche(banque->ET_Code, banque->RI_NomBanque);
+        bind(200, 1, iban);
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(banque->RI_Type_Rib == ribEtablissement &&
+                        !isStub(banque->ZR_RI_FlagInfosGenerales));
+    }
+
+    void chargeLigne() override { iban = ibanDe(*this, banque); }
+};
+
+bool choisitCompteSociete(const DemandeCode& demande)
+{
+    const auto liste = choisitDansListe<ListeDesComptes>(traitement, Comptes, ModeListe::Choix);
+    if (!liste)
+        return false;
+    *demande.owner.files().add<F_RIB>() = *liste->banque;
+    return demande.code.setText(liste->banque->ET_Code.text());
+}
+
+} // namespace
+
+std::optional<F_RIB> litBanque(const QString& etablissement, int numero)
+{
+    const auto banques = openFile<F_RIB>();
+    PrepareCleRib(banques, ribEtablissement, etablissement, Byte(numero));
+    return found(SCHERCHER(banques, 1)) ? std::optional(*banques) : std::nullopt;
+}
+
+QString ibanDe(FileOwner& owner, F_RIB banque)
+{
+    TIBANClass compte(banque.RI_, banque.RI_CFONB_);
+    compte.ChargeCodePays(owner);
+    compte.DecomposeIBAN();
+    return compte.DonneIBANFormate();
+}
+
+void BANQUE_L_GereBanques(const QString& etablissement)
+{
+    choisitDansListe<ListeBanques>(traitement, Liste, ModeListe::Gestion, etablissement, 0);
+}
+
+std::optional<F_RIB> BANQUE_L_ChoisitBanque(const QString& etablissement, int numero)
+{
+    const auto liste =
+        choisitDansListe<ListeBanques>(traitement, Liste, ModeListe::Choix, etablissement, numero);
+    return liste ? std::optional(*liste->banque) : std::nullopt;
+}
+
+void registerBanks()
+{
+    registerChooser(NatureCode::CompteSociete, {.cherche = [](const DemandeCode&) { return false; },
+                                                .choisit = choisitCompteSociete});
+    declareScreenSample(
+        Comptes, [] { choisitDansListe<ListeDesComptes>(traitement, Comptes, ModeListe::Choix); });
+    declareScreenSample(Liste, [] { BANQUE_L_GereBanques(codeEtablissementPrincipal); });
+    declareScreenSample(FicheBanque, [] {
+        const auto premiere = openFile<F_RIB>();
+        SPREMIERE(premiere, 1);
+        ouvreFiche<Banque>(FicheBanque, OptionsFiche{.record = premiere.recordNumber()},
+                           codeEtablissementPrincipal);
+    });
+}
+
+} // namespace ravo

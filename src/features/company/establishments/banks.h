@@ -1,0 +1,23 @@
+// The bank accounts of an establishment, by their number.
+#pragma once
+
+#include "core/datamodel/records/F_RIB.h"
+
+#include <optional>
+
+namespace ravo {
+
+class FileOwner;
+
+// Moves none of the caller's files.
+std::optional<F_RIB> litBanque(const QString& etablissement, int numero);
+// In groups of four.
+QString ibanDe(FileOwner& owner, F_RIB banque);
+
+// Both are modal.
+void BANQUE_L_GereBanques(const QString& etablissement);
+std::optional<F_RIB> BANQUE_L_ChoisitBanque(const QString& etablissement, int numero = 0);
+
+void registerBanks();
+
+} // namespace ravo

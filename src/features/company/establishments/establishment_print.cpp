@@ -1,0 +1,238 @@
+#include "features/company/establishments/establishments.h"
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/code_tables.h"
+#include "features/company/establishments/banks.h"
+#include "features/company/establishments/fund_attachments.h"
+#include "toolkit/common/breakdowns.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/range_print.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+// Also the ranks of their masks.
+enum Genre { Sommaire, Detail, Banques, CaissesParCode, CaissesParNumero, Ventilations };
+enum Champ { PremiereCaisse = 3, DerniereCaisse = 4, ChoixGenre = 10 };
+enum Imprime { Convention = 1, Iban, ClotureConges, NumeroTaux, NomCaisse, Paiements };
+constexpr int premierExport = 13; // the masks of the exports follow in the same order
+constexpr int groupeImprime = 200;
+constexpr int groupeTarif = 202;
+constexpr int tableClotures = 860;
+
+bool isBlank(const F_RIB& banque)
+{
+    TRib rib = banque.RI_;
+    rib.CodePays.clear();
+    return rib == TRib() && banque.RI_CFONB_ == TRibCFONB();
+}
+
+// "Banque de la Maine (60,00 %), Crédit des Deux Rives (40,00 %)"
+QString paiementsDe(const F_ETC& organisme)
+{
+    QStringList parts;
+    for (const TPaiementCaisse& paiement : organisme.EC_Banque_) {
+        if (const std::optional<F_RIB> banque = litBanque(organisme.ET_Code, paiement.Numero))
+            parts << QString("%1 (%2 %)")
+                         .arg(banque->RI_NomBanque.text(), formatAmount(paiement.Taux));
+    }
+    return parts.join(", ");
+}
+
+class EditionEtablissements : public EditionIntervalle {
+public:
+    EditionEtablissements(const QString& code, bool aDeclarer, bool sansCaisses = false)
+        : aDeclarer_(aDeclarer)
+    {
+        std::vector<Borne> codes;
+        for (const F_ETA& etablissement : records(etablissements_, 1))
+            codes.push_back({etablissement.ET_Code, etablissement.ET_Intitule});
+        declareRange(codes, [](QString& choisi, const QString& depart) {
+            return ETA_L_ChoisitEtablissement(choisi, depart);
+        });
+        if (!code.isEmpty())
+            narrowTo(code);
+        declareFundRange();
+
+        bind(groupeOptions, ChoixGenre, genre_);
+        onField(ChoixGenre, [sansCaisses](FieldCall& call) {
+            if (call.displaying())
+                RetireCodes(call.field, 1U << CaissesParCode | unsigned(sansCaisses)
+                                                                   << CaissesParNumero);
+            return call.validating() ? Answer::YesRedisplay : Answer::Yes;
+        });
+        bindPrintedValues();
+        InitEdition({.groupe = 3, .fichier = etablissements_});
+        onLevel(0, lectureDuFichier(etablissements_, 1, [this] { return takeEstablishment(); }));
+    }
+
+private:
+    struct BorneCaisse {
+        int numero = 0;
+        QString nom;
+    };
+
+    void bindPrintedValues()
+    {
+        bind(groupeImprime, Convention, convention_);
+        bind(groupeImprime, Iban, iban_);
+        bind(groupeImprime, ClotureConges, cloture_);
+        bind(groupeImprime, NumeroTaux, numeroTaux_);
+        bind(groupeImprime, NomCaisse, nomCaisse_);
+        bind(groupeImprime, Paiements, paiements_);
+        bind(groupeTarif, 1, tarif_.CodeRisque);
+        bind(groupeTarif, 2, tarif_.Taux);
+        bind(groupeTarif, 3, tarif_.Section);
+        bind(groupeTarif, 4, tarif_.CodeBureau);
+    }
+
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition((aDeclarer_ ? Sommaire : genre_) + (export_ ? premierExport : 0));
+        onLevel(1, lectureDesLignes(), [this] {
+            return genre_ == CaissesParNumero && !paiements_.isEmpty() ? Blocs{1, 2} : Blocs{1};
+        });
+        return ChercheFicheFiltree(etablissements_, 1, true,
+                                   [this] { return takeEstablishment(); }) ||
+               nothingToPrint();
+    }
+
+    // Of the establishment being printed.
+    LectureFiche lectureDesLignes()
+    {
+        switch (genre_) {
+        case Banques:
+            return lectureDuFichier(banques_, 1, [this] { return takeBank(); });
+        case CaissesParNumero:
+            return lectureDuFichier(organismes_, 2, [this] { return takeFund(); });
+        case Ventilations:
+            return lectureVentilations(files(), ventilationEtablissement,
+                                       [this] { return etablissements_->ET_Code.text(); });
+        default:
+            return lectureDuTableau(tauxUtilises_, [this](int rang) {
+                numeroTaux_ = rang + 1;
+                tarif_ = etablissements_->ET_.AT_[rang];
+            });
+        }
+    }
+
+    // One that has none of the lines that are asked for is left out.
+    bool takeEstablishment()
+    {
+        const F_ETA& fiche = *etablissements_;
+        if (!inRange(fiche.ET_Code) || isStub(fiche.ZR_ET_FlagInfosGenerales) ||
+            (aDeclarer_ && !fiche.ET_DADSUEtaADeclarer))
+            return false;
+        if (genre_ > Detail)
+            return lectureDesLignes()(DemandeFiche::Premiere) == ReponseFiche::Prete;
+
+        convention_ = libelleCode(NatureCode::ConventionCollective, fiche.CO_Convention);
+        cloture_ =
+            LibelleCodeTable(tableClotures, fiche.ET_ClotureConges[0] % moisClotureNonDefini + 1);
+        tauxUtilises_.clear();
+        for (int rang = 0; rang < std::ssize(fiche.ET_.AT_); ++rang) {
+            if (fiche.ET_.AT_[rang].Taux != 0 || !fiche.ET_.AT_[rang].CodeRisque.isBlank())
+                tauxUtilises_.push_back(rang);
+        }
+        return true;
+    }
+
+    bool takeBank()
+    {
+        if (banques_->RI_Type_Rib != ribEtablissement ||
+            banques_->ET_Code != etablissements_->ET_Code.text() || isBlank(banques_))
+            return false;
+        iban_ = ibanDe(*this, banques_);
+        return true;
+    }
+
+    bool takeFund()
+    {
+        const int numero = organismes_->EC_NoCaisse;
+        if (organismes_->ET_Code != etablissements_->ET_Code || numero == 0 ||
+            numero < premiere_.numero || numero > derniere_.numero)
+            return false;
+        nomCaisse_ = nomDeLaCaisse(numero);
+        paiements_ = paiementsDe(organismes_);
+        return true;
+    }
+
+    void declareFundRange()
+    {
+        const auto caisses = openFile<F_KES>();
+        const bool attached = hasRecord(SPREMIERE(organismes_, 1));
+        if (attached && hasRecord(SPREMIERE(caisses, 1)))
+            premiere_ = {caisses->KE_Code, caisses->KE_Intitule1};
+        if (attached && hasRecord(SDERNIERE(caisses, 1)))
+            derniere_ = {caisses->KE_Code, caisses->KE_Intitule1};
+        bind(groupeOptions, 3, premiere_.numero);
+        bind(groupeOptions, 4, derniere_.numero);
+        bind(groupeOptions, 7, premiere_.nom);
+        bind(groupeOptions, 8, derniere_.nom);
+        for (const int champ : {PremiereCaisse, DerniereCaisse}) {
+            onField(
+                champ,
+                {.display =
+                     [=, this](FieldCall&) {
+                         return attached && genre_ == CaissesParNumero ? Answer::Yes
+                                                                       : Answer::Disabled;
+                     },
+                 .validate = [=, this](FieldCall& call) { return takeFundBound(call, champ); }});
+        }
+    }
+
+    Answer takeFundBound(FieldCall& call, int champ)
+    {
+        if (!call.zoom() && !call.changed())
+            return Answer::Yes;
+        const std::optional<F_KES> caisse = saisieCaisse(call);
+        if (!caisse || (champ == DerniereCaisse && caisse->KE_Code < premiere_.numero))
+            return Answer::No;
+        (champ == PremiereCaisse ? premiere_ : derniere_) = {caisse->KE_Code, caisse->KE_Intitule1};
+        if (derniere_.numero < premiere_.numero)
+            derniere_ = premiere_;
+        return Answer::YesRedisplay;
+    }
+
+    File<F_ETA> etablissements_ = files().add<F_ETA>();
+    File<F_RIB> banques_ = files().add<F_RIB>();
+    File<F_ETC> organismes_ = files().add<F_ETC>();
+    const bool aDeclarer_;
+    int genre_ = Detail;
+    BorneCaisse premiere_;
+    BorneCaisse derniere_;
+
+    QString convention_;
+    QString cloture_;
+    std::vector<int> tauxUtilises_;
+    int numeroTaux_ = 0;
+    TTarifAT tarif_;
+    QString iban_;
+    QString nomCaisse_;
+    QString paiements_;
+};
+
+} // namespace
+
+void ETA_E_EditeEtablissementsSansCaisses()
+{
+    OuvreEcran(EcranEditionEtablissementsReduite,
+               std::make_shared<EditionEtablissements>(QString(), false, true));
+}
+
+void ETA_E_EditeEtablissements(const QString& code, bool aDeclarer)
+{
+    OuvreEcran(aDeclarer ? EcranEditionEtablissementsDadsu : EcranEditionEtablissements,
+               std::make_shared<EditionEtablissements>(code, aDeclarer));
+}
+
+} // namespace ravo

@@ -1,0 +1,114 @@
+#include "features/company/establishments/establishments.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/links/contact_copies.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/funds.h"
+#include "features/company/establishments/fund_attachments.h"
+#include "toolkit/common/bounded_fields.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/coded_record.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupe = 200;
+enum Champ {
+    Horaire = 10,
+    Convention = 30,
+    MoisDeCloture = 36,
+    Taux = 116,
+    Caisse = 200,
+    Medecine = 219,
+    Externe = 220,
+    Contact = 221,
+};
+
+class Etablissement : public FicheCodee<F_ETA> {
+public:
+    explicit Etablissement(const OptionsFiche& options, const QString& code = {})
+        : FicheCodee(
+              options, [](F_ETA& fiche) { return ValueRef(fiche.ET_Code); }, code)
+    {
+        markStubsIn(fiche.ZR_ET_FlagInfosGenerales);
+        bind(groupe, 1, convention_);
+        bind(groupe, 2, moisDeCloture_);
+        onField(Convention, [this](FieldCall& call) {
+            if (call.displaying())
+                convention_ = libelleCode(NatureCode::ConventionCollective, fiche.CO_Convention);
+            return controleCode(call, NatureCode::ConventionCollective);
+        });
+        onValidate(MoisDeCloture, [this](FieldCall& call) {
+            const auto mois = Byte(call.value.integer());
+            fiche.ET_ClotureConges[0] = mois == 0 ? moisClotureNonDefini : mois;
+            return Answer::Yes;
+        });
+        onValidate(Horaire,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
+        onValidate(Taux, upTo(wholePercentage));
+        onValidate(Contact,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Contact); });
+        whileSaving([this] { return donneAdresseAuContact(fiche); });
+        onValidate(Caisse, [this](FieldCall& call) { return takeMainFund(call); });
+        onValidate(Medecine, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(Externe, [this] { return fiche.ET_MedecineTrav_Externe != 0; });
+    }
+
+private:
+    void newRecord() override
+    {
+        FicheCodee::newRecord();
+        fixeDefautsEtablissement(fiche);
+        fiche.ET_SIREN = parametresSociete().PS_Siret.text();
+        fiche.ET_APE = parametresSociete().PS_Ape;
+    }
+
+    void recordLoaded() override
+    {
+        setSubtitle(fiche.ET_Intitule);
+        const int mois = fiche.ET_ClotureConges[0];
+        moisDeCloture_ = mois >= moisClotureNonDefini ? 0 : mois;
+        siret_ = siret();
+    }
+
+    QString siret() const { return fiche.ET_SIREN.text() + fiche.ET_NIC.text(); }
+
+    bool complete() override
+    {
+        if (siret() != siret_)
+            PRG_X_ControleSIRET(siret_ = siret(), fiche.ET_Intitule);
+        return true;
+    }
+
+    Answer takeMainFund(FieldCall& call)
+    {
+        if (!call.zoom() && !call.changed())
+            return Answer::Yes;
+        const std::optional<F_KES> caisse = saisieCaisse(call);
+        if (!caisse)
+            return Answer::No;
+        fixeCaissePrincipale(fiche, *caisse);
+        return Answer::YesRedisplay;
+    }
+
+    QString convention_;
+    QString siret_;
+    int moisDeCloture_ = 0; // 0 for the company's
+};
+
+} // namespace
+
+void ETA_G_OuvreEtablissement(const OptionsFiche& options)
+{
+    ouvreFiche<Etablissement>(EcranEtablissement, options);
+}
+
+void ETA_G_GereEtablissement(QString& code)
+{
+    gereFiche<Etablissement>(EcranEtablissement, code, OptionsFiche{.mode = ModeFiche::Creation},
+                             code);
+}
+
+} // namespace ravo

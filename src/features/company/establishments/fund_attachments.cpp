@@ -1,0 +1,187 @@
+#include "features/company/establishments/fund_attachments.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company_parameters.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/tables/fund_copies.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "features/company/establishments/banks.h"
+#include "toolkit/common/bounded_fields.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 116;
+constexpr int highestFund = 32767;
+enum Ecran { Liste = 4105, FicheRattachement = 4106 };
+enum Champ { Caisse = 2, Banque = 97, Part = 103, Deposant = 125 };
+constexpr int groupeBanques = 201; // their names
+constexpr int commandeReprendre = 200;
+
+class Rattachement : public Fiche<F_ETC> {
+public:
+    Rattachement(const OptionsFiche& options, QString etablissement)
+        : Fiche(options), etablissement_(std::move(etablissement))
+    {
+        bind(200, 1, nom_);
+        onField(
+            Caisse,
+            {.display = [this](FieldCall&) { return creating() ? Answer::Yes : Answer::Disabled; },
+             .validate = [this](FieldCall& call) { return takeFund(call); }});
+        bindGroup(groupeBanques, [this](int rang) { return ValueRef(banques_.at(rang - 1)); });
+        onField(Banque, {.display = [this](FieldCall& call) { return showBank(call); },
+                         .validate = [this](FieldCall& call) { return takeBank(call); }});
+        onValidate(Part, upTo(wholePercentage));
+        bind(200, 2, deposant_);
+        onField(Deposant, [this](FieldCall& call) {
+            deposant_ = libelleCode(NatureCode::Etablissement, fiche.EC_CodeEtabDeposant);
+            return controleCode(call, NatureCode::Etablissement);
+        });
+        FIN_STD_DeclareCommande(commandeReprendre, [this] {
+            if (const std::optional<F_KES> caisse = litCaisse(fiche.KE_CodeCaisse))
+                CopieCaisseVersAdresseOrganisme(*caisse, fiche);
+            return ScreenAnswer::Redisplay;
+        });
+        beforeSaving([this](CommandCall&) {
+            return fiche.KE_CodeCaisse == 0 ? Check::Confirm : Check::GoOn;
+        });
+    }
+
+private:
+    void newRecord() override { fiche.ET_Code = fiche.EC_CodeEtabDeposant = etablissement_; }
+    void recordLoaded() override { nom_ = nomDeLaCaisse(fiche.KE_CodeCaisse); }
+
+    // A copy that was changed by hand no longer follows its fund.
+    void beforeWrite() override
+    {
+        const std::optional<F_KES> caisse = litCaisse(fiche.KE_CodeCaisse);
+        fiche.EC_Modifiee = caisse && !AdresseOrganismeIdentiqueCaisse(fiche, *caisse);
+    }
+
+    Neighbour filter() override
+    {
+        return fichier->ET_Code == etablissement_ ? Neighbour::Take : Neighbour::Stop;
+    }
+
+    Answer takeFund(FieldCall& call)
+    {
+        if (!creating() || (!call.zoom() && !call.changed()))
+            return Answer::Yes;
+        const std::optional<F_KES> caisse = saisieCaisse(call);
+        if (!caisse)
+            return Answer::No;
+        const auto autres = openFile<F_ETC>();
+        PrepareCleAdresseOrganisme(autres, fiche.ET_Code, caisse->KE_Code);
+        if (found(SCHERCHER(autres, 1))) {
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeUtilise);
+            return Answer::No;
+        }
+        CopieCaisseVersAdresseOrganisme(*caisse, fiche);
+        fiche.EC_NoCaisse = caisse->KE_Code;
+        nom_ = caisse->KE_Intitule1;
+        return Answer::YesRedisplay;
+    }
+
+    Answer takeBank(FieldCall& call)
+    {
+        const Answer answer = chooseBank(call);
+        TPaiementCaisse& paiement = fiche.EC_Banque_.at(call.field.CodeChamp - Banque);
+        if (accepts(answer) && call.value.integer() != 0 && paiement.TypePaiement.isBlank())
+            paiement.TypePaiement = "031";
+        return answer;
+    }
+
+    Answer chooseBank(FieldCall& call) const
+    {
+        const auto numero = Byte(call.value.integer());
+        if (call.zoom()) {
+            const std::optional<F_RIB> banque = BANQUE_L_ChoisitBanque(etablissement_, numero);
+            return banque && call.value.setNumber(banque->RI_Numero) ? Answer::YesRedisplay
+                                                                     : Answer::No;
+        }
+        if (!call.changed())
+            return Answer::Yes;
+        if (numero == 0 || litBanque(etablissement_, numero))
+            return Answer::YesRedisplay;
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
+        return Answer::No;
+    }
+
+    Answer showBank(const FieldCall& call)
+    {
+        banques_.at(call.field.CodeChamp - Banque) =
+            litBanque(etablissement_, int(call.value.integer())).value_or(F_RIB()).RI_NomBanque;
+        return Answer::Yes;
+    }
+
+    QString etablissement_;
+    QString nom_;
+    QString deposant_;
+    std::array<QString, 3> banques_;
+};
+
+class ListeRattachements : public ContexteListe {
+public:
+    explicit ListeRattachements(QString etablissement) : etablissement_(std::move(etablissement))
+    {
+        prepareCle(Bord::Debut);
+        FSS_L_InitContexteListe({.fichier = organisme_});
+        setSubtitle(libelleCode(NatureCode::Etablissement, etablissement_));
+        bind(200, 1, nom_);
+        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
+        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, organisme_,
+                             {.designation = nomDeLaCaisse(organisme_->KE_CodeCaisse)});
+        });
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        return organisme_->ET_Code == etablissement_ ? RowAnswer::Accept : RowAnswer::Stop;
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        PrepareCleAdresseOrganisme(organisme_, etablissement_,
+                                   bord == Bord::Debut ? 0 : highestFund);
+        return true;
+    }
+
+    void chargeLigne() override { nom_ = nomDeLaCaisse(organisme_->KE_CodeCaisse); }
+
+    void ouvre(ModeFiche mode)
+    {
+        ouvreFiche<Rattachement>(FicheRattachement, OptionsFiche{.mode = mode}, etablissement_);
+    }
+
+    File<F_ETC> organisme_ = files().add<F_ETC>();
+    QString etablissement_;
+    QString nom_;
+};
+
+} // namespace
+
+void ETA_L_RattachementsCaisses(const QString& etablissement)
+{
+    choisitDansListe<ListeRattachements>(traitement, Liste, etablissement);
+}
+
+void declareAttachmentSamples()
+{
+    declareScreenSample(Liste, [] { ETA_L_RattachementsCaisses(codeEtablissementPrincipal); });
+    declareScreenSample(FicheRattachement, [] {
+        ouvreFiche<Rattachement>(FicheRattachement, OptionsFiche{.mode = ModeFiche::Creation},
+                                 codeEtablissementPrincipal);
+    });
+}
+
+} // namespace ravo

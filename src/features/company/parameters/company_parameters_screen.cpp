@@ -1,0 +1,155 @@
+#include "features/company/parameters/parameter_screens.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/links/contact_copies.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/commands.h"
+#include "features/company/contacts/contacts.h"
+#include "toolkit/common/bounded_fields.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/launcher/print_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { Parametres = 4101, Edition = 4109 };
+enum Champ {
+    Principal = 17,
+    Confidentialite = 18,
+    SansResponsable = 30,
+    SansContactDucs = 31, // what his contact gives, if he has one
+    ContactResponsable = 105,
+    ContactDucs = 106,
+    ContactCompteRendu = 107,
+    ContactEmetteur = 108,
+};
+constexpr int listeDesContacts = 487;
+constexpr int highestLevel = 15;
+constexpr int questionIdentifiant = 26;
+
+QString nomEtablissement(const F_PSC& societe)
+{
+    return libelleCode(NatureCode::Etablissement, societe.ET_Etablissement);
+}
+
+class ParametresSociete : public Fiche<F_PSC> {
+public:
+    ParametresSociete() : Fiche({.record = SocieteCourante->DonnePSC().DonneNumeroEnregistrement()})
+    {
+        bind(200, 1, principal_);
+        onField(Principal, [this](FieldCall& call) {
+            if (call.displaying())
+                principal_ = nomEtablissement(fiche);
+            const Answer answer = controleCode(call, NatureCode::Etablissement);
+            return call.validating() && call.value.text().trimmed().isEmpty() ? Answer::No : answer;
+        });
+        onValidate(Confidentialite, upTo(highestLevel));
+        enabledIf(SansResponsable, [this] { return fiche.PS_CodeContactResponsable.isEmpty(); });
+        enabledIf(SansContactDucs, [this] { return fiche.PS_CodeContactDUCS.isEmpty(); });
+        declareContact(ContactResponsable, fiche.PS_CodeContactResponsable, responsable_);
+        declareContact(ContactDucs, fiche.PS_CodeContactDUCS, ducs_);
+        declareContact(ContactCompteRendu, fiche.PS_CodeContactDestCRE, compteRendu_);
+        declareContact(ContactEmetteur, fiche.PS_CodeContactEmetExt, emetteur_);
+        bind("contactDucs", ducs_);
+        bind("contactCompteRendu", compteRendu_);
+        bind("contactEmetteur", emetteur_);
+        FIN_STD_DeclareCommande(listeDesContacts, [] {
+            CONTACT_L_GereContacts();
+            return ScreenAnswer::Redisplay;
+        });
+        beforeSaving([this](CommandCall&) {
+            if (fiche.PS_Siret != fichier->PS_Siret)
+                PRG_X_ControleSIRET(fiche.PS_Siret, fiche.PS_Raison);
+            return Check::GoOn;
+        });
+    }
+
+private:
+    void declareContact(int champ, ShortString<10>& code, QString& nom)
+    {
+        onField(champ, [this, &code, &nom](FieldCall& call) {
+            if (!call.validating()) {
+                nom = findContact(code) ? nomDuContact(*contacts_) : QString();
+                return Answer::Yes;
+            }
+            const Answer answer = controleCode(call, NatureCode::Contact);
+            if (!accepts(answer) || !call.changed())
+                return answer;
+            code = call.value.text();
+            if (findContact(code))
+                copieContact(fiche, *contacts_, *contacts_);
+            return Answer::YesRedisplay;
+        });
+    }
+
+    bool findContact(const ShortString<10>& code)
+    {
+        PrepareCleContact(contacts_, code);
+        return !code.isEmpty() && found(SCHERCHER(contacts_, 1));
+    }
+
+    File<F_CONTACT> contacts_ = openFile<F_CONTACT>();
+    QString principal_;
+    QString responsable_;
+    QString ducs_;
+    QString compteRendu_;
+    QString emetteur_;
+};
+
+struct EditionSociete : ContexteImpression {
+    File<F_PSC> societe = files().add<F_PSC>();
+    QString principal = nomEtablissement(parametresSociete());
+
+    EditionSociete()
+    {
+        bind(200, 1, principal);
+        InitEdition({.groupe = 4, .fichier = societe});
+        onLevel(0, lectureDuFichier(societe, 1));
+    }
+};
+
+void RemetIdentifiantNeutre()
+{
+    if (MAIN_AfficheMessage(Boite::Confirmation, questionIdentifiant) == Reponse::Oui &&
+        !SocieteCourante->DonnePSC().ReinitialiseIdentifiantDossier())
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+}
+
+} // namespace
+
+bool PSC_G_AfficheParametresSociete()
+{
+    SocieteCourante->DonnePSC().Charge();
+    const auto contexte = std::make_shared<ParametresSociete>();
+    OuvreEcran(Parametres, contexte);
+    SocieteCourante->ChargeParametres();
+    return contexte->hasWritten();
+}
+
+void PSC_E_LanceFiche()
+{
+    OuvreEcran(Edition, std::make_shared<EditionSociete>());
+}
+
+void registerCompanyParameters()
+{
+    registerCommand({.numero = 120,
+                     .prealables = {Prealable::FermerTout},
+                     .run = PSC_G_AfficheParametresSociete});
+    registerCommand({.numero = 148, .prealables = {Prealable::FermerTout}, .run = [] {
+                         FSS_G_FixeConsultationSuivante(true);
+                         PSC_G_AfficheParametresSociete();
+                     }});
+    registerCommand({.numero = 532, .run = RemetIdentifiantNeutre});
+    registerCommand({.numero = 121, .run = PSC_E_LanceFiche});
+    declareScreenSample(Parametres, PSC_G_AfficheParametresSociete);
+    declareScreenSample(Edition, PSC_E_LanceFiche);
+}
+
+} // namespace ravo

@@ -1,0 +1,329 @@
+#include "features/company/parameters/parameter_screens.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_labels.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/parameters/code_forms.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/session/commands.h"
+#include "core/session/run_mode.h"
+#include "toolkit/common/bounded_fields.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int ecranParametres = 4102;
+constexpr int groupe = 200;
+enum Champ {
+    Historisation = 1,
+    ReportConges = 2,
+    Masque = 11,
+    Forme = 12,
+    RubriqueAjustee = 30,
+    PremiereZoneLibre = 40,
+    CompteDePaie = 50,
+    AttenteAnalytique,
+    FormatTransfert,
+    ContenuTransfert,
+    RacineCollectif,
+    Decimales = 120,
+    DebutAnnee = 125,
+    Mois = 127,
+    Conges = 128,
+    Annee = 129,
+    Maximum = 200
+};
+enum CommandeEnsemble { Travaillees = 201, Absences, Supplementaires, Remunerees };
+enum Message { MaximumRefuse = 895, FormeRefusee = 896, PasUnCumul = 892 };
+enum Fichier { Salaries = 5, Modeles = 28 };
+constexpr int ComptesComposes = 1; // of PP_PNMPourAvantage
+enum Historiques { SurDemande, Toujours, Jamais };
+constexpr int mostDecimals = 5;
+
+EditeurEnsembles editeurEnsembles;
+
+bool holdsRecords(int fileNumber)
+{
+    FileOwner apart;
+    return hasRecord(SPREMIERE(apart.files().add(fileNumber), 1));
+}
+
+// The lines of a model, those of a payslip and an employee's cumuls must each fit in one block of
+// the stored format.
+bool maximaFit(const F_PAI& paie)
+{
+    constexpr int block = 65000;
+    return paie.PP_MaxiBNSMod > 0 && paie.PP_MaxiCOTMod > 0 && paie.PP_MaxiCumul > 0 &&
+           paie.PP_MaxiBNSMod <= paie.PP_MaxiBNSSal && paie.PP_MaxiCOTMod <= paie.PP_MaxiCOTSal &&
+           52 * paie.PP_MaxiBNSMod + 136 * paie.PP_MaxiCOTMod <= block &&
+           140 * paie.PP_MaxiBNSSal + 496 * paie.PP_MaxiCOTSal <= block &&
+           54 * paie.PP_MaxiCumul + 60 * paie.PP_MaxiCumul2 <= block;
+}
+
+class ParametresPaie : public Fiche<F_PAI> {
+public:
+    ParametresPaie(ModeParametres mode, PageParametres page)
+        : Fiche({.record = SocieteCourante->DonnePAI().DonneNumeroEnregistrement()}), page_(page),
+          periodIsFree_(mode != ModeParametres::Modification || !holdsRecords(Salaries))
+    {
+        declarePeriod();
+        declareMasks();
+        declareOptions();
+        declareFreeZones();
+        declareAccounting();
+        onValidate(Decimales, upTo(mostDecimals));
+        onValidate(Maximum, [this](FieldCall& call) { return takeMaximum(call); });
+        declareTotal(Travaillees, fiche.PP_DefTotalHTrav_);
+        declareTotal(Absences, fiche.PP_DefAbsence_);
+        declareTotal(Remunerees, fiche.PP_DefHeuresRemunerees_);
+        FIN_STD_DeclareCommande(Supplementaires, [this] {
+            editeurEnsembles(*this, fiche.PP_DefHeuresSup.Ensembles, nullptr);
+            return ScreenAnswer::Stay;
+        });
+    }
+
+    void init() override
+    {
+        Fiche::init();
+        for (const int commande : {Travaillees, Absences, Supplementaires, Remunerees})
+            MENU_RetireCommande(!editeurEnsembles, commande);
+    }
+
+    bool tabShown(int control, int index) override
+    {
+        return control != 0 || page_ == PageParametres::Toutes || index == int(page_);
+    }
+
+private:
+    void recordLoaded() override
+    {
+        historiques_ = fiche.PP_HistoriquesAuto.test(0)  ? Toujours
+                       : fiche.PP_HistoriquesNon.test(0) ? Jamais
+                                                         : SurDemande;
+        reportConges_ = fiche.PP_ReportConges & 1;
+        for (std::size_t zone = 0; zone < zonesLibres_.size(); ++zone) {
+            const F_CST* cumul = donnees_.constanteDuCumul(fiche.PP_BUL_Cst_ZonesLibres[zone]);
+            zonesLibres_[zone] = cumul ? cumul->CT_Code.text().trimmed() : QString();
+        }
+    }
+
+    static Answer month(FieldCall& call, bool enabled)
+    {
+        if (call.displaying())
+            RetireCodes(call.field, 1); // "none"
+        if (call.validating())
+            return Answer::YesRedisplay;
+        return enabled ? Answer::Yes : Answer::Disabled;
+    }
+
+    // Once there are employees, only the closing and the opening move the period.
+    void declarePeriod()
+    {
+        onField(Mois, [this](FieldCall& call) { return month(call, periodIsFree_); });
+        onField(Conges, [](FieldCall& call) { return month(call, true); });
+        onField(DebutAnnee, [this](FieldCall& call) {
+            if (call.validating())
+                fiche.PP_FinAnnee = (int(call.value.integer()) + 10) % 12 + 1;
+            return month(call, periodIsFree_);
+        });
+        onField(Annee,
+                {.display =
+                     [this](FieldCall&) { return periodIsFree_ ? Answer::Yes : Answer::Disabled; },
+                 .validate =
+                     [](FieldCall& call) {
+                         return yesIf(JourDepuisDate(1, 1, int(call.value.integer())) != 0);
+                     }});
+    }
+
+    void declareMasks()
+    {
+        const auto state = [](FieldCall& call) {
+            return formeDesCodesFigee(call.field.CodeChamp / 10) ? Answer::Disabled : Answer::Yes;
+        };
+        onField(Masque, FieldEvents{.display = state});
+        onField(Forme,
+                {.display = state, .validate = [this](FieldCall& call) { return takeForm(call); }});
+    }
+
+    Answer takeForm(FieldCall& call)
+    {
+        const QString forme = call.value.text().toUpper();
+        if (!call.changed())
+            return Answer::Yes;
+        if (!fixeFormeDesCodes(fiche, call.field.CodeChamp / 10, forme)) {
+            MAIN_AfficheMessage(Boite::Information, FormeRefusee);
+            return Answer::No;
+        }
+        call.value.setText(forme);
+        return Answer::YesRedisplay;
+    }
+
+    // A free zone of the payslip keeps the number of a cumul, and shows its code.
+    void declareFreeZones()
+    {
+        for (int zone = 0; zone < std::ssize(zonesLibres_); ++zone) {
+            bind(groupe, PremiereZoneLibre + zone, zonesLibres_[zone]);
+            onValidate(PremiereZoneLibre + zone, [this, zone](FieldCall& call) {
+                const Answer answer =
+                    call.zoom() ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+                const QString code = call.value.text().trimmed();
+                const F_CST* cumul = donnees_.BSEL_D_LitConstante(CodeConstante(code));
+                const bool isCumul = cumul && cumul->CT_TypeCst == ConstanteCumul;
+                if (answer == Answer::No)
+                    return Answer::No;
+                if (!isCumul && !code.isEmpty()) {
+                    MAIN_AfficheMessage(Boite::Information, PasUnCumul, code);
+                    return Answer::No;
+                }
+                fiche.PP_BUL_Cst_ZonesLibres[zone] = isCumul ? cumul->CT_Operande1 : Int16();
+                return answer;
+            });
+        }
+    }
+
+    void declareAccounting()
+    {
+        bind("titreCollectif", titresDesComptes_[0]);
+        bind("titreAttente", titresDesComptes_[1]);
+        bind("titreAnalytique", titresDesComptes_[2]);
+        const auto account = [this](int champ, NatureCode nature) {
+            onField(champ,
+                    {.display =
+                         [this](FieldCall&) {
+                             showAccounts();
+                             return Answer::Yes;
+                         },
+                     .validate = [=](FieldCall& call) { return controleCode(call, nature); }});
+        };
+        account(CompteDePaie, NatureCode::CompteGeneral);
+        account(AttenteAnalytique, NatureCode::CompteAnalytique);
+        onValidate(FormatTransfert, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(ContenuTransfert, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(ContenuTransfert, [this] { return fiche.PP_PNMPour6 != 0; });
+        // A composed account is this root of the collective account, then the employee's own.
+        enabledIf(RacineCollectif, [this] {
+            return fiche.PP_PNMPourAvantage == ComptesComposes && fiche.PP_PNMPour6 != 0;
+        });
+    }
+
+    void showAccounts()
+    {
+        titresDesComptes_ = {libelleCode(NatureCode::CompteGeneral, fiche.PP_CollectifSalarie),
+                             libelleCode(NatureCode::CompteGeneral, fiche.PP_GeneralAttente),
+                             libelleCode(NatureCode::CompteAnalytique, fiche.PP_AnalytiqueAttente)};
+    }
+
+    void declareOptions()
+    {
+        bind(groupe, Historisation, historiques_);
+        onValidate(Historisation, [this](FieldCall& call) {
+            if (call.changed()) {
+                std::ranges::fill(ValueRef(fiche.PP_HistoriquesAuto).bytes(),
+                                  call.value.integer() == Toujours ? 0xFF : 0);
+                std::ranges::fill(ValueRef(fiche.PP_HistoriquesNon).bytes(),
+                                  call.value.integer() == Jamais ? 0xFF : 0);
+            }
+            return Answer::Yes;
+        });
+        bind(groupe, ReportConges, reportConges_);
+        onValidate(ReportConges, [this](FieldCall& call) {
+            ValueRef(fiche.PP_ReportConges).setBit(0, call.value.integer());
+            return Answer::Yes;
+        });
+        for (int groupeLibre = 0; groupeLibre < std::ssize(fiche.PP_Groupes); ++groupeLibre)
+            bind(groupe, 10 + groupeLibre, fiche.PP_Groupes[groupeLibre]);
+        for (int mode = 0; mode < std::ssize(fiche.PP_CalculEnvers_.Modes); ++mode) {
+            bind(groupe, 20 + mode, fiche.PP_CalculEnvers_.Modes[mode].Intitule);
+            bind(groupe, RubriqueAjustee + mode, fiche.PP_CalculEnvers_.Modes[mode].Rubrique);
+        }
+        onValidate(RubriqueAjustee,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); });
+    }
+
+    Answer takeMaximum(FieldCall& call)
+    {
+        constexpr int firstOfThePayslip = 202;
+        const int champ = call.field.CodeChamp;
+        F_PAI changed = fiche;
+        PAI_ResoutChamp(changed, champ).setNumber(call.value.number());
+        const bool lowered = call.value.number() < PAI_ResoutChamp(*fichier, champ).number();
+        if (!call.changed() ||
+            (maximaFit(changed) &&
+             !(lowered && holdsRecords(champ < firstOfThePayslip ? Modeles : Salaries))))
+            return Answer::Yes;
+        MAIN_AfficheMessage(Boite::Information, MaximumRefuse);
+        return Answer::No;
+    }
+
+    void declareTotal(int commande, std::array<TDefinitionHeures, 3>& total)
+    {
+        FIN_STD_DeclareCommande(commande, [this, &total] {
+            EnsembleCumuls plus, moins;
+            std::ranges::transform(total, plus.begin(), &TDefinitionHeures::Plus);
+            std::ranges::transform(total, moins.begin(), &TDefinitionHeures::Moins);
+            if (editeurEnsembles(*this, plus, &moins)) {
+                for (std::size_t classe = 0; classe < total.size(); ++classe)
+                    total[classe] = {plus[classe], moins[classe]};
+            }
+            return ScreenAnswer::Stay;
+        });
+    }
+
+    const PageParametres page_;
+    const bool periodIsFree_;
+    DonneesDePaie donnees_;
+    std::array<ShortString<10>, 3> zonesLibres_;
+    std::array<QString, 3> titresDesComptes_;
+    int historiques_ = SurDemande;
+    bool reportConges_ = false;
+};
+
+} // namespace
+
+bool PAI_G_AfficheParametresPaie(ModeParametres mode, PageParametres page)
+{
+    SocieteCourante->DonnePAI().Charge();
+    const auto contexte = std::make_shared<ParametresPaie>(mode, page);
+    OuvreEcran(ecranParametres, contexte);
+    SocieteCourante->ChargeParametres();
+    ActualiseLibellesSociete();
+    return contexte->hasWritten();
+}
+
+void setEditeurEnsembles(EditeurEnsembles editeur)
+{
+    editeurEnsembles = std::move(editeur);
+}
+
+void registerPayrollParameters()
+{
+    const auto run = [] {
+        PAI_G_AfficheParametresPaie(modeExecution() == ModeExecution::PlanStandard
+                                        ? ModeParametres::PlanStandard
+                                        : ModeParametres::Modification);
+    };
+    registerCommand({.numero = 127, .prealables = {Prealable::FermerTout}, .run = run});
+    registerCommand({.numero = 149, .prealables = {Prealable::FermerTout}, .run = [=] {
+                         FSS_G_FixeConsultationSuivante(true);
+                         run();
+                     }});
+    for (const auto& [numero, page] : {std::pair(206, PageParametres::BulletinImprime),
+                                       {211, PageParametres::Calcul},
+                                       {213, PageParametres::Codification}}) {
+        registerCommand({.numero = numero, .prealables = {Prealable::Societe}, .run = [page] {
+                             PAI_G_AfficheParametresPaie(ModeParametres::Modification, page);
+                         }});
+    }
+    declareScreenSample(ecranParametres, run);
+}
+
+} // namespace ravo

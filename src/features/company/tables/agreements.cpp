@@ -1,0 +1,145 @@
+#include "features/company/tables/agreements.h"
+
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/code_lookups.h"
+#include "core/session/choosers.h"
+#include "core/session/commands.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/common/range_print.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 122;
+constexpr int droitCreer = 12201;
+constexpr int requeteListe = 1;
+enum Ecran { Liste = 190, FicheConvention = 4107, Edition = 4108 };
+constexpr int tableDesMasques = 4;
+enum Masque { Imprime = 4, Exporte = 8 };
+
+class Convention : public FicheCodee<F_COL> {
+public:
+    explicit Convention(const OptionsFiche& options, const QString& code = {})
+        : FicheCodee(
+              options, [](F_COL& fiche) { return ValueRef(fiche.CO_Code); }, code)
+    {
+        markStubsIn(fiche.ZR_HC_FlagInfosgeneral);
+    }
+
+private:
+    void recordLoaded() override { setSubtitle(fiche.CO_Code); }
+};
+
+struct EditionConventions : EditionIntervalle {
+    File<F_COL> conventions = files().add<F_COL>();
+
+    EditionConventions()
+    {
+        std::vector<Borne> codes;
+        for (const F_COL& convention : records(conventions, 1))
+            codes.push_back({convention.CO_Code, convention.CO_Intitule});
+        declareRange(
+            codes, [](QString& code, const QString&) { return ChoisitConventionCollective(code); });
+        InitEdition({.groupe = tableDesMasques, .fichier = conventions});
+        onLevel(0,
+                lectureDuFichier(conventions, 1, [this] { return inRange(conventions->CO_Code); }));
+    }
+
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition(export_ ? Exporte : Imprime);
+        return hasRecord(SPREMIERE(conventions, 1)) || nothingToPrint();
+    }
+};
+
+void editeConventions()
+{
+    OuvreEcran(Edition, std::make_shared<EditionConventions>());
+}
+
+struct ListeConventions : ContexteListe {
+    File<F_COL> convention = files().add<F_COL>();
+
+    explicit ListeConventions(ModeListe mode, const QString& code = {})
+    {
+        PrepareCleConvention(convention, code);
+        FSS_L_InitContexteListe({.fichier = convention, .mode = mode, .requete = requeteListe});
+        FSS_L_DeclareRecherche(convention->CO_Code, convention->CO_Intitule);
+        onListCommand(Commande::Creer, [this] {
+            ouvreFiche<Convention>(FicheConvention, OptionsFiche{.mode = ModeFiche::Creation,
+                                                                 .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<Convention>(FicheConvention, OptionsFiche{}); });
+        onListCommand(Commande::Imprimer, editeConventions);
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, convention,
+                             {.test = [this] { return !inUse(); }, .testFirst = true});
+        });
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(!isStub(convention->ZR_HC_FlagInfosgeneral));
+    }
+
+    bool inUse() const
+    {
+        const ShortString<10> code = convention->CO_Code;
+        return anyRecord<F_ETA>([&](const F_ETA& each) { return each.CO_Convention == code; }) ||
+               anyRecord<F_RENSSAL>([&](const F_RENSSAL& each) {
+                   return each.FP_Affectation2_Convention.Convention == code;
+               });
+    }
+};
+
+} // namespace
+
+void COL_L_GereConventions()
+{
+    EXECUTE2_OuvreListe<ListeConventions>(traitement, Liste, ModeListe::Gestion);
+}
+
+bool ChoisitConventionCollective(QString& code)
+{
+    const auto liste =
+        choisitDansListe<ListeConventions>(traitement, Liste, ModeListe::Choix, code);
+    if (liste)
+        code = liste->convention->CO_Code;
+    return bool(liste);
+}
+
+void GereConventionCollective(QString& code)
+{
+    gereFiche<Convention>(FicheConvention, code, OptionsFiche{.mode = ModeFiche::Creation}, code);
+}
+
+void registerAgreements()
+{
+    registerCommand({.numero = traitement, .run = COL_L_GereConventions});
+    registerChooser(
+        NatureCode::ConventionCollective,
+        {.cherche =
+             [](const DemandeCode& demande) {
+                 return UTILGA_ChercheCode(demande.owner.files().add<F_COL>(), demande.code.text());
+             },
+         .choisit =
+             onTextCode([](QString& code, int) { return ChoisitConventionCollective(code); }),
+         .cree = onTextCode([](QString& code, int) { GereConventionCollective(code); }),
+         .droitCreation = [](int) { return droitCreer; }});
+
+    declareScreenSample(Liste, COL_L_GereConventions);
+    declareScreenSample(FicheConvention, [] {
+        QString code = "METALLURG";
+        GereConventionCollective(code);
+    });
+    declareScreenSample(Edition, editeConventions);
+}
+
+} // namespace ravo

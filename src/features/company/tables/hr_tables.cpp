@@ -1,0 +1,273 @@
+#include "features/company/tables/hr_tables.h"
+
+#include "core/datamodel/records/F_PARFOR_PG.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/parameters/code_usage.h"
+#include "core/session/choosers.h"
+#include "core/session/commands.h"
+#include "features/company/tables/code_table_screens.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/common/range_print.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+using namespace TypeTableGRH;
+
+enum Ecran { Liste = 775, ListeACocher = 963, FicheCode = 5800 };
+
+constexpr struct {
+    int type;
+    int commande;
+} commandes[] = {
+    {TypeDePret, 11},           {Palier, 13},      {Bareme, 14},
+    {AffectationBareme, 15},    {ObjetDuPret, 16}, {MotifArretPret, 17},
+    {EtablissementPreteur, 18}, {Garantie, 19},
+};
+
+// The tables of training share one right; each has its command from this one on.
+constexpr int traitementFormation = 266;
+constexpr int premiereCommandeFormation = 7210;
+
+bool estDeFormation(int type)
+{
+    return type >= Domaine && type <= MotifRefusReport && !titreTableGRH(type).isEmpty();
+}
+
+// The main command of its list, and so its rights; 0 when it has none.
+int traitementDe(int type)
+{
+    if (type >= Domaine)
+        return traitementFormation;
+    const auto* entry = std::ranges::find_if(commandes, [=](auto e) { return e.type == type; });
+    return entry == std::end(commandes) ? 0 : entry->commande;
+}
+
+class FicheTableGRH : public FicheCodee<F_TABGRH> {
+public:
+    FicheTableGRH(const OptionsFiche& options, int type, const QString& code = {})
+        : FicheCodee(
+              options, [](F_TABGRH& fiche) { return ValueRef(fiche.TG_Table); }, code),
+          type_(type)
+    {
+        TABGRH_DefinitMasqueCode(type);
+        markStubsIn(fiche.ZR_TG_FlagInfosGenerales);
+        declareCode(4, NatureCode::UniteOrganisation, uniteCategorie, fiche.TG_.AffectCat,
+                    "libelleCategorie", categorie_);
+        declareCode(5, NatureCode::CodeTableGRH, Bareme, fiche.TG_.AffectBar, "libelleBareme",
+                    bareme_);
+        declareCode(6, NatureCode::CodeTableGRH, Domaine, fiche.TG_.Domaine, "libelleDomaine",
+                    domaine_);
+        declareCode(7, NatureCode::CodeTableGRH, RegroupementNatures, fiche.TG_.CodeRegroupement,
+                    "libelleGroupe", groupe_);
+        declareCode(8, NatureCode::NatureEvenement, 0, fiche.TG_.NatureAbsenceSociete,
+                    "libelleAbsence", absence_);
+        declareCode(9, NatureCode::NatureEvenement, 0, fiche.TG_.NatureHorsTempsTravail,
+                    "libelleHorsTravail", horsTravail_);
+    }
+
+    void init() override
+    {
+        FicheCodee::init();
+        TABGRH_DefinitMasqueCode(type_);
+        ecran().setTitle(titreCodesGRH(type_));
+    }
+
+private:
+    static constexpr int uniteCategorie = 3;
+
+    struct CodeLie {
+        NatureCode nature;
+        int type;
+        ValueRef code;
+        QString& libelle;
+    };
+
+    void declareCode(int handler, NatureCode nature, int type, ValueRef code, const char* nom,
+                     QString& libelle)
+    {
+        lies_.push_back({nature, type, code, libelle});
+        bind(nom, libelle);
+        onValidate(handler, [this, lie = lies_.back()](FieldCall& call) {
+            if (lie.nature == NatureCode::CodeTableGRH && !call.value.text().trimmed().isEmpty())
+                call.value.setText(codeGRHComplet(lie.type, call.value.text().trimmed()));
+            const Answer answer = controleCode(call, lie.nature, lie.type);
+            if (accepts(answer))
+                lie.libelle = libelleCode(lie.nature, call.value.text(), lie.type);
+            return answer;
+        });
+    }
+
+    void newRecord() override
+    {
+        FicheCodee::newRecord();
+        fiche.TG_TypeTable = Byte(type_);
+    }
+
+    void recordLoaded() override
+    {
+        setSubtitle(fiche.TG_Table);
+        for (const CodeLie& lie : lies_)
+            lie.libelle = libelleCode(lie.nature, lie.code.text(), lie.type);
+    }
+
+    Neighbour filter() override
+    {
+        return TABGRH_EstDeType(fichier, type_) ? Neighbour::Take : Neighbour::Stop;
+    }
+
+    int type_;
+    std::vector<CodeLie> lies_;
+    QString categorie_;
+    QString bareme_;
+    QString domaine_;
+    QString groupe_;
+    QString absence_;
+    QString horsTravail_;
+};
+
+class ListeTableGRH : public ContexteListe {
+public:
+    File<F_TABGRH> code = files().add<F_TABGRH>();
+
+    ListeTableGRH(ModeListe mode, int type, const QString& courant = {}, QString depart = {},
+                  EnsembleMarques* marques = nullptr)
+        : type_(type), depart_(std::move(depart))
+    {
+        TABGRH_PrepareCle(code, type, courant);
+        FSS_L_InitContexteListe({.fichier = code, .mode = mode, .marques = marques});
+        FSS_L_DeclareRecherche(code->TG_Table, code->TG_Intitule);
+        if (marques)
+            return;
+        onListCommand(Commande::Creer, [this] { ouvre(ModeFiche::Creation); });
+        onListCommand(Commande::Modifier, [this] { ouvre(ModeFiche::Modification); });
+        onListCommand(Commande::Imprimer, [this] { TABGRH_E_ImprimeTable(type_); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, code,
+                             {.test = [this] { return !codeGRHUtilise(code); }, .testFirst = true});
+        });
+    }
+
+    void init() override
+    {
+        ContexteListe::init();
+        ecran().setTitle(titreCodesGRH(type_));
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        if (!TABGRH_EstDeType(code, type_) || codeBefore(code->TG_Table, depart_))
+            return RowAnswer::Stop;
+        return acceptIf(!isStub(code->ZR_TG_FlagInfosGenerales));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        TABGRH_PrepareCle(code, type_, bord == Bord::Debut ? depart_ : "__________");
+        return true;
+    }
+
+    void ouvre(ModeFiche mode)
+    {
+        ouvreFiche<FicheTableGRH>(FicheCode,
+                                  OptionsFiche{.mode = mode, .serie = FSS_L_OptionSerie()}, type_);
+    }
+
+    int type_;
+    QString depart_;
+};
+
+bool choisit(const DemandeCode& demande)
+{
+    const auto choisi = TABGRH_L_ChoisitCode(demande.type, demande.code.text());
+    if (choisi)
+        *demande.owner.files().add<F_TABGRH>() = *choisi;
+    return choisi && demande.code.setText(choisi->TG_Table.text());
+}
+
+} // namespace
+
+QString titreCodesGRH(int type)
+{
+    F_PARFOR_PG parametres;
+    QString titre;
+    if (type >= PremierCritereEvaluation && type <= DernierCritereEvaluation &&
+        Get_PARFOR(parametres))
+        titre = parametres.PF_.FORM_.Evaluation[type - PremierCritereEvaluation];
+    return titre.isEmpty() ? titreTableGRH(type) : titre;
+}
+
+void TABGRH_L_GereCodes(int type)
+{
+    EXECUTE2_OuvreListe<ListeTableGRH>(traitementDe(type), Liste, ModeListe::Gestion, type);
+}
+
+std::optional<F_TABGRH> TABGRH_L_ChoisitCode(int type, const QString& code, const QString& depart)
+{
+    const auto liste = choisitDansListe<ListeTableGRH>(traitementDe(type), Liste, ModeListe::Choix,
+                                                       type, code, depart);
+    return liste ? std::optional(*liste->code) : std::nullopt;
+}
+
+bool TABGRH_L_MarqueCodes(int type, EnsembleMarques& marques)
+{
+    EnsembleMarques choix = marques;
+    const bool chosen = bool(choisitDansListe<ListeTableGRH>(
+        traitementDe(type), ListeACocher, ModeListe::Choix, type, QString(), QString(), &choix));
+    if (chosen)
+        marques = choix;
+    return chosen;
+}
+
+void GereCodeTableGRH(int type, QString& code)
+{
+    gereFiche<FicheTableGRH>(FicheCode, code, OptionsFiche{.mode = ModeFiche::Creation}, type,
+                             code);
+}
+
+void registerHrTables()
+{
+    for (const auto [type, commande] : commandes)
+        registerCommand({.numero = commande, .run = [type = type] { TABGRH_L_GereCodes(type); }});
+    for (int type = Domaine; type <= MotifRefusReport; ++type) {
+        if (estDeFormation(type))
+            registerCommand({.numero = premiereCommandeFormation + type,
+                             .prealables = {Prealable::Societe},
+                             .run = [type] { TABGRH_L_GereCodes(type); },
+                             .droit = traitementFormation * 100});
+    }
+    registerChooser(
+        NatureCode::CodeTableGRH,
+        {.cherche =
+             [](const DemandeCode& demande) {
+                 return TABGRH_ChercheCode(demande.owner.files().add<F_TABGRH>(), demande.type,
+                                           demande.code.text());
+             },
+         .choisit = choisit,
+         .cree = onTextCode([](QString& code, int type) { GereCodeTableGRH(type, code); }),
+         .droitCreation =
+             [](int type) {
+                 const int traitement = traitementDe(type);
+                 return traitement == 0 ? 0 : traitement * 100 + 1;
+             }});
+
+    declareScreenSample(Liste, [] { TABGRH_L_GereCodes(TypeDePret); });
+    declareScreenSample(ListeACocher, [] {
+        EnsembleMarques marques;
+        TABGRH_L_MarqueCodes(ObjetDuPret, marques);
+    });
+    declareScreenSample(FicheCode, [] {
+        QString code;
+        GereCodeTableGRH(TypeDePret, code);
+    });
+}
+
+} // namespace ravo

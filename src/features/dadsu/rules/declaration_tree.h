@@ -1,0 +1,35 @@
+// A declaration of the work base is a tree of records: its heading with the contacts, the employees
+// with their periods and what hangs from each, the beneficiaries, the establishments.
+#pragma once
+
+#include "core/database/generated.h"
+#include "features/dadsu/rules/work_base.h"
+
+#include <functional>
+#include <span>
+
+namespace ravo {
+
+struct FicheDADSU {
+    const TableNotes* table = nullptr;
+    std::span<Byte> donnees;
+    const char* structure = ""; // the beginning of its rubrics: "S41"; empty for one without any
+    QString qui;                // whom it is about, for a message
+
+    template <DictionaryRecord R>
+    const R* en() const
+    {
+        return &table->table == &R::table() ? reinterpret_cast<const R*>(donnees.data()) : nullptr;
+    }
+};
+
+// In the order of the file. False when the declaration does not exist or could not be read whole.
+bool parcourtDeclaration(const BaseDADSU& base, int declaration,
+                         const std::function<void(const FicheDADSU&)>& visite);
+
+// Both are one transaction.
+[[nodiscard]] bool supprimeDeclaration(const BaseDADSU& base, int declaration);
+// A copy that corrects it; it has the type "53".
+[[nodiscard]] bool rectifieDeclaration(const BaseDADSU& base, int declaration);
+
+} // namespace ravo

@@ -1,0 +1,238 @@
+#include "features/dadsu/rules/file/declaration_file.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/platform/paths.h"
+#include "core/platform/staged_file.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/text.h"
+#include "features/dadsu/rules/parameters.h"
+#include "features/dadsu/rules/records/F_TDU_BENEFICIAIRE.h"
+#include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
+#include "features/dadsu/rules/records/F_TDU_ENTETE.h"
+#include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
+#include "features/dadsu/rules/records/F_TDU_PERIODE.h"
+#include "features/dadsu/rules/records/F_TDU_SALARIE.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+namespace ravo {
+namespace {
+
+// The characters of the company's texts that ISO 8859-1 lacks.
+QString inLatin1(const QString& text)
+{
+    static const std::map<QChar, const char*> others = {
+        {u'œ', "oe"}, {u'Œ', "OE"}, {u'Ÿ', "Y"}, {u'’', "'"},   {u'‘', "'"},  {u'“', "\""},
+        {u'”', "\""}, {u'–', "-"},  {u'—', "-"}, {u'€', "EUR"}, {u'…', "..."}};
+    QString latin;
+    for (const QChar c : text) {
+        const auto other = others.find(c);
+        if (other != others.end())
+            latin += QLatin1String(other->second);
+        else
+            latin += c.unicode() <= 0xFF && c.isPrint() ? c : QChar('?');
+    }
+    return latin;
+}
+
+// A code table's texts read "NN - label".
+bool isInTable(int table, const QString& code)
+{
+    constexpr int letters = 26;
+    for (int rank = 1; rank <= letters; ++rank) {
+        if (LibelleCodeTable(table, rank).startsWith(code + " - "))
+            return true;
+    }
+    return false;
+}
+
+class Control {
+public:
+    Control(const BaseDADSU& base, int declaration, int genre) : rubrics_(genre)
+    {
+        result_.lu = parcourtDeclaration(base, declaration,
+                                         [this](const FicheDADSU& fiche) { check(fiche); });
+        if (rubrics_.vide())
+            add({}, "Le fichier des rubriques KelmDadsuReglesMetiers.xml est absent ou illisible.");
+        if (paidPeriods_ > 0 && paidPeriods_ == withoutBase_)
+            add({}, "Aucune rubrique de paie ne déclare la base brute de Sécurité sociale : cochez "
+                    "les montants déclarés dans les rubriques, puis préparez à nouveau la "
+                    "déclaration.");
+        else
+            std::ranges::move(baseAnomalies_, std::back_inserter(result_.anomalies));
+        result_.nonDeclares.removeDuplicates();
+    }
+
+    ControleDADSU result() && { return std::move(result_); }
+
+private:
+    void add(const LigneDADSU& line, const QString& message)
+    {
+        result_.anomalies.push_back({who_, line.rubrique ? line.rubrique->Identifiant : QString(),
+                                     line.rubrique ? line.rubrique->Libelle : QString(), message});
+    }
+
+    void check(const FicheDADSU& fiche)
+    {
+        who_ = fiche.qui;
+        const auto lines = rubrics_.lignes(fiche);
+        for (const LigneDADSU& line : lines)
+            checkLine(line);
+        for (const QString& title : rubrics_.nonDeclares(fiche))
+            result_.nonDeclares << QString::fromUtf8(fiche.table->table.title) + " : " + title;
+
+        if (const auto* employee = fiche.en<F_TDU_SALARIE>())
+            checkEmployee(*employee);
+        else if (const auto* period = fiche.en<F_TDU_PERIODE>())
+            checkPeriod(*period);
+        else if (const auto* heading = fiche.en<F_TDU_ENTETE>())
+            checkSiret(heading->Siege_SIREN, heading->Siege_NIC);
+        else if (const auto* site = fiche.en<F_TDU_ETABLISSEMENT>())
+            checkSiret(site->SIREN, site->NIC);
+        else if (const auto* paid = fiche.en<F_TDU_BENEFICIAIRE>(); paid && !paid->SIREN.isBlank())
+            checkSiret(paid->SIREN, paid->NIC);
+    }
+
+    void checkLine(const LigneDADSU& line)
+    {
+        const TCustomTableRubrique& rubric = *line.rubrique;
+        if (line.valeur.isEmpty()) {
+            if (rubric.Obligatoire)
+                add(line, "La rubrique est obligatoire, et vide.");
+            return;
+        }
+        if (rubric.ValeurG > 0 && line.valeur.size() > rubric.ValeurG)
+            add(line,
+                QString("« %1 » dépasse %2 caractères.").arg(line.valeur).arg(rubric.ValeurG));
+        if (!rubric.FiltreCaracteres.isEmpty() &&
+            !QRegularExpression("^[" + rubric.FiltreCaracteres + "]*$")
+                 .match(line.valeur)
+                 .hasMatch())
+            add(line, QString("« %1 » contient un caractère interdit.").arg(line.valeur));
+        if (rubric.NumeroTable != 0 && !isInTable(rubric.NumeroTable, line.valeur))
+            add(line, QString("Le code « %1 » est inconnu.").arg(line.valeur));
+    }
+
+    void checkSiret(const QString& siren, const QString& nic)
+    {
+        if (!PRG_X_SIRETValide(siren + nic))
+            add({}, QString("Le SIRET %1 %2 n'est pas valide.").arg(siren, nic));
+    }
+
+    void checkEmployee(const F_TDU_SALARIE& employee)
+    {
+        lastEnd_ = 0;
+        const QString nir = employee.NIR;
+        if (nir.endsWith("999999999999") || nir.isEmpty())
+            return; // waiting for his number
+        PrepareCleFichePersonnel(fiches_, int(employee.NumeroSalarie));
+        const bool known = found(SCHERCHER(fiches_, 1)) && fiches_->FP_Secu_.Numero == nir;
+        const int month = nir.mid(3, 2).toInt();
+        const bool born = employee.DateNaissance == 0 ||
+                          (nir.mid(1, 2) == employee.AnneeNaissance.text().right(2) &&
+                           (month > 12 || month == DateDepuisJour(employee.DateNaissance).mois));
+        if (nir.size() != 13 || !born ||
+            (known && !PRG_X_VerifieCleNIR(nir, fiches_->FP_Secu_.Cle)))
+            add({}, QString("Le numéro de sécurité sociale %1 est faux : il ne correspond pas à sa "
+                            "clé ou à la date de naissance.")
+                        .arg(nir));
+    }
+
+    void checkPeriod(const F_TDU_PERIODE& period)
+    {
+        const QString from = FormateDate(period.Debut);
+        if (period.Fin < period.Debut || (lastEnd_ != 0 && period.Debut <= lastEnd_))
+            add({},
+                QString("La période du %1 chevauche la précédente, ou finit avant de commencer.")
+                    .arg(from));
+        lastEnd_ = period.Fin;
+        if (period.RisqueAT == "99999")
+            add({}, QString("Période du %1 : le taux d'accident du travail manque. Choisissez-le "
+                            "dans la fiche du salarié, et saisissez-le dans l'établissement.")
+                        .arg(from));
+        if (period.NetImposable == 0 && period.BaseFiscale == 0)
+            return;
+        ++paidPeriods_;
+        if (period.BaseBrute != 0)
+            return;
+        ++withoutBase_;
+        baseAnomalies_.push_back(
+            {who_, {}, {}, QString("Période du %1 : paie sans base brute déclarée.").arg(from)});
+    }
+
+    const RubriquesDADSU rubrics_;
+    const File<F_RENSSAL> fiches_ = openFile<F_RENSSAL>();
+    ControleDADSU result_;
+    QString who_;
+    DayNumber lastEnd_ = 0;
+    int paidPeriods_ = 0;
+    int withoutBase_ = 0;
+    std::vector<AnomalieDADSU> baseAnomalies_;
+};
+
+std::optional<F_TDU_DECLARATION> lisDeclaration(const BaseDADSU& base, int id)
+{
+    const auto declarations = base.fichier<F_TDU_DECLARATION>();
+    PrepareCleDeclarationDADSU(declarations, id);
+    return found(SCHERCHER(declarations, 1)) ? std::optional(*declarations) : std::nullopt;
+}
+
+} // namespace
+
+ControleDADSU controleDeclaration(const BaseDADSU& base, int declaration)
+{
+    const auto known = lisDeclaration(base, declaration);
+    return known ? Control(base, declaration, known->Genre).result() : ControleDADSU();
+}
+
+const char* refusDeTransfert(int genre)
+{
+    return genre == GenreDADSU::Conges || genre == GenreDADSU::Mensuelle ||
+                   genre == GenreDADSU::Assurances
+               ? "Cette déclaration se consulte et s'imprime, mais ne se transfère pas : les "
+                 "rubriques que son destinataire attend ne sont pas connues du programme."
+               : nullptr;
+}
+
+QString cheminFichierDADSU(const BaseDADSU& base, int declaration)
+{
+    const auto entetes = base.fichier<F_TDU_ENTETE>();
+    PrepareCleEnteteDADSU(entetes, declaration);
+    const bool known = found(SCHERCHER(entetes, 1));
+    return productPath("TRANSFERT/") +
+           ConvertitCasse(QFileInfo(DonneNomBaseSansExtension()).fileName()) + "-DADSU-" +
+           QString::number(known ? toQDate(entetes->FinPeriode).year() : 0) + ".TXT";
+}
+
+QString ecritFichierDADSU(const BaseDADSU& base, int declaration, const QString& chemin)
+{
+    const auto known = lisDeclaration(base, declaration);
+    if (!known)
+        return "La déclaration n'existe plus.";
+    const RubriquesDADSU rubrics(known->Genre);
+    StagedFile file(chemin);
+    int count = 0;
+    const auto write = [&](const QString& rubric, const QString& value) {
+        file.write((rubric + ",'" + inLatin1(value) + "'\r\n").toLatin1());
+        ++count;
+    };
+    const bool whole = parcourtDeclaration(base, declaration, [&](const FicheDADSU& fiche) {
+        for (const LigneDADSU& line : rubrics.lignes(fiche)) {
+            if (!line.valeur.isEmpty())
+                write(line.rubrique->Identifiant, line.valeur);
+        }
+    });
+    if (!whole)
+        return "La déclaration n'a pas pu être lue entièrement.";
+    constexpr int linesOfTheTotal = 2;
+    write("S90.G01.00.001", QString::number(count + linesOfTheTotal));
+    write("S90.G01.00.002", "1");
+    return file.publish() ? QString() : file.failure();
+}
+
+} // namespace ravo

@@ -1,0 +1,468 @@
+#include "features/dadsu/rules/file/declaration_import.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/forms/input_masks.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/runtime/dates.h"
+#include "features/dadsu/rules/file/rubric_rules.h"
+
+#include <QFile>
+#include <QRegularExpression>
+
+namespace ravo {
+namespace {
+
+struct Rubric {
+    QString id;
+    QString value;
+    int line = 0;
+};
+using Block = std::vector<Rubric>;
+
+QString valueIn(const Block& block, const char* id)
+{
+    const auto rubric = std::ranges::find(block, id, &Rubric::id);
+    return rubric != block.end() ? rubric->value : QString();
+}
+
+DayNumber dateOf(const QString& text)
+{
+    const QDate date = QDate::fromString(text, "ddMMyyyy");
+    return date.isValid() ? fromQDate(date) : DayNumber(0);
+}
+
+struct Employee {
+    Block s30;
+    Block s41; // the last period
+    DayNumber since = 0;
+};
+
+struct DeclarationFile {
+    Block company;
+    std::vector<Block> sites;
+    std::vector<Employee> employees;
+    QStringList faults;
+    bool complete = false; // it ends with its totals
+
+    explicit DeclarationFile(const QString& path)
+    {
+        static const QRegularExpression form("^(S\\d\\d(?:\\.[A-Z]?\\d+)+),'(.*)'$");
+        QFile file(path);
+        if (!file.open(QIODevice::ReadOnly)) {
+            faults << "Le fichier ne peut pas être lu.";
+            return;
+        }
+        constexpr int shownFaults = 10;
+        int line = 0;
+        QString former;
+        while (!file.atEnd() && faults.size() < shownFaults) {
+            ++line;
+            const QString text = QString::fromLatin1(file.readLine()).remove('\r').remove('\n');
+            const auto match = form.match(text);
+            if (!match.hasMatch()) {
+                faults << QString("Ligne %1 : ce n'est pas une rubrique.").arg(line);
+                continue;
+            }
+            add({match.captured(1), match.captured(2).trimmed(), line}, former);
+            former = match.captured(1).left(3);
+        }
+        if (faults.isEmpty() && company.empty() && employees.empty())
+            faults << "Le fichier ne contient aucune déclaration.";
+    }
+
+private:
+    void add(const Rubric& rubric, const QString& former)
+    {
+        const QString structure = rubric.id.left(3);
+        if (structure == "S20") {
+            company.push_back(rubric);
+        } else if (structure == "S80") {
+            if (former != "S80" || rubric.id == "S80.G01.00.001.001")
+                sites.emplace_back();
+            sites.back().push_back(rubric);
+        } else if (structure == "S30") {
+            if (former != "S30")
+                employees.emplace_back();
+            employees.back().s30.push_back(rubric);
+        } else if (structure == "S41") {
+            if (employees.empty()) {
+                faults << QString("Ligne %1 : une période ne suit aucun salarié.").arg(rubric.line);
+                return;
+            }
+            Employee& employee = employees.back();
+            if (rubric.id == "S41.G01.00.001") {
+                employee.s41.clear();
+                if (employee.since == 0)
+                    employee.since = dateOf(rubric.value);
+            }
+            employee.s41.push_back(rubric);
+        }
+        complete = structure == "S90";
+    }
+};
+
+// A rank counts from 0 where the file's code counts from `first`.
+QString rankOf(const QString& code, int first = 1)
+{
+    return QString("%1").arg(code.toInt() - first, 2, 10, QChar('0'));
+}
+
+class Import {
+public:
+    explicit Import(const DeclarationFile& file) : file_(file)
+    {
+        for (const F_ETA& site : records(openFile<F_ETA>(), 1))
+            siteByNic_.emplace(site.ET_NIC.text(), site.ET_Code.text());
+        for (const F_RENSSAL& each : records(openFile<F_RENSSAL>(), 1)) {
+            if (!each.FP_Secu_.Numero.isBlank())
+                employeeByNir_.emplace(each.FP_Secu_.Numero.text(), each.SA_Matricule.text());
+        }
+    }
+
+    // The values that the file gives to the wrong kind of field, found on records of no company.
+    QStringList faults()
+    {
+        F_ETA site;
+        F_RENSSAL fiche;
+        const auto check = [&](const Block& block, auto& record) {
+            for (const Rubric& rubric : block)
+                apply(rubric, record);
+        };
+        check(file_.company, site);
+        for (const Block& block : file_.sites)
+            check(block, site);
+        for (const Employee& employee : file_.employees) {
+            check(employee.s30, fiche);
+            check(employee.s41, fiche);
+        }
+        return std::exchange(faults_, {});
+    }
+
+    bool run(ImportDADSU& result)
+    {
+        const ReadGuard reads;
+        Transaction transaction;
+        if (!file_.company.empty()) {
+            const QString main = parametresSociete().ET_Etablissement;
+            if (!importSite(file_.company, main, result))
+                return false;
+        }
+        for (const Block& block : file_.sites) {
+            const auto code = codeOf(block, result);
+            if (code && !importSite(block, *code, result))
+                return false;
+        }
+        return std::ranges::all_of(file_.employees,
+                                   [&](const Employee& each) { return importOne(each, result); }) &&
+               !reads.failed() && transaction.commit();
+    }
+
+private:
+    // --- Establishments
+
+    // That of the same NIC, or a new one named after it.
+    std::optional<QString> codeOf(const Block& block, ImportDADSU& result)
+    {
+        const QString nic = valueIn(block, "S80.G01.00.001.002");
+        if (const auto known = siteByNic_.find(nic); known != siteByNic_.end())
+            return known->second;
+        static const QRegularExpression zeros("^0+");
+        const QString number = QString(nic).remove(zeros);
+        SocieteCourante->DonnePAI().DefinitMasqueSaisie(NumeroMasque::Etablissement,
+                                                        NumeroMasque::Etablissement);
+        const QString code = MASQUE_Applique(NumeroMasque::Etablissement, false, number);
+        if (!number.isEmpty() && MASQUE_Verifie(NumeroMasque::Etablissement, code) &&
+            !ChercheEtablissement(openFile<F_ETA>(), code))
+            return code;
+        result.rapport
+            << QString("Établissement de NIC %1 : son code est pris, ou trop long.").arg(nic);
+        return std::nullopt;
+    }
+
+    bool importSite(const Block& block, const QString& code, ImportDADSU& result)
+    {
+        const auto files = openFile<F_ETA>();
+        const bool known = ChercheEtablissement(files, code);
+        if (!known) {
+            SVIDER(files);
+            files->ET_Code = code;
+            fixeDefautsEtablissement(files);
+        }
+        for (const Rubric& rubric : block)
+            apply(rubric, *files);
+        if (!written(known ? SMODIFIER(files) : SCREER(files)))
+            return false;
+        siteByNic_[files->ET_NIC] = code;
+        result.etablissements += !known;
+        result.rapport
+            << QString("Établissement %1 : %2.").arg(code.trimmed(), known ? "mis à jour" : "créé");
+        return true;
+    }
+
+    // --- Employees
+
+    bool importOne(const Employee& employee, ImportDADSU& result)
+    {
+        const QString name =
+            valueIn(employee.s30, "S30.G01.00.002") + " " + valueIn(employee.s30, "S30.G01.00.003");
+        const auto refuse = [&](const QString& reason) {
+            result.rapport << QString("%1 : non importé. %2").arg(name, reason);
+            return true;
+        };
+        const auto known = employeeByNir_.find(valueIn(employee.s30, "S30.G01.00.001"));
+        const bool exists = known != employeeByNir_.end();
+
+        FileOwner owner;
+        SaisieSalarie saisie(owner);
+        if (exists) {
+            const auto salaries = owner.files().add<F_SAL>();
+            PrepareCleSalarie(salaries, known->second);
+            if (!found(SCHERCHER(salaries, 1)) || !saisie.charge())
+                return refuse("Sa fiche ne peut pas être lue.");
+        } else {
+            saisie.commence();
+            saisie.changeEmbauche(employee.since);
+        }
+        readFullTime(owner);
+        fill(saisie.fiche, employee);
+        if (!exists) {
+            const auto matricule = codeFor(employee);
+            if (!matricule)
+                return refuse("Son matricule ne convient pas au masque de la société.");
+            saisie.fiche.SA_Matricule = *matricule;
+        }
+
+        const auto refusals = saisie.controle();
+        if (!refusals.empty())
+            return refuse(refusals.front().texte());
+        if (const auto refusal = saisie.prepare())
+            return refuse(refusal->texte());
+        if (!saisie.ecrit())
+            return false;
+        saisie.termine();
+        ++(exists ? result.misAJour : result.salaries);
+        result.rapport << QString("%1 %2 : %3.")
+                              .arg(saisie.fiche.SA_Matricule, name, exists ? "mis à jour" : "créé");
+        noteDeparture(employee, name, result);
+        return true;
+    }
+
+    void fill(F_RENSSAL& fiche, const Employee& employee)
+    {
+        for (const Block* const block : {&employee.s30, &employee.s41}) {
+            for (const Rubric& rubric : *block)
+                apply(rubric, fiche);
+        }
+        constexpr Byte madame = 1;
+        if (fiche.FP_Identite_.Nom.isBlank())
+            fiche.FP_Identite_.Nom = valueIn(employee.s30, "S30.G01.00.002");
+        if (fiche.FP_Identite_.Civilite != madame ||
+            fiche.FP_Identite_.NomJeuneFille == fiche.FP_Identite_.Nom)
+            fiche.FP_Identite_.NomJeuneFille.clear();
+        QString key;
+        PRG_X_CalculeCleNIR(fiche.FP_Secu_.Numero, key);
+        fiche.FP_Secu_.Cle = fiche.FP_Secu_.Numero.isBlank() ? QString() : key;
+    }
+
+    std::optional<QString> codeFor(const Employee& employee)
+    {
+        if (parametresPaie().PP_NumAutoSal)
+            return proposeMatricule();
+        QString code = valueIn(employee.s30, "S30.G10.05.001");
+        if (code.isEmpty())
+            code = valueIn(employee.s41, "S41.G01.00.019");
+        SocieteCourante->DonnePAI().DefinitMasqueSaisie(NumeroMasque::Matricule,
+                                                        NumeroMasque::Matricule);
+        const QString formatted = MASQUE_Applique(NumeroMasque::Matricule, false, code);
+        return !code.isEmpty() && MASQUE_Verifie(NumeroMasque::Matricule, formatted)
+                   ? std::optional(formatted)
+                   : std::nullopt;
+    }
+
+    // The file tells that he has left, but not how to pay what is still owed.
+    static void noteDeparture(const Employee& employee, const QString& name, ImportDADSU& result)
+    {
+        const QString reason = valueIn(employee.s41, "S41.G01.00.004.001");
+        constexpr auto stillThere = "098";
+        if (!reason.isEmpty() && reason != stillThere)
+            result.rapport << QString("%1 est parti le %2 : indiquez-le dans sa fiche.")
+                                  .arg(name, FormateDate(
+                                                 dateOf(valueIn(employee.s41, "S41.G01.00.003"))));
+    }
+
+    // --- Values
+
+    void apply(const Rubric& rubric, F_ETA& site)
+    {
+        const TCustomTableRubrique* const rule = ruleOf(rubric);
+        if (!rule)
+            return;
+        QString value = rubric.value;
+        if (rubric.id.startsWith("S20.G01.00.017") || rubric.id == "S80.G01.00.007.001")
+            value = rankOf(value, value.toInt() > 30 ? 31 : 1);
+        else if (rubric.id == "S80.G01.00.005")
+            value = value == "01" ? "0" : "1";
+        else if (rule->Type == TypeZone::Booleen)
+            value = value == "01" ? "1" : "0";
+        store(rubric, ETA_ResoutChamp(site, rule->PaieChamp), value);
+    }
+
+    void apply(const Rubric& rubric, F_RENSSAL& fiche)
+    {
+        if (takesApart(rubric, fiche))
+            return;
+        const TCustomTableRubrique* const rule = ruleOf(rubric);
+        if (!rule)
+            return;
+        static const std::set<QString> ranks = {"S30.G01.00.007",     "S41.G01.00.008.002",
+                                                "S41.G01.00.012.002", "S41.G01.00.013",
+                                                "S41.G01.00.015.001", "S41.G01.00.015.002"};
+        QString value = rubric.value;
+        if (value == "90" && rubric.id == "S41.G01.00.013")
+            value = "25"; // without a contract: the last letter of the table
+        else if (ranks.contains(rubric.id))
+            value = rankOf(value);
+        else if (rule->Type == TypeZone::Booleen)
+            value = value == rule->ConditionsTransfert.section('|', 0, 0) ? "1" : "0";
+        store(rubric,
+              ResoutChampFichePersonnel(fiche, rule->PaieFichier, rule->PaieChamp)
+                  .value_or(ValueRef()),
+              value);
+    }
+
+    const TCustomTableRubrique* ruleOf(const Rubric& rubric) const
+    {
+        const TCustomTableRubrique* const rule = rules_.cherche(rubric.id);
+        return rule && rule->PaieImport && !rubric.value.isEmpty() ? rule : nullptr;
+    }
+
+    // The rubrics that are not the plain value of one field.
+    bool takesApart(const Rubric& rubric, F_RENSSAL& fiche)
+    {
+        const QString& id = rubric.id;
+        const QString& value = rubric.value;
+        if (id == "S30.G01.00.001") {
+            fiche.FP_Secu_.Numero = value.endsWith("999999999999") ? QString() : value;
+        } else if (id == "S41.G01.00.005") {
+            fiche.FP_Etab_.Code = siteOf(value).value_or(parametresSociete().ET_Etablissement);
+        } else if (id == "S41.G01.00.054") {
+            fiche.FP_Fiscales_.EtabAgglomerant = siteOf(value).value_or(QString());
+        } else if (id == "S41.G01.00.007.001") {
+            fiche.FP_InfosDADSU_.SiretLieuDeTrav = value;
+        } else if (id == "S41.G01.00.007.002") {
+            fiche.FP_InfosDADSU_.SiretLieuDeTrav =
+                fiche.FP_InfosDADSU_.SiretLieuDeTrav.text().left(9) + value;
+        } else if (id == "S41.G01.00.012.001") {
+            fiche.FP_Contrat_.Nature = contractOf(value);
+        } else if (id == "S41.G01.00.016") {
+            fiche.FP_Affectation2_Convention.Convention = agreementOf(value);
+        } else if (id == "S41.G01.00.018.001") {
+            fiche.FP_AutresDADSU_.EnRegBaseOblig = 1;
+            fiche.FP_InfosDADSU_.RegimeBaseOblig = value;
+        } else if (id == "S41.G01.00.020") {
+            fiche.FP_DadsCRC_.DureeNombre = Operand::ofValue(hoursOf(value.toDouble()));
+        } else if (id == "S41.G01.00.034") {
+            fiche.FP_Fiscales_.TravailALetranger = value == "02";
+            fiche.FP_Fiscales_.TravailFrontalier = value != "02";
+        } else if (id == "S41.G01.00.045" || id == "S41.G01.00.046" || id == "S41.G01.00.047") {
+            auto& expenses = fiche.FP_Fiscales_.EnCharge_;
+            expenses.Modalite = Byte(expenses.Modalite | 1 << (id.back().digitValue() - 5));
+            expenses.FraisProf = 1;
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    std::optional<QString> siteOf(const QString& nic) const
+    {
+        const auto site = siteByNic_.find(nic);
+        return site != siteByNic_.end() ? std::optional(site->second) : std::nullopt;
+    }
+
+    static QString contractOf(const QString& declared)
+    {
+        for (const F_TAB& each : records(openFile<F_TAB>(), 1)) {
+            if (each.TA_TypeTable == TypeTable::NatureContrat &&
+                each.TA_CodeDADSU.text().left(2) == declared)
+                return each.TA_Code;
+        }
+        return {};
+    }
+
+    static QString agreementOf(const QString& declared)
+    {
+        for (const F_COL& each : records(openFile<F_COL>(), 1)) {
+            if (each.CO_CodeDADSU == declared)
+                return each.CO_Code;
+        }
+        return {};
+    }
+
+    // Part-time work is declared in hundredths of a percent of the collective hours.
+    double hoursOf(double rate) const { return std::round(fullTime_ * rate / 100) / 100; }
+
+    void readFullTime(FileOwner& owner)
+    {
+        ContexteEvaluation contexte(owner);
+        contexte.dateDePaie = contexte.finPeriode =
+            SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+        const double hours = CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"HORAISOC"));
+        fullTime_ = hours > 0 ? hours : fullTime_;
+    }
+
+    void store(const Rubric& rubric, const ValueRef& field, const QString& value)
+    {
+        if (field.isText()) {
+            field.setText(value);
+            return;
+        }
+        bool number = false;
+        const double typed =
+            field.type() == ValueRef::Type::Day ? dateOf(value) : value.toDouble(&number);
+        if ((field.type() == ValueRef::Type::Day && typed == 0 && !value.contains("99")) ||
+            (field.type() != ValueRef::Type::Day && !number) || !field.setNumber(typed))
+            faults_ << QString("Ligne %1 : « %2 » n'est pas une valeur de la rubrique %3.")
+                           .arg(rubric.line)
+                           .arg(rubric.value, rubric.id);
+    }
+
+    const DeclarationFile& file_;
+    const TXMLTableRubrique rules_;
+    std::map<QString, QString> siteByNic_;
+    std::map<QString, QString> employeeByNir_;
+    QStringList faults_;
+    double fullTime_ = 151.67; // the legal hours
+};
+
+} // namespace
+
+ImportDADSU importeDADSU(const QString& chemin)
+{
+    ImportDADSU result;
+    const DeclarationFile file(chemin);
+    Import import(file);
+    result.rapport = file.faults.isEmpty() ? import.faults() : file.faults;
+    result.refuse = !result.rapport.isEmpty();
+    if (result.refuse)
+        return result;
+    if (!file.complete)
+        result.rapport << "Le fichier n'a pas de totaux : il est peut-être incomplet.";
+    if (!import.run(result))
+        return {.refuse = true, .rapport = {"Une écriture a été refusée : rien n'a été importé."}};
+    return result;
+}
+
+} // namespace ravo

@@ -1,0 +1,521 @@
+// The order of a generation: who is declared, and what each kind of declaration holds.
+#include "core/database/read_guard.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ETAHST.h"
+#include "core/datamodel/records/F_HST_PREVOYANCE.h"
+#include "core/datamodel/records/F_PREVOYANCESALARIE.h"
+#include "core/datamodel/tables/das_parameters.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/text.h"
+#include "features/dadsu/rules/generation/generator.h"
+#include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
+#include "features/dadsu/rules/records/F_TDU_MASQUES.h"
+#include "features/dadsu/rules/records/F_TDU_RECAP.h"
+
+#include <QTime>
+
+namespace ravo {
+namespace {
+
+constexpr Byte horsDeLaDeclaration = 0x02; // of a provident contract
+constexpr int joursDeReference = 42;
+
+// How many days after the declared period a payslip may still pay for it.
+constexpr int joursDecales = 62;
+
+bool holdsEmployees(Byte genre)
+{
+    return genre != GenreDADSU::Neant && genre != GenreDADSU::Honoraires &&
+           genre <= GenreDADSU::Assurances;
+}
+
+bool holdsFees(Byte genre)
+{
+    return genre == GenreDADSU::Complete || genre == GenreDADSU::TDS ||
+           genre == GenreDADSU::Honoraires || genre == GenreDADSU::Mensuelle;
+}
+
+bool covers(DayNumber debut, DayNumber fin, const Periode& periode)
+{
+    return debut <= periode.fin && (fin == 0 || fin >= periode.debut);
+}
+
+} // namespace
+
+Byte DADSU_TypeDeclaration(int choix, FamilleDADSU famille)
+{
+    if (famille != FamilleDADSU::Annuelle)
+        return famille == FamilleDADSU::Mensuelle ? GenreDADSU::Mensuelle : GenreDADSU::Assurances;
+    static const std::map<int, Byte> genres = {
+        {1, GenreDADSU::TDS},      {2, GenreDADSU::Institutions}, {3, GenreDADSU::Conges},
+        {5, GenreDADSU::Retraite}, {6, GenreDADSU::Prevoyance},   {11, GenreDADSU::Honoraires}};
+    return genres.contains(choix) ? genres.at(choix) : Byte(GenreDADSU::Complete);
+}
+
+DayNumber DADSU_DateReference(DayNumber date, int jours)
+{
+    const CalendarDate day = DateDepuisJour(addDays(date, jours - 1));
+    return JourDepuisDate(0, day.mois, day.annee);
+}
+
+QString UGENUTIL_CodeListe(int table, int rang, int longueur)
+{
+    return LibelleCodeTable(table, rang + 1).left(longueur);
+}
+
+QString enCapitales(const QString& texte)
+{
+    return foldText(texte);
+}
+
+double arrondi(double valeur, int decimales)
+{
+    return ArrondiDecimales(decimales, valeur);
+}
+
+Generateur::Generateur(const TParamGenerationDADSU& parametres, const BaseDADSU& base)
+    : parametres_(parametres), base_(base), declaree_{parametres.debut, parametres.fin}
+{
+}
+
+int Generateur::genere()
+{
+    const ReadGuard reads;
+    SocieteCourante->ChargeParametres();
+    try {
+        Transaction transaction(base_.bases());
+        if (parametres_.declaration != 0)
+            completeExisting();
+        else
+            generateNew();
+        if (reads.failed())
+            return CodeGeneration::SalariesIllisibles;
+        if (silent())
+            return 0;
+        return transaction.commit() ? 0 : CodeGeneration::EcritureRefusee;
+    } catch (const EchecGeneration& failure) {
+        return failure.code;
+    }
+}
+
+void Generateur::generateNew()
+{
+    genre_ = DADSU_TypeDeclaration(parametres_.choix, parametres_.famille);
+    const bool twoGroups = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS;
+    if (parametres_.sousType == sousTypeNeant)
+        genre_ = GenreDADSU::Neant;
+    reference_ = DADSU_DateReference(declaree_.fin, joursDeReference);
+
+    const auto das = file<F_DAS0>();
+    if (!ChargeParametresDAS(das))
+        throw EchecGeneration{CodeGeneration::EcritureRefusee};
+    das_ = das;
+    for (const F_RUB& rubrique : records(file<F_RUB>(), 2))
+        rubriques_.emplace_back(rubrique);
+    for (const F_PREVOYANCE& contrat : records(file<F_PREVOYANCE>(), 1))
+        contrats_.push_back(contrat);
+    for (const F_CST& constante : records(file<F_CST>(), 2)) {
+        if (constante.CT_TypeCst == ConstanteCumul)
+            cumuls_.push_back(constante.CT_Operande1);
+    }
+
+    // Farm workers go into a declaration of their own, so there may be a second pass.
+    filtreGroupe_ = twoGroups && genre_ != GenreDADSU::Neant && !silent();
+    for (bool again = true; again;) {
+        autreGroupe_ = false;
+        rencontres_.clear();
+        avecSalaries_.clear();
+        montantsEtablissements_.clear();
+        if (!silent()) {
+            createDeclaration();
+            writeCodeMasks();
+            writeHeading();
+        }
+        if (holdsEmployees(genre_) && parametres_.avecSalaires) {
+            walkEmployees([this](Salarie& employee) {
+                if (!isDeclared(employee))
+                    return;
+                if (filtreGroupe_) {
+                    const int group = groupOf(employee);
+                    groupe_ = groupe_ == 0 ? group : groupe_;
+                    if (group != groupe_) {
+                        autreGroupe_ = true;
+                        return;
+                    }
+                }
+                declareEmployee(employee);
+            });
+        }
+        if (!silent()) {
+            if (holdsFees(genre_) && parametres_.avecHonoraires && !secondePasse_)
+                writeFees();
+            writeEstablishments();
+            if (autreGroupe_ || secondePasse_) {
+                entete_.Fraction = groupe_ == 1 ? "12" : "22";
+                const auto entetes = work<F_TDU_ENTETE>();
+                *entetes = entete_;
+                if (!written(SMODIFIER(entetes)))
+                    throw EchecGeneration{CodeGeneration::EcritureRefusee};
+            }
+        }
+        again = autreGroupe_ && !std::exchange(secondePasse_, true);
+        groupe_ = groupe_ == 1 ? 2 : 1;
+    }
+}
+
+// Adds who is not in it yet, with no amount: they are typed in the consultation.
+void Generateur::completeExisting()
+{
+    const auto declarations = work<F_TDU_DECLARATION>();
+    const auto entetes = work<F_TDU_ENTETE>();
+    PrepareCleDeclarationDADSU(declarations, parametres_.declaration);
+    const bool known = found(SCHERCHER(declarations, 1));
+    PrepareCleEnteteDADSU(entetes, parametres_.declaration);
+    if (!known || !found(SCHERCHER(entetes, 1)))
+        return;
+    declaration_ = declarations;
+    entete_ = entetes;
+    genre_ = declaration_.Genre;
+    declaree_ = {entete_.DebutPeriode, entete_.FinPeriode};
+    reference_ = DADSU_DateReference(declaree_.fin, joursDeReference);
+    sansMontant_ = true;
+
+    walkEmployees([this](Salarie& employee) {
+        const auto declared = work<F_TDU_SALARIE>();
+        PrepareCleSalarieDADSU(declared, declaration_.IdDeclaration,
+                               employee.salarie.SA_No_Salarie);
+        if (!found(SCHERCHER(declared, 2)))
+            declareEmployee(employee);
+        else if (parametres_.aRefaire)
+            parametres_.aRefaire->add(employee.salarie.NoEnreg);
+    });
+}
+
+void Generateur::createDeclaration()
+{
+    declaration_ = {};
+    declaration_.Libelle = declaration_.Libelle2 = parametres_.libelle;
+    declaration_.Genre = genre_;
+    declaration_.Variante = Byte(parametres_.famille);
+    declaration_.DateCreation = DonneDateDuJour();
+    declaration_.MinuteCreation = std::int16_t(QTime::currentTime().msecsSinceStartOfDay() / 60000);
+    declaration_ = create(declaration_);
+}
+
+// A reader of the base needs the company's masks to show its codes.
+void Generateur::writeCodeMasks()
+{
+    const auto masques = work<F_TDU_MASQUES>();
+    const bool exists = hasRecord(SPREMIERE(masques, 1));
+    static_assert(sizeof(F_PAI::T_PP_) == sizeof(F_TDU_MASQUES::Masque));
+    std::memcpy(static_cast<void*>(&masques->Masque), &parametresPaie().PP_,
+                sizeof masques->Masque);
+    if (!written(exists ? SMODIFIER(masques) : SCREER(masques)))
+        throw EchecGeneration{CodeGeneration::EcritureRefusee};
+}
+
+void Generateur::walkEmployees(const std::function<void(Salarie&)>& then)
+{
+    const auto salaries = file<F_SAL>();
+    const Periode lus{declaree_.debut, addDays(declaree_.fin, joursDecales)};
+    std::vector<F_SAL> chosen;
+    for (const F_SAL& salarie : records(salaries, 1)) {
+        if (!parametres_.salaries || parametres_.salaries->contains(salarie.NoEnreg))
+            chosen.push_back(salarie);
+    }
+    for (const F_SAL& salarie : chosen) {
+        if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls))
+            throw EchecGeneration{CodeGeneration::SalariesIllisibles};
+        Salarie employee;
+        employee.salarie = salarie;
+        employee.actuelle = file<F_RENSSAL>();
+        employee.paie.lit(salarie, lus);
+        then(employee);
+    }
+}
+
+bool Generateur::isExcluded(const F_ETA& etablissement) const
+{
+    return parametres_.etablissementsExclus &&
+           parametres_.etablissementsExclus->contains(etablissement.NoEnreg);
+}
+
+// DADSU_SalarieADeclarer
+bool Generateur::isDeclared(Salarie& employee)
+{
+    const F_ETA* site = establishment(employee.salarie.ET_Etablissement);
+    if (!site || isExcluded(*site))
+        return false;
+
+    const bool paid = std::ranges::any_of(employee.paie.bulletins(), [&](const BulletinPaye& each) {
+        return each.affectation.HA_Date <= declaree_.fin;
+    });
+    const DayNumber hired = employee.actuelle.FP_Societe_.DateDEmbauche;
+    employee.decale = !paid && parametresPaie().PP_DebutAnnee == 12 && hired > declaree_.fin &&
+                      hired <= reference_ && employee.actuelle.FP_InfosDADSU_.DecalageDePaie >= 1 &&
+                      employee.actuelle.FP_InfosDADSU_.DecalageDePaie <= 2;
+    if (!paid && !employee.decale)
+        return false;
+    if (genre_ == GenreDADSU::Prevoyance)
+        return hasProvidentContract(employee, 0);
+    return genre_ != GenreDADSU::Assurances || hasProvidentContract(employee, 1);
+}
+
+bool Generateur::hasProvidentContract(const Salarie& employee, int nature)
+{
+    const auto declared = [&](const ShortString<10>& code) {
+        return std::ranges::any_of(contrats_, [&](const F_PREVOYANCE& contrat) {
+            return contrat.CP_Code == code && contrat.CP_NatureDuContrat == nature &&
+                   covers(contrat.CP_DebutContrat, contrat.CP_FinContrat, declaree_);
+        });
+    };
+    const auto own = file<F_PREVOYANCESALARIE>();
+    PrepareClePrevoyanceSalarie(own, employee.salarie.SA_Matricule, {});
+    for (const F_PREVOYANCESALARIE& contrat : recordsFromKey(own, 1)) {
+        if (contrat.SA_Matricule != employee.salarie.SA_Matricule)
+            break;
+        if (contrat.PS_NatureDuContrat == nature && contrat.PS_AdherentALaDADSU &&
+            declared(contrat.CP_Code))
+            return true;
+    }
+    if (nature != 0)
+        return false;
+    const auto history = file<F_HST_PREVOYANCE>();
+    HST_PrepareClePrevoyance(history, employee.salarie.SA_Matricule, declaree_.debut);
+    for (const F_HST_PREVOYANCE& change : recordsFromKey(history, 1)) {
+        if (change.SA_Matricule != employee.salarie.SA_Matricule)
+            break;
+        if (change.ACP_AdherentALaDADSU && !(change.ZR_ACP_InfosGenerales & horsDeLaDeclaration) &&
+            declared(change.ACP_Prevoyance))
+            return true;
+        if (change.ACP_Date >= declaree_.fin)
+            break;
+    }
+    return false;
+}
+
+int Generateur::groupOf(const Salarie& employee)
+{
+    F_RENSSAL fiche = employee.actuelle;
+    restore(fiche, declaree_.fin);
+    const bool farming = fiche.FP_AutresDADSU_.EnRegBaseOblig &&
+                         fiche.FP_InfosDADSU_.RegimeBaseOblig.text().toInt() == 300;
+    return farming ? 1 : 2;
+}
+
+// A change is dated on the last day of the values that it ended.
+void Generateur::restore(F_RENSSAL& fiche, DayNumber date)
+{
+    HST_RestaureALaDate(owner_, fiche, addDays(date, -1));
+}
+
+void Generateur::declareEmployee(Salarie& employee)
+{
+    avecSalaries_.insert(employee.salarie.ET_Etablissement);
+    if (genre_ == GenreDADSU::Assurances) {
+        if (!silent()) {
+            create(employeeRecord(employee));
+            writeProvidentAmounts(employee);
+            employee.actif = declaree_;
+            writeAbsences(employee);
+        }
+        return;
+    }
+    cutPeriods(employee);
+    if (silent()) {
+        reportEmployee(employee);
+        return;
+    }
+    for (const Coupure& coupure : employee.coupures)
+        employee.periodes.push_back(buildPeriod(employee, coupure));
+    if (!sansMontant_)
+        giveEntitlements(employee);
+    create(employeeRecord(employee));
+    for (PeriodeComplete& periode : employee.periodes)
+        writePeriod(periode);
+    if (!sansMontant_)
+        writeAbsences(employee);
+}
+
+void Generateur::reportEmployee(const Salarie& employee)
+{
+    LigneRapportDADSU ligne;
+    ligne.matricule = employee.salarie.SA_Matricule;
+    ligne.nom = employee.salarie.SA_Nom;
+    ligne.prenom = employee.salarie.SA_Prenom;
+    const auto report = [&](LigneRapportDADSU::Code code) {
+        if (parametres_.rapport)
+            parametres_.rapport(parametres_.proprietaire, code, ligne);
+    };
+    const auto wholePeriod = [this](const Coupure& coupure) {
+        return parametres_.sansPeriodesCompletes && coupure.motifsDebut[0] == "097" &&
+               coupure.motifsFin[0] == "098";
+    };
+    bool told = false;
+    for (const Coupure& coupure : employee.coupures) {
+        if (wholePeriod(coupure))
+            continue;
+        if (!std::exchange(told, true)) {
+            report(LigneRapportDADSU::Salarie);
+            report(LigneRapportDADSU::Periodes);
+        }
+        const auto textOf = [this](const ShortString<3>& motif) {
+            const F_TAB* entry = code(TypeTable::MotifPeriode, motif);
+            return motif.text() + (entry ? " " + entry->TA_Intitule.text() : QString());
+        };
+        ligne.debut = coupure.jours.debut;
+        ligne.fin = coupure.jours.fin;
+        ligne.motifDebut = textOf(coupure.motifsDebut[0]);
+        ligne.motifFin = textOf(coupure.motifsFin[0]);
+        report(LigneRapportDADSU::Periode);
+    }
+}
+
+void Generateur::writeEstablishments()
+{
+    if (!parametres_.avecSalaires && !parametres_.avecHonoraires)
+        return;
+    if (genre_ <= GenreDADSU::Neant || genre_ == GenreDADSU::Honoraires ||
+        genre_ == GenreDADSU::Mensuelle) {
+        for (const F_ETA& site : records(file<F_ETA>(), 1)) {
+            if (site.ET_DADSUNature != 0 && !isExcluded(site))
+                rencontres_.insert(site.ET_Code);
+        }
+    }
+    const bool withSections = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS ||
+                              genre_ == GenreDADSU::Honoraires;
+    const bool withStaff = withSections || genre_ >= GenreDADSU::Mensuelle;
+    const auto former = file<F_ETAHST>();
+    for (const QString& code : rencontres_) {
+        const F_ETA* site = establishment(code);
+        if (!site)
+            continue;
+        F_TDU_ETABLISSEMENT bloc;
+        bloc.TDU_Declaration = declaration_.IdDeclaration;
+        bloc.ET_Code = site->ET_Code;
+        const auto identify = [&](const auto& siren, const auto& nic, const auto& nom,
+                                  const auto& naf, const auto& adresse, const auto& commune) {
+            bloc.SIREN = siren;
+            bloc.NIC = nic;
+            bloc.NomComplet = nom;
+            bloc.CodeNAF = naf;
+            copyAddress(bloc, adresse, commune);
+        };
+        ravo::PrepareCleEtablissement(former, site->ET_Code);
+        if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
+            identify(former->ETH_SIREN, former->ETH_NIC, former->ETH_Intitule,
+                     former->ETH_CodeNAF2008, former->ETH_Adr, former->ETH_CodeInseeCommune);
+        else
+            identify(site->ET_SIREN, site->ET_NIC, site->ET_Intitule, site->ET_CodeNAF2008,
+                     site->ET_Adr, site->ET_CodeInseeCommune);
+        if (bloc.NomComplet.text() != entete_.Emetteur_Nom.text())
+            bloc.Nom = bloc.NomComplet;
+
+        if (withStaff && parametres_.effectifs) {
+            for (const auto& each : std::span(parametres_.effectifs, parametres_.nombreEffectifs)) {
+                if (each.etablissement == site->ET_Code)
+                    bloc.Effectif = each.nombre;
+            }
+        }
+        bloc.TaxeSurSalaires = site->ET_TaxeSurSalaire ? "02" : "01";
+        if (withSections) {
+            bloc.SectionPrudhomale = QString("0%1").arg(site->ET_SectionPrincipale + 1);
+            if (site->ET_SectionDerogatoire != 0)
+                bloc.SectionDerogatoire = QString("0%1").arg(site->ET_SectionDerogatoire);
+        }
+        bloc.SansSalarie = !avecSalaries_.contains(code);
+        const std::array<double, 4>& montants = montantsEtablissements_[code];
+        bloc.TaxeApprentissage = site->ET_AssujTaxeProf;
+        bloc.FormationContinue = site->ET_AssujFormationProf;
+        bloc.BaseApprentissage = arrondi(montants[0]);
+        bloc.BaseFormation = arrondi(montants[1]);
+        bloc.BaseFormationCDD = arrondi(montants[2]);
+        if (genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS) {
+            bloc.ContributionApprentissage = site->ET_ContribSupplemDApprent;
+            if (bloc.ContributionApprentissage)
+                bloc.MontantApprentissage = arrondi(montants[3]);
+        }
+        create(bloc);
+    }
+    for (const auto& [key, sums] : recapitulatifs_) {
+        F_TDU_RECAP recap;
+        recap.TDU_Declaration = declaration_.IdDeclaration;
+        recap.ET_Code = key[0];
+        recap.Organisme = key[1];
+        recap.Libelle = key[2];
+        recap.Base = sums.base;
+        recap.Montant = sums.montant;
+        create(recap);
+    }
+}
+
+const F_TAB* Generateur::code(int type, const QString& code)
+{
+    auto [entry, isNew] = codes_.try_emplace({type, code});
+    if (isNew) {
+        const auto tables = file<F_TAB>();
+        if (TABLE_ChercheCode(tables, type, code))
+            entry->second = *tables;
+    }
+    return entry->second ? &*entry->second : nullptr;
+}
+
+const F_ETA* Generateur::establishment(const QString& code)
+{
+    auto [entry, isNew] = establishments_.try_emplace(code);
+    if (isNew) {
+        const auto sites = file<F_ETA>();
+        if (ChercheEtablissement(sites, code))
+            entry->second = *sites;
+    }
+    return entry->second ? &*entry->second : nullptr;
+}
+
+const F_KES* Generateur::fund(int code)
+{
+    auto [entry, isNew] = funds_.try_emplace(code);
+    if (isNew) {
+        const auto caisses = file<F_KES>();
+        PoseCleNumero(*caisses, code);
+        if (found(SCHERCHER(caisses, 1)))
+            entry->second = *caisses;
+    }
+    return entry->second ? &*entry->second : nullptr;
+}
+
+std::pair<QString, QString> Generateur::country(const QString& pays)
+{
+    const QString key = pays.trimmed();
+    const F_TAB* entry = key.isEmpty() || key == "FRA" ? nullptr : code(TypeTable::Pays, key);
+    return entry ? std::pair(enCapitales(entry->TA_CodeISO2), enCapitales(entry->TA_Intitule))
+                 : std::pair<QString, QString>();
+}
+
+double Generateur::sumOfCumuls(const HistoriqueDePaie& paie,
+                               const std::array<TDefinitionHeures, 3>& cumuls, const Periode& jours)
+{
+    double sum = 0;
+    for (const int cumul : cumuls_) {
+        const int classe = BSEL_D_ClasseCumul(cumul);
+        if (classe == CumulHorsClasse)
+            continue;
+        const int indice = BSEL_D_IndiceCumul(cumul);
+        const int sens = cumuls[classe].Plus.test(indice)    ? 1
+                         : cumuls[classe].Moins.test(indice) ? -1
+                                                             : 0;
+        if (sens != 0)
+            sum += sens * paie.cumul(cumul, jours);
+    }
+    return sum;
+}
+
+} // namespace ravo

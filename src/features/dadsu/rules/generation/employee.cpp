@@ -1,0 +1,329 @@
+// One employee: who he is, the periods into which his changes cut the declared one, his absences.
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_ArretDeTravail.h"
+#include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_HST_CHANGEMENT.h"
+#include "core/datamodel/records/F_HST_FAMILLE.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/parameters/item_totals.h"
+#include "features/dadsu/rules/generation/generator.h"
+#include "features/dadsu/rules/records/F_TDU_EVENEMENT.h"
+
+namespace ravo {
+namespace {
+
+constexpr Byte civiliteMonsieur = 0;
+constexpr Byte civiliteMadame = 1;
+enum Activite : Byte { Poursuivie = 0, Interrompue = 1, Reprise = 2 };
+constexpr Byte complementaireEnCours = 2;
+
+QString civilityCode(int civilite)
+{
+    return civilite <= 2 ? QString::number(civilite + 1) : QString();
+}
+
+} // namespace
+
+F_TDU_SALARIE Generateur::employeeRecord(Salarie& employee)
+{
+    const F_RENSSAL& fiche = employee.actuelle;
+    const auto& identite = fiche.FP_Identite_;
+    F_TDU_SALARIE s;
+    s.TDU_Declaration = declaration_.IdDeclaration;
+    s.NumeroSalarie = int(employee.salarie.SA_No_Salarie);
+    s.Matricule = employee.salarie.SA_Matricule;
+    // The norm's placeholder for one who has no number yet.
+    s.NIR = !fiche.FP_Secu_.Numero.isBlank()
+                ? fiche.FP_Secu_.Numero.text()
+                : (identite.Civilite == civiliteMonsieur ? "1" : "2") + QString(12, '9');
+
+    F_RENSSAL alors = fiche;
+    restore(alors, declaree_.fin);
+    const auto& famille = alors.FP_Identite_;
+    s.Prenoms = enCapitales((famille.Prenom.text() + ' ' + identite.Prenom2.text()).trimmed());
+    s.PrenomUsage = enCapitales(fiche.FP_InfosDADSU_.PrenomUsage);
+    s.Surnom = enCapitales(fiche.FP_InfosDADSU_.Surnom);
+    s.Civilite = civilityCode(famille.Civilite);
+    const bool hasBirthName =
+        famille.Civilite == civiliteMadame && !famille.NomJeuneFille.isBlank();
+    s.NomNaissance = enCapitales(hasBirthName ? famille.NomJeuneFille : famille.Nom);
+    s.Nom = enCapitales(identite.Nom);
+    copyAddress(s, fiche.FP_Adr_, fiche.FP_CodeInseeCommune);
+
+    s.DateNaissance = fiche.FP_Naissance_.Date;
+    s.CommuneNaissance = enCapitales(fiche.FP_Naissance_.Commune);
+    s.DepartementNaissance = fiche.FP_Naissance_.Departement;
+    const auto countryName = [this](const QString& pays) {
+        const F_TAB* entry = code(TypeTable::Pays, pays);
+        return !entry ? QString()
+                      : enCapitales(genre_ == GenreDADSU::Conges ? entry->TA_CodeISO2.text()
+                                                                 : entry->TA_Intitule.text());
+    };
+    s.PaysNaissance = countryName(fiche.FP_CodePays);
+    const QString nation =
+        codeDeTableComplet(TypeTable::Nationalite, QString::number(fiche.FP_.Nation));
+    if (const F_TAB* entry = code(TypeTable::Nationalite, nation))
+        s.Nationalite = countryName(entry->TA_Variable.CodeTableLiee);
+    if (fiche.FP_Naissance_.Date != 0) {
+        const CalendarDate born = DateDepuisJour(fiche.FP_Naissance_.Date);
+        const int unknown = fiche.FP_InfoDateDeNaissance;
+        const auto digits = [](bool known, int value) {
+            return known ? QString("%1").arg(value, 2, 10, QChar('0')) : QString("99");
+        };
+        s.JourNaissance = digits(unknown != 1 && unknown != 3, born.jour);
+        s.MoisNaissance = digits(unknown != 2 && unknown != 3, born.mois);
+        s.AnneeNaissance = QString::number(born.annee);
+    }
+
+    for (const PeriodeComplete& each : employee.periodes) {
+        const F_TDU_PERIODE& p = each.periode;
+        s.BaseFiscaleAnnuelle += p.BaseFiscale;
+        const double sums[] = {p.BaseBrute,
+                               p.BasePlafonnee,
+                               p.BaseCSG,
+                               p.BaseCRDS,
+                               p.NetImposable,
+                               p.FraisProfessionnels,
+                               p.AvantagesNature,
+                               double(p.HeuresPayees),
+                               double(p.HeuresTravaillees),
+                               double(p.HeuresChomage)};
+        for (std::size_t i = 0; i < std::size(sums); ++i)
+            s.CumulsAnnuels[i] += sums[i];
+    }
+    s.ADeclarerANouveau = sansMontant_;
+    return s;
+}
+
+// DADSU_MotifPeriode
+std::array<ShortString<3>, 4> Generateur::motifsOf(const F_HST_CHANGEMENT& change, bool start)
+{
+    const QString codes[] = {change.ACH_CodeMotifDADSU, change.ACH_CodeMotifDADSU2,
+                             change.ACH_CodeMotifDADSU3, change.ACH_CodeMotifDADSU4};
+    std::array<ShortString<3>, 4> motifs;
+    for (std::size_t i = 0; i < motifs.size(); ++i) {
+        const F_TAB* entry = codes[i].isEmpty() ? nullptr : code(TypeTable::MotifPeriode, codes[i]);
+        if (entry)
+            motifs[i] =
+                start ? entry->TA_Variable.CodeMotifDebutPer : entry->TA_Variable.CodeMotifFinPer;
+    }
+    return motifs;
+}
+
+// DADSU_ConstruitPeriodes
+void Generateur::cutPeriods(Salarie& employee)
+{
+    std::vector<F_HST_CHANGEMENT> changes;
+    const File<F_HST_CHANGEMENT> history(HST_PrepareCle(
+        owner_, TypeHistorique::Changement, employee.salarie.SA_Matricule, declaree_.debut));
+    for (const F_HST_CHANGEMENT& change : recordsFromKey(history, 1)) {
+        if (change.SA_Matricule != employee.salarie.SA_Matricule || change.ACH_Date > declaree_.fin)
+            break;
+        changes.push_back(change);
+    }
+
+    Coupure next{{declaree_.debut, 0}, {"097"}, {}};
+    auto change = changes.begin();
+    if (change != changes.end() &&
+        ((change->ACH_Date == declaree_.debut && change->ACH_Activite != Interrompue) ||
+         (change->ACH_Date == declaree_.fin && change->ACH_Activite == Reprise))) {
+        next.jours.debut = change->ACH_Date;
+        next.motifsDebut = motifsOf(*change, true);
+        ++change;
+    }
+
+    Byte lastActivity = Poursuivie;
+    bool any = false;
+    for (; change != changes.end(); ++change) {
+        const Byte activity = change->ACH_Activite;
+        if (change->ACH_Date == declaree_.fin && activity != Interrompue)
+            break;
+        any = true;
+        lastActivity = activity;
+        next.jours.fin =
+            activity == Interrompue ? change->ACH_Date.get() : addDays(change->ACH_Date, -1);
+        next.motifsFin = motifsOf(*change, false);
+        next.activite = activity;
+        // Who comes back was away: that time is no period.
+        if (activity != Reprise && next.jours.debut <= next.jours.fin)
+            employee.coupures.push_back(next);
+        next = {{addDays(activity == Interrompue ? change->ACH_Date.get() : next.jours.fin, 1), 0},
+                motifsOf(*change, true),
+                {}};
+    }
+
+    const bool paidAfterLeaving =
+        lastActivity == Interrompue &&
+        employee.actuelle.FP_EtatPaieComplementaire == complementaireEnCours &&
+        employee.actuelle.FP_Societe_.DateDepart != 0 &&
+        employee.actuelle.FP_Societe_.DateDepart < declaree_.fin;
+    if (!any || lastActivity != Interrompue || paidAfterLeaving) {
+        if (paidAfterLeaving)
+            next.motifsDebut = {"143"};
+        next.jours.fin = declaree_.fin;
+        next.motifsFin = {"098"};
+        employee.coupures.push_back(next);
+    }
+    if (employee.coupures.empty())
+        return;
+    employee.coupures.back().derniere = true;
+    employee.actif = {employee.coupures.front().jours.debut, employee.coupures.back().jours.fin};
+}
+
+// UGENUTIL_CodesOuvertureDroits: the hours and pay of the last months, for the sickness benefits.
+void Generateur::giveEntitlements(Salarie& employee)
+{
+    constexpr double heuresAnnee = 1200;
+    constexpr double heuresTrimestre = 120;
+    constexpr double heuresMois = 60;
+    constexpr double smicsAnnee = 2030;
+    if (employee.periodes.empty() || genre_ == GenreDADSU::Mensuelle)
+        return;
+    F_TDU_PERIODE& last = employee.periodes.back().periode;
+    last.Droits1200 = "01";
+    last.DroitsTrimestre = last.DroitsMois = "98";
+
+    const double smic = evaluate(Operand::ofCode(u"SMIC"), declaree_.fin);
+    constexpr Byte sansSalaire = 4;
+    const auto payOf = [&](const Periode& jours) {
+        return employee.actuelle.FP_Salaire_.Type == sansSalaire
+                   ? 0
+                   : employee.paie.cumul(Cumul::SalaireMensuel, jours);
+    };
+    if (last.MotifDebut == "143" || last.MotifFin == "144" || employee.heures >= heuresAnnee ||
+        payOf(declaree_) >= smicsAnnee * smic)
+        return;
+
+    last.Droits1200 = "99";
+    struct Mois {
+        int numero;
+        double heures;
+        double paie;
+    };
+    std::vector<Mois> months; // the latest first
+    for (Periode month{0, declaree_.fin}; month.fin >= declaree_.debut && months.size() < 12;
+         month.fin = addDays(month.debut, -1)) {
+        const CalendarDate date = DateDepuisJour(month.fin);
+        month.debut = JourDepuisDate(1, date.mois, date.annee);
+        months.push_back(
+            {date.mois, sumOfCumuls(employee.paie, das_.D0_DefCode1200_, month), payOf(month)});
+    }
+    const auto number = [](int month) { return QString("%1").arg(month, 2, 10, QChar('0')); };
+    for (std::size_t first = 0; first < months.size(); ++first) {
+        const std::size_t latest = first < 2 ? 0 : first - 2;
+        double hours = 0;
+        double pay = 0;
+        for (std::size_t month = latest; month <= first; ++month) {
+            hours += months[month].heures;
+            pay += months[month].paie;
+        }
+        if (hours >= heuresTrimestre || pay >= heuresTrimestre * smic) {
+            last.DroitsTrimestre = number(months[latest].numero);
+            return;
+        }
+    }
+    last.DroitsTrimestre = last.DroitsMois = "99";
+    for (const Mois& month : months) {
+        if (month.heures >= heuresMois || month.paie >= heuresMois * smic) {
+            last.DroitsMois = number(month.numero);
+            return;
+        }
+    }
+}
+
+// DADSU_EcritPeriodesEvenements
+void Generateur::writeAbsences(Salarie& employee)
+{
+    constexpr const char* unites[] = {"01", "03", "07", "09"};
+    constexpr int bitExclu = 1;
+    constexpr Byte parArret = 1;
+    constexpr Byte arretNonDeclare = 0x10;
+    constexpr const char* chomage = "07";
+
+    struct Absence {
+        F_GHRSAL evenement;
+        QString code;
+    };
+    std::vector<Absence> absences;
+    int days = 0;
+    int unemployedDays = 0;
+    const auto events = file<F_GHRSAL>();
+    const auto stoppages = file<F_ArretDeTravail>();
+    const auto natures = file<F_GHR>();
+    const auto natureOf = [&](const F_GHRSAL& event) {
+        return litNature(natures, event.NE_CodeNature);
+    };
+    std::vector<F_GHRSAL> own;
+    PrepareCleEvenement(*events, employee.salarie.SA_No_Salarie, {}, 0, 0);
+    for (const F_GHRSAL& event : recordsFromKey(events, 1)) {
+        if (event.SA_No_Salarie != employee.salarie.SA_No_Salarie)
+            break;
+        if (event.EV_PeriodeDebut >= employee.actif.debut &&
+            event.EV_DateValidite <= employee.actif.fin)
+            own.push_back(event);
+    }
+    std::ranges::stable_sort(own, {}, [](const F_GHRSAL& e) { return int(e.EV_PeriodeDebut); });
+    for (const F_GHRSAL& event : own) {
+        const F_TAB* motif =
+            event.TA_Motif.isBlank() ? nullptr : code(TypeTable::MotifAbsence, event.TA_Motif);
+        if (event.EV_FlagsControl.test(bitExclu) || event.EV_Valeur == 0 || !motif ||
+            motif->TA_CodeDADSU.isBlank())
+            continue;
+        if (event.EV_TypeDeLaFicheDOrigine == 2 || event.EV_TypeDeLaFicheDOrigine == 3)
+            continue;
+        if (event.EV_TypeDeLaFicheDOrigine == parArret) {
+            PrepareCleArretDeTravailId(stoppages, event.EV_NumeroDeLaFicheDOrigine);
+            if (!found(SCHERCHER(stoppages, 2)) || stoppages->ARR_Statut & arretNonDeclare)
+                continue;
+        }
+        const int length = daysBetween(event.EV_PeriodeDebut, event.EV_PeriodeFin) + 1;
+        days += length;
+        if (motif->TA_CodeDADSU == chomage)
+            unemployedDays += length;
+        absences.push_back({event, motif->TA_CodeDADSU.text().left(2)});
+    }
+
+    // What was paid during the absences, shared out by their days.
+    double maintained = 0;
+    double other = 0;
+    for (const RubriqueDeclaree& item : rubriques_) {
+        const int code = item.rubrique.RU_Rubrique;
+        if (const int sens = sensDeclare(item.rubrique, Declaration::Dadsu, 15))
+            maintained += sens * employee.paie.rubrique(code, 1, employee.actif);
+        if (const int sens = sensDeclare(item.rubrique, Declaration::Dadsu, 4))
+            other += sens * employee.paie.rubrique(code, 3, employee.actif);
+    }
+    for (const auto& [event, code] : absences) {
+        F_TDU_EVENEMENT record;
+        const int length = daysBetween(event.EV_PeriodeDebut, event.EV_PeriodeFin) + 1;
+        record.TDU_Declaration = declaration_.IdDeclaration;
+        record.NumeroSalarie = int(employee.salarie.SA_No_Salarie);
+        record.Code = code;
+        record.Debut = event.EV_PeriodeDebut;
+        record.Fin = event.EV_PeriodeFin;
+        if (parametres_.avecEvenements &&
+            paysOrganisationOf(3, employee, {event.EV_PeriodeDebut, employee.actif.fin})) {
+            record.AvecMontant = "01";
+            record.Montant = std::max(0.0, arrondi(maintained * length / days, 2));
+        }
+        if (event.EV_UniteCaisseCP < std::size(unites))
+            record.Unite = unites[event.EV_UniteCaisseCP];
+        record.Valeur = arrondi(event.EV_Valeur * 100);
+        if (genre_ != GenreDADSU::TDS && code == chomage && unemployedDays != 0)
+            record.MontantAutre = arrondi(other * length / unemployedDays, 2);
+        record.AvantPeriode = "00";
+        if (natureOf(event))
+            record.Qualifiant = natures->NE_QualifiantUniteDeTemps ? "02" : "01";
+        if (genre_ == GenreDADSU::Mensuelle)
+            record.ReferenceContrat = employee.actuelle.FP_RefContratOuNoContratMi;
+        if (!record.AvecMontant.isEmpty() || !record.Unite.isEmpty())
+            create(record);
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,241 @@
+// Fills the work base with one declaration: its heading, fees, employees and establishments.
+//
+// A period of activity is made whole in memory, then written with what hangs from it. Everything is
+// one transaction: a refused write, or a file that cannot be read, leaves the base as it was.
+#pragma once
+
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/das_parameters.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/runtime/dates.h"
+#include "features/dadsu/rules/generation/amounts.h"
+#include "features/dadsu/rules/records/F_TDU_BASEBRUTE.h"
+#include "features/dadsu/rules/records/F_TDU_BASEPLAFONNEE.h"
+#include "features/dadsu/rules/records/F_TDU_BASEPREV.h"
+#include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
+#include "features/dadsu/rules/records/F_TDU_ENTETE.h"
+#include "features/dadsu/rules/records/F_TDU_EXONERATION.h"
+#include "features/dadsu/rules/records/F_TDU_ISOLEE.h"
+#include "features/dadsu/rules/records/F_TDU_MONTANT.h"
+#include "features/dadsu/rules/records/F_TDU_MOTIFPREV.h"
+#include "features/dadsu/rules/records/F_TDU_ORGANISME.h"
+#include "features/dadsu/rules/records/F_TDU_PREAVIS.h"
+#include "features/dadsu/rules/records/F_TDU_PREVOYANCE.h"
+#include "features/dadsu/rules/records/F_TDU_PRIME.h"
+#include "features/dadsu/rules/records/F_TDU_RAPPEL.h"
+#include "features/dadsu/rules/records/F_TDU_SALARIE.h"
+#include "features/dadsu/rules/work_base.h"
+
+#include <any>
+#include <set>
+
+namespace ravo {
+
+struct F_HST_CHANGEMENT;
+
+// Gives up the generation.
+struct EchecGeneration {
+    int code;
+};
+
+// What a period of activity starts and ends with.
+struct Coupure {
+    Periode jours;
+    std::array<ShortString<3>, 4> motifsDebut;
+    std::array<ShortString<3>, 4> motifsFin;
+    Byte activite = 0;
+    bool derniere = false;
+};
+
+struct ContratDeLaPeriode {
+    F_TDU_PREVOYANCE contrat;
+    std::vector<F_TDU_MOTIFPREV> motifs;
+    std::vector<F_TDU_BASEPREV> bases;
+};
+
+struct PeriodeComplete {
+    F_TDU_PERIODE periode;
+    Periode paie; // the days of the payslips that it sums
+    std::vector<F_TDU_ORGANISME> organismes;
+    std::map<QString, F_TDU_BASEBRUTE> basesBrutes;
+    std::map<QString, F_TDU_BASEPLAFONNEE> basesPlafonnees;
+    std::map<QString, F_TDU_ISOLEE> isolees;
+    std::map<QString, F_TDU_EXONERATION> exonerations;
+    std::vector<F_TDU_MONTANT> montants;
+    std::vector<F_TDU_PREAVIS> preavis;
+    std::vector<F_TDU_PRIME> primes;
+    std::vector<F_TDU_RAPPEL> rappels;
+    std::vector<ContratDeLaPeriode> contrats;
+};
+
+// "NN - label" in a code table gives "NN".
+QString UGENUTIL_CodeListe(int table, int rang, int longueur = 2);
+// Upper case, without accents.
+QString enCapitales(const QString& texte);
+// The day before the first of the month that holds `date` + `jours` - 1.
+DayNumber DADSU_DateReference(DayNumber date, int jours);
+double arrondi(double valeur, int decimales = 0);
+
+class Generateur {
+public:
+    Generateur(const TParamGenerationDADSU& parametres, const BaseDADSU& base);
+
+    // DADSU_GenereDeclaration. Answers 0 or a CodeGeneration.
+    int genere();
+
+private:
+    // One employee, while he is declared.
+    struct Salarie {
+        F_SAL salarie;
+        F_RENSSAL actuelle;
+        HistoriqueDePaie paie;
+        bool decale = false; // hired in the last month, and paid in the next
+        std::vector<Coupure> coupures;
+        std::vector<PeriodeComplete> periodes;
+        Periode actif; // from his first to his last declared day
+        double heures = 0;
+        TotauxPeriode taxe; // over his periods
+    };
+
+    // --- driver.cpp
+    void generateNew();
+    void completeExisting();
+    void createDeclaration();
+    void writeCodeMasks();
+    void walkEmployees(const std::function<void(Salarie&)>& then);
+    bool isDeclared(Salarie& employee);
+    bool hasProvidentContract(const Salarie& employee, int nature);
+    int groupOf(const Salarie& employee);
+    // As he was on that day.
+    void restore(F_RENSSAL& fiche, DayNumber date);
+    void declareEmployee(Salarie& employee);
+    void reportEmployee(const Salarie& employee);
+    void writeEstablishments();
+    bool isExcluded(const F_ETA& etablissement) const;
+
+    // --- heading.cpp
+    void writeHeading();
+    void writeFees();
+
+    // --- employee.cpp
+    F_TDU_SALARIE employeeRecord(Salarie& employee);
+    void cutPeriods(Salarie& employee);
+    void writeAbsences(Salarie& employee);
+    void giveEntitlements(Salarie& employee);
+    std::array<ShortString<3>, 4> motifsOf(const F_HST_CHANGEMENT& change, bool start);
+
+    // --- period.cpp
+    PeriodeComplete buildPeriod(Salarie& employee, const Coupure& coupure);
+    void describeJob(PeriodeComplete& complete, Salarie& employee, const Coupure& coupure);
+    void describeEstablishment(F_TDU_PERIODE& periode, const F_RENSSAL& fiche, DayNumber fin);
+    void giveAccidentRate(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
+    void sumAmounts(PeriodeComplete& complete, Salarie& employee);
+    void sumOtherAmounts(PeriodeComplete& complete, Salarie& employee);
+    void giveElection(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
+    void giveKindFields(PeriodeComplete& complete, Salarie& employee, const F_RENSSAL& fiche);
+    void writePeriod(PeriodeComplete& complete);
+    double evaluate(const Operand& operand, DayNumber date);
+
+    // --- organisations.cpp
+    bool paysOrganisationOf(int kind, const Salarie& employee, const Periode& jours);
+    QString organisationOf(int caisse, const QString& etablissement, QString* contrat = nullptr);
+    void addOrganisations(PeriodeComplete& complete, Salarie& employee);
+    void addSpecificBases(PeriodeComplete& complete, Salarie& employee);
+    void addExemption(PeriodeComplete& complete, Salarie& employee, const F_RUB& rubrique);
+    void addProvidentContracts(PeriodeComplete& complete, Salarie& employee);
+    void writeProvidentAmounts(Salarie& employee);
+
+    // --- Shared
+    template <DictionaryRecord R>
+    R create(R record)
+    {
+        const File<R> file = work<R>();
+        record.NoEnreg = {};
+        *file = record;
+        if (!written(SCREER(file)))
+            throw EchecGeneration{CodeGeneration::EcritureRefusee};
+        return *file;
+    }
+    template <DictionaryRecord R>
+    File<R> work()
+    {
+        std::any& kept = workFiles_[R::table().structure];
+        if (!kept.has_value())
+            kept = base_.fichier<R>();
+        return std::any_cast<File<R>&>(kept);
+    }
+    template <DictionaryRecord R>
+    File<R> file()
+    {
+        return owner_.files().add<R>();
+    }
+    // The record of a company's table, read once; null when it does not exist.
+    const F_TAB* code(int type, const QString& code);
+    const F_ETA* establishment(const QString& code);
+    const F_KES* fund(int code);
+    // Code and name of a country other than France.
+    std::pair<QString, QString> country(const QString& code);
+    // Of a record with a "Complement" and an "Adresse".
+    void copyAddress(auto& target, const auto& source, const QString& commune)
+    {
+        target.Complement = source.Rue2;
+        fillAddress(target.Adresse, source, commune);
+    }
+    void fillAddress(TAdresseDADSU& target, const auto& source, const QString& commune)
+    {
+        target.Voie = source.Rue1.text();
+        target.CodeCommune = commune;
+        target.Commune = enCapitales(source.Commune);
+        target.CodePostal = source.CodePostal;
+        target.BureauDistributeur = enCapitales(source.BureauDistributeur);
+        const auto [code, nom] = country(source.Pays);
+        target.CodePays = code;
+        target.NomPays = nom;
+    }
+    double sumOfCumuls(const HistoriqueDePaie& paie, const std::array<TDefinitionHeures, 3>& cumuls,
+                       const Periode& jours);
+    bool silent() const { return parametres_.compteRenduSeul != 0; }
+
+    const TParamGenerationDADSU& parametres_;
+    const BaseDADSU& base_;
+    FileOwner owner_;
+    std::map<int, std::any> workFiles_;
+    std::map<std::pair<int, QString>, std::optional<F_TAB>> codes_;
+    std::map<QString, std::optional<F_ETA>> establishments_;
+    std::map<int, std::optional<F_KES>> funds_;
+    // Of a fund in an establishment: the organisation's code, and the number of the contract.
+    std::map<std::pair<int, QString>, std::pair<QString, QString>> organisations_;
+
+    Byte genre_ = GenreDADSU::Complete;
+    Periode declaree_;
+    DayNumber reference_ = 0; // the last day of the month after the declared period
+    F_TDU_DECLARATION declaration_;
+    F_TDU_ENTETE entete_;
+    F_DAS0 das_;
+    std::vector<RubriqueDeclaree> rubriques_; // in the order of their codes
+    std::vector<F_PREVOYANCE> contrats_;
+    std::vector<int> cumuls_; // every one that the company defines
+
+    int groupe_ = 0; // of the two-group declarations: 1 farm workers, 2 the others
+    bool filtreGroupe_ = false;
+    bool autreGroupe_ = false; // somebody waits for the second pass
+    bool secondePasse_ = false;
+    bool sansMontant_ = false; // the employees are added to a declaration that exists
+
+    std::set<QString> rencontres_; // establishments to declare
+    std::set<QString> avecSalaries_;
+    std::map<QString, std::array<double, 4>> montantsEtablissements_;
+    struct Recapitulatif {
+        double base = 0;
+        double montant = 0;
+    };
+    std::map<std::array<QString, 3>, Recapitulatif> recapitulatifs_;
+};
+
+} // namespace ravo

@@ -1,0 +1,225 @@
+// The heading of a declaration: who sends it, for whom and for what period; and the fees.
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_BEN.h"
+#include "core/datamodel/records/F_CEMET.h"
+#include "core/datamodel/records/F_ETAHST.h"
+#include "core/datamodel/tables/fee_amounts.h"
+#include "core/runtime/calendar.h"
+#include "features/dadsu/rules/generation/generator.h"
+#include "features/dadsu/rules/records/F_TDU_BENEFICIAIRE.h"
+#include "features/dadsu/rules/records/F_TDU_CONTACT.h"
+#include "features/dadsu/rules/records/F_TDU_HONORAIRE.h"
+
+#include <QDateTime>
+
+namespace ravo {
+namespace {
+
+enum Liste { Natures = 399, Types = 400, PeriodesMensuelles = 401, Periodes = 509 };
+
+QString twoDigits(int number)
+{
+    return QString("%1").arg(number, 2, 10, QChar('0'));
+}
+
+// The calendar quarter of a day.
+Periode quarterOf(DayNumber day)
+{
+    const CalendarDate date = DateDepuisJour(day);
+    const int first = (date.mois - 1) / 3 * 3 + 1;
+    return {JourDepuisDate(1, first, date.annee), JourDepuisDate(0, first + 3, date.annee)};
+}
+
+// Counted from the first month of the payroll year.
+int payrollQuarter(DayNumber day)
+{
+    return (DateDepuisJour(day).mois - parametresPaie().PP_DebutAnnee + 12) % 12 / 3 + 1;
+}
+
+} // namespace
+
+void Generateur::writeHeading()
+{
+    const F_PSC& societe = parametresSociete();
+    const QDateTime now = QDateTime::currentDateTime();
+    entete_ = {};
+    F_TDU_ENTETE& e = entete_;
+    e.TDU_Declaration = declaration_.IdDeclaration;
+    e.ReferenceEnvoi = e.ReferenceEnvoi2 = now.toString("yyMMddHHmm");
+    e.Logiciel = parametres_.logiciel;
+    e.Editeur = parametres_.editeur;
+    e.VersionLogiciel = parametres_.version;
+    e.CodeNorme = "40";
+    e.VersionNorme = parametres_.versionNorme;
+    e.Norme = parametres_.norme;
+    e.NumeroNorme = parametres_.numeroNorme;
+
+    // As it was last year, for a declaration made once the new year is open.
+    const auto former = file<F_ETAHST>();
+    const auto identify = [&](const QString& code, auto&& take) {
+        const F_ETA* site = establishment(code);
+        if (!site)
+            return false;
+        PrepareCleEtablissement(former, site->ET_Code);
+        if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
+            take(former->ETH_SIREN.text(), former->ETH_NIC.text(), former->ETH_Intitule.text(),
+                 former->ETH_Adr, former->ETH_CodeInseeCommune.text());
+        else
+            take(site->ET_SIREN.text(), site->ET_NIC.text(), site->ET_Intitule.text(), site->ET_Adr,
+                 site->ET_CodeInseeCommune.text());
+        return true;
+    };
+
+    if (const auto& emetteur = parametres_.emetteur; !emetteur.nom.isEmpty()) {
+        e.Emetteur_SIREN = emetteur.siren;
+        e.Emetteur_NIC = emetteur.nic;
+        e.Emetteur_Nom = emetteur.nom;
+        e.Emetteur_Complement = emetteur.complement;
+        e.Emetteur_Adresse.Voie = emetteur.voie;
+        e.Emetteur_Adresse.CodeCommune = emetteur.codeCommune;
+        e.Emetteur_Adresse.Commune = enCapitales(emetteur.commune);
+        e.Emetteur_Adresse.CodePostal = emetteur.codePostal;
+        e.Emetteur_Adresse.BureauDistributeur = enCapitales(emetteur.bureau);
+        const auto [code, nom] = country(emetteur.pays);
+        e.Emetteur_Adresse.CodePays = code;
+        e.Emetteur_Adresse.NomPays = nom;
+    } else {
+        identify(parametres_.etablissement,
+                 [&](const QString& siren, const QString& nic, const QString& nom,
+                     const TAdresse& adresse, const QString& commune) {
+                     e.Emetteur_SIREN = siren;
+                     e.Emetteur_NIC = nic;
+                     e.Emetteur_Nom = nom;
+                     e.Emetteur_Complement = adresse.Rue2;
+                     fillAddress(e.Emetteur_Adresse, adresse, commune);
+                 });
+    }
+    e.ReferenceSIREN = e.Emetteur_SIREN.text() + now.toString("ddMMyy");
+
+    const QString siege = societe.ET_Etablissement;
+    identify(siege, [&](const QString& siren, const QString& nic, const QString& nom,
+                        const TAdresse& adresse, const QString& commune) {
+        e.Siege_SIREN = siren;
+        e.Siege_NIC = nic;
+        e.Siege_Nom = nom;
+        e.Siege_Complement = adresse.Rue2;
+        fillAddress(e.Siege_Adresse, adresse, commune);
+    });
+    if (parametres_.etablissement.text() != siege)
+        identify(parametres_.etablissement,
+                 [&](const QString&, const QString& nic, const QString& nom,
+                     const TAdresse& adresse, const QString& commune) {
+                     e.Declarant_NIC = nic;
+                     e.Declarant_Nom = nom;
+                     e.Declarant_Complement = adresse.Rue2;
+                     e.Declarant_Voie = adresse.Rue1.text();
+                     e.Declarant_CodeCommune = commune;
+                     e.Declarant_Commune = enCapitales(adresse.Commune);
+                     e.Declarant_CodePostal = adresse.CodePostal;
+                     e.Declarant_BureauDistributeur = enCapitales(adresse.BureauDistributeur);
+                 });
+    if (const F_ETA* site = establishment(siege)) {
+        e.Fraction = site->ET_CodeSection;
+        e.Routage = twoDigits(site->ET_DADSURoutage.text().toInt() + 1);
+        e.Tri1 = twoDigits(site->ET_DADSUTri1.text().toInt() + 1);
+        e.Tri2 = twoDigits(site->ET_DADSUTri2.text().toInt() + 1);
+    }
+    const QString cre = societe.PS_DASCRESiret;
+    e.CRE_SIREN = cre.left(9);
+    e.CRE_NIC = cre.mid(9);
+    e.CRE_Nom = societe.PS_DASCREIndicatifEnvoi;
+
+    const bool monthly = parametres_.famille == FamilleDADSU::Mensuelle;
+    const bool insurances = parametres_.famille == FamilleDADSU::Assurances;
+    e.Nature = monthly ? "10" : insurances ? "09" : UGENUTIL_CodeListe(Natures, parametres_.choix);
+    e.TypeDeclaration = UGENUTIL_CodeListe(Types, parametres_.sousType);
+    e.Devise = "EUR";
+    const int period = parametres_.typePeriode;
+    e.Periode = monthly ? UGENUTIL_CodeListe(PeriodesMensuelles, period, 3)
+                        : UGENUTIL_CodeListe(Periodes, period) +
+                              QString::number(period == 0 ? payrollQuarter(declaree_.debut) : 0);
+    const int year = DateDepuisJour(declaree_.fin).annee;
+    const Periode declared =
+        genre_ == GenreDADSU::Conges || genre_ == GenreDADSU::Mensuelle ? declaree_
+        : period != 0 ? Periode{JourDepuisDate(1, 1, year), JourDepuisDate(31, 12, year)}
+                      : quarterOf(declaree_.debut);
+    e.DebutPeriode = declared.debut;
+    e.FinPeriode = declared.fin;
+    e = create(e);
+
+    for (const F_CEMET& emetteur : records(file<F_CEMET>(), 1)) {
+        F_TDU_CONTACT contact;
+        contact.IdEntete = e.IdEntete;
+        contact.Numero = int(emetteur.CEM_Numero);
+        if (emetteur.CEM_Domaine <= 2)
+            contact.Domaine = twoDigits(emetteur.CEM_Domaine + 1);
+        if (emetteur.CEM_Civilite <= 2)
+            contact.Civilite = twoDigits(emetteur.CEM_Civilite + 1);
+        contact.Nom = emetteur.CEM_Emetteur;
+        contact.Courriel = emetteur.CEM_AdresseElectro;
+        contact.Telephone = emetteur.CEM_AdresseTelepho;
+        contact.Fax = emetteur.CEM_AdresseFax;
+        create(contact);
+    }
+}
+
+// One record for each beneficiary and establishment, whatever the order of the fees.
+void Generateur::writeFees()
+{
+    constexpr auto& natures = MontantsHonoraires<F_HONO>::montants;
+    struct Total {
+        std::array<double, std::size(natures)> montants{};
+        double tva = 0;
+    };
+    std::map<std::pair<QString, QString>, Total> totals;
+    for (const F_HONO& honoraire : records(file<F_HONO>(), 1)) {
+        const F_ETA* site = establishment(honoraire.ET_Etablissement);
+        if (honoraire.HO_DateHonoraire < declaree_.debut ||
+            honoraire.HO_DateHonoraire > declaree_.fin || !site || isExcluded(*site))
+            continue;
+        Total& total = totals[{honoraire.BN_Beneficiaire, honoraire.ET_Etablissement}];
+        for (std::size_t nature = 0; nature < std::size(natures); ++nature)
+            total.montants[nature] += honoraire.*natures[nature];
+        total.tva += honoraire.HO_TVANette;
+    }
+
+    const auto beneficiaires = file<F_BEN>();
+    for (const auto& [key, total] : totals) {
+        PrepareCleBeneficiaire(beneficiaires, key.first);
+        if (!found(SCHERCHER(beneficiaires, 1)))
+            continue;
+        const F_BEN& ben = beneficiaires;
+        rencontres_.insert(key.second);
+        F_TDU_BENEFICIAIRE record;
+        record.TDU_Declaration = declaration_.IdDeclaration;
+        record.RaisonSociale = ben.BN_RaisonSocial;
+        record.SIREN = ben.BN_Siren;
+        record.NIC = ben.BN_Nic;
+        copyAddress(record, ben.BN_Adr, ben.BN_CodeInseeCommune);
+        record.Activite = ben.BN_Activite;
+        const QString avantages = ben.BN_NatureAvantage;
+        record.Nourriture = avantages.contains('N');
+        record.Logement = avantages.contains('L');
+        record.Voiture = avantages.contains('V');
+        record.AutreAvantage = avantages.contains('A');
+        record.OutilsNTIC = ben.BN_OutilsIssusDesNTIC != 0;
+        record.Taux = ben.BN_Taux & 2 ? "D" : ben.BN_Taux & 1 ? "R" : " ";
+        record.TVANette = total.tva;
+        record.NicEtablissement = establishment(key.second)->ET_NIC;
+        record.Nom = ben.BN_Nom;
+        record.Prenom = ben.BN_Prenom;
+        QString modalites;
+        for (int bit = 0; bit < 3; ++bit) {
+            if (ben.BN_Modalite >> bit & 1)
+                modalites += QChar(u"FRP"[bit]);
+        }
+        record.Modalites = modalites;
+        const int id = create(record).IdBeneficiaire;
+        for (std::size_t nature = 0; nature < std::size(natures); ++nature) {
+            if (total.montants[nature] != 0)
+                create(F_TDU_HONORAIRE{{}, id, twoDigits(int(nature) + 1), total.montants[nature]});
+        }
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,92 @@
+// The guided assistant of the annual declaration: it leads through what the declaration reads, and
+// leaves out what does not concern the company.
+#include "core/maintenance/company/assistant_answers.h"
+#include "core/session/commands.h"
+#include "core/session/rights.h"
+#include "features/dadsu/screens/dadsu_screens.h"
+#include "features/das/screens/das/das_screens.h"
+#include "features/documents/employee_prints.h"
+#include "toolkit/screens/assistants/assistant_screen.h"
+#include "toolkit/screens/screen_audit.h"
+
+namespace ravo {
+namespace {
+
+constexpr int premierePage = 2001;
+constexpr int premierGroupe = 200;
+constexpr int fonctionReponses = 2532;
+constexpr int droitCumuls = 20500;
+
+class AssistantDADSU : public EcranAssistant {
+public:
+    explicit AssistantDADSU(const QString& dossier)
+        : EcranAssistant(dossier + "EcranAssist.txt", premierePage,
+                         std::make_unique<TLstReponseAssistantPaie>(fonctionReponses))
+    {
+        // What is to be checked is asked again each time.
+        for (const char* answer : {"A013", "A014"})
+            moteur().reponses().FixeValeur(answer, 1);
+
+        // The buttons that open what a main command opens.
+        constexpr std::pair<int, int> commandes[] = {
+            {100, 124}, {101, 126}, {103, 123}, {104, 125}, {117, 109}, // the tables of codes
+            {102, 116},                                                 // establishments
+            {105, 222},                                                 // natures of events
+            {106, 122},                                                 // collective agreements
+            {107, 117},                                                 // employees
+            {108, 120}, {113, 120},                                     // the company
+            {109, 115},                                                 // funds
+            {112, 119},                                                 // items
+            {118, 208},                                                 // fees
+        };
+        for (const auto& [bouton, commande] : commandes)
+            declare(bouton, [commande = commande] { runCommand(commande); });
+        declare(110, [] {
+            constexpr int droitFiches = 11700;
+            if (requireRight(droitFiches))
+                lanceFichesSalaries();
+        });
+        declare(111, [] {
+            constexpr int droitPreparation = 44100;
+            if (requireRight(droitPreparation))
+                LancePreparationDADSU(FamilleDADSU::Annuelle);
+        });
+        for (const auto& [bouton, mode] : {std::pair(114, 1), std::pair(115, 2), std::pair(116, 4)})
+            declare(bouton, [mode = mode] {
+                if (requireRight(droitCumuls))
+                    DASP_G_Lance(mode);
+            });
+    }
+
+private:
+    QString NomReponseChamp(int groupe, int numero) const override
+    {
+        return QChar('A' + groupe - premierGroupe) +
+               QString::number(numero).rightJustified(3, u'0');
+    }
+
+    void declare(int bouton, std::function<void()> ouvre)
+    {
+        FIN_STD_DeclareCommande(bouton, [ouvre = std::move(ouvre)] {
+            ouvre();
+            return ScreenAnswer::Stay;
+        });
+    }
+};
+
+} // namespace
+
+void ASSISTDADSU_Assistant()
+{
+    lanceAssistant("ASSISTDA", [](const QString& dossier) {
+        return std::make_shared<AssistantDADSU>(dossier);
+    });
+}
+
+void declareAssistantSample()
+{
+    constexpr int ecran = 2020;
+    declareScreenSample(ecran, ASSISTDADSU_Assistant);
+}
+
+} // namespace ravo

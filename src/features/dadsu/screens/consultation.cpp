@@ -1,0 +1,227 @@
+// What a declaration holds, employee by employee. Each value can be corrected, and is written at
+// once.
+#include "core/database/company/bases.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "features/dadsu/rules/declaration_tree.h"
+#include "features/dadsu/rules/records/F_TDU_BENEFICIAIRE.h"
+#include "features/dadsu/rules/records/F_TDU_CONTACT.h"
+#include "features/dadsu/rules/records/F_TDU_ENTETE.h"
+#include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
+#include "features/dadsu/rules/records/F_TDU_HONORAIRE.h"
+#include "features/dadsu/rules/records/F_TDU_RECAP.h"
+#include "features/dadsu/rules/records/F_TDU_SALARIE.h"
+#include "features/dadsu/screens/dadsu_screens.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QDate>
+#include <QLocale>
+
+namespace ravo {
+namespace {
+
+constexpr int messageNonEcrit = 6804;
+constexpr int messageValeurRefusee = 6805;
+constexpr int commandeActualiser = 620;
+enum Champ { Valeur = 20 };
+
+struct Fiche {
+    const TableNotes* table;
+    std::vector<Byte> octets;
+    QString titre;
+
+    ValueRef valeur(const FieldDescription& champ) { return fieldValue(octets, champ); }
+};
+
+// An employee, a beneficiary... with the records that hang from him.
+struct Dossier {
+    QString nom;
+    std::vector<Fiche> fiches;
+};
+
+PartieDADSU partOf(const FicheDADSU& fiche)
+{
+    if (fiche.en<F_TDU_ENTETE>() || fiche.en<F_TDU_CONTACT>())
+        return PartieDADSU::EnTete;
+    if (fiche.en<F_TDU_BENEFICIAIRE>() || fiche.en<F_TDU_HONORAIRE>())
+        return PartieDADSU::Honoraires;
+    if (fiche.en<F_TDU_ETABLISSEMENT>() || fiche.en<F_TDU_RECAP>())
+        return PartieDADSU::Etablissements;
+    return PartieDADSU::Salaries;
+}
+
+bool startsFile(const FicheDADSU& fiche)
+{
+    return fiche.en<F_TDU_ENTETE>() || fiche.en<F_TDU_SALARIE>() ||
+           fiche.en<F_TDU_BENEFICIAIRE>() || fiche.en<F_TDU_ETABLISSEMENT>();
+}
+
+QString textOf(const ValueRef& value)
+{
+    if (value.type() == ValueRef::Type::Day)
+        return value.integer() == 0 ? QString() : FormateDate(DayNumber(value.integer()));
+    if (value.isText())
+        return value.text().trimmed();
+    if (value.isReal())
+        return value.number() == 0 ? QString() : QLocale().toString(value.number(), 'f', 2);
+    return value.integer() == 0 ? QString() : QString::number(value.integer());
+}
+
+// Null, or why the text is no such value.
+const char* store(const ValueRef& value, const QString& text)
+{
+    if (value.isText())
+        return text.size() > value.capacity() ? "Ce texte est trop long." : nullptr;
+    if (text.isEmpty())
+        return nullptr;
+    if (value.type() == ValueRef::Type::Day)
+        return QDate::fromString(text, "dd/MM/yyyy").isValid() ? nullptr
+                                                               : "Une date s'écrit 31/12/2026.";
+    bool number = false;
+    const double typed = QLocale().toDouble(QString(text).remove(' '), &number);
+    return number && value.canHold(typed) ? nullptr : "Ce n'est pas un nombre.";
+}
+
+void setValue(const ValueRef& value, const QString& text)
+{
+    if (value.isText())
+        value.setText(text);
+    else if (value.type() == ValueRef::Type::Day)
+        value.setNumber(text.isEmpty() ? 0 : fromQDate(QDate::fromString(text, "dd/MM/yyyy")));
+    else
+        value.setNumber(QLocale().toDouble(QString(text).remove(' ')));
+}
+
+class ConsultationDADSU : public ContexteStandard {
+public:
+    ConsultationDADSU(int declaration, PartieDADSU partie)
+        : base_(GSOC_CheminBase()), champs_(MemoryRows::declare(
+                                        *this, 3, [this] { return int(fields_.size()); },
+                                        [this](int row) {
+                                            libelle_ = record()->table->titleOf(*fields_[row]);
+                                            valeur_ = textOf(record()->valeur(*fields_[row]));
+                                        }))
+    {
+        follow(MemoryRows::declare(*this, 1, dossiers_,
+                                   [this](const Dossier& each) { nom_ = each.nom; }),
+               dossier_, [this] { fiche_ = 0; });
+        follow(MemoryRows::declare(
+                   *this, 2, [this] { return file() ? int(file()->fiches.size()) : 0; },
+                   [this](int row) { titre_ = file()->fiches[row].titre; }),
+               fiche_);
+        FIN_STD_DeclareCommande(commandeActualiser, [] { return ScreenAnswer::Redisplay; });
+        bind("nom", nom_);
+        bind("fiche", titre_);
+        bind("libelle", libelle_);
+        bind("valeur", valeur_);
+        onValidate(Valeur, [this](FieldCall& call) { return change(call); });
+        champs_.beforeFill = [this] { listFields(); };
+        parcourtDeclaration(base_, declaration, [&](const FicheDADSU& fiche) {
+            // The heading comes a second time for the company's own rubrics.
+            if (partOf(fiche) != partie || (fiche.en<F_TDU_ENTETE>() && !dossiers_.empty()))
+                return;
+            if (startsFile(fiche) || dossiers_.empty())
+                dossiers_.push_back({fiche.qui, {}});
+            dossiers_.back().fiches.push_back(
+                {fiche.table, {fiche.donnees.begin(), fiche.donnees.end()}, titleOf(fiche)});
+        });
+    }
+
+private:
+    // "Période d'activité : 01/01/2026 - 31/05/2026"
+    static QString titleOf(const FicheDADSU& fiche)
+    {
+        const TableDescription& table = fiche.table->table;
+        const auto value = [&](const char* name) {
+            const FieldDescription* const field = table.field(name);
+            return field ? textOf(fieldValue(fiche.donnees, *field)) : QString();
+        };
+        QStringList details;
+        for (const char* const name : {"Code", "Reference", "Organisme", "Debut", "Fin"}) {
+            if (const QString text = value(name); !text.isEmpty())
+                details << text;
+        }
+        const QString title = QString::fromUtf8(table.title);
+        return details.isEmpty() ? title : title + " : " + details.join(" - ");
+    }
+
+    // The lists after this one show what hangs from its selected row.
+    void follow(MemoryRows& rows, int& selected, const std::function<void()>& changed = {})
+    {
+        rows.beforeFill = [&rows, &selected] { rows.select(selected); };
+        rows.onSelection = [this, &rows, &selected, changed] {
+            if (!rows.hasCurrent() || std::exchange(selected, rows.current()) == rows.current())
+                return;
+            if (changed)
+                changed();
+            FIN_STD_EnvoieCommande(ecran(), {Command::Screen, commandeActualiser});
+        };
+    }
+
+    Dossier* file() { return dossier_ < std::ssize(dossiers_) ? &dossiers_[dossier_] : nullptr; }
+    Fiche* record()
+    {
+        return file() && fiche_ < std::ssize(file()->fiches) ? &file()->fiches[fiche_] : nullptr;
+    }
+
+    void listFields()
+    {
+        fields_.clear();
+        if (!record())
+            return;
+        for (const FieldDescription& field : record()->table->table.fields) {
+            if (!record()->table->titleOf(field).isEmpty())
+                fields_.push_back(&field);
+        }
+    }
+
+    Answer change(FieldCall& call)
+    {
+        if (!call.changed())
+            return Answer::Yes;
+        const FieldDescription& field = *fields_[champs_.current()];
+        const QString text = call.value.text().trimmed();
+        if (const char* const reason = store(record()->valeur(field), text)) {
+            MAIN_AfficheMessage(Boite::Information, messageValeurRefusee, reason);
+            return Answer::No;
+        }
+        // Read again, since another user may have changed the rest of it.
+        RecordFile stored;
+        openTable(&base_.bases(), stored, record()->table->table);
+        const RecordNumber number =
+            *reinterpret_cast<const RecordPosition*>(record()->octets.data());
+        if (found(readRecord(stored, number)))
+            setValue(fieldValue(stored.buffer(), field), text);
+        if (!found(stored.status()) || !written(SMODIFIER(stored))) {
+            MAIN_AfficheMessage(Boite::Information, messageNonEcrit);
+            return Answer::No;
+        }
+        record()->octets = {stored.buffer().begin(), stored.buffer().end()};
+        return Answer::YesRedisplay;
+    }
+
+    const BaseDADSU base_;
+    std::vector<Dossier> dossiers_;
+    std::vector<const FieldDescription*> fields_;
+    QString nom_;
+    QString titre_;
+    QString libelle_;
+    QString valeur_;
+    int dossier_ = 0; // the selected rows
+    int fiche_ = 0;
+    MemoryRows& champs_;
+};
+
+} // namespace
+
+void consulteDADSU(int declaration, PartieDADSU partie)
+{
+    OuvreEcran(EcranDADSU::Consultation, std::make_shared<ConsultationDADSU>(declaration, partie),
+               {.alwaysModal = true});
+}
+
+} // namespace ravo

@@ -1,0 +1,149 @@
+// The control of a declaration, and its transfer.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/online/online_services.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "features/dadsu/rules/file/declaration_file.h"
+#include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
+#include "features/dadsu/rules/records/F_TDU_ENTETE.h"
+#include "features/dadsu/screens/dadsu_screens.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QFile>
+
+namespace ravo {
+namespace {
+
+enum Message { Illisible = 6806, Refus = 6807, NonEcrit = 6808, NonNote = 6809 };
+constexpr int commandeImprimer = 610;
+
+class ResultatDADSU : public ContexteStandard {
+public:
+    ResultatDADSU(int declaration, const QString& conclusion, ControleDADSU controle)
+        : conclusion_(conclusion), controle_(std::move(controle)),
+          aucuneAnomalie_(controle_.anomalies.empty())
+    {
+        bind("conclusion", conclusion_);
+        bind("sansAnomalie", aucuneAnomalie_);
+        bind("qui", montree_.qui);
+        bind("rubrique", montree_.rubrique);
+        bind("libelle", montree_.libelle);
+        bind("message", montree_.message);
+        bind("donnee", donnee_);
+        MemoryRows::declare(*this, 1, controle_.anomalies,
+                            [this](const AnomalieDADSU& each) { montree_ = each; });
+        MemoryRows::declare(
+            *this, 2, [this] { return int(controle_.nonDeclares.size()); },
+            [this](int row) { donnee_ = controle_.nonDeclares[row]; });
+        FIN_STD_DeclareCommande(commandeImprimer, [declaration] {
+            editeDADSU(declaration, EtatDADSU::Anomalies);
+            return ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    QString conclusion_;
+    ControleDADSU controle_;
+    bool aucuneAnomalie_;
+    AnomalieDADSU montree_;
+    QString donnee_;
+};
+
+void show(int declaration, const QString& conclusion, ControleDADSU controle)
+{
+    OuvreEcran(EcranDADSU::Controle,
+               std::make_shared<ResultatDADSU>(declaration, conclusion, std::move(controle)),
+               {.alwaysModal = true});
+}
+
+std::optional<ControleDADSU> check(int declaration)
+{
+    const Sablier wait;
+    ControleDADSU controle = controleDeclaration(BaseDADSU(GSOC_CheminBase()), declaration);
+    if (controle.lu)
+        return controle;
+    MAIN_AfficheMessage(Boite::Information, Illisible);
+    return std::nullopt;
+}
+
+QString countOf(const ControleDADSU& controle)
+{
+    const auto count = controle.anomalies.size();
+    return count == 0   ? QString("Aucune anomalie.")
+           : count == 1 ? QString("Une anomalie est à corriger.")
+                        : QString("%1 anomalies sont à corriger.").arg(count);
+}
+
+bool noteTransfer(const BaseDADSU& base, const F_TDU_DECLARATION& declaration)
+{
+    const auto declarations = base.fichier<F_TDU_DECLARATION>();
+    PrepareCleDeclarationDADSU(declarations, declaration.IdDeclaration);
+    if (!found(SCHERCHER(declarations, 1)))
+        return false;
+    declarations->DateTransfert = DonneDateDuJour();
+    return written(SMODIFIER(declarations));
+}
+
+void send(const F_TDU_ENTETE& entete, const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return;
+    const auto date = [](DayNumber day) { return toQDate(day).toString(Qt::ISODate); };
+    TKelmLiaisonDeclarative liaison(GenreDeclaration::Dadsu);
+    liaison.declaration = {.libelle = "DADS-U",
+                           .debut = date(entete.DebutPeriode),
+                           .fin = date(entete.FinPeriode),
+                           .siret = entete.Siege_SIREN + entete.Siege_NIC.text(),
+                           .societe = entete.Siege_Nom};
+    afficheReponse(liaison.Transmet(QString::fromLatin1(file.readAll())));
+}
+
+} // namespace
+
+void controleDADSU(int declaration)
+{
+    if (auto controle = check(declaration)) {
+        const QString conclusion = countOf(*controle);
+        show(declaration, conclusion, std::move(*controle));
+    }
+}
+
+void transfereDADSU(int declaration, bool envoi)
+{
+    const BaseDADSU base(GSOC_CheminBase());
+    const auto declarations = base.fichier<F_TDU_DECLARATION>();
+    const auto entetes = base.fichier<F_TDU_ENTETE>();
+    PrepareCleDeclarationDADSU(declarations, declaration);
+    PrepareCleEnteteDADSU(entetes, declaration);
+    if (!found(SCHERCHER(declarations, 1)) || !found(SCHERCHER(entetes, 1)))
+        return;
+    if (const char* const reason = refusDeTransfert(declarations->Genre)) {
+        MAIN_AfficheMessage(Boite::Information, Refus, reason);
+        return;
+    }
+    auto controle = check(declaration);
+    if (!controle)
+        return;
+    if (!controle->anomalies.empty()) {
+        const QString conclusion = countOf(*controle) + " Le fichier n'a pas été écrit.";
+        show(declaration, conclusion, std::move(*controle));
+        return;
+    }
+    const QString path = cheminFichierDADSU(base, declaration);
+    if (const QString failure = ecritFichierDADSU(base, declaration, path); !failure.isEmpty()) {
+        MAIN_AfficheMessage(Boite::Information, NonEcrit, failure);
+        return;
+    }
+    if (!noteTransfer(base, declarations))
+        MAIN_AfficheMessage(Boite::Information, NonNote);
+    show(declaration, "Le fichier est écrit : " + path, std::move(*controle));
+    if (envoi)
+        send(entetes, path);
+}
+
+} // namespace ravo

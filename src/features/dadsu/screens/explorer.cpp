@@ -1,0 +1,318 @@
+// The declarations of a family, and all that can be done with one.
+#include "core/database/company/bases.h"
+#include "core/platform/switches.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/session/commands.h"
+#include "features/dadsu/rules/declaration_tree.h"
+#include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
+#include "features/dadsu/rules/records/F_TDU_ENTETE.h"
+#include "features/dadsu/screens/dadsu_screens.h"
+#include "toolkit/screens/bars/explorer_bar.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
+
+namespace ravo {
+namespace {
+
+enum Message { Supprimer = 6800, SuppressionRefusee = 6801, BaseFermee = 6802, Purgees = 6803 };
+enum Table { Natures = 399, Types = 400 };
+const QString honorairesSeuls = "12";
+const QString rectificative = "53";
+const QString neant = "55";
+
+// The actions of the explorer bar. The screen commands have the same numbers, from 600. From 100 on
+// a link runs that command of the program.
+enum Action {
+    Preparer = 53,
+    Rectifier = 54,
+    Completer = 55,
+    EditerAnomalies = 56,
+    EditerTotaux = 57,
+    CompteRendu = 58,
+    EditerPrudhommes = 59,
+    SupprimerUne = 60,
+    Purger = 61,
+    Transferer = 62,
+    VoirEnTete = 72,
+    VoirSalaries = 73,
+    VoirHonoraires = 74,
+    VoirEtablissements = 75,
+    EditerRetraite = 80,
+    EditerSalaries = 86,
+    EditerEtablissements = 87,
+    Controler = 88,
+    EditerHonoraires = 89,
+    Envoyer = 90,
+    Exporter = 98,
+    PremiereCommande = 100,
+};
+constexpr int premiereAction = 600;
+
+struct LigneDeclaration {
+    int id = 0;
+    QString nature;
+    QString type;
+    QString libelle;
+    Day debut;
+    Day fin;
+    QString declarant;
+    Day creee;
+    Day transferee;
+};
+
+class PurgeDADSU : public ContexteStandard {
+public:
+    PurgeDADSU()
+    {
+        bind("avant", avant);
+        FIN_STD_DeclareCommande(Commande::Valider, [] { return ScreenAnswer::Close; });
+    }
+    Day avant;
+};
+
+class ExplorateurDADSU : public ContexteStandard {
+public:
+    explicit ExplorateurDADSU(FamilleDADSU famille)
+        : famille_(famille),
+          liste_(MemoryRows::declare(*this, 1, lignes_,
+                                     [this](const LigneDeclaration& ligne) { montree_ = ligne; }))
+    {
+        bind("nature", montree_.nature);
+        bind("type", montree_.type);
+        bind("libelle", montree_.libelle);
+        bind("debut", montree_.debut);
+        bind("fin", montree_.fin);
+        bind("declarant", montree_.declarant);
+        bind("creee", montree_.creee);
+        bind("transferee", montree_.transferee);
+        liste_.onSelection = [this] { refreshLinks(); };
+        for (int action = Preparer; action < PremiereCommande; ++action)
+            FIN_STD_DeclareCommande(premiereAction + action,
+                                    [this, action] { return act(action); });
+        read();
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        TQNExplorerBar* const barre = bar();
+        if (!barre)
+            return;
+        barre->unSeulGroupeOuvert = false;
+        barre->FiltreOption = [](int option) {
+            return option == 0 || ParametrePresent(u"/DECLARE", Qt::CaseInsensitive);
+        };
+        barre->LienDisponible = [this](int action) { return isAvailable(action); };
+        barre->ActiveLien = [this](const LienExplorateur& lien) {
+            if (lien.command >= PremiereCommande)
+                runCommand(lien.command);
+            else
+                FIN_STD_EnvoieCommande(ecran(), {Command::Screen, premiereAction + lien.command});
+            return true;
+        };
+    }
+
+private:
+    TQNExplorerBar* bar() { return static_cast<TMyMDIChild&>(ecran()).find<TQNExplorerBar>(); }
+    void refreshLinks()
+    {
+        if (TQNExplorerBar* const barre = bar())
+            barre->MetAJourEtats();
+    }
+
+    const LigneDeclaration* current() const
+    {
+        return liste_.hasCurrent() ? &lignes_[liste_.current()] : nullptr;
+    }
+
+    bool isAvailable(int action) const
+    {
+        static const std::set<int> always = {Preparer, CompteRendu};
+        static const std::set<int> notOfFees = {
+            Rectifier,    Completer,      EditerAnomalies, EditerTotaux,        EditerPrudhommes,
+            VoirSalaries, EditerRetraite, EditerSalaries,  EditerEtablissements};
+        if (action >= PremiereCommande || always.contains(action))
+            return true;
+        const LigneDeclaration* const ligne = current();
+        if (!ligne)
+            return false;
+        if (ligne->nature.startsWith(honorairesSeuls) && notOfFees.contains(action))
+            return false;
+        return action != Completer ||
+               (!ligne->type.startsWith(rectificative) && !ligne->type.startsWith(neant));
+    }
+
+    void read()
+    {
+        lignes_.clear();
+        const BaseDADSU base(GSOC_CheminBase());
+        if (!base) {
+            MAIN_AfficheMessage(Boite::Information, BaseFermee);
+            return;
+        }
+        const auto entetes = base.fichier<F_TDU_ENTETE>();
+        for (const F_TDU_DECLARATION& each : records(base.fichier<F_TDU_DECLARATION>(), 1)) {
+            PrepareCleEnteteDADSU(entetes, each.IdDeclaration);
+            if (each.Variante != Byte(famille_) || !found(SCHERCHER(entetes, 1)))
+                continue;
+            const F_TDU_ENTETE& entete = entetes;
+            lignes_.push_back({each.IdDeclaration, libelleDuCodeDADSU(Natures, entete.Nature),
+                               entete.TypeDeclaration == rectificative
+                                   ? rectificative + " - Rectificative"
+                                   : libelleDuCodeDADSU(Types, entete.TypeDeclaration),
+                               each.Libelle, entete.DebutPeriode, entete.FinPeriode,
+                               entete.Emetteur_Nom, each.DateCreation, each.DateTransfert});
+        }
+    }
+
+    // The row of that declaration, or else the last one.
+    void reload(int id)
+    {
+        read();
+        const auto row = std::ranges::find(lignes_, id, &LigneDeclaration::id);
+        liste_.select(row != lignes_.end() ? int(row - lignes_.begin()) : int(lignes_.size()) - 1);
+    }
+
+    ScreenAnswer act(int action)
+    {
+        if (!isAvailable(action)) {
+            interaction().beep();
+            return ScreenAnswer::Stay;
+        }
+        const int id = current() ? current()->id : 0;
+        switch (action) {
+        case Preparer:
+            LancePreparationDADSU(famille_);
+            reload(0);
+            break;
+        case CompteRendu:
+            LancePreparationDADSU(famille_, true);
+            break;
+        case Completer:
+            LanceComplementDADSU(id);
+            break;
+        case Rectifier:
+            correct(id);
+            break;
+        case SupprimerUne:
+            remove(id);
+            break;
+        case Purger:
+            purge();
+            break;
+        case Controler:
+            controleDADSU(id);
+            break;
+        case Transferer:
+        case Envoyer:
+            transfereDADSU(id, action == Envoyer);
+            reload(id);
+            break;
+        case Exporter:
+            exporteDADSU(id);
+            break;
+        case VoirEnTete:
+        case VoirSalaries:
+        case VoirHonoraires:
+        case VoirEtablissements:
+            consulteDADSU(id, PartieDADSU(action - VoirEnTete));
+            break;
+        default:
+            print(id, action);
+        }
+        return ScreenAnswer::Redisplay;
+    }
+
+    static void print(int id, int action)
+    {
+        static const std::map<int, EtatDADSU> reports = {
+            {EditerAnomalies, EtatDADSU::Anomalies},
+            {EditerTotaux, EtatDADSU::Globale},
+            {EditerPrudhommes, EtatDADSU::Prudhommes},
+            {EditerRetraite, EtatDADSU::RetraitePrevoyance},
+            {EditerSalaries, EtatDADSU::Salaries},
+            {EditerHonoraires, EtatDADSU::Honoraires},
+            {EditerEtablissements, EtatDADSU::Etablissements}};
+        if (reports.contains(action))
+            editeDADSU(id, reports.at(action));
+    }
+
+    void correct(int id)
+    {
+        if (!rectifieDeclaration(BaseDADSU(GSOC_CheminBase()), id))
+            MAIN_AfficheMessage(Boite::Information, SuppressionRefusee);
+        reload(0);
+    }
+
+    void remove(int id)
+    {
+        if (MAIN_AfficheMessage(Boite::Question, Supprimer, current()->libelle) != Reponse::Oui)
+            return;
+        if (!supprimeDeclaration(BaseDADSU(GSOC_CheminBase()), id))
+            MAIN_AfficheMessage(Boite::Information, SuppressionRefusee);
+        reload(0);
+    }
+
+    void purge()
+    {
+        const auto demande = std::make_shared<PurgeDADSU>();
+        if (OuvreEcran(EcranDADSU::Purge, demande, {.alwaysModal = true}) != Commande::Valider ||
+            demande->avant == 0)
+            return;
+        const BaseDADSU base(GSOC_CheminBase());
+        int removed = 0;
+        bool whole = true;
+        for (const LigneDeclaration& ligne : lignes_) {
+            if (whole && ligne.fin < demande->avant) {
+                whole = supprimeDeclaration(base, ligne.id);
+                removed += whole;
+            }
+        }
+        MAIN_AfficheMessage(Boite::Information, whole ? Purgees : SuppressionRefusee,
+                            QString::number(removed));
+        reload(0);
+    }
+
+    const FamilleDADSU famille_;
+    std::vector<LigneDeclaration> lignes_;
+    LigneDeclaration montree_;
+    MemoryRows& liste_;
+};
+
+constexpr int ecrans[] = {EcranDADSU::Explorateur, EcranDADSU::ExplorateurMensuel,
+                          EcranDADSU::ExplorateurAssurances};
+
+} // namespace
+
+QString libelleDuCodeDADSU(int table, const QString& code)
+{
+    constexpr int letters = 26;
+    for (int rank = 1; rank <= letters; ++rank) {
+        if (const QString text = LibelleCodeTable(table, rank); text.startsWith(code + " - "))
+            return text;
+    }
+    return code;
+}
+
+void LanceExplorateurDADSU(FamilleDADSU famille)
+{
+    OuvreEcran(ecrans[int(famille)], std::make_shared<ExplorateurDADSU>(famille),
+               {.workspace = true});
+}
+
+void declareExplorerSamples()
+{
+    for (const auto famille :
+         {FamilleDADSU::Annuelle, FamilleDADSU::Mensuelle, FamilleDADSU::Assurances})
+        declareScreenSample(ecrans[int(famille)], [famille] { LanceExplorateurDADSU(famille); });
+    declareScreenSample(EcranDADSU::Consultation, [] { consulteDADSU(1, PartieDADSU::Salaries); });
+    declareScreenSample(EcranDADSU::Purge,
+                        [] { OuvreEcran(EcranDADSU::Purge, std::make_shared<PurgeDADSU>()); });
+}
+
+} // namespace ravo

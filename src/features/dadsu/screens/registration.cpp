@@ -1,0 +1,31 @@
+#include "features/dadsu/screens/registration.h"
+
+#include "core/session/commands.h"
+#include "features/dadsu/screens/dadsu_screens.h"
+#include "toolkit/common/employee_actions.h"
+
+namespace ravo {
+
+void registerDadsu()
+{
+    const auto add = [](int numero, std::function<void()> run) {
+        constexpr int functionsPerCommand = 100;
+        registerCommand(
+            {.numero = numero, .run = std::move(run), .droit = numero * functionsPerCommand});
+    };
+    add(441, [] { LanceExplorateurDADSU(FamilleDADSU::Annuelle); });
+    add(440, [] { LanceExplorateurDADSU(FamilleDADSU::Mensuelle); });
+    add(516, [] { LanceExplorateurDADSU(FamilleDADSU::Assurances); });
+    add(521, importeDeclarationDADSU);
+    add(470, ASSISTDADSU_Assistant);
+    registerEmployeeAction(ActionSalarie::DeclarationAnnuelle, [](const DemandeSalarie&) {
+        LancePreparationDADSU(FamilleDADSU::Annuelle);
+    });
+    registerSenders();
+    declareAssistantSample();
+    declareImportSample();
+    declareExplorerSamples();
+    declarePreparationSamples();
+}
+
+} // namespace ravo

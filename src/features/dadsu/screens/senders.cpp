@@ -1,0 +1,74 @@
+// Whom the administration may call about a declaration.
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_CEMET.h"
+#include "core/session/commands.h"
+#include "features/dadsu/screens/dadsu_screens.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int commande = 6800;
+constexpr int traitement = 441; // its rights are those of the declarations
+
+class ContactEmetteur : public Fiche<F_CEMET> {
+public:
+    explicit ContactEmetteur(const OptionsFiche& options) : Fiche(options)
+    {
+        beforeSaving([this](CommandCall&) {
+            return fiche.CEM_Emetteur.isBlank() ? Check::Confirm : Check::GoOn;
+        });
+    }
+
+private:
+    // After the others.
+    void newRecord() override
+    {
+        for (const F_CEMET& each : records(openFile<F_CEMET>(), 1))
+            fiche.CEM_Numero =
+                std::int16_t(std::max(fiche.CEM_Numero.get(), each.CEM_Numero.get()));
+        fiche.CEM_Numero = std::int16_t(fiche.CEM_Numero + 1);
+    }
+    void recordLoaded() override { setSubtitle(fiche.CEM_Emetteur); }
+};
+
+struct ListeContactsEmetteur : ContexteListe {
+    File<F_CEMET> contact = files().add<F_CEMET>();
+
+    explicit ListeContactsEmetteur(ModeListe mode)
+    {
+        FSS_L_InitContexteListe({.fichier = contact, .mode = mode});
+        onListCommand(Commande::Creer, [this] {
+            ouvreFiche<ContactEmetteur>(
+                EcranDADSU::ContactEmetteur,
+                OptionsFiche{.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier, [] {
+            ouvreFiche<ContactEmetteur>(EcranDADSU::ContactEmetteur, OptionsFiche{});
+        });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, contact, {.designation = contact->CEM_Emetteur});
+        });
+    }
+};
+
+} // namespace
+
+void registerSenders()
+{
+    const auto open = [] {
+        EXECUTE2_OuvreListe<ListeContactsEmetteur>(traitement, EcranDADSU::ContactsEmetteur,
+                                                   ModeListe::Gestion);
+    };
+    registerCommand({.numero = commande, .run = open, .droit = traitement * 100});
+    declareScreenSample(EcranDADSU::ContactsEmetteur, open);
+    declareScreenSample(EcranDADSU::ContactEmetteur, [] {
+        ouvreFiche<ContactEmetteur>(EcranDADSU::ContactEmetteur,
+                                    OptionsFiche{.mode = ModeFiche::Creation});
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,393 @@
+#include "features/das/rules/crc_file.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_CRC.h"
+#include "core/datamodel/records/F_CRC0.h"
+#include "core/datamodel/records/F_CRC2.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/platform/code_pages.h"
+#include "core/platform/paths.h"
+#include "core/platform/staged_file.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+#include "features/das/rules/das_zones.h"
+
+#include <QDate>
+#include <QTime>
+
+namespace ravo {
+namespace {
+
+constexpr int recordSize = 564;
+constexpr int blocs = 5;
+constexpr int currencyPosition = 22;
+
+using Totaux = std::array<double, montantsCRC>;
+
+QString shortDate(DayNumber day, const char* format)
+{
+    return day == 0 ? "000000" : toQDate(day).toString(format);
+}
+
+class RedactionCRC {
+public:
+    explicit RedactionCRC(const OptionsFichierCRC& options) : options_(options) {}
+
+    FichierDAS run()
+    {
+        const ReadGuard reads;
+        for (const F_CRC2& site : records(openFile<F_CRC2>(), 1)) {
+            if (site.RE_NoCaisse == options_.caisse)
+                sites_.push_back(site);
+        }
+        for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
+            if (line.RS_NoCaisse == options_.caisse)
+                employees_[line.ET_Etablissement].push_back(line);
+        }
+        if (sites_.empty() || employees_.empty())
+            return refuse(LibelleCodeC(6630));
+        inEuros_ = hasRecord(SPREMIERE(parametres_, 1)) && parametres_->R0_CRCEnEuro;
+        institution_ = options_.institution.isEmpty() ? sites_.front().RE_Numero_I.text()
+                                                      : options_.institution;
+        contract_ = options_.contrat.isEmpty() ? sites_.front().RE_NumeroContratSoc_I.text()
+                                               : options_.contrat;
+        writeHeader();
+        writeCompany();
+        for (const F_CRC2& site : sites_)
+            writeSite(site);
+        if (!employees_.empty())
+            return refuse(LibelleCodeC(6631).arg(employees_.begin()->first.trimmed()));
+        writeGrandTotals();
+        writeEnd();
+        if (reads.failed())
+            return refuse(LibelleCodeC(6602));
+        return tooLong_.isEmpty() ? std::move(result_) : refuse(tooLong_);
+    }
+
+private:
+    static FichierDAS refuse(const QString& reason)
+    {
+        FichierDAS none;
+        none.refus = reason;
+        return none;
+    }
+
+    void missing(int level, int label, const QString& value)
+    {
+        if (value.trimmed().isEmpty())
+            remark(level, LibelleCodeC(691) + LibelleCodeC(label));
+    }
+
+    void remark(int level, const QString& text)
+    {
+        result_.remarques.push_back({who_, text, level});
+    }
+
+    QString amount(int width, double value)
+    {
+        const QString text = DECL_UT_Montant(0, width, value);
+        if (text.size() > width && tooLong_.isEmpty())
+            tooLong_ = LibelleCodeC(6604).arg(who_, text);
+        return text;
+    }
+
+    void add(const EnregistrementDAS& record)
+    {
+        result_.contenu += toCp1252(DECL_UT_ChaineMajuscule(record.court().left(recordSize)));
+    }
+
+    // What names the fund ends every record but the first and the last.
+    void placeFund(EnregistrementDAS& record)
+    {
+        record.place(548, 4, institution_);
+        record.place(552, 13, contract_);
+    }
+
+    template <typename Address>
+    static void placeAddress(EnregistrementDAS& record, int position, const Address& address)
+    {
+        record.place(position, 32, address.Rue2);
+        record.place(position + 33, 32, address.Rue1);
+        record.place(position + 71, 26, address.Commune);
+        record.place(position + 97, 5, address.CodePostal);
+        record.place(position + 103, 26,
+                     address.BureauDistributeur.isBlank() ? address.Commune.text()
+                                                          : address.BureauDistributeur.text());
+    }
+
+    void writeHeader()
+    {
+        who_ = LibelleCodeC(6605);
+        EnregistrementDAS record(u"CR000A", blocs);
+        if (inEuros_)
+            record.place(currencyPosition, 1, "5");
+        record.place(23, 1, options_.codeEntete);
+        record.place(24, 14, options_.siret);
+        missing(3, 661, options_.siret);
+        add(record);
+    }
+
+    void writeEnd()
+    {
+        EnregistrementDAS record(u"CR990A", blocs);
+        if (inEuros_)
+            record.place(currencyPosition, 1, "5");
+        add(record);
+    }
+
+    void writeCompany()
+    {
+        const F_PSC& company = parametresSociete();
+        EnregistrementDAS record(u"CR010A", blocs);
+        record.place(1, 9, company.PS_Siret);
+        record.place(23, 14, company.PS_Siret);
+        record.place(37, 4, company.PS_Ape);
+        record.place(46, 50, company.PS_Raison);
+        placeAddress(record, 96, company.PS_Adr);
+        placeFund(record);
+        missing(3, 661, company.PS_Siret);
+        missing(3, 663, company.PS_Raison);
+        missing(2, 664, company.PS_Adr.Commune);
+        missing(2, 674, company.PS_Adr.CodePostal);
+        missing(3, 761, institution_);
+        missing(3, 762, contract_);
+        add(record);
+    }
+
+    void identify(EnregistrementDAS& record, const F_CRC2& site)
+    {
+        record.place(1, 14, site.RE_Siret);
+        record.place(17, 2, site.RE_Val);
+        record.place(19, 1, site.RE_TypeD.isBlank() ? "0" : site.RE_TypeD.text());
+        placeFund(record);
+    }
+
+    static void placePeriod(EnregistrementDAS& record, const F_CRC2& site)
+    {
+        record.place(520, 6, shortDate(site.RE_DebutPeriode, "yyMMdd"));
+        record.place(526, 6, shortDate(site.RE_FinPeriode, "yyMMdd"));
+        record.place(532, 16, site.RE_NumeroEtab_I);
+    }
+
+    void writeSite(const F_CRC2& site)
+    {
+        who_ = QString("%1 %2").arg(site.ET_CodeEtab.text().trimmed(), site.RE_RaisonSocial.text());
+        EnregistrementDAS record(u"CR020A", blocs);
+        identify(record, site);
+        record.place(23, 14, site.RE_Siret);
+        record.place(37, 4, site.RE_APE);
+        record.place(42, 14, site.RE_Siret2.isBlank() ? QString(14, '0') : site.RE_Siret2.text());
+        record.place(97, 50, site.RE_RaisonSocial);
+        placeAddress(record, 147, site.RE_Adr);
+        constexpr QStringView shifts = u" DRAS";
+        record.place(518, 1,
+                     site.RE_ModeDecalage < shifts.size() ? QString(shifts[site.RE_ModeDecalage])
+                                                          : QString());
+        record.place(519, 1, site.RE_CCP);
+        placePeriod(record, site);
+        missing(3, 661, site.RE_Siret);
+        missing(3, 663, site.RE_RaisonSocial);
+        missing(2, 674, site.RE_Adr.CodePostal);
+        add(record);
+        ++result_.etablissements;
+
+        const auto employees = employees_.extract(site.ET_CodeEtab);
+        if (!employees)
+            return;
+        Totaux totals{};
+        for (const F_CRC& line : employees.mapped())
+            writeEmployee(line, site, totals);
+        EnregistrementDAS sums(u"CR300A", blocs);
+        identify(sums, site);
+        sums.place(23, 6, zeroPadded(int(employees.mapped().size()), 6));
+        placeTotals(sums, 29, totals);
+        sums.place(299, 30, options_.nom);
+        sums.place(329, 20, options_.prenom);
+        sums.place(349, 39, options_.renseignements);
+        placePeriod(sums, site);
+        add(sums);
+    }
+
+    // A letter, left out with an amount of 0, then the amount.
+    void placeTotals(EnregistrementDAS& record, int position, const Totaux& totals)
+    {
+        for (int rang = 0; rang < montantsCRC; ++rang, position += 13) {
+            const bool shown = rang == 0 || totals[rang] != 0;
+            record.place(position, 1, shown ? codes_[rang] : QString());
+            record.place(position + 1, 12, amount(12, totals[rang]));
+        }
+    }
+
+    void writeEmployee(const F_CRC& line, const F_CRC2& site, Totaux& totals)
+    {
+        who_ = QString("%1 %2").arg(line.SA_Matricule.text().trimmed(),
+                                    line.SA_NomPatronymique.text());
+        PrepareCleFichePersonnel(fiche_, line.SA_No_Salarie);
+        if (!found(SCHERCHER(fiche_, 1))) {
+            if (tooLong_.isEmpty())
+                tooLong_ = LibelleCodeC(6608).arg(who_);
+            return;
+        }
+        EnregistrementDAS record(u"CR200A", blocs);
+        identify(record, site);
+        placeIdentity(record, line);
+        placeCareer(record, line);
+        int position = 368;
+        const auto amounts = montantsDe(line);
+        for (int rang = 0; rang < montantsCRC; ++rang, position += 8) {
+            const auto& [value, code] = amounts[rang];
+            record.place(position, 1, rang == 0 || value != 0 ? code : QString());
+            record.place(position + 1, 7, amount(7, value));
+            totals[rang] += value;
+            codes_[rang] = code;
+        }
+        if (amounts[0].valeur == 0)
+            missing(3, 775, {});
+        placePeriod(record, site);
+        add(record);
+        ++result_.salaries;
+        for (int rang = 0; rang < montantsCRC; ++rang)
+            result_.totaux[rang] += amounts[rang].valeur;
+    }
+
+    void placeIdentity(EnregistrementDAS& record, const F_CRC& line)
+    {
+        const F_RENSSAL& f = fiche_;
+        const auto& who = f.FP_Identite_;
+        const bool madame = who.Civilite == 1;
+        record.place(23, 10, line.SA_Matricule);
+        record.place(33, 13, DECL_UT_NumeroSecu(f.FP_Secu_.Numero));
+        missing(3, 672, f.FP_Secu_.Numero);
+        record.place(46, 2, f.FP_Secu_.Cle.text().size() == 2 ? f.FP_Secu_.Cle.text() : "00");
+        record.place(48, 6, shortDate(f.FP_Naissance_.Date, "ddMMyy"));
+        record.place(54, 2, f.FP_Naissance_.Departement);
+        record.place(56, 3,
+                     f.FP_Naissance_.Departement == "99" ? f.FP_Naissance_.CodeCommune.text()
+                                                         : "000");
+        record.place(59, 26, f.FP_Naissance_.Commune);
+        record.place(85, 3, LibelleCodeTable(200, who.Civilite + 1));
+        record.place(88, 30, DECL_UT_NomDeNaissance(fiche_));
+        missing(3, 673, who.Nom.text() + who.Prenom);
+        record.place(118, 20, who.Prenom);
+        record.place(138, 30, madame ? who.Nom.text() : QString());
+        placeAddress(record, 168, f.FP_Adr_);
+        record.place(233, 5,
+                     f.FP_CodeInseeCommune.isBlank() ? "00000" : f.FP_CodeInseeCommune.text());
+        if (f.FP_Adr_.CodePostal.text().size() < 5)
+            record.place(265, 5, "00000");
+        missing(3, 674, f.FP_Adr_.CodePostal);
+        record.place(297, 30, f.FP_Affectation_.EmploiOccupe);
+        missing(2, 675, line.FP_EmploiOccupe);
+    }
+
+    void placeCareer(EnregistrementDAS& record, const F_CRC& line)
+    {
+        record.place(327, 2, line.FP_Situation);
+        missing(3, 958, line.FP_Situation);
+        record.place(329, 3, line.RS_CPNorm.text().rightJustified(3, '0'));
+        missing(3, 768, line.RS_CPNorm);
+        record.place(332, 7, line.RS_Regime);
+        constexpr int departures = 1;
+        constexpr int arrivals = 3;
+        placeMovement(record, 339, line.RS_DateDEntree, arrivals, line.RS_TypeDEntree.text(), 770);
+        placeMovement(record, 347, line.RS_DateDSortie, departures, line.RS_CodeDSortie.text(),
+                      772);
+        record.place(355, 5, amount(5, line.RS_DureeNombre));
+        record.place(360, 1, line.RS_DureeU);
+        record.place(361, 3, amount(3, line.RS_DureeMaladie));
+        record.place(364, 4, amount(4, line.RS_DureeChomagePart));
+        record.place(440, 4, line.RS_CodePCS.text().rightJustified(4, '0'));
+        record.place(444, 3, line.RS_CodeEXO);
+        record.place(447, 1, line.RS_CodeDirigeant);
+        record.place(456, 6, line.RS_CentrePayeur);
+        record.place(480, 26, line.RS_LibreService);
+        record.place(506, 1, line.RS_MajIdentifiant);
+        record.place(507, 13, line.RS_Matricule2);
+    }
+
+    void placeMovement(EnregistrementDAS& record, int position, DayNumber date, int table,
+                       const QString& reason, int label)
+    {
+        const bool known = date != 0 && TABLE_ChercheCode(tables_, table, reason);
+        const QString code = known ? tables_->TA_CodeDasCRC.text() : QString();
+        record.place(position, 2, code);
+        record.place(position + 2, 6, shortDate(date, "ddMMyy"));
+        if (date != 0)
+            missing(2, label, code);
+    }
+
+    void writeGrandTotals()
+    {
+        who_ = LibelleCodeC(6605);
+        EnregistrementDAS record(u"CR310A", blocs);
+        record.place(1, 9, parametresSociete().PS_Siret);
+        record.place(23, 5, zeroPadded(result_.etablissements, 5));
+        record.place(28, 6, zeroPadded(result_.salaries, 6));
+        placeTotals(record, 34, result_.totaux);
+        placeFund(record);
+        add(record);
+    }
+
+    const OptionsFichierCRC& options_;
+    const File<F_CRC0> parametres_ = openFile<F_CRC0>();
+    const File<F_RENSSAL> fiche_ = openFile<F_RENSSAL>();
+    const File<F_TAB> tables_ = openFile<F_TAB>();
+    std::vector<F_CRC2> sites_;
+    std::map<QString, std::vector<F_CRC>> employees_;
+    std::array<QString, montantsCRC> codes_;
+    bool inEuros_ = false;
+    QString institution_;
+    QString contract_;
+    QString who_;
+    QString tooLong_;
+    FichierDAS result_;
+};
+
+} // namespace
+
+FichierDAS BCRC_G_ConstruitFichier(const OptionsFichierCRC& options)
+{
+    return RedactionCRC(options).run();
+}
+
+QString BCRC_G_CheminFichier(int caisse)
+{
+    QString year;
+    for (const F_CRC2& site : records(openFile<F_CRC2>(), 1)) {
+        if (site.RE_NoCaisse == caisse)
+            year = site.RE_Val;
+    }
+    return productPath("TRANSFERT/CRC") + year + ".TXT";
+}
+
+QByteArray BCRC_G_AjouteAuFichier(const QByteArray& existant, const FichierDAS& fichier)
+{
+    const bool same = existant.size() >= 2 * recordSize && existant.size() % recordSize == 0 &&
+                      existant[currencyPosition - 1] == fichier.contenu[currencyPosition - 1];
+    return same ? existant.chopped(recordSize) + fichier.contenu.mid(recordSize) : QByteArray();
+}
+
+QString BCRC_G_EcritFichier(const QByteArray& contenu, const QString& chemin)
+{
+    StagedFile file(chemin, contenu);
+    if (!file.publish())
+        return file.failure();
+    const auto parametres = openFile<F_CRC0>();
+    if (!hasRecord(SPREMIERE(parametres, 1)))
+        return LibelleCodeC(6609);
+    constexpr int fileWritten = 4;
+    const QTime now = QTime::currentTime();
+    parametres->R0_.CRC[fileWritten] = {
+        .date = DonneDateDuJour(), .heure = now.hour() * 10000 + now.minute() * 100 + now.second()};
+    parametres->R0_TypeFichierGenere = 1;
+    return written(SMODIFIER(parametres)) ? QString() : LibelleCodeC(6609);
+}
+
+} // namespace ravo

@@ -1,0 +1,370 @@
+#include "features/das/rules/crc_preparation.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_CRC.h"
+#include "core/datamodel/records/F_CRC0.h"
+#include "core/datamodel/records/F_CRC2.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/parameters/item_totals.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/texts.h"
+#include "features/das/rules/das_zones.h"
+
+#include <QTime>
+
+namespace ravo {
+namespace {
+
+using Groupe = F_CRC::T_RS_;
+
+struct Colonne {
+    ShortString<1> Groupe::*code;
+    Real Groupe::*valeur;
+    const char* lettre;
+};
+constexpr Colonne colonnes[montantsCRC] = {
+    {&Groupe::CodeMontant01, &Groupe::SalaireTotal, "T"},
+    {&Groupe::CodeMontant02, &Groupe::TrancheA, "A"},
+    {&Groupe::CodeMontant03, &Groupe::TrancheB, "B"},
+    {&Groupe::CodeMontant04, &Groupe::TrancheC, "C"},
+    {&Groupe::CodeMontant05, &Groupe::SommesIsolees, "S"},
+    {&Groupe::CodeMontant06, &Groupe::SalaireReconstitue, "D"},
+    {&Groupe::CodeMontant07, &Groupe::AssietteForfaitaire, "E"},
+    {&Groupe::CodeMontant08, &Groupe::AvenantA49AGIRC, "F"},
+    {&Groupe::CodeMontant09, &Groupe::IndemnitesPrevoyance, "U"},
+};
+
+template <typename R>
+bool deleteLines(const File<R>& file, Int16 R::*caisse, int wanted)
+{
+    std::vector<RecordNumber> earlier;
+    for (const R& line : records(file, 1)) {
+        if (line.*caisse == wanted)
+            earlier.push_back(line.NoEnreg);
+    }
+    return std::ranges::all_of(earlier, [&file](RecordNumber number) {
+        return hasRecord(readRecord(file, number)) && written(SDETRUIRE(file));
+    });
+}
+
+class PreparationCRC {
+public:
+    explicit PreparationCRC(const DemandeCRC& demande) : demande_(demande) {}
+
+    BilanDAS run()
+    {
+        SocieteCourante->DonnePAI().Charge();
+        annee_ = DAS_X2_PeriodeDeclaration(false);
+        periode_ = {demande_.periode.debut != 0 ? demande_.periode.debut : annee_.debut,
+                    demande_.periode.fin != 0 ? demande_.periode.fin : annee_.fin};
+        const QTime now = QTime::currentTime();
+        heure_ = now.hour() * 10000 + now.minute() * 100 + now.second();
+
+        const ReadGuard reads;
+        Transaction transaction;
+        loadItems();
+        const auto employees = openFile<F_SAL>();
+        int total = 0;
+        for ([[maybe_unused]] const F_SAL& salarie : records(employees, 1))
+            ++total;
+        for (const F_SAL& salarie : records(employees, 1)) {
+            if (demande_.avance && !demande_.avance(salarie, total))
+                return {.issue = BilanDAS::Interrompue};
+            if (LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Tout))
+                addEmployee(salarie, owner_.files().add<F_RENSSAL>());
+        }
+        const bool done = (demande_.partie == PartieDAS::Etablissements ||
+                           replace(lines_, &F_CRC::RS_NoCaisse)) &&
+                          (demande_.partie == PartieDAS::Salaries || writeEstablishments()) &&
+                          stamp();
+        if (!done || reads.failed() || !transaction.commit())
+            return {};
+        return {.issue = BilanDAS::Preparee,
+                .salaries = int(lines_.size()),
+                .etablissements = int(sites_.size())};
+    }
+
+    bool recalcule(F_CRC& line)
+    {
+        const ReadGuard reads;
+        periode_ = demande_.periode;
+        loadItems();
+        const auto salarie = openFile<F_SAL>();
+        if (!found(ChercheSalarie(salarie, line.SA_Matricule)))
+            return false;
+        paie_.lit(*salarie, periode_, true);
+        F_CRC computed = line;
+        for (const Colonne& colonne : colonnes)
+            computed.RS_.*colonne.valeur = 0;
+        addAmounts(computed, line.ET_Etablissement);
+        if (reads.failed())
+            return false;
+        line.RS_ = computed.RS_;
+        return true;
+    }
+
+private:
+    void loadItems()
+    {
+        for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
+            if (rubrique.RU_type == RubriqueCotisation && rubrique.RU_Caisse == demande_.caisse)
+                items_.push_back(rubrique);
+        }
+    }
+
+    void addEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
+    {
+        paie_.lit(salarie, periode_, true);
+        QStringList sites;
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            const QString site = bulletin.affectation.ET_Etablissement;
+            if (!sites.contains(site))
+                sites.push_back(site);
+        }
+        for (const QString& site : sites) {
+            F_CRC line = identity(salarie, fiche);
+            line.ET_Etablissement = site;
+            if (!addAmounts(line, site))
+                continue;
+            setMovements(line, fiche, site, site == sites.front(), site == sites.back());
+            sites_.insert(site);
+            lines_.push_back(line);
+            const auto amounts = montantsDe(line);
+            if (demande_.sansMontant && std::ranges::all_of(amounts, [](const MontantCRC& each) {
+                    return each.valeur == 0;
+                }))
+                demande_.sansMontant(
+                    QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
+        }
+    }
+
+    // False when he paid nothing to the fund there.
+    bool addAmounts(F_CRC& line, const QString& site)
+    {
+        const auto here = [&site](const F_HAFF& a) { return a.ET_Etablissement == site; };
+        bool member = false;
+        for (const F_RUB& rubrique : items_) {
+            member |= std::ranges::any_of(paie_.bulletins(), [&](const BulletinPaye& bulletin) {
+                return here(bulletin.affectation) && bulletin.ligne(rubrique.RU_Rubrique);
+            });
+            for (int rang = 0; rang < montantsCRC; ++rang) {
+                const int sens = sensDeclare(rubrique, Declaration::Prevoyance, rang);
+                if (sens == 0)
+                    continue;
+                const int colonne = rang == 0 ? ColonneRubrique::BaseCotisation : 1;
+                line.RS_.*colonnes[rang].valeur +=
+                    sens * paie_.rubrique(rubrique.RU_Rubrique, colonne, periode_, here);
+            }
+        }
+        for (const Colonne& colonne : colonnes) {
+            line.RS_.*colonne.code = colonne.lettre;
+            line.RS_.*colonne.valeur = ArrondiDecimales(0, line.RS_.*colonne.valeur) + 0.0;
+        }
+        return member;
+    }
+
+    F_CRC identity(const F_SAL& salarie, const F_RENSSAL& fiche)
+    {
+        F_CRC line;
+        const auto& who = fiche.FP_Identite_;
+        const auto& fund = fiche.FP_DadsCRC_;
+        const bool madame = who.Civilite == 1;
+        line.SA_No_Salarie = salarie.SA_No_Salarie;
+        line.SA_Matricule = salarie.SA_Matricule;
+        line.FP_NumeroSecu = fiche.FP_Secu_.Numero;
+        line.FP_CleSecu = fiche.FP_Secu_.Cle;
+        line.SA_NomPatronymique = DECL_UT_NomDeNaissance(fiche);
+        line.FP_NomMarital = madame ? salarie.SA_Nom.text().left(30) : QString();
+        line.SA_Prenom = who.Prenom;
+        line.RS_Titre = LibelleCodeTable(200, who.Civilite + 1).left(3);
+        line.RS_Section = "00";
+        line.RS_AnneeDeclaration = QString::number(parametresPaie().PP_AnneeEnCours).right(2);
+        line.RS_TypeD = "1";
+        line.FP_DateDeNaissance = fiche.FP_Naissance_.Date;
+        line.RS_Departement = fiche.FP_Naissance_.Departement;
+        line.RS_Commune = fiche.FP_Naissance_.Commune;
+        line.FP_Adr = fiche.FP_Adr_;
+        line.FP_EmploiOccupe = fiche.FP_Affectation_.EmploiOccupe;
+        line.FP_Situation = fund.Situation;
+        line.RS_CPNorm = fund.CPNorm;
+        line.RS_Regime = fund.Regime;
+        line.RS_CodeEXO = fund.CodeEXO;
+        line.RS_LibreService = fund.LibreService;
+        line.RS_MajIdentifiant = fund.Maj_Id;
+        line.RS_Matricule2 = fund.Matricule2;
+        line.RS_CodePCS = fund.CodePCS;
+        line.RS_CodeDirigeant = fund.CodeDirigeant;
+        line.RS_CentrePayeur = fund.CentrePayeur;
+        line.RS_DureeU = fund.DureeU;
+        line.RS_DureeNombre = valueOf(fund.DureeNombre);
+        line.RS_DureeMaladie = valueOf(fund.DureeMaladie);
+        line.RS_DureeChomagePart = valueOf(fund.DureeChomagePart);
+        line.RS_DebutPeriode = periode_.debut;
+        line.RS_FinPeriode = periode_.fin;
+        line.RS_NoContratSoc_I = demande_.contrat;
+        line.RS_NoCaisse = demande_.caisse;
+        line.ZR_RS_TypeGeneration = 1;
+        line.RS_DateDerniereModif = DonneDateDuJour();
+        line.RS_HeureDerniereModif = heure_;
+        return line;
+    }
+
+    double valueOf(const Operand& operand)
+    {
+        if (!operand.isCode())
+            return operand.value();
+        ContexteEvaluation evaluation(owner_);
+        evaluation.dateDePaie = evaluation.finPeriode = periode_.fin;
+        return CALCCST_CalculUneConstante(evaluation, operand);
+    }
+
+    // Only who is hired, leaves or moves within the year has dates.
+    void setMovements(F_CRC& line, const F_RENSSAL& fiche, const QString& site, bool first,
+                      bool last)
+    {
+        Periode paid;
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            const F_HAFF& a = bulletin.affectation;
+            if (a.ET_Etablissement != site)
+                continue;
+            if (paid.debut == 0)
+                paid.debut = a.HA_DebutPaiement;
+            paid.fin = a.HA_FinPaiement;
+        }
+        const auto inYear = [this](DayNumber date) {
+            return date >= annee_.debut && date <= annee_.fin ? date : DayNumber(0);
+        };
+        line.RS_DateDEntree = first ? inYear(fiche.FP_Societe_.DateDEmbauche) : paid.debut;
+        line.RS_DateDSortie = last ? inYear(fiche.FP_Societe_.DateDepart) : paid.fin;
+        line.RS_TypeDEntree = fiche.FP_Etab_.TypeDEntree;
+        line.RS_CodeDSortie = fiche.FP_Societe_.MotifDepart;
+        line.RS_GenerationDate = line.RS_DateDEntree != 0 || line.RS_DateDSortie != 0;
+    }
+
+    bool writeEstablishments()
+    {
+        const auto etablissement = openFile<F_ETA>();
+        std::vector<F_CRC2> lines;
+        for (const QString& code : sites_) {
+            if (!ChercheEtablissement(etablissement, code))
+                continue;
+            const F_ETA& e = etablissement;
+            F_CRC2 line;
+            line.ET_CodeEtab = code;
+            line.RE_Sect = "00";
+            line.RE_Val = QString::number(parametresPaie().PP_AnneeEnCours).right(2);
+            line.RE_Siret = e.ET_SIREN.text() + e.ET_NIC.text();
+            line.RE_APE = e.ET_APE;
+            line.RE_RaisonSocial = e.ET_Intitule;
+            line.RE_Adr = e.ET_Adr;
+            line.RE_Siret2 = e.ZR_ET_Filler1.text() + e.ZR_ET_Filler2.text();
+            line.RE_DebutPeriode = periode_.debut;
+            line.RE_FinPeriode = periode_.fin;
+            line.RE_NumeroEtab_I = affiliationOf(code);
+            line.RE_Numero_I = demande_.institution;
+            line.RE_NumeroContratSoc_I = demande_.contrat;
+            line.RE_NoCaisse = demande_.caisse;
+            line.RE_TypeGeneration = 1;
+            line.RE_Date_DerniereModif = DonneDateDuJour();
+            line.RE_Heure_DerniereModif = heure_;
+            lines.push_back(line);
+        }
+        return replace(lines, &F_CRC2::RE_NoCaisse);
+    }
+
+    QString affiliationOf(const QString& site) const
+    {
+        for (const F_ETC& link : records(openFile<F_ETC>(), 1)) {
+            if (link.ET_Code == site && link.EC_NoCaisse == demande_.caisse)
+                return link.EC_No_Affiliation;
+        }
+        return {};
+    }
+
+    // The lines of the other funds stay.
+    template <typename R>
+    bool replace(const std::vector<R>& lines, Int16 R::*caisse) const
+    {
+        const auto file = openFile<R>();
+        return deleteLines(file, caisse, demande_.caisse) &&
+               std::ranges::all_of(lines, [&file](const R& line) {
+                   *file = line;
+                   return written(SCREER(file));
+               });
+    }
+
+    bool stamp() const
+    {
+        const auto parametres = openFile<F_CRC0>();
+        const bool exists = hasRecord(SPREMIERE(parametres, 1));
+        const TDateHeure now{.date = DonneDateDuJour(), .heure = heure_};
+        if (demande_.partie != PartieDAS::Etablissements)
+            parametres->R0_.CRC[0] = now;
+        if (demande_.partie != PartieDAS::Salaries)
+            parametres->R0_.CRC[1] = now;
+        parametres->R0_CodeInstitution = demande_.codeInstitution;
+        parametres->R0_NoInstitution = demande_.institution.left(3);
+        parametres->R0_NoContratSoc = demande_.contrat;
+        constexpr int euro = 224;
+        parametres->R0_CRCEnEuro =
+            parametresPaie().PP_MonnaieTenuePaie.Code.text() == LibelleCodeC(euro);
+        return written(exists ? SMODIFIER(parametres) : SCREER(parametres));
+    }
+
+    const DemandeCRC& demande_;
+    Periode annee_;
+    Periode periode_;
+    int heure_ = 0;
+    FileOwner owner_;
+    HistoriqueDePaie paie_;
+    std::vector<F_RUB> items_;
+    std::vector<F_CRC> lines_;
+    std::set<QString> sites_;
+};
+
+} // namespace
+
+BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande)
+{
+    return PreparationCRC(demande).run();
+}
+
+bool CRC_X_RecalculeSalarie(F_CRC& ligne)
+{
+    const Periode year = DAS_X2_PeriodeDeclaration(false);
+    const DemandeCRC demande{
+        .caisse = ligne.RS_NoCaisse,
+        .periode = {std::max<DayNumber>(ligne.RS_DateDEntree, year.debut),
+                    ligne.RS_DateDSortie != 0 ? ligne.RS_DateDSortie.get() : year.fin}};
+    return PreparationCRC(demande).recalcule(ligne);
+}
+
+bool CRC_X_SupprimeLignes(int caisse)
+{
+    const ReadGuard reads;
+    Transaction transaction;
+    return deleteLines(openFile<F_CRC>(), &F_CRC::RS_NoCaisse, caisse) && !reads.failed() &&
+           transaction.commit();
+}
+
+std::array<MontantCRC, montantsCRC> montantsDe(const F_CRC& ligne)
+{
+    std::array<MontantCRC, montantsCRC> amounts;
+    for (int rang = 0; rang < montantsCRC; ++rang)
+        amounts[rang] = {ligne.RS_.*colonnes[rang].valeur, ligne.RS_.*colonnes[rang].code};
+    return amounts;
+}
+
+} // namespace ravo

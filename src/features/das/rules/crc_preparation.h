@@ -1,0 +1,40 @@
+// The preparation of the declaration to a supplementary pension fund (CRC): the pay on which each
+// employee contributed to it, in each establishment. The fund's earlier lines are replaced in one
+// transaction, or not at all.
+#pragma once
+
+#include "features/das/rules/das_preparation.h"
+
+namespace ravo {
+
+struct F_CRC;
+
+struct DemandeCRC {
+    PartieDAS partie = PartieDAS::Toutes; // there are no fees
+    int caisse = 0;
+    Periode periode = {}; // 0 stands for the start or the end of the year
+    QString codeInstitution = {};
+    QString institution = {};
+    QString contrat = {};
+    std::function<bool(const F_SAL&, int total)> avance = {};
+    std::function<void(const QString& qui)> sansMontant =
+        {}; // in the fund, with nothing to declare
+};
+
+BilanDAS CRC_X_LancePreparation(const DemandeCRC& demande);
+
+// Computes the amounts of a line again, for its own fund, establishment and dates. False when the
+// payslips could not be read, and the line is then as it was.
+bool CRC_X_RecalculeSalarie(F_CRC& ligne);
+
+// Deletes the employees' lines of a fund, all or none.
+bool CRC_X_SupprimeLignes(int caisse);
+
+constexpr int montantsCRC = 9;
+struct MontantCRC {
+    double valeur = 0;
+    QString code;
+};
+std::array<MontantCRC, montantsCRC> montantsDe(const F_CRC& ligne);
+
+} // namespace ravo

@@ -1,0 +1,478 @@
+#include "features/das/rules/das_preparation.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_DAS2SUITE.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/das_parameters.h"
+#include "core/datamodel/tables/fee_amounts.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
+#include "features/das/rules/das_amounts.h"
+
+#include <QTime>
+
+namespace ravo {
+namespace {
+
+constexpr int moisParAn = 12;
+constexpr int groupesParFiche = 5;
+
+bool isOutside(const Periode& stay, const Periode& year)
+{
+    if (stay == Periode{})
+        return false;
+    return (stay.debut < year.debut && stay.fin < year.debut) ||
+           (stay.debut > year.fin && (stay.fin == 0 || stay.fin > year.fin));
+}
+
+PresenceDAS presenceDans(const Periode& year, PresenceDAS p)
+{
+    if (isOutside(p.premiere, year)) {
+        p.premiere = std::exchange(p.seconde, {});
+        if (isOutside(p.premiere, year))
+            p.premiere = {};
+    } else if (isOutside(p.seconde, year)) {
+        p.seconde = {};
+    }
+    const auto clip = [&year](Periode& stay) {
+        stay.debut = std::max(stay.debut, year.debut);
+        stay.fin = std::max(stay.fin == 0 ? year.fin : std::min(stay.fin, year.fin), stay.debut);
+    };
+    clip(p.premiere);
+    if (p.seconde.debut != 0)
+        clip(p.seconde);
+    else
+        p.seconde = {};
+    if (p.seconde.debut != 0 && p.seconde.debut <= p.premiere.fin) {
+        p.premiere.fin = p.seconde.fin;
+        p.seconde = {};
+    }
+    return p;
+}
+
+class Preparation {
+public:
+    explicit Preparation(const DemandeDAS& demande) : demande_(demande) {}
+
+    BilanDAS run()
+    {
+        SocieteCourante->DonnePAI().Charge();
+        periode_ = DAS_X2_PeriodeDeclaration(false);
+        const QTime now = QTime::currentTime();
+        horodatage_.date = DonneDateDuJour();
+        horodatage_.heure = now.hour() * 10000 + now.minute() * 100 + now.second();
+
+        const ReadGuard reads;
+        Transaction transaction;
+        if (!ChargeParametresDAS(parametres_))
+            return {};
+        if (parametresPaie().PP_Mois_Ouvert)
+            remark(RemarqueDAS::MoisOuvert);
+        if (does(PartieDAS::Salaries) || does(PartieDAS::Etablissements)) {
+            if (!readEmployees())
+                return {.issue = BilanDAS::Interrompue};
+        }
+        if (does(PartieDAS::Salaries) && !writeEmployees())
+            return {};
+        if (does(PartieDAS::Etablissements) && !writeEstablishments())
+            return {};
+        if (does(PartieDAS::Honoraires) && !writeFees())
+            return {};
+        if (!writeParameters() || reads.failed() || !transaction.commit())
+            return {};
+        bilan_.issue = BilanDAS::Preparee;
+        return bilan_;
+    }
+
+private:
+    bool does(PartieDAS part) const
+    {
+        return demande_.partie == PartieDAS::Toutes || demande_.partie == part;
+    }
+
+    void remark(RemarqueDAS remarque, const QString& qui = {}) const
+    {
+        if (demande_.remarque)
+            demande_.remarque(remarque, qui);
+    }
+
+    // --- Employees
+
+    bool readEmployees()
+    {
+        for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1))
+            items_.push_back(rubrique);
+        const auto employees = openFile<F_SAL>();
+        int total = 0;
+        for ([[maybe_unused]] const F_SAL& salarie : records(employees, 1))
+            ++total;
+        const auto& fiche = owner_.files().add<F_RENSSAL>();
+        for (const F_SAL& salarie : records(employees, 1)) {
+            if (demande_.avance && !demande_.avance(salarie, total))
+                return false;
+            PrepareCleFichePersonnel(fiche, salarie.SA_No_Salarie);
+            if (found(SCHERCHER(fiche, 1)))
+                readEmployee(salarie, fiche);
+        }
+        return true;
+    }
+
+    void readEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
+    {
+        paie_.lit(salarie, periode_);
+        QStringList sites; // in the order in which he was there
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            const QString site = bulletin.affectation.ET_Etablissement;
+            if (!sites.contains(site))
+                sites.push_back(site);
+        }
+        for (const QString& site : sites) {
+            const PaieDAS paie{paie_, periode_, [&site](const F_HAFF& affectation) {
+                                   return affectation.ET_Etablissement == site;
+                               }};
+            if (does(PartieDAS::Salaries))
+                addEmployee(salarie, fiche, site, paie,
+                            {site == sites.front() ? periode_.debut : daysIn(site).debut,
+                             site == sites.back() ? periode_.fin : daysIn(site).fin});
+            if (does(PartieDAS::Etablissements))
+                addToEstablishment(salarie, fiche, site, paie);
+        }
+    }
+
+    // From the first to the last day that he was paid for there.
+    Periode daysIn(const QString& site) const
+    {
+        Periode days;
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            const F_HAFF& a = bulletin.affectation;
+            if (a.ET_Etablissement != site)
+                continue;
+            if (days.debut == 0)
+                days.debut = std::min(a.HA_DebutPaiement.get(), a.HA_Date.get());
+            days.fin = a.HA_FinPaiement;
+        }
+        return days;
+    }
+
+    void addEmployee(const F_SAL& salarie, const F_RENSSAL& fiche, const QString& site,
+                     const PaieDAS& paie, const Periode& jours)
+    {
+        F_DAS das;
+        das.SA_NumeroSal = salarie.SA_No_Salarie;
+        das.FP_NumeroSecu = fiche.FP_Secu_.Numero;
+        das.DS_CleSecu = fiche.FP_Secu_.Cle;
+        das.SA_No_Salarie = salarie.SA_Nom.text().left(decltype(das.SA_No_Salarie)::capacity);
+        das.SA_Matricule = salarie.SA_Matricule;
+        das.ET_Etablissement = site;
+        DAS_X2_CumuleRubriquesSalarie(das, paie, items_, parametres_);
+        DAS_X2_CodeAbsenceMontant(das);
+        DAS_X2_ArrondiSalarie(das);
+        setPresence(das, fiche, jours);
+        das.DS_AnneeRattache = QString::number(parametresPaie().PP_AnneeEnCours).right(2);
+        setPayer(das, fiche);
+        das.DS_DateDerniereModif = horodatage_.date;
+        das.DS_HeureDerniereModif = horodatage_.heure;
+        employees_.push_back(das);
+    }
+
+    void setPresence(F_DAS& das, const F_RENSSAL& fiche, const Periode& jours)
+    {
+        const PresenceDAS p = DAS_X2_Presence(fiche, jours);
+        das.DS_PeriodeDebutDas1 = p.premiere.debut;
+        das.DS_PeriodeFinDas1 = p.premiere.fin;
+        das.DS_PeriodeDebutDas2 = p.seconde.debut;
+        das.DS_PeriodeFinDas2 = p.seconde.fin;
+
+        const QList<DayNumber> declared = {p.premiere.debut, p.premiere.fin, p.seconde.debut,
+                                           p.seconde.fin};
+        const auto& dates = fiche.FP_DAS_;
+        for (const DayNumber date :
+             {dates.DateEntree_1, dates.DateSortie_1, dates.DateEntree_2, dates.DateSortie_2}) {
+            if (date >= jours.debut && date <= jours.fin && !declared.contains(date)) {
+                remark(RemarqueDAS::DatesDifferentes, whoIs(das));
+                break;
+            }
+        }
+    }
+
+    static QString whoIs(const F_DAS& das)
+    {
+        return QString("%1 %2").arg(das.SA_Matricule.text().trimmed(), das.SA_No_Salarie.text());
+    }
+
+    // One who has several records is taxed in one of them: 1 where his record names it, else 3
+    // while he has no other; 2 in the others.
+    void setPayer(F_DAS& das, const F_RENSSAL& fiche)
+    {
+        enum : Byte { Nomme = 1, Autre = 2, Seul = 3 };
+        const bool named = das.ET_Etablissement == fiche.FP_Fiscales_.EtabAgglomerant;
+        const bool taxed = das.DS_TotalImposable != 0 || das.DS_BaseImposableTaux1 != 0 ||
+                           das.DS_BaseImposableTaux2 != 0;
+        auto& others = persons_[{das.FP_NumeroSecu.text(), das.SA_No_Salarie.text()}];
+        if (named || taxed) {
+            for (const std::size_t other : others) {
+                Byte& payer = employees_[other].DS_AgglomerantPayeur;
+                if (payer == Seul)
+                    payer = Autre;
+            }
+            das.DS_AgglomerantPayeur = named ? Nomme : others.empty() ? Seul : Autre;
+        }
+        others.push_back(employees_.size());
+    }
+
+    bool writeEmployees()
+    {
+        bilan_.salaries = int(employees_.size());
+        stamp(1);
+        return replaceAll(employees_);
+    }
+
+    // --- Establishments
+
+    StatistiquesDAS& establishment(const QString& code)
+    {
+        StatistiquesDAS& site = sites_[code];
+        site.fiche.ET_Code = code;
+        return site;
+    }
+
+    void addToEstablishment(const F_SAL& salarie, const F_RENSSAL& fiche, const QString& code,
+                            const PaieDAS& paie)
+    {
+        StatistiquesDAS& site = establishment(code);
+        const QString contrat = fiche.FP_Contrat_.Nature.text().trimmed();
+        if (contrat == "SRA" || contrat == "SIVP")
+            return;
+        const auto groups = DAS_X2_CumuleEtablissement(site, paie, items_, contrat == "CAP");
+        countQuarters(site, fiche, code);
+        if (isThereAtTheEnd(code))
+            ++site.fiche.DE_Effectifs;
+        if (groups.none())
+            return;
+        const double hours = DAS_X2_HeuresTravaillees(paie, parametres_);
+        if (hours == 0)
+            remark(RemarqueDAS::SansHeures,
+                   QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom));
+        const double weeks = hours == 0 ? 0 : divisor(salarie);
+        for (int rang = 0; rang < groupesDeRisque; ++rang) {
+            if (!groups.test(rang))
+                continue;
+            site.groupes[rang].TotalTravaillees += hours;
+            if (weeks != 0)
+                site.heures[rang] += hours / weeks;
+            ++site.salaries[rang];
+        }
+    }
+
+    // Once in a quarter for each group that he was in.
+    void countQuarters(StatistiquesDAS& site, const F_RENSSAL& fiche, const QString& code) const
+    {
+        std::set<std::pair<int, int>> counted;
+        for (int mois = 0; mois < moisParAn; ++mois) {
+            const int group = fiche.FP_Salaire_.Effectifs[mois];
+            if (group < 1 || group > groupesDeRisque || !isThereIn(mois, code))
+                continue;
+            const int quarter = mois / 3;
+            if (!counted.insert({quarter, group}).second)
+                continue;
+            TGroupeRisque& totals = site.groupes[group - 1];
+            Int16* const quarters[] = {&totals.Trimestre1, &totals.Trimestre2, &totals.Trimestre3,
+                                       &totals.Trimestre4};
+            ++*quarters[quarter];
+        }
+    }
+
+    bool isThereIn(int mois, const QString& code) const
+    {
+        const CalendarDate start = DateDepuisJour(periode_.debut);
+        const Periode month = periodOfMonths(start.mois + mois, start.annee, 1);
+        return std::ranges::any_of(paie_.bulletins(), [&](const BulletinPaye& bulletin) {
+            const F_HAFF& a = bulletin.affectation;
+            return a.ET_Etablissement == code && a.HA_Date >= month.debut && a.HA_Date <= month.fin;
+        });
+    }
+
+    // On the last day of the last closed month.
+    bool isThereAtTheEnd(const QString& code) const
+    {
+        const DayNumber end = DAS_X2_PeriodeDeclaration(true).fin;
+        return std::ranges::any_of(paie_.bulletins(), [&](const BulletinPaye& bulletin) {
+            const F_HAFF& a = bulletin.affectation;
+            return a.ET_Etablissement == code && std::min(a.HA_Date, a.HA_DebutPaiement) <= end &&
+                   std::max(a.HA_Date, a.HA_FinPaiement) >= end;
+        });
+    }
+
+    double divisor(const F_SAL& salarie)
+    {
+        const Operand& value = parametres_->D0_Diviseur;
+        if (!value.isCode())
+            return value.value();
+        if (!evaluation_)
+            evaluation_.emplace(owner_);
+        constexpr int everything = 0xFF;
+        return CALCCST_CalculConstanteParCode(*evaluation_, &salarie, value.code().text(),
+                                              everything);
+    }
+
+    bool writeEstablishments()
+    {
+        double payrollTax = 0;
+        for (const auto& [code, site] : sites_)
+            payrollTax += site.taxeSurSalaires;
+        std::vector<F_DAS2> fiches;
+        std::vector<F_DAS2SUITE> others;
+        for (const F_ETA& etablissement : records(openFile<F_ETA>(), 1)) {
+            StatistiquesDAS& site = establishment(etablissement.ET_Code);
+            DAS_X2_MoyennesEtablissement(site);
+            complete(site.fiche, etablissement, payrollTax);
+            std::ranges::copy(site.groupes | std::views::take(groupesParFiche),
+                              site.fiche.DE_Code_.begin());
+            fiches.push_back(site.fiche);
+            for (int bloc = 1; bloc * groupesParFiche < groupesDeRisque; ++bloc) {
+                F_DAS2SUITE suite;
+                suite.ET_Code = etablissement.ET_Code;
+                suite.DE_Bloc = Byte(bloc);
+                const auto groups = site.groupes | std::views::drop(bloc * groupesParFiche) |
+                                    std::views::take(groupesParFiche);
+                std::ranges::copy(groups, suite.DE_Code_.begin());
+                if (std::ranges::any_of(groups, [](const auto& g) { return g != TGroupeRisque(); }))
+                    others.push_back(suite);
+            }
+        }
+        bilan_.etablissements = int(fiches.size());
+        stamp(2);
+        return replaceAll(fiches) && replaceAll(others);
+    }
+
+    void complete(F_DAS2& fiche, const F_ETA& etablissement, double payrollTax) const
+    {
+        fiche.DE_Deposant = etablissement.ET_Code == demande_.deposant;
+        if (fiche.DE_Deposant)
+            fiche.DE_TaxeSalaire = ArrondiDecimales(0, payrollTax);
+        const QString section = etablissement.ET_CodeSection;
+        fiche.DE_SectionEtablissement = section == "11" ? "00" : section;
+        fiche.DE_TypeDas = etablissement.ET_TypeDas;
+        fiche.DE_DateDerniereModif = horodatage_.date;
+        fiche.DE_HeureDerniereModif = horodatage_.heure;
+        if (!etablissement.ET_AssujTaxeProf)
+            fiche.DE_BaseImposable_TACDA = 0;
+        if (!etablissement.ET_AssujFormationProf)
+            fiche.DE_BaseImposable_FPC_Moins10 = fiche.DE_BaseImposable_FPCCDD = 0;
+        if (!etablissement.ET_ContribSupplemDApprent)
+            fiche.DE_ContribSupplDApprentissage = 0;
+    }
+
+    // --- Fees: those of a beneficiary in an establishment are one record
+
+    bool writeFees()
+    {
+        constexpr auto& sums = MontantsHonoraires<F_DASHONO>::montants;
+        constexpr auto& amounts = MontantsHonoraires<F_HONO>::montants;
+        std::vector<F_DASHONO> fees;
+        int outside = 0;
+        for (const F_HONO& honoraire : records(openFile<F_HONO>(), 1)) {
+            if (fees.empty() || fees.back().BN_Beneficiaire != honoraire.BN_Beneficiaire ||
+                fees.back().ET_Etablissement != honoraire.ET_Etablissement) {
+                F_DASHONO& first = fees.emplace_back();
+                first.BN_Beneficiaire = honoraire.BN_Beneficiaire;
+                first.ET_Etablissement = honoraire.ET_Etablissement;
+                first.DH_DateHONO = honoraire.HO_DateHonoraire;
+            }
+            for (std::size_t nature = 0; nature < sums.size(); ++nature)
+                fees.back().*sums[nature] += honoraire.*amounts[nature];
+            fees.back().DH_TVANette += honoraire.HO_TVANette;
+            outside += honoraire.HO_DateHonoraire < periode_.debut ||
+                       honoraire.HO_DateHonoraire > periode_.fin;
+        }
+        for (F_DASHONO& each : fees) {
+            for (Real F_DASHONO::*const sum : sums)
+                each.*sum = ArrondiDecimales(0, each.*sum);
+            each.DH_TVANette = ArrondiDecimales(0, each.DH_TVANette);
+        }
+        if (outside != 0)
+            remark(RemarqueDAS::HonorairesHorsAnnee, QString::number(outside));
+        bilan_.honoraires = int(fees.size());
+        stamp(5);
+        return replaceAll(fees);
+    }
+
+    // --- Writing
+
+    template <typename R>
+    static bool replaceAll(const std::vector<R>& fiches)
+    {
+        const auto file = openFile<R>();
+        if (!deleteAllRecords(file))
+            return false;
+        return std::ranges::all_of(fiches, [&file](const R& fiche) {
+            *file = fiche;
+            return written(SCREER(file));
+        });
+    }
+
+    void stamp(int part) { parametres_->DO_.DateHeure[part - 1] = horodatage_; }
+
+    bool writeParameters()
+    {
+        parametres_->D0_EtablissementDeposant = demande_.deposant;
+        constexpr int euro = 224;
+        parametres_->ZR_D0_Filler.set(0, parametresPaie().PP_MonnaieTenuePaie.Code.text() ==
+                                             LibelleCodeC(euro));
+        parametres_->D0_AnneeDeclaree = parametresPaie().PP_AnneeEnCours;
+        parametres_->D0_DebutPeriode = periode_.debut;
+        // The file's dates stop with the last closed month.
+        const DayNumber closed = DAS_X2_PeriodeDeclaration(true).fin;
+        parametres_->D0_FinPeriode = closed > periode_.debut ? closed : periode_.fin;
+        return written(SMODIFIER(parametres_));
+    }
+
+    const DemandeDAS& demande_;
+    BilanDAS bilan_;
+    Periode periode_;
+    TDateHeure horodatage_;
+    FileOwner owner_;
+    const File<F_DAS0> parametres_ = openFile<F_DAS0>();
+    HistoriqueDePaie paie_;
+    std::vector<F_RUB> items_;
+    std::vector<F_DAS> employees_;
+    std::map<std::pair<QString, QString>, std::vector<std::size_t>> persons_;
+    std::map<QString, StatistiquesDAS> sites_;
+    std::optional<ContexteEvaluation> evaluation_;
+};
+
+} // namespace
+
+PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee)
+{
+    const auto& dates = fiche.FP_DAS_;
+    PresenceDAS stays{{dates.DateEntree_1, dates.DateSortie_1},
+                      {dates.DateEntree_2, dates.DateSortie_2}};
+    // A departure that was only noted on the record of the company.
+    Periode& last = stays.seconde.debut != 0 ? stays.seconde : stays.premiere;
+    if (last.fin == 0 && fiche.FP_Societe_.DateDepart >= last.debut)
+        last.fin = fiche.FP_Societe_.DateDepart;
+    return presenceDans(annee, stays);
+}
+
+BilanDAS DAS_X2_PrepareDeclaration(const DemandeDAS& demande)
+{
+    return Preparation(demande).run();
+}
+
+Periode DAS_X2_PeriodeDeclaration(bool moisClos)
+{
+    const Class_PAI& paie = SocieteCourante->DonnePAI();
+    const Periode mois = paie.DonneMoisDePaie();
+    const bool before = moisClos && parametresPaie().PP_Mois_Ouvert;
+    return {paie.DonneDatesPeriode().debut, before ? addDays(mois.debut, -1) : mois.fin};
+}
+
+} // namespace ravo

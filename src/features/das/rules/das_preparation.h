@@ -1,0 +1,52 @@
+// The preparation of the DAS: what each employee, establishment and fee beneficiary was paid in the
+// payroll year, for the user to check before the file is written. The earlier preparation is
+// replaced in one transaction, with the corrections made to it, or not at all.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <QString>
+
+#include <functional>
+
+namespace ravo {
+
+struct F_RENSSAL;
+struct F_SAL;
+
+enum class PartieDAS { Toutes = 0, Salaries = 1, Etablissements = 2, Honoraires = 3 };
+
+// What the user should check. Nobody is left out for it.
+enum class RemarqueDAS { DatesDifferentes, SansHeures, HonorairesHorsAnnee, MoisOuvert };
+
+struct DemandeDAS {
+    PartieDAS partie = PartieDAS::Toutes;
+    QString deposant; // the code of the establishment that declares for all
+    // Each employee reached, and how many there are; answering false gives up.
+    std::function<bool(const F_SAL&, int total)> avance = {};
+    std::function<void(RemarqueDAS, const QString& qui)> remarque = {};
+};
+
+struct BilanDAS {
+    enum Issue { Preparee, Interrompue, Echec };
+    Issue issue = Echec;
+    int salaries = 0;
+    int etablissements = 0;
+    int honoraires = 0;
+};
+
+BilanDAS DAS_X2_PrepareDeclaration(const DemandeDAS& demande);
+
+// From the start of the payroll year to the end of its current month or, with `moisClos`, to the
+// last month that is closed.
+Periode DAS_X2_PeriodeDeclaration(bool moisClos);
+
+// An employee's stays of the year, two at most, according to his record. Both bounds of the second
+// are 0 when he did not come back.
+struct PresenceDAS {
+    Periode premiere;
+    Periode seconde;
+};
+PresenceDAS DAS_X2_Presence(const F_RENSSAL& fiche, const Periode& annee);
+
+} // namespace ravo

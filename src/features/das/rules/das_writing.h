@@ -1,0 +1,274 @@
+// How the records of the DAS file are written: das_file.cpp has the sender, the establishments, the
+// fees and the totals, das_employee.cpp the employees.
+#pragma once
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_BEN.h"
+#include "core/datamodel/records/F_DAS.h"
+#include "core/datamodel/records/F_DAS0.h"
+#include "core/datamodel/records/F_DAS2.h"
+#include "core/datamodel/records/F_DASHONO.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/runtime/dates.h"
+#include "features/das/rules/das_file.h"
+#include "features/das/rules/das_zones.h"
+
+#include <QDate>
+
+namespace ravo::das_writing {
+
+constexpr int groupesParFiche = 5;
+constexpr int casDeclares = 5; // the sixth is shared by other amounts
+constexpr int autresRevenus = 5;
+
+// The labels of the anomalies (data/messages/das.txt).
+namespace Zone {
+enum : int {
+    Siren = 660,
+    Siret = 661,
+    Naf = 662,
+    RaisonSociale = 663,
+    Commune = 664,
+    Bureau = 665,
+    Urssaf = 666,
+    Activite = 667,
+    SectionAT = 668,
+    BaseAT = 669,
+    Heures = 670,
+    HeuresHebdo = 671,
+    NumeroSecu = 672,
+    Nom = 673,
+    CodePostal = 674,
+    Emploi = 675,
+    Presence = 676,
+    BasePlafonnee = 678,
+    EffectifMoyen = 679,
+    NonDeduitNegatif = 680,
+    Prenom = 682,
+    CodeInsee = 683,
+    NomDeNaissance = 685,
+    Prenoms = 689,
+    NomUsage = 690,
+};
+} // namespace Zone
+
+namespace Anomalie {
+enum : int {
+    NonRenseignee = 691,
+    EgaleAuCas = 861,
+    RegimeSansCas = 862,
+    RegimeAvecCas = 863,
+    CasNegatifs = 864,
+    NomIncorrect = 865,
+    OrdreIncorrect = 867,
+    TauxAT = 937,
+    AnneeDeNaissance = 940,
+    CodeIncorrect = 941,
+    ChiffreDansLaCommune = 944,
+    RisqueIncorrect = 936,
+    Sexe = 983,
+    TiretDouble = 984,
+};
+} // namespace Anomalie
+
+// What the detail records add up to; the totals are written in this order.
+enum Total {
+    Assiette,
+    BaseDAS,
+    CasParticuliers,
+    NonDeduites,
+    AutresRevenus, // the eight incomes
+    Avantages,
+    Frais,
+    Cheques,
+    Imposable,
+    Imposable1,
+    Imposable2,
+    Retenue,
+    Honoraires, // eleven of them
+    Csg = Honoraires + 11,
+    HeuresExonerees,
+    NonDeduitesNegatives,
+    NegAssiette,
+    NegBaseDAS,
+    NegCas,
+    NegCsg,
+    TaxeSalaire,
+    Effectifs,
+    Formation, // four bases
+    NbTotaux = Formation + 4
+};
+using Totaux = std::array<double, NbTotaux>;
+
+inline QString zeroLed(const QString& text, int width)
+{
+    return text.trimmed().rightJustified(width, '0');
+}
+
+inline QString orZeros(const QString& text)
+{
+    return text.trimmed().isEmpty() ? "00000" : text;
+}
+
+inline bool hasDigit(const QString& text)
+{
+    return std::ranges::any_of(text, [](QChar c) { return c.isDigit(); });
+}
+
+inline QString letterIf(bool condition, const char* letter)
+{
+    return condition ? letter : " ";
+}
+
+inline QString choice(int index, std::initializer_list<const char*> texts, const char* other = " ")
+{
+    return index >= 0 && index < int(texts.size()) ? texts.begin()[index] : other;
+}
+
+class Redaction {
+public:
+    explicit Redaction(const OptionsFichierDAS& options)
+        : options_(options), full_(!options.blocsCourts)
+    {
+    }
+
+    FichierDAS run();
+
+private:
+    using Identity = std::pair<QString, QString>;
+    struct Person {
+        double base1 = 0;
+        double base2 = 0;
+        QString payer; // the establishment that is taxed for him
+    };
+
+    static FichierDAS refuse(const QString& reason);
+    static Identity identityOf(const F_DAS& das) { return {das.FP_NumeroSecu, das.SA_No_Salarie}; }
+
+    void load();
+
+    // --- Anomalies
+
+    void remark(int degree, const QString& text);
+    void missing(int degree, int zone, const QString& value);
+    void anomaly(int degree, int what, int zone);
+    // Short blocks report some of them with no degree.
+    int degreeIfFull(int degree) const { return full_ ? degree : 0; }
+
+    // --- Values
+
+    QString amount(int width, double value, int decimals = 0);
+    // Zeros for a negative one, which then has no part in the total.
+    QString positive(int width, double value, std::optional<Total> total = {});
+    QString negative(int width, double value, std::optional<Total> total = {});
+    static QString dayMonth(DayNumber day) { return toQDate(day).toString("ddMM"); }
+
+    static QString blanks(int width) { return QString(width, ' '); }
+    QString ifFull(const QString& text) const { return full_ ? text : QString(); }
+
+    void add(const EnregistrementDAS& record);
+    void placeYear(EnregistrementDAS& record);
+    void identify(EnregistrementDAS& record);
+    // The post office is that of the town when none is given.
+    template <typename Address>
+    static QString officeOf(const Address& address)
+    {
+        return address.BureauDistributeur.isBlank() ? address.Commune.text()
+                                                    : address.BureauDistributeur.text();
+    }
+
+    template <typename Address>
+    static void placeAddress(EnregistrementDAS& record, int position, const Address& address,
+                             const QString& insee)
+    {
+        record.place(position, 32, address.Rue2);
+        record.place(position + 33, 32, address.Rue1);
+        record.place(position + 65, 5, insee);
+        record.place(position + 71, 26, address.Commune);
+        record.place(position + 97, 5, address.CodePostal);
+        record.place(position + 103, 26, officeOf(address));
+    }
+
+    // --- The sender
+
+    void writeHeader();
+    void writeEnd(QStringView code);
+    // The number in the prefix of the first and last records ends in 5.
+    void addWithFive(const EnregistrementDAS& record);
+    // The company, or the establishment when each sends its own.
+    void writeSender(const F_ETA* site);
+
+    // --- An establishment
+
+    void writeSite(const F_DAS2& site);
+    void writeSiteHeader();
+    void checkInsee(const QString& code, int degree);
+    // The accident risk groups, five to a record; the first one always.
+    void writeRisks();
+    void writeRisks(const std::array<TGroupeRisque, groupesParFiche>& groups, int offset);
+    void checkRisk(const TTarifAT& rate, const TGroupeRisque& group);
+
+    // --- An employee
+
+    // True when he also has a record of negative amounts.
+    bool writeEmployee(const F_DAS& das);
+    void placeNumber(EnregistrementDAS& record, const F_DAS& das, bool negatives);
+    // Positions 23 to 332, the same in both records.
+    void placeIdentity(EnregistrementDAS& record, const F_DAS& das, bool negatives);
+    // Both when they fit.
+    QString firstNames() const;
+    void checkNames();
+    void placeSituation(EnregistrementDAS& record, const F_DAS& das);
+    void placePay(EnregistrementDAS& record, const F_DAS& das);
+    void placeBases(EnregistrementDAS& record, const F_DAS& das);
+    void placeElection(EnregistrementDAS& record);
+    // One who has several records is taxed in one of them, on the bases of all.
+    void placePayer(EnregistrementDAS& record, const F_DAS& das);
+    QString scheme(const F_DAS& das);
+    // What was taken back from him.
+    void writeNegatives(const F_DAS& das);
+
+    // --- A beneficiary of fees
+
+    void writeFee(const F_DASHONO& fee);
+    void checkBeneficiary(const F_BEN& b);
+
+    // --- Totals
+
+    // From `position` on, `count` totals of 12 characters.
+    void placeTotals(EnregistrementDAS& record, int position, const Totaux& totals, int first,
+                     int count);
+    void writeSiteTotals(bool negatives);
+    // The three bases, zeros up to that of the CSG, then a headcount of none.
+    void placeNegatives(EnregistrementDAS& record, int bases, int csg, int headCount,
+                        const Totaux& totals);
+    void writeGrandTotals();
+
+    const OptionsFichierDAS& options_;
+    const bool full_;
+    const File<F_DAS0> parametres_ = openFile<F_DAS0>();
+    const File<F_ETA> eta_ = openFile<F_ETA>();
+    const File<F_RENSSAL> fiche_ = openFile<F_RENSSAL>();
+    const File<F_TAB> tables_ = openFile<F_TAB>();
+    int year_ = 0;
+    Periode period_;
+    std::vector<F_DAS2> sites_;
+    std::map<QString, std::vector<F_DAS>> employees_;
+    std::map<QString, std::vector<F_DASHONO>> fees_;
+    std::map<Identity, Person> persons_;
+
+    F_DAS2 current_;
+    Totaux site_{};
+    Totaux sender_{};
+    bool anyNegative_ = false;
+    bool namedAlone_ = false;
+    QString who_;
+    QString tooLong_;
+    FichierDAS result_;
+    FichierDAS counted_; // what the totals already written include
+};
+
+} // namespace ravo::das_writing

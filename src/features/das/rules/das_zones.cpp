@@ -1,0 +1,94 @@
+#include "features/das/rules/das_zones.h"
+
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/record_templates.h"
+#include "core/runtime/text.h"
+
+namespace ravo {
+
+QString DECL_UT_ChaineMajuscule(const QString& texte)
+{
+    constexpr QStringView accents = u"éêëèÉâäàåÄÅáïîìíôöòÖóüûùÜúÇç";
+    constexpr QStringView lettres = u"EEEEEAAAAAAAIIIIOOOOOUUUUUCC";
+    static_assert(accents.size() == lettres.size());
+    QString capitals = texte;
+    for (QChar& letter : capitals) {
+        const qsizetype rank = accents.indexOf(letter);
+        if (rank >= 0)
+            letter = lettres[rank];
+        else if (letter >= 'a' && letter <= 'z')
+            letter = letter.toUpper();
+    }
+    return capitals;
+}
+
+bool DECL_UT_QueDesChiffres(const QString& texte)
+{
+    return std::ranges::all_of(texte, [](QChar c) { return c >= '0' && c <= '9'; });
+}
+
+QString DECL_UT_NumeroSecu(const QString& numero)
+{
+    if (numero.isEmpty())
+        return "00000  000000";
+    QString number = fixedWidth(numero, 13);
+    for (int position = 0; position < number.size(); ++position) {
+        const bool department = position == 5 || position == 6;
+        if (number[position] == ' ' && !department)
+            number[position] = '0';
+    }
+    return number;
+}
+
+QString DECL_UT_NomDeNaissance(const F_RENSSAL& fiche)
+{
+    const auto& who = fiche.FP_Identite_;
+    const bool married = who.Civilite == 1 && !who.NomJeuneFille.isBlank();
+    return (married ? who.NomJeuneFille : who.Nom).text().left(30);
+}
+
+QString DECL_UT_Montant(int decimales, int largeur, double montant)
+{
+    const double rounded = ArrondiDecimales(decimales, montant) + 0.0;
+    return QString::number(rounded, 'f', decimales).remove('.').rightJustified(largeur, '0');
+}
+
+EnregistrementDAS::EnregistrementDAS(QStringView code, int blocs)
+    : modele_(recordTemplate(code, blocs * tailleBloc)), blocs_(blocs)
+{
+    for (int bloc = 0; bloc < blocs; ++bloc)
+        donnees_ += modele_.mid(bloc * tailleBloc + taillePrefixe, tailleDonnees);
+}
+
+void EnregistrementDAS::place(int position, int largeur, const QString& texte, int insertion)
+{
+    const int start = position - 1 + decalage_;
+    if (insertion > 0) {
+        donnees_.insert(start, QString(insertion, ' '));
+        donnees_.chop(insertion);
+        decalage_ += insertion;
+    }
+    placeText(donnees_, start, largeur, texte);
+}
+
+void EnregistrementDAS::placeFixe(int position, int largeur, const QString& texte)
+{
+    placeText(donnees_, position - 1, largeur, texte);
+}
+
+QString EnregistrementDAS::complet() const
+{
+    QString record;
+    for (int bloc = 0; bloc < blocs_; ++bloc)
+        record += modele_.mid(bloc * tailleBloc, taillePrefixe) +
+                  donnees_.mid(bloc * tailleDonnees, tailleDonnees);
+    return record;
+}
+
+QString EnregistrementDAS::court() const
+{
+    return donnees_.leftJustified(tailleCourte);
+}
+
+} // namespace ravo

@@ -1,0 +1,344 @@
+// The prepared lines of the pension funds, which the user corrects before the file is written.
+#include "core/database/company/bases.h"
+#include "core/datamodel/helpers/any_record.h"
+#include "core/datamodel/records/F_CRC.h"
+#include "core/datamodel/records/F_CRC0.h"
+#include "core/datamodel/records/F_CRC2.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "features/das/rules/crc_preparation.h"
+#include "features/das/screens/crc/crc_screens.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+#include "toolkit/windows/command_states.h"
+
+#include <QTime>
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 238;
+enum Ecran { ListeSalaries = 630, FicheSalarie = 629, ListeEtablissements = 631, FicheSite = 632 };
+
+enum Message {
+    Echec = 6611,
+    Chevauchement = 6614,
+    Recalculer = 6615,
+    SupprimerLignes = 6616,
+    CaisseDisparue = 6617
+};
+constexpr int recalcul = 207;
+
+// The entries of F_CRC0 that say when lines were last changed by hand.
+enum Correction { DesSalaries = 2, DesEtablissements = 3 };
+
+int timeOfDay()
+{
+    const QTime now = QTime::currentTime();
+    return now.hour() * 10000 + now.minute() * 100 + now.second();
+}
+
+bool noteCorrection(Correction correction)
+{
+    const auto parametres = openFile<F_CRC0>();
+    if (!hasRecord(SPREMIERE(parametres, 1)))
+        return false;
+    parametres->R0_.CRC[correction] = {.date = DonneDateDuJour(), .heure = timeOfDay()};
+    return written(SMODIFIER(parametres));
+}
+
+class LigneSalarie : public Fiche<F_CRC> {
+public:
+    explicit LigneSalarie(const OptionsFiche& options)
+        : Fiche(options), annee_(DAS_X2_PeriodeDeclaration(false))
+    {
+        enum Fonction { Entree = 10, Sortie = 11, TypeEntree = 12, MotifSortie = 13 };
+        bind("typeEntree", typeEntree_);
+        bind("motifSortie", motifSortie_);
+        onValidate(Entree, [this](FieldCall& call) {
+            return yesIf(isFree(typedDate(call)) &&
+                         dateInOrder(typedDate(call), 0, fiche.RS_DateDSortie));
+        });
+        onValidate(Sortie, [this](FieldCall& call) {
+            return yesIf(isFree(typedDate(call)) &&
+                         dateInOrder(typedDate(call), fiche.RS_DateDEntree));
+        });
+        declareCode(TypeEntree, TypeTable::TypeEntree, typeEntree_);
+        declareCode(MotifSortie, TypeTable::MotifDepart, motifSortie_);
+        FIN_STD_DeclareCommande(recalcul, [this] {
+            recalcule();
+            return ScreenAnswer::Redisplay;
+        });
+        beforeSaving([this](CommandCall& call) {
+            if (std::ranges::any_of(autres_, [stay = sejour(fiche)](const Periode& other) {
+                    return stay.debut <= other.fin && other.debut <= stay.fin;
+                })) {
+                MAIN_AfficheMessage(Boite::Information, Chevauchement);
+                return call.stay();
+            }
+            const bool moved = copying() || sejour(fiche) != lu_;
+            if (moved && MAIN_AfficheMessage(Boite::Question, Recalculer) == Reponse::Oui &&
+                !recalcule())
+                return call.stay();
+            return Check::GoOn;
+        });
+        whileSaving([this] { return markOrigin() && noteCorrection(DesSalaries); });
+    }
+
+private:
+    // No date stands for the bound of the year.
+    Periode sejour(const F_CRC& ligne) const
+    {
+        return {ligne.RS_DateDEntree != 0 ? ligne.RS_DateDEntree.get() : annee_.debut,
+                ligne.RS_DateDSortie != 0 ? ligne.RS_DateDSortie.get() : annee_.fin};
+    }
+
+    bool isFree(DayNumber date) const
+    {
+        const auto holds = [date](const Periode& stay) {
+            return date >= stay.debut && date <= stay.fin;
+        };
+        if (date == 0 || (holds(annee_) && std::ranges::none_of(autres_, holds)))
+            return true;
+        MAIN_AfficheMessage(Boite::Information, Chevauchement);
+        return false;
+    }
+
+    void declareCode(int champ, int table, QString& label)
+    {
+        onField(champ, [table, &label](FieldCall& call) {
+            if (call.displaying())
+                label = libelleCode(NatureCode::CodeTable, call.value.text(), table);
+            return controleCode(call, NatureCode::CodeTable, table);
+        });
+    }
+
+    bool recalcule()
+    {
+        if (CRC_X_RecalculeSalarie(fiche))
+            return true;
+        MAIN_AfficheMessage(Boite::Information, Echec);
+        return false;
+    }
+
+    void recordLoaded() override
+    {
+        setSubtitle(fiche.SA_NomPatronymique);
+        lu_ = sejour(fiche);
+        const auto lines = openFile<F_CRC>();
+        CRC_CleLigneSalarie(lines, fiche.RS_NoCaisse, fiche.ET_Etablissement, fiche.SA_Matricule, 0,
+                            0, {});
+        autres_.clear();
+        for (const F_CRC& line : recordsFromKey(lines, 1)) {
+            if (line.RS_NoCaisse != fiche.RS_NoCaisse ||
+                line.ET_Etablissement != fiche.ET_Etablissement ||
+                line.SA_Matricule != fiche.SA_Matricule)
+                break;
+            if (copying() || line.NoEnreg != position())
+                autres_.push_back(sejour(line));
+        }
+    }
+
+    void beforeWrite() override
+    {
+        fiche.RS_GenerationDate = fiche.RS_DateDEntree != 0 || fiche.RS_DateDSortie != 0;
+        fiche.RS_DateDerniereModif = DonneDateDuJour();
+        fiche.RS_HeureDerniereModif = timeOfDay();
+    }
+
+    // The file gives the dates of one who has several lines.
+    bool markOrigin() const
+    {
+        if (!copying())
+            return true;
+        const auto lines = openFile<F_CRC>();
+        std::vector<RecordNumber> others;
+        CRC_CleLigneSalarie(lines, fiche.RS_NoCaisse, fiche.ET_Etablissement, fiche.SA_Matricule, 0,
+                            0, {});
+        for (F_CRC& line : recordsFromKey(lines, 1)) {
+            if (line.RS_NoCaisse != fiche.RS_NoCaisse ||
+                line.ET_Etablissement != fiche.ET_Etablissement ||
+                line.SA_Matricule != fiche.SA_Matricule)
+                break;
+            if (line.RS_GenerationDate)
+                continue;
+            line.RS_GenerationDate = 1;
+            if (!written(SMODIFIER(lines)))
+                return false;
+        }
+        return true;
+    }
+
+    const Periode annee_;
+    Periode lu_;
+    std::vector<Periode> autres_; // his other lines in this fund and establishment
+    QString typeEntree_;
+    QString motifSortie_;
+};
+
+class ListeLignesSalaries : public ContexteListe {
+public:
+    explicit ListeLignesSalaries(ModeListe mode)
+    {
+        FSS_L_InitContexteListe({.fichier = ligne_, .mode = mode});
+        FSS_L_DeclareRecherche(ligne_->SA_Matricule, ligne_->SA_NomPatronymique);
+        const auto ouvre = [](ModeFiche mode) {
+            ouvreFiche<LigneSalarie>(FicheSalarie, OptionsFiche{.mode = mode});
+        };
+        onListCommand(Commande::Modifier, [this, ouvre] {
+            if (aSaCaisse())
+                ouvre(ModeFiche::Modification);
+        });
+        // A further stay of the same employee.
+        onListCommand(Commande::Dupliquer, [this, ouvre] {
+            if (aSaCaisse())
+                ouvre(ModeFiche::Copy);
+        });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, ligne_, {.designation = ligne_->SA_NomPatronymique});
+        });
+        onListCommand(SupprimeCaisse, [this] { supprimeCaisse(SupprimerLignes); });
+        onListCommand(ParEtablissement, Needs::Nothing, [this] {
+            if (choisit(NatureCode::Etablissement, etablissement_))
+                filtre_ = ParEtablissement;
+        });
+        onListCommand(ParCaisse, Needs::Nothing, [this] {
+            if (choisit(NatureCode::Caisse, caisse_))
+                filtre_ = ParCaisse;
+        });
+        onListCommand(Tout, Needs::Nothing, [this] { filtre_ = Tout; });
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(
+            !isStub(ligne_->ZR_RS_FlagInfosGenerales) &&
+            (filtre_ != ParEtablissement || ligne_->ET_Etablissement == etablissement_) &&
+            (filtre_ != ParCaisse || ligne_->RS_NoCaisse == caisse_));
+    }
+
+    void ligneChoisie() override
+    {
+        for (const int filtre : {ParEtablissement, ParCaisse, Tout})
+            MENU_CocheCommande(filtre == filtre_, filtre);
+    }
+
+private:
+    enum CommandeCaisse {
+        SupprimeCaisse = 151,
+        ParEtablissement = 196,
+        ParCaisse = 197,
+        Tout = 203
+    };
+
+    bool choisit(NatureCode nature, ValueRef code)
+    {
+        FileOwner owner;
+        return hasCode(
+            ChoisitCodeParNature({.owner = owner, .nature = nature, .code = code, .liste = true}));
+    }
+
+    bool aSaCaisse()
+    {
+        const auto caisses = openFile<F_KES>();
+        PoseCleNumero(caisses, ligne_->RS_NoCaisse);
+        if (found(SCHERCHER(caisses, 1)))
+            return true;
+        supprimeCaisse(CaisseDisparue);
+        return false;
+    }
+
+    void supprimeCaisse(Message question)
+    {
+        const int caisse = ligne_->RS_NoCaisse;
+        if (MAIN_AfficheMessage(Boite::Confirmation, question, QString::number(caisse)) !=
+            Reponse::Oui)
+            return;
+        if (!CRC_X_SupprimeLignes(caisse))
+            MAIN_AfficheMessage(Boite::Information, Echec);
+    }
+
+    const File<F_CRC> ligne_ = files().add<F_CRC>();
+    int filtre_ = Tout;
+    ShortString<5> etablissement_;
+    Int16 caisse_;
+};
+
+class LigneEtablissement : public Fiche<F_CRC2> {
+public:
+    explicit LigneEtablissement(const OptionsFiche& options) : Fiche(options)
+    {
+        whileSaving([] { return noteCorrection(DesEtablissements); });
+    }
+
+private:
+    void recordLoaded() override { setSubtitle(fiche.RE_RaisonSocial); }
+
+    void beforeWrite() override
+    {
+        fiche.RE_Date_DerniereModif = DonneDateDuJour();
+        fiche.RE_Heure_DerniereModif = timeOfDay();
+    }
+};
+
+struct ListeLignesEtablissements : ContexteListe {
+    File<F_CRC2> ligne = files().add<F_CRC2>();
+
+    explicit ListeLignesEtablissements(ModeListe mode)
+    {
+        FSS_L_InitContexteListe({.fichier = ligne, .mode = mode});
+        FSS_L_DeclareRecherche(ligne->ET_CodeEtab, ligne->RE_RaisonSocial);
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<LigneEtablissement>(FicheSite, OptionsFiche{}); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, ligne,
+                             {.test = [this] { return !aDesSalaries(); },
+                              .designation = ligne->RE_RaisonSocial,
+                              .testFirst = true});
+        });
+    }
+
+    bool aDesSalaries() const
+    {
+        return anyRecord<F_CRC>([this](const F_CRC& salarie) {
+            return salarie.RS_NoCaisse == ligne->RE_NoCaisse &&
+                   salarie.ET_Etablissement == ligne->ET_CodeEtab;
+        });
+    }
+};
+
+} // namespace
+
+void CRC_L_Liste()
+{
+    EXECUTE2_OuvreListe<ListeLignesSalaries>(traitement, ListeSalaries, ModeListe::Gestion);
+}
+
+void CRC_L2_Liste()
+{
+    EXECUTE2_OuvreListe<ListeLignesEtablissements>(traitement, ListeEtablissements,
+                                                   ModeListe::Gestion);
+}
+
+void declareCrcLineSamples()
+{
+    declareScreenSample(ListeSalaries, CRC_L_Liste);
+    declareScreenSample(ListeEtablissements, CRC_L2_Liste);
+    declareScreenSample(FicheSalarie, [] {
+        ouvreFiche<LigneSalarie>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
+    });
+    declareScreenSample(FicheSite, [] {
+        ouvreFiche<LigneEtablissement>(FicheSite, OptionsFiche{.mode = ModeFiche::Creation});
+    });
+}
+
+} // namespace ravo

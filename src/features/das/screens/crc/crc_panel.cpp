@@ -1,0 +1,279 @@
+// The panel of the pension funds' declarations: prepare, correct, write the file.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_CRC0.h"
+#include "core/datamodel/records/F_CRC2.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/printing/file_dialogs.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/commands.h"
+#include "core/session/reservations.h"
+#include "features/das/rules/crc_file.h"
+#include "features/das/screens/crc/crc_screens.h"
+#include "features/das/screens/das/annual_prints.h"
+#include "features/das/screens/das/das_screens.h"
+#include "features/das/screens/das/declaration_panel.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+enum Ecran { Panneau = 626, Preparation = 627, Fichier = 638, Durees = 653 };
+enum Message { Echec = 6611, Refus = 6612 };
+
+// The entries of F_CRC0 that say when each part was done.
+enum Etape { SalariesPrepares = 0, EtablissementsPrepares = 1, Ecrit = 4 };
+
+// A fund, with its name and the numbers that it gave the company.
+class EcranCaisse : public ContexteStandard {
+protected:
+    EcranCaisse()
+    {
+        bind("caisse", caisse_);
+        bind("nomCaisse", nom_);
+        bind("institution", institution_);
+        bind("contrat", contrat_);
+        // That of the last preparation, else the first pension fund, else the first one.
+        constexpr int natureRetraite = 2;
+        const auto lines = openFile<F_CRC2>();
+        int wanted = hasRecord(SPREMIERE(lines, 1)) ? int(lines->RE_NoCaisse) : 0;
+        for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
+            if (wanted == 0 && caisse.KE_NatureOrganisme == natureRetraite)
+                wanted = caisse.KE_Code;
+            if (caisse_ == 0 || caisse.KE_Code == wanted)
+                take(caisse);
+        }
+        constexpr int champCaisse = 1;
+        onValidate(champCaisse, [this](FieldCall& call) {
+            const auto caisse = saisieCaisse(call);
+            if (!caisse || caisse->KE_Code == 0)
+                return Answer::No;
+            take(*caisse);
+            return Answer::YesRedisplay;
+        });
+    }
+
+    void take(const F_KES& caisse)
+    {
+        caisse_ = caisse.KE_Code;
+        nom_ = caisse.KE_Intitule1;
+        contrat_ = caisse.KE_No_Affiliation.text().left(decltype(contrat_)::capacity);
+        institution_.clear();
+        // What was given when its lines were prepared.
+        const auto lines = openFile<F_CRC2>();
+        CRC_CleLigneEtablissement(lines, caisse.KE_Code, {});
+        if (hasRecord(SCHERCHER(lines, 1)) && lines->RE_NoCaisse == caisse.KE_Code) {
+            institution_ = lines->RE_Numero_I;
+            contrat_ = lines->RE_NumeroContratSoc_I;
+        }
+    }
+
+    Int16 caisse_;
+    QString nom_;
+    ShortString<4> institution_;
+    ShortString<13> contrat_;
+};
+
+class EcranPreparation : public EcranCaisse {
+public:
+    explicit EcranPreparation(PartieDAS partie)
+        : partie_(partie), annee_(DAS_X2_PeriodeDeclaration(false))
+    {
+        debut_ = annee_.debut;
+        fin_ = annee_.fin;
+        bind("debut", debut_);
+        bind("fin", fin_);
+        constexpr int champDate = 2;
+        onValidate(champDate, [this](FieldCall& call) {
+            return yesIf(dateInOrder(typedDate(call), annee_.debut, annee_.fin));
+        });
+        FIN_STD_DeclareCommande(1, [this] {
+            prepare();
+            return ScreenAnswer::Close;
+        });
+    }
+
+private:
+    void prepare()
+    {
+        std::vector<LigneCompteRenduDAS> lignes;
+        const BilanDAS bilan = prepareDeclaration([&](const AvanceDAS& avance) {
+            return CRC_X_LancePreparation({.partie = partie_,
+                                           .caisse = caisse_,
+                                           .periode = {debut_, fin_},
+                                           .institution = institution_,
+                                           .contrat = contrat_,
+                                           .avance = avance,
+                                           .sansMontant = [&lignes](const QString& qui) {
+                                               lignes.push_back({qui, LibelleCodeC(6632), {}});
+                                           }});
+        });
+        if (bilan.issue == BilanDAS::Preparee)
+            montreCompteRenduDAS(
+                LibelleCodeC(6633).arg(nom_).arg(bilan.salaries).arg(bilan.etablissements),
+                std::move(lignes));
+    }
+
+    const PartieDAS partie_;
+    const Periode annee_;
+    Day debut_;
+    Day fin_;
+};
+
+class EcranFichier : public EcranCaisse {
+public:
+    EcranFichier()
+    {
+        if (hasRecord(SPREMIERE(parametres_, 1)) && parametres_->R0_NoSiret.isBlank())
+            parametres_->R0_NoSiret = parametresSociete().PS_Siret;
+        bindRecord(*parametres_);
+        bind("ajouter", ajouter_);
+        FIN_STD_DeclareCommande(1, [this] { return write(); });
+    }
+
+private:
+    ScreenAnswer write()
+    {
+        const Reservation reservation = ReserveSocieteExclusive();
+        if (!reservation)
+            return ScreenAnswer::Stay;
+        if (!written(SMODIFIER(parametres_))) {
+            MAIN_AfficheMessage(Boite::Information, Echec);
+            return ScreenAnswer::Stay;
+        }
+        const FichierDAS fichier =
+            BCRC_G_ConstruitFichier({.caisse = caisse_,
+                                     .siret = parametres_->R0_NoSiret,
+                                     .nom = parametres_->SA_Nom,
+                                     .prenom = parametres_->SA_Prenom,
+                                     .renseignements = parametres_->R0_Renseignement,
+                                     .institution = institution_,
+                                     .contrat = contrat_});
+        if (!fichier.refus.isEmpty())
+            return refuse(fichier.refus);
+        QString path = BCRC_G_CheminFichier(caisse_);
+        QDir().mkpath(QFileInfo(path).path());
+        if (!DemandeNomFichier(ModeFichier::Enregistrer, path))
+            return ScreenAnswer::Stay;
+        QByteArray content = fichier.contenu;
+        if (ajouter_) {
+            QFile earlier(path);
+            content = earlier.open(QIODevice::ReadOnly)
+                          ? BCRC_G_AjouteAuFichier(earlier.readAll(), fichier)
+                          : QByteArray();
+            if (content.isEmpty())
+                return refuse(LibelleCodeC(6634).arg(path));
+        }
+        if (const QString failure = BCRC_G_EcritFichier(content, path); !failure.isEmpty())
+            return refuse(failure);
+        std::vector<LigneCompteRenduDAS> lignes;
+        for (const RemarqueFichierDAS& each : fichier.remarques)
+            lignes.push_back({each.qui, each.texte, QString::number(each.gravite)});
+        montreCompteRenduDAS(
+            LibelleCodeC(6635).arg(path).arg(fichier.salaries).arg(fichier.etablissements),
+            std::move(lignes));
+        BORDAS_E_Imprime(nom_, fichier, true);
+        return ScreenAnswer::Close;
+    }
+
+    static ScreenAnswer refuse(const QString& reason)
+    {
+        MAIN_AfficheMessage(Boite::Information, Refus, reason);
+        return ScreenAnswer::Stay;
+    }
+
+    const File<F_CRC0> parametres_ = files().add<F_CRC0>();
+    bool ajouter_ = false;
+};
+
+// How long a sickness, a working time and an unemployment last, as constants or numbers.
+class EcranDurees : public ContexteStandard {
+public:
+    EcranDurees()
+    {
+        if (!hasRecord(SPREMIERE(parametres_, 1)))
+            *parametres_ = {};
+        bindRecord(*parametres_);
+        constexpr int champDuree = 1;
+        onValidate(champDuree, [](FieldCall& call) {
+            const Operand* typed = call.value.operand();
+            return yesIf(typed && (typed->isCode() || typed->value() != 0));
+        });
+        FIN_STD_DeclareCommande(1, [this] {
+            if (written(parametres_->NoEnreg == 0 ? SCREER(parametres_) : SMODIFIER(parametres_)))
+                return ScreenAnswer::Close;
+            MAIN_AfficheMessage(Boite::Information, Echec);
+            return ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    const File<F_CRC0> parametres_ = files().add<F_CRC0>();
+};
+
+class EcranPanneau : public PanneauDeclaration {
+public:
+    EcranPanneau()
+    {
+        montreEtape("salaries", SalariesPrepares);
+        montreEtape("etablissements", EtablissementsPrepares);
+        montreEtape("fichier", Ecrit, true);
+        const std::pair<int, PartieDAS> parts[] = {
+            {208, PartieDAS::Toutes}, {200, PartieDAS::Salaries}, {201, PartieDAS::Etablissements}};
+        for (const auto& [command, part] : parts)
+            declare(command, {},
+                    [part] { OuvreEcran(Preparation, std::make_shared<EcranPreparation>(part)); });
+        declare(202, {SalariesPrepares}, CRC_L_Liste);
+        declare(204, {SalariesPrepares}, [] { CRC_E_Imprime(false); });
+        declare(205, {SalariesPrepares, EtablissementsPrepares}, [] { CRC_E_Imprime(true); });
+        declare(209, {}, [] { OuvreEcran(Durees, std::make_shared<EcranDurees>()); });
+        declare(203, {EtablissementsPrepares}, CRC_L2_Liste);
+        declare(207, {SalariesPrepares, EtablissementsPrepares},
+                [] { OuvreEcran(Fichier, std::make_shared<EcranFichier>()); });
+        refresh();
+    }
+
+private:
+    std::span<const TDateHeure> etapes() override
+    {
+        if (!hasRecord(SPREMIERE(parametres_, 1)))
+            *parametres_ = {};
+        return parametres_->R0_.CRC;
+    }
+
+    const File<F_CRC0> parametres_ = files().add<F_CRC0>();
+};
+
+} // namespace
+
+void LCRC_G_OuvrePanneau()
+{
+    OuvreEcran(Panneau, std::make_shared<EcranPanneau>());
+}
+
+void registerCrc()
+{
+    constexpr int commande = 238;
+    constexpr int droit = 23800;
+    registerCommand({.numero = commande, .run = LCRC_G_OuvrePanneau, .droit = droit});
+    declareScreenSample(Panneau, LCRC_G_OuvrePanneau);
+    declareScreenSample(Preparation, [] {
+        OuvreEcran(Preparation, std::make_shared<EcranPreparation>(PartieDAS::Toutes));
+    });
+    declareScreenSample(Fichier, [] { OuvreEcran(Fichier, std::make_shared<EcranFichier>()); });
+    declareScreenSample(Durees, [] { OuvreEcran(Durees, std::make_shared<EcranDurees>()); });
+    declareCrcLineSamples();
+    declareCrcPrintSamples();
+}
+
+} // namespace ravo

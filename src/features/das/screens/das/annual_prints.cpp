@@ -1,0 +1,51 @@
+#include "features/das/screens/das/annual_prints.h"
+
+#include "core/forms/named_values.h"
+#include "core/runtime/texts.h"
+#include "features/das/rules/das_file.h"
+#include "toolkit/launcher/print_context.h"
+
+namespace ravo {
+namespace {
+
+// One row for each record that `lecture` gives.
+void print(const char* mask, const NamedValues& values, LectureFiche lecture)
+{
+    IMPRESS_FixeLectureFiche(0, std::move(lecture));
+    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{1}; });
+    IMPRESS_LanceEdition(mask, std::cref(values));
+}
+
+void printOnce(const char* mask, const NamedValues& values)
+{
+    const std::vector<int> one(1);
+    print(mask, values, lectureDuTableau(one, [](int) {}));
+}
+
+} // namespace
+
+void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, bool caisse)
+{
+    // The totals that each form shows, and their labels.
+    constexpr std::array<int, 3> das = {1, 3, 0};
+    constexpr std::array<int, 3> crc = {0, 1, 2};
+    const auto& shown = caisse ? crc : das;
+    QString title = declaration;
+    int counts[] = {fichier.etablissements, fichier.salaries, fichier.beneficiaires};
+    std::array<QString, 3> labels;
+    std::array<double, 3> totals{};
+    NamedValues values;
+    values.bind("declaration", title);
+    values.bind("etablissements", counts[0]);
+    values.bind("salaries", counts[1]);
+    values.bind("beneficiaires", counts[2]);
+    for (std::size_t rang = 0; rang < shown.size(); ++rang) {
+        labels[rang] = LibelleCodeC((caisse ? 6643 : 6640) + int(rang));
+        totals[rang] = fichier.totaux[shown[rang]];
+        values.bind(QString("libelle%1").arg(rang + 1), labels[rang]);
+        values.bind(QString("total%1").arg(rang + 1), totals[rang]);
+    }
+    printOnce("DASBORDEREAU", values);
+}
+
+} // namespace ravo

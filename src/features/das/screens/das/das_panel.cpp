@@ -1,0 +1,317 @@
+// The panel of the DAS: prepare, correct, write the file.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_DAS2.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/das_parameters.h"
+#include "core/printing/file_dialogs.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/commands.h"
+#include "core/session/reservations.h"
+#include "features/das/rules/das_file.h"
+#include "features/das/screens/das/annual_prints.h"
+#include "features/das/screens/das/das_reports.h"
+#include "features/das/screens/das/das_screens.h"
+#include "features/das/screens/das/declaration_panel.h"
+#include "features/das/screens/fees/fee_screens.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+enum Ecran { Panneau = 467, Preparation = 476, Fichier = 353, CompteRenduDAS = 6605 };
+enum Message { Echec = 6611, Refus = 6612 };
+
+// The entries of F_DAS0 that say when each part was done.
+enum Etape { SalariesPrepares = 0, EtablissementsPrepares = 1, HonorairesPrepares = 4, Ecrit = 7 };
+
+class CompteRenduDesAnomalies : public ContexteStandard {
+public:
+    CompteRenduDesAnomalies(QString conclusion, std::vector<LigneCompteRenduDAS> lignes)
+        : conclusion_(std::move(conclusion)), lignes_(std::move(lignes))
+    {
+        bind("conclusion", conclusion_);
+        bind("qui", shown_.qui);
+        bind("texte", shown_.texte);
+        bind("gravite", shown_.gravite);
+        MemoryRows::declare(*this, 1, lignes_,
+                            [this](const LigneCompteRenduDAS& ligne) { shown_ = ligne; });
+    }
+
+private:
+    QString conclusion_;
+    std::vector<LigneCompteRenduDAS> lignes_;
+    LigneCompteRenduDAS shown_;
+};
+
+// --- The preparation
+
+class EcranPreparation : public ContexteStandard {
+public:
+    explicit EcranPreparation(PartieDAS part) : partie_(Byte(part))
+    {
+        const auto parametres = openFile<F_DAS0>();
+        deposant_ =
+            ChargeParametresDAS(parametres) && !parametres->D0_EtablissementDeposant.isEmpty()
+                ? parametres->D0_EtablissementDeposant
+                : parametresSociete().ET_Etablissement;
+        bind("partie", partie_);
+        bind("deposant", deposant_);
+        bind("nomDeposant", nom_);
+        constexpr int champDeposant = 10;
+        onField(champDeposant, [this](FieldCall& call) {
+            if (call.displaying())
+                nom_ = libelleCode(NatureCode::Etablissement, call.value.text());
+            return controleCode(call, NatureCode::Etablissement);
+        });
+        FIN_STD_DeclareCommande(1, [this] {
+            if (deposant_.isBlank())
+                return ScreenAnswer::Stay;
+            prepare();
+            return ScreenAnswer::Close;
+        });
+    }
+
+private:
+    void prepare()
+    {
+        std::vector<LigneCompteRenduDAS> lignes;
+        const BilanDAS bilan = prepareDeclaration([&](const AvanceDAS& avance) {
+            BilanDAS done = DAS_X2_PrepareDeclaration(
+                {.partie = PartieDAS(partie_),
+                 .deposant = deposant_,
+                 .avance = avance,
+                 .remarque = [&lignes](RemarqueDAS remarque, const QString& qui) {
+                     lignes.push_back({qui, LibelleCodeC(6611 + int(remarque)), {}});
+                 }});
+            if (done.issue == BilanDAS::Preparee && done.etablissements != 0 && !noteYearEndStaff())
+                done.issue = BilanDAS::Echec;
+            return done;
+        });
+        if (bilan.issue == BilanDAS::Preparee)
+            montreCompteRenduDAS(LibelleCodeC(6616)
+                                     .arg(bilan.salaries)
+                                     .arg(bilan.etablissements)
+                                     .arg(bilan.honoraires),
+                                 std::move(lignes));
+    }
+
+    // The company's staff at the end of the year, in its last month.
+    static bool noteYearEndStaff()
+    {
+        Class_PAI& paie = SocieteCourante->DonnePAI();
+        if (paie.DonneMoisDePaie().fin != paie.DonneDatesPeriode().fin)
+            return true;
+        int staff = 0;
+        for (const F_DAS2& site : records(openFile<F_DAS2>(), 1))
+            staff += site.DE_Effectifs;
+        Class_PSC& societe = SocieteCourante->DonnePSC();
+        societe.Charge();
+        societe.FixeEffectif3112(staff);
+        return societe.Sauve();
+    }
+
+    Byte partie_;
+    ShortString<5> deposant_;
+    QString nom_;
+};
+
+// --- The file
+
+class EcranFichier : public ContexteStandard {
+public:
+    explicit EcranFichier(bool blocsCourts) : blocsCourts_(blocsCourts)
+    {
+        if (ChargeParametresDAS(parametres_) && parametres_->D0_NoSiret.isBlank())
+            parametres_->D0_NoSiret = parametresSociete().PS_Siret;
+        bindRecord(*parametres_);
+        bind("mode", mode_);
+        bind("texte", texte_);
+        bind("parEtablissement", parEtablissement_);
+        FIN_STD_DeclareCommande(1, [this] { return write(); });
+    }
+
+private:
+    ScreenAnswer write()
+    {
+        const Reservation reservation = ReserveSocieteExclusive();
+        if (!reservation)
+            return ScreenAnswer::Stay;
+        if (!written(SMODIFIER(parametres_))) {
+            MAIN_AfficheMessage(Boite::Information, Echec);
+            return ScreenAnswer::Stay;
+        }
+        const FichierDAS fichier = build();
+        if (!fichier.refus.isEmpty())
+            return refuse(fichier.refus);
+        QString path = BDAS_G_CheminFichier(blocsCourts_);
+        QDir().mkpath(QFileInfo(path).path());
+        if (!DemandeNomFichier(ModeFichier::Enregistrer, path))
+            return ScreenAnswer::Stay;
+        if (const QString failure = BDAS_G_EcritFichier(fichier, path, blocsCourts_);
+            !failure.isEmpty())
+            return refuse(failure);
+        std::vector<LigneCompteRenduDAS> lignes;
+        for (const RemarqueFichierDAS& each : fichier.remarques)
+            lignes.push_back({each.qui, each.texte,
+                              each.gravite == 0 ? QString() : QString::number(each.gravite)});
+        montreCompteRenduDAS(
+            LibelleCodeC(6617).arg(path).arg(fichier.salaries).arg(fichier.beneficiaires),
+            std::move(lignes));
+        if (!blocsCourts_)
+            BORDAS_E_Imprime(LibelleCodeC(6646), fichier, false);
+        return ScreenAnswer::Close;
+    }
+
+    FichierDAS build() const
+    {
+        const Sablier wait;
+        return BDAS_G_ConstruitFichier({.mode = ModeDAS(mode_),
+                                        .blocsCourts = blocsCourts_,
+                                        .siret = parametres_->D0_NoSiret,
+                                        .nom = parametres_->SA_Nom,
+                                        .prenom = parametres_->SA_Prenom,
+                                        .renseignements = parametres_->D0_RenseignementDivers,
+                                        .texte = texte_,
+                                        .emetteurParEtablissement = parEtablissement_});
+    }
+
+    static ScreenAnswer refuse(const QString& reason)
+    {
+        MAIN_AfficheMessage(Boite::Information, Refus, reason);
+        return ScreenAnswer::Stay;
+    }
+
+    const bool blocsCourts_;
+    const File<F_DAS0> parametres_ = files().add<F_DAS0>();
+    Byte mode_ = Byte(ModeDAS::Tous);
+    ShortString<60> texte_;
+    bool parEtablissement_ = false;
+};
+
+// --- The panel
+
+class EcranPanneau : public PanneauDeclaration {
+public:
+    EcranPanneau()
+    {
+        montreEtape("salaries", SalariesPrepares);
+        montreEtape("etablissements", EtablissementsPrepares);
+        montreEtape("honoraires", HonorairesPrepares);
+        montreEtape("fichier", Ecrit, true);
+        const std::pair<int, PartieDAS> parts[] = {{208, PartieDAS::Toutes},
+                                                   {200, PartieDAS::Salaries},
+                                                   {201, PartieDAS::Etablissements},
+                                                   {211, PartieDAS::Honoraires}};
+        for (const auto& [command, part] : parts)
+            declare(command, {}, [part] { DAS_X1_LancePreparation(part); });
+        declare(202, {SalariesPrepares}, DAS_L_OuvreListe);
+        declare(203, {EtablissementsPrepares}, DAS_L2_OuvreListe);
+        declare(204, {SalariesPrepares}, [] { LanceEditionParNumero(GenreEdition::DasSalaries); });
+        declare(205, {SalariesPrepares, EtablissementsPrepares},
+                [] { LanceEditionParNumero(GenreEdition::DasSocieteEtablissement); });
+        declare(206, {SalariesPrepares, EtablissementsPrepares},
+                [] { LanceEditionParNumero(GenreEdition::DasSociete); });
+        declare(212, {HonorairesPrepares}, DASHONO_L_OuvreListe);
+        declare(213, {HonorairesPrepares}, [] { HONO_E_LanceEcran(true); });
+        for (const bool blocsCourts : {false, true})
+            declare(blocsCourts ? 209 : 207, {SalariesPrepares, EtablissementsPrepares},
+                    [blocsCourts] { BDAS_G_Transfert(blocsCourts); });
+        refresh();
+    }
+
+private:
+    std::span<const TDateHeure> etapes() override
+    {
+        if (!ChargeParametresDAS(parametres_))
+            *parametres_ = {};
+        return parametres_->DO_.DateHeure;
+    }
+
+    const File<F_DAS0> parametres_ = files().add<F_DAS0>();
+};
+
+} // namespace
+
+BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& prepare)
+{
+    const Reservation reservation = ReserveSocieteExclusive();
+    if (!reservation)
+        return {.issue = BilanDAS::Interrompue};
+    BilanDAS bilan;
+    {
+        const Sablier wait;
+        std::optional<Progress> progress;
+        bilan = prepare([&progress](const F_SAL&, int total) {
+            if (!progress)
+                progress.emplace(LibelleCodeC(6610), total);
+            return progress->step();
+        });
+    }
+    if (bilan.issue == BilanDAS::Echec)
+        MAIN_AfficheMessage(Boite::Information, Echec);
+    return bilan;
+}
+
+void montreCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes)
+{
+    OuvreEcran(CompteRenduDAS,
+               std::make_shared<CompteRenduDesAnomalies>(conclusion, std::move(lignes)),
+               {.alwaysModal = true});
+}
+
+void DAS_X1_LancePreparation(PartieDAS partie)
+{
+    OuvreEcran(Preparation, std::make_shared<EcranPreparation>(partie));
+}
+
+void BDAS_G_Transfert(bool blocsCourts)
+{
+    OuvreEcran(Fichier, std::make_shared<EcranFichier>(blocsCourts));
+}
+
+void LDAS_G_OuvrePanneau()
+{
+    OuvreEcran(Panneau, std::make_shared<EcranPanneau>());
+}
+
+void declareDasRecordSamples();
+
+void registerDas()
+{
+    const auto add = [](int numero, std::function<void()> run) {
+        constexpr int functionsPerCommand = 100;
+        registerCommand(
+            {.numero = numero, .run = std::move(run), .droit = numero * functionsPerCommand});
+    };
+    add(CommandeDAS::Panneau, LDAS_G_OuvrePanneau);
+    add(CommandeDAS::Preparer, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); });
+    registerCommand({.numero = CommandeDAS::Salaries, .run = DAS_L_OuvreListe});
+    registerCommand({.numero = CommandeDAS::Etablissements, .run = DAS_L2_OuvreListe});
+    constexpr int ecran = 6607;
+    registerReport(
+        161, {GenreEdition::DasSalaries, ecran, 0, "DASSALARIES", fabriqueDe<TObjetDasSalaries>});
+    registerReport(162,
+                   {GenreEdition::DasSociete, ecran, 0, "DASTOTAUX", fabriqueDe<TObjetDasSociete>});
+    registerReport(169, {GenreEdition::DasSocieteEtablissement, ecran, 0, "DASETABLIS",
+                         fabriqueDe<TObjetDasSocieteEtablissement>});
+    declareScreenSample(Panneau, LDAS_G_OuvrePanneau);
+    declareScreenSample(Preparation, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); });
+    declareScreenSample(Fichier, [] { BDAS_G_Transfert(false); });
+    declareScreenSample(CompteRenduDAS, [] {
+        montreCompteRenduDAS("Rien", {{"0001 MARTIN", "Zone non renseignée : Emploi", "2"}});
+    });
+    declareDasRecordSamples();
+}
+
+} // namespace ravo

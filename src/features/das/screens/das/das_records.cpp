@@ -1,0 +1,417 @@
+// The prepared records of the DAS, which the user corrects before the file is written.
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/records/F_BEN.h"
+#include "core/datamodel/records/F_DAS.h"
+#include "core/datamodel/records/F_DAS2.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/das_parameters.h"
+#include "core/datamodel/tables/fee_amounts.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "features/das/screens/das/das_screens.h"
+#include "features/das/screens/das/declaration_panel.h"
+#include "features/das/screens/fees/fee_screens.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/command_states.h"
+
+#include <QTime>
+
+namespace ravo {
+namespace {
+
+enum Ecran {
+    ListeSalaries = 352,
+    FicheSalarie = 451,
+    ListeEtablissements = 453,
+    FicheEtablissement = 454,
+    ListeHonorairesDeclares = 6604
+};
+
+// The entries of F_DAS0 that say when records were last changed by hand.
+enum Correction { DesSalaries = 2, DesEtablissements = 3 };
+
+template <typename Date, typename Heure>
+void stampNow(Date& date, Heure& heure)
+{
+    const QTime now = QTime::currentTime();
+    date = DonneDateDuJour();
+    heure = now.hour() * 10000 + now.minute() * 100 + now.second();
+}
+
+bool noteCorrection(Correction correction)
+{
+    const auto parametres = openFile<F_DAS0>();
+    if (!ChargeParametresDAS(parametres))
+        return false;
+    TDateHeure& stamp = parametres->DO_.DateHeure[correction];
+    stampNow(stamp.date, stamp.heure);
+    return written(SMODIFIER(parametres));
+}
+
+class SalarieDAS : public Fiche<F_DAS> {
+public:
+    explicit SalarieDAS(const OptionsFiche& options) : Fiche(options)
+    {
+        enum Fonction {
+            Matricule = 3,
+            Etablissement = 4,
+            Avantage = 11,
+            Cle = 20,
+            Periode = 31,
+            Absence = 40,
+            Payeur = 41,
+            Base = 42
+        };
+        for (const int champ : {int(Matricule), int(Etablissement)})
+            enabledIf(champ, [this] { return creating(); });
+        onValidate(Matricule, [this](FieldCall& call) { return takeEmployee(call); });
+        onValidate(Etablissement,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+        beforeSaving([this](CommandCall& call) {
+            if (fiche.SA_Matricule.isBlank() || fiche.ET_Etablissement.isBlank())
+                return Check::Confirm;
+            return creating() && exists() ? call.stay() : Check::GoOn;
+        });
+        bind("base1", bases_[0]);
+        bind("base2", bases_[1]);
+        for (int rang = 0; rang < std::ssize(avantages_); ++rang) {
+            bind("avantage" + QString(lettres[rang]), avantages_[rang]);
+            onValidate(Avantage + rang, [this, rang](FieldCall& call) {
+                QString kinds = fiche.DS_NAvantagesNature.text().remove(lettres[rang]);
+                if (call.value.integer() != 0)
+                    kinds += lettres[rang];
+                fiche.DS_NAvantagesNature = kinds;
+                return Answer::Yes;
+            });
+        }
+        onValidate(Cle, [this](FieldCall& call) {
+            return yesIf(PRG_X_VerifieCleNIR(fiche.FP_NumeroSecu, call.value.text()));
+        });
+        onValidate(Absence, [](FieldCall& call) {
+            const QString code = call.value.text().trimmed();
+            return yesIf(code.isEmpty() || QStringView(u"ADIKPS").contains(code));
+        });
+        declarePeriods(Periode);
+        for (const int champ : {int(Fonction::Payeur), int(Base)})
+            onField(champ, [this](FieldCall& call) {
+                if (call.displaying())
+                    showBases();
+                return call.validating() ? Answer::YesRedisplay : Answer::Yes;
+            });
+        whileSaving([this] { return spreadPayer() && noteCorrection(DesSalaries); });
+    }
+
+private:
+    static constexpr QStringView lettres = u"NLVATC";
+    enum Payeur : Byte { Ailleurs = 0, Agglomerant = 1, Paye = 2, Seul = 3 };
+
+    // The employee gives his identity.
+    Answer takeEmployee(FieldCall& call)
+    {
+        const Answer answer = controleCode(call, NatureCode::Salarie);
+        const auto salarie = openFile<F_SAL>();
+        const auto personne = openFile<F_RENSSAL>();
+        if (answer == Answer::No || !found(ChercheSalarie(salarie, call.value.text())))
+            return answer;
+        PrepareCleFichePersonnel(personne, salarie->SA_CompteurNumero);
+        if (!found(SCHERCHER(personne, 1)))
+            return Answer::No;
+        fiche.SA_NumeroSal = salarie->SA_No_Salarie;
+        fiche.SA_No_Salarie = salarie->SA_Nom.text().left(decltype(fiche.SA_No_Salarie)::capacity);
+        fiche.FP_NumeroSecu = personne->FP_Secu_.Numero;
+        fiche.DS_CleSecu = personne->FP_Secu_.Cle;
+        return Answer::YesRedisplay;
+    }
+
+    // He is declared once for an establishment.
+    bool exists() const
+    {
+        const auto others = openFile<F_DAS>();
+        DAS_PrepareCleSalarie(others, fiche.FP_NumeroSecu, fiche.SA_No_Salarie, fiche.SA_Matricule,
+                              fiche.ET_Etablissement);
+        constexpr int byPerson = 2;
+        if (!found(SCHERCHER(others, byPerson)))
+            return false;
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeUtilise);
+        return true;
+    }
+
+    // Each date needs the one before it, and comes after it; clearing one clears the next ones.
+    void declarePeriods(int first)
+    {
+        Day* const dates[] = {&fiche.DS_PeriodeDebutDas1, &fiche.DS_PeriodeFinDas1,
+                              &fiche.DS_PeriodeDebutDas2, &fiche.DS_PeriodeFinDas2};
+        for (int rang = 0; rang < int(std::size(dates)); ++rang) {
+            const auto before = rang == 0 ? nullptr : dates[rang - 1];
+            enabledIf(first + rang, [before] { return !before || *before != 0; });
+            const std::vector<Day*> next(std::begin(dates) + rang + 1, std::end(dates));
+            onValidate(first + rang, [=](FieldCall& call) {
+                const DayNumber date = typedDate(call);
+                // A stay may last one day; the second one starts later than the first ended.
+                const int gap = rang == 2 ? 1 : 0;
+                if (date != 0 && before && !dateInOrder(date, addDays(*before, gap)))
+                    return Answer::No;
+                if (date == 0) {
+                    for (Day* const each : next)
+                        *each = 0;
+                }
+                return Answer::YesRedisplay;
+            });
+        }
+    }
+
+    // His bases in all his establishments, which the one that is taxed for him declares.
+    void showBases()
+    {
+        const Byte payer = fiche.DS_AgglomerantPayeur;
+        const bool declared = payer == Agglomerant || payer == Seul;
+        bases_[0] = declared ? ailleurs_[0] + fiche.DS_BaseImposableTaux1 : 0;
+        bases_[1] = declared ? ailleurs_[1] + fiche.DS_BaseImposableTaux2 : 0;
+    }
+
+    void recordLoaded() override
+    {
+        setSubtitle(fiche.SA_No_Salarie);
+        payer_ = fiche.DS_AgglomerantPayeur;
+        ailleurs_ = {};
+        forOthers([this](const File<F_DAS>& other) {
+            ailleurs_[0] += other->DS_BaseImposableTaux1;
+            ailleurs_[1] += other->DS_BaseImposableTaux2;
+            return true;
+        });
+        showBases();
+        for (int rang = 0; rang < std::ssize(avantages_); ++rang)
+            avantages_[rang] = fiche.DS_NAvantagesNature.text().contains(lettres[rang]);
+    }
+
+    void beforeWrite() override
+    {
+        if (fiche.DS_CodeAbsenceMontant.isEmpty())
+            fiche.DS_CodeAbsenceMontant = " ";
+        stampNow(fiche.DS_DateDerniereModif, fiche.DS_HeureDerniereModif);
+    }
+
+    // His records in the other establishments, until `act` answers false.
+    bool forOthers(const std::function<bool(const File<F_DAS>&)>& act) const
+    {
+        const auto others = openFile<F_DAS>();
+        DAS_PrepareCleSalarie(others, fiche.FP_NumeroSecu, fiche.SA_No_Salarie, {}, {});
+        constexpr int byPerson = 2;
+        for (const F_DAS& other : recordsFromKey(others, byPerson)) {
+            if (other.FP_NumeroSecu != fiche.FP_NumeroSecu ||
+                other.SA_No_Salarie != fiche.SA_No_Salarie)
+                break;
+            if (other.ET_Etablissement != fiche.ET_Etablissement && !act(others))
+                return false;
+        }
+        return true;
+    }
+
+    // Once he is taxed here, his records elsewhere are not.
+    bool spreadPayer()
+    {
+        const Byte payer = fiche.DS_AgglomerantPayeur;
+        if (payer == payer_ || (payer != Agglomerant && payer != Seul))
+            return true;
+        const bool spread = forOthers([](const File<F_DAS>& other) {
+            const bool taxed =
+                other->DS_BaseImposableTaux1 != 0 || other->DS_BaseImposableTaux2 != 0;
+            other->DS_AgglomerantPayeur = taxed ? Paye : Ailleurs;
+            return written(SMODIFIER(other));
+        });
+        if (!spread)
+            return false;
+        payer_ = payer;
+        return true;
+    }
+
+    std::array<bool, lettres.size()> avantages_{};
+    std::array<double, 2> bases_{};
+    std::array<double, 2> ailleurs_{};
+    Byte payer_ = 0;
+};
+
+// A list by code, which may be put in the order of the last corrections.
+class ListeParModification : public ContexteListe {
+protected:
+    ListeParModification()
+    {
+        bind("heure", heure_);
+        for (const bool parModification : {false, true})
+            onListCommand(parModification ? ParModification : ParCode, Needs::Nothing,
+                          [this, parModification] {
+                              changeSource(fichierListe(),
+                                           parModification ? tri_.second : tri_.first);
+                              parModification_ = parModification;
+                          });
+    }
+
+    void fixeTri(int parCode, int parModification) { tri_ = {parCode, parModification}; }
+    void montreHeure(int heure) { heure_ = heureDeModification(heure); }
+
+    void ligneChoisie() override
+    {
+        MENU_CocheCommande(!parModification_, ParCode);
+        MENU_CocheCommande(parModification_, ParModification);
+    }
+
+private:
+    enum CommandeTri { ParCode = 200, ParModification = 201 };
+
+    std::pair<int, int> tri_;
+    bool parModification_ = false;
+    QString heure_;
+};
+
+struct ListeSalariesDAS : ListeParModification {
+    File<F_DAS> das = files().add<F_DAS>();
+
+    explicit ListeSalariesDAS(ModeListe mode)
+    {
+        constexpr int byMatricule = 4;
+        fixeTri(byMatricule, 3);
+        FSS_L_InitContexteListe({.fichier = das, .index = byMatricule, .mode = mode});
+        FSS_L_DeclareRecherche(das->SA_Matricule, das->SA_No_Salarie);
+        onListCommand(Commande::Creer, [] {
+            ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
+        });
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{}); });
+    }
+
+    RowAnswer accepteLigne() override { return acceptIf(!isStub(das->ZR_DS_FlagInfosGenerales)); }
+    void chargeLigne() override { montreHeure(das->DS_HeureDerniereModif); }
+};
+
+class EtablissementDAS : public Fiche<F_DAS2> {
+public:
+    explicit EtablissementDAS(const OptionsFiche& options) : Fiche(options)
+    {
+        bind("nom", nom_);
+        constexpr int champCode = 3;
+        enabledIf(champCode, [this] { return creating(); });
+        onField(champCode, [this](FieldCall& call) {
+            if (call.displaying())
+                nom_ = libelleCode(NatureCode::Etablissement, call.value.text());
+            return controleCode(call, NatureCode::Etablissement);
+        });
+        beforeSaving([this](CommandCall& call) {
+            const auto sites = openFile<F_DAS2>();
+            DAS_PrepareCleEtablissement(sites, fiche.ET_Code);
+            if (fiche.ET_Code.isBlank())
+                return Check::Confirm;
+            if (!creating() || !found(SCHERCHER(sites, 1)))
+                return Check::GoOn;
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeUtilise);
+            return call.stay();
+        });
+        whileSaving([] { return noteCorrection(DesEtablissements); });
+    }
+
+private:
+    void recordLoaded() override
+    {
+        nom_ = libelleCode(NatureCode::Etablissement, fiche.ET_Code);
+        setSubtitle(nom_);
+    }
+
+    void beforeWrite() override
+    {
+        stampNow(fiche.DE_DateDerniereModif, fiche.DE_HeureDerniereModif);
+    }
+
+    QString nom_;
+};
+
+struct ListeEtablissementsDAS : ListeParModification {
+    File<F_DAS2> das = files().add<F_DAS2>();
+    QString nom;
+
+    explicit ListeEtablissementsDAS(ModeListe mode)
+    {
+        fixeTri(1, 2);
+        FSS_L_InitContexteListe({.fichier = das, .mode = mode});
+        FSS_L_DeclareRecherche(das->ET_Code, nom);
+        bind("nom", nom);
+        onListCommand(Commande::Creer, [] {
+            ouvreFiche<EtablissementDAS>(FicheEtablissement,
+                                         OptionsFiche{.mode = ModeFiche::Creation});
+        });
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{}); });
+    }
+
+    RowAnswer accepteLigne() override { return acceptIf(!isStub(das->ZR_DE_FlagInfosGenerales)); }
+    void chargeLigne() override
+    {
+        nom = libelleCode(NatureCode::Etablissement, das->ET_Code);
+        montreHeure(das->DE_HeureDerniereModif);
+    }
+};
+
+// To look at: fees are corrected where they were typed.
+struct ListeHonorairesDAS : ContexteListe {
+    File<F_DASHONO> das = files().add<F_DASHONO>();
+    QString nom;
+    double total = 0;
+
+    explicit ListeHonorairesDAS(ModeListe mode)
+    {
+        FSS_L_InitContexteListe({.fichier = das, .mode = mode});
+        FSS_L_DeclareRecherche(das->BN_Beneficiaire, nom);
+        bind("nom", nom);
+        bind("total", total);
+    }
+
+    void chargeLigne() override
+    {
+        nom = nomDuBeneficiaire(das->BN_Beneficiaire);
+        total = totalVerse(*das);
+    }
+};
+
+} // namespace
+
+void DAS_L_OuvreListe()
+{
+    EXECUTE2_OuvreListe<ListeSalariesDAS>(CommandeDAS::Salaries, ListeSalaries, ModeListe::Gestion);
+}
+
+void DAS_L2_OuvreListe()
+{
+    EXECUTE2_OuvreListe<ListeEtablissementsDAS>(CommandeDAS::Etablissements, ListeEtablissements,
+                                                ModeListe::Gestion);
+}
+
+void DASHONO_L_OuvreListe()
+{
+    constexpr int traitementHonoraires = 208;
+    EXECUTE2_OuvreListe<ListeHonorairesDAS>(traitementHonoraires, ListeHonorairesDeclares,
+                                            ModeListe::Gestion);
+}
+
+void declareDasRecordSamples()
+{
+    declareScreenSample(ListeSalaries, DAS_L_OuvreListe);
+    declareScreenSample(ListeEtablissements, DAS_L2_OuvreListe);
+    declareScreenSample(ListeHonorairesDeclares, DASHONO_L_OuvreListe);
+    declareScreenSample(FicheSalarie, [] {
+        ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
+    });
+    declareScreenSample(FicheEtablissement, [] {
+        ouvreFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{.mode = ModeFiche::Creation});
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,159 @@
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/records/F_BEN.h"
+#include "core/datamodel/records/F_DASHONO.h"
+#include "core/datamodel/records/F_HONO.h"
+#include "core/session/commands.h"
+#include "features/das/screens/fees/fee_screens.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 207;
+enum Ecran { Liste = 6600, FicheBeneficiaire = 6601 };
+
+bool isPerson(const F_BEN& beneficiaire)
+{
+    return beneficiaire.BN_TypePersonne != 0;
+}
+
+QString nomDe(const F_BEN& beneficiaire)
+{
+    return isPerson(beneficiaire)
+               ? QString("%1 %2").arg(beneficiaire.BN_Nom, beneficiaire.BN_Prenom).trimmed()
+               : beneficiaire.BN_RaisonSocial.text();
+}
+
+class Beneficiaire : public FicheCodee<F_BEN> {
+public:
+    explicit Beneficiaire(const OptionsFiche& options)
+        : FicheCodee(options, [](F_BEN& fiche) { return ValueRef(fiche.BN_Code); }, {})
+    {
+        enum Fonction { TypePersonne = 10, Personne = 11, Societe = 12, Avantage = 20 };
+        markStubsIn(fiche.ZR_BN_FlagInfosGenerales);
+        onValidate(TypePersonne, [](FieldCall&) { return Answer::YesRedisplay; });
+        visibleIf(Personne, [this] { return isPerson(fiche); });
+        visibleIf(Societe, [this] { return !isPerson(fiche); });
+
+        // The record keeps the letters of the benefits, the screen has a box for each.
+        for (int rang = 0; rang < std::ssize(avantages_); ++rang) {
+            bind("avantage" + QString(lettres[rang]), avantages_[rang]);
+            onValidate(Avantage + rang, [this, rang](FieldCall& call) {
+                QString garde = fiche.BN_NatureAvantage.text().remove(lettres[rang]);
+                if (call.value.integer() != 0)
+                    garde += lettres[rang];
+                fiche.BN_NatureAvantage = garde;
+                return Answer::Yes;
+            });
+        }
+    }
+
+private:
+    static constexpr QStringView lettres = u"NLVA";
+
+    void recordLoaded() override
+    {
+        setSubtitle(nomDe(fiche));
+        for (int rang = 0; rang < std::ssize(avantages_); ++rang)
+            avantages_[rang] = fiche.BN_NatureAvantage.text().contains(lettres[rang]);
+    }
+
+    bool complete() override
+    {
+        if (!fiche.BN_Siren.isEmpty())
+            PRG_X_ControleSIRET(fiche.BN_Siren.text() + fiche.BN_Nic.text(), nomDe(fiche));
+        return true;
+    }
+
+    // One who is declared as a person has no company name, and the reverse.
+    void beforeWrite() override
+    {
+        FicheCodee::beforeWrite();
+        if (isPerson(fiche)) {
+            fiche.BN_RaisonSocial.clear();
+        } else {
+            fiche.BN_Nom.clear();
+            fiche.BN_Prenom.clear();
+        }
+    }
+
+    std::array<bool, lettres.size()> avantages_{};
+};
+
+struct ListeBeneficiaires : ContexteListe {
+    File<F_BEN> beneficiaire = files().add<F_BEN>();
+    QString nom;
+
+    explicit ListeBeneficiaires(ModeListe mode, const QString& code = {})
+    {
+        PrepareCleBeneficiaire(beneficiaire, code);
+        FSS_L_InitContexteListe({.fichier = beneficiaire, .mode = mode});
+        FSS_L_DeclareRecherche(beneficiaire->BN_Code, nom);
+        bind("nom", nom);
+        onListCommand(Commande::Creer, [this] {
+            ouvreFiche<Beneficiaire>(FicheBeneficiaire, OptionsFiche{.mode = ModeFiche::Creation,
+                                                                     .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<Beneficiaire>(FicheBeneficiaire, OptionsFiche{}); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, beneficiaire,
+                             {.test = [this] { return !aDesHonoraires(); },
+                              .designation = nomDe(beneficiaire),
+                              .testFirst = true});
+        });
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(!isStub(beneficiaire->ZR_BN_FlagInfosGenerales));
+    }
+
+    void chargeLigne() override { nom = nomDe(beneficiaire); }
+
+    bool aDesHonoraires() const
+    {
+        const auto isHis = [code = beneficiaire->BN_Code](const auto& each) {
+            return each.BN_Beneficiaire == code;
+        };
+        return anyRecord<F_HONO>(isHis) || anyRecord<F_DASHONO>(isHis);
+    }
+};
+
+} // namespace
+
+QString nomDuBeneficiaire(const QString& code)
+{
+    const auto beneficiaires = openFile<F_BEN>();
+    PrepareCleBeneficiaire(beneficiaires, code);
+    return found(SCHERCHER(beneficiaires, 1)) ? nomDe(beneficiaires) : QString();
+}
+
+void BEN_L_GereBeneficiaires()
+{
+    EXECUTE2_OuvreListe<ListeBeneficiaires>(traitement, Liste, ModeListe::Gestion);
+}
+
+bool BEN_L_ChoisitBeneficiaire(QString& code)
+{
+    const auto liste =
+        choisitDansListe<ListeBeneficiaires>(traitement, Liste, ModeListe::Choix, code);
+    if (liste)
+        code = liste->beneficiaire->BN_Code;
+    return bool(liste);
+}
+
+void registerBeneficiaries()
+{
+    registerCommand({.numero = traitement, .run = BEN_L_GereBeneficiaires});
+    declareScreenSample(Liste, BEN_L_GereBeneficiaires);
+    declareScreenSample(FicheBeneficiaire, [] {
+        ouvreFiche<Beneficiaire>(FicheBeneficiaire, OptionsFiche{.mode = ModeFiche::Creation});
+    });
+}
+
+} // namespace ravo

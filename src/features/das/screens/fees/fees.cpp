@@ -1,0 +1,112 @@
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/fee_amounts.h"
+#include "core/runtime/system_record.h"
+#include "core/session/commands.h"
+#include "features/das/screens/fees/fee_screens.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+constexpr int traitement = 208;
+enum Ecran { Liste = 6602, FicheHonoraire = 6603 };
+
+class Honoraire : public Fiche<F_HONO> {
+public:
+    explicit Honoraire(const OptionsFiche& options) : Fiche(options)
+    {
+        enum Fonction { Beneficiaire = 10, Etablissement = 11 };
+        bind("beneficiaire", nom_);
+        bind("etablissement", etablissement_);
+        onField(Beneficiaire, [this](FieldCall& call) { return saisitBeneficiaire(call); });
+        onField(Etablissement, [this](FieldCall& call) {
+            if (call.displaying())
+                etablissement_ = libelleCode(NatureCode::Etablissement, call.value.text());
+            return controleCode(call, NatureCode::Etablissement);
+        });
+        beforeSaving([this](CommandCall&) {
+            const bool complete = !fiche.BN_Beneficiaire.isEmpty() &&
+                                  !fiche.ET_Etablissement.isEmpty() && fiche.HO_DateHonoraire != 0;
+            return complete ? Check::GoOn : Check::Confirm;
+        });
+    }
+
+private:
+    Answer saisitBeneficiaire(FieldCall& call)
+    {
+        QString code = call.value.text();
+        if (call.displaying())
+            nom_ = nomDuBeneficiaire(code);
+        if (!call.validating() || (!call.zoom() && !call.changed()))
+            return Answer::Yes;
+        if (!call.zoom() && (code.isEmpty() || !nomDuBeneficiaire(code).isEmpty()))
+            return Answer::YesRedisplay;
+        return BEN_L_ChoisitBeneficiaire(code) && call.value.setText(code) ? Answer::YesRedisplay
+                                                                           : Answer::No;
+    }
+
+    void newRecord() override
+    {
+        fiche.ET_Etablissement = codeEtablissementPrincipal;
+        fiche.HO_DateHonoraire = DonneDateDeTravail();
+    }
+
+    void recordLoaded() override { setSubtitle(nomDuBeneficiaire(fiche.BN_Beneficiaire)); }
+
+    QString nom_;
+    QString etablissement_;
+};
+
+struct ListeHonoraires : ContexteListe {
+    File<F_HONO> honoraire = files().add<F_HONO>();
+    QString nom;
+    double total = 0;
+
+    explicit ListeHonoraires(ModeListe mode)
+    {
+        FSS_L_InitContexteListe({.fichier = honoraire, .mode = mode});
+        FSS_L_DeclareRecherche(honoraire->BN_Beneficiaire, nom);
+        bind("nom", nom);
+        bind("total", total);
+        onListCommand(Commande::Creer, [this] {
+            ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{.mode = ModeFiche::Creation,
+                                                               .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{}); });
+        onListCommand(Commande::Imprimer, Needs::Nothing, [] { HONO_E_LanceEcran(false); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, honoraire,
+                             {.designation = nomDuBeneficiaire(honoraire->BN_Beneficiaire)});
+        });
+    }
+
+    void chargeLigne() override
+    {
+        nom = nomDuBeneficiaire(honoraire->BN_Beneficiaire);
+        total = totalVerse(*honoraire);
+    }
+};
+
+} // namespace
+
+void HONO_L_GereHonoraires()
+{
+    EXECUTE2_OuvreListe<ListeHonoraires>(traitement, Liste, ModeListe::Gestion);
+}
+
+void registerFees()
+{
+    registerCommand({.numero = traitement, .run = HONO_L_GereHonoraires});
+    declareFeePrintSamples();
+    declareScreenSample(Liste, HONO_L_GereHonoraires);
+    declareScreenSample(FicheHonoraire, [] {
+        ouvreFiche<Honoraire>(FicheHonoraire, OptionsFiche{.mode = ModeFiche::Creation});
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,215 @@
+// The salary certificates of an employee who is away: illness, birth, work accident.
+#include "features/documents/certificate_screens.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/documents/salary_certificates.h"
+#include "core/runtime/texts.h"
+#include "toolkit/common/field_rules.h"
+
+namespace ravo {
+namespace {
+
+// The labels of the dates that a reference period needs.
+QString firstMissing(std::initializer_list<std::pair<DayNumber, const char*>> dates)
+{
+    for (const auto& [date, label] : dates) {
+        if (date == 0)
+            return programText(QString::fromLatin1(label));
+    }
+    return {};
+}
+
+class EcranMaladie : public EcranDuDocument<AttestationMaladie> {
+public:
+    explicit EcranMaladie(const F_SAL& salarie) : EcranDuDocument(salarie)
+    {
+        auto& zones = document_.image.FM_;
+        declareSignataire(zones, zones.AM_CodeContact);
+        declareTable(5, zones.AM_, [](auto& line) {
+            return std::array<ValueRef, 8>{
+                line.PeriodeDebut, line.PeriodeFin, line.MontantSoumis, line.MontantCot,
+                line.MotifAbsence, line.NbHReelles, line.NbHComplet,    line.SalBrutRetabli};
+        });
+        onValidate(DernierJour, [this, &zones](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            zones.AM_DernierJour = typedDate(call);
+            document_.proposePeriodes();
+            return Answer::YesRedisplay;
+        });
+        onValidate(TypePaie, [this, &zones](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            zones.AM_TypePaie = Byte(call.value.integer());
+            document_.proposeReference();
+            return Answer::YesRedisplay;
+        });
+        onValidate(Choix, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(SiNaissance, [&zones] { return zones.AM_MotifArret > 1; });
+        enabledIf(SiAncienFormulaire,
+                  [&zones] { return zones.AM_CerfaL == AttestationMaladie::Ancien; });
+        bind("identite", identite_);
+        bindLine();
+    }
+
+private:
+    enum Champ {
+        TypePaie = 1,
+        Choix = 2,
+        SiNaissance = 4,
+        DernierJour = 7,
+        SiAncienFormulaire = 122
+    };
+
+    int masque() const override { return 11; }
+    QString dateManquante() const override
+    {
+        const auto& zones = document_.image.FM_;
+        return firstMissing({{zones.AM_DernierJour, "DOCJOU"},
+                             {zones.AM_Debut, "DOCDEB"},
+                             {zones.AM_Fin, "DOCFIN"},
+                             {zones.AM_DebutCasG, "DOCDEG"},
+                             {zones.AM_FinCasG, "DOCFIG"},
+                             {zones.AM_DebutCasP, "DOCDEP"},
+                             {zones.AM_FinCasP, "DOCFIP"}});
+    }
+    void bindLine()
+    {
+        bind("debut", shown_.PeriodeDebut);
+        bind("fin", shown_.PeriodeFin);
+        bind("soumis", shown_.MontantSoumis);
+        bind("cotisations", shown_.MontantCot);
+        bind("motif", shown_.MotifAbsence);
+        bind("heures", shown_.NbHReelles);
+        bind("heuresCompletes", shown_.NbHComplet);
+        bind("retabli", shown_.SalBrutRetabli);
+        onLevel(1, lectureDuTableau(paid_, [this](const auto& line) { shown_ = line; }));
+    }
+    void prepareMasque() override
+    {
+        identite_ = identiteComplete(dossier_.fiche());
+        paid_.clear();
+        std::ranges::copy_if(document_.image.FM_.AM_, std::back_inserter(paid_),
+                             [](const auto& line) { return line.PeriodeDebut != 0; });
+    }
+
+    QString identite_;
+    std::vector<F_SALIV_B::T_FM_::T_AM_> paid_;
+    F_SALIV_B::T_FM_::T_AM_ shown_;
+};
+
+class EcranAccident : public EcranDuDocument<AttestationAccident> {
+public:
+    explicit EcranAccident(const F_SAL& salarie) : EcranDuDocument(salarie)
+    {
+        auto& zones = document_.image.AAT_;
+        declareSignataire(zones, zones.AAT_CodeContact);
+        declareTable(5, zones.AAT_TabSalRef_, [](auto& line) {
+            return std::array<ValueRef, 9>{line.DtEchPaie, line.PeriodeDu, line.PeriodeAu,
+                                           line.MtBrut,    line.AvPourb,   line.IndPrGrat,
+                                           line.CotSal,    line.FrSoumCot, line.FrDedSup};
+        });
+        declareTable(6, zones.AAT_TabRapSal_, [](auto& line) {
+            return std::array<ValueRef, 5>{line.DateVers, line.PerVersDu, line.PerVersAu,
+                                           line.MtBrut, line.CotSal};
+        });
+        declareTable(7, zones.AAT_TabPerRefNAcc_, [](auto& line) {
+            return std::array<ValueRef, 5>{line.PerDu, line.PerAu, line.Motif, line.MtBrut,
+                                           line.CotSal};
+        });
+        for (const int champ : {TypePaie, DernierJour}) {
+            onValidate(champ, [this, champ, &zones](FieldCall& call) {
+                if (!call.changed())
+                    return Answer::Yes;
+                if (champ == TypePaie)
+                    zones.AAT_TypePaie = Byte(call.value.integer());
+                else
+                    zones.AAT_DernierJourTravaille = typedDate(call);
+                document_.proposeReference();
+                return Answer::YesRedisplay;
+            });
+        }
+        onValidate(Constante,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
+        onValidate(Maintien, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(SiMaintien, [&zones] { return zones.AAT_MaintienSalaire != 0; });
+        bind("identite", identite_);
+        bind("risque", risque_);
+        bind("service", service_);
+        bind("minimum", minimum_);
+        for (const auto& [name, value] : std::initializer_list<std::pair<const char*, ValueRef>>{
+                 {"refPaie", reference_.DtEchPaie},
+                 {"refDebut", reference_.PeriodeDu},
+                 {"refFin", reference_.PeriodeAu},
+                 {"refBrut", reference_.MtBrut},
+                 {"refAvantages", reference_.AvPourb},
+                 {"refPrimes", reference_.IndPrGrat},
+                 {"refCotisations", reference_.CotSal},
+                 {"refFrais", reference_.FrSoumCot},
+                 {"refTaux", reference_.FrDedSup},
+                 {"rappelVerse", backPay_.DateVers},
+                 {"rappelDebut", backPay_.PerVersDu},
+                 {"rappelFin", backPay_.PerVersAu},
+                 {"rappelBrut", backPay_.MtBrut},
+                 {"rappelCotisations", backPay_.CotSal}})
+            bind(name, value);
+        onLevel(1, lectureDuTableau(references_, [this](const auto& line) { reference_ = line; }));
+        onLevel(2, lectureDuTableau(backPays_, [this](const auto& line) { backPay_ = line; }));
+    }
+
+private:
+    enum Champ { TypePaie = 6, DernierJour = 7, Constante = 139, SiMaintien = 142, Maintien = 143 };
+
+    int masque() const override { return 19; }
+    QString dateManquante() const override
+    {
+        const auto& zones = document_.image.AAT_;
+        return firstMissing({{zones.AAT_DernierJourTravaille, "DOCJOU"},
+                             {zones.AAT_DateRepriseTravail, "DOCREP"},
+                             {zones.AAT_Debut, "DOCDEB"},
+                             {zones.AAT_Fin, "DOCFIN"}});
+    }
+    void prepareMasque() override
+    {
+        auto& zones = document_.image.AAT_;
+        const F_ETA& site = dossier_.etablissement();
+        const int rate = dossier_.fiche().FP_DAS_.Taux_AT;
+        identite_ = identiteComplete(dossier_.fiche());
+        risque_ = rate >= 1 && rate <= int(site.ET_.AT_.size())
+                      ? site.ET_.AT_[rate - 1].CodeRisque.text()
+                      : QString();
+        service_ = QStringList{zones.AAT_MedecineTravailNom, zones.AAT_MedecineTravailAdresse,
+                               zones.AAT_MedecineTravailCP, zones.AAT_MedecineTravailCommune}
+                       .join(' ')
+                       .simplified();
+        ContexteEvaluation contexte(dossier_);
+        minimum_ = CALCCST_CalculUneConstante(contexte, zones.AAT_SalaireMinStagiaire);
+        const auto keep = [](const auto& lines, auto& kept, auto isEmpty) {
+            kept.clear();
+            std::ranges::remove_copy_if(lines, std::back_inserter(kept), isEmpty);
+        };
+        keep(zones.AAT_TabSalRef_, references_, [](const auto& l) { return l.PeriodeDu == 0; });
+        keep(zones.AAT_TabRapSal_, backPays_, [](const auto& l) { return l.PerVersDu == 0; });
+    }
+
+    QString identite_, risque_, service_;
+    double minimum_ = 0;
+    std::vector<F_SALIV_F::T_AAT_::T_AAT_TabSalRef_> references_;
+    std::vector<F_SALIV_F::T_AAT_::T_AAT_TabRapSal_> backPays_;
+    F_SALIV_F::T_AAT_::T_AAT_TabSalRef_ reference_;
+    F_SALIV_F::T_AAT_::T_AAT_TabRapSal_ backPay_;
+};
+
+} // namespace
+
+std::shared_ptr<EcranDocument> ecranAttestationMaladie(const F_SAL& salarie)
+{
+    return std::make_shared<EcranMaladie>(salarie);
+}
+
+std::shared_ptr<EcranDocument> ecranAttestationAccident(const F_SAL& salarie)
+{
+    return std::make_shared<EcranAccident>(salarie);
+}
+
+} // namespace ravo

@@ -1,0 +1,329 @@
+// The papers of a departure: the certificate for the unemployment insurance, the work certificate
+// and the receipt for the final settlement.
+#include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/documents/final_settlement.h"
+#include "core/payroll/documents/unemployment_certificate.h"
+#include "core/payroll/documents/work_certificate.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/documents/certificate_screens.h"
+#include "toolkit/common/computed_texts.h"
+
+namespace ravo {
+namespace {
+
+class EcranChomage : public EcranDuDocument<AttestationChomage> {
+public:
+    explicit EcranChomage(const F_SAL& salarie) : EcranDuDocument(salarie)
+    {
+        auto& zones = document_.image.FA_;
+        declareSignataire(zones, zones.CodeContact);
+        declareTable(5, zones.Sal_12mois_, [](auto& line) {
+            return std::array<ValueRef, 8>{line.PeriodeDebut, line.PeriodeFin,  line.DatePaie,
+                                           line.NbHeuresTrav, line.NbJours,     line.SalaireBrut,
+                                           line.PrecompteASS, line.Observations};
+        });
+        declareTable(6, zones.Primes_, [](auto& line) {
+            return std::array<ValueRef, 5>{line.Nature, line.Debut, line.Fin, line.DatePaie,
+                                           line.Montant};
+        });
+        declareFunds();
+        declareHours();
+        declareChoices();
+        bindComputed();
+    }
+
+private:
+    enum Champ {
+        Caisse = 101,
+        HoraireHebdo = 104,
+        HoraireAnnuel = 107,
+        SiTempsPartiel = 105,
+        SiAutreMotif = 106,
+        AutreQualite = 125,
+        Qualite = 126,
+        AutreStatut = 127,
+        Statuts = 128,
+        Indemnite = 129,
+    };
+    static constexpr int motifAutre = 2;
+    static constexpr int qualiteAutre = 7;
+    static constexpr int statutAutre = 13;
+    static constexpr int groupeCaisses = 221;
+    static constexpr int tableStatuts = 170;
+    static constexpr int tableQualites = 171;
+    static constexpr int tableMotifsHoraire = 174;
+
+    int masque() const override { return 10; }
+    QString dateManquante() const override
+    {
+        return document_.image.FA_.DernierJour == 0 ? programText(u"DOCJOU") : QString();
+    }
+
+    void declareFunds()
+    {
+        onValidate(Caisse, [](FieldCall& call) {
+            if (!call.zoom() && !call.changed())
+                return Answer::Yes;
+            return saisieCaisse(call) ? Answer::YesRedisplay : Answer::No;
+        });
+        bindTexts(*this, groupeCaisses, [this](int number) {
+            const auto& zones = document_.image.FA_;
+            const int codes[] = {zones.OrganismeRecouvrement,
+                                 zones.ARRCO,
+                                 zones.AGIRC,
+                                 zones.AutreRetraite,
+                                 zones.CodeCaisseSSSpeciale,
+                                 zones.CodeCaisseCongesPayes};
+            const std::optional<F_KES> fund = litCaisse(codes[number - 1]);
+            return fund ? fund->KE_Intitule1.text() : QString();
+        });
+    }
+
+    bool fullTime() const
+    {
+        const auto& zones = document_.image.FA_;
+        return zones.Horaire_Interesse == zones.Horaire_Etab &&
+               zones.HoraireAnnuelInteresse == zones.HoraireAnnuelEtablissement;
+    }
+
+    // The establishment's hours are his until others are typed.
+    void declareHours()
+    {
+        auto& zones = document_.image.FA_;
+        for (const auto& [champ, his] : {std::pair(HoraireHebdo, &zones.Horaire_Interesse),
+                                         {HoraireAnnuel, &zones.HoraireAnnuelInteresse}}) {
+            onValidate(champ, [his = his](FieldCall& call) {
+                if (call.changed() && *his == 0)
+                    *his = call.value.number();
+                return Answer::YesRedisplay;
+            });
+        }
+        enabledIf(SiTempsPartiel, [this] { return !fullTime(); });
+        enabledIf(SiAutreMotif,
+                  [this, &zones] { return !fullTime() && zones.MotifDifferenceB == motifAutre; });
+    }
+
+    void declareChoices()
+    {
+        auto& zones = document_.image.FA_;
+        onValidate(Qualite, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(AutreQualite, [&zones] { return zones.QualiteEmploi == qualiteAutre; });
+        onValidate(Statuts, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(AutreStatut, [&zones] { return zones.StatutInteresse.test(statutAutre); });
+        // What is corrected by hand stays in the totals.
+        onValidate(Indemnite, [this](FieldCall&) { return Answer::YesRedisplay; });
+    }
+
+    void bindComputed()
+    {
+        bind("identite", identite_);
+        bind("statuts", statuts_);
+        bind("qualite", qualite_);
+        bind("motifHoraire", motifHoraire_);
+        bind("motifDepart", motifDepart_);
+        bind("contrat", contrat_);
+        bind("lieuDeTravail", lieu_);
+        for (const auto& [name, value] : std::initializer_list<std::pair<const char*, ValueRef>>{
+                 {"debut", month_.PeriodeDebut},
+                 {"fin", month_.PeriodeFin},
+                 {"paie", month_.DatePaie},
+                 {"heures", month_.NbHeuresTrav},
+                 {"jours", month_.NbJours},
+                 {"brut", month_.SalaireBrut},
+                 {"precompte", month_.PrecompteASS},
+                 {"observations", month_.Observations},
+                 {"prime", bonus_.Nature},
+                 {"primeDebut", bonus_.Debut},
+                 {"primeFin", bonus_.Fin},
+                 {"primePaie", bonus_.DatePaie},
+                 {"primeMontant", bonus_.Montant}})
+            bind(name, value);
+        onLevel(1, lectureDuTableau(months_, [this](const auto& line) { month_ = line; }));
+        onLevel(2, lectureDuTableau(bonuses_, [this](const auto& line) { bonus_ = line; }));
+    }
+
+    void prepareMasque() override
+    {
+        const auto& zones = document_.image.FA_;
+        const F_RENSSAL& fiche = dossier_.fiche();
+        identite_ = identiteComplete(fiche);
+        qualite_ = zones.QualiteEmploi == qualiteAutre
+                       ? zones.QualiteEmploiAutre.text()
+                       : LibelleCodeTable(tableQualites, zones.QualiteEmploi + 1);
+        motifHoraire_ = fullTime() ? QString()
+                        : zones.MotifDifferenceB == motifAutre
+                            ? zones.MotifDifferenceS.text()
+                            : LibelleCodeTable(tableMotifsHoraire, zones.MotifDifferenceB + 1);
+        motifDepart_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
+                                   TypeTable::MotifDepart);
+        contrat_ =
+            libelleCode(NatureCode::CodeTable, fiche.FP_Contrat_.Nature, TypeTable::NatureContrat);
+        const TAdresseCourte& other = fiche.FP_Etab_.AL_;
+        const TAdresse& site = dossier_.etablissement().ET_Adr;
+        lieu_ = other.Commune.isBlank() ? site.CodePostal.text() + ' ' + site.Commune.text()
+                                        : other.CodePostal.text() + ' ' + other.Commune.text();
+        QStringList statuses;
+        for (int code = 0; code <= statutAutre; ++code) {
+            if (zones.StatutInteresse.test(code))
+                statuses << (code == statutAutre ? zones.StatutParticulierAutre.text()
+                                                 : LibelleCodeTable(tableStatuts, code + 1));
+        }
+        statuts_ = statuses.join(", ");
+        months_.clear();
+        std::ranges::copy_if(zones.Sal_12mois_, std::back_inserter(months_),
+                             [](const auto& line) { return line.PeriodeDebut != 0; });
+        bonuses_.clear();
+        std::ranges::copy_if(zones.Primes_, std::back_inserter(bonuses_),
+                             [](const auto& line) { return line.Montant != 0; });
+    }
+
+    // A number that another certificate has taken is offered anew.
+    bool controle() override
+    {
+        constexpr int questionNumero = 6212;
+        const int next = document_.numeroSuivant();
+        if (next != 0 && nouveau_ &&
+            MAIN_AfficheMessage(Boite::Question, questionNumero, QString::number(next)) ==
+                Reponse::Oui)
+            document_.image.FA_.NoOrdre = next;
+        return true;
+    }
+
+    QString identite_, statuts_, qualite_, motifHoraire_, motifDepart_, contrat_, lieu_;
+    std::vector<F_SALIV_A::T_FA_::T_Sal_12mois_> months_;
+    std::vector<F_SALIV_A::T_FA_::T_Primes_> bonuses_;
+    F_SALIV_A::T_FA_::T_Sal_12mois_ month_;
+    F_SALIV_A::T_FA_::T_Primes_ bonus_;
+};
+
+class EcranCertificat : public EcranDuDocument<CertificatDeTravail> {
+public:
+    explicit EcranCertificat(const F_SAL& salarie) : EcranDuDocument(salarie)
+    {
+        auto& image = document_.image;
+        declareSignataire(image, image.CodeContact);
+        declareTable(5, image.periodes, [](auto& period) {
+            return std::array<ValueRef, 3>{period.debut, period.fin, period.emploi};
+        });
+        bind("dateAttestation", image.date);
+        bind("contact", image.CodeContact);
+        bind("NomSoussigne", image.NomSoussigne);
+        bind("PrenomSoussigne", image.PrenomSoussigne);
+        bind("QualiteSoussigne", image.QualiteSoussigne);
+        bind("LieuAttestation", image.LieuAttestation);
+        bind("salarie", image.salarie);
+        bind("entree", image.entree);
+        bind("sortie", image.sortie);
+        bind("debut", shown_.debut);
+        bind("fin", shown_.fin);
+        bind("emploi", shown_.emploi);
+        onLevel(1, lectureDuTableau(held_, [this](const auto& period) { shown_ = period; }));
+    }
+
+private:
+    int masque() const override { return 12; }
+    bool seConserve() const override { return false; }
+    void prepareMasque() override
+    {
+        held_.clear();
+        std::ranges::copy_if(document_.image.periodes, std::back_inserter(held_),
+                             [](const auto& period) { return period.debut != 0; });
+    }
+
+    std::vector<CertificatDeTravail::PeriodeEmploi> held_;
+    CertificatDeTravail::PeriodeEmploi shown_;
+};
+
+class EcranSolde : public EcranDuDocument<SoldeDeToutCompte> {
+public:
+    explicit EcranSolde(const F_SAL& salarie) : EcranDuDocument(salarie)
+    {
+        auto& zones = document_.image.SC_;
+        declareSignataire(zones, contact_);
+        bind("contact", contact_);
+        bind("employeur", employeur_);
+        bind("employeurNom", nom_);
+        bind("employeurAdresse", adresse_);
+        bind("employeurSiret", siret_);
+        bind("somme", somme_);
+        bind("montantSomme", montant_);
+        declareTable(5, zones.SomPercues_, [](auto& line) {
+            return std::array<ValueRef, 2>{line.Nature, line.Montant};
+        });
+        onValidate(NetAPayer, [this](FieldCall& call) {
+            if (call.changed())
+                document_.fixeNet(call.value.number());
+            return Answer::YesRedisplay;
+        });
+        onLevel(1, lectureDuTableau(percues_, [this](const auto& line) {
+                    somme_ = line.Nature;
+                    montant_ = line.Montant;
+                }));
+    }
+
+private:
+    enum Champ { NetAPayer = 131 };
+    enum Employeur { Societe, EtablissementPrincipal, EtablissementDuSalarie };
+
+    int masque() const override { return 13; }
+    QString dateManquante() const override
+    {
+        return document_.image.SC_.SC_DernierJour == 0 ? programText(u"DOCJOU") : QString();
+    }
+    void prepareMasque() override;
+
+    ShortString<10> contact_;
+    Byte employeur_ = Societe;
+    QString nom_, adresse_, siret_;
+    std::vector<F_SALIV_D::T_SC_::T_SomPercues_> percues_;
+    ShortString<30> somme_;
+    Real montant_;
+};
+
+void EcranSolde::prepareMasque()
+{
+    const auto address = [](const TAdresse& from) {
+        return QStringList{from.Rue1, from.Rue2, from.CodePostal, from.Commune}
+            .join(' ')
+            .simplified();
+    };
+    const F_PSC& societe = parametresSociete();
+    nom_ = societe.PS_Raison;
+    adresse_ = address(societe.PS_Adr);
+    siret_ = societe.PS_Siret;
+    if (employeur_ != Societe) {
+        const auto site = openFile<F_ETA>();
+        if (employeur_ == EtablissementDuSalarie ||
+            !ChercheEtablissement(site, societe.ET_Etablissement))
+            *site = dossier_.etablissement();
+        nom_ = site->ET_Intitule;
+        adresse_ = address(site->ET_Adr);
+        siret_ = site->ET_SIREN.text() + site->ET_NIC.text();
+    }
+    percues_.clear();
+    std::ranges::copy_if(document_.image.SC_.SomPercues_, std::back_inserter(percues_),
+                         [](const auto& line) { return line.Montant != 0; });
+}
+
+} // namespace
+
+std::shared_ptr<EcranDocument> ecranAttestationChomage(const F_SAL& salarie)
+{
+    return std::make_shared<EcranChomage>(salarie);
+}
+
+std::shared_ptr<EcranDocument> ecranCertificatDeTravail(const F_SAL& salarie)
+{
+    return std::make_shared<EcranCertificat>(salarie);
+}
+
+std::shared_ptr<EcranDocument> ecranSoldeDeToutCompte(const F_SAL& salarie)
+{
+    return std::make_shared<EcranSolde>(salarie);
+}
+
+} // namespace ravo

@@ -1,0 +1,162 @@
+#include "features/documents/document_list.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/forms/lists/file_position.h"
+#include "core/payroll/documents/hiring_declaration.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/system_record.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+#include "features/documents/employee_prints.h"
+#include "features/documents/hiring_screen.h"
+#include "features/employees/list/employee_list.h"
+#include "toolkit/screens/lists/list_context.h"
+
+namespace ravo {
+namespace {
+
+constexpr int ecranDocuments = 1346;
+constexpr int Transmettre = 201;
+constexpr int tableDesEtats = 6205;
+
+// In the order of the choice on the screen.
+constexpr int genres[] = {ImpressionSalarie::Embauche, ImpressionSalarie::Maladie,
+                          ImpressionSalarie::Accident, ImpressionSalarie::Chomage,
+                          ImpressionSalarie::Solde};
+
+class ListeDocuments : public ContexteListe {
+public:
+    ListeDocuments();
+
+protected:
+    RowAnswer accepteLigne() override;
+    void chargeLigne() override;
+
+private:
+    enum Champ { ChampGenre = 21, ChampFiltre = 22, SiPeriode = 23, SiEmbauche = 24 };
+    enum Filtre : Byte { ATransmettre, DansLaPeriode, Tous };
+
+    int genre() const { return genres[genre_]; }
+    bool isHiring() const { return genre_ == 0; }
+    void declareFilters();
+    bool litSalarie();
+    // Those of the marked rows, or of the selected one when none is marked.
+    std::vector<int> salariesMarques();
+
+    EnsembleMarques marques_;
+    const File<F_SAL> salarie_ = files().add<F_SAL>();
+    const File<F_SALIV_E> declarations_ = files().add<F_SALIV_E>();
+    File<TEnteteDocument> documents_;
+
+    Byte genre_ = 0;
+    Byte filtre_ = ATransmettre;
+    Day debut_;
+    Day fin_;
+    Day date_;
+    QString etat_;
+};
+
+ListeDocuments::ListeDocuments()
+    : documents_(SALIV_PrepareCle(files(), 0, fichierDuDocument(genres[0])))
+{
+    const Periode year = SocieteCourante->DonnePAI().DonneDatesPeriode();
+    debut_ = year.debut;
+    fin_ = std::max<DayNumber>(year.fin, DonneDateDeTravail());
+    bindRecord(*salarie_);
+    bind("genre", genre_);
+    bind("filtre", filtre_);
+    bind("debut", debut_);
+    bind("fin", fin_);
+    bind("date", date_);
+    bind("etat", etat_);
+    declareFilters();
+    FSS_L_InitContexteListe({.fichier = documents_, .marques = &marques_});
+
+    onListCommand(Commande::Creer, [this] {
+        QString matricule;
+        if (SAL_L_ChoisitSalarie(matricule) && found(ChercheSalarie(salarie_, matricule)))
+            ImprimeDocumentSalarie(genre(), *salarie_);
+    });
+    onListCommand(Commande::Modifier, [this] {
+        if (litSalarie())
+            ImprimeDocumentSalarie(genre(), *salarie_, ModeDocument::Conserve);
+    });
+    onListCommand(Commande::Imprimer, Needs::Row,
+                  [this] { imprimeDocumentsConserves(genre(), salariesMarques()); });
+    FIN_STD_DeclareCommande(Transmettre, [this] {
+        transmetDeclarations(salariesMarques());
+        marques_.clear();
+        return ScreenAnswer::Redisplay;
+    });
+}
+
+void ListeDocuments::declareFilters()
+{
+    onValidate(ChampGenre, [this](FieldCall& call) {
+        if (!call.changed())
+            return Answer::Yes;
+        genre_ = Byte(call.value.integer());
+        if (!isHiring() && filtre_ == ATransmettre)
+            filtre_ = DansLaPeriode;
+        marques_.clear();
+        documents_ = SALIV_PrepareCle(files(), 0, fichierDuDocument(genre()));
+        changeSource(documents_, 1);
+        return Answer::YesRedisplay;
+    });
+    for (const int champ : {ChampFiltre, SiPeriode})
+        onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
+    enabledIf(SiPeriode, [this] { return filtre_ == DansLaPeriode; });
+    visibleIf(SiEmbauche, [this] { return isHiring(); });
+}
+
+// He may have been deleted since.
+bool ListeDocuments::litSalarie()
+{
+    PrepareCleSalarieCompteur(salarie_, documents_->SA_No_Salarie);
+    return found(SCHERCHER(salarie_, 2));
+}
+
+RowAnswer ListeDocuments::accepteLigne()
+{
+    const bool wanted = filtre_ == ATransmettre
+                            ? declarations_->EM_.DUE_Version == DeclarationEmbauche::ATransmettre
+                            : filtre_ == Tous || (documents_->DateAttestation >= debut_ &&
+                                                  documents_->DateAttestation <= fin_);
+    return acceptIf(
+        wanted && litSalarie() &&
+        UFILED_FonctionAutorisee(droitDuDocument(genre()), salarie_->SA_Confidentialite));
+}
+
+void ListeDocuments::chargeLigne()
+{
+    date_ = documents_->DateAttestation;
+    etat_.clear();
+    if (!isHiring())
+        return;
+    etat_ = LibelleCodeTable(tableDesEtats, declarations_->EM_.DUE_Version + 1);
+    if (!DUE_EstComplete(*declarations_))
+        etat_ += programText(u"DOCINC");
+}
+
+std::vector<int> ListeDocuments::salariesMarques()
+{
+    if (marques_.isEmpty())
+        return {documents_->SA_No_Salarie};
+    std::vector<int> numbers;
+    const FileBookmark here(documents_);
+    for (PositionMarque at = 0; SELECT_LitSuivant(at, documents_, &marques_);) {
+        if (accepteLigne() == RowAnswer::Accept)
+            numbers.push_back(documents_->SA_No_Salarie);
+    }
+    return numbers;
+}
+
+} // namespace
+
+void SALIV_L_ListeDocuments()
+{
+    OuvreEcran(ecranDocuments, std::make_shared<ListeDocuments>(), {.workspace = true});
+}
+
+} // namespace ravo

@@ -1,0 +1,173 @@
+#include "features/documents/document_screen.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
+#include "toolkit/launcher/launcher.h"
+#include "toolkit/screens/standard/standard_screen.h"
+
+namespace ravo {
+namespace {
+
+enum Choix { Continuer = 200, Recalculer = 202, Nouveau = 203, Enregistrer = 210 };
+
+constexpr int questionConserver = 73;
+constexpr int questionFermer = 6210;
+constexpr int messageDateManquante = 6211;
+
+} // namespace
+
+std::optional<F_CONTACT> litContact(const QString& code)
+{
+    const auto contacts = openFile<F_CONTACT>();
+    PrepareCleContact(contacts, code);
+    if (code.trimmed().isEmpty() || !found(SCHERCHER(contacts, 1)))
+        return std::nullopt;
+    return *contacts;
+}
+
+QString identiteComplete(const F_RENSSAL& fiche)
+{
+    constexpr int tableCivilites = 22;
+    const auto& identite = fiche.FP_Identite_;
+    const bool married = identite.Civilite == civiliteMadame && !identite.NomJeuneFille.isBlank();
+    const QString names = married ? identite.NomJeuneFille.text() + ' ' + identite.Prenom.text() +
+                                        ' ' + identite.Nom.text()
+                                  : identite.Nom.text() + ' ' + identite.Prenom.text();
+    return (LibelleCodeTable(tableCivilites, identite.Civilite + 1) + ' ' + names).simplified();
+}
+
+EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
+{
+    setSubtitle(identiteSalarie(salarie));
+    bindRecord(const_cast<F_SAL&>(dossier_.salarie()));
+    bindRecord(dossier_.fiche());
+    bindRecord(const_cast<F_ETA&>(dossier_.etablissement()));
+    bind("avertissement", avertissement_);
+    visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
+    InitEdition({.groupe = tableDesMasques});
+    onLevel(0, [this](DemandeFiche demande) { return documentSuivant(demande); });
+    declareCommands();
+}
+
+void EcranDocument::declareCommands()
+{
+    for (const int choice : {Continuer, Recalculer, Nouveau})
+        FIN_STD_DeclareCommande(choice, [this] {
+            const QString missing = dateManquante();
+            if (missing.isEmpty())
+                return ScreenAnswer::Close;
+            MAIN_AfficheMessage(Boite::Information, messageDateManquante, missing);
+            return ScreenAnswer::Stay;
+        });
+    FIN_STD_DeclareCommande(Enregistrer, [this] {
+        if (controle())
+            enregistre();
+        return ScreenAnswer::Redisplay;
+    });
+    FIN_STD_DeclareTestCommande(Commande::Valider,
+                                [this](CommandCall& call) { return prepareImpression(call); });
+    FIN_STD_DeclareCommande(Commande::Fermer, [this] {
+        const bool leaves =
+            !modifie() || MAIN_AfficheMessage(Boite::Question, questionFermer) == Reponse::Oui;
+        return leaves ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    });
+}
+
+bool EcranDocument::commence(const EcransDocument& ecrans)
+{
+    const bool kept = document().charge();
+    if (!kept)
+        document().propose();
+    garde();
+    const int ecran = kept ? ecrans.conserve : ecrans.nouveau;
+    const int choice = ecran != 0 ? WINSTD_OuvreEcranStandard(*this, ecran) : int(Continuer);
+    if (choice != Continuer && choice != Recalculer && choice != Nouveau)
+        return false;
+
+    const Sablier busy;
+    const bool fresh = nouveau_ = !kept || choice == Nouveau;
+    aConserver_ = fresh || choice == Recalculer;
+    if (aConserver_)
+        document().calcule(fresh);
+    garde();
+    if (dossier_.attendUnBulletin(document().jusquAu()))
+        avertissement_ = programText(u"DOCBUL").replace("%1", nomDuMoisDePaie());
+    return true;
+}
+
+void EcranDocument::commenceConserve()
+{
+    document().charge();
+    garde();
+}
+
+bool EcranDocument::enregistre()
+{
+    Transaction transaction;
+    if (!document().enregistre() || !transaction.commit()) {
+        transaction.rollback();
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+        return false;
+    }
+    garde();
+    aConserver_ = false;
+    return true;
+}
+
+Check EcranDocument::prepareImpression(CommandCall& call)
+{
+    if (!controle())
+        return call.stay();
+    document().compacte();
+    if (seConserve() && (modifie() || aConserver_)) {
+        const int answer = MAIN_AfficheMessage(Boite::Question, questionConserver);
+        if (answer == Reponse::Oui && !enregistre())
+            return call.stay();
+    }
+    choisitMasque();
+    return Check::GoOn;
+}
+
+void EcranDocument::choisitMasque()
+{
+    prepareMasque();
+    FixeNumeroMasqueEdition(masque() - 1);
+}
+
+void EcranDocument::imprimeSerie(std::vector<int> salaries)
+{
+    serie_ = std::move(salaries);
+    if (serie_.empty())
+        return;
+    FixeNumeroMasqueEdition(masque() - 1);
+    lanceEdition();
+}
+
+int EcranDocument::documentSuivant(DemandeFiche demande)
+{
+    if (demande == DemandeFiche::NouvellePage)
+        return ReponseFiche::Prete;
+    if (serie_.empty())
+        return ReponseFiche::preteSi(demande == DemandeFiche::Premiere);
+    if (demande == DemandeFiche::Premiere)
+        rang_ = 0;
+    while (rang_ < serie_.size()) {
+        if (!dossier_.litNumero(serie_[rang_++]))
+            continue;
+        if (!seConserve())
+            document().calcule(true);
+        else if (!document().charge())
+            continue;
+        document().compacte();
+        prepareMasque();
+        return demande == DemandeFiche::Premiere ? ReponseFiche::Prete
+                                                 : ReponseFiche::SurNouvellePage;
+    }
+    return ReponseFiche::Fin;
+}
+
+} // namespace ravo

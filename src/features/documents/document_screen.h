@@ -1,0 +1,123 @@
+// The screen on which an employee's document is checked, corrected, kept and printed, and the small
+// ones that come before it: they ask for the dates that it starts from, and whether the document
+// that was kept is taken as it is, worked out again, or replaced.
+#pragma once
+
+#include "core/payroll/documents/employee_document.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/launcher/print_context.h"
+#include "toolkit/screens/lists/memory_rows.h"
+
+namespace ravo {
+
+struct EcransDocument {
+    int document = 0;
+    int nouveau = 0;  // asks for the dates of a new one; 0: there is nothing to ask
+    int conserve = 0; // the same when there is one already
+};
+
+class EcranDocument : public ContexteImpression {
+public:
+    explicit EcranDocument(const F_SAL& salarie);
+
+    // False when the user gives up.
+    bool commence(const EcransDocument& ecrans);
+    // "print as saved", with no question.
+    void commenceConserve();
+    // Prints the documents of these employees, as they were kept, in one go.
+    void imprimeSerie(std::vector<int> salaries);
+
+    virtual DocumentSalarie& document() = 0;
+
+protected:
+    enum Champ { Signataire = 11, Contact = 15, Avertissement = 20 };
+    // The masks are the letters of this table, by the number of the print.
+    static constexpr int tableDesMasques = 28;
+
+    // What the document cannot do without, in French; empty when nothing is missing.
+    virtual QString dateManquante() const { return {}; }
+    virtual int masque() const = 0;
+    // Computes what the mask shows beside the image.
+    virtual void prepareMasque() {}
+    // Once the user has agreed to keep it; false keeps him on the screen.
+    virtual bool controle() { return true; }
+    virtual bool seConserve() const { return true; }
+    virtual bool modifie() const = 0;
+    virtual void garde() = 0;
+
+    template <typename Zones>
+    void declareSignataire(Zones& zones, ShortString<10>& contact);
+    // A table, edited in place: `colonnes` answers the values of a line.
+    template <typename Lines, typename Colonnes>
+    void declareTable(int numero, Lines& lines, Colonnes colonnes);
+
+    // False when nothing was written; the user has been told.
+    bool enregistre();
+    virtual Check prepareImpression(CommandCall& call);
+    void choisitMasque();
+
+    DossierSalarie dossier_;
+    bool nouveau_ = false; // it does not come from the one that was kept
+
+private:
+    void declareCommands();
+    int documentSuivant(DemandeFiche demande);
+
+    QString avertissement_;
+    bool aConserver_ = false; // worked out, and not kept yet
+    std::vector<int> serie_;  // employees; none: the document on the screen
+    std::size_t rang_ = 0;
+};
+
+template <typename D>
+class EcranDuDocument : public EcranDocument {
+public:
+    explicit EcranDuDocument(const F_SAL& salarie) : EcranDocument(salarie)
+    {
+        if constexpr (requires { decltype(D::image)::table(); })
+            bindRecord(document_.image);
+    }
+
+    D& document() override { return document_; }
+
+protected:
+    bool modifie() const override { return !(document_.image == gardee_); }
+    void garde() override { gardee_ = document_.image; }
+
+    D document_{dossier_};
+
+private:
+    decltype(D::image) gardee_{};
+};
+
+std::optional<F_CONTACT> litContact(const QString& code);
+
+// "Mme MARCHAND Sophie DELORME": a woman's name at birth comes first.
+QString identiteComplete(const F_RENSSAL& fiche);
+
+template <typename Zones>
+void EcranDocument::declareSignataire(Zones& zones, ShortString<10>& contact)
+{
+    enabledIf(Signataire, [&contact] { return contact.isEmpty(); });
+    onValidate(Contact, [&zones](FieldCall& call) {
+        const Answer answer = controleCode(call, NatureCode::Contact);
+        if (!accepts(answer) || !call.changed())
+            return answer;
+        if (const std::optional<F_CONTACT> chosen = litContact(call.value.text()))
+            signeParContact(zones, *chosen);
+        return Answer::YesRedisplay;
+    });
+}
+
+template <typename Lines, typename Colonnes>
+void EcranDocument::declareTable(int numero, Lines& lines, Colonnes colonnes)
+{
+    constexpr int premierGroupe = 230;
+    MemoryRows& rows = MemoryRows::declare(
+        *this, numero, [&lines] { return int(lines.size()); }, [](int) {});
+    bindGroup(premierGroupe + numero, [&rows, &lines, colonnes](int colonne) {
+        return colonnes(lines[rows.current()])[colonne - 1];
+    });
+}
+
+} // namespace ravo

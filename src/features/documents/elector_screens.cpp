@@ -1,0 +1,138 @@
+#include "features/documents/elector_screens.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/payroll/documents/electors.h"
+#include "core/platform/paths.h"
+#include "core/printing/file_dialogs.h"
+#include "core/runtime/interaction.h"
+#include "toolkit/launcher/launcher.h"
+#include "toolkit/launcher/print_context.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QDir>
+
+namespace ravo {
+namespace {
+
+constexpr int ecranDeclaration = 730;
+constexpr int ecranBordereau = 734;
+constexpr int droit = 11756;
+constexpr int messageEcriture = 127;
+constexpr int tableDesMasques = 28;
+constexpr int masqueBordereau = 20;
+
+// The cover sheet that goes with the file.
+class Bordereau : public ContexteImpression {
+public:
+    explicit Bordereau(const DeclarationPrudhommes& declaration)
+        : sites_(declaration.etablissements()), total_(declaration.electeurs()),
+          nombre_(int(sites_.size()))
+    {
+        bindRecord(shown_.fiche);
+        bind("identifiant", identifier_);
+        bind("electeurs", shown_.electeurs);
+        bind("total", total_);
+        bind("etablissements", nombre_);
+        InitEdition({.groupe = tableDesMasques, .numeroMasque = masqueBordereau - 1});
+        const auto show = [this](const DeclarationPrudhommes::Etablissement& site) {
+            shown_ = site;
+            identifier_ = identifiantPrudhommes(site.fiche);
+        };
+        onLevel(0, lectureDuTableau(sites_, show));
+        MemoryRows::declare(*this, 1, sites_, show);
+    }
+
+private:
+    const std::vector<DeclarationPrudhommes::Etablissement> sites_;
+    DeclarationPrudhommes::Etablissement shown_;
+    QString identifier_;
+    int total_;
+    int nombre_;
+};
+
+class EcranPrudhommes : public ContexteEdition {
+public:
+    EcranPrudhommes();
+
+private:
+    enum Champ { Date = 51, Retenu = 52 };
+
+    struct Site {
+        ShortString<5> code;
+        QString nom;
+        bool retenu = true;
+    };
+
+    bool isElector(const F_SAL& candidat);
+    void ecrit();
+
+    Day date_;
+    std::vector<Site> sites_;
+    Site shown_;
+    DossierSalarie dossier_;
+};
+
+EcranPrudhommes::EcranPrudhommes() : date_(JourDepuisDate(29, 3, 2002))
+{
+    for (const F_ETA& site : records(openFile<F_ETA>(), 1))
+        sites_.push_back({site.ET_Code, site.ET_Intitule});
+    bind("date", date_);
+    bind("code", shown_.code);
+    bind("nom", shown_.nom);
+    bind("retenu", shown_.retenu);
+    MemoryRows& rows =
+        MemoryRows::declare(*this, 1, sites_, [this](const Site& site) { shown_ = site; });
+    onValidate(Retenu, [this, &rows](FieldCall& call) {
+        sites_[rows.current()].retenu = call.value.integer() != 0;
+        selectionModifiee();
+        return Answer::Yes;
+    });
+    onValidate(Date, [this](FieldCall& call) {
+        if (call.changed())
+            selectionModifiee();
+        return Answer::Yes;
+    });
+    TRIS_AjouteCritere(traitement, GenreCritere::Etablissement, 1);
+    fixeFiltre([this](const F_SAL& candidat, bool) { return isElector(candidat); });
+    FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) { ecrit(); });
+}
+
+bool EcranPrudhommes::isElector(const F_SAL& candidat)
+{
+    const auto site = std::ranges::find(sites_, candidat.ET_Etablissement, &Site::code);
+    return (site == sites_.end() || site->retenu) && dossier_.lit(candidat) &&
+           estElecteur(dossier_.fiche(), date_);
+}
+
+void EcranPrudhommes::ecrit()
+{
+    QDir().mkpath(productPath("TRANSFERT"));
+    QString path = productPath("TRANSFERT") + "/PRUD2002.TXT";
+    if (!DemandeNomFichier(ModeFichier::Enregistrer, path))
+        return;
+    DeclarationPrudhommes declaration;
+    for (bool more = PasseAuPremierSalarie(traitement); more;
+         more = PasseAuSalarieSuivant(traitement)) {
+        if (dossier_.lit(*salarie))
+            declaration.ajoute(dossier_);
+    }
+    if (!declaration.ecrit(path)) {
+        MAIN_AfficheMessage(Boite::Information, messageEcriture, path);
+        return;
+    }
+    const F_ETA& first = declaration.etablissements().front().fiche;
+    PRG_X_ControleSIRET(first.ET_SIREN.text() + first.ET_NIC.text(), first.ET_Intitule);
+    OuvreEcran(ecranBordereau, std::make_shared<Bordereau>(declaration));
+}
+
+} // namespace
+
+void PRUD_LanceDeclaration()
+{
+    LanceEcranEdition<EcranPrudhommes>(ecranDeclaration, droit);
+}
+
+} // namespace ravo

@@ -1,0 +1,50 @@
+// Every print that concerns one employee or a selection of them goes through one entry.
+#pragma once
+
+#include "core/datamodel/employee/administrative_documents.h"
+#include "core/datamodel/records/F_SAL.h"
+
+#include <vector>
+
+namespace ravo {
+
+// The numbers of the prints are those of their masks and of the callers' requests.
+namespace ImpressionSalarie {
+constexpr int Fiches = 0;
+constexpr int Entrees = 1;
+constexpr int Sorties = 2;
+constexpr int Registre = 3;
+constexpr int Liste = 4;
+constexpr int FichierListe = 5;
+constexpr int FichierFiches = 6;
+constexpr int Chomage = 10;
+constexpr int Maladie = 11;
+constexpr int Certificat = 12;
+constexpr int Solde = 13;
+constexpr int Embauche = 16;
+constexpr int Accident = 19;
+} // namespace ImpressionSalarie
+
+enum class ModeDocument {
+    Demande,  // asks what a new document starts from, and what to do with the one that is kept
+    Conserve, // shows the one that is kept
+};
+
+// The rights are checked here, at the employee's confidentiality level.
+void ImprimeDocumentSalarie(int genre, const F_SAL& salarie,
+                            ModeDocument mode = ModeDocument::Demande);
+// In one go, those that were kept for these employees.
+void imprimeDocumentsConserves(int genre, const std::vector<int>& salaries);
+// 0 for what is no document.
+int droitDuDocument(int genre);
+// Where it is kept; the work certificate is not.
+GenreDocument fichierDuDocument(int genre);
+
+// The record sheets, the lists and the register; on that employee only, if one is given.
+void lanceFichesSalaries(int genre = ImpressionSalarie::Fiches, const F_SAL* salarie = nullptr);
+// The documents of one kind that are dated in a period.
+void lanceDocumentsDePeriode();
+
+void registerEmployeePrints();
+
+} // namespace ravo

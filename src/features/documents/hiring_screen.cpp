@@ -1,0 +1,233 @@
+#include "features/documents/hiring_screen.h"
+
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/runtime/interaction.h"
+#include "features/documents/hiring_transmission.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/launcher/run_report.h"
+#include "toolkit/screens/standard/standard_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int ecranSortie = 1353;
+constexpr int continuer = 201;
+constexpr int messageBilan = 6213;
+
+enum Sortie : Byte { Imprimer = 0, Transmettre = 1, Conserver = 2 };
+
+// The code tables that the declaration refers to, by the number of the label beside the code.
+constexpr int tablesDesCodes[] = {TypeTable::CodeCerfa,      TypeTable::CodeUrssaf,
+                                  TypeTable::CodeUrssaf,     TypeTable::Pays,
+                                  TypeTable::FormeJuridique, TypeTable::NiveauFormation};
+
+class EcranDeclaration : public EcranDuDocument<DeclarationEmbauche> {
+public:
+    explicit EcranDeclaration(const F_SAL& salarie) : EcranDuDocument(salarie)
+    {
+        bind("sortie", sortie_);
+        declareEmployee();
+        declareContract();
+        declareCodes();
+        declareContact();
+        declareValeurs(valeurs_,
+                       [this](const QString& name, ValueRef value) { bind(name, value); });
+    }
+
+private:
+    enum Champ {
+        Civilite = 13,
+        NomMarital = 15,
+        NomNationalite = 21,
+        MedecineExterne = 29,
+        SiMedecineExterne = 30,
+        PremierSalarie = 34,
+        ChoixDuree = 39,
+        PremiereDuree = 40, // weekly, then monthly and yearly
+        ContratCDD = 44,
+        FinDeContrat = 45,
+        PremierCode = 100, // then those of tablesDesCodes
+        Declarant = 109,
+        SiMandataire = 113,
+        Salaire = 119,
+        ContactDeclaration = 120,
+        Nationalite = 128,
+    };
+    static constexpr int groupeLibelles = 222;
+
+    int masque() const override { return 16; }
+    void prepareMasque() override { valeurs_ = ValeursDeclaration(document_); }
+    Check prepareImpression(CommandCall& call) override;
+
+    void declareEmployee();
+    void declareContract();
+    void declareCodes();
+    void declareContact();
+
+    // After a choice on which other zones depend: `clear` empties those that no longer apply.
+    void onChoice(int champ, std::function<void(int)> clear)
+    {
+        onValidate(champ, [clear = std::move(clear)](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            clear(int(call.value.integer()));
+            return Answer::YesRedisplay;
+        });
+    }
+
+    Byte sortie_ = Imprimer;
+    ValeursDeclaration valeurs_{document_};
+};
+
+void EcranDeclaration::declareEmployee()
+{
+    auto& zones = document_.image.EM_;
+    onChoice(Civilite, [&zones](int civilite) {
+        if (civilite != civiliteMadame)
+            zones.DUE_NomMarital.clear();
+    });
+    enabledIf(NomMarital, [&zones] { return zones.DUE_civilite == civiliteMadame; });
+    onChoice(Nationalite, [&zones](int categorie) {
+        if (categorie == 0)
+            zones.DUE_NomNationalite.clear();
+    });
+    enabledIf(NomNationalite, [&zones] { return zones.DUE_CatNationalite != 0; });
+    onChoice(MedecineExterne, [&zones](int externe) {
+        if (!externe) {
+            zones.DUE_CodeMedecineTrav.clear();
+            zones.DUE_NomMedecineTrav.clear();
+            zones.DUE_AdrMedecineTrav.clear();
+        }
+    });
+    enabledIf(SiMedecineExterne, [&zones] { return zones.DUE_MedecineTravExterne != 0; });
+    onChoice(PremierSalarie, [&zones](int premier) {
+        if (premier)
+            zones.DUE_EffEtab_AvantLEmbauche = 0;
+    });
+}
+
+void EcranDeclaration::declareContract()
+{
+    auto& zones = document_.image.EM_;
+    const std::array durations{&zones.DUE_DureeTravailHebdo, &zones.DUE_DureeTravailMensuelle,
+                               &zones.DUE_DureeTravailAnnuelle};
+    onChoice(ChoixDuree, [durations](int choice) {
+        for (int each = 0; each < int(durations.size()); ++each)
+            *durations[each] = each == choice ? durations[each]->get() : 0;
+    });
+    for (int each = 0; each < int(durations.size()); ++each)
+        enabledIf(PremiereDuree + each,
+                  [&zones, each] { return zones.DUE_ChoixDureeDuTravail == each; });
+    const auto hasEnd = [](int contrat) { return contrat == 1 || contrat == 3; };
+    onChoice(ContratCDD, [&zones, hasEnd](int contrat) {
+        if (!hasEnd(contrat))
+            zones.DUE_DateFinContrat = 0;
+    });
+    enabledIf(FinDeContrat, [&zones, hasEnd] { return hasEnd(zones.DUE_ContratCDD); });
+    onValidate(Salaire, [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
+    onChoice(Declarant, [](int) {});
+    enabledIf(SiMandataire, [&zones] { return zones.DUE_TypeDeclarant == 1; });
+}
+
+void EcranDeclaration::declareCodes()
+{
+    auto& zones = document_.image.EM_;
+    const std::array<ValueRef, std::size(tablesDesCodes)> codes{
+        zones.DUE_NatureEmploiQualif, zones.DUE_URSSAFDest,     zones.DUE_URSSAFRec,
+        zones.DUE_PaysNaissance,      zones.DUE_FormeJuridique, zones.DUE_NiveauFormation};
+    for (int each = 0; each < int(codes.size()); ++each)
+        onValidate(PremierCode + each, [each](FieldCall& call) {
+            return controleCode(call, NatureCode::CodeTable, tablesDesCodes[each]);
+        });
+    bindTexts(*this, groupeLibelles, [codes](int number) {
+        return libelleCode(NatureCode::CodeTable, codes[number - 1].text(),
+                           tablesDesCodes[number - 1]);
+    });
+}
+
+void EcranDeclaration::declareContact()
+{
+    auto& zones = document_.image.EM_;
+    onValidate(ContactDeclaration, [this, &zones](FieldCall& call) {
+        const Answer answer = controleCode(call, NatureCode::Contact);
+        if (!accepts(answer) || !call.changed())
+            return answer;
+        const F_CONTACT chosen = litContact(call.value.text()).value_or(F_CONTACT());
+        valeurs_.contact = (nomDuContact(chosen) + ' ' + chosen.CNT_Prenom.text()).trimmed();
+        valeurs_.telephone = chosen.CNT_Adr.Telephone1;
+        if (zones.DUE_EMail.isBlank())
+            zones.DUE_EMail = chosen.CNT_Mel;
+        return Answer::YesRedisplay;
+    });
+}
+
+// On paper, to the portal, or kept for later.
+Check EcranDeclaration::prepareImpression(CommandCall& call)
+{
+    if (WINSTD_OuvreEcranStandard(*this, ecranSortie) != continuer)
+        return call.stay();
+    auto& zones = document_.image.EM_;
+    PRG_X_ControleSIRET(zones.DUE_SiretEtab, zones.DUE_NomEtab);
+    if (sortie_ != Imprimer)
+        zones.DUE_Version = DeclarationEmbauche::ATransmettre;
+    if (!enregistre())
+        return call.stay();
+    if (sortie_ == Imprimer) {
+        choisitMasque();
+        return Check::GoOn;
+    }
+    if (const QStringList missing = zonesManquantes(document_.image); !missing.isEmpty()) {
+        imprimeZonesManquantes({{identiteSalarie(dossier_.salarie()), missing}});
+        return call.stay();
+    }
+    if (sortie_ == Transmettre) {
+        const ReponseEnLigne reponse = EnvoieDPAE(document_);
+        garde();
+        afficheReponse(reponse);
+        if (!reponse)
+            return call.stay();
+    }
+    return Check::Skip;
+}
+
+} // namespace
+
+std::shared_ptr<EcranDocument> ecranDeclarationEmbauche(const F_SAL& salarie)
+{
+    return std::make_shared<EcranDeclaration>(salarie);
+}
+
+void transmetDeclarations(const std::vector<int>& salaries)
+{
+    std::vector<DeclarationIncomplete> incomplete;
+    int accepted = 0;
+    int sent = 0;
+    for (const int numero : salaries) {
+        DossierSalarie dossier;
+        DeclarationEmbauche declaration(dossier);
+        if (!dossier.litNumero(numero) || !declaration.charge())
+            continue;
+        if (const QStringList missing = zonesManquantes(declaration.image); !missing.isEmpty()) {
+            incomplete.push_back({identiteSalarie(dossier.salarie()), missing});
+            continue;
+        }
+        const ReponseEnLigne reponse = EnvoieDPAE(declaration);
+        ++sent;
+        accepted += reponse ? 1 : 0;
+        if (!reponse)
+            afficheReponse(reponse);
+        // Without an answer, the next ones would fare no better.
+        if (!reponse && reponse.issue != IssueEnvoi::Refuse)
+            break;
+    }
+    if (sent > 0)
+        MAIN_AfficheMessage(Boite::Information, messageBilan,
+                            QString("%1 sur %2").arg(accepted).arg(sent));
+    if (!incomplete.empty())
+        imprimeZonesManquantes(incomplete);
+}
+
+} // namespace ravo

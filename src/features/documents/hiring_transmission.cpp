@@ -1,0 +1,158 @@
+#include "features/documents/hiring_transmission.h"
+
+#include "core/datamodel/tables/table_types.h"
+#include "core/forms/named_values.h"
+#include "core/platform/paths.h"
+#include "core/printing/output/printers.h"
+#include "core/printing/print_job.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/exceptions.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/documents/document_screen.h"
+
+#include <QBuffer>
+#include <QDomDocument>
+#include <QFile>
+
+namespace ravo {
+namespace {
+
+constexpr int libelleDeclaration = 290;
+constexpr int tableDesRapports = 72;
+constexpr int rapportIncomplet = 16;
+
+QString clock(int minutes)
+{
+    return QString("%1%2")
+        .arg(minutes / 60, 2, 10, QChar('0'))
+        .arg(minutes % 60, 2, 10, QChar('0'));
+}
+
+// The template that ships with the program, unless the product folder has one.
+QDomDocument templateDocument()
+{
+    const QString name = "DUEEDIDocument.xml";
+    QFile own(productPath("RSC/XML/" + name));
+    QFile shipped(dataFolder() + "xml/" + name);
+    QFile& file = own.exists() ? own : shipped;
+    QDomDocument document;
+    if (!file.open(QIODevice::ReadOnly) || !document.setContent(&file))
+        throw Error(file.fileName() + " ne peut être lu.");
+    return document;
+}
+
+void fill(QDomDocument& document, const QString& parent, const QString& name, const QString& text)
+{
+    const QDomElement holder = document.elementsByTagName(parent).at(0).toElement();
+    QDomElement element = name.isEmpty() ? holder : holder.firstChildElement(name);
+    if (element.isNull())
+        throw Error("DUEEDIDocument.xml : " + parent + '/' + name + " manque.");
+    while (element.hasChildNodes())
+        element.removeChild(element.firstChild());
+    element.appendChild(document.createTextNode(text));
+}
+
+} // namespace
+
+ValeursDeclaration::ValeursDeclaration(DeclarationEmbauche& declaration)
+{
+    const auto& zones = declaration.image.EM_;
+    if (const std::optional<F_CONTACT> person = litContact(zones.DUE_Contact)) {
+        contact = nomDuContact(*person) + ' ' + person->CNT_Prenom.text();
+        telephone = person->CNT_Adr.Telephone1;
+    }
+    paysNaissance = libelleCode(NatureCode::CodeTable, zones.DUE_PaysNaissance, TypeTable::Pays);
+    contrat = LibelleCodeTable(6202, zones.DUE_ContratCDD + 1);
+    const int durations[] = {zones.DUE_DureeTravailHebdo, zones.DUE_DureeTravailMensuelle,
+                             zones.DUE_DureeTravailAnnuelle};
+    const int choice = std::min<int>(zones.DUE_ChoixDureeDuTravail, 2);
+    duree = QString("%1 h %2").arg(durations[choice]).arg(LibelleCodeTable(6203, choice + 1));
+    heure = clock(zones.DUE_HeurePrevisibleEmbauche);
+    salaire = declaration.salaireMensuel();
+}
+
+void declareValeurs(ValeursDeclaration& valeurs,
+                    const std::function<void(const QString&, ValueRef)>& declare)
+{
+    declare("contactNom", valeurs.contact);
+    declare("contactTelephone", valeurs.telephone);
+    declare("paysNaissance", valeurs.paysNaissance);
+    declare("contrat", valeurs.contrat);
+    declare("duree", valeurs.duree);
+    declare("heure", valeurs.heure);
+    declare("salaire", valeurs.salaire);
+}
+
+QString texteDPAE(DeclarationEmbauche& declaration)
+{
+    const IMPRESS_SauveParametres others;
+    ValeursDeclaration valeurs(declaration);
+    NamedValues names;
+    names.bindRecord(declaration.image);
+    declareValeurs(valeurs, [&](const QString& name, ValueRef value) { names.bind(name, value); });
+    QBuffer text;
+    text.open(QIODevice::WriteOnly);
+    IMPRESS_FixeDestination(destination_code::Export);
+    IMPRESS_FixeOptionsFichier(false, true);
+    IMPRESS_FixeSortieExport(&text);
+    const ResultatEdition result = IMPRESS_LanceEdition("DPAE", std::cref(names));
+    return result == ResultatEdition::Faite ? QString::fromLatin1(text.data()) : QString();
+}
+
+QString documentDPAE(const F_SALIV_E& declaration, const QString& texte)
+{
+    QDomDocument document = templateDocument();
+    const QString date = toQDate(declaration.EM_DateAttestation).toString(Qt::ISODate);
+    fill(document, "T_IDENTIF_REDEVABLE", "SIRET", declaration.EM_.DUE_SiretEtab);
+    fill(document, "T_IDENTIF_REDEVABLE", "NOM_SOCIETE", declaration.EM_.DUE_NomEtab);
+    fill(document, "T_IDENTIF_DECLARATION", "DEBUT_PERIODE", date);
+    fill(document, "T_IDENTIF_DECLARATION", "FIN_PERIODE", date);
+    fill(document, "DUE", {}, texte);
+    return document.toString(1);
+}
+
+ReponseEnLigne EnvoieDPAE(DeclarationEmbauche& declaration)
+{
+    auto& zones = declaration.image.EM_;
+    TKelmLiaisonDeclarative liaison(GenreDeclaration::Embauche);
+    const QString date = toQDate(declaration.date()).toString(Qt::ISODate);
+    liaison.declaration = {LibelleCodeC(libelleDeclaration), date, date, zones.DUE_SiretEtab,
+                           zones.DUE_NomEtab};
+    liaison.document = "DPAE.xml";
+    ReponseEnLigne reponse;
+    try {
+        reponse = liaison.Transmet(documentDPAE(declaration.image, texteDPAE(declaration)));
+    } catch (const Error& error) {
+        reponse.motif = error.reason();
+    }
+    zones.DUE_Version =
+        reponse ? DeclarationEmbauche::Transmise : DeclarationEmbauche::ATransmettre;
+    if (!declaration.enregistre())
+        reponse.motif = numberedMessage(0, 30).text();
+    return reponse;
+}
+
+void imprimeZonesManquantes(const std::vector<DeclarationIncomplete>& declarations)
+{
+    DeclarationIncomplete shown;
+    QString zone;
+    NamedValues names;
+    names.bind("salarie", shown.salarie);
+    names.bind("zone", zone);
+    IMPRESS_FixeLectureFiche(
+        0, lectureDuTableau(declarations, [&](const auto& each) { shown = each; }));
+    std::vector<QString> zones;
+    IMPRESS_FixeLectureFiche(1, [&, read = lectureDuTableau(zones, [&](const QString& each) {
+                                        zone = each;
+                                    })](DemandeFiche demande) {
+        if (demande == DemandeFiche::Premiere)
+            zones.assign(shown.zones.begin(), shown.zones.end());
+        return read(demande);
+    });
+    IMPRESS_LanceEdition(LibelleCodeI(tableDesRapports, rapportIncomplet), std::cref(names));
+    for (const int level : {0, 1})
+        IMPRESS_FixeLectureFiche(level, {});
+}
+
+} // namespace ravo

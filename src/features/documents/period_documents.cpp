@@ -1,0 +1,80 @@
+// The documents of one kind that are dated in a period, for a selection of employees.
+#include "core/datamodel/records/F_SAL.h"
+#include "core/session/rights.h"
+#include "features/documents/employee_prints.h"
+#include "toolkit/launcher/launcher.h"
+
+namespace ravo {
+namespace {
+
+using namespace ImpressionSalarie;
+
+constexpr int ecranPeriode = 1146;
+constexpr int droitPeriode = 11762;
+
+// In the order of the choice on the screen.
+constexpr int genres[] = {Embauche, Maladie, Accident, Chomage, Solde, Certificat};
+
+class EditionDocumentsDePeriode : public ContexteEdition {
+public:
+    EditionDocumentsDePeriode();
+
+private:
+    enum Champ { Genre = 145, Debut = 144, Fin = 146 };
+
+    bool estDate(const F_SAL& candidat);
+
+    Byte genre_ = 0;
+    Day debut_{debutPeriode};
+    Day fin_{finPeriode};
+};
+
+EditionDocumentsDePeriode::EditionDocumentsDePeriode()
+{
+    bind("genre", genre_);
+    bind("debut", debut_);
+    bind("fin", fin_);
+    const auto ask = [this](int champ, std::function<bool(DayNumber)> inOrder) {
+        onValidate(champ, [this, inOrder](FieldCall& call) {
+            if (call.changed())
+                selectionModifiee();
+            return yesIf(inOrder(DayNumber(call.value.integer())));
+        });
+    };
+    ask(Genre, [](DayNumber) { return true; });
+    ask(Debut, [this](DayNumber date) { return date <= fin_; });
+    ask(Fin, [this](DayNumber date) { return date >= debut_; });
+
+    fixeFiltre([this](const F_SAL& candidat, bool) { return estDate(candidat); });
+    FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall&) {
+        std::vector<int> salaries;
+        for (bool more = PasseAuPremierSalarie(traitement); more;
+             more = PasseAuSalarieSuivant(traitement))
+            salaries.push_back(salarie->SA_No_Salarie);
+        imprimeDocumentsConserves(genres[genre_], salaries);
+    });
+}
+
+bool EditionDocumentsDePeriode::estDate(const F_SAL& candidat)
+{
+    const int genre = genres[genre_];
+    if (!UFILED_FonctionAutorisee(droitDuDocument(genre), candidat.SA_Confidentialite))
+        return false;
+    const GenreDocument kept = fichierDuDocument(genre);
+    if (kept == GenreDocument())
+        return true;
+    const int numero = candidat.SA_No_Salarie;
+    const File<TEnteteDocument> documents = SALIV_PrepareCle(files(), numero, kept);
+    return hasRecord(SCHERCHER(documents, 1)) && documents->SA_No_Salarie == numero &&
+           documents->Entite == kept && documents->DateAttestation >= debut_ &&
+           documents->DateAttestation <= fin_;
+}
+
+} // namespace
+
+void lanceDocumentsDePeriode()
+{
+    LanceEcranEdition<EditionDocumentsDePeriode>(ecranPeriode, droitPeriode);
+}
+
+} // namespace ravo

@@ -1,0 +1,112 @@
+// What must be right in an electronic declaration before it may leave.
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/records/TRibCFONB.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/ducs_organisms.h"
+#include "core/runtime/texts.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_xml.h"
+
+#include <QDate>
+
+namespace ravo {
+namespace {
+
+// Their texts are the records DUCE01, DUCE02...
+enum Erreur {
+    SiretEmetteur = 1,
+    SiretEmployeur,
+    SiretCaisse,
+    SiretEtablissement,
+    Affiliation,
+    Organisme,
+    PeriodeInvalide,
+    Compte,
+    TotalDesLignes,
+    TotalDesPaiements,
+    AucuneDeclaration,
+};
+
+bool isSiret(const QString& siret)
+{
+    return siret.size() == 14 && PRG_X_SIRETValide(siret);
+}
+
+bool isDate(const QString& date)
+{
+    return QDate::fromString(date, "yyyyMMdd").isValid();
+}
+
+bool isAccount(const ElementDUCS& paiement)
+{
+    TRibCFONB compte;
+    compte.CodeBanque = paiement["banque"];
+    compte.CodeGuichet = paiement["guichet"];
+    compte.NumeroCompte = paiement["compte"];
+    compte.Cle = paiement["cle"];
+    return !compte.CodeBanque.isBlank() && !compte.NumeroCompte.isBlank() && CleRibValide(compte);
+}
+
+class Check {
+public:
+    std::vector<ErreurEDI> errors;
+
+    void that(bool holds, Erreur erreur, const QString& valeur)
+    {
+        if (!holds)
+            errors.push_back(
+                {erreur, programText(QString("DUCE%1").arg(erreur, 2, 10, QChar(u'0'))), valeur});
+    }
+
+    void declaration(const ElementDUCS& declaration)
+    {
+        const QString whose = declaration["caisse"] + ", " + declaration["fin"];
+        that(!declaration["affiliation"].isEmpty(), Affiliation, whose);
+        that(TObjetDUCS::EstConnu(declaration["organisme"]), Organisme, whose);
+        that(isDate(declaration["debut"]) && isDate(declaration["fin"]) &&
+                 declaration["debut"] <= declaration["fin"],
+             PeriodeInvalide, whose);
+        for (const ElementDUCS* partie : declaration.enfantsNommes("Partie")) {
+            const bool fund = (*partie)["role"] == "caisse";
+            that(isSiret((*partie)["siret"]), fund ? SiretCaisse : SiretEmployeur,
+                 (*partie)["nom"] + ' ' + (*partie)["siret"]);
+        }
+        double lines = 0;
+        for (const ElementDUCS* etablissement : declaration.enfantsNommes("Etablissement")) {
+            that(isSiret((*etablissement)["siret"]), SiretEtablissement,
+                 (*etablissement)["nom"] + ' ' + (*etablissement)["siret"]);
+            for (const ElementDUCS& ligne : etablissement->enfants)
+                lines += ligne.montant("montant");
+        }
+        double payments = 0;
+        const auto paiements = declaration.enfantsNommes("Paiement");
+        for (const ElementDUCS* paiement : paiements) {
+            that(isAccount(*paiement), Compte, whose);
+            payments += paiement->montant("montant");
+        }
+        for (const ElementDUCS* totaux : declaration.enfantsNommes("Totaux")) {
+            that(same(lines, totaux->montant("cotisations")), TotalDesLignes, whose);
+            that(paiements.empty() || same(payments, totaux->montant("aPayer")), TotalDesPaiements,
+                 whose);
+        }
+    }
+
+private:
+    static bool same(double a, double b) { return enCentimes(a - b) == 0; }
+};
+
+} // namespace
+
+std::vector<ErreurEDI> controleDUCS(const ElementDUCS& document)
+{
+    Check check;
+    for (const ElementDUCS* emetteur : document.enfantsNommes("Emetteur"))
+        check.that(isSiret((*emetteur)["siret"]), SiretEmetteur, (*emetteur)["siret"]);
+    const auto declarations = document.enfantsNommes("Declaration");
+    check.that(!declarations.empty(), AucuneDeclaration, {});
+    for (const ElementDUCS* declaration : declarations)
+        check.declaration(*declaration);
+    return check.errors;
+}
+
+} // namespace ravo

@@ -1,0 +1,545 @@
+#include "features/ducs/rules/ducs_computation.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/ducs_organisms.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/owner_files.h"
+#include "core/payroll/selection/sort_environment.h"
+#include "core/runtime/dates.h"
+#include "features/ducs/rules/ducs_annual.h"
+#include "features/ducs/rules/ducs_lines.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_records.h"
+
+namespace ravo {
+namespace {
+
+struct Cotisation {
+    DayNumber date = 0;
+    int bulletin = 0; // the rank of the payslip
+    double base = 0;
+    double taux = 0;
+    double montant = 0;
+
+    bool estNulle() const { return base == 0 && montant == 0; }
+};
+using Cotisations = std::vector<Cotisation>;
+
+// Split code, rate index, order, code, commune, nominal flag and rate: as stored lines are ordered.
+using CleLigne = std::tuple<int, int, int, QString, QString, int, double>;
+
+struct Declaration {
+    F_DUCS1 entete;
+    F_ETC rattachement;
+    std::map<CleLigne, LigneDUCS> lignes;
+    std::map<CleLigne, std::set<int>> assures;
+    std::set<int> salaries;
+    std::map<int, std::vector<double>> tauxAT; // by rate index: each has its order number
+    std::map<QString, F_DUCS1EFF> effectifs;
+};
+
+class Calcul {
+public:
+    Calcul(const OptionsDUCS& options, const SuiviDUCS& suivi) : options_(options), suivi_(suivi) {}
+
+    BilanDUCS run()
+    {
+        const ReadGuard reads;
+        if (options_.neant)
+            createEmpty();
+        else if (!gather())
+            return bilan_;
+        if (reads.failed()) {
+            bilan_.issue = BilanDUCS::Echec;
+            return bilan_;
+        }
+        write();
+        return bilan_;
+    }
+
+private:
+    // The fund that receives what the attachment owes, and how often.
+    int declaringFund(const F_ETC& rattachement) const
+    {
+        const int regroupement = rattachement.EC_PDUCS_.CaisseRegroupement;
+        return regroupement != 0 ? regroupement : int(rattachement.EC_NoCaisse);
+    }
+    GenreDUCS genreOf(const F_ETC& rattachement) const
+    {
+        if (options_.genre != GenreDUCS::SelonCaisse)
+            return options_.genre;
+        const int caisse = declaringFund(rattachement);
+        if (const F_ETC* own = tables_.rattachement(rattachement.ET_Code, caisse))
+            return genreDePeriodicite(own->EC_PDUCS_.Periodicite);
+        const F_KES* fiche = tables_.caisse(caisse);
+        return genreDePeriodicite(
+            (fiche ? fiche->KE_DUCS_.P_ : rattachement.EC_PDUCS_).Periodicite);
+    }
+    Periode periodeOf(GenreDUCS genre) const
+    {
+        return options_.genre == GenreDUCS::SelonCaisse ? DUCS_E_CalculeBornes(genre)
+                                                        : options_.periode;
+    }
+
+    void createEmpty()
+    {
+        for (const auto& [code, site] : tables_.etablissements) {
+            for (const auto& [numero, caisse] : tables_.caisses) {
+                const F_ETC* rattachement = tables_.rattachement(code, numero);
+                if (!options_.plage.contient(site) || !options_.plage.contient(caisse) ||
+                    (!rattachement && options_.genre == GenreDUCS::SelonCaisse))
+                    continue;
+                F_DUCS1 image;
+                image.ET_CodeAPE = site.ET_APE;
+                image.ET_Etablissement = site.ET_Code;
+                image.EC_Caisse = caisse.KE_Code;
+                image.D1_TypeDUCS = options_.edi ? TypeDUCS::NeantEDI : TypeDUCS::NeantPapier;
+                const GenreDUCS genre = rattachement ? genreOf(*rattachement) : options_.genre;
+                fixePeriodeDUCS(image, genre, periodeOf(genre));
+                empty_.push_back(image);
+            }
+        }
+    }
+
+    bool gather()
+    {
+        FileOwner owner;
+        const File<F_SEL> selection = ownerFile<F_SEL>(owner);
+        TRIS_RazCriteres(*selection);
+        Critere* sites = TRIS_InsereCritere(*selection, GenreCritere::Etablissement, 1);
+        if (sites) {
+            sites->BorneInf = options_.plage.premierEtablissement;
+            sites->BorneSup = options_.plage.dernierEtablissement;
+        }
+        TClasseEnvironnementTri tri(owner);
+        tri.FixePeriodeDebut(options_.periode.debut);
+        tri.FixePeriodeFin(options_.periode.fin);
+        if (!sites || !tri.Prepare()) {
+            bilan_.issue = BilanDUCS::Echec;
+            return false;
+        }
+        selection_ = tri.fichier();
+        const auto salaries = openFile<F_SAL>();
+        const int total = tri.nombre();
+        for (const F_SAL& copie : records(selection_, IndexSelection::Tri)) {
+            if (!readRecordOf(salaries, copie) || !read(owner, *salaries))
+                continue;
+            site_ = tables_.etablissement(copie.ET_Etablissement);
+            if (site_ && options_.plage.contient(*site_)) {
+                for (const F_RUB& rubrique : tables_.cotisations)
+                    take(rubrique);
+            }
+            if (suivi_ && !suivi_(*salaries, total)) {
+                bilan_.issue = BilanDUCS::Interrompue;
+                return false;
+            }
+        }
+        return true;
+    }
+
+    static bool readRecordOf(const File<F_SAL>& salaries, const F_SAL& copie)
+    {
+        return found(ChercheSalarie(salaries, copie.SA_Matricule));
+    }
+
+    bool read(FileOwner& owner, const F_SAL& salarie)
+    {
+        TBaseF& files = owner.files();
+        const auto fiche = files.add<F_RENSSAL>();
+        if (!LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche))
+            return false;
+        salarie_ = &salarie;
+        fiche_ = &*fiche;
+        constexpr bool cotisationsSeules = true;
+        paie_.lit(salarie, options_.periode, cotisationsSeules);
+        return true;
+    }
+
+    // What was paid at this establishment.
+    Cotisations paid(const F_RUB& rubrique, const Periode& periode) const
+    {
+        Cotisations found;
+        int rank = 0;
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            ++rank;
+            const LignePayee* ligne = bulletin.ligne(rubrique.RU_Rubrique);
+            const DayNumber date = bulletin.affectation.HA_Date;
+            if (!ligne || isBefore(date, periode.debut) || isBefore(periode.fin, date) ||
+                bulletin.affectation.ET_Etablissement != site_->ET_Code)
+                continue;
+            const auto valeur = [&](Element element) {
+                return ligne->valeurs[std::size_t(element)];
+            };
+            found.push_back({date, rank, valeur(Element::Base),
+                             valeur(Element::TauxSalarial) + valeur(Element::TauxPatronal),
+                             valeur(Element::MontantSalarial) + valeur(Element::MontantPatronal)});
+        }
+        std::erase_if(found, [](const Cotisation& cotisation) { return cotisation.estNulle(); });
+        if (rubrique.RU_gain) {
+            for (Cotisation& cotisation : found)
+                cotisation.montant = -cotisation.montant;
+        }
+        return found;
+    }
+
+    void notDeclared(const F_RUB& rubrique, MontantNonDeclare::Raison raison, double montant)
+    {
+        bilan_.oublis[{site_->ET_Code, rubrique.RU_Rubrique, raison}] += montant;
+    }
+
+    void take(const F_RUB& rubrique)
+    {
+        const F_KES* caisse = tables_.caisse(rubrique.RU_Caisse);
+        if (!caisse || !options_.plage.contient(*caisse))
+            return;
+        const F_ETC* rattachement = tables_.rattachement(site_->ET_Code, rubrique.RU_Caisse);
+        const GenreDUCS genre = rattachement ? genreOf(*rattachement)
+                                : options_.genre != GenreDUCS::SelonCaisse
+                                    ? options_.genre
+                                    : genreDePeriodicite(caisse->KE_DUCS_.P_.Periodicite);
+        const Periode periode = periodeOf(genre);
+        const Cotisations cotisations = paid(rubrique, periode);
+        const F_TAB* code = tables_.code(rubrique);
+        if (rubrique.RU_CodeDUCS.isBlank() || !rattachement || !code) {
+            double montant = 0;
+            for (const Cotisation& cotisation : cotisations)
+                montant += cotisation.montant;
+            if (enCentimes(montant) != 0)
+                notDeclared(rubrique,
+                            rubrique.RU_CodeDUCS.isBlank() ? MontantNonDeclare::SansCode
+                            : !rattachement                ? MontantNonDeclare::SansRattachement
+                                                           : MontantNonDeclare::CodeInconnu,
+                            montant);
+            return;
+        }
+        // An electronic declaration is only remade for what the payslip holds.
+        if (cotisations.empty() && options_.edi && !paie_.contient(rubrique.RU_Rubrique, periode))
+            return;
+
+        Declaration& declaration = declarationOf(rubrique, *rattachement, genre, periode);
+        const Famille famille = familyOf(rubrique, *caisse, periode);
+        for (const Cotisation& cotisation : cotisations)
+            add(declaration, rubrique, *caisse, *code, famille, cotisation);
+    }
+
+    // Where the contributions of this establishment are declared.
+    const F_ETA& declarant(const F_RUB& rubrique, const F_ETC& rattachement, int rupture)
+    {
+        const ShortString<5> deposant = rattachement.EC_CodeEtabDeposant;
+        const bool searched = rupture >= RuptureDUCS::CodeAPE && rupture <= RuptureDUCS::Societe;
+        if (!searched || site_->ET_Code == deposant)
+            return *site_;
+        const F_ETA* candidate = tables_.etablissement(deposant);
+        const F_ETA* first = tables_.etablissement(options_.plage.premierEtablissement);
+        const bool afterFirst =
+            candidate && candidate->ET_Code.text() >= options_.plage.premierEtablissement.text();
+        if (rupture == RuptureDUCS::Societe)
+            return afterFirst ? *candidate : first ? *first : *site_;
+        if (!candidate || !options_.plage.contient(*candidate))
+            return *site_;
+        if (rupture == RuptureDUCS::CodeAPE)
+            return candidate->ET_APE == site_->ET_APE ? *candidate : *site_;
+        if (rupture == RuptureDUCS::GroupeInterne)
+            return isPaidAt(rubrique.RU_Rubrique, candidate->ET_Code) ? *candidate : *site_;
+        const F_ETC* own = tables_.rattachement(candidate->ET_Code, rubrique.RU_Caisse);
+        return own && own->EC_No_Affiliation == rattachement.EC_No_Affiliation ? *candidate
+                                                                               : *site_;
+    }
+
+    // Whether a selected employee of that establishment has the item on his payslip.
+    bool isPaidAt(int rubrique, const QString& site)
+    {
+        if (!paidItems_) {
+            paidItems_.emplace();
+            const RecordNumber current = selection_.recordNumber();
+            HistoriqueDePaie paie;
+            for (const F_SAL& copie : records(selection_, IndexSelection::Tri)) {
+                paie.lit(copie, options_.periode, true);
+                for (const BulletinPaye& bulletin : paie.bulletins()) {
+                    for (const LignePayee& ligne : bulletin.lignes)
+                        paidItems_->emplace(ligne.rubrique, bulletin.affectation.ET_Etablissement);
+                }
+            }
+            readRecord(selection_, current);
+            SCHERCHER(selection_, IndexSelection::Tri);
+        }
+        return paidItems_->contains({rubrique, site});
+    }
+
+    Declaration& declarationOf(const F_RUB& rubrique, const F_ETC& rattachement, GenreDUCS genre,
+                               const Periode& periode)
+    {
+        const int rupture = options_.rupture == RuptureDUCS::SelonRattachement
+                                ? int(rattachement.EC_PDUCS_.Rupture)
+                                : options_.rupture;
+        const F_ETA& site = declarant(rubrique, rattachement, rupture);
+        const bool byGroup =
+            rupture == RuptureDUCS::GroupeInterne || rupture == RuptureDUCS::AffiliationEtGroupe;
+        F_DUCS1 entete;
+        entete.ET_CodeAPE = site.ET_APE;
+        entete.ET_Etablissement = site.ET_Code;
+        entete.EC_Caisse = declaringFund(rattachement);
+        if (byGroup)
+            entete.D1_GroupeInterne = rubrique.RU_GroupeInterneDUCS;
+        fixePeriodeDUCS(entete, genre, periode);
+
+        const auto key =
+            std::tuple(entete.ET_CodeAPE.text(), entete.ET_Etablissement.text(),
+                       int(entete.EC_Caisse), entete.D1_GroupeInterne.text(), int(entete.D1_Annee),
+                       int(entete.D1_Trimestre), int(entete.D1_Mois));
+        const auto [at, isNew] = declarations_.try_emplace(key);
+        if (isNew) {
+            at->second.entete = entete;
+            at->second.rattachement = rattachementDUCS(site.ET_Code, entete.EC_Caisse);
+        }
+        return at->second;
+    }
+
+    // The codes that begin alike share the accident rate of one of them.
+    struct Famille {
+        int indice = sansIndice;
+        Cotisations accidents;
+    };
+
+    Famille familyOf(const F_RUB& rubrique, const F_KES& caisse, const Periode& periode) const
+    {
+        const int racine = caisse.KE_DUCS_.Racine;
+        if (racine == 0)
+            return {};
+        if (rubrique.RU_DASRisque != 0)
+            return {rubrique.RU_DASRisque, paid(rubrique, periode)};
+        const QString root = codeDucs(rubrique.RU_CodeDUCS).left(racine);
+        for (const F_RUB& other : tables_.cotisations) {
+            if (other.RU_DASRisque == 0 || other.RU_Caisse != rubrique.RU_Caisse ||
+                !codeDucs(other.RU_CodeDUCS).startsWith(root) ||
+                other.RU_CodeCommunePourCodeDucs != rubrique.RU_CodeCommunePourCodeDucs ||
+                other.RU_TauxNominalPourCodeDucs != rubrique.RU_TauxNominalPourCodeDucs)
+                continue;
+            Cotisations accidents = paid(other, periode);
+            if (!accidents.empty() || paie_.contient(other.RU_Rubrique, periode))
+                return {other.RU_DASRisque, std::move(accidents)};
+        }
+        return {};
+    }
+
+    // Each accident rate of a declaration has an order number, which gathers the bases paid at it.
+    int orderOf(Declaration& declaration, const Famille& famille,
+                const Cotisation& cotisation) const
+    {
+        if (famille.indice == sansIndice || famille.accidents.empty())
+            return 0;
+        auto same =
+            std::ranges::find(famille.accidents, cotisation.bulletin, &Cotisation::bulletin);
+        if (same == famille.accidents.end())
+            same = std::prev(famille.accidents.end());
+        const double taux = arrondiDUCS(same->taux, declaration.rattachement.EC_PDUCS_.Taux);
+        std::vector<double>& known = declaration.tauxAT[famille.indice];
+        const auto at = std::ranges::find(known, taux);
+        const int order = int(at - known.begin());
+        if (at == known.end())
+            known.push_back(taux);
+        return order;
+    }
+
+    void add(Declaration& declaration, const F_RUB& rubrique, const F_KES& caisse,
+             const F_TAB& code, const Famille& famille, const Cotisation& cotisation)
+    {
+        const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
+        const bool forfait = estForfait(&code);
+        const double taux =
+            forfait ? 0 : arrondiDUCS(cotisation.taux, declaration.rattachement.EC_PDUCS_.Taux);
+        const int ordre = orderOf(declaration, famille, cotisation);
+        const int ventilation = options_.edi ? TABLE_DonneIndiceCodeDUCS(code) : 0;
+        const CleLigne key(ventilation, famille.indice, ordre, codeDucs(rubrique.RU_CodeDUCS),
+                           options_.edi ? codeDucs(rubrique.RU_CodeCommunePourCodeDucs) : QString(),
+                           options_.edi ? int(rubrique.RU_TauxNominalPourCodeDucs) : 0, taux);
+
+        const auto [at, isNew] = declaration.lignes.try_emplace(key);
+        LigneDUCS& ligne = at->second;
+        F_DUCS2& fiche = ligne.fiche;
+        if (isNew) {
+            fiche.D2_VentilationAOT = Byte(ventilation);
+            fiche.D2_IndiceTaux = Byte(famille.indice);
+            fiche.D2_NumeroOrdre = Byte(ordre);
+            fiche.D2_CodeOrganisme = organisme;
+            fiche.D2_CodeDUCS = rubrique.RU_CodeDUCS;
+            fiche.D2_Taux = taux;
+            fiche.D2_IntituleDUCS = code.TA_Intitule;
+            fiche.D2_CaissePourCodeDUCS = rubrique.RU_Caisse;
+            fiche.D2_LigneDeclarationAT = rubrique.RU_DASRisque != 0;
+            fiche.D2_DateChangementTaux = cotisation.date;
+            if (famille.indice != sansIndice)
+                fiche.D2_EtabCodeDUCS = site_->ET_Code;
+            if (options_.edi) {
+                fiche.D2_CodeCommune = rubrique.RU_CodeCommunePourCodeDucs;
+                fiche.D2_TauxNominal = rubrique.RU_TauxNominalPourCodeDucs;
+                if (TObjetDUCS::EstCaisse(organisme))
+                    fiche.D2_CodeCSC = code.TA_Variable.CodeTableLiee.isBlank()
+                                           ? ShortString<10>("SCS")
+                                           : code.TA_Variable.CodeTableLiee;
+            }
+        }
+        if (isBefore(cotisation.date, fiche.D2_DateChangementTaux))
+            fiche.D2_DateChangementTaux = cotisation.date;
+        countEmployee(declaration, organisme);
+        if (fiche.D2_LigneDeclarationAT) {
+            ligne.baseAT += cotisation.base;
+            ligne.montantAT += cotisation.montant;
+            return;
+        }
+        // Of these funds, a flat line's base is the first amount it was given.
+        if (!forfait || !TObjetDUCS::EstCaisse(organisme))
+            fiche.D2_BaseDUCS2 += cotisation.base;
+        else if (isNew)
+            fiche.D2_BaseDUCS2 = cotisation.montant;
+        fiche.D2_Montant += cotisation.montant;
+        declaration.assures[key].insert(salarie_->SA_No_Salarie);
+        fiche.D2_NbAssures = int(declaration.assures[key].size());
+    }
+
+    void countEmployee(Declaration& declaration, const QString& organisme)
+    {
+        if (!declaration.salaries.insert(salarie_->SA_No_Salarie).second)
+            return;
+        enum { Apprenti, Ouvrier, Etam, Cadre };
+        const int categorie = fiche_->FP_DUCS_CategorieEffectifs;
+        const DayNumber fin = PeriodeDUCS(declaration.entete).fin;
+        const auto& societe = fiche_->FP_Societe_;
+        const bool present = !isBefore(fin, societe.DateDEmbauche) &&
+                             (societe.DateDepart == 0 || !isBefore(societe.DateDepart, fin));
+        const bool counted = present && (!declaration.rattachement.EC_PDUCS_.ExclureApprenti ||
+                                         categorie != Apprenti);
+        const bool woman = salarie_->SA_Civilite != 0;
+        auto& effectifs = declaration.entete.D1_Effectifs_;
+        if (counted) {
+            ++(woman ? effectifs.Femmes : effectifs.Hommes);
+            ++effectifs.Total;
+        }
+        if (categorie == Apprenti)
+            ++effectifs.Apprentis;
+        else if (categorie == Ouvrier)
+            ++effectifs.Ouvriers;
+        else if (categorie == Etam)
+            ++effectifs.ETAM;
+        else if (categorie == Cadre)
+            ++effectifs.Cadres;
+        ++effectifs.NbAssures;
+
+        if (counted && TObjetDUCS::EstASSEDIC(organisme) &&
+            site_->ET_Code != declaration.entete.ET_Etablissement) {
+            F_DUCS1EFF& place = declaration.effectifs[site_->ET_Code];
+            place.D1E_Etablissement = site_->ET_Code;
+            ++(woman ? place.D1E_Effectifs_Femmes : place.D1E_Effectifs_Hommes);
+        }
+    }
+
+    // Everything that follows is in the run's one transaction.
+    void write()
+    {
+        Transaction transaction;
+        bool done = true;
+        if (options_.neant) {
+            for (F_DUCS1& image : empty_) {
+                if (!chercheDUCS(image)) {
+                    done = done && DUCS_E_CreeEnteteNeant(image, true);
+                    ++bilan_.declarations;
+                }
+            }
+        } else {
+            for (auto& [key, declaration] : declarations_)
+                done = done && finish(declaration);
+        }
+        if (!done || !transaction.commit())
+            bilan_ = {.issue = BilanDUCS::Echec};
+        else
+            bilan_.issue = bilan_.declarations > 0 ? BilanDUCS::Calculee : BilanDUCS::Rien;
+    }
+
+    bool finish(Declaration& declaration)
+    {
+        F_DUCS1& entete = declaration.entete;
+        if (declaration.lignes.empty())
+            return !chercheDUCS(entete) || supprimeDUCS(entete);
+        const F_KES& caisse = *tables_.caisse(entete.EC_Caisse);
+        const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
+        DUCS_E_RemplitEntete(entete, declaration.rattachement, caisse);
+        entete.D1_TypeDUCS = Byte(DUCS_E_TypeDeclaration(options_, organisme));
+
+        std::vector<LigneDUCS> lignes;
+        for (const auto& [key, ligne] : declaration.lignes)
+            lignes.push_back(ligne);
+        for (const LigneDUCS& lost :
+             DUCS_E_RegroupeLignes(lignes, tables_, caisse.KE_DUCS_.Racine,
+                                   declaration.rattachement.EC_PDUCS_, options_.edi))
+            reportLostRate(entete, lost);
+        std::vector<F_DUCS2> corps;
+        for (const LigneDUCS& ligne : lignes)
+            corps.push_back(ligne.fiche);
+        std::vector<F_DUCS1EFF> effectifs;
+        for (const auto& [site, effectif] : declaration.effectifs)
+            effectifs.push_back(effectif);
+
+        if (!totaliseDUCS(entete, corps, declaration.rattachement, organisme))
+            bilan_.sansPaiement << entete.ET_Etablissement.text().trimmed() + ", " +
+                                       caisse.KE_Intitule1.text();
+        ++bilan_.declarations;
+        return ecritDUCS(entete, corps, effectifs) &&
+               DUCS_E_RecapitulatifAnnuel(entete, declaration.rattachement.EC_PDUCS_.Periodicite,
+                                          options_, tables_);
+    }
+
+    void reportLostRate(const F_DUCS1& entete, const LigneDUCS& ligne)
+    {
+        const auto item = std::ranges::find_if(tables_.cotisations, [&](const F_RUB& rubrique) {
+            return rubrique.RU_Caisse == ligne.fiche.D2_CaissePourCodeDUCS &&
+                   rubrique.RU_CodeDUCS == ligne.fiche.D2_CodeDUCS && rubrique.RU_DASRisque != 0;
+        });
+        bilan_.oublis[{entete.ET_Etablissement,
+                       item == tables_.cotisations.end() ? 0 : int(item->RU_Rubrique),
+                       MontantNonDeclare::TauxSansLigne}] += ligne.montantAT;
+    }
+
+    const OptionsDUCS& options_;
+    const SuiviDUCS& suivi_;
+    const TablesDUCS tables_;
+    BilanDUCS bilan_;
+    std::map<std::tuple<QString, QString, int, QString, int, int, int>, Declaration> declarations_;
+    std::vector<F_DUCS1> empty_;
+    File<F_SAL> selection_;
+    std::optional<std::set<std::pair<int, QString>>> paidItems_;
+
+    // The employee in hand, at one of the places where he was paid.
+    const F_SAL* salarie_ = nullptr;
+    const F_RENSSAL* fiche_ = nullptr;
+    const F_ETA* site_ = nullptr;
+    HistoriqueDePaie paie_;
+};
+
+} // namespace
+
+BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi)
+{
+    return options.recapitulatif() ? DUCS_E_LanceRecapitulatifs(options)
+                                   : Calcul(options, suivi).run();
+}
+
+int DUCS_E_TypeDeclaration(const OptionsDUCS& options, const QString& organisme)
+{
+    if (options.neant)
+        return options.edi ? TypeDUCS::NeantEDI : TypeDUCS::NeantPapier;
+    if (!options.edi)
+        return TypeDUCS::Papier;
+    if (options.recapitulatifUrssaf && TObjetDUCS::EstURSSAF(organisme))
+        return TypeDUCS::AnnuelleUrssaf;
+    if (options.recapitulatifAssedic && TObjetDUCS::EstASSEDIC(organisme))
+        return TypeDUCS::AnnuelleAssedic;
+    return TypeDUCS::EDI;
+}
+
+} // namespace ravo

@@ -1,0 +1,85 @@
+// The computation of the declarations to the funds: from the closed and current payslips of a
+// period, what each establishment owes each fund. Everything is gathered in memory and written in
+// one transaction, so a run that stops leaves the earlier declarations as they were.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "features/ducs/rules/ducs_headers.h"
+#include "features/ducs/rules/ducs_range.h"
+
+namespace ravo {
+
+class FileOwner;
+struct F_SAL;
+
+// The accident or other rate of an item changed on that day: an annual declaration then shows each
+// part of the year.
+struct ChangementDeTaux {
+    Int16 rubrique;
+    ShortString<30> intitule;
+    Day date;
+    Int16 caisse;
+    ShortString<5> code;
+    bool operator==(const ChangementDeTaux&) const = default;
+};
+
+// How the declarations are gathered.
+namespace RuptureDUCS {
+enum : int {
+    Etablissement = 0,
+    CodeAPE = 1,
+    Affiliation = 2,
+    GroupeInterne = 3,
+    AffiliationEtGroupe = 4,
+    Societe = 5,
+    SelonRattachement = 6,
+};
+} // namespace RuptureDUCS
+
+struct OptionsDUCS {
+    PlageDUCS plage = {};
+    GenreDUCS genre = GenreDUCS::SelonCaisse;
+    Periode periode;
+    int rupture = RuptureDUCS::SelonRattachement;
+    bool edi = false;
+    bool neant = false;
+    bool recapitulatifUrssaf = false;
+    bool recapitulatifAssedic = false;
+    std::array<ChangementDeTaux, 4> changements{};
+
+    bool recapitulatif() const { return recapitulatifUrssaf || recapitulatifAssedic; }
+};
+
+// An amount that is owed to a fund and that no declaration takes.
+struct MontantNonDeclare {
+    enum Raison { SansCode, SansRattachement, CodeInconnu, TauxSansLigne };
+
+    QString etablissement;
+    int rubrique = 0;
+    Raison raison = SansCode;
+    bool operator<(const MontantNonDeclare& other) const
+    {
+        return std::tie(etablissement, rubrique, raison) <
+               std::tie(other.etablissement, other.rubrique, other.raison);
+    }
+};
+
+struct BilanDUCS {
+    enum Issue { Calculee, Rien, Interrompue, Echec };
+
+    Issue issue = Rien;
+    int declarations = 0;
+    std::map<MontantNonDeclare, double> oublis{};
+    // "establishment, fund": those whose payments name an account that is incomplete.
+    QStringList sansPaiement{};
+};
+
+// Called after each employee; false stops the run. Nothing is being written then.
+using SuiviDUCS = std::function<bool(const F_SAL& salarie, int total)>;
+
+BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi = {});
+
+// D1_TypeDUCS, by the organisation of the fund.
+int DUCS_E_TypeDeclaration(const OptionsDUCS& options, const QString& organisme);
+
+} // namespace ravo

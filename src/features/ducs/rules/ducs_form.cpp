@@ -1,0 +1,169 @@
+#include "features/ducs/rules/ducs_form.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/tables/ducs_keys.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/runtime/texts.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_tables.h"
+
+#include <QLocale>
+
+namespace ravo {
+namespace {
+
+const QString Stars = "*****";
+
+// What a line asks for in place of its value.
+enum Contenu { Normal = 0, ZeroImprime = 1, Etoiles = 2, Vide = 3 };
+
+QString shown(int contenu, double valeur, const QString& texte)
+{
+    switch (contenu) {
+    case Etoiles:
+        return Stars;
+    case Vide:
+        return {};
+    case ZeroImprime:
+        return valeur == 0 ? QString("0") : texte;
+    default:
+        return valeur == 0 ? QString() : texte;
+    }
+}
+
+QString decimalText(double valeur, int decimales)
+{
+    QLocale francais(QLocale::French);
+    return francais.toString(valeur, 'f', decimales);
+}
+
+QString rateText(double taux)
+{
+    QString texte = decimalText(taux, 4);
+    while (texte.endsWith(u'0') && !texte.endsWith(",00"))
+        texte.chop(1);
+    return texte;
+}
+
+// The title of a group of codes; the longest beginning wins.
+struct Groupe {
+    QString debut;
+    QString titre;
+};
+
+std::vector<Groupe> groupsOf(int caisse)
+{
+    std::vector<Groupe> groups;
+    const auto tables = openFile<F_TAB>();
+    TABLE_PrepareCleComplete(*tables, TypeTable::RuptureDUCS, caisse, 0, {}, {});
+    for (const F_TAB& code : recordsFromKey(tables, 2)) {
+        if (code.TA_TypeTable != TypeTable::RuptureDUCS || code.TA_Caisse != caisse)
+            break;
+        QString debut = codeDucs(code.TA_Code);
+        while (debut.endsWith(u'_'))
+            debut.chop(1);
+        groups.push_back({debut, code.TA_Intitule});
+    }
+    std::ranges::stable_sort(groups, std::greater(), [](auto& g) { return g.debut.size(); });
+    return groups;
+}
+
+const Groupe* groupOf(const std::vector<Groupe>& groups, const F_DUCS2& ligne)
+{
+    const auto at = std::ranges::find_if(groups, [&](const Groupe& groupe) {
+        return codeDucs(ligne.D2_CodeDUCS).startsWith(groupe.debut);
+    });
+    return at == groups.end() ? nullptr : &*at;
+}
+
+} // namespace
+
+QString montantDuFormulaire(double montant)
+{
+    return decimalText(std::abs(montant), 2) + (montant < 0 ? "-" : "");
+}
+
+std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declaration)
+{
+    const TablesDUCS tables;
+    const std::vector<Groupe> groups = groupsOf(declaration.caisse.KE_Code);
+    const bool versioned = declaration.entete().D1_DUCSVersion != 0;
+    const bool sousTotauxSeuls = versioned &&
+                                 (declaration.entete().D1_TypeDUCSSpecifique & 2) != 0 &&
+                                 declaration.rattachement.EC_PDucsV2_.SansDetailCot != 0;
+    const int omitted = versioned ? declaration.caisse.KE_DucsV2.P_.NonImprimables : 0;
+
+    std::vector<LigneFormulaire> rows;
+    const Groupe* current = nullptr;
+    double subtotal = 0;
+    int gathered = 0;
+    const auto endGroup = [&] {
+        if (current && (gathered > 1 || sousTotauxSeuls))
+            rows.push_back({.libelle = "S/T " + current->titre,
+                            .montant = montantDuFormulaire(subtotal),
+                            .sousTotal = true});
+        subtotal = gathered = 0;
+    };
+    for (const PartieDUCS& partie : declaration.parties) {
+        for (const F_DUCS2& ligne : partie.lignes) {
+            const Groupe* groupe = groupOf(groups, ligne);
+            if (groupe != current)
+                endGroup();
+            current = groupe;
+            const bool accident = ligne.D2_LigneDeclarationAT != 0;
+            subtotal = enCentimes(subtotal + ligne.D2_Montant);
+            gathered += !accident;
+            if (sousTotauxSeuls && groupe)
+                continue;
+            LigneFormulaire row{.code = ligne.D2_CodeDUCS.text().mid(omitted),
+                                .libelle = ligne.D2_IntituleDUCS};
+            const bool forfait = estForfait(tables.code(ligne));
+            if (!forfait)
+                row.taux = shown(accident ? int(Normal) : ligne.D2_ContenuTaux, ligne.D2_Taux,
+                                 rateText(ligne.D2_Taux));
+            if (!accident) {
+                row.assures = shown(ligne.D2_ContenuNbAssures, ligne.D2_NbAssures,
+                                    QString::number(ligne.D2_NbAssures));
+                row.base = shown(ligne.D2_ContenuBase, ligne.D2_BaseDUCS2,
+                                 decimalText(std::abs(ligne.D2_BaseDUCS2), 2));
+                row.montant = shown(ligne.D2_ContenuMontant, ligne.D2_Montant,
+                                    montantDuFormulaire(ligne.D2_Montant));
+            }
+            if (!declaration.avecMontants())
+                row.taux = row.montant = {};
+            rows.push_back(row);
+        }
+    }
+    endGroup();
+    return rows;
+}
+
+std::vector<PageFormulaire> pagesDuFormulaire(const std::vector<DeclarationDUCS>& declarations)
+{
+    std::vector<PageFormulaire> pages;
+    for (const DeclarationDUCS& declaration : declarations) {
+        const std::vector<LigneFormulaire> rows = lignesDuFormulaire(declaration);
+        const int count = int(rows.size());
+        const int total = std::max(1, (count + lignesParPage - 1) / lignesParPage);
+        for (int page = 0; page < total; ++page) {
+            const auto from = rows.begin() + page * lignesParPage;
+            const auto to = rows.begin() + std::min(count, (page + 1) * lignesParPage);
+            pages.push_back({&declaration, page + 1, total, {from, to}});
+        }
+    }
+    return pages;
+}
+
+QString ligneOptique(const DeclarationDUCS& declaration)
+{
+    constexpr int aucune = 2;
+    const F_DUCS1& entete = declaration.entete();
+    if (declaration.caisse.KE_DUCS_.P_.ZoneLibreOptique == aucune)
+        return {};
+    const QString amount = entete.D1_DeclarationNeant
+                               ? QString("NEANT")
+                               : QString::number(declaration.aPayer, 'f', 2).replace(u'.', u',');
+    return entete.D1_ZoneLibreOptique.text().leftJustified(53) + amount.rightJustified(16);
+}
+
+} // namespace ravo

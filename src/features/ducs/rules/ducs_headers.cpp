@@ -1,0 +1,104 @@
+#include "features/ducs/rules/ducs_headers.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/lookups.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_records.h"
+
+namespace ravo {
+namespace {
+
+constexpr int versionEuro = 2;
+
+// ZoneLibreOptique
+enum ChoixOptique { NumeroInterne = 0, NumeroEtGroupe = 1, Aucune = 2 };
+
+QString opticalLine(const F_DUCS1& entete, const F_KES& caisse, const F_ETA& etablissement)
+{
+    const int choix = caisse.KE_DUCS_.P_.ZoneLibreOptique;
+    QString numero = entete.D1_NumeroInterne;
+    if (choix == NumeroEtGroupe)
+        numero += entete.D1_GroupeInterne;
+    if (entete.D1_DUCSVersion == 0)
+        return numero;
+    if (choix == Aucune)
+        return {};
+    const QString siret = QString(etablissement.ET_SIREN) + etablissement.ET_NIC;
+    const QString monnaie = entete.D1_DUCSVersion != versionEuro ? "   "
+                            : entete.D1_UniteMonetaire == "EUR"  ? " 9 "
+                                                                 : " 0 ";
+    return (numero.leftJustified(30, u'0', true) + ' ' + siret).leftJustified(45) + monnaie +
+           QString("%1%2%3")
+               .arg(entete.D1_AnneeEditee, 2, 10, QChar(u'0'))
+               .arg(entete.D1_TrimestreEdite)
+               .arg(entete.D1_MoisEdite);
+}
+
+} // namespace
+
+void fixeDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement)
+{
+    const DayNumber fin = PeriodeDUCS(entete).fin;
+    const TParametresDUCS& regles = rattachement.EC_PDUCS_;
+    entete.D1_.DateDeclaration = fin;
+    entete.D1_.DateExigible = DUCS_E_DateSelonReference(fin, regles.Exigible);
+    entete.D1_.DateLimiteDepot = DUCS_E_DateSelonReference(fin, regles.LimitDepot);
+    entete.D1_.DatedePaiement = DUCS_E_DateSelonReference(fin, regles.Paiement);
+    entete.D1_.DatedeVersement = DUCS_E_DateSelonReference(fin, regles.Versement);
+    entete.D1_DecalagePaiement = regles.DecalagePaiement;
+    DUCS_E_PeriodeEditee(entete);
+}
+
+void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KES& caisse)
+{
+    entete.D1_EtablissementDeclarant = rattachement.EC_CodeEtabDeposant;
+    if (entete.ET_Etablissement == parametresSociete().ET_Etablissement)
+        entete.D1_DecSalDematerialisee = 1;
+    entete.D1_NumeroInterne = rattachement.EC_No_Affiliation;
+    entete.D1_DUCSVersion = caisse.KE_DucsV2.Version;
+    entete.D1_AcomptesVerses = rattachement.EC_AcomptesVerses;
+    entete.D1_RegulDiverses = rattachement.EC_Regularisation;
+    const bool versioned = entete.D1_DUCSVersion != 0;
+    entete.D1_TypeDUCSSpecifique = versioned ? rattachement.EC_PDucsV2_.TypeSpecifique : Byte(0);
+    entete.D1_EditionVCPA = versioned ? rattachement.EC_EditionVCPA : Byte(0);
+    const QString monnaie = parametresPaie().PP_MonnaieTenuePaie.Code;
+    entete.D1_UniteMonetaire = entete.D1_DUCSVersion != versionEuro ? "   "
+                               : monnaie == "EUR"                   ? "EUR"
+                                                                    : "FRF";
+    fixeDatesDUCS(entete, rattachement);
+
+    const auto etablissements = openFile<F_ETA>();
+    ChercheEtablissement(etablissements, entete.ET_Etablissement);
+    entete.D1_ZoneLibreOptique = opticalLine(entete, caisse, *etablissements);
+    horodateDUCS(entete);
+}
+
+bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant)
+{
+    const std::optional<F_KES> caisse = litCaisse(image.EC_Caisse);
+    if (!caisse || image.EC_Caisse == 0 || image.ET_Etablissement.isBlank() || chercheDUCS(image))
+        return false;
+    const F_ETC rattachement = rattachementDUCS(image.ET_Etablissement, image.EC_Caisse);
+    DUCS_E_RemplitEntete(image, rattachement, *caisse);
+    image.D1_DeclarationNeant = neant;
+    image.D1_Neant_ = {};
+    image.D1_Neant_.Explication = neant ? motifNeant : Byte(0);
+    image.D1_MontantAPayer = image.D1_RegulDiverses - image.D1_AcomptesVerses;
+    if (paieParBanque(image))
+        DUCS_E_RepartitBanques(image, image.D1_MontantAPayer, ReglesPaiement(rattachement),
+                               caisse->KE_DUCS_.CodeOrganisme);
+    return ecritDUCS(image, {});
+}
+
+bool creeDUCS(F_DUCS1& image)
+{
+    Transaction transaction;
+    return DUCS_E_CreeEnteteNeant(image, false) && transaction.commit();
+}
+
+} // namespace ravo

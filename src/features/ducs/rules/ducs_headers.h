@@ -1,0 +1,46 @@
+// What a declaration's header takes from the fund, its attachment and the establishment.
+#pragma once
+
+#include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_KES.h"
+#include "features/ducs/rules/ducs_periods.h"
+
+namespace ravo {
+
+// D1_TypeDUCS
+namespace TypeDUCS {
+enum : int {
+    Papier = 0,
+    EDI = 1,
+    NeantPapier = 4,
+    NeantEDI = 5,
+    AnnuelleUrssaf = 6,
+    AnnuelleAssedic = 7,
+};
+} // namespace TypeDUCS
+constexpr bool estPapier(int type)
+{
+    return type == TypeDUCS::Papier || type == 2 || type == TypeDUCS::NeantPapier;
+}
+constexpr bool estAnnuelleEDI(int type)
+{
+    return type == TypeDUCS::AnnuelleUrssaf || type == TypeDUCS::AnnuelleAssedic;
+}
+
+constexpr Byte motifNeant = 4; // of a declaration that the computation finds empty
+
+// The five dates and the period printed, by the rules of the attachment.
+void fixeDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement);
+
+// Everything but the key, the kind, the head counts and the amounts. `caisse` is the fund that
+// receives the declaration.
+void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KES& caisse);
+
+// The header of an empty declaration: `image` has its establishment, fund, group, period and kind.
+// False, and nothing is written, when it is incomplete or exists already.
+[[nodiscard]] bool DUCS_E_CreeEnteteNeant(F_DUCS1& image, bool neant);
+// The same by itself, for a declaration that the user will fill.
+[[nodiscard]] bool creeDUCS(F_DUCS1& image);
+
+} // namespace ravo

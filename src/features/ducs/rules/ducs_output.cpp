@@ -1,0 +1,134 @@
+#include "features/ducs/rules/ducs_output.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/ducs_organisms.h"
+#include "core/runtime/dates.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/rules/ducs_tables.h"
+
+namespace ravo {
+namespace {
+
+bool isAnnualUnemployment(const F_DUCS1& entete, const QString& organisme)
+{
+    return TObjetDUCS::EstASSEDIC(organisme) && genreDeDeclaration(entete) == GenreDUCS::Annee &&
+           entete.D1_TypeDUCS != TypeDUCS::AnnuelleAssedic;
+}
+
+// Whether the header goes on with the declaration of another establishment.
+bool continues(const F_DUCS1& entete, const F_DUCS1& previous, const QString& organisme)
+{
+    return (TObjetDUCS::EstURSSAF(organisme) || TObjetDUCS::EstASSEDIC(organisme)) &&
+           entete.EC_Caisse == previous.EC_Caisse && !entete.D1_EtablissementDeclarant.isBlank() &&
+           entete.D1_EtablissementDeclarant == previous.D1_EtablissementDeclarant &&
+           entete.D1_Annee == previous.D1_Annee && entete.D1_Trimestre == previous.D1_Trimestre &&
+           entete.D1_Mois == previous.D1_Mois && entete.D1_TypeDUCS == previous.D1_TypeDUCS;
+}
+
+F_RIB accountOf(const QString& etablissement, int numero)
+{
+    const auto ribs = openFile<F_RIB>();
+    PrepareCleRib(*ribs, ribEtablissement, etablissement, numero);
+    return found(SCHERCHER(ribs, 1)) ? *ribs : F_RIB();
+}
+
+void addPayments(DeclarationDUCS& declaration)
+{
+    F_DUCS1 payer = declaration.entete();
+    if (declaration.parties.size() > 1) {
+        // One payment for all, from the accounts of the establishment that deposits.
+        payer.ET_Etablissement = declaration.declarant.ET_Code;
+        payer.D1_EditionVCPA = declaration.rattachement.EC_EditionVCPA;
+        DUCS_E_RepartitBanques(payer, declaration.aPayer, ReglesPaiement(declaration.rattachement),
+                               declaration.organisme());
+    }
+    if (!paieParBanque(payer) || payer.D1_DeclarationNeant)
+        return;
+    for (std::size_t i = 0; i < payer.Banque_.size(); ++i) {
+        const auto& banque = payer.Banque_[i];
+        if (banque.No == 0 || banque.Montant <= 0)
+            continue;
+        declaration.paiements.push_back(
+            {.type = banque.TypePaiement,
+             .montant = banque.Montant,
+             .devise = banque.CodeDevise.isBlank() ? QString(payer.D1_UniteMonetaire)
+                                                   : QString(banque.CodeDevise),
+             .date = banque.DatePrelevement != 0 ? banque.DatePrelevement.get()
+                                                 : payer.D1_.DatedePaiement.get(),
+             .reference = payer.D1_ReferenceSociale[i],
+             .compte = accountOf(payer.ET_Etablissement, banque.No)});
+    }
+}
+
+void complete(DeclarationDUCS& declaration)
+{
+    for (const PartieDUCS& partie : declaration.parties) {
+        declaration.cotisations += DUCS_E_SommeLignes(partie.lignes);
+        declaration.acomptes += partie.entete.D1_AcomptesVerses;
+        declaration.regularisations += partie.entete.D1_RegulDiverses;
+    }
+    declaration.cotisations = enCentimes(declaration.cotisations);
+    declaration.aPayer = estAnnuelleEDI(declaration.entete().D1_TypeDUCS)
+                             ? declaration.entete().D1_MontantAPayer.get()
+                             : enCentimes(declaration.cotisations - declaration.acomptes +
+                                          declaration.regularisations);
+    addPayments(declaration);
+}
+
+} // namespace
+
+bool SelectionDUCS::retient(const F_DUCS1& entete, const F_ETA& etablissement,
+                            const F_KES& caisse) const
+{
+    const Periode own = PeriodeDUCS(entete);
+    if (!plage.contient(etablissement) || !plage.contient(caisse) ||
+        isBefore(own.debut, periode.debut) || isBefore(periode.fin, own.fin) ||
+        (genre != GenreDUCS::SelonCaisse && genreDeDeclaration(entete) != genre))
+        return false;
+    const int type = entete.D1_TypeDUCS;
+    if (sortie == Toutes)
+        return true;
+    if (sortie == Papier)
+        return estPapier(type);
+    if (estPapier(type) || isAnnualUnemployment(entete, caisse.KE_DUCS_.CodeOrganisme))
+        return false;
+    return type == TypeDUCS::AnnuelleUrssaf    ? annuelleUrssaf
+           : type == TypeDUCS::AnnuelleAssedic ? annuelleAssedic
+                                               : !annuelleUrssaf && !annuelleAssedic;
+}
+
+bool DeclarationDUCS::avecMontants() const
+{
+    return entete().D1_DUCSVersion == 0 || (entete().D1_TypeDUCSSpecifique & 1) == 0;
+}
+
+std::vector<DeclarationDUCS> declarationsRetenues(const SelectionDUCS& selection)
+{
+    constexpr int byFund = 2;
+    const TablesDUCS tables;
+    std::vector<DeclarationDUCS> declarations;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), byFund)) {
+        const F_ETA* etablissement = tables.etablissement(entete.ET_Etablissement);
+        const F_KES* caisse = tables.caisse(entete.EC_Caisse);
+        if (!etablissement || !caisse || !selection.retient(entete, *etablissement, *caisse))
+            continue;
+        if (declarations.empty() || !continues(entete, declarations.back().parties.back().entete,
+                                               caisse->KE_DUCS_.CodeOrganisme)) {
+            const F_ETA* declarant = tables.etablissement(entete.D1_EtablissementDeclarant);
+            const F_ETA& site = declarant ? *declarant : *etablissement;
+            declarations.push_back(
+                {.caisse = *caisse,
+                 .rattachement = rattachementDUCS(site.ET_Code, entete.EC_Caisse),
+                 .declarant = site});
+        }
+        declarations.back().parties.push_back({entete, *etablissement, lignesDUCS(entete)});
+    }
+    for (DeclarationDUCS& declaration : declarations)
+        complete(declaration);
+    return declarations;
+}
+
+} // namespace ravo

@@ -1,0 +1,61 @@
+// The declarations that a print or an electronic file takes, ready to be written. Several headers
+// that one establishment deposits with the same fund make one declaration.
+#pragma once
+
+#include "core/datamodel/records/F_DUCS2.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "features/ducs/rules/ducs_headers.h"
+#include "features/ducs/rules/ducs_range.h"
+
+namespace ravo {
+
+struct SelectionDUCS {
+    enum Sortie { Papier, EDI, Toutes };
+
+    PlageDUCS plage = {};
+    GenreDUCS genre = GenreDUCS::SelonCaisse; // then every period
+    Periode periode = {};
+    Sortie sortie = Papier;
+    bool annuelleUrssaf = false;
+    bool annuelleAssedic = false;
+
+    bool retient(const F_DUCS1& entete, const F_ETA& etablissement, const F_KES& caisse) const;
+};
+
+struct PartieDUCS {
+    F_DUCS1 entete;
+    F_ETA etablissement;
+    std::vector<F_DUCS2> lignes;
+};
+
+struct PaiementDUCS {
+    QString type;
+    double montant = 0;
+    QString devise;
+    DayNumber date = 0;
+    QString reference;
+    F_RIB compte;
+};
+
+struct DeclarationDUCS {
+    F_KES caisse;
+    F_ETC rattachement; // of the establishment that deposits
+    F_ETA declarant;
+    std::vector<PartieDUCS> parties;
+    std::vector<PaiementDUCS> paiements;
+    double cotisations = 0;
+    double acomptes = 0;
+    double regularisations = 0;
+    double aPayer = 0;
+
+    const F_DUCS1& entete() const { return parties.front().entete; }
+    QString organisme() const { return caisse.KE_DUCS_.CodeOrganisme; }
+    // Whether rates and amounts are declared at all.
+    bool avecMontants() const;
+};
+
+// By fund, then by the establishment that deposits.
+std::vector<DeclarationDUCS> declarationsRetenues(const SelectionDUCS& selection);
+
+} // namespace ravo

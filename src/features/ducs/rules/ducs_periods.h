@@ -1,0 +1,34 @@
+// The periods of the declarations to the funds, and the dates that follow from them.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/TRegleJour.h"
+
+namespace ravo {
+
+enum class GenreDUCS { SelonCaisse = 0, Mois = 1, Trimestre = 2, Annee = 3 };
+
+// Periodicite of a fund or of its attachment.
+GenreDUCS genreDePeriodicite(int periodicite);
+GenreDUCS genreDeDeclaration(const F_DUCS1& entete);
+
+// The current month, quarter or payroll year, up to the end of the current pay month.
+Periode DUCS_E_CalculeBornes(GenreDUCS genre);
+
+// The same to its last day; every period of the payroll year for SelonCaisse.
+Periode DUCS_E_PeriodeEntiere(GenreDUCS genre);
+
+// The year, quarter and month of the key.
+void fixePeriodeDUCS(F_DUCS1& entete, GenreDUCS genre, const Periode& periode);
+
+// So many days from a reference day of the month that holds `jour`; 0 when the rule has none.
+DayNumber DUCS_E_DateSelonReference(DayNumber jour, const TRegleJour& regle);
+
+// The period printed is that of the declaration, or the month of a shifted payment.
+void DUCS_E_PeriodeEditee(F_DUCS1& entete);
+
+// D1_DateModif and D1_HeureModif.
+void horodateDUCS(F_DUCS1& entete);
+
+} // namespace ravo

@@ -1,0 +1,190 @@
+#include "features/ducs/rules/ducs_records.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/tables/ducs_keys.h"
+#include "core/runtime/dates.h"
+#include "features/ducs/rules/ducs_headers.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_periods.h"
+
+namespace ravo {
+namespace {
+
+File<F_DUCS2> linesFrom(const F_DUCS1& entete)
+{
+    const auto lignes = openFile<F_DUCS2>();
+    F_DUCS2 first;
+    rattacheLigne(first, entete);
+    PrepareCleDUCS2(*lignes, first);
+    return lignes;
+}
+
+void prepareKey(F_DUCS1& record, const F_DUCS1& entete)
+{
+    PrepareCleDUCS1(record, entete.ET_CodeAPE, entete.ET_Etablissement, entete.EC_Caisse,
+                    entete.D1_GroupeInterne, entete.D1_Annee, entete.D1_Trimestre, entete.D1_Mois);
+}
+
+} // namespace
+
+void rattacheLigne(F_DUCS2& ligne, const F_DUCS1& entete)
+{
+    ligne.ET_CodeAPE = entete.ET_CodeAPE;
+    ligne.ET_Etablissement = entete.ET_Etablissement;
+    ligne.EC_Caisse = entete.EC_Caisse;
+    ligne.D2_GroupeInterne = entete.D1_GroupeInterne;
+    ligne.D2_Annee = entete.D1_Annee;
+    ligne.D2_Trimestre = entete.D1_Trimestre;
+    ligne.D2_Mois = entete.D1_Mois;
+}
+
+bool estLigneDe(const F_DUCS2& ligne, const F_DUCS1& entete)
+{
+    F_DUCS2 own = ligne;
+    rattacheLigne(own, entete);
+    return own == ligne;
+}
+
+bool memeDeclaration(const F_DUCS1& entete, const F_DUCS1& autre)
+{
+    F_DUCS1 key, other;
+    prepareKey(key, entete);
+    prepareKey(other, autre);
+    key.NoEnreg = other.NoEnreg = {};
+    return key == other;
+}
+
+std::vector<F_DUCS2> lignesDUCS(const F_DUCS1& entete)
+{
+    std::vector<F_DUCS2> lignes;
+    for (const F_DUCS2& ligne : recordsFromKey(linesFrom(entete), 1)) {
+        if (!estLigneDe(ligne, entete))
+            break;
+        lignes.push_back(ligne);
+    }
+    return lignes;
+}
+
+std::vector<F_DUCS1EFF> effectifsDUCS(const F_DUCS1& entete)
+{
+    std::vector<F_DUCS1EFF> effectifs;
+    const auto file = openFile<F_DUCS1EFF>();
+    PrepareCleDUCS1Effectifs(*file, entete.IdDucs1, {});
+    for (const F_DUCS1EFF& effectif : recordsFromKey(file, 1)) {
+        if (effectif.D1E_DUCSPrincipale != entete.IdDucs1)
+            break;
+        effectifs.push_back(effectif);
+    }
+    return effectifs;
+}
+
+double DUCS_E_SommeLignes(const std::vector<F_DUCS2>& lignes)
+{
+    double somme = 0;
+    for (const F_DUCS2& ligne : lignes)
+        somme += ligne.D2_Montant;
+    return enCentimes(somme);
+}
+
+double sommeDesLignes(const F_DUCS1& entete)
+{
+    return DUCS_E_SommeLignes(lignesDUCS(entete));
+}
+
+std::optional<F_DUCS1> chercheDUCS(const F_DUCS1& entete)
+{
+    const auto entetes = openFile<F_DUCS1>();
+    prepareKey(*entetes, entete);
+    return found(SCHERCHER(entetes, 1)) ? std::optional(*entetes) : std::nullopt;
+}
+
+bool DUCS_E_SupprimeLignes(const F_DUCS1& entete, bool avecEffectifs)
+{
+    if (!deleteGroup(linesFrom(entete), 1,
+                     [&](const F_DUCS2& ligne) { return estLigneDe(ligne, entete); }))
+        return false;
+    if (!avecEffectifs)
+        return true;
+    const auto effectifs = openFile<F_DUCS1EFF>();
+    PrepareCleDUCS1Effectifs(*effectifs, entete.IdDucs1, {});
+    return deleteGroup(effectifs, 1, [&](const F_DUCS1EFF& effectif) {
+        return effectif.D1E_DUCSPrincipale == entete.IdDucs1;
+    });
+}
+
+bool supprimeDUCS(const F_DUCS1& entete)
+{
+    const auto entetes = openFile<F_DUCS1>();
+    prepareKey(*entetes, entete);
+    return found(SCHERCHER(entetes, 1)) && DUCS_E_SupprimeLignes(*entetes) &&
+           written(SDETRUIRE(entetes));
+}
+
+bool ecritDUCS(F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
+               const std::vector<F_DUCS1EFF>& effectifs)
+{
+    const auto entetes = openFile<F_DUCS1>();
+    const std::optional<F_DUCS1> stored = chercheDUCS(entete);
+    entete.NoEnreg = stored ? stored->NoEnreg : RecordPosition();
+    entete.IdDucs1 = stored ? stored->IdDucs1.get() : 0;
+    *entetes = entete;
+    if (!written(stored ? SMODIFIER(entetes) : SCREER(entetes)))
+        return false;
+    entete = *entetes;
+    return ecritCorpsDUCS(entete, lignes, effectifs);
+}
+
+bool ecritCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
+                    const std::vector<F_DUCS1EFF>& effectifs)
+{
+    if (!DUCS_E_SupprimeLignes(entete))
+        return false;
+    const auto corps = openFile<F_DUCS2>();
+    for (const F_DUCS2& ligne : lignes) {
+        *corps = ligne;
+        corps.setRecordNumber(0);
+        rattacheLigne(*corps, entete);
+        if (!written(SCREER(corps)))
+            return false;
+    }
+    const auto counts = openFile<F_DUCS1EFF>();
+    return std::ranges::all_of(effectifs, [&](const F_DUCS1EFF& effectif) {
+        *counts = effectif;
+        counts.setRecordNumber(0);
+        counts->D1E_DUCSPrincipale = entete.IdDucs1;
+        return written(SCREER(counts));
+    });
+}
+
+std::optional<int> purgeDUCS(DayNumber limite)
+{
+    Transaction transaction;
+    int deleted = 0;
+    const auto entetes = openFile<F_DUCS1>();
+    for (const F_DUCS1& entete : records(entetes, 1)) {
+        if (isBefore(limite, PeriodeDUCS(entete).fin))
+            continue;
+        if (!DUCS_E_SupprimeLignes(entete) || !written(SDETRUIRE(entetes)))
+            return std::nullopt;
+        ++deleted;
+    }
+    return entetes.status() != Status::Failed && transaction.commit() ? std::optional(deleted)
+                                                                      : std::nullopt;
+}
+
+bool dupliqueDUCS(const F_DUCS1& modele, F_DUCS1& copie)
+{
+    Transaction transaction;
+    const std::vector<F_DUCS2> lignes = lignesDUCS(modele);
+    copie.IdDucs1 = 0;
+    horodateDUCS(copie);
+    fixeDatesDUCS(copie, rattachementDUCS(copie.ET_Etablissement, copie.EC_Caisse));
+    if (copie.D1_DUCSVersion != 0)
+        fixeMontantAPayer(copie, DUCS_E_SommeLignes(lignes));
+    return ecritDUCS(copie, lignes, effectifsDUCS(modele)) && transaction.commit();
+}
+
+} // namespace ravo

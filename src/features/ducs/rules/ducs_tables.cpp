@@ -1,0 +1,102 @@
+#include "features/ducs/rules/ducs_tables.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_DUCS2.h"
+#include "core/datamodel/tables/ducs_keys.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/formulas.h"
+
+namespace ravo {
+namespace {
+
+template <typename Map, typename Key>
+auto* valueAt(const Map& map, const Key& key)
+{
+    const auto at = map.find(key);
+    return at == map.end() ? nullptr : &at->second;
+}
+
+} // namespace
+
+TablesDUCS::TablesDUCS()
+{
+    for (const F_ETA& etablissement : records(openFile<F_ETA>(), 1))
+        etablissements.emplace(etablissement.ET_Code, etablissement);
+    for (const F_KES& caisse : records(openFile<F_KES>(), 1))
+        caisses.emplace(caisse.KE_Code, caisse);
+    for (const F_ETC& rattachement : records(openFile<F_ETC>(), 2)) {
+        if (rattachement.EC_NoCaisse != 0)
+            rattachements_.emplace(std::pair(rattachement.ET_Code.text(), rattachement.EC_NoCaisse),
+                                   rattachement);
+    }
+    const auto tables = openFile<F_TAB>();
+    TABLE_PrepareCleComplete(*tables, TypeTable::CodeDUCS, 0, 0, {}, {});
+    for (const F_TAB& code : recordsFromKey(tables, 2)) {
+        if (code.TA_TypeTable != TypeTable::CodeDUCS)
+            break;
+        codes_.emplace(CleCode(code.TA_Caisse, codeDucs(code.TA_Code),
+                               codeDucs(code.TA_CodeCommune), code.TA_TauxNominal),
+                       code);
+    }
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubriqueDUCS(*rubriques, RubriqueCotisation, 0, {}, {}, 0, 0);
+    for (const F_RUB& rubrique : recordsFromKey(rubriques, 4)) {
+        if (rubrique.RU_type != RubriqueCotisation)
+            break;
+        if (rubrique.RU_Caisse != 0)
+            cotisations.push_back(rubrique);
+    }
+}
+
+const F_ETA* TablesDUCS::etablissement(const QString& code) const
+{
+    return valueAt(etablissements, code);
+}
+
+const F_KES* TablesDUCS::caisse(int numero) const
+{
+    return valueAt(caisses, numero);
+}
+
+const F_ETC* TablesDUCS::rattachement(const QString& etablissement, int caisse) const
+{
+    return valueAt(rattachements_, std::pair(etablissement, Int16(caisse).get()));
+}
+
+const F_TAB* TablesDUCS::code(const F_RUB& rubrique) const
+{
+    return valueAt(codes_, CleCode(rubrique.RU_Caisse, codeDucs(rubrique.RU_CodeDUCS),
+                                   codeDucs(rubrique.RU_CodeCommunePourCodeDucs),
+                                   rubrique.RU_TauxNominalPourCodeDucs));
+}
+
+const F_TAB* TablesDUCS::code(const F_DUCS2& ligne) const
+{
+    const QString code = codeDucs(ligne.D2_CodeDUCS);
+    const int caisse = ligne.D2_CaissePourCodeDUCS;
+    if (const F_TAB* exact = valueAt(
+            codes_, CleCode(caisse, code, codeDucs(ligne.D2_CodeCommune), ligne.D2_TauxNominal)))
+        return exact;
+    const auto any = codes_.lower_bound(CleCode(caisse, code, {}, 0));
+    return any != codes_.end() && std::get<0>(any->first) == caisse &&
+                   std::get<1>(any->first) == code
+               ? &any->second
+               : nullptr;
+}
+
+const F_TAB* TablesDUCS::codeSuivant(const F_TAB& code, int racine) const
+{
+    const QString written = codeDucs(code.TA_Code);
+    const auto isOfFund = [&](const auto& entry) {
+        return std::get<0>(entry.first) == code.TA_Caisse;
+    };
+    auto next = codes_.lower_bound(CleCode(code.TA_Caisse, written, {}, 0));
+    while (next != codes_.end() && isOfFund(*next) && std::get<1>(next->first) == written)
+        ++next;
+    return next != codes_.end() && isOfFund(*next) &&
+                   std::get<1>(next->first).startsWith(written.left(racine))
+               ? &next->second
+               : nullptr;
+}
+
+} // namespace ravo

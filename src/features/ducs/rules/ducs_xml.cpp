@@ -1,0 +1,281 @@
+#include "features/ducs/rules/ducs_xml.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/tables/ducs_organisms.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/forms/lists/xml_resources.h"
+#include "core/platform/paths.h"
+#include "core/printing/output/xml_output.h"
+#include "core/printing/print_job.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/exceptions.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/rules/ducs_tables.h"
+
+#include <QXmlStreamReader>
+
+namespace ravo {
+namespace {
+
+constexpr int groupeValeurs = 205;
+constexpr int tableMasques = 38;
+constexpr int masqueEDI = 3;
+
+// The blocks of data/masks/ducs/DUCSEDI.mask. The values of each are its fields 205.1, 205.2...
+enum Bloc { Emetteur = 1, Declaration, Partie, Etablissement, Ligne, Transport, Totaux, Paiement };
+
+struct Fiche {
+    int bloc;
+    QStringList valeurs;
+};
+
+QString amount(double montant)
+{
+    return QString::number(enCentimes(montant), 'f', 2);
+}
+
+QString rate(double taux)
+{
+    return QString::number(taux, 'f', 4);
+}
+
+QString day(DayNumber date)
+{
+    return date == 0 ? QString() : FormateDate(date, DispositionDate::AAAAMMJJ);
+}
+
+QString siretOf(const F_ETA& etablissement)
+{
+    return QString(etablissement.ET_SIREN) + etablissement.ET_NIC;
+}
+
+// Three characters, as each family of funds shortens its codes.
+QString shortCode(const QString& organisme, const QString& code)
+{
+    const QString written = codeDucs(code);
+    return TObjetDUCS::EstURSSAF(organisme)    ? written.left(3)
+           : TObjetDUCS::EstASSEDIC(organisme) ? written.right(3)
+                                               : '0' + written.right(2);
+}
+
+template <typename Address>
+QStringList addressOf(const Address& adresse)
+{
+    return {adresse.Rue1, adresse.Rue2, adresse.CodePostal, adresse.Commune};
+}
+
+class Sequence {
+public:
+    std::vector<Fiche> fiches;
+
+    void addSender(const EmetteurDUCS& emetteur)
+    {
+        fiches.push_back({Emetteur,
+                          {emetteur.siret, emetteur.raison, emetteur.nom, emetteur.prenom,
+                           emetteur.civilite, emetteur.telephone, emetteur.fax, emetteur.courriel,
+                           emetteur.essai ? "TEST" : "REEL"}});
+    }
+
+    void add(const DeclarationDUCS& declaration)
+    {
+        const F_DUCS1& entete = declaration.entete();
+        const Periode periode = PeriodeDUCS(entete);
+        fiches.push_back(
+            {Declaration,
+             {declaration.organisme(), declaration.caisse.KE_Intitule1,
+              declaration.rattachement.EC_No_Affiliation,
+              QString("%1-%2").arg(entete.IdDucs1).arg(day(periode.fin)), day(periode.debut),
+              day(periode.fin), day(entete.D1_.DateLimiteDepot), day(entete.D1_.DatedePaiement),
+              entete.D1_UniteMonetaire == "FRF" ? "FRF" : "EUR",
+              entete.D1_DeclarationNeant ? "1" : "0"}});
+        addParties(declaration);
+        int lines = 0;
+        for (const PartieDUCS& partie : declaration.parties)
+            lines += addEstablishment(declaration, partie);
+        fiches.push_back({Totaux,
+                          {amount(declaration.cotisations), amount(declaration.acomptes),
+                           amount(declaration.regularisations), amount(declaration.aPayer),
+                           QString::number(lines)}});
+        for (const PaiementDUCS& paiement : declaration.paiements)
+            addPayment(paiement);
+    }
+
+private:
+    void addParty(const QString& role, const QString& siret, const QString& nom,
+                  const QStringList& adresse, const QString& telephone, const QString& courriel)
+    {
+        fiches.push_back(
+            {Partie, QStringList{role, siret, nom} + adresse + QStringList{telephone, courriel}});
+    }
+
+    void addParties(const DeclarationDUCS& declaration)
+    {
+        const F_ETA& declarant = declaration.declarant;
+        const F_ETC& organisme = declaration.rattachement;
+        addParty("employeur", siretOf(declarant), declarant.ET_Intitule,
+                 addressOf(declarant.ET_Adr), declarant.ET_Adr.Telephone1, {});
+        addParty("caisse", organisme.EC_Siret, declaration.caisse.KE_Intitule2,
+                 addressOf(organisme.EC_Adr), organisme.EC_Adr.Telephone1, organisme.EC_Mel);
+        if (parametresSociete().PS_TiersRedacteurDUCS == 0)
+            return;
+        const auto contacts = openFile<F_CONTACT>();
+        PrepareCleContact(*contacts, parametresSociete().PS_CodeContactDUCS);
+        if (found(SCHERCHER(contacts, 1)))
+            addParty("redacteur", QString(contacts->CNT_SIREN) + contacts->CNT_NIC,
+                     contacts->CNT_Nom, addressOf(contacts->CNT_Adr), contacts->CNT_Adr.Telephone1,
+                     contacts->CNT_Mel);
+    }
+
+    int addEstablishment(const DeclarationDUCS& declaration, const PartieDUCS& partie)
+    {
+        const F_DUCS1& entete = partie.entete;
+        fiches.push_back(
+            {Etablissement,
+             {siretOf(partie.etablissement), partie.etablissement.ET_Intitule,
+              partie.etablissement.ET_APE, QString::number(entete.D1_Effectifs_.NbAssures),
+              QString::number(entete.D1_Effectifs_.Hommes),
+              QString::number(entete.D1_Effectifs_.Femmes),
+              amount(DUCS_E_SommeLignes(partie.lignes)), day(entete.D1_.DatedeVersement)}});
+        for (const F_DUCS2& ligne : partie.lignes)
+            addLine(declaration, ligne, PeriodeDUCS(entete));
+        return int(partie.lignes.size());
+    }
+
+    void addLine(const DeclarationDUCS& declaration, const F_DUCS2& ligne, const Periode& periode)
+    {
+        const bool partOfIt = ligne.D2_DebutPeriode != 0 && ligne.D2_FinPeriode != 0;
+        QStringList valeurs{ligne.D2_CodeDUCS,
+                            shortCode(declaration.organisme(), ligne.D2_CodeDUCS),
+                            ligne.D2_IntituleDUCS,
+                            QString::number(ligne.D2_NbAssures),
+                            amount(ligne.D2_BaseDUCS2),
+                            rate(ligne.D2_Taux),
+                            amount(ligne.D2_Montant),
+                            day(partOfIt ? ligne.D2_DebutPeriode.get() : periode.debut),
+                            day(partOfIt ? ligne.D2_FinPeriode.get() : periode.fin)};
+        if (ligne.D2_VentilationAOT != 0)
+            valeurs << ligne.D2_CodeCommune;
+        fiches.push_back({ligne.D2_VentilationAOT != 0 ? Transport : Ligne, valeurs});
+    }
+
+    void addPayment(const PaiementDUCS& paiement)
+    {
+        const TRibCFONB& compte = paiement.compte.RI_CFONB_;
+        fiches.push_back({Paiement,
+                          {paiement.type == "031" ? QString("31") : paiement.type.trimmed(),
+                           amount(paiement.montant), paiement.devise, day(paiement.date),
+                           paiement.reference, compte.CodeBanque, compte.CodeGuichet,
+                           compte.NumeroCompte, compte.Cle, paiement.compte.RI_TitulaireCompte}});
+    }
+};
+
+// The reader stands on its start.
+ElementDUCS readElement(QXmlStreamReader& reader)
+{
+    ElementDUCS element{.nom = reader.name().toString()};
+    for (const QXmlStreamAttribute& attribute : reader.attributes())
+        element.attributs[attribute.name().toString()] = attribute.value().toString();
+    while (reader.readNextStartElement())
+        element.enfants.push_back(readElement(reader));
+    return element;
+}
+
+} // namespace
+
+EmetteurDUCS EmetteurDUCS::deLaSociete()
+{
+    constexpr int tableCivilites = 2;
+    const F_PSC& societe = parametresSociete();
+    EmetteurDUCS emetteur;
+    emetteur.siret = societe.PS_SiretDUCS;
+    emetteur.raison = societe.PS_Raison;
+    emetteur.nom = societe.PS_ResponsableDUCS1;
+    emetteur.prenom = societe.PS_PrenomResponsableDUCS;
+    emetteur.civilite = LibelleCodeTable(tableCivilites, societe.PS_CiviliteResponsableDUCS + 1);
+    emetteur.telephone = societe.PS_TelephoneDUCS;
+    emetteur.fax = societe.PS_FaxDUCS;
+    emetteur.courriel = societe.PS_Mel;
+    return emetteur;
+}
+
+FichiersDUCS FichiersDUCS::deLaSociete()
+{
+    const QString name =
+        ConvertitCasse(QFileInfo(DonneNomBaseSansExtension()).fileName().remove(u' ') + "-DUCSEDI");
+    const QString base = productPath("TRANSFERT/") + name;
+    return {base + ".TXT", base + ".XML", base + "Rapport.XML", base + "Errors.Txt"};
+}
+
+std::vector<const ElementDUCS*> ElementDUCS::enfantsNommes(const QString& wanted) const
+{
+    std::vector<const ElementDUCS*> found;
+    for (const ElementDUCS& enfant : enfants) {
+        if (enfant.nom == wanted)
+            found.push_back(&enfant);
+    }
+    return found;
+}
+
+ElementDUCS litXmlDUCS(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        throw Error(path + " : " + file.errorString());
+    QXmlStreamReader reader(&file);
+    ElementDUCS document;
+    if (reader.readNextStartElement())
+        document = readElement(reader);
+    if (reader.hasError())
+        throw Error(path + " : " + reader.errorString());
+    return document;
+}
+
+bool ecritXmlDUCS(const std::vector<DeclarationDUCS>& declarations, const EmetteurDUCS& emetteur,
+                  const QString& path)
+{
+    Sequence sequence;
+    sequence.addSender(emetteur);
+    for (const DeclarationDUCS& declaration : declarations)
+        sequence.add(declaration);
+
+    QDir().mkpath(QFileInfo(path).path());
+    const IMPRESS_SauveParametres others;
+    auto current = sequence.fiches.begin();
+    IMPRESS_FixeLectureFiche(
+        0, [&](DemandeFiche demande) { return readFrom(sequence.fiches, current, demande); });
+    IMPRESS_FixeChoixBlocs(0, [&] { return Blocs{current->bloc}; });
+    IMPRESS_FixeDestination(destination_code::Xml, path);
+    IMPRESS_FixeOptionsFichier(false, true);
+    QString empty;
+    const ResultatEdition result =
+        IMPRESS_LanceEdition(LibelleCodeI(tableMasques, masqueEDI), [&](const auto& champ) {
+            const int rank = champ.CodeChamp - 1;
+            if (champ.CodeFile != groupeValeurs)
+                return ValueRef();
+            return rank < current->valeurs.size() ? ValueRef(current->valeurs[rank])
+                                                  : ValueRef(empty);
+        });
+    IMPRESS_FixeLectureFiche(0, nullptr);
+    IMPRESS_FixeChoixBlocs(0, nullptr);
+    return result == ResultatEdition::Faite;
+}
+
+QByteArray rapportDUCS(const FichiersDUCS& fichiers)
+{
+    QFile file(xmlResource("DUCSEDIRapport.XML"));
+    if (!file.open(QIODevice::ReadOnly))
+        throw Error(file.fileName() + " : " + file.errorString());
+    return file.readAll()
+        .replace("%PathProduit%", EchappeXML(RepertoireDonnees()))
+        .replace("%NomFichier%", EchappeXML(fichiers.xml));
+}
+
+} // namespace ravo

@@ -1,0 +1,218 @@
+#include "features/ducs/screens/ducs_assistant.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/online/online_services.h"
+#include "core/platform/code_pages.h"
+#include "core/platform/paths.h"
+#include "core/platform/staged_file.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/exceptions.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/ducs/rules/ducs_xml.h"
+#include "toolkit/fields/addresses.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/screens/step_assistant.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QDate>
+#include <QDateTime>
+
+namespace ravo {
+
+namespace {
+
+enum Ecran { Emetteur = 1150, Contenu = 1151, Controle = 1551, Erreurs = 1552, Envoi = 1553 };
+enum Bouton {
+    Terminer = 1,
+    Abandonner = 2,
+    Precedent = 6,
+    Suivant = 7,
+    ImprimerControle = 202,
+    VoirErreurs = 203,
+    Generer = 206,
+    Verifier = 207,
+};
+constexpr int messageRefus = 61;
+constexpr int messageControleImpossible = 63;
+constexpr int messageEchec = 6410;
+constexpr int messageFichierPret = 6408;
+
+bool replaceContent(const QString& path, const QByteArray& content)
+{
+    StagedFile file(path, content);
+    if (file.publish())
+        return true;
+    MAIN_AfficheMessage(Boite::Information, messageEchec, path + " : " + file.failure());
+    return false;
+}
+
+// The transmission of these declarations, in the name of the main establishment.
+class TKelmLiaison_DUCS : public TKelmLiaisonDeclarative {
+public:
+    explicit TKelmLiaison_DUCS(const std::vector<DeclarationDUCS>& declarations)
+        : TKelmLiaisonDeclarative(GenreDeclaration::Ducs)
+    {
+        constexpr int libelleDeclaration = 832;
+        const auto etablissements = openFile<F_ETA>();
+        ChercheEtablissement(etablissements, parametresSociete().ET_Etablissement);
+        Periode periode = PeriodeDUCS(declarations.front().entete());
+        for (const DeclarationDUCS& each : declarations) {
+            const Periode own = PeriodeDUCS(each.entete());
+            periode = {std::min(periode.debut, own.debut), std::max(periode.fin, own.fin)};
+        }
+        declaration = {.libelle = LibelleCodeC(libelleDeclaration),
+                       .debut = toQDate(periode.debut).toString(Qt::ISODate),
+                       .fin = toQDate(periode.fin).toString(Qt::ISODate),
+                       .siret = QString(etablissements->ET_SIREN) + etablissements->ET_NIC,
+                       .societe = etablissements->ET_Intitule};
+        parametrePortail = parametresSociete().PS_Mel;
+    }
+};
+
+class AssistantGenerationDUCSEDI : public ContexteStandard {
+public:
+    AssistantGenerationDUCSEDI(const std::vector<DeclarationDUCS>& declarations,
+                               const std::function<void()>& controle)
+        : declarations_(declarations), controle_(controle)
+    {
+        bindRecordOfSender();
+        bind("fichier", fichiers_.edi);
+        bind("rapport", fichiers_.rapport);
+        bind("erreurs", erreurs_);
+        onRequest(2, [this](ScreenCall& call) { return GereEtapeAssistant(call); });
+    }
+
+private:
+    void bindRecordOfSender()
+    {
+        bind("siret", emetteur_.siret);
+        bind("raison", emetteur_.raison);
+        bind("nom", emetteur_.nom);
+        bind("prenom", emetteur_.prenom);
+        bind("civilite", emetteur_.civilite);
+        bind("telephone", emetteur_.telephone);
+        bind("fax", emetteur_.fax);
+        bind("courriel", emetteur_.courriel);
+        bind("essai", emetteur_.essai);
+    }
+
+    ScreenAnswer GereEtapeAssistant(ScreenCall& call)
+    {
+        switch (call.request) {
+        case Terminer:
+            send();
+            return ScreenAnswer::Close;
+        case Abandonner:
+            return ScreenAnswer::Close;
+        case Precedent:
+            etapes_.Precedent();
+            return ScreenAnswer::Redisplay;
+        case Suivant:
+            etapes_.Suivant();
+            return ScreenAnswer::Redisplay;
+        case ImprimerControle:
+            controle_();
+            return ScreenAnswer::Stay;
+        case VoirErreurs:
+            openDocument(fichiers_.erreurs);
+            return ScreenAnswer::Stay;
+        case Generer:
+            if (generate())
+                etapes_.Suivant();
+            return ScreenAnswer::Redisplay;
+        case Verifier:
+            // The list of errors is passed over when it is empty.
+            if (check())
+                etapes_.Suivant(passed_ ? 2 : 1);
+            return ScreenAnswer::Redisplay;
+        default:
+            return ScreenAnswer::Stay;
+        }
+    }
+
+    bool generate()
+    {
+        passed_ = false;
+        if (!ecritXmlDUCS(declarations_, emetteur_, fichiers_.xml))
+            return false;
+        try {
+            const ElementDUCS document = litXmlDUCS(fichiers_.xml);
+            return replaceContent(fichiers_.edi,
+                                  convertitEnEDI(document, QDateTime::currentDateTime())) &&
+                   replaceContent(fichiers_.rapport, rapportDUCS(fichiers_));
+        } catch (const Error& error) {
+            MAIN_AfficheMessage(Boite::Information, messageEchec, error.reason());
+            return false;
+        }
+    }
+
+    // False when the check itself could not be made: the file then goes nowhere.
+    bool check()
+    {
+        passed_ = false;
+        erreurs_.clear();
+        QFile::remove(fichiers_.erreurs);
+        try {
+            QStringList lines;
+            for (const ErreurEDI& erreur : controleDUCS(litXmlDUCS(fichiers_.xml)))
+                lines << QString("%1 %2 %3").arg(erreur.numero).arg(erreur.texte, erreur.valeur);
+            passed_ = lines.isEmpty();
+            erreurs_ = lines.join(u'\n');
+            return passed_ ||
+                   replaceContent(fichiers_.erreurs, toCp1252(lines.join("\r\n") + "\r\n"));
+        } catch (const Error& error) {
+            MAIN_AfficheMessage(Boite::Information, messageControleImpossible, error.reason());
+            return false;
+        }
+    }
+
+    // Only what was generated and has passed the check.
+    void send()
+    {
+        QFile document(fichiers_.xml);
+        if (!passed_ || !document.open(QIODevice::ReadOnly))
+            return;
+        const ReponseEnLigne reponse =
+            TKelmLiaison_DUCS(declarations_).Transmet(QString::fromUtf8(document.readAll()));
+        if (reponse)
+            afficheReponse(reponse);
+        else if (reponse.issue == IssueEnvoi::SansService)
+            MAIN_AfficheMessage(Boite::Information, messageFichierPret, fichiers_.edi);
+        else
+            MAIN_AfficheMessage(Boite::Information, messageRefus, reponse.motif);
+    }
+
+    const std::vector<DeclarationDUCS>& declarations_;
+    const std::function<void()>& controle_;
+    EmetteurDUCS emetteur_ = EmetteurDUCS::deLaSociete();
+    FichiersDUCS fichiers_ = FichiersDUCS::deLaSociete();
+    QString erreurs_;
+    bool passed_ = false;
+    TAssistant etapes_{Emetteur, Contenu, Controle, Erreurs, Envoi};
+};
+
+} // namespace
+
+void assisteDeclarationEDI(const std::vector<DeclarationDUCS>& declarations,
+                           const std::function<void()>& controle)
+{
+    OuvreEcran(Emetteur, std::make_shared<AssistantGenerationDUCSEDI>(declarations, controle),
+               {.alwaysModal = true});
+}
+
+void declareAssistantSamples()
+{
+    for (const int ecran : {Emetteur, Contenu, Controle, Erreurs, Envoi})
+        declareScreenSample(ecran, [ecran] {
+            static const std::vector<DeclarationDUCS> none;
+            static const std::function<void()> nothing = [] {};
+            OuvreEcran(ecran, std::make_shared<AssistantGenerationDUCSEDI>(none, nothing));
+        });
+}
+
+} // namespace ravo

@@ -1,0 +1,102 @@
+#include "features/ducs/screens/ducs_fields.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+#include "features/company/establishments/establishments.h"
+#include "features/funds/funds.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/computed_texts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int groupeLibelles = 202;
+enum Champ { Etablissement = 1, Caisse = 2 };
+enum CommandePlage { CaissesExclues = 200, EtablissementsExclus = 201 };
+
+} // namespace
+
+QString nomEtablissement(const QString& code)
+{
+    const auto etablissements = openFile<F_ETA>();
+    return ChercheEtablissement(etablissements, code) ? etablissements->ET_Intitule.text()
+                                                      : QString();
+}
+
+void declarePlage(ContexteStandard& contexte, PlageDUCS& plage)
+{
+    contexte.bind("etablissementDe", plage.premierEtablissement);
+    contexte.bind("etablissementA", plage.dernierEtablissement);
+    contexte.bind("caisseDe", plage.premiereCaisse);
+    contexte.bind("caisseA", plage.derniereCaisse);
+    bindTexts(contexte, groupeLibelles, [&plage](int numero) {
+        switch (numero) {
+        case 1:
+            return nomEtablissement(plage.premierEtablissement);
+        case 2:
+            return nomEtablissement(plage.dernierEtablissement);
+        case 3:
+            return nomDeLaCaisse(plage.premiereCaisse);
+        default:
+            return nomDeLaCaisse(plage.derniereCaisse);
+        }
+    });
+    contexte.onValidate(Etablissement, [&plage](FieldCall& call) {
+        if (!accepts(controleCode(call, NatureCode::Etablissement)))
+            return Answer::No;
+        const QString typed = call.value.text();
+        const bool last = call.field.donnee == ValueRef(plage.dernierEtablissement);
+        if (typed.trimmed().isEmpty() || (last && typed < plage.premierEtablissement.text()))
+            return Answer::No;
+        if (!last && plage.dernierEtablissement.text() < typed)
+            plage.dernierEtablissement = typed;
+        return Answer::YesRedisplay;
+    });
+    contexte.onValidate(Caisse, [&plage](FieldCall& call) {
+        if (!saisieCaisse(call))
+            return Answer::No;
+        const int typed = int(call.value.integer());
+        const bool last = call.field.donnee == ValueRef(plage.derniereCaisse);
+        if (typed == 0 || (last && typed < plage.premiereCaisse))
+            return Answer::No;
+        if (!last && plage.derniereCaisse < typed)
+            plage.derniereCaisse = typed;
+        return Answer::YesRedisplay;
+    });
+    contexte.FIN_STD_DeclareCommande(CaissesExclues, [&plage] {
+        KES_L_ChoisitCaisse(plage.caissesExclues, EcranCaisses::MarquesInversees);
+        return ScreenAnswer::Stay;
+    });
+    contexte.FIN_STD_DeclareCommande(EtablissementsExclus, [&plage] {
+        ETA_L_ChoisitEtablissement(plage.etablissementsExclus);
+        return ScreenAnswer::Stay;
+    });
+}
+
+QString libellePeriodeDUCS(int annee, int trimestre, int mois)
+{
+    constexpr int tableMois = 4;
+    constexpr int tableTrimestres = 215;
+    constexpr int libelleAnnee = 220;
+    QString periode = LibelleCodeC(libelleAnnee);
+    if (mois != 0)
+        periode = LibelleCodeTable(tableMois, mois + 1);
+    else if (trimestre != 0)
+        periode = LibelleCodeTable(tableTrimestres, trimestre + 1);
+    return periode + ' ' + QString::number(annee);
+}
+
+QString libellePeriodeDUCS(const F_DUCS1& entete)
+{
+    const CalendarDate debut = DateDepuisJour(PeriodeDUCS(entete).debut);
+    return libellePeriodeDUCS(widenYear(entete.D1_Annee), entete.D1_Trimestre,
+                              entete.D1_Mois != 0 ? debut.mois : 0);
+}
+
+} // namespace ravo

@@ -1,0 +1,19 @@
+// What the screens of the declarations share.
+#pragma once
+
+#include "core/datamodel/records/F_DUCS1.h"
+#include "features/ducs/rules/ducs_range.h"
+#include "toolkit/screens/standard/standard_context.h"
+
+namespace ravo {
+
+// The fields of data/screens/ducs/plage.xml: handlers 1 and 2, commands 200 and 201.
+void declarePlage(ContexteStandard& contexte, PlageDUCS& plage);
+
+// "Janvier 2026", "2e trimestre 2026", "Année 2026".
+QString libellePeriodeDUCS(int annee, int trimestre, int mois);
+QString libellePeriodeDUCS(const F_DUCS1& entete);
+
+QString nomEtablissement(const QString& code);
+
+} // namespace ravo

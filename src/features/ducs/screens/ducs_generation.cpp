@@ -1,0 +1,333 @@
+#include "features/ducs/screens/ducs_generation.h"
+
+#include "core/database/read_guard.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "features/ducs/rules/ducs_form.h"
+#include "features/ducs/rules/ducs_output.h"
+#include "features/ducs/screens/ducs_assistant.h"
+#include "features/ducs/screens/ducs_fields.h"
+#include "features/ducs/screens/ducs_screens.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/launcher/print_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int messageAucuneDeclaration = 6406;
+constexpr int tableMasques = 38;
+constexpr int tableMotifs = 6404;
+enum Masque { Formulaire = 0, Preimprime = 1, ControleEDI = 3 };
+// The blocks of the forms.
+enum Bloc { Lignes = 1, Totaux = 2, Suite = 3, Neant = 4 };
+enum Champ { Debut = 3, Fin = 4, Genre = 5, SaufEDI = 8, AnnuelleEDI = 17 };
+
+class EcranGeneration : public ContexteImpression {
+public:
+    explicit EcranGeneration(GenerationDUCS genre) : generation_(genre)
+    {
+        selection_.plage = PlageDUCS::entiere();
+        selection_.sortie =
+            genre == GenerationDUCS::Formulaires ? SelectionDUCS::Papier : SelectionDUCS::EDI;
+        declarePlage(*this, selection_.plage);
+        declarePeriod();
+        bind("toutes", toutes_);
+        bind("preimprime", preimprime_);
+        bind("annuelleUrssaf", selection_.annuelleUrssaf);
+        bind("annuelleAssedic", selection_.annuelleAssedic);
+        visibleIf(SaufEDI, [this] { return generation_ == GenerationDUCS::Formulaires; });
+        bindPage();
+        InitEdition({.groupe = tableMasques});
+        onLevel(
+            0, [this](DemandeFiche demande) { return readPage(demande); },
+            [this] { return blocksOfPage(); });
+        onLevel(
+            1, [this](DemandeFiche demande) { return readLine(demande); },
+            [this] { return Blocs{ligne_.sousTotal ? 2 : 1}; });
+        FIN_STD_DeclareTestCommande(Commande::Valider,
+                                    [this](CommandCall& call) { return prepare(call); });
+    }
+
+private:
+    void declarePeriod()
+    {
+        bind("genre", genre_);
+        bind("debut", debut_);
+        bind("fin", fin_);
+        proposePeriod();
+        onValidate(Debut, [this](FieldCall& call) {
+            pushEnd(typedDate(call), fin_);
+            return Answer::YesRedisplay;
+        });
+        onValidate(Fin,
+                   [this](FieldCall& call) { return yesIf(dateInOrder(typedDate(call), debut_)); });
+        const auto annual = [this] {
+            return selection_.annuelleUrssaf || selection_.annuelleAssedic;
+        };
+        onField(
+            Genre,
+            {.display = [annual](FieldCall&) { return annual() ? Answer::Disabled : Answer::Yes; },
+             .validate =
+                 [this](FieldCall& call) {
+                     genre_ = Byte(call.value.integer());
+                     proposePeriod();
+                     return Answer::YesRedisplay;
+                 }});
+        onField(AnnuelleEDI, {.display =
+                                  [this](FieldCall&) {
+                                      return generation_ == GenerationDUCS::Formulaires
+                                                 ? Answer::Hidden
+                                                 : Answer::Yes;
+                                  },
+                              .validate =
+                                  [this](FieldCall& call) {
+                                      if (call.value.integer() != 0) {
+                                          genre_ = Byte(GenreDUCS::Annee);
+                                          proposePeriod();
+                                      }
+                                      return Answer::YesRedisplay;
+                                  }});
+    }
+
+    // Whole periods: a declaration is taken when it lies within these dates.
+    void proposePeriod()
+    {
+        const Periode periode = DUCS_E_PeriodeEntiere(GenreDUCS(genre_));
+        debut_ = periode.debut;
+        fin_ = periode.fin;
+    }
+
+    Check prepare(CommandCall& call)
+    {
+        selection_.genre = GenreDUCS(genre_);
+        selection_.periode = {debut_, fin_};
+        if (generation_ == GenerationDUCS::Formulaires)
+            selection_.sortie = toutes_ ? SelectionDUCS::Toutes : SelectionDUCS::Papier;
+        if (!gather())
+            return call.stay();
+        if (declarations_.empty()) {
+            MAIN_AfficheMessage(Boite::Information, messageAucuneDeclaration);
+            return call.stay();
+        }
+        if (generation_ == GenerationDUCS::EDI) {
+            assisteDeclarationEDI(declarations_, [this] { printControl(); });
+            return Check::Skip;
+        }
+        FixeNumeroMasqueEdition(generation_ == GenerationDUCS::Controle ? ControleEDI
+                                : preimprime_                           ? Preimprime
+                                                                        : Formulaire);
+        return Check::GoOn;
+    }
+
+    // False once the user has been told that a record cannot be read.
+    bool gather()
+    {
+        const ReadGuard reads;
+        declarations_ = declarationsRetenues(selection_);
+        pages_ = pagesDuFormulaire(declarations_);
+        return !reads.failed();
+    }
+
+    // The same selection, as a list to read before the file is made.
+    void printControl()
+    {
+        const auto controle = std::make_shared<EcranGeneration>(GenerationDUCS::Controle);
+        controle->selection_ = selection_;
+        controle->genre_ = genre_;
+        controle->debut_ = debut_;
+        controle->fin_ = fin_;
+        ScreenCall print{Commande::Valider};
+        controle->FIN_STD_ExecuteCommande(print);
+    }
+
+    // --- What the masks print
+
+    void bindPage()
+    {
+        for (const auto& [name, text] : std::initializer_list<std::pair<const char*, QString*>>{
+                 {"titre", &page_.titre},
+                 {"periode", &page_.periode},
+                 {"numeroPage", &page_.numero},
+                 {"nombrePages", &page_.total},
+                 {"employeur", &page_.employeur},
+                 {"destinataire", &page_.destinataire},
+                 {"affiliation", &page_.affiliation},
+                 {"siret", &page_.siret},
+                 {"ape", &page_.ape},
+                 {"declarant", &page_.declarant},
+                 {"cotisations", &page_.cotisations},
+                 {"acomptes", &page_.acomptes},
+                 {"regularisations", &page_.regularisations},
+                 {"aPayer", &page_.aPayer},
+                 {"paiements", &page_.paiements},
+                 {"paiementsEnLigne", &page_.paiementsEnLigne},
+                 {"motifs", &page_.motifs},
+                 {"optique", &page_.optique},
+                 {"ligneCode", &ligne_.code},
+                 {"ligneLibelle", &ligne_.libelle},
+                 {"ligneTaux", &ligne_.taux},
+                 {"ligneAssures", &ligne_.assures},
+                 {"ligneBase", &ligne_.base},
+                 {"ligneMontant", &ligne_.montant}})
+            bind(name, *text);
+        bind("limite", page_.limite);
+        bind("exigible", page_.exigible);
+        bind("paiement", page_.paiement);
+        bind("assures", page_.assures);
+        bind("hommes", page_.hommes);
+        bind("femmes", page_.femmes);
+    }
+
+    int readPage(DemandeFiche demande)
+    {
+        if (demande == DemandeFiche::NouvellePage)
+            return ReponseFiche::Prete;
+        rank_ = demande == DemandeFiche::Premiere ? 0 : rank_ + 1;
+        if (rank_ >= pages_.size())
+            return ReponseFiche::Fin;
+        showPage(pages_[rank_]);
+        const bool continued = generation_ == GenerationDUCS::Controle;
+        return demande == DemandeFiche::Premiere || continued ? ReponseFiche::Prete
+                                                              : ReponseFiche::SurNouvellePage;
+    }
+
+    Blocs blocksOfPage() const
+    {
+        const PageFormulaire& page = pages_[rank_];
+        const bool neant = page.declaration->entete().D1_DeclarationNeant;
+        return {neant ? Neant : Lignes, page.derniere() ? Totaux : Suite};
+    }
+
+    int readLine(DemandeFiche demande)
+    {
+        if (demande == DemandeFiche::NouvellePage)
+            return ReponseFiche::Prete;
+        line_ = demande == DemandeFiche::Premiere ? 0 : line_ + 1;
+        if (line_ >= pages_[rank_].lignes.size())
+            return ReponseFiche::Fin;
+        ligne_ = pages_[rank_].lignes[line_];
+        return ReponseFiche::Prete;
+    }
+
+    template <typename Address>
+    static QString addressText(const QString& nom, const Address& adresse)
+    {
+        QStringList lines{nom, adresse.Rue1, adresse.Rue2,
+                          adresse.CodePostal.text() + ' ' + adresse.Commune.text()};
+        lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
+        return lines.join(u'\n');
+    }
+
+    static QStringList paymentsOf(const DeclarationDUCS& declaration)
+    {
+        QStringList payments;
+        for (const PaiementDUCS& paiement : declaration.paiements) {
+            const TRibCFONB& compte = paiement.compte.RI_CFONB_;
+            payments << QString("%1 %2 le %3, compte %4 %5 %6 %7")
+                            .arg(montantDuFormulaire(paiement.montant), paiement.devise,
+                                 FormateDate(paiement.date), compte.CodeBanque.text(),
+                                 compte.CodeGuichet.text(), compte.NumeroCompte.text(),
+                                 compte.Cle.text());
+        }
+        return payments;
+    }
+
+    static QString reasonsOf(const F_DUCS1& entete)
+    {
+        QStringList reasons;
+        for (int motif = 1; motif <= 4; ++motif) {
+            if (!(entete.D1_Neant_.Explication >> motif & 1))
+                continue;
+            const DayNumber date = motif == 1   ? entete.D1_Neant_.DateCessation.get()
+                                   : motif == 2 ? entete.D1_Neant_.DateSansPersonnel.get()
+                                                : DayNumber(0);
+            reasons
+                << (LibelleCodeTable(tableMotifs, motif + 1) + ' ' + FormateDate(date)).trimmed();
+        }
+        return reasons.join(u'\n');
+    }
+
+    void showPage(const PageFormulaire& page)
+    {
+        const DeclarationDUCS& declaration = *page.declaration;
+        const F_DUCS1& entete = declaration.entete();
+        const F_ETA& site = declaration.declarant;
+        page_.titre = declaration.caisse.KE_Intitule2;
+        page_.periode = libellePeriodeDUCS(entete);
+        page_.numero = QString::number(page.numero);
+        page_.total = QString::number(page.total);
+        page_.employeur = addressText(site.ET_Intitule, site.ET_Adr);
+        page_.destinataire =
+            addressText(declaration.caisse.KE_Intitule2, declaration.rattachement.EC_Adr);
+        page_.affiliation = entete.D1_NumeroInterne;
+        page_.siret = QString(site.ET_SIREN) + site.ET_NIC;
+        page_.ape = entete.ET_CodeAPE;
+        page_.declarant = site.ET_Intitule;
+        page_.limite = entete.D1_.DateLimiteDepot;
+        page_.exigible = entete.D1_.DateExigible;
+        page_.paiement = entete.D1_.DatedePaiement;
+        page_.assures = page_.hommes = page_.femmes = 0;
+        for (const PartieDUCS& partie : declaration.parties) {
+            page_.assures += partie.entete.D1_Effectifs_.NbAssures;
+            page_.hommes += partie.entete.D1_Effectifs_.Hommes;
+            page_.femmes += partie.entete.D1_Effectifs_.Femmes;
+        }
+        const bool amounts = declaration.avecMontants();
+        page_.cotisations = amounts ? montantDuFormulaire(declaration.cotisations) : QString();
+        page_.acomptes = amounts ? montantDuFormulaire(declaration.acomptes) : QString();
+        page_.regularisations =
+            amounts ? montantDuFormulaire(declaration.regularisations) : QString();
+        page_.aPayer = entete.D1_DeclarationNeant ? QString("NÉANT")
+                       : amounts                  ? montantDuFormulaire(declaration.aPayer)
+                                                  : QString();
+        const QStringList payments = paymentsOf(declaration);
+        page_.paiements = payments.join(u'\n');
+        page_.paiementsEnLigne = payments.join(" ; ");
+        page_.motifs = reasonsOf(entete);
+        page_.optique = ligneOptique(declaration);
+    }
+
+    struct Page {
+        QString titre, periode, numero, total, employeur, destinataire, affiliation, siret, ape,
+            declarant, cotisations, acomptes, regularisations, aPayer, paiements, paiementsEnLigne,
+            motifs, optique;
+        Day limite, exigible, paiement;
+        Int16 assures, hommes, femmes;
+    };
+
+    GenerationDUCS generation_;
+    SelectionDUCS selection_;
+    Byte genre_ = 0;
+    Day debut_;
+    Day fin_;
+    bool toutes_ = false;
+    bool preimprime_ = false;
+
+    std::vector<DeclarationDUCS> declarations_;
+    std::vector<PageFormulaire> pages_;
+    std::size_t rank_ = 0;
+    std::size_t line_ = 0;
+    Page page_;
+    LigneFormulaire ligne_;
+};
+
+} // namespace
+
+void DUCS_X1_LanceGenerationDUCS(GenerationDUCS genre)
+{
+    OuvreEcran(EcranDUCS::Generation, std::make_shared<EcranGeneration>(genre));
+}
+
+void declareDucsGenerationSamples()
+{
+    declareScreenSample(EcranDUCS::Generation,
+                        [] { DUCS_X1_LanceGenerationDUCS(GenerationDUCS::Formulaires); });
+    declareAssistantSamples();
+}
+
+} // namespace ravo

@@ -1,0 +1,340 @@
+// One declaration: its header, its lines, its payments and its head counts, saved together.
+#include "features/ducs/screens/ducs_screens.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_headers.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/screens/ducs_fields.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/screens/standard/standard_screen.h"
+
+namespace ravo {
+
+namespace {
+
+enum Champ { Periode = 115, Banque = 117, Acomptes, Bordereau, PeriodeEditee = 121 };
+// clang-format off
+enum CommandeDeclaration { Solder = 220, NouvelleLigne = 301, ModifierLigne, SupprimerLigne,
+                           ModifierEffectif = 311, SupprimerEffectif };
+// clang-format on
+enum Liste { Lignes = 1, EffectifsParSite = 2 };
+constexpr int groupeLibelles = 200;
+constexpr int messageCompteIncomplet = 462;
+constexpr int tableVersions = 231;
+
+class FicheDUCS : public Fiche<F_DUCS1> {
+public:
+    explicit FicheDUCS(const OptionsFiche& options) : Fiche(options)
+    {
+        bindRecord(ligne_, "ligne");
+        bindRecord(effectif_, "effectif");
+        bind("anneeEditee", anneeEditee_);
+        bindTexts(*this, groupeLibelles, [this](int numero) { return label(numero); });
+        bind("cotisations", cotisations_);
+        bind("paiements", paiements_);
+        declareLines();
+        declareHeadCounts();
+        declarePayments();
+        declarePeriods();
+        beforeSaving([](CommandCall&) { return Check::GoOn; });
+        whileSaving([this] { return writeParts(); });
+        reserveForWriting([] { return ReserveTraitementListe(2001); });
+    }
+
+private:
+    QString label(int numero) const
+    {
+        switch (numero) {
+        case 1:
+            return nomEtablissement(fiche.ET_Etablissement);
+        case 2:
+            return nomDeLaCaisse(fiche.EC_Caisse);
+        case 3:
+            return libellePeriodeDUCS(fiche);
+        case 4:
+            return LibelleCodeTable(tableVersions, fiche.D1_DUCSVersion + 1);
+        default:
+            return nomEtablissement(effectif_.D1E_Etablissement);
+        }
+    }
+
+    void recordLoaded() override
+    {
+        stored_ = lignes_ = lignesDUCS(fiche);
+        storedCounts_ = effectifs_ = effectifsDUCS(fiche);
+        anneeEditee_ = widenYear(fiche.D1_AnneeEditee);
+        showTotals();
+        setSubtitle(nomDeLaCaisse(fiche.EC_Caisse) + ", " + libellePeriodeDUCS(fiche));
+    }
+
+    bool otherChanges() override { return lignes_ != stored_ || effectifs_ != storedCounts_; }
+
+    void beforeWrite() override { horodateDUCS(fiche); }
+
+    // The header itself is written by the record screen, in the same transaction.
+    bool writeParts() { return ecritCorpsDUCS(fiche, lignes_, effectifs_); }
+
+    void showTotals()
+    {
+        cotisations_ = DUCS_E_SommeLignes(lignes_);
+        paiements_ = totalDesPaiements(fiche);
+    }
+
+    bool paysInFull() const { return paieParBanque(fiche); }
+
+    // --- Lines
+
+    void declareLines()
+    {
+        FIN_STD_DeclareCommande(NouvelleLigne, [this] {
+            F_DUCS2 ligne;
+            rattacheLigne(ligne, fiche);
+            ligne.D2_CaissePourCodeDUCS = fiche.EC_Caisse;
+            ligne.D2_CodeOrganisme = organisme();
+            ligne.D2_IndiceTaux = 255;
+            if (DUCS_G_SaisitLigne(fiche, ligne)) {
+                lignes_.push_back(ligne);
+                linesChanged();
+                rows_.select(int(lignes_.size()) - 1);
+            }
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(ModifierLigne, [this] {
+            if (!rows_.hasCurrent())
+                return ScreenAnswer::Stay;
+            F_DUCS2 ligne = lignes_[rows_.current()];
+            if (DUCS_G_SaisitLigne(fiche, ligne)) {
+                lignes_[rows_.current()] = ligne;
+                linesChanged();
+            }
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(SupprimerLigne, [this] {
+            if (rows_.hasCurrent() && confirms()) {
+                lignes_.erase(lignes_.begin() + rows_.current());
+                linesChanged();
+            }
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    static bool confirms()
+    {
+        return MAIN_AfficheMessage(Boite::Confirmation, MessageStandard::RetirerLaLigne) ==
+               Reponse::Oui;
+    }
+
+    QString organisme() const
+    {
+        return litCaisse(fiche.EC_Caisse).value_or(F_KES()).KE_DUCS_.CodeOrganisme;
+    }
+
+    void linesChanged()
+    {
+        reporteLignesModifiees(fiche, DUCS_E_SommeLignes(lignes_) - cotisations_,
+                               DUCS_E_SommeLignes(lignes_), organisme());
+        showTotals();
+    }
+
+    // --- Head counts of the other establishments
+
+    void declareHeadCounts()
+    {
+        FIN_STD_DeclareCommande(ModifierEffectif, [this] {
+            if (!counts_.hasCurrent())
+                return ScreenAnswer::Stay;
+            effectif_ = effectifs_[counts_.current()];
+            if (WINSTD_OuvreEcranStandard(*this, EcranDUCS::Effectifs) == Commande::Valider)
+                effectifs_[counts_.current()] = effectif_;
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(SupprimerEffectif, [this] {
+            if (counts_.hasCurrent() && confirms())
+                effectifs_.erase(effectifs_.begin() + counts_.current());
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    // --- What is owed, and how it is paid
+
+    void declarePayments()
+    {
+        onField(Acomptes, {.display =
+                               [this](FieldCall& call) {
+                                   const bool imposed = fiche.D1_DUCSVersion > 1 &&
+                                                        (fiche.D1_TypeDUCSSpecifique & 1);
+                                   const bool summed =
+                                       fiche.D1_TypeDUCS == TypeDUCS::AnnuelleUrssaf &&
+                                       call.field.donnee == ValueRef(fiche.D1_AcomptesVerses);
+                                   return imposed || summed ? Answer::Disabled : Answer::Yes;
+                               },
+                           .validate =
+                               [this](FieldCall& call) {
+                                   if (!call.changed())
+                                       return Answer::Yes;
+                                   call.field.donnee.setNumber(call.value.number());
+                                   if (fiche.D1_DUCSVersion != 0)
+                                       fixeMontantAPayer(fiche, cotisations_);
+                                   showTotals();
+                                   return Answer::YesRedisplay;
+                               }});
+        onField(Bordereau, {.display =
+                                [this](FieldCall&) {
+                                    return fiche.D1_DUCSVersion != 0 &&
+                                                   (fiche.D1_TypeDUCSSpecifique & 1) == 0
+                                               ? Answer::Yes
+                                               : Answer::Disabled;
+                                },
+                            .validate = [](FieldCall& call) { return redisplayIfChanged(call); }});
+        onField(Banque, {.display = [this](FieldCall& call) { return bankState(call); },
+                         .validate = [this](FieldCall& call) { return takeBank(call); }});
+        FIN_STD_DeclareCommande(Solder, [this] {
+            soldePaiements(fiche, fiche.D1_MontantAPayer);
+            showTotals();
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    // The payment that a field belongs to.
+    std::size_t slotOf(const FieldCall& call) const
+    {
+        std::size_t slot = 0;
+        for (std::size_t i = 0; i < fiche.Banque_.size(); ++i) {
+            auto& paiement = const_cast<F_DUCS1&>(fiche).Banque_[i];
+            for (const ValueRef& value :
+                 {ValueRef(paiement.No), ValueRef(paiement.TypePaiement),
+                  ValueRef(paiement.Montant), ValueRef(paiement.DatePrelevement),
+                  ValueRef(const_cast<F_DUCS1&>(fiche).D1_ReferenceSociale[i])}) {
+                if (value == call.field.donnee)
+                    slot = i;
+            }
+        }
+        return slot;
+    }
+
+    Answer bankState(const FieldCall& call) const
+    {
+        const auto& paiement = fiche.Banque_[slotOf(call)];
+        const bool isNumber = call.field.donnee.type() == ValueRef::Type::Byte;
+        return paysInFull() && (isNumber || paiement.No != 0) ? Answer::Yes : Answer::Disabled;
+    }
+
+    Answer takeBank(FieldCall& call)
+    {
+        if (!call.changed())
+            return Answer::Yes;
+        const std::size_t slot = slotOf(call);
+        auto& paiement = fiche.Banque_[slot];
+        if (call.field.donnee == ValueRef(paiement.No)) {
+            const int numero = int(call.value.integer());
+            if (numero != 0 && !DUCS_E_RIBComplet(fiche.ET_Etablissement, numero)) {
+                MAIN_AfficheMessage(Boite::Information, messageCompteIncomplet);
+                return Answer::No;
+            }
+            if (numero == 0) {
+                paiement = {};
+                fiche.D1_ReferenceSociale[slot].clear();
+            } else if (paiement.No == 0) {
+                paiement.TypePaiement = "031";
+                paiement.CodeDevise = fiche.D1_UniteMonetaire;
+                paiement.DatePrelevement = fiche.D1_.DatedePaiement;
+            }
+        } else if (call.field.donnee == ValueRef(paiement.Montant)) {
+            paiement.Montant = call.value.number();
+        } else if (call.field.donnee == ValueRef(paiement.TypePaiement) &&
+                   call.value.text() == "30") {
+            fiche.D1_ReferenceSociale[slot] = referenceSociale(
+                fiche, lignes_.empty() ? organisme() : QString(lignes_[0].D2_CodeOrganisme));
+        }
+        showTotals();
+        return Answer::YesRedisplay;
+    }
+
+    // --- The period that is printed
+
+    void declarePeriods()
+    {
+        onValidate(Periode, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            call.field.donnee.setNumber(call.value.number());
+            DUCS_E_PeriodeEditee(fiche);
+            anneeEditee_ = widenYear(fiche.D1_AnneeEditee);
+            return Answer::YesRedisplay;
+        });
+        onField(PeriodeEditee,
+                {.display =
+                     [this](FieldCall&) {
+                         return fiche.D1_DecalagePaiement ? Answer::Yes : Answer::Disabled;
+                     },
+                 .validate =
+                     [this](FieldCall& call) {
+                         if (call.changed() && call.field.donnee == ValueRef(anneeEditee_))
+                             fiche.D1_AnneeEditee = Byte(call.value.integer() % 100);
+                         return redisplayIfChanged(call);
+                     }});
+    }
+
+    std::vector<F_DUCS2> lignes_, stored_;
+    std::vector<F_DUCS1EFF> effectifs_, storedCounts_;
+    F_DUCS2 ligne_;
+    F_DUCS1EFF effectif_;
+    Real cotisations_;
+    Real paiements_;
+    Int16 anneeEditee_;
+    MemoryRows rows_{*this, Lignes, [this] { return int(lignes_.size()); },
+                     [this](int row) { ligne_ = lignes_[row]; }};
+    MemoryRows counts_{*this, EffectifsParSite, [this] { return int(effectifs_.size()); },
+                       [this](int row) { effectif_ = effectifs_[row]; }};
+};
+
+// The first declaration of the open company, which gets those of its last month when it has none.
+RecordNumber declarationExemple()
+{
+    const auto declarations = openFile<F_DUCS1>();
+    if (!hasRecord(SPREMIERE(declarations, 1))) {
+        const DayNumber veille = addDays(DUCS_E_CalculeBornes(GenreDUCS::Mois).debut, -1);
+        DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere(),
+                            .genre = GenreDUCS::Mois,
+                            .periode = {DonneDebutDeMois(veille), veille}});
+        SPREMIERE(declarations, 1);
+    }
+    return declarations.recordNumber();
+}
+
+} // namespace
+
+void DUCS_G2_SaisitDeclaration(const OptionsFiche& options)
+{
+    OuvreEcran(EcranDUCS::Declaration, std::make_shared<FicheDUCS>(options), {.workspace = true});
+}
+
+void declareDucsRecordSamples()
+{
+    declareScreenSample(EcranDUCS::Declaration,
+                        [] { DUCS_G2_SaisitDeclaration({.record = declarationExemple()}); });
+    declareScreenSample(EcranDUCS::Effectifs, [] {
+        const OptionsFiche options{.record = declarationExemple()};
+        OuvreEcran(EcranDUCS::Effectifs, std::make_shared<FicheDUCS>(options));
+    });
+    declareScreenSample(EcranDUCS::Ligne, [] {
+        F_DUCS2 ligne;
+        DUCS_G_SaisitLigne({}, ligne);
+    });
+}
+
+} // namespace ravo

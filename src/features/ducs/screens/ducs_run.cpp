@@ -1,0 +1,282 @@
+// The computation of the declarations, and the purge of the old ones.
+#include "features/ducs/screens/ducs_screens.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/formulas.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
+#include "core/session/reservations.h"
+#include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/screens/ducs_fields.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/launcher/progress.h"
+#include "toolkit/launcher/run_report.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QLocale>
+
+namespace ravo {
+
+namespace {
+
+enum Champ { Debut = 3, Fin, Genre, Options, Forme, Rubrique = 13, Changements };
+enum CommandeCalcul { ChangementsDeTaux = 219, ValiderChangements = 230 };
+enum Message {
+    RubriqueInconnue = 131,
+    Oublis = 6401,
+    RienADeclarer = 6402,
+    Echec = 6403,
+    SansPaiement = 6404,
+    Supprimees = 6405,
+};
+constexpr int masqueJournal = 'M' - 'A' + 1;
+constexpr int tableJournal = 15;
+constexpr int libelleSalarie = 590;
+constexpr int libelleFin = 812;
+constexpr int libelleOubli = 6400; // then one for each reason
+constexpr int libelleSansPaiement = 6404;
+constexpr int libelleAbandon = 6405;
+
+QString describe(const MontantNonDeclare& oubli, double montant)
+{
+    return programText(QString("C%1").arg(libelleOubli + oubli.raison))
+        .arg(oubli.rubrique)
+        .arg(oubli.etablissement.trimmed(), QLocale(QLocale::French).toString(montant, 'f', 2));
+}
+
+class EcranCalculDUCS : public ContexteStandard {
+public:
+    EcranCalculDUCS()
+    {
+        options_.plage = PlageDUCS::entiere();
+        declarePlage(*this, options_.plage);
+        bind("genre", genre_);
+        bind("debut", debut_);
+        bind("fin", fin_);
+        bind("regroupement", options_.rupture);
+        bind("edi", options_.edi);
+        bind("neant", options_.neant);
+        bind("recapitulatifUrssaf", options_.recapitulatifUrssaf);
+        bind("recapitulatifAssedic", options_.recapitulatifAssedic);
+        bind("journal", journal_);
+        bind(207, 2, periode_);
+        proposePeriod();
+        declareFields();
+        declareRateChanges();
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return run(); });
+    }
+
+private:
+    void proposePeriod()
+    {
+        const Periode periode = DUCS_E_CalculeBornes(GenreDUCS(genre_));
+        debut_ = periode.debut;
+        fin_ = periode.fin;
+    }
+
+    void declareFields()
+    {
+        const auto dated = [this](FieldCall&) {
+            return GenreDUCS(genre_) == GenreDUCS::SelonCaisse ? Answer::Disabled : Answer::Yes;
+        };
+        onField(Debut, {.display = dated, .validate = [this](FieldCall& call) {
+                            pushEnd(typedDate(call), fin_);
+                            return Answer::YesRedisplay;
+                        }});
+        onField(Fin, {.display = dated, .validate = [this](FieldCall& call) {
+                          return yesIf(dateInOrder(typedDate(call), debut_));
+                      }});
+        onValidate(Genre, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            genre_ = Byte(call.value.integer());
+            // The year of an electronic declaration is a recapitulation.
+            if (options_.edi && GenreDUCS(genre_) == GenreDUCS::Annee && !options_.recapitulatif())
+                return Answer::No;
+            proposePeriod();
+            return Answer::YesRedisplay;
+        });
+        onValidate(Forme, [this](FieldCall& call) {
+            if (call.value.integer() == 0)
+                options_.recapitulatifUrssaf = options_.recapitulatifAssedic = false;
+            return Answer::YesRedisplay;
+        });
+        onField(Options, {.display =
+                              [this](FieldCall& call) {
+                                  return options_.edi || isEmptyOption(call) ? Answer::Yes
+                                                                             : Answer::Disabled;
+                              },
+                          .validate = [this](FieldCall& call) { return chooseOption(call); }});
+    }
+
+    bool isEmptyOption(const FieldCall& call) const
+    {
+        return call.field.donnee == ValueRef(const_cast<bool&>(options_.neant));
+    }
+
+    // One of the three at most.
+    Answer chooseOption(FieldCall& call)
+    {
+        if (call.value.integer() == 0)
+            return Answer::YesRedisplay;
+        options_.neant = options_.recapitulatifUrssaf = options_.recapitulatifAssedic = false;
+        if (!isEmptyOption(call)) {
+            genre_ = Byte(GenreDUCS::Annee);
+            proposePeriod();
+        }
+        return Answer::YesRedisplay;
+    }
+
+    void declareRateChanges()
+    {
+        for (std::size_t i = 0; i < options_.changements.size(); ++i) {
+            ChangementDeTaux& changement = options_.changements[i];
+            bind(QString("rubrique%1").arg(i + 1), changement.rubrique);
+            bind(QString("intitule%1").arg(i + 1), changement.intitule);
+            bind(QString("date%1").arg(i + 1), changement.date);
+        }
+        onValidate(Rubrique, [this](FieldCall& call) { return takeItem(call); });
+        enabledIf(Changements, [this] { return options_.recapitulatif(); });
+        FIN_STD_DeclareCommande(ChangementsDeTaux, [this] {
+            const auto before = options_.changements;
+            if (WINSTD_OuvreEcranStandard(*this, EcranDUCS::ChangementsDeTaux) !=
+                ValiderChangements)
+                options_.changements = before;
+            return ScreenAnswer::Stay;
+        });
+    }
+
+    Answer takeItem(FieldCall& call)
+    {
+        const auto changement =
+            std::ranges::find_if(options_.changements, [&](ChangementDeTaux& each) {
+                return call.field.donnee == ValueRef(each.rubrique);
+            });
+        if (changement == options_.changements.end() ||
+            !accepts(controleCode(call, NatureCode::Rubrique)))
+            return Answer::No;
+        const auto rubriques = openFile<F_RUB>();
+        PrepareCleRubrique(*rubriques, int(call.value.integer()));
+        if (call.value.integer() == 0) {
+            *changement = {};
+        } else if (!found(SCHERCHER(rubriques, 2)) || rubriques->RU_type != RubriqueCotisation) {
+            MAIN_AfficheMessage(Boite::Information, RubriqueInconnue);
+            return Answer::No;
+        } else {
+            changement->intitule = rubriques->RU_Intitule;
+            changement->caisse = rubriques->RU_Caisse;
+            changement->code = rubriques->RU_CodeDUCS;
+        }
+        return Answer::YesRedisplay;
+    }
+
+    ScreenAnswer run()
+    {
+        options_.genre = GenreDUCS(genre_);
+        options_.periode = {debut_, fin_};
+        periode_ = FormateDate(debut_) + " - " + FormateDate(fin_);
+        CompteRendu compteRendu(*this);
+        if (journal_)
+            compteRendu.ouvre(LibelleCodeI(tableJournal, masqueJournal));
+        BilanDUCS bilan;
+        progression_.pendant([&] {
+            bilan = DUCS_E_LanceCalcul(options_, [&](const F_SAL& salarie, int total) {
+                *salaries_ = salarie;
+                compteRendu.resultat(LibelleCodeC(libelleSalarie));
+                return progression_.avance(salarie, total);
+            });
+        });
+        report(bilan, compteRendu);
+        return bilan.issue == BilanDUCS::Calculee ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    }
+
+    void report(const BilanDUCS& bilan, CompteRendu& compteRendu)
+    {
+        const bool done = bilan.issue == BilanDUCS::Calculee || bilan.issue == BilanDUCS::Rien;
+        QStringList oublis;
+        if (done) {
+            for (const auto& [oubli, montant] : bilan.oublis)
+                oublis << describe(oubli, montant);
+        }
+        if (compteRendu) {
+            for (const QString& oubli : oublis)
+                compteRendu.ligne({BlocCompteRendu::Detail}, oubli);
+            for (const QString& caisse : bilan.sansPaiement)
+                compteRendu.ligne({BlocCompteRendu::Detail},
+                                  programText(QString("C%1").arg(libelleSansPaiement)).arg(caisse));
+            compteRendu.conclusion(LibelleCodeC(done ? libelleFin : libelleAbandon));
+            compteRendu.termine();
+        }
+        if (bilan.issue == BilanDUCS::Echec)
+            MAIN_AfficheMessage(Boite::Information, Echec);
+        if (bilan.issue == BilanDUCS::Rien)
+            MAIN_AfficheMessage(Boite::Information, RienADeclarer);
+        if (!oublis.isEmpty())
+            MAIN_AfficheMessage(Boite::Information, Oublis, listeAbregee(oublis));
+        if (!bilan.sansPaiement.isEmpty())
+            MAIN_AfficheMessage(Boite::Information, SansPaiement, listeAbregee(bilan.sansPaiement));
+    }
+
+    OptionsDUCS options_;
+    Byte genre_ = 0;
+    Day debut_;
+    Day fin_;
+    bool journal_ = true;
+    QString periode_;
+    File<F_SAL> salaries_ = files().add<F_SAL>();
+    Progression progression_{*this};
+};
+
+class EcranPurge : public ContexteStandard {
+public:
+    EcranPurge()
+    {
+        bind("limite", limite_);
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            if (limite_ == 0)
+                return ScreenAnswer::FirstField;
+            const std::optional<int> deleted = purgeDUCS(limite_);
+            if (deleted)
+                MAIN_AfficheMessage(Boite::Information, Supprimees, QString::number(*deleted));
+            else
+                MAIN_AfficheMessage(Boite::Information, Echec);
+            return deleted ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    Day limite_;
+};
+
+} // namespace
+
+void DUCS_E_OuvreCalcul()
+{
+    if (const Reservation reservation = ReserveSocieteExclusive())
+        OuvreEcran(EcranDUCS::Calcul, std::make_shared<EcranCalculDUCS>());
+}
+
+void DUCS_P_PurgeDeclarations()
+{
+    OuvreEcran(EcranDUCS::Purge, std::make_shared<EcranPurge>());
+}
+
+void declareDucsRunSamples()
+{
+    declareScreenSample(EcranDUCS::Calcul, DUCS_E_OuvreCalcul);
+    declareScreenSample(EcranDUCS::Purge, DUCS_P_PurgeDeclarations);
+    declareScreenSample(EcranDUCS::ChangementsDeTaux, [] {
+        const auto contexte = std::make_shared<EcranCalculDUCS>();
+        OuvreEcran(EcranDUCS::ChangementsDeTaux, contexte);
+    });
+}
+
+} // namespace ravo

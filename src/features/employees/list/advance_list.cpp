@@ -1,0 +1,282 @@
+// The advances: the list shows one of the five at a time.
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/periods/advances.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/employees/list/amount_lists.h"
+#include "features/employees/list/list_messages.h"
+#include "toolkit/launcher/run_report.h"
+#include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/command_states.h"
+
+namespace ravo {
+
+using namespace CommandeListe;
+
+namespace {
+
+constexpr int ecranHistorique = 403;
+constexpr int ecranMontantCommun = 438;
+constexpr int ecranDetail = 441;
+constexpr int ecranSaisie = 1058;
+constexpr int tableEtats = 1743;
+constexpr int groupeLigne = 210;
+constexpr int groupeSaisie = 213;
+
+QString libelleAcompte(int numero)
+{
+    const int rank = numero - NumeroCumul::PremierAcompte;
+    const QString given = parametresPaie().PP_Tab_Acomptes[rank].text().trimmed();
+    return given.isEmpty() ? programText(u"SLACPT").arg(rank + 1) : given;
+}
+
+QString libelleEtat(const Acompte& acompte)
+{
+    const bool waiting = acompte.ElementAVerser.isCode() || acompte.ElementAVerser.value() != 0;
+    if (waiting && !estOuvert(acompte.EtatAcompte))
+        return programText(u"SLAVER");
+    return LibelleCodeTable(tableEtats, acompte.EtatAcompte + 1);
+}
+
+bool recoitDesAcomptes(TBaseF& set)
+{
+    const F_SAL& salarie = set.file<F_SAL>();
+    return estPresent(salarie) && !salarie.SA_MiseEnSommeil;
+}
+
+bool confirmeLeRemplacement(const Acompte& verse)
+{
+    return MAIN_AfficheBoite(Boite::Question,
+                             programText(u"SLDEJ1").arg(formatAmount(verse.ValeurAVerser)),
+                             programText(u"SLDEJ2")) == Reponse::Oui;
+}
+
+// What closed payslips took back of one advance.
+struct HistoriqueDAcompte : ContexteListe {
+    HistoriqueDAcompte(const F_SAL& salarie, int numero)
+        : numeroSalarie(salarie.SA_No_Salarie), cumul(numero),
+          titre(identiteSalarie(salarie) + " - " + libelleAcompte(numero))
+    {
+        bind(202, 3, titre);
+        prepareCle(Bord::Debut);
+        FSS_L_InitContexteListe({.fichier = historique});
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        const bool inRange =
+            historique->SA_No_Salarie == numeroSalarie && historique->HU_Constante == cumul;
+        return inRange ? RowAnswer::Accept : RowAnswer::Stop;
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        using Days = std::numeric_limits<DayNumber>;
+        PrepareCleHistoConstante(historique, numeroSalarie, cumul,
+                                 bord == Bord::Debut ? Days::min() : Days::max(), 0);
+        return true;
+    }
+
+    const File<F_HCUM> historique = files().add<F_HCUM>();
+    const int numeroSalarie;
+    const int cumul;
+    QString titre;
+};
+
+struct DetailDesAcomptes : ContexteEcran {
+    struct Ligne {
+        QString libelle;
+        double montant = 0;
+        QString etat;
+    };
+
+    DetailDesAcomptes()
+    {
+        for (int number = 0; Ligne & ligne : lignes) {
+            bind(211, ++number, ligne.montant);
+            bind(212, number, ligne.etat);
+            bind(213, number, ligne.libelle);
+        }
+        bind(202, 3, identite);
+        bind(groupeLigne, 11, total);
+        bind(groupeLigne, 12, verse);
+        bind(groupeLigne, 13, restant);
+    }
+
+    std::array<Ligne, nombreDAcomptes> lignes;
+    QString identite;
+    double total = 0;
+    double verse = 0;
+    double restant = 0;
+};
+
+} // namespace
+
+ListeAcomptes::ListeAcomptes(const ProfilListe& profil)
+    : ListeMontants(profil), libelle_(libelleAcompte(numero_))
+{
+    bind(groupeLigne, 1, ligne_.demande);
+    bind(groupeLigne, 2, ligne_.aVerser);
+    bind(groupeLigne, 7, montantCommun_);
+    bind(groupeLigne, 8, ligne_.etat);
+    bind(groupeLigne, 9, libelle_);
+    bind(groupeSaisie, 1, saisi_.ElementAcompte);
+    bind(groupeSaisie, 2, saisi_.ElementAVerser);
+    bind(groupeSaisie, 3, saisi_.ModeDePaiement);
+    bind(groupeSaisie, 4, saisi_.BanqueSalarie);
+    bind(groupeSaisie, 8, etatSaisi_);
+    bind(groupeSaisie, 10, saisi_.DateDePaiement);
+
+    const bool ownList = genre() == GenreListe::Acomptes;
+    for (int rank = 0; rank < nombreDAcomptes; ++rank) {
+        const int numero = NumeroCumul::PremierAcompte + rank;
+        onListCommand(ChoisirAcompte + rank, ownList ? Needs::Nothing : Needs::Row,
+                      [this, numero, ownList] {
+                          choisitAcompte(numero);
+                          if (!ownList)
+                              saisitAcompte();
+                      });
+        offre(HistoriqueAcompte + rank, true, [this, numero] { montreHistorique(numero); });
+    }
+    offre(HistoriqueAcompteCourant, true, [this] { montreHistorique(numero_); });
+    offre(SaisirAcompte, true, [this] { saisitAcompte(); });
+    offre(DetailAcomptes, true, [this] { montreDetail(); });
+    if (ownList)
+        declareMarkedCommands();
+}
+
+void ListeAcomptes::init()
+{
+    ListeMontants::init();
+    for (int rank = 0; rank < nombreDAcomptes; ++rank) {
+        const QString libelle =
+            libelleAcompte(NumeroCumul::PremierAcompte + rank).replace('&', "&&");
+        MENU_RenommeCommande(libelle, ChoisirAcompte + rank);
+        MENU_RenommeCommande(libelle, HistoriqueAcompte + rank);
+    }
+    if (genre() == GenreListe::Acomptes)
+        setSubtitle(libelle_);
+}
+
+void ListeAcomptes::choisitAcompte(int numero)
+{
+    numero_ = numero;
+    libelle_ = libelleAcompte(numero);
+    if (genre() == GenreListe::Acomptes)
+        setSubtitle(libelle_);
+}
+
+void ListeAcomptes::chargeLigne()
+{
+    ListeMontants::chargeLigne();
+    if (genre() != GenreListe::Acomptes)
+        return;
+    LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Acomptes);
+    const Acompte acompte = SAL_L_LitAcompte(files(), numero_).value_or(Acompte{});
+    ligne_ = {affiche(acompte.ElementAcompte), affiche(acompte.ElementAVerser),
+              libelleEtat(acompte)};
+}
+
+void ListeAcomptes::ligneChoisie()
+{
+    ListeMontants::ligneChoisie();
+    for (int rank = 0; genre() == GenreListe::Acomptes && rank < nombreDAcomptes; ++rank)
+        MENU_CocheCommande(numero_ == NumeroCumul::PremierAcompte + rank, ChoisirAcompte + rank);
+}
+
+void ListeAcomptes::saisitAcompte()
+{
+    if (!exige(DroitListe::Acomptes))
+        return;
+    Acompte lu{};
+    saisit(
+        ecranSaisie,
+        [&](TBaseF& set) {
+            saisi_ = lu = acompteASaisir(set, numero_);
+            etatSaisi_ = libelleEtat(lu);
+        },
+        [&] { return std::memcmp(&saisi_, &lu, sizeof lu) != 0; },
+        [this](TBaseF& set) {
+            return (!remplaceUnAcompteVerse(set, numero_, saisi_) ||
+                    confirmeLeRemplacement(acompteASaisir(set, numero_))) &&
+                   SAL_L_EcritAcompte(set, numero_, saisi_);
+        });
+}
+
+void ListeAcomptes::fixeAuxMarques(const NouveauMontant& montant)
+{
+    QStringList dejaVerses;
+    modifieLesMarques([&](TBaseF& set) {
+        const std::optional<Operand> aVerser = montant(set);
+        if (!aVerser || !recoitDesAcomptes(set))
+            return true;
+        Acompte acompte = acompteASaisir(set, numero_);
+        acompte.ElementAVerser = *aVerser;
+        if (!remplaceUnAcompteVerse(set, numero_, acompte))
+            return SAL_L_EcritAcompte(set, numero_, acompte);
+        dejaVerses << identiteSalarie(set.file<F_SAL>());
+        return true;
+    });
+    if (!dejaVerses.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"SLDEJ3"), listeAbregee(dejaVerses));
+}
+
+void ListeAcomptes::declareMarkedCommands()
+{
+    surLesMarques(AcompteCommun, [this] {
+        if (WINSTD_OuvreEcranStandard(*this, ecranMontantCommun) != Commande::Valider)
+            return;
+        fixeAuxMarques([this](TBaseF&) { return montantCommun_; });
+    });
+    surLesMarques(ReprendreAcomptes, [this] {
+        if (MAIN_AfficheMessage(Boite::Question, MessageListe::ReprendreAcomptes) != Reponse::Oui)
+            return;
+        fixeAuxMarques([this](TBaseF& set) {
+            const std::optional<Acompte> acompte = SAL_L_LitAcompte(set, numero_);
+            return acompte ? std::optional(acompte->ElementAcompte) : std::nullopt;
+        });
+    });
+    surLesMarques(VerserAcomptes, [this] {
+        if (MAIN_AfficheBoite(Boite::Question, programText(u"SLVER1").arg(libelle_),
+                              programText(u"SLVER2")) != Reponse::Oui)
+            return;
+        modifieLesMarques([this](TBaseF& set) {
+            const double montant =
+                evalue(*set.owner(), acompteASaisir(set, numero_).ElementAVerser);
+            return !recoitDesAcomptes(set) ||
+                   verseAcompte(set, numero_, montant, DonneDateDuJour());
+        });
+    });
+}
+
+void ListeAcomptes::montreDetail()
+{
+    if (!exige(DroitListe::Acomptes) || !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Tout))
+        return;
+    const auto detail = std::make_shared<DetailDesAcomptes>();
+    detail->identite = identiteSalarie(salarie);
+    for (int numero = NumeroCumul::PremierAcompte; auto& ligne : detail->lignes) {
+        const Acompte acompte = SAL_L_LitAcompte(files(), numero).value_or(Acompte{});
+        ligne = {libelleAcompte(numero++), evalue(*this, acompte.ElementAVerser),
+                 libelleEtat(acompte)};
+        detail->total += ligne.montant;
+        (estOuvert(acompte.EtatAcompte) ? detail->verse : detail->restant) += ligne.montant;
+    }
+    OuvreEcran(ecranDetail, detail, {.alwaysModal = true});
+}
+
+void ListeAcomptes::montreHistorique(int numero)
+{
+    if (!exige(DroitListe::Acomptes))
+        return;
+    choisitAcompte(numero);
+    OuvreEcran(ecranHistorique, std::make_shared<HistoriqueDAcompte>(salarie, numero),
+               {.alwaysModal = true});
+}
+
+} // namespace ravo

@@ -1,0 +1,98 @@
+// The employee lists that enter amounts: advances, and the profit sharing. The plain list and the
+// list of payslips reach the advances too.
+#pragma once
+
+#include "core/payroll/employees/entered_amounts.h"
+#include "features/employees/list/list_screen.h"
+
+namespace ravo {
+
+class ListeMontants : public ListeSalaries {
+public:
+    explicit ListeMontants(const ProfilListe& profil);
+
+protected:
+    // The set holds the locked employee. False when the change could not be stored.
+    using Change = std::function<bool(TBaseF& set)>;
+
+    void ligneChoisie() override;
+
+    // Shows the edited values of the selected employee on a modal screen, which `save` stores in
+    // the set. He stays locked meanwhile.
+    void saisit(int ecran, const std::function<void(TBaseF&)>& load,
+                const std::function<bool()>& modified, const Change& save);
+    void modifie(const Change& change);
+    // All of them or none, but for those held elsewhere, who are left as they are and reported.
+    void modifieLesMarques(const Change& change);
+    // Declares a screen command that needs ticked employees.
+    void surLesMarques(int commande, std::function<void()> action);
+
+    // The value of an operand for the employee on whom the owner stands.
+    static double evalue(FileOwner& owner, const Operand& operand);
+    // As the user asked to see it: the code of a constant, or its value.
+    Operand affiche(const Operand& operand);
+    bool enMontants() const { return enMontants_; }
+
+    void declareParticipation();
+    void saisitParticipation();
+
+private:
+    Participation participationSaisie_{};
+    bool enMontants_ = false;
+    std::vector<int> surLesMarques_;
+    QString identite_;
+};
+
+class ListeAcomptes : public ListeMontants {
+public:
+    explicit ListeAcomptes(const ProfilListe& profil);
+
+    void init() override;
+
+private:
+    struct Ligne {
+        Operand demande;
+        Operand aVerser;
+        QString etat;
+    };
+
+    void chargeLigne() override;
+    void ligneChoisie() override;
+    void declareMarkedCommands();
+    void choisitAcompte(int numero);
+    void saisitAcompte();
+    // The amount to pay for the set's employee; none leaves him alone.
+    using NouveauMontant = std::function<std::optional<Operand>(TBaseF& set)>;
+    // Those whose advance is already paid keep it, and are named.
+    void fixeAuxMarques(const NouveauMontant& montant);
+    void montreDetail();
+    void montreHistorique(int numero);
+
+    int numero_ = NumeroCumul::PremierAcompte;
+    QString libelle_;
+    Ligne ligne_;
+    Acompte saisi_{};
+    QString etatSaisi_;
+    Operand montantCommun_;
+};
+
+class ListeParticipation : public ListeMontants {
+public:
+    explicit ListeParticipation(const ProfilListe& profil);
+
+private:
+    void chargeLigne() override;
+    bool estBeneficiaire();
+
+    Participation defauts_ = SAL_L_ChargeDefautsCumul271();
+    Participation ligne_{};
+    QString verrou_;
+    QString modifie_;
+};
+
+// Whether the user may see the amounts of a row: their columns take this handler.
+constexpr int champMontantProtege = 100;
+// A value that is a number or the code of an existing constant.
+constexpr int champConstante = 103;
+
+} // namespace ravo

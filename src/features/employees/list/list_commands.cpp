@@ -1,0 +1,386 @@
+// What the employee list does with the selected employee: opens his record, deletes him, or hands
+// him to another feature.
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/change_notices.h"
+#include "core/datamodel/employee/employee_deletion.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/platform/switches.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/reservations.h"
+#include "core/session/rights.h"
+#include "features/employees/hierarchy/hierarchy_screen.h"
+#include "features/employees/histories/history_screens.h"
+#include "features/employees/list/list_messages.h"
+#include "features/employees/list/list_screen.h"
+#include "features/employees/record/employee_entry.h"
+#include "toolkit/common/breakdowns.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/launcher/run_report.h"
+#include "toolkit/screens/standard/deletion.h"
+
+namespace ravo {
+
+using namespace ActionSalarie;
+
+// What an action of another feature asks of the user and of the employee.
+struct ListeSalaries::Action {
+    enum Exigence { Rien, Present, Actif, Marques };
+
+    int numero;
+    int droit = 0;
+    bool consultable = false; // the right five numbers further on opens it read-only
+    Exigence exigence = Rien;
+};
+
+namespace {
+
+constexpr int versConsultation = 5;
+constexpr int droitBulletin = 13102;
+constexpr int ecranSaisie = 226;
+constexpr int ecranSaisieVariables = 169;
+constexpr int ecranBulletinCalcule = 274;
+constexpr int tableRefusSuppression = 1742;
+
+// The histories also answer to these field commands, one for each kind.
+constexpr int premierHistorique = 230;
+constexpr int dernierHistorique = 255;
+
+// For the maintainer who must remove an employee whatever his past.
+bool modeAssistance()
+{
+    return isAdministrator() && ParametrePresent(u"/ASSISTANCE");
+}
+
+bool refuse(int message)
+{
+    MAIN_AfficheMessage(Boite::Information, message);
+    return false;
+}
+
+bool bulletinSaisissable(const F_SAL& salarie)
+{
+    return estPresent(salarie) && salarie.SA_Etat_Paie != EtatPaie::Cloture &&
+           !salarie.SA_MiseEnSommeil;
+}
+
+} // namespace
+
+void ListeSalaries::offre(int commande, bool disponible, std::function<void()> action)
+{
+    std::erase(retirees_, commande);
+    if (!disponible)
+        return retirees_.push_back(commande);
+    offertes_[commande] = action;
+    onListCommand(commande, std::move(action));
+}
+
+Answer ListeSalaries::FSS_L_ProcListe(FieldCall& call)
+{
+    if (call.validating() && call.command >= premierHistorique && call.command <= dernierHistorique)
+        call.command =
+            commandeDePage(PageSalarie::PremierHistorique + call.command - premierHistorique);
+    if (call.validating() && std::ranges::count(modesDAffichage, call.command) != 0)
+        call.command = commandeDuMode(call.command);
+    // The buffer has just been read again.
+    if (call.validating() && call.command != 0 && nbLignes() > 0 && !estConcerne(*salarie)) {
+        refuse(MessageListe::PlusDansLaListe);
+        return Answer::YesRedisplay;
+    }
+    return ContexteListe::FSS_L_ProcListe(call);
+}
+
+void ListeSalaries::SAL_L_OuvreSelonNature()
+{
+    if (profil_.ouverture == 0)
+        return ouvreFiche(ModeFiche::Modification);
+    if (const auto offered = offertes_.find(profil_.ouverture); offered != offertes_.end())
+        return offered->second();
+    bip_erreur();
+}
+
+// --- The record
+
+void ListeSalaries::declareRecordCommands()
+{
+    onListCommand(Commande::Modifier, [this] { SAL_L_OuvreSelonNature(); });
+    if (profil_.traitement == traitementSalaries) {
+        onListCommand(Commande::Creer, [this] { ouvreFiche(ModeFiche::Creation); });
+        onListCommand(Commande::Dupliquer, [this] { ouvreFiche(ModeFiche::Copy); });
+        onListCommand(Commande::Supprimer, [this] { SAL_L_CommandeSupprimer(); });
+    }
+    for (int page = 0; page <= PageSalarie::ChangementsSituation; ++page) {
+        const int commande = commandeDePage(page);
+        // The numbers between the pages and the histories are other commands.
+        const bool isPage = (page <= PageSalarie::ZonesLibres || page == PageSalarie::Competences ||
+                             page >= PageSalarie::PremierHistorique);
+        if (!isPage)
+            continue;
+        offre(commande, pagePresente(commande), [this, page, commande] {
+            if (!PageAutorisee(commande))
+                reportMissingRight();
+            else if (page < PageSalarie::PremierHistorique || page > PageSalarie::Commentaires ||
+                     exige(DroitSalarie::Historiques))
+                ouvreFiche(ModeFiche::Modification, commande);
+        });
+    }
+    offre(CommandeListe::SommaireDesHistoriques, true, [this] {
+        if (!peutConsulter())
+            return reportMissingRight();
+        if (exige(DroitSalarie::Historiques))
+            HST_ChoisitTypeHistorique(*salarie, !autorise(DroitSalarie::Modifier));
+    });
+    offre(CommandeListe::Carriere, true, [this] { ouvreCarriere(); });
+    onListCommand(CommandeListe::FicheCompacte, Needs::Nothing,
+                  [this] { ficheCompacte_ = !ficheCompacte_; });
+    offre(CommandeListe::Hierarchie, true, [this] {
+        if (!requireRight(DroitListe::Hierarchie))
+            return;
+        if (!peutConsulter())
+            return reportMissingRight();
+        OuvreHierarchieSalarie(*this, salarie.recordNumber());
+        arbres_.perime();
+    });
+    offre(CommandeListe::Ventilation, true, [this] {
+        constexpr int reservationVentilation = 2018;
+        if (const Reservation held = ReserveFiche(*this, reservationVentilation))
+            ANA_VentilationEntite(ventilationSalarie, salarie->SA_Matricule);
+    });
+    offre(CommandeListe::ValeursRubriques, genre() != GenreListe::ValeursRubriques,
+          [] { SAL_L_OuvreListe(GenreListe::ValeursRubriques); });
+}
+
+void ListeSalaries::ouvreFiche(ModeFiche mode, int page)
+{
+    const bool creation = mode == ModeFiche::Creation;
+    const bool consultation = mode == ModeFiche::Modification && !autorise(DroitSalarie::Modifier);
+    const OuvertureSalarie ouverture{.mode = mode,
+                                     .record = creation ? 0 : salarie.recordNumber(),
+                                     .commande = page,
+                                     .consultation = consultation,
+                                     .serie = creation && FSS_L_OptionSerie()};
+    if (page != 0)
+        OuvreSalarieMulti(ouverture);
+    else if (ficheCompacte_)
+        SAL_G_SaisitSalarie(ouverture, EcranFicheCompacte);
+    else if (mode == ModeFiche::Modification && modeAffichage_ != EcranFicheClassique)
+        ouvreDansLeMode(modeAffichage_);
+    else
+        ouvreFicheSalarie(ouverture);
+}
+
+// A list whose Enter is not the record has no use for a mode, and opens the page at once.
+void ListeSalaries::declareDisplayModes()
+{
+    const int fiche = genre() == GenreListe::Acomptes ? FicheDesAcomptes : EcranFicheClassique;
+    for (const int mode : modesDAffichage) {
+        const int ecran = SAL_G_EcranDePage(fiche, mode);
+        if (profil_.ouverture == 0 && premierePageOfferte(ecran))
+            onListCommand(commandeDuMode(mode), Needs::Nothing,
+                          [this, ecran] { modeAffichage_ = ecran; });
+        else
+            offre(commandeDuMode(mode), premierePageOfferte(ecran).has_value(),
+                  [this, ecran] { ouvreDansLeMode(ecran); });
+    }
+}
+
+void ListeSalaries::ouvreDansLeMode(int numero)
+{
+    const std::optional<int> page = premierePageOfferte(numero);
+    if (!page)
+        return reportMissingRight();
+    if (!ParametrePresent(u"/OLDFP") && genre() != GenreListe::Acomptes)
+        return ouvreFiche(ModeFiche::Modification, commandeDePage(*page));
+    SAL_G_IncrusteEcran(
+        ecran(),
+        {.record = salarie.recordNumber(), .consultation = !autorise(DroitSalarie::Modifier)},
+        numero);
+}
+
+void ListeSalaries::ouvreCarriere()
+{
+    constexpr int droitCarriere = 40802;
+    const bool consultation = !autorise(droitCarriere);
+    if (consultation && !exige(droitCarriere + versConsultation))
+        return;
+    if (const RecordLock lock(salarie); lock)
+        HST_GereCarriere(*salarie, consultation);
+    else
+        refuse(MessageStandard::SalarieVerrouille);
+}
+
+void ListeSalaries::SAL_L_CommandeSupprimer()
+{
+    const auto refus = [this] {
+        return modeAssistance() ? RefusSuppression::Aucun : refusDeSuppression(files(), salarie);
+    };
+    const QString designation = identiteSalarie(salarie);
+    // Said before asking to confirm, and tested again under the lock.
+    if (const RefusSuppression motif = refus(); motif != RefusSuppression::Aucun) {
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::FicheUtilisee,
+                            designation + " : " +
+                                LibelleCodeTable(tableRefusSuppression, int(motif)));
+        return;
+    }
+    const HistoriquesDePaie historiques =
+        modeAssistance() ? HistoriquesDePaie::Supprimes : HistoriquesDePaie::Conserves;
+    const RecordNumber position = salarie.recordNumber();
+    const auto supprime = [&] {
+        return SignaleModificationSalarieReseau(files().add<F_MAILRES>(), salarie,
+                                                ChangementSalarie::Suppression) &&
+               SupprimeSalarie(files(), salarie, historiques);
+    };
+    FSS_S_OuvreFiche(*this, salarie,
+                     {.test = [&] { return refus() == RefusSuppression::Aucun; },
+                      .after = supprime,
+                      .end = [&] { marques.remove(position); },
+                      .designation = designation});
+    arbres_.perime();
+}
+
+// --- The actions of the other features
+
+void ListeSalaries::declareActions()
+{
+    static const Action actions[] = {
+        {HistoriqueBulletins, 17102, true},
+        {HistoriqueCumuls, 17202, true},
+        {AssistantDePaie, 11760, false, Action::Actif},
+        {ImprimerFiche, 11704},
+        {ImprimerBulletins},
+        {ImprimerBulletin, 13104, false, Action::Present},
+        {ImprimerProvisoires, 11759},
+        {ImprimerCumuls},
+        {ImprimerAcomptes},
+        {Duplicatas, 17203},
+        {DocumentsAdministratifs, DroitSalarie::Modifier, true},
+        {DeclarationEmbauche, 11758},
+        {Prudhommes, 11756},
+        {SoldeDeToutCompte, 11755},
+        {CertificatDeTravail, 11754},
+        {AttestationMaladie, 11753},
+        {AttestationChomage, 11752},
+        {AttestationAccident, 11761},
+        {DocumentsDePeriode, 11762},
+        {TransmettreAttestation, 11752},
+        {TransmettreArrets, 11753},
+        {OuvrirDeclaratif},
+        {SuivreDeclarations},
+        {Courriers, 11704},
+        {RegistreDuPersonnel, 11704},
+        {AssistantDeDepart, 11763, false, Action::Actif},
+        {VerifierCumuls},
+        {RubriquesDuSalarie, droitBulletin, true, Action::Actif},
+        {Prets, 1202, true},
+        {TousLesPrets, 1299},
+        {ImprimerPrets, 1204},
+        {MemePret, 1201, false, Action::Marques},
+        {Indicateurs, 21702, true},
+        {HistoriqueIndicateurs, 22102, true},
+        {Temps, 22302, true},
+        {FeuilleDAbsences, 37202, true},
+        {GrilleHeures, 22311},
+        {GrillePlanning, 22310},
+        {PlanningAnnuel, 11757},
+        {CalendrierSalarie, 22302, true},
+        {HeuresDesMarques, 22311, false, Action::Marques},
+        {PlanningDesMarques, 22310, false, Action::Marques},
+        {ModeleDesMarques, 11757, false, Action::Marques},
+        {EvenementDesMarques, 22302, false, Action::Marques},
+        {Entretiens, 40002, true},
+        {Alertes},
+        {DefinitionsAlertes},
+        {SaisirAlerte},
+    };
+    for (const Action& action : actions) {
+        const bool available = findEmployeeAction(action.numero) &&
+                               (action.exigence != Action::Marques || profil_.marquage) &&
+                               (action.numero != MemePret || genre() == GenreListe::Prets) &&
+                               (action.numero != VerifierCumuls ||
+                                (isAdministrator() && genre() == GenreListe::HistoriqueBulletins));
+        offre(action.numero, available, [this, &action] { lance(action); });
+        if (available && action.numero == profil_.impression)
+            onListCommand(Commande::Imprimer, [this, &action] { lance(action); });
+    }
+    offre(SaisirBulletin, findEmployeeAction(SaisirBulletin) && parametresPaie().PP_Mois_Ouvert,
+          [this] { SAL_L_SaisitBulletin(); });
+    if (findEmployeeAction(Importer) && genre() == GenreListe::Fiches) {
+        onListCommand(Importer, [this] {
+            appelle(Importer, Importer, 0, false);
+            arbres_.perime();
+        });
+    }
+}
+
+void ListeSalaries::lance(const Action& action)
+{
+    const bool consultation = action.consultable && !autorise(action.droit);
+    if (!exige(consultation ? action.droit + versConsultation : action.droit))
+        return;
+    const bool onEmployee = action.exigence == Action::Present || action.exigence == Action::Actif;
+    if (onEmployee && !estPresent(salarie))
+        refuse(MessageStandard::SalarieAbsent);
+    else if (action.exigence == Action::Actif && salarie->SA_MiseEnSommeil)
+        refuse(MessageStandard::SalarieEnSommeil);
+    else
+        appelle(action.numero, action.numero, action.droit, consultation);
+}
+
+void ListeSalaries::appelle(int action, int commande, int droit, bool consultation)
+{
+    const int fonction = consultation ? droit + versConsultation : droit;
+    const bool saisie = droit == droitBulletin;
+    const auto accepte = [fonction, saisie](const F_SAL& voisin) {
+        return !estCodeReserve(voisin) && (!saisie || bulletinSaisissable(voisin)) &&
+               UFILED_FonctionAutorisee(fonction, voisin.SA_Confidentialite);
+    };
+    (*findEmployeeAction(action))({.salarie = salarie,
+                                   .commande = commande,
+                                   .genre = genre(),
+                                   .consultation = consultation,
+                                   .accepte = accepte,
+                                   .marques = profil_.marquage ? &marques : nullptr});
+}
+
+void ListeSalaries::SAL_L_SaisitBulletin()
+{
+    const bool consultation = !autorise(droitBulletin);
+    if (consultation && !exige(droitBulletin + versConsultation))
+        return;
+    if (!estPresent(salarie) || salarie->SA_Etat_Paie == EtatPaie::Cloture) {
+        refuse(estPresent(salarie) ? MessageListe::DejaCloture : MessageStandard::SalarieAbsent);
+        return;
+    }
+    if (salarie->SA_MiseEnSommeil && !consultation && !reveille())
+        return;
+
+    if (accepteEtat(FiltreEtat::Calcules, salarie) || salarie->SA_MiseEnSommeil)
+        return appelle(SaisirBulletin, ecranBulletinCalcule, droitBulletin, consultation);
+    if (findEmployeeAction(AssistantDuBulletin) && !consultation) {
+        const RecordLock lock(salarie);
+        if (!lock) {
+            refuse(MessageStandard::SalarieVerrouille);
+            return;
+        }
+        const RecordNumber position = salarie.recordNumber();
+        appelle(AssistantDuBulletin, AssistantDuBulletin, droitBulletin, false);
+        readRecord(salarie, position);
+    }
+    appelle(SaisirBulletin, parametresPaie().PP_VarPaie_.Mode ? ecranSaisieVariables : ecranSaisie,
+            droitBulletin, consultation);
+}
+
+bool ListeSalaries::reveille()
+{
+    if (MAIN_AfficheMessage(Boite::Question, MessageListe::Reveiller) != Reponse::Oui)
+        return false;
+    const RecordLock lock(salarie);
+    if (!lock || !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche))
+        return refuse(MessageStandard::SalarieVerrouille);
+    personnel->FP_Etab_.MiseEnSommeil = 0;
+    return bool(enregistreSalarie(files(), LireSal::Fiche));
+}
+
+} // namespace ravo

@@ -1,0 +1,413 @@
+#include "features/employees/list/list_screen.h"
+
+#include "core/datamodel/employee/change_notices.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/forms/user_settings.h"
+#include "core/payroll/alerts/alerts.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/selection/user_selections.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+#include "core/session/choosers.h"
+#include "core/session/rights.h"
+#include "core/session/widgets/widget_store.h"
+#include "features/employees/list/list_messages.h"
+#include "features/employees/record/employee_entry.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/fields/lists/list_field.h"
+#include "toolkit/launcher/criteria_screen.h"
+#include "toolkit/windows/command_states.h"
+
+namespace ravo {
+
+using namespace CommandeListe;
+
+namespace {
+
+constexpr int champEtat = 151;
+constexpr int champFiltres = 153;
+constexpr int champMarques = 154;
+constexpr int tableCriteres = 38;
+constexpr int tableEtats = 1740;
+constexpr int tableActivites = 1741;
+constexpr int nombreDEtats = int(FiltreEtat::EnAlerte) + 1;
+constexpr int nombreDeWidgets = 8;
+constexpr int PremierWidget = 247;
+constexpr int nombreDActivites = int(FiltreActivite::EnSommeil) + 1;
+
+constexpr std::pair<int, Volet> panes[] = {{VoletOrganisation, Volet::Organisation},
+                                           {VoletNiveaux, Volet::Niveaux},
+                                           {VoletSuperieurs, Volet::Superieurs}};
+
+constexpr int commandeDAffectation(int genre)
+{
+    if (genre == 0)
+        return ToutesAffectations;
+    return genre == GenreCritere::Etablissement
+               ? ParEtablissement
+               : ParDepartement + genre - GenreCritere::Departement;
+}
+
+// What the tree shows, and the sort screen proposes, until the user has chosen an order.
+F_SEL usualOrder()
+{
+    F_SEL criteres;
+    TRIS_RazCriteres(criteres);
+    for (int position = 0; const int genre : {GenreCritere::Etablissement,
+                                              GenreCritere::Departement, GenreCritere::Service})
+        TRIS_InsereCritere(criteres, genre, ++position);
+    return criteres;
+}
+
+CellLook lookOfState(const F_SAL& salarie)
+{
+    const QColor green(24, 115, 60);
+    if (!estPresent(salarie) || salarie.SA_MiseEnSommeil)
+        return {.text = Qt::darkGray};
+    return salarie.SA_Etat_Paie == EtatPaie::ACalculer ? CellLook() : CellLook{.text = green};
+}
+
+} // namespace
+
+ListeSalaries::ListeSalaries(const ProfilListe& profil, const ChoixSalarie* choix,
+                             const QString& matricule)
+    : profil_(profil), choix_(choix ? std::optional(*choix) : std::nullopt),
+      arbres_(*this, [this](const F_SAL& candidat) { return estConcerne(candidat); }),
+      modeAffichage_(EcranFicheClassique)
+{
+    salarie->SA_Matricule = matricule;
+    FSS_L_InitContexteListe({.fichier = salarie,
+                             .mode = choix ? ModeListe::Choix : ModeListe::Gestion,
+                             .marques = profil.marquage ? &marques : nullptr,
+                             .choixCoche = true,
+                             .sansCreation = true});
+    FSS_L_DeclareRecherche(salarie->SA_Matricule, salarie->SA_Nom);
+    FSS_L_FixeDroitListe(salarie->SA_Confidentialite);
+    // Only those whom the filters let through are ticked.
+    if (profil.marquage)
+        FIN_STD_DeclareCommande(Commande::ToutMarquer,
+                                FIN_STD_ChercheCommande(Commande::MarquerLignes)->action);
+    if (genre() == GenreListe::Temps || genre() == GenreListe::Planning)
+        activite_ = FiltreActivite::Actifs;
+
+    declareColumns();
+    declareFilters();
+    if (choix)
+        return;
+    declarePanes();
+    declareRecordCommands();
+    declareDisplayModes();
+    declareActions();
+    chargeCriteres();
+}
+
+void ListeSalaries::init()
+{
+    for (auto& [affectation, titre] : titres_)
+        titre = Affectation{affectation.first, affectation.second}.libelle();
+    ContexteListe::init();
+    if (TList2* controle = controleListe())
+        controle->signaleLigneDisparue = [] {
+            MAIN_AfficheMessage(Boite::Information, MessageListe::PlusDansLaListe);
+        };
+    arbres_.perime();
+    if (findEmployeeAction(ActionSalarie::Alertes)) {
+        const QStringList matricules = salariesEnAlerte();
+        enAlerte_ = {matricules.begin(), matricules.end()};
+    }
+    for (const int commande : retirees_)
+        MENU_RetireCommande(true, commande);
+    const TWidgets* widgets = widgetsCourants();
+    for (int rank = 0; widgets && rank < std::min(widgets->nombre(), nombreDeWidgets); ++rank)
+        MENU_RenommeCommande(widgets->widget(rank)->nom, PremierWidget + rank);
+}
+
+bool ListeSalaries::autorise(int fonction) const
+{
+    return UFILED_FonctionAutorisee(fonction, salarie->SA_Confidentialite);
+}
+
+bool ListeSalaries::exige(int fonction) const
+{
+    return requireRight(fonction, salarie->SA_Confidentialite);
+}
+
+bool ListeSalaries::peutConsulter() const
+{
+    return autorise(DroitSalarie::Modifier) || autorise(DroitSalarie::Consulter);
+}
+
+// --- Rows
+
+// What does not change while the user goes through the filters and the trees.
+bool ListeSalaries::estConcerne(const F_SAL& candidat) const
+{
+    return !estCodeReserve(candidat) &&
+           (!criteres_ || TRIS_SalarieDansCriteres(candidat, *criteres_));
+}
+
+bool ListeSalaries::accepteActivite(const F_SAL& candidat) const
+{
+    const bool enSommeil = candidat.SA_MiseEnSommeil;
+    if ((profil_.presentsSeuls && !estPresent(candidat)) ||
+        (genre() == GenreListe::Acomptes && enSommeil))
+        return false;
+    if (activite_ != FiltreActivite::Actifs)
+        return activite_ == FiltreActivite::Tous || enSommeil;
+    const bool presenceCounts = genre() == GenreListe::Fiches ||
+                                genre() == GenreListe::Entretiens ||
+                                genre() == GenreListe::DemandesFormation;
+    return !enSommeil && (!presenceCounts || estPresent(candidat));
+}
+
+RowAnswer ListeSalaries::accepteLigne()
+{
+    const F_SAL& candidat = salarie;
+    if (!arbres_.accepte(candidat) || !affectation_.contient(candidat) ||
+        !accepteEtat(etat_, candidat) || !estConcerne(candidat))
+        return RowAnswer::Reject;
+    if (etat_ == FiltreEtat::EnAlerte && !enAlerte_.contains(candidat.SA_Matricule))
+        return RowAnswer::Reject;
+    if (widget_ && !widget_->Contient(candidat.SA_CompteurNumero))
+        return RowAnswer::Reject;
+    if (choix_ && !choix_->borneInferieure.isEmpty() &&
+        foldText(candidat.SA_Matricule.text()) < foldText(choix_->borneInferieure))
+        return RowAnswer::Reject;
+    if (choix_ && choix_->accepte && !choix_->accepte(candidat))
+        return RowAnswer::Reject;
+    // The two hierarchy trees show a whole team, whoever of it is away.
+    const bool hierarchy = arbres_.volet == Volet::Niveaux || arbres_.volet == Volet::Superieurs;
+    return acceptIf(hierarchy || accepteActivite(candidat));
+}
+
+RowAnswer ListeSalaries::FSS_L_TraiteRequete(RowRequest requete)
+{
+    if (requete == RowRequest::Refresh && prendAvisSalaries(files().add<F_MAILRES>()))
+        arbres_.perime();
+    return ContexteListe::FSS_L_TraiteRequete(requete);
+}
+
+void ListeSalaries::chargeLigne()
+{
+    codeEtat_ = DonneEtatPaieAffiche(*salarie);
+    libelleEtat_ = libelleEtatPaie(codeEtat_);
+    personnelLu_ = false;
+}
+
+void ListeSalaries::declareColumns()
+{
+    bindGroup(201, [this](int) { return ValueRef(libelleEtat_); });
+    bindGroup(groupeAffectations, [this](int genre) {
+        const Affectation affectation{genre, codeDAffectation(salarie, genre)};
+        const auto [titre, nouveau] = titres_.try_emplace({genre, affectation.code.text()});
+        if (nouveau)
+            titre->second = affectation.libelle();
+        if (titre->second.isEmpty())
+            titre->second = affectation.code.text();
+        return ValueRef(titre->second);
+    });
+    bind(202, 1, codeEtat_);
+    bind(202, 2, libelleFiltres_);
+
+    onField(champEtat, [this](FieldCall& call) {
+        if (enAlerte_.contains(salarie->SA_Matricule))
+            TList2::FixeAspect(call.field, {.text = Qt::darkRed, .icon = "dialog-warning"});
+        else
+            TList2::FixeAspect(call.field, lookOfState(salarie),
+                               !estPresent(salarie) || salarie->SA_MiseEnSommeil);
+        return Answer::Yes;
+    });
+    // The personnel record is read only for the rows in sight, and only if a column shows it.
+    onField(champColonnePersonnel, [this](FieldCall&) {
+        if (!peutConsulter())
+            return Answer::Dashes;
+        if (!std::exchange(personnelLu_, true))
+            LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche);
+        return Answer::Yes;
+    });
+    onField(champFiltres, [this](FieldCall&) {
+        libelleFiltres_ = descriptionDesFiltres();
+        return libelleFiltres_.isEmpty() ? Answer::Hidden : Answer::Yes;
+    });
+    visibleIf(champMarques, [this] { return profil_.marquage.has_value(); });
+}
+
+bool ListeSalaries::peutMarquer()
+{
+    return autorise(profil_.marquage.value_or(0));
+}
+
+void ListeSalaries::ligneChoisie()
+{
+    SAL_L_EtatMenus();
+}
+
+// --- Filters
+
+void ListeSalaries::declareFilters()
+{
+    for (int etat = 0; etat < nombreDEtats; ++etat) {
+        FIN_STD_DeclareCommande(PremierEtat + etat, [this, etat] {
+            etat_ = FiltreEtat(etat);
+            widget_.reset();
+            return ScreenAnswer::Redisplay;
+        });
+    }
+    declareWidgets();
+    if (!findEmployeeAction(ActionSalarie::Alertes))
+        retirees_.push_back(PremierEtat + int(FiltreEtat::EnAlerte));
+
+    for (int activite = 0; activite < nombreDActivites; ++activite) {
+        onListCommand(PremiereActivite + activite, Needs::Nothing,
+                      [this, activite] { activite_ = FiltreActivite(activite); });
+    }
+    for (int critere = 0; critere <= GenreCritere::Etablissement; ++critere) {
+        onListCommand(commandeDAffectation(critere), Needs::Nothing,
+                      [this, critere] { filtreParAffectation(critere); });
+    }
+    onListCommand(SansFiltre, Needs::Nothing, [this] { retireFiltres(); });
+    if (choix_) {
+        retirees_.insert(retirees_.end(),
+                         {Trier, Selectionner, VoletOrganisation, VoletNiveaux, VoletSuperieurs});
+        return;
+    }
+    onListCommand(Trier, Needs::Nothing, [this] { TRI_ChoisitTriSelection(false); });
+    onListCommand(Selectionner, Needs::Nothing, [this] { TRI_ChoisitTriSelection(true); });
+}
+
+// The menu has a row for each of the first widgets.
+void ListeSalaries::declareWidgets()
+{
+    const int shown = widgetsCourants() ? widgetsCourants()->nombre() : 0;
+    for (int rank = 0; rank < nombreDeWidgets; ++rank) {
+        if (rank >= shown) {
+            retirees_.push_back(PremierWidget + rank);
+            continue;
+        }
+        FIN_STD_DeclareCommande(PremierWidget + rank, [this, rank] {
+            etat_ = FiltreEtat::Tous;
+            widget_.emplace();
+            widget_->Charge(rank);
+            widget_->actualise = [this] { ecran().Reaffiche(); };
+            return ScreenAnswer::Redisplay;
+        });
+    }
+}
+
+void ListeSalaries::declarePanes()
+{
+    arbres_.volet = Volet(std::clamp(interfaceSettings().ArbreSalaries, 0, int(Volet::Superieurs)));
+    for (const auto& [commande, pane] : panes) {
+        FIN_STD_DeclareCommande(commande, [this, volet = pane] {
+            arbres_.volet = arbres_.volet == volet ? Volet::Aucun : volet;
+            interfaceSettings().ArbreSalaries = int(arbres_.volet);
+            return ScreenAnswer::Redisplay;
+        });
+    }
+}
+
+void ListeSalaries::filtreParAffectation(int genreCritere)
+{
+    QString code = affectation_.genre == genreCritere ? affectation_.code.text() : QString();
+    if (genreCritere == 0 || choisitBorne(genreCritere, code))
+        affectation_ = {genreCritere, code};
+}
+
+void ListeSalaries::retireFiltres()
+{
+    etat_ = FiltreEtat::Tous;
+    widget_.reset();
+    activite_ = FiltreActivite::Tous;
+    affectation_ = {};
+    if (!selection_)
+        return;
+    fixeSelectionCourante(SelectionCourante::Criteres);
+    chargeCriteres();
+}
+
+// The order lasts until the user changes it, a selection only while the company stays open.
+void ListeSalaries::chargeCriteres()
+{
+    FileOwner apart;
+    const File<F_SEL> stored = apart.files().add<F_SEL>();
+    selection_ = selectionCourante() == SelectionCourante::Liste &&
+                 chercheSelectionUtilisateur(stored, TypeSelection::Liste);
+    criteres_.reset();
+    if (selection_ || chercheSelectionUtilisateur(stored, TypeSelection::Criteres))
+        criteres_ = *stored;
+
+    trieSelon({});
+    if (criteres_)
+        trieSelon([this] { return cleDeTri(salarie, *criteres_); });
+    const F_SEL levels = criteres_.value_or(usualOrder());
+    std::vector<int> genres;
+    for (const Critere& critere : criteresDe(levels)) {
+        if (estCritereDAffectation(critere.No))
+            genres.push_back(critere.No);
+    }
+    arbres_.fixeNiveaux(std::move(genres));
+}
+
+void ListeSalaries::TRI_ChoisitTriSelection(bool selection)
+{
+    FileOwner apart;
+    const File<F_SEL> stored = apart.files().add<F_SEL>();
+    const TypeSelection type = selection ? TypeSelection::Liste : TypeSelection::Criteres;
+    F_SEL edited = chercheSelectionUtilisateur(stored, type) ? *stored : usualOrder();
+    if (!SEL_G_ChoisitSelection(edited, {.ecran = selection ? EcranSelection : EcranTri}))
+        return;
+
+    if (ChargeSelectionUtilisateur(stored, type) != LectureSelection::Echec) {
+        stored->SE_NbCriteres = edited.SE_NbCriteres;
+        stored->SE_Ventil = edited.SE_Ventil;
+        if (written(SMODIFIER(stored))) {
+            fixeSelectionCourante(selection ? SelectionCourante::Liste
+                                            : SelectionCourante::Criteres);
+            return chargeCriteres();
+        }
+    }
+    MAIN_AfficheBoite(Boite::Information, programText(u"SLECRI"));
+}
+
+// Rows never go missing without a word.
+QString ListeSalaries::descriptionDesFiltres() const
+{
+    QStringList filtres;
+    if (etat_ != FiltreEtat::Tous)
+        filtres << LibelleCodeTable(tableEtats, int(etat_) + 1);
+    if (widget_)
+        filtres << widget_->nom();
+    if (activite_ != FiltreActivite::Tous)
+        filtres << LibelleCodeTable(tableActivites, int(activite_) + 1);
+    if (affectation_.genre != 0) {
+        filtres << QString("%1 %2").arg(LibelleCodeTable(tableCriteres, affectation_.genre + 1),
+                                        affectation_.code.text().trimmed());
+    }
+    if (criteres_ && restreint(*criteres_))
+        filtres << programText(selection_ ? u"SLSELE" : u"SLBORN");
+    return filtres.isEmpty() ? QString() : programText(u"SLFILT").arg(filtres.join(", "));
+}
+
+void ListeSalaries::SAL_L_EtatMenus()
+{
+    for (int etat = 0; etat < nombreDEtats; ++etat)
+        MENU_CocheCommande(etat == int(etat_), PremierEtat + etat);
+    for (int activite = 0; activite < nombreDActivites; ++activite)
+        MENU_CocheCommande(activite == int(activite_), PremiereActivite + activite);
+    for (int critere = 0; critere <= GenreCritere::Etablissement; ++critere)
+        MENU_CocheCommande(critere == affectation_.genre, commandeDAffectation(critere));
+    for (const auto& [commande, pane] : panes)
+        MENU_CocheCommande(pane == arbres_.volet, commande);
+    MENU_CocheCommande(criteres_ && !selection_, Trier);
+    MENU_CocheCommande(selection_, Selectionner);
+    MENU_CocheCommande(ficheCompacte_, FicheCompacte);
+    for (const int mode : modesDAffichage) {
+        if (profil_.ouverture == 0)
+            MENU_CocheCommande(SAL_G_EcranDePage(EcranFicheClassique, mode) == modeAffichage_,
+                               commandeDuMode(mode));
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,125 @@
+// The profit sharing: for each employee, the bounds of his salary and the key of his share.
+#include "core/datamodel/employee/employee_access.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
+#include "features/employees/list/amount_lists.h"
+#include "features/employees/list/list_messages.h"
+#include "toolkit/screens/standard/standard_screen.h"
+
+namespace ravo {
+
+using namespace CommandeListe;
+
+namespace {
+
+constexpr int ecranValeursCommunes = 546;
+constexpr int ecranSaisie = 1059;
+constexpr int groupeLigne = 209;
+constexpr int groupeSaisie = 214;
+
+// Values of Beneficiaire.
+constexpr Byte selonAnciennete = 0;
+constexpr Byte beneficiaire = 1;
+
+ValueRef champDe(Participation& participation, int numero)
+{
+    switch (numero) {
+    case 1:
+        return participation.ElementPlafond;
+    case 2:
+        return participation.ElementPlancher;
+    case 3:
+        return participation.ElementRepartition;
+    case 4:
+        return participation.ValeurSalaire;
+    case 5:
+        return participation.Beneficiaire;
+    case 8:
+        return participation.ValeurRepartition;
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+ListeParticipation::ListeParticipation(const ProfilListe& profil) : ListeMontants(profil)
+{
+    bindGroup(groupeLigne, [this](int numero) { return champDe(ligne_, numero); });
+    bind(groupeLigne, 6, verrou_);
+    bind(groupeLigne, 7, modifie_);
+    bind(groupeLigne, 11, defauts_.ElementPlafond);
+    bind(groupeLigne, 12, defauts_.ElementPlancher);
+    bind(groupeLigne, 13, defauts_.ElementRepartition);
+
+    offre(SaisirParticipation, true, [this] { saisitParticipation(); });
+    offre(VerrouillerParticipation, true, [this] {
+        if (!exige(DroitListe::Participation))
+            return;
+        modifie([this](TBaseF& set) {
+            Participation participation = SAL_L_LitCumul271(set).value_or(defauts_);
+            participation.Verrouille = !participation.Verrouille;
+            return SAL_L_EcritCumul271(set, participation);
+        });
+    });
+    surLesMarques(EffacerRepartition, [this] {
+        if (MAIN_AfficheMessage(Boite::Confirmation, MessageListe::EffacerRepartition) ==
+            Reponse::Oui)
+            modifieLesMarques(effaceRepartition);
+    });
+    surLesMarques(ParticipationCommune, [this] {
+        if (WINSTD_OuvreEcranStandard(*this, ecranValeursCommunes) != Commande::Valider)
+            return;
+        modifieLesMarques([this](TBaseF& set) {
+            Participation participation = SAL_L_LitCumul271(set).value_or(defauts_);
+            participation.ElementPlafond = defauts_.ElementPlafond;
+            participation.ElementPlancher = defauts_.ElementPlancher;
+            participation.ElementRepartition = defauts_.ElementRepartition;
+            return SAL_L_EcritCumul271(set, participation);
+        });
+    });
+}
+
+bool ListeParticipation::estBeneficiaire()
+{
+    if (ligne_.Beneficiaire != selonAnciennete)
+        return ligne_.Beneficiaire == beneficiaire;
+    return affiche(Operand::ofCode(programText(u"VAL008"))).value() == 1;
+}
+
+void ListeParticipation::chargeLigne()
+{
+    ListeMontants::chargeLigne();
+    LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Participation);
+    ligne_ = SAL_L_LitCumul271(files()).value_or(defauts_);
+    verrou_ = ligne_.Verrouille ? programText(u"SLVERR") : QString();
+    modifie_ = ligne_.SalaireModifie ? programText(u"SLOUI") : QString();
+    if (!enMontants())
+        return;
+    ligne_.ElementPlafond = affiche(ligne_.ElementPlafond);
+    ligne_.ElementPlancher = affiche(ligne_.ElementPlancher);
+    ligne_.ElementRepartition = estBeneficiaire() ? affiche(ligne_.ElementRepartition) : Operand();
+}
+
+// Any list of amounts enters it.
+void ListeMontants::declareParticipation()
+{
+    bindGroup(groupeSaisie, [this](int numero) { return champDe(participationSaisie_, numero); });
+    offre(ParticipationDuSalarie, true, [this] { saisitParticipation(); });
+}
+
+void ListeMontants::saisitParticipation()
+{
+    if (!exige(DroitListe::Participation))
+        return;
+    const Participation defauts = SAL_L_ChargeDefautsCumul271();
+    Participation& saisie = participationSaisie_;
+    Participation lue{};
+    saisit(
+        ecranSaisie, [&](TBaseF& set) { saisie = lue = SAL_L_LitCumul271(set).value_or(defauts); },
+        [&] { return std::memcmp(&saisie, &lue, sizeof lue) != 0; },
+        [&](TBaseF& set) { return SAL_L_EcritCumul271(set, saisie); });
+}
+
+} // namespace ravo

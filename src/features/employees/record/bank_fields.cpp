@@ -1,0 +1,143 @@
+// The bank page of the employee record: his two accounts, and how his pay is shared between them.
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/runtime/texts.h"
+#include "core/session/choosers.h"
+#include "features/company/establishments/banks.h"
+#include "features/employees/record/employee_record.h"
+#include "features/employees/record/field_numbers.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/windows/screen_services.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupePremierCompte = 228;
+constexpr Byte deuxComptes = 2;
+
+} // namespace
+
+void FicheSalarie::declareBanques()
+{
+    enum Fonction {
+        Format = 86,
+        ZoneRIB = 87,
+        CleRIB = 88,
+        Titulaire = 201,
+        Pays = 252,
+        IBAN = 253,
+        BIC = 254
+    };
+    for (int rang = 0; rang < std::ssize(comptes_); ++rang) {
+        bindGroup(groupePremierCompte + rang,
+                  [this, rang](int zone) { return comptes_[rang].DonneZone(zone); });
+        libelle(Pays + rang, [this, rang] {
+            return libelleDeTable(TypeTable::Pays, personnel_.FP_Banque_.Sal_[rang].CodePays);
+        });
+    }
+    const auto onAccount = [this](int fonction,
+                                  std::function<Answer(FieldCall&, TIBANClass&)> handler) {
+        onField(fonction, [this, handler](FieldCall& call) {
+            return handler(call, comptes_.at(call.field.CodeFile - groupePremierCompte));
+        });
+    };
+
+    onAccount(Format, [](FieldCall& call, TIBANClass& compte) {
+        if (!call.validating() || !call.changed())
+            return Answer::Yes;
+        compte.RecomposeIBAN(call.value.integer() != 0);
+        compte.FixeFormatIBAN(call.value.integer() != 0);
+        compte.DecomposeIBAN();
+        return Answer::YesRedisplay;
+    });
+    onAccount(ZoneRIB, [](FieldCall& call, TIBANClass& compte) {
+        return compte.DonneFormatIBAN() && !call.validating() ? Answer::Disabled
+                                                              : compte.ControleZoneIBAN(call);
+    });
+    onAccount(CleRIB, [](FieldCall& call, TIBANClass& compte) {
+        return compte.DonneFormatIBAN() && !call.validating() ? Answer::Disabled
+                                                              : compte.GereChampRIB(call);
+    });
+    const auto aControler = std::make_shared<const TIBANClass*>();
+    onAccount(IBAN, [aControler](FieldCall& call, TIBANClass& compte) {
+        if (!call.validating())
+            return compte.DonneFormatIBAN() ? Answer::Yes : Answer::Disabled;
+        if (!call.changed())
+            return Answer::Yes;
+        compte.FixeIBANTexte(call.value.text().toUpper());
+        compte.DecomposeIBAN();
+        call.value.setText(compte.DonneIBANFormate());
+        *aControler = compte.DonneIBAN().isEmpty() ? nullptr : &compte;
+        return Answer::YesRedisplay;
+    });
+    // Passing through the field checks it once for each IBAN that was typed.
+    onAccount(BIC, [aControler](FieldCall& call, TIBANClass& compte) {
+        if (!call.validating() || !(call.changed() || *aControler == &compte))
+            return Answer::Yes;
+        if (!ControleCoherenceIBAN(compte, call.value.text()))
+            return Answer::No;
+        *aControler = nullptr;
+        return Answer::Yes;
+    });
+    onAccount(Pays, [this](FieldCall& call, TIBANClass& compte) {
+        if (!call.validating()) {
+            TABLE_DefinitMasqueCode(TypeTable::Pays);
+            ReformateChamp(call.field);
+            return Answer::Yes;
+        }
+        const Answer answer = saisitCode(call, NatureCode::CodeTable, TypeTable::Pays);
+        if (answer == Answer::YesRedisplay) {
+            call.field.donnee.setText(call.value.text());
+            compte.ChargeCodePays(*this);
+            compte.DecomposeIBAN();
+        }
+        return answer;
+    });
+    onField(Titulaire, {.display = [this](FieldCall&) {
+                if (creating())
+                    SAL_G_CompleteLibelleCompte(personnel_);
+                return Answer::Yes;
+            }});
+}
+
+void FicheSalarie::declareVersement()
+{
+    // The share that goes to one of two accounts.
+    const auto partage = [this] { return personnel_.FP_Banque._SalChoixPaiement == deuxComptes; };
+    enabledIf(ChampFiche::PartEnTaux, partage);
+    enabledIf(ChampFiche::CompteDeLaPart, partage);
+    dependant(ChampFiche::PartVersee, partage, {},
+              [](FieldCall& call) { return yesIf(controleOperande(call)); });
+    onValidate(ChampFiche::ChoixDuCompte, [this](FieldCall& call) {
+        if (call.changed() && call.value.integer() != deuxComptes) {
+            personnel_.FP_PaiementBanque = {};
+            personnel_.FP_PaiementBanqueEnTaux = 0;
+        }
+        return Answer::YesRedisplay;
+    });
+
+    const auto banquePayeuse = [this](int fonction, const Byte& numero) {
+        onValidate(fonction, [this](FieldCall& call) {
+            if (!call.zoom())
+                return redisplayIfChanged(call);
+            const auto banque =
+                BANQUE_L_ChoisitBanque(personnel_.FP_Etab_.Code, int(call.value.integer()));
+            return banque && call.value.setNumber(banque->RI_Numero) ? Answer::YesRedisplay
+                                                                     : Answer::No;
+        });
+        libelle(fonction, [this, &numero] {
+            const File<F_RIB> banques = files().add<F_RIB>();
+            PrepareCleRib(banques, 0, personnel_.FP_Etab_.Code, numero);
+            if (!found(SCHERCHER(banques, 1)))
+                return programText(u"SALBNQ");
+            return (banques->RI_NomBanque.text() + ' ' + banques->RI_CFONB_.NumeroCompte.text())
+                .trimmed();
+        });
+    };
+    banquePayeuse(ChampFiche::BanquePayeuse, personnel_.FP_Banque._Etablissement_1);
+    banquePayeuse(ChampFiche::SecondeBanque, personnel_.FP_Banque._Choix_Etab_2);
+}
+
+} // namespace ravo

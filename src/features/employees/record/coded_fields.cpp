@@ -1,0 +1,364 @@
+// The fields of the employee record that hold the code of another record, and their labels.
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_POSTE.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/skills/posts.h"
+#include "core/runtime/interaction.h"
+#include "core/session/choosers.h"
+#include "features/employees/declaration_codes.h"
+#include "features/employees/record/employee_record.h"
+#include "features/employees/record/field_numbers.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/windows/screen_services.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupeLibelles = 200;
+constexpr int messageReprendrePoste = 475;
+constexpr int messageRoleEnDouble = 918;
+
+void defineTableMask(FieldCall& call, int type)
+{
+    TABLE_DefinitMasqueCode(type);
+    ReformateChamp(call.field);
+}
+
+void definePostMask(FieldCall& call, GenrePoste genre)
+{
+    definitMasqueDesPostes(genre);
+    ReformateChamp(call.field);
+}
+
+} // namespace
+
+Answer FicheSalarie::saisitCode(FieldCall& call, NatureCode nature, int type,
+                                const std::function<void()>& choisi)
+{
+    if (!call.changed() && !call.zoom())
+        return Answer::Yes;
+    const auto& identite = personnel_.FP_Identite_;
+    const IssueCode issue =
+        ChoisitCodeParNature({.owner = *this,
+                              .nature = nature,
+                              .code = call.value,
+                              .liste = call.zoom(),
+                              .type = type,
+                              .intitule = nature == NatureCode::CompteAuxiliaire
+                                              ? identite.Nom.text() + ' ' + identite.Prenom.text()
+                                              : QString()});
+    if (issue == IssueCode::Refuse)
+        return Answer::No;
+    if (issue == IssueCode::Vide)
+        call.value.clear();
+    else if (choisi && call.changed())
+        choisi();
+    return Answer::YesRedisplay;
+}
+
+// Greyed while there is neither a list to pick from nor any code that could be typed.
+void FicheSalarie::codeSansListe(int numero, NatureCode nature, int type, const RecordFile& fichier,
+                                 std::function<std::optional<QString>(const QString&)> titre,
+                                 ValueRef code, std::function<void()> choisi)
+{
+    libelle(numero, [=] { return titre(code.text()).value_or(""); });
+    onField(numero, [=, this](FieldCall& call) {
+        const bool typed = !call.value.text().trimmed().isEmpty();
+        if (!call.validating()) {
+            if (nature == NatureCode::Poste || nature == NatureCode::TypeEmploi)
+                definePostMask(call, GenrePoste(type));
+            const bool usable = typed || findChooser(nature) || hasRecord(SPREMIERE(fichier, 1));
+            return usable ? Answer::Yes : Answer::Disabled;
+        }
+        if (findChooser(nature))
+            return saisitCode(call, nature, type, choisi);
+        const Answer answer = checkCode(call, [&] { return titre(call.value.text()).has_value(); });
+        if (answer == Answer::YesRedisplay && typed && choisi)
+            choisi();
+        return answer;
+    });
+}
+
+// --- Code tables
+
+QString FicheSalarie::libelleDeTable(int type, const QString& code)
+{
+    return libelleCode(NatureCode::CodeTable, code, type);
+}
+
+// The handler and the label have the same number. Without its condition, the code is cleared.
+void FicheSalarie::codeDeTable(int numero, int type, ValueRef code, std::function<bool()> condition,
+                               std::function<void()> choisi)
+{
+    libelle(numero, [=, this] {
+        return !condition || condition() ? libelleDeTable(type, code.text()) : QString();
+    });
+    onField(numero, [=, this](FieldCall& call) {
+        if (call.validating())
+            return saisitCode(call, NatureCode::CodeTable, type, choisi);
+        defineTableMask(call, type);
+        if (!condition || condition())
+            return Answer::Yes;
+        if (edited() && type != TypeTable::RegimeBase)
+            call.value.clear();
+        return Answer::Disabled;
+    });
+}
+
+void FicheSalarie::declareCodesDeTables()
+{
+    using namespace TypeTable;
+    F_RENSSAL& p = personnel_;
+    const File<F_TAB> tables = files().add<F_TAB>();
+
+    codeDeTable(ChampFiche::MotifDepart, MotifDepart, p.FP_Societe_.MotifDepart,
+                [&p] { return p.FP_Societe_.DateDepart != 0; });
+    codeDeTable(ChampFiche::TypeEntree, TypeEntree, p.FP_Etab_.TypeDEntree,
+                [&p] { return p.FP_Etab_.DateDEntree != 0; });
+    codeDeTable(ChampFiche::NatureContrat, NatureContrat, p.FP_Contrat_.Nature);
+    codeDeTable(ChampFiche::FonctionEntreprise, FonctionEntreprise, p.FP_CodeFctEntreprise, {},
+                [&p, tables] {
+                    p.FP_Affectation_.EmploiOccupe = tables->TA_Intitule;
+                    p.FP_CodeEmploi = tables->TA_Variable.CodeTableLiee;
+                });
+    codeDeTable(ChampFiche::PaysDeNaissance, Pays, p.FP_CodePays);
+    codeDeTable(ChampFiche::CodeEmploi, EmploiInsee, p.FP_CodeEmploi, {},
+                [&p, tables] { p.FP_DAS_.CodeINSEE = tables->TA_CodeEmploiInsee; });
+    codeDeTable(ChampFiche::RegimeBase, RegimeBase, p.FP_InfosDADSU_.RegimeBaseOblig,
+                [&p] { return p.FP_AutresDADSU_.EnRegBaseOblig != 0; });
+    codeDeTable(ChampFiche::StatutProfessionnel, StatutProfessionnel, p.FP_InfosDADSU_.StatutProf);
+    codeDeTable(ChampFiche::PeriodeTravail, PeriodeTravailBTP, p.FP_InfosBTP_.NaturePeriodeTrav);
+    codeDeTable(ChampFiche::QualificationBTP, QualificationBTP, p.FP_InfosBTP_.QualificationProf);
+    codeDeTable(ChampFiche::PaysDuLieu, Pays, p.FP_Etab_.AL_.Pays);
+    codeDeTable(ChampFiche::Pays, Pays, p.FP_Adr_.Pays);
+    codeDeTable(ChampFiche::ConditionIrcantec, ConditionTravailIrcantec, {});
+    codeDeTable(ChampFiche::FonctionIrcantec, FonctionIrcantec, {});
+    codeDeTable(ChampFiche::Metier, Metier, p.FP_InfosDADSUBTP_.CodeMetier);
+    codeDeTable(ChampFiche::RegimeChomage, RegimeChomage, p.FP_CodeRegimeAssuranceChomage);
+    // The INSEE code follows the job code when the table has that one.
+    enabledIf(ChampFiche::CodeInsee,
+              [&p, tables] { return !TABLE_ChercheCode(tables, EmploiInsee, p.FP_CodeEmploi); });
+
+    // A risk always has a scheme.
+    auto& risques = p.FP_AutresDADSU_;
+    int fonction = ChampFiche::PremierRisque;
+    for (auto* code : {&risques.CodeRisqueMalad, &risques.CodeRisqueAT, &risques.CodeRisqueVPat,
+                       &risques.CodeRisqueVSal}) {
+        libelle(fonction, [this, code] { return libelleDeTable(RegimeBase, *code); });
+        onField(fonction++, [this, code](FieldCall& call) {
+            if (!call.validating()) {
+                defineTableMask(call, RegimeBase);
+                return Answer::Yes;
+            }
+            if (call.value.text().trimmed().isEmpty())
+                call.value.setText(code->text());
+            return saisitCode(call, NatureCode::CodeTable, RegimeBase);
+        });
+    }
+
+    constexpr int premierLibelleArret = 401;
+    for (int arret = 0; arret < std::ssize(p.FP_Arret); ++arret) {
+        libelle(premierLibelleArret + arret, [this, &periode = p.FP_Arret[arret]] {
+            return periode.Debut != 0 ? libelleDeTable(MotifAbsence, periode.Type) : QString();
+        });
+    }
+    onField(ChampFiche::MotifArret, [this](FieldCall& call) {
+        if (call.validating())
+            return saisitCode(call, NatureCode::CodeTable, MotifAbsence);
+        defineTableMask(call, MotifAbsence);
+        return arretDuChamp(personnel_, call.field).Debut != 0 ? Answer::Yes : Answer::Disabled;
+    });
+
+    constexpr int champNationalite = 21;
+    bind(groupeLibelles, champNationalite, nationalite_);
+    libelle(ChampFiche::Nationalite,
+            [this, &p] { return libelleDeTable(Nationalite, codeNationalite(p)); });
+    onField(ChampFiche::Nationalite, [this, &p](FieldCall& call) {
+        if (!call.validating()) {
+            nationalite_ = codeNationalite(p);
+            defineTableMask(call, Nationalite);
+            return Answer::Yes;
+        }
+        const Answer answer = saisitCode(call, NatureCode::CodeTable, Nationalite);
+        if (answer == Answer::YesRedisplay)
+            personnel_.FP_.Nation = EntierDepuisChaine(call.value.text());
+        return answer;
+    });
+    // Only a foreigner has a residence permit.
+    enabledIf(ChampFiche::TitreDeSejour, [tables, &p] {
+        return !TABLE_ChercheCode(tables, Nationalite, codeNationalite(p)) ||
+               tables->TA_CodeBilanSocial.text().trimmed() != "L";
+    });
+}
+
+// Their lists offer only a part of their tables.
+void FicheSalarie::declareCodesRestreints()
+{
+    const auto code = [this](int numero, int type, const FieldHandler& saisit) {
+        onField(numero, [=](FieldCall& call) {
+            if (call.validating())
+                return call.changed() || call.zoom() ? saisit(call) : Answer::Yes;
+            defineTableMask(call, type);
+            return Answer::Yes;
+        });
+    };
+    libelle(ChampFiche::MotifChangement, [this] {
+        const QString motif = personnel_.FP_AutresDADSU_.MotifChangSit;
+        const QString titre = libelleDeTable(TypeTable::MotifPeriode, motif);
+        return titre.isEmpty() ? titreDuCodeDNA(motif).value_or("") : titre;
+    });
+    code(ChampFiche::MotifChangement, TypeTable::MotifPeriode, [](FieldCall& call) {
+        return saisitMotifDePeriode(call) == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
+    });
+
+    libelle(ChampFiche::Classification, [this] { return titreDeLaClassification(personnel_); });
+    code(ChampFiche::Classification, TypeTable::Classification,
+         [this](FieldCall& call) { return saisitClassification(call, personnel_); });
+}
+
+// --- Where he works
+
+void FicheSalarie::declareAffectation()
+{
+    constexpr int affectationPlanning = 6;
+
+    libelle(ChampFiche::Convention, [this] {
+        return libelleCode(NatureCode::ConventionCollective,
+                           personnel_.FP_Affectation2_Convention.Convention);
+    });
+    onValidate(ChampFiche::Convention, [this](FieldCall& call) {
+        return saisitCode(call, NatureCode::ConventionCollective);
+    });
+
+    auto& affectation = personnel_.FP_Affectation_;
+    const std::array niveaux{&affectation.Departement, &affectation.Service, &affectation.Unite,
+                             &affectation.Categorie};
+    for (int niveau = 0; niveau < std::ssize(niveaux); ++niveau) {
+        libelle(ChampFiche::PremiereUnite + niveau, [niveau, code = niveaux[niveau]] {
+            return libelleCode(NatureCode::UniteOrganisation, *code, niveau);
+        });
+        onValidate(ChampFiche::PremiereUnite + niveau, [this, niveau](FieldCall& call) {
+            return saisitCode(call, NatureCode::UniteOrganisation, niveau);
+        });
+    }
+
+    const File<F_GHRTAB> plannings = files().add<F_GHRTAB>();
+    const auto titreDuPlanning = [plannings](const QString& code) {
+        PrepareCleTableEvenement(plannings, affectationPlanning, code);
+        return found(SCHERCHER(plannings, 1)) ? std::optional(plannings->GT_Intitule.text())
+                                              : std::nullopt;
+    };
+    codeSansListe(ChampFiche::Planning, NatureCode::TableEvenements, affectationPlanning, plannings,
+                  titreDuPlanning, personnel_.FP_GHR_CodePAM);
+
+    constexpr int groupePlanning = 219;
+    const auto planning = std::make_shared<F_GHRTAB>();
+    bindGroup(groupePlanning, [=, this](int numero) {
+        *planning = titreDuPlanning(personnel_.FP_GHR_CodePAM) ? *plannings : F_GHRTAB();
+        return ResoutAdresseTableEvenement(*planning, numero);
+    });
+}
+
+void FicheSalarie::declareEtablissement()
+{
+    constexpr int libelleAgglomerant = 404;
+    const File<F_ETA> etablissement = files().add<F_ETA>();
+    const auto nomDe = [](const ShortString<5>& code) {
+        return [&code] { return libelleCode(NatureCode::Etablissement, code); };
+    };
+    libelle(ChampFiche::Etablissement, nomDe(personnel_.FP_Etab_.Code));
+    libelle(ChampFiche::AutreEtablissement, nomDe(personnel_.FP_InfosBTP_.Etablissement));
+    libelle(libelleAgglomerant, nomDe(personnel_.FP_Fiscales_.EtabAgglomerant));
+
+    const auto rejoint = [this, etablissement] {
+        personnel_.FP_Conges_.MoisCloture = etablissement->ET_ClotureConges[0];
+        personnel_.FP_InfosBTP_.Etablissement = etablissement->ET_Code;
+        personnel_.FP_Etab_.LieuDifferent = 0;
+        personnel_.FP_Affectation2_Convention.Convention =
+            conventionParDefaut(*this, &*etablissement);
+        if (creating())
+            personnel_.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*etablissement);
+    };
+    onValidate(ChampFiche::Etablissement, [this, rejoint](FieldCall& call) {
+        return saisitCode(call, NatureCode::Etablissement, 0, rejoint);
+    });
+    onValidate(ChampFiche::AutreEtablissement,
+               [this](FieldCall& call) { return saisitCode(call, NatureCode::Etablissement); });
+}
+
+void FicheSalarie::declarePostes()
+{
+    const File<F_POSTE> postes = files().add<F_POSTE>();
+
+    const auto reprendPoste = [this, postes] {
+        const F_POSTE poste = *postes;
+        if (MAIN_AfficheMessage(Boite::Question, messageReprendrePoste) != Reponse::Oui)
+            return;
+        const auto take = [](ShortString<10>& niveau, const ShortString<10>& duPoste) {
+            if (!duPoste.isBlank())
+                niveau = duPoste;
+        };
+        auto& affectation = personnel_.FP_Affectation_;
+        take(affectation.Departement, poste.PCC_Departement);
+        take(affectation.Service, poste.PCC_Service);
+        take(affectation.Unite, poste.PCC_Unite);
+        take(affectation.Categorie, poste.PCC_Categorie);
+        personnel_.FP_EmploiType = poste.PCC_EmploiType;
+    };
+
+    // It leaves the buffer on the post that was typed.
+    const auto titre = [postes](GenrePoste genre) {
+        return [=](const QString& code) {
+            PrepareClePoste(postes, int(genre), code);
+            return found(SCHERCHER(postes, 1)) ? std::optional(postes->PCC_Intitule.text())
+                                               : std::nullopt;
+        };
+    };
+    codeSansListe(ChampFiche::Poste, NatureCode::Poste, int(GenrePoste::Poste), postes,
+                  titre(GenrePoste::Poste), personnel_.PCC_Poste, reprendPoste);
+    codeSansListe(ChampFiche::EmploiType, NatureCode::TypeEmploi, int(GenrePoste::EmploiType),
+                  postes, titre(GenrePoste::EmploiType), personnel_.FP_EmploiType);
+}
+
+// His superior, his two deputies and his assistant.
+void FicheSalarie::declareHierarchie()
+{
+    const std::array roles{&personnel_.FP_MatriculeSuperieurHie, &personnel_.FP_MatriculeSuppleant,
+                           &personnel_.FP_MatriculeSuppleant_2, &personnel_.FP_MatriculeAssistant};
+
+    const auto saisit = [=, this](FieldCall& call, const ShortString<10>* role) {
+        if (call.zoom() &&
+            !hasCode(ChoisitCodeParNature({collegues_, NatureCode::Salarie, call.value, true})))
+            return Answer::No;
+        const QString code = call.value.text();
+        const auto taken = [&](const ShortString<10>* autre) {
+            return autre != role && *autre == code;
+        };
+        if (call.changed() && !code.trimmed().isEmpty() &&
+            (personnel_.SA_Matricule == code || std::ranges::any_of(roles, taken))) {
+            MAIN_AfficheMessage(Boite::Information, messageRoleEnDouble);
+            return Answer::No;
+        }
+        return checkCode(call, [&] { return nomDuSalarie(code).has_value(); });
+    };
+
+    for (int rang = 0; rang < std::ssize(roles); ++rang) {
+        ShortString<10>* role = roles[rang];
+        const auto applies = [this, rang] {
+            return rang == 0 || personnel_.FP_NiveauHierarchique != 0;
+        };
+        libelle(ChampFiche::PremierRole + rang,
+                [=] { return applies() ? nomDuSalarie(*role).value_or("") : QString(); });
+        dependant(
+            ChampFiche::PremierRole + rang, applies, [role] { role->clear(); },
+            [=](FieldCall& call) { return saisit(call, role); });
+    }
+    dependant(ChampFiche::NiveauHierarchique, {});
+}
+
+} // namespace ravo

@@ -1,0 +1,120 @@
+// The date fields of the employee record, and the questions that go with them.
+#include "core/payroll/employees/employee_dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "features/employees/record/employee_record.h"
+#include "features/employees/record/field_numbers.h"
+#include "toolkit/common/field_rules.h"
+
+namespace ravo {
+namespace {
+
+constexpr int messageReporterDepart = 130;
+constexpr int messageRecalculerAnciennete = 911;
+
+RegleDate ruleOf(F_RENSSAL& fiche, const FieldCall& call)
+{
+    return regleDeDate(fiche, *reinterpret_cast<Day*>(call.field.donnee.bytes().data()));
+}
+
+// Whether he can leave on that date, which he then has.
+bool ControleDateDepartSalarie(F_RENSSAL& fiche, DayNumber depart)
+{
+    if (!dateInOrder(regleDeDate(fiche, fiche.FP_Societe_.DateDepart).controle(depart)))
+        return false;
+    const bool reporte =
+        depart != 0 && MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
+    poseDateDeDepart(fiche, depart);
+    if (reporte && !reporteDateDeDepart(fiche))
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
+    return true;
+}
+
+} // namespace
+
+TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ)
+{
+    constexpr int premierChamp = 20;
+    constexpr int champsParArret = 3;
+    return fiche.FP_Arret.at((champ.CodeChamp - premierChamp) / champsParArret);
+}
+
+Answer FicheSalarie::saisitDate(FieldCall& call)
+{
+    if (!call.changed())
+        return Answer::Yes;
+    const RegleDate regle = ruleOf(personnel_, call);
+    if (!dateInOrder(regle.controle(typedDate(call))))
+        return Answer::No;
+
+    const bool asks =
+        regle.anciennete && !creating() && regle.date != &personnel_.FP_InfosDADSU_.DateEntreeProf;
+    const bool recalcule =
+        !asks || MAIN_AfficheMessage(Boite::Question, messageRecalculerAnciennete) == Reponse::Oui;
+    regle.pose(typedDate(call));
+    if (recalcule)
+        regle.recalculeAnciennete();
+    return Answer::YesRedisplay;
+}
+
+Answer FicheSalarie::saisitEmbauche(FieldCall& call)
+{
+    if (!call.changed())
+        return Answer::Yes;
+    if (!creating())
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
+    saisie_.changeEmbauche(typedDate(call));
+    return Answer::YesRedisplay;
+}
+
+void FicheSalarie::declareDates()
+{
+    const auto date = [this](int fonction, const FieldHandler& valide) {
+        onField(fonction, [this, valide](FieldCall& call) {
+            if (call.validating())
+                return valide(call);
+            // While a complementary payslip is due, his dates are those of its calculation.
+            const bool open =
+                lue_.FP_EtatPaieComplementaire == 0 && ruleOf(personnel_, call).ouverte();
+            return open ? Answer::Yes : Answer::Disabled;
+        });
+    };
+    const auto ordinaire = [this](FieldCall& call) { return saisitDate(call); };
+
+    using namespace ChampFiche;
+    for (const int fonction :
+         {DateAnciennete, EntreeProfession, EntreeEtablissement, SortieEtablissement, EntreePoste,
+          SortiePoste, DebutContrat, FinContrat, FinEssai, FinService, EntreeDAS1, SortieDAS1,
+          EntreeDAS2, SortieDAS2, DebutArret, FinArret})
+        date(fonction, ordinaire);
+    for (int fonction = PremiereDateDeConges; fonction <= DerniereDateDeConges; ++fonction)
+        date(fonction, ordinaire);
+    onValidate(PeriodeLibre, ordinaire);
+
+    date(Embauche, [this](FieldCall& call) { return saisitEmbauche(call); });
+    date(Depart, [this](FieldCall& call) {
+        if (!call.changed())
+            return Answer::Yes;
+        return ControleDateDepartSalarie(personnel_, typedDate(call)) ? Answer::YesRedisplay
+                                                                      : Answer::No;
+    });
+}
+
+// They are kept in months, and also shown in years.
+void FicheSalarie::declareAnciennetes()
+{
+    constexpr int groupeAnnees = 205;
+    constexpr int premierChampAnnees = 20;
+    bindGroup(groupeAnnees, [this, &p = personnel_](int numero) {
+        const std::array<float, 4> mois{p.FP_Conges_.AncienneteSociete, p.FP_Conges_.AncienneteEtab,
+                                        p.FP_Conges_.AnciennetePoste,
+                                        p.FP_InfosDADSU_.AncienneteProf};
+        const int rang = numero - premierChampAnnees;
+        return ValueRef(annees_.at(rang) = mois.at(rang) / 12);
+    });
+    for (const int fonction : {ChampFiche::AncienneteEtablissement, ChampFiche::AnciennetePoste,
+                               ChampFiche::AncienneteSociete})
+        dependant(fonction, {});
+}
+
+} // namespace ravo

@@ -1,0 +1,203 @@
+// The context of the employee record, whichever frame shows its pages. It asks and shows: the rules
+// of a save are those of SaisieSalarie.
+//
+// employee_record.cpp loads it and gives it its code, record_saving.cpp saves it, record_pages.cpp
+// turns its pages, record_details.cpp and record_sub_files.cpp open what its buttons lead to, and
+// the *_fields.cpp files have the rules of its fields.
+#pragma once
+
+#include "core/payroll/employees/bank_details.h"
+#include "core/payroll/employees/employee_edit.h"
+#include "core/payroll/employees/new_employee.h"
+#include "features/employees/record/employee_entry.h"
+#include "toolkit/common/record_extensions.h"
+
+namespace ravo {
+
+enum class NatureCode;
+
+// Page n of the explorer window is this screen plus n.
+constexpr int PremierEcranDePage = 4700;
+constexpr int EcranAideMemoire = 540;
+
+namespace CommandeFiche {
+enum : int {
+    LieuDeTravail = 190,
+    ChangementDeSituation = 194,
+    Enfants = 200,
+    Employeurs = 201,
+    Diplomes = 202,
+    Permis = 203,
+    Photo = 223,
+    PremiereSousPage = 231,
+    PremiereAide = 240,
+    Risques = 249,
+    Subordonnes = 251,
+};
+} // namespace CommandeFiche
+
+// A modal screen on a part of the personnel record, and the command of its button.
+struct DetailDeFiche {
+    int commande;
+    int ecran;
+    std::optional<int> page = {}; // when it shows what that page does, and so needs its right
+    bool annulable = true;
+};
+inline constexpr DetailDeFiche detailsDeLaFiche[] = {
+    {190, 1516},                          // workplace
+    {206, 330},                           // second address
+    {207, 331},                           // social security centre
+    {209, 244},                           // pension fund
+    {225, 1248},                          // construction industry
+    {227, 839},                           // roundings
+    {228, 483},                           // headcount
+    {239, 701},                           // IRCANTEC
+    {249, 1303},                          // schemes by risk
+    {195, 1197, PageSalarie::Prevoyance}, // fund attachments
+    {196, 1193, PageSalarie::Conges},
+    {197, 1194, PageSalarie::Sante},
+    {198, 1195, PageSalarie::ZonesLibres},
+    {199, 1196, PageSalarie::Epargne},
+    {221, 893, PageSalarie::Temps, false},
+    {226, 623, PageSalarie::Prevoyance, false},
+    {250, 1198, PageSalarie::BTP},
+    {252, 974, PageSalarie::Hierarchie},
+};
+
+class FicheSalarie : public Fiche<F_SAL> {
+public:
+    FicheSalarie(const OuvertureSalarie& ouverture, Reservation reservation = {});
+    ~FicheSalarie() override;
+
+    // Shows another screen of the record; refused, with a message, until he has a code.
+    bool changeEcran(int numero);
+
+    void init() override;
+    bool tabShown(int control, int index) override;
+    void release() override;
+
+    // Set by the explorer window, whose bar must follow.
+    std::function<void(int page)> montrePage;
+
+private:
+    // --- Loading
+    void newRecord() override;
+    void recordLoaded() override;
+    Neighbour filter() override;
+    void afficheTitre();
+    QString designation() const;
+    QString etatAffiche() const;
+    bool exigeMatricule();
+    bool edited() const { return FIN_STD_FicheModifiable() && personnel_ != lue_; }
+
+    // --- His code
+    void declareMatricule();
+    void proposeUnMatricule();
+    Answer saisitMatricule(FieldCall& call);
+
+    // --- Saving
+    void declareEnregistrement();
+    bool otherChanges() override;
+    void beforeWrite() override;
+    ScreenAnswer ferme(ScreenCall& call);
+    ScreenAnswer changeDeSituation(ScreenCall& call);
+    Check SAL_G_TestEnregistrement(CommandCall& call);
+    void refuse(const RefusSalarie& refus);
+    bool SAL_G_ApresEcriture();
+    void SAL_G_FinCommande(CommandCall& call);
+    bool annuleAnnexes();
+
+    // --- Pages and commands
+    void declarePages();
+    void declareSousPages();
+    bool peutVoir(int page);
+    void etatDesCommandes();
+    void declareDetails();
+    void declareAideMemoire();
+    ScreenAnswer ouvreDetail(const DetailDeFiche& detail);
+    void choisitPhoto();
+    void declareAnnexes();
+    void ouvreAnnexe(int genre);
+    Answer saisitNombreAnnexes(FieldCall& call, int genre, int question);
+    void declareResumes();
+
+    // --- Fields
+    // A text of group 200, worked out again at each display.
+    void libelle(int numero, std::function<QString()> texte);
+    // A field that is only entered while the condition holds; otherwise `efface` clears its data.
+    void dependant(int numero, std::function<bool()> condition, std::function<void()> efface = {},
+                   FieldHandler valide = {});
+    // Checks or picks a code; `choisi` runs on a new one, whose record is then in its buffer.
+    Answer saisitCode(FieldCall& call, NatureCode nature, int type = 0,
+                      const std::function<void()>& choisi = {});
+    // A code and its label, for a file that may have no list; `titre` answers none for an unknown
+    // one.
+    void codeSansListe(int numero, NatureCode nature, int type, const RecordFile& fichier,
+                       std::function<std::optional<QString>(const QString&)> titre, ValueRef code,
+                       std::function<void()> choisi = {});
+    void codeDeTable(int numero, int type, ValueRef code, std::function<bool()> condition = {},
+                     std::function<void()> choisi = {});
+    QString libelleDeTable(int type, const QString& code);
+    void declareCodesDeTables();
+    void declareCodesRestreints();
+    void declareAffectation();
+    void declareEtablissement();
+    void declarePostes();
+    void declareHierarchie();
+    void declareIdentite();
+    void declareAdresses();
+    void declareDependances();
+    void declareDeclarations();
+    void declareChampsAffiches();
+    void declareDates();
+    void declareAnciennetes();
+    Answer saisitDate(FieldCall& call);
+    Answer saisitEmbauche(FieldCall& call);
+    void declareSalaire();
+    Answer saisitValeur(FieldCall& call);
+    QString noteDeValeur(int cumul);
+    void declareBanques();
+    void declareVersement();
+    void declareRubriques();
+
+    const OuvertureSalarie ouverture_;
+    const Reservation reservation_;
+    SaisieSalarie saisie_;
+    F_RENSSAL& personnel_ = saisie_.fiche;
+    const F_RENSSAL& lue_ = saisie_.lue;
+    ValeursDuContrat& valeurs_ = saisie_.valeurs;
+    std::array<TIBANClass, 2> comptes_;
+    FileOwner collegues_; // its employee file may move
+    std::vector<std::unique_ptr<ExtensionFiche>> extensions_;
+
+    std::map<int, std::function<QString()>> libelles_;
+    std::map<int, QString> textes_;
+    ShortString<3> nationalite_;
+    bool premiereAdresse_ = true;
+    std::array<Real4, 4> annees_{}; // of seniority
+    QString photoChoisie_;          // in a creation
+
+    int numeroDuModele_ = 0; // the employee whom the new ones are copies of
+    bool numerotationAutomatique_ = false;
+    bool annexesModifiees_ = false;
+    bool lignesModifiees_ = false;
+    bool abandon_ = false;           // the user is leaving without saving
+    bool situationDemandee_ = false; // he wants to set the histories, whatever the company does
+};
+
+// Whether the user may open this employee, to change him or only to look.
+bool droitSurSalarie(const F_SAL& salarie, bool consultation);
+
+// The screens of the tabbed forms.
+std::vector<int> ecransDesFichesAOnglets();
+
+// The stoppage that a field of the three belongs to.
+TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ);
+
+// Offers the key of that social security number in place of `cle`; true when the user took it.
+bool proposeCleSecu(const QString& numero, QString& cle);
+
+// Writes the picture of that file as his photograph, or says why not.
+bool enregistrePhoto(const QString& source, const F_SAL& salarie);
+
+} // namespace ravo

@@ -1,0 +1,197 @@
+// The page of the employee record that shows his payroll items and his base values.
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/runtime/texts.h"
+#include "features/employees/record/employee_record.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/screens/lists/memory_rows.h"
+
+namespace ravo {
+namespace {
+
+// The employee's active payslip lines and his base values, as two grids.
+class PageRubriques {
+public:
+    PageRubriques(FicheSalarie& fiche, const F_RENSSAL& personnel, bool& modifiee)
+        : fiche_(fiche), personnel_(personnel), modifiee_(modifiee)
+    {
+    }
+
+    void declareLists()
+    {
+        MemoryRows::declare(fiche_, listeRubriques, rubriques_, [this](const F_RUB* rubrique) {
+            montreRubrique(*rubrique);
+        }).beforeFill = [this] { litRubriques(); };
+        MemoryRows::declare(fiche_, listeCumuls, constantes_, [this](const F_CST* constante) {
+            montreCumul(*constante);
+        }).beforeFill = [this] { litCumuls(); };
+    }
+
+    void montreRubrique(const F_RUB& rubrique)
+    {
+        rubrique_ = rubrique;
+        for (std::size_t element = 0; element < elements_.size(); ++element)
+            elements_[element] = valeurRetenue(Element(element));
+    }
+
+    void montreCumul(const F_CST& constante)
+    {
+        constante_ = constante;
+        code_ = constante_.CT_Code.text();
+        const F_CUMSAL* cumul =
+            CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(fiche_), constante_.CT_Operande1);
+        cumul_ = cumul ? *cumul : F_CUMSAL();
+    }
+
+    Answer element(FieldCall& call, Element element)
+    {
+        const LigneBulletin ligne(Get_PBulletinSalarie(fiche_), rubrique_);
+        const bool used = ligne && ligne.has(element) && formulaUses(rubrique_.RU_Formule, element);
+        if (!call.validating()) {
+            if (!used)
+                return call.entering() ? Answer::No : Answer::Hidden;
+            const bool own = ligne.operande(element).isEntered();
+            const bool amount =
+                element == Element::MontantSalarial || element == Element::MontantPatronal;
+            if (call.entering())
+                return Answer::Yes;
+            if (amount && !own && rubrique_.RU_Formule != FormuleMontant)
+                return Answer::No; // it is calculated
+            return own ? Answer::Highlighted : Answer::Yes;
+        }
+        if (!used || !controleOperande(call))
+            return Answer::No;
+        if (!call.changed())
+            return Answer::Yes;
+        Operand& operande = ligne.operande(element);
+        const Byte flags = operande.flags | Operand::Entered;
+        operande = *call.value.operand();
+        operande.flags = flags;
+        modifiee_ = true;
+        return ligne.store() ? Answer::YesRedisplay : Answer::No;
+    }
+
+    Answer valeurDeBase(FieldCall& call)
+    {
+        if (!controleOperande(call))
+            return Answer::No;
+        if (!call.changed())
+            return Answer::Yes;
+        Class_CumulSalarie& cumuls = Get_PCumulSalarie(fiche_);
+        F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, constante_.CT_Operande1);
+        if (!cumul)
+            return Answer::No;
+        cumul->VB_.ElementCum = *call.value.operand();
+        modifiee_ = true;
+        return yesIf(CSAL_X_Ecr_Cum_Sal(cumuls, *cumul));
+    }
+
+    // Both follow the row that is being shown.
+    void declareComputedColumns()
+    {
+        enum Fonction { Genre = 951, Calcule = 952 };
+        fiche_.bind("genre", genre_);
+        fiche_.onField(Genre, [this](FieldCall&) {
+            genre_ = programText(u"SALGEN").mid(rubrique_.RU_type - 1, 1);
+            return Answer::Yes;
+        });
+        fiche_.bind("montantCalcule", montant_);
+        fiche_.bind("valeurCalculee", cumul_.VB_.ValeurCum_.Intermediaire);
+        fiche_.onField(Calcule, [this](FieldCall&) {
+            const LigneBulletin ligne(Get_PBulletinSalarie(fiche_), rubrique_);
+            montant_ = ligne ? double(ligne.valeur(Element::MontantSalarial)) : 0;
+            return Answer::Yes;
+        });
+    }
+
+    void bindColumns()
+    {
+        enum Groupe { Elements = 213, Rubrique = 214, ValeurDeBase = 217 };
+        fiche_.bindGroup(Elements, [this](int element) { return ValueRef(elements_.at(element)); });
+        fiche_.bind(Rubrique, 1, rubrique_.RU_Rubrique);
+        fiche_.bind(Rubrique, 2, rubrique_.RU_Intitule);
+        fiche_.bind(ValeurDeBase, 1, code_);
+        fiche_.bind(ValeurDeBase, 2, constante_.CT_Intitule);
+        fiche_.bind(ValeurDeBase, 3, cumul_.VB_.ElementCum);
+        fiche_.bind(ValeurDeBase, 4, cumul_.VB_.ValeurCum_.Mois);
+        fiche_.bind(ValeurDeBase, 5, cumul_.VB_.ValeurCum_.Annee);
+    }
+
+    static constexpr int listeRubriques = 21;
+    static constexpr int listeCumuls = 22;
+    static constexpr int nombreElements = 6;
+
+private:
+    void litRubriques()
+    {
+        rubriques_.clear();
+        for (const F_RUB* rubrique : donnees_.rubriquesActives()) {
+            if (LigneBulletin(Get_PBulletinSalarie(fiche_), *rubrique).estActive())
+                rubriques_.push_back(rubrique);
+        }
+    }
+
+    // Those that have a default are meant to be entered; the pay and the hours have their own page.
+    void litCumuls()
+    {
+        constantes_.clear();
+        for (const auto& [numero, constante] : donnees_.constantesDesCumuls()) {
+            if (constante.CT_Constante1.isEntered() && !ValeursDuContrat().operande(numero) &&
+                &cumulTable(numero) == &F_CUMSAL::table())
+                constantes_.push_back(&constante);
+        }
+    }
+
+    // His own value, else his model's, else the item's.
+    Operand valeurRetenue(Element element)
+    {
+        const LigneBulletin ligne(Get_PBulletinSalarie(fiche_), rubrique_);
+        if (!ligne || !ligne.has(element))
+            return {};
+        if (ligne.operande(element).isEntered())
+            return ligne.operande(element);
+        const auto* modele = donnees_.modele(personnel_.FP_Salaire_.BulletinModele);
+        const Operand* duModele =
+            modele ? operandeDeModele(modele->lignes, rubrique_, element) : nullptr;
+        return duModele && duModele->isEntered() ? *duModele
+                                                 : operandeDeRubrique(rubrique_, element);
+    }
+
+    FicheSalarie& fiche_;
+    const F_RENSSAL& personnel_;
+    bool& modifiee_;
+    DonneesDePaie donnees_;
+    std::vector<const F_RUB*> rubriques_;
+    std::vector<const F_CST*> constantes_;
+
+    // The rows being shown.
+    F_RUB rubrique_;
+    std::array<Operand, nombreElements> elements_;
+    QString genre_;
+    double montant_ = 0;
+    F_CST constante_;
+    QString code_;
+    F_CUMSAL cumul_;
+};
+
+} // namespace
+
+void FicheSalarie::declareRubriques()
+{
+    constexpr int fonctionPremierElement = 901;
+    constexpr int fonctionValeurDeBase = 950;
+    const auto page = std::make_shared<PageRubriques>(*this, personnel_, lignesModifiees_);
+    page->bindColumns();
+    page->declareComputedColumns();
+    for (int element = 0; element < PageRubriques::nombreElements; ++element) {
+        onField(fonctionPremierElement + element,
+                [page, element](FieldCall& call) { return page->element(call, Element(element)); });
+    }
+    onValidate(fonctionValeurDeBase, [page](FieldCall& call) { return page->valeurDeBase(call); });
+    page->declareLists();
+}
+
+} // namespace ravo

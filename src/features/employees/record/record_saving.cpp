@@ -1,0 +1,193 @@
+// Saving an employee: the questions that go with the steps of SaisieSalarie.
+#include "core/database/transaction.h"
+#include "core/datamodel/employee/change_notices.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/payroll/employees/sub_files.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/reservations.h"
+#include "core/session/rights.h"
+#include "features/employees/record/employee_record.h"
+#include "features/employees/record/situation_screen.h"
+#include "toolkit/windows/field_control.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <QScopedValueRollback>
+
+namespace ravo {
+namespace {
+
+constexpr int traitementEcritureSalarie = 2001;
+constexpr int messageRecalculer = 134;
+constexpr int messageBrutConges = 388;
+constexpr int messageSituationInchangee = 5205;
+constexpr int droitChangementDeSituation = 51900;
+
+int pageOf(RefusSalarie::Motif motif)
+{
+    switch (motif) {
+    case RefusSalarie::SansEtablissement:
+    case RefusSalarie::EtablissementInconnu:
+        return PageSalarie::EntreeSortie;
+    case RefusSalarie::SuperieurEnBoucle:
+        return PageSalarie::Hierarchie;
+    case RefusSalarie::ClePremierIBAN:
+    case RefusSalarie::CleSecondIBAN:
+        return PageSalarie::Banque;
+    case RefusSalarie::ValeurNegative:
+    case RefusSalarie::BulletinPlein:
+    case RefusSalarie::CumulsRefuses:
+        return PageSalarie::Salaire;
+    default:
+        return PageSalarie::EtatCivil;
+    }
+}
+
+} // namespace
+
+void FicheSalarie::declareEnregistrement()
+{
+    FIN_STD_DeclareCommande(Commande::Fermer, [this](ScreenCall& call) { return ferme(call); });
+    FIN_STD_DeclareCommande(CommandeFiche::ChangementDeSituation,
+                            [this](ScreenCall& call) { return changeDeSituation(call); });
+    beforeSaving([this](CommandCall& call) { return SAL_G_TestEnregistrement(call); });
+    whileSaving([this] { return SAL_G_ApresEcriture(); });
+    afterClosing([this](CommandCall& call) { SAL_G_FinCommande(call); });
+    if (!creating())
+        reserveForWriting([] { return ReserveTraitementListe(traitementEcritureSalarie); });
+}
+
+bool FicheSalarie::otherChanges()
+{
+    return saisie_.modifiee() || annexesModifiees_ || lignesModifiees_ ||
+           !photoChoisie_.isEmpty() || std::ranges::any_of(extensions_, &ExtensionFiche::modified);
+}
+
+// The user is asked whether to save before the checks, which have questions of their own.
+ScreenAnswer FicheSalarie::ferme(ScreenCall& call)
+{
+    if (!FIN_STD_FicheModifiable() || !modified())
+        return FSS_G_FermeFiche(call);
+    const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
+    if (answer == Reponse::Annuler)
+        return ScreenAnswer::Stay;
+    const QScopedValueRollback abandon(abandon_, answer != Reponse::Enregistrer);
+    presetCloseAnswer(answer);
+    return FSS_G_FermeFiche(call);
+}
+
+// A save that always shows the whole screen of the histories.
+ScreenAnswer FicheSalarie::changeDeSituation(ScreenCall& call)
+{
+    if (!requireRight(droitChangementDeSituation) || creating() || !FIN_STD_FicheModifiable())
+        return ScreenAnswer::Stay;
+    if (HST_DetecteChangements(lue_, personnel_, true).none() && !valeurs_.saisies()) {
+        MAIN_AfficheMessage(Boite::Information, messageSituationInchangee);
+        return ScreenAnswer::Stay;
+    }
+    const QScopedValueRollback demandee(situationDemandee_, true);
+    ScreenCall valider{Commande::Valider, call.famille};
+    return FSS_G_ValideFiche(valider);
+}
+
+// --- Before the transaction
+
+Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
+{
+    if (abandon_)
+        return Check::GoOn;
+    if (const std::vector<RefusSalarie> refus = saisie_.controle(position()); !refus.empty()) {
+        refuse(refus.front());
+        return call.stay();
+    }
+    if (QString cle = personnel_.FP_Secu_.Cle;
+        saisie_.cleSecuPerimee() && proposeCleSecu(personnel_.FP_Secu_.Numero, cle))
+        personnel_.FP_Secu_.Cle = cle;
+    PRG_X_ControleSIRET(personnel_.FP_InfosDADSU_.SiretLieuDeTrav, programText(u"SALSIR"));
+    const bool recalcule = !saisie_.recalculFacultatif() ||
+                           MAIN_AfficheMessage(Boite::Question, messageRecalculer) == Reponse::Oui;
+    if (saisie_.brutCongesFige())
+        MAIN_AfficheMessage(Boite::Information, messageBrutConges);
+
+    if (const std::optional<RefusSalarie> refus = saisie_.prepare(recalcule)) {
+        refuse(*refus);
+        return call.stay();
+    }
+    if (SuiviSituation* situation = saisie_.situation())
+        SaisitChangementSituation(*situation, situationDemandee_);
+    return Check::GoOn;
+}
+
+// Says what is wrong, on the page and in the field where it can be put right.
+void FicheSalarie::refuse(const RefusSalarie& refus)
+{
+    const int page = pageOf(refus.motif);
+    if (montrePage && refus.motif != RefusSalarie::SansMatricule)
+        montrePage(page);
+    MAIN_AfficheMessage(Boite::Information, refus.motif);
+
+    const ValueRef valeur = page == PageSalarie::Banque
+                                ? comptes_.at(refus.motif - RefusSalarie::ClePremierIBAN)
+                                      .DonneZone(ZoneBancaire::IbanFormate)
+                                : refus.champ;
+    auto& fenetre = static_cast<TMyMDIChild&>(ecran());
+    for (TEditChamps* champ : fenetre.fields()) {
+        if (valeur && champ->donnee() && champ->donnee().bytes().data() == valeur.bytes().data())
+            fenetre.moveFocusTo(*champ);
+    }
+}
+
+// --- In the transaction
+
+void FicheSalarie::beforeWrite()
+{
+    CopieFichePersonnelVersSalarie(fiche, personnel_);
+}
+
+bool FicheSalarie::SAL_G_ApresEcriture()
+{
+    if (!std::ranges::all_of(extensions_, &ExtensionFiche::commit) || !saisie_.ecrit(position()))
+        return false;
+    fiche = *fichier;
+    return true;
+}
+
+// --- After it
+
+void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
+{
+    if (call.outcome != Outcome::Done) {
+        saisie_.annule();
+        if (call.outcome == Outcome::NotWritten && FIN_STD_FicheModifiable())
+            annuleAnnexes();
+        return;
+    }
+
+    saisie_.termine();
+    annexesModifiees_ = lignesModifiees_ = false;
+    for (const auto& extension : extensions_)
+        extension->saved();
+    if (!photoChoisie_.isEmpty())
+        enregistrePhoto(std::exchange(photoChoisie_, {}), fiche);
+    // He is saved whatever becomes of the notice.
+    if (!SignaleModificationSalarieReseau(files().add<F_MAILRES>(), fiche,
+                                          creating() ? ChangementSalarie::Creation
+                                                     : ChangementSalarie::Modification))
+        bip_erreur();
+    if (creating() && call.result != ScreenAnswer::Close && montrePage)
+        montrePage(PageSalarie::EtatCivil);
+}
+
+// What cannot be undone now keeps its marks, and is undone when he is next opened.
+bool FicheSalarie::annuleAnnexes()
+{
+    annexesModifiees_ = false;
+    if (personnel_.SA_Matricule.isBlank())
+        return true;
+    Transaction transaction;
+    const bool undone = valideToutesLesAnnexes(*this, personnel_.SA_Matricule, false) &&
+                        std::ranges::all_of(extensions_, &ExtensionFiche::rollback);
+    return undone && transaction.commit();
+}
+
+} // namespace ravo

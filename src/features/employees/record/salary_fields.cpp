@@ -1,0 +1,127 @@
+// The salary page of the employee record: his model, his pay and his hours.
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CPX.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/choosers.h"
+#include "features/employees/record/employee_record.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/common/field_rules.h"
+
+#include <QLocale>
+
+namespace ravo {
+namespace {
+
+constexpr int messageReporterHoraire = 395;
+constexpr int messagePeriodesPayees = 912;
+
+bool sameValue(const Operand& one, const Operand& other)
+{
+    return one.isCode() == other.isCode() &&
+           (one.isCode() ? one.code() == other.code() : one.value() == other.value());
+}
+
+bool isZero(const Operand& operand)
+{
+    return !operand.isCode() && operand.value() == 0;
+}
+
+} // namespace
+
+void FicheSalarie::declareSalaire()
+{
+    enum Groupe { Codes = 201, Valeurs = 202 };
+    enum Fonction { Modele = 53, Compte = 81, Salaire = 151, Horaire = 155, Periodes = 203 };
+    constexpr int champBrutConges = 99;
+
+    // The number of a field is that of its cumul.
+    bind(Valeurs, champBrutConges, valeurs_.brutConges);
+    bindGroup(Valeurs, [this](int cumul) {
+        Operand* operande = valeurs_.operande(cumul);
+        return operande ? ValueRef(*operande) : ValueRef();
+    });
+    for (const int fonction : {Salaire, Horaire, Periodes})
+        onField(fonction, [this](FieldCall& call) { return saisitValeur(call); });
+
+    bindTexts(*this, Codes, [this](int cumul) { return noteDeValeur(cumul); });
+
+    libelle(Modele,
+            [this] { return titreDuModele(personnel_.FP_Salaire_.BulletinModele).value_or(""); });
+    onValidate(Modele, [this, modele = files().add<F_BMOD>()](FieldCall& call) {
+        return saisitCode(call, NatureCode::BulletinModele, 0,
+                          [&] { saisie_.changeModele(*modele); });
+    });
+
+    const File<F_CPX> comptes = files().add<F_CPX>();
+    const auto titreDuCompte = [comptes](const QString& compte) {
+        PrepareCleCompte(comptes, compte);
+        return found(SCHERCHER(comptes, 1)) ? std::optional(comptes->CX_Intitule.text())
+                                            : std::nullopt;
+    };
+    codeSansListe(Compte, NatureCode::CompteAuxiliaire, 0, comptes, titreDuCompte,
+                  personnel_.FP_Salaire_.CompteAuxiliaire);
+}
+
+// What a formula calls the value; and what it comes to, when it is itself given by a constant.
+QString FicheSalarie::noteDeValeur(int cumul)
+{
+    FileOwner apart;
+    const File<F_CST> constante = apart.files().add<F_CST>();
+    BSEL_D_PoseCleTypeNumero(constante, ConstanteCumul, cumul);
+    const QString nom =
+        found(SCHERCHER(constante, 2)) ? constante->CT_Code.text().trimmed() : QString();
+    const Operand& operande = *valeurs_.operande(cumul);
+    if (!operande.isCode())
+        return nom;
+
+    *apart.files().add<F_SAL>() = fiche;
+    const File<F_RENSSAL> personnel = apart.files().add<F_RENSSAL>();
+    LIRE_SAL(apart.files(), fiche.SA_No_Salarie, LireSal::Tout);
+    *personnel = personnel_;
+    ContexteEvaluation contexte(apart);
+    const double valeur =
+        CALCCST_CalculConstanteParCode(contexte, nullptr, operande.code().text(), 0);
+    return nom + " = " + QLocale(QLocale::French).toString(valeur, 'f', 2);
+}
+
+Answer FicheSalarie::saisitValeur(FieldCall& call)
+{
+    const int cumul = call.field.CodeChamp;
+    if (!call.validating())
+        return cumulDuType(cumul, personnel_.FP_Salaire_.Type) ? Answer::Yes : Answer::Disabled;
+    if (!controleOperande(call))
+        return Answer::No;
+
+    Operand& valeur = *call.value.operand();
+    const Operand precedente = *valeurs_.operande(cumul);
+    const Operand& lue = *saisie_.valeursLues.operande(cumul);
+    // Typing the same value again is no raise.
+    if (sameValue(valeur, precedente) || sameValue(valeur, lue))
+        valeur = sameValue(valeur, precedente) ? precedente : lue;
+    if (sameValue(valeur, precedente))
+        return Answer::Yes;
+
+    if (cumul == Cumul::PeriodesPayees && !valeur.isCode() && valeur.value() > 1) {
+        MAIN_AfficheMessage(Boite::Information, messagePeriodesPayees);
+        return Answer::No;
+    }
+    if (cumul == Cumul::SalaireMensuel) {
+        personnel_.FP_InfosDADSU_.SalaireMoyen = valeur;
+        const double minimum = personnel_.FP_Affectation_.SalaireMinima;
+        if (!valeur.isCode() && minimum > 0 && valeur.value() < minimum)
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::SalaireSousLeMinimum);
+    }
+    if (cumul == Cumul::HoraireContrat &&
+        (isZero(valeurs_.horaireReference) ||
+         MAIN_AfficheMessage(Boite::Question, messageReporterHoraire) == Reponse::Oui))
+        valeurs_.horaireReference = valeur;
+    return Answer::YesRedisplay;
+}
+
+} // namespace ravo

@@ -1,0 +1,182 @@
+#include "features/employees/record/situation_screen.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/employees/situation_change.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/choosers.h"
+#include "features/employees/declaration_codes.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/screen_services.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupe = 200;
+
+enum Champ {
+    Types = 1,
+    DateChangement = 2,
+    DateEffet = 3,
+    PremierCommentaire = 10,
+    Libelle = 30,
+    Declarer = 31,
+    Motif = 33,
+    CodeActivite = 34
+};
+enum Fonction {
+    Commentaire = 1,
+    Type = 3,
+    Changement = 4,
+    Effet = 5,
+    Declaration = 10,
+    SaisieActivite = 12,
+    SaisieDNA = 14,
+    SaisieMotif = 15
+};
+
+// The kinds from which the annual declaration reads the former situation.
+bool servesDeclaration(int type)
+{
+    using namespace TypeHistorique;
+    constexpr std::array<int, 7> types{Etablissement, Contrat, Salaire, InfosSociete,
+                                       Prevoyance,    DADSU,   BTP};
+    return std::ranges::find(types, type) != types.end();
+}
+
+class ContexteSituation : public ContexteEcran {
+public:
+    explicit ContexteSituation(SuiviSituation& suivi)
+        : suivi_(suivi), types_(std::bit_cast<BitSet<4>>(std::uint32_t(suivi.types.to_ulong())))
+    {
+        bind(groupe, Types, types_);
+        bind(groupe, DateChangement, suivi.dateChangement);
+        bind(groupe, DateEffet, suivi.dateEffet);
+        bind(groupe, Declarer, suivi.aDeclarer);
+        bind(groupe, Motif, suivi.motif);
+        bind(groupe, CodeActivite, suivi.activite);
+        for (int line = 0; line < std::ssize(suivi.commentaires); ++line)
+            bind(groupe, PremierCommentaire + line, suivi.commentaires[line]);
+        bindGroup(groupe, [this](int numero) {
+            const bool known = TABLE_ChercheCode(tables_, TypeTable::MotifPeriode, suivi_.motif);
+            libelle_ = known ? tables_->TA_Intitule.text() : libelleDNA_;
+            return numero == Libelle ? ValueRef(libelle_) : ValueRef();
+        });
+
+        onValidate(Commentaire, [this](FieldCall& call) { return saisitCommentaire(call); });
+        onField(Type, [this](FieldCall& call) { return etatDuType(call); });
+        bind("codeDNA", codeDNA_);
+        onField(SaisieDNA, [this](FieldCall& call) { return saisitDNA(call); });
+        onField(SaisieMotif, [this](FieldCall& call) { return saisitMotif(call); });
+        reglage(
+            Changement, [this] { return suivi_.aDeclarer && !suivi_.dateImposee(); },
+            [this](int date) { suivi_.fixeDateChangement(date); });
+        reglage(
+            Effet, [this] { return suivi_.sansDeclaration; },
+            [this](int date) { suivi_.fixeDateEffet(date); });
+        reglage(
+            Declaration, [] { return true; }, [this](int oui) { suivi_.declare(oui); });
+        reglage(
+            SaisieActivite, [this] { return suivi_.activiteModifiable(); },
+            [this](int activite) { suivi_.fixeActivite(activite); });
+    }
+
+    EnsembleHistoriques types() const { return std::bit_cast<std::uint32_t>(types_); }
+
+private:
+    void reglage(int fonction, std::function<bool()> modifiable, std::function<void(int)> fixe)
+    {
+        onField(fonction, [=](FieldCall& call) {
+            if (!call.validating())
+                return modifiable() ? Answer::Yes : Answer::Disabled;
+            if (!call.changed())
+                return Answer::Yes;
+            if (call.field.TypeChamp == FieldKind::Date && call.value.integer() == 0)
+                return Answer::No;
+            fixe(int(call.value.integer()));
+            return Answer::YesRedisplay;
+        });
+    }
+
+    Answer etatDuType(FieldCall& call) const
+    {
+        const int type = call.field.Valeur;
+        if (call.validating())
+            return Answer::Yes;
+        if (type == TypeHistorique::BTP && !parametresPaie().PP_DossierBTP)
+            return Answer::Erased;
+        const bool imposed = suivi_.aDeclarer && suivi_.detectes[type] && servesDeclaration(type);
+        return imposed ? Answer::Disabled : Answer::Yes;
+    }
+
+    Answer saisitCommentaire(FieldCall& call)
+    {
+        if (!call.value.testBit(TypeHistorique::Commentaire))
+            suivi_.commentaires = {};
+        else if (call.changed())
+            WINSTD_OuvreEcranStandard(*this, EcranCommentaireHistorique);
+        return Answer::Yes;
+    }
+
+    Answer saisitMotif(FieldCall& call)
+    {
+        if (!call.validating()) {
+            TABLE_DefinitMasqueCode(TypeTable::MotifPeriode);
+            ReformateChamp(call.field);
+            return suivi_.misEnSommeilOuReveille() ? Answer::Yes : Answer::Disabled;
+        }
+        if (!call.changed() && !call.zoom())
+            return Answer::Yes;
+        const IssueCode issue = saisitMotifDePeriode(call);
+        if (issue == IssueCode::Vide)
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::MotifObligatoire);
+        return hasCode(issue) ? Answer::YesRedisplay : Answer::No;
+    }
+
+    // A reason of the norm that the company's table need not have.
+    Answer saisitDNA(FieldCall& call)
+    {
+        if (!call.validating())
+            return suivi_.misEnSommeilOuReveille() ? Answer::Yes : Answer::Hidden;
+        const Answer answer = saisitCodeDNA(call, libelleDNA_);
+        if (answer == Answer::YesRedisplay && !call.value.text().isEmpty())
+            suivi_.motif = call.value.text();
+        return answer;
+    }
+
+    SuiviSituation& suivi_;
+    ShortString<3> codeDNA_;
+    QString libelleDNA_;
+    BitSet<4> types_;
+    const File<F_TAB> tables_ = files().add<F_TAB>();
+    QString libelle_;
+};
+
+} // namespace
+
+void OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran)
+{
+    const auto contexte = std::make_shared<ContexteSituation>(suivi);
+    if (OuvreEcran(ecran, contexte, {.alwaysModal = true}) == Commande::Valider)
+        suivi.types = contexte->types();
+    else
+        suivi.abandonne();
+}
+
+void SaisitChangementSituation(SuiviSituation& suivi, bool demande)
+{
+    if (demande && suivi.detectes.any()) {
+        suivi.sansDeclaration = !suivi.aDeclarer;
+        return OuvreEcranChangementSituation(suivi, EcranChangementSituation);
+    }
+    const bool reglees = !parametresPaie().PP_HistoriquesAuto.isEmpty() ||
+                         !parametresPaie().PP_HistoriquesNon.isEmpty();
+    if (suivi.aConfirmer())
+        OuvreEcranChangementSituation(suivi, reglees ? EcranDeclarationChangement
+                                                     : EcranChangementSituation);
+}
+
+} // namespace ravo

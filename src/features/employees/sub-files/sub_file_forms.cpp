@@ -1,0 +1,330 @@
+// The forms of the five sub-files.
+#include "core/database/audit/audit_trail.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_DESCOMP.h"
+#include "core/datamodel/records/F_DIP.h"
+#include "core/datamodel/records/F_ENF.h"
+#include "core/datamodel/records/F_LANGUE_SALARIE.h"
+#include "core/datamodel/records/F_MUL.h"
+#include "core/datamodel/records/F_PER.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_TABGCC.h"
+#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/skills/skill_lines.h"
+#include "core/runtime/interaction.h"
+#include "features/employees/sub-files/sub_file_screens.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupeEcran = 200;
+constexpr int messageSupprimerCompetence = 423;
+
+enum GenreCompetence : Byte { Langue = 1, Permis = 2, Diplome = 3 };
+
+struct Demande {
+    int genre;
+    F_RENSSAL& personnel;
+    OptionsFiche options;
+    QString competence;
+};
+
+template <DictionaryRecord R>
+class FicheAnnexe : public Fiche<R> {
+protected:
+    // `evenement` is that of a modification in the audit trail; 0 for none.
+    FicheAnnexe(const Demande& demande, Byte R::*ordre, Byte R::*marque, int evenement)
+        : Fiche<R>(demande.options), demande_(demande), ordre_(ordre), marque_(marque)
+    {
+        this->afterClosing([this, evenement](CommandCall& call) {
+            if (call.outcome != Outcome::Done)
+                return;
+            if (this->creating())
+                recompteAnnexes(demande_.genre, demande_.personnel);
+            else if (evenement != 0)
+                SUIVI_Evenement({.code = evenement,
+                                 .cle = this->fiche.SA_Matricule,
+                                 .element = QString::number(this->fiche.*ordre_)});
+            saved();
+        });
+    }
+
+    // An override calls it.
+    void newRecord() override
+    {
+        FileOwner apart;
+        this->fiche.SA_Matricule = demande_.personnel.SA_Matricule;
+        this->fiche.*ordre_ =
+            Byte(prochainOrdreAnnexe(apart, demande_.genre, demande_.personnel.SA_Matricule));
+        this->fiche.*marque_ = MarqueAnnexe::Ajoutee;
+    }
+
+    Neighbour filter() override
+    {
+        if (this->fichier->SA_Matricule != demande_.personnel.SA_Matricule)
+            return Neighbour::Stop;
+        return *this->fichier.*marque_ & MarqueAnnexe::Supprimee ? Neighbour::Skip
+                                                                 : Neighbour::Take;
+    }
+
+    virtual void saved() {}
+
+    const Demande demande_;
+
+private:
+    Byte R::*ordre_;
+    Byte R::*marque_;
+};
+
+std::optional<F_TABGCC> litCompetence(const QString& code, GenreCompetence genre)
+{
+    constexpr int tableDesCompetences = 0;
+    const auto competences = openFile<F_TABGCC>();
+    PrepareCleTableCompetences(competences, tableDesCompetences, code);
+    const bool known = found(SCHERCHER(competences, 1)) && competences->TCC_TypeCompetence == genre;
+    return known ? std::optional(*competences) : std::nullopt;
+}
+
+// The description of one of his skills; blank but for its key when he has none.
+struct DescriptionCompetence {
+    DescriptionCompetence(const QString& matricule, const QString& code)
+    {
+        constexpr int competencesAcquises = 0;
+        constexpr int entiteSalarie = 2;
+        PrepareCleDescriptionCompetence(file, competencesAcquises, entiteSalarie, matricule, code);
+        const F_DESCOMP cle = *file;
+        exists = found(SCHERCHER(file, 1));
+        if (!exists)
+            *file = cle;
+    }
+
+    const File<F_DESCOMP> file = openFile<F_DESCOMP>();
+    bool exists;
+};
+
+// A record that may stand for a skill, whose description it keeps in step.
+template <DictionaryRecord R>
+class FicheCompetence : public FicheAnnexe<R> {
+protected:
+    using FicheAnnexe<R>::FicheAnnexe;
+
+    // `obtention` is null for a skill that has no date.
+    void declareCompetence(int fonction, GenreCompetence genre, const Day* obtention,
+                           std::function<void(const F_TABGCC&)> choisie = {})
+    {
+        bindTexts(*this, groupeEcran, [this, genre](int) {
+            return litCompetence(code(), genre).value_or(F_TABGCC()).TCC_Intitule.text();
+        });
+        this->onField(fonction, [=, this](FieldCall& call) {
+            if (!call.validating() && !hasSkill() && !hasRecord(SPREMIERE(openFile<F_TABGCC>(), 1)))
+                return Answer::Disabled; // the company has no skills
+            if (!call.validating()) {
+                definitMasqueCompetences(TableCompetences::Competences);
+                ReformateChamp(call.field);
+                return imposee() ? Answer::Disabled : Answer::Yes;
+            }
+            constexpr int unGenre = 10;
+            const Answer answer = controleCode(call, NatureCode::Competence, unGenre + genre);
+            const std::optional<F_TABGCC> competence = litCompetence(call.value.text(), genre);
+            if (answer == Answer::YesRedisplay && competence && choisie)
+                choisie(*competence);
+            return answer;
+        });
+        this->whileSaving([=, this] { return decrit(genre, obtention); });
+    }
+
+    void newRecord() override
+    {
+        FicheAnnexe<R>::newRecord();
+        this->fiche.TCC_CodeCompetence = this->demande_.competence;
+    }
+
+    bool hasSkill() const { return !this->fiche.TCC_CodeCompetence.isBlank(); }
+
+private:
+    QString code() const { return this->fiche.TCC_CodeCompetence; }
+    bool imposee() const { return !this->demande_.competence.isEmpty(); }
+
+    void recordLoaded() override
+    {
+        avant_ = this->creating() ? QString() : code();
+        if (imposee()) {
+            MENU_ActiveCommande(false, Commande::Precedente);
+            MENU_ActiveCommande(false, Commande::Suivante);
+        }
+    }
+
+    bool decrit(GenreCompetence genre, const Day* obtention) const
+    {
+        if (imposee() || !hasSkill() || code() == avant_)
+            return true;
+        const DescriptionCompetence description(this->fiche.SA_Matricule, code());
+        if (obtention)
+            description.file->CCC_Date = *obtention;
+        if (description.exists)
+            return written(SMODIFIER(description.file));
+        description.file->CCC_Ponderation = genre == Diplome;
+        description.file->ZR_CCC_InfosGenerales = MarqueAnnexe::Ajoutee;
+        return written(SCREER(description.file));
+    }
+
+    void saved() override
+    {
+        const QString ancienne = std::exchange(avant_, code());
+        if (imposee() || ancienne.trimmed().isEmpty() || ancienne == code())
+            return;
+        const DescriptionCompetence description(this->fiche.SA_Matricule, ancienne);
+        if (description.exists &&
+            MAIN_AfficheMessage(Boite::Question, messageSupprimerCompetence, ancienne.trimmed()) ==
+                Reponse::Oui &&
+            !written(SDETRUIRE(description.file)))
+            bip_erreur();
+    }
+
+    QString avant_; // the skill that it was read with
+};
+
+struct FicheEnfant : FicheAnnexe<F_ENF> {
+    explicit FicheEnfant(const Demande& demande)
+        : FicheAnnexe(demande, &F_ENF::EF_Numero, &F_ENF::ZR_EF_FlagInfosGenerales, 39)
+    {
+    }
+
+    void newRecord() override
+    {
+        FicheAnnexe::newRecord();
+        fiche.EF_Nom = demande_.personnel.FP_Identite_.Nom;
+        fiche.EF_ACharge = 1;
+    }
+};
+
+struct FicheEmployeur : FicheAnnexe<F_MUL> {
+    enum Fonction { Commune = 5, Fin = 6, Debut = 7 };
+
+    explicit FicheEmployeur(const Demande& demande)
+        : FicheAnnexe(demande, &F_MUL::MU_Numero, &F_MUL::ZR_MU_FlagInfosGenerales, 48)
+    {
+        onValidate(Commune, [this](FieldCall& call) {
+            if (creating() && fiche.MU_Adr.BureauDistributeur.isBlank())
+                fiche.MU_Adr.BureauDistributeur = call.value.text();
+            return Answer::YesRedisplay;
+        });
+        onValidate(Fin, [this](FieldCall& call) {
+            return yesIf(dateInOrder(typedDate(call), fiche.MU_DebutPeriodeEmploi));
+        });
+        onValidate(Debut, [this](FieldCall& call) {
+            if (call.changed() && typedDate(call) == 0)
+                fiche.MU_FinPeriodeEmploi = 0;
+            else if (call.changed())
+                pushEnd(typedDate(call), fiche.MU_FinPeriodeEmploi);
+            return Answer::YesRedisplay;
+        });
+    }
+};
+
+struct FichePermis : FicheCompetence<F_PER> {
+    enum Fonction { Permanent = 4, Expiration = 5, Competence = 7 };
+
+    explicit FichePermis(const Demande& demande)
+        : FicheCompetence(demande, &F_PER::PE_Numero, &F_PER::ZR_PE_FlagInfosGenerales, 42)
+    {
+        declareCompetence(Competence, Permis, &fiche.PE_DateDObtention);
+        onValidate(Permanent, [this](FieldCall& call) {
+            if (call.value.integer() != 0)
+                fiche.PE_DateDExpiration = 0;
+            return Answer::YesRedisplay;
+        });
+        onField(Expiration, [this](FieldCall& call) {
+            if (call.validating())
+                return yesIf(dateInOrder(typedDate(call), fiche.PE_DateDObtention));
+            return fiche.PE_Permanent ? Answer::Disabled : Answer::Yes;
+        });
+    }
+
+    void newRecord() override
+    {
+        FicheCompetence::newRecord();
+        fiche.PE_Permanent = 1;
+        fiche.PE_NbPoint = pointsDuPermis;
+    }
+};
+
+struct FicheDiplome : FicheCompetence<F_DIP> {
+    enum Fonction { Competence = 7, Intitule = 520 };
+
+    explicit FicheDiplome(const Demande& demande)
+        : FicheCompetence(demande, &F_DIP::DI_Numero, &F_DIP::ZR_DI_FlagInfosGenerales, 45)
+    {
+        declareCompetence(
+            Competence, Diplome, &fiche.DI_DateObtention,
+            [this](const F_TABGCC& choisie) { fiche.DI_Intitule = choisie.TCC_Intitule; });
+        enabledIf(Intitule, [this] { return !hasSkill(); });
+    }
+
+    void newRecord() override
+    {
+        FicheCompetence::newRecord();
+        if (const auto competence = litCompetence(demande_.competence, Diplome))
+            fiche.DI_Intitule = competence->TCC_Intitule;
+    }
+};
+
+struct FicheLangue : FicheCompetence<F_LANGUE_SALARIE> {
+    enum Fonction { Pratique = 6, Competence = 11 };
+
+    explicit FicheLangue(const Demande& demande)
+        : FicheCompetence(demande, &F_LANGUE_SALARIE::LA_Numero,
+                          &F_LANGUE_SALARIE::ZR_LA_FlagInfosGenerales, 0)
+    {
+        declareCompetence(Competence, Langue, nullptr);
+        enabledIf(Pratique, [this] { return hasSkill(); });
+    }
+};
+
+struct Formulaire {
+    int ecran;
+    std::shared_ptr<ContexteEcran> (*cree)(const Demande&);
+};
+
+template <class Contexte>
+std::shared_ptr<ContexteEcran> cree(const Demande& demande)
+{
+    return std::make_shared<Contexte>(demande);
+}
+
+// In the order of Annexe.
+constexpr std::array<Formulaire, 5> formulaires{{{207, cree<FicheEmployeur>},
+                                                 {891, cree<FicheEnfant>},
+                                                 {1163, cree<FichePermis>},
+                                                 {1164, cree<FicheDiplome>},
+                                                 {1162, cree<FicheLangue>}}};
+
+} // namespace
+
+int ecranFicheAnnexe(int genre)
+{
+    return formulaires.at(genre - 1).ecran;
+}
+
+void saisitAnnexe(int genre, F_RENSSAL& personnel, const OptionsFiche& options,
+                  const QString& competence)
+{
+    const Formulaire& formulaire = formulaires.at(genre - 1);
+    OuvreEcran(formulaire.ecran, formulaire.cree({genre, personnel, options, competence}),
+               {.alwaysModal = true});
+}
+
+void recompteAnnexes(int genre, F_RENSSAL& personnel)
+{
+    FileOwner apart;
+    if (Byte* compteur = compteurAnnexes(personnel, genre))
+        *compteur = Byte(annexesDuSalarie(apart, genre, personnel.SA_Matricule).size());
+}
+
+} // namespace ravo

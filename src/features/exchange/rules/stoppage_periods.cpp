@@ -1,0 +1,67 @@
+#include "core/datamodel/records/F_ArretDeTravail.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/runtime/calendar.h"
+#include "features/exchange/rules/exchange.h"
+
+namespace ravo {
+namespace {
+
+// Fourteen and a half months before the stoppage: its reference year, whatever the month.
+constexpr int joursDeReference = 442;
+
+void etend(Periode& connue, const Periode& nouvelle)
+{
+    if (nouvelle.fin < nouvelle.debut)
+        return;
+    if (connue.fin < connue.debut) {
+        connue = nouvelle;
+        return;
+    }
+    connue.debut = std::min(connue.debut, nouvelle.debut);
+    connue.fin = std::max(connue.fin, nouvelle.fin);
+}
+
+} // namespace
+
+bool arretATransmettre(const F_ArretDeTravail& arret)
+{
+    using namespace StatutArret;
+    return !(arret.ARR_Statut & (Transmis | Solde | Annule)) &&
+           (arret.ARR_AvecRepriseATempsPartiel ||
+            (arret.ARR_TypeDeFiche == 0 && arret.ARR_JoursIndemnises > 0));
+}
+
+EnsembleMarques arretsATransmettre()
+{
+    EnsembleMarques arrets;
+    for (const F_ArretDeTravail& arret : records(openFile<F_ArretDeTravail>(), 3)) {
+        if (arretATransmettre(arret))
+            arrets.add(arret.NoEnreg);
+    }
+    return arrets;
+}
+
+std::map<int, Periode> periodesDeReference(const EnsembleMarques& arrets)
+{
+    std::map<int, Periode> periodes;
+    const auto fichier = openFile<F_ArretDeTravail>();
+    for (const PositionMarque numero : arrets.positions()) {
+        if (!found(readRecord(fichier, numero)))
+            continue;
+        const DayNumber mois = DonneDebutDeMois(fichier->ARR_DateDeDebut);
+        Periode periode{fichier->ARR_DateDeDebut, fichier->ARR_DateDeFin};
+        if (!fichier->ARR_TypeDeFiche)
+            periode.debut = DonneDebutDeMois(DayNumber(mois - joursDeReference));
+        if (!fichier->ARR_AvecRepriseATempsPartiel)
+            periode.fin = DayNumber(mois - 1);
+        const auto [connue, nouveau] = periodes.try_emplace(fichier->SA_NumeroSal, periode);
+        if (!nouveau)
+            etend(connue->second, periode);
+    }
+    return periodes;
+}
+
+} // namespace ravo

@@ -1,0 +1,352 @@
+#include "features/funds/fund_record.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company_parameters.h"
+#include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/parameters/fund_dependents.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "features/company/establishments/banks.h"
+#include "features/funds/attachments.h"
+#include "features/funds/funds.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/screens/standard/standard_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int groupeEcran = 200;
+constexpr int groupeBanques = 201;
+constexpr int groupeCompte = 228;
+constexpr int premierNumeroDeBanque = 107;
+constexpr int messageSansCode = 730;
+constexpr int tableCivilites = 22;
+constexpr int zoneOptiqueVide = 2;
+constexpr int zoneOptiqueNormalisee = 3;
+constexpr auto virement = "031";
+
+enum Champ {
+    Code = 3,
+    BureauDistributeur = 6,
+    Regroupement = 12,
+    NomRegroupement = 13,
+    DuPlan = 21,
+    ZoneIban = 86,
+    CleRib = 87,
+    ZoneBanque = 96,
+    ZoneOptique = 112,
+    Version = 113,
+    SiSpecifique = 114,
+    Paiement = 115,
+    SiVersion = 116,
+    Banque = 117,
+    PartDeBanque = 119,
+    NomDeBanque = 120,
+    TypeSpecifique = 121,
+    Destinataire = 123,
+    Prevoyance = 125,
+    Contact = 130,
+    SansContact = 131,
+    FormatIban = 220,
+    Pays = 221,
+};
+enum CommandeCaisse {
+    OuvreEcheances = 203,
+    OuvreEdi = 207,
+    OuvreCompte = 208,
+    Rattachements = 209
+};
+
+constexpr Answer enabledWhen(bool enabled)
+{
+    return enabled ? Answer::Yes : Answer::Disabled;
+}
+
+} // namespace
+
+FicheCaisse::FicheCaisse(const OptionsFiche& options, bool parametrage, int codePropose)
+    : Fiche(options), parametrage_(parametrage), codePropose_(codePropose),
+      source_(copying() ? fiche.KE_Code.get() : 0)
+{
+    declareGeneralFields();
+    declareDucsFields();
+    declareBankFields();
+    declareCodes();
+    declareSaving();
+
+    for (const auto& [commande, numero] :
+         {std::pair{OuvreEcheances, Echeances}, {OuvreEdi, Edi}, {OuvreCompte, Compte}})
+        FIN_STD_DeclareCommande(commande, [this, numero = numero] {
+            sousEcran(numero);
+            return ScreenAnswer::Redisplay;
+        });
+    FIN_STD_DeclareCommande(Rattachements, [this] {
+        if (requireCode()) {
+            provisoire_ = creating() ? fiche.KE_Code.get() : 0;
+            RattachementCaisse_L_GereRattachements(fiche.KE_Code, modifiable());
+        }
+        return ScreenAnswer::Redisplay;
+    });
+}
+
+void FicheCaisse::newRecord()
+{
+    if (!copying())
+        initialiseCaisse(fiche);
+    fiche.KE_Code = std::exchange(codePropose_, 0);
+    fiche.KE_CodeKELM = 0;
+    if (maintenanceDuPlan())
+        fiche.ZR_KE_FlagInfosGenerales |= IndicateurPlan::Standard;
+}
+
+void FicheCaisse::recordLoaded()
+{
+    formatChange_ = false;
+    compte_.ChargeCodePays(*this);
+    compte_.DecomposeIBAN();
+    setSubtitle(creating() ? QString()
+                           : QString("%1 %2").arg(fiche.KE_Code).arg(fiche.KE_Intitule1.text()));
+}
+
+// What is typed there is undone unless the user confirms it.
+bool FicheCaisse::sousEcran(int numero)
+{
+    const F_KES before = fiche;
+    if (WINSTD_OuvreEcranStandard(*this, numero) == Commande::Valider)
+        return true;
+    fiche = before;
+    compte_.ChargeCodePays(*this);
+    compte_.DecomposeIBAN();
+    return false;
+}
+
+// Its codes and its attachment numbers are written at once, not with the fund.
+bool FicheCaisse::modifiable()
+{
+    return FIN_STD_FicheModifiable() && (parametrage_ || !planEnLectureSeule());
+}
+
+bool FicheCaisse::requireCode() const
+{
+    if (fiche.KE_Code == 0)
+        MAIN_AfficheMessage(Boite::Information, messageSansCode);
+    return fiche.KE_Code != 0;
+}
+
+// --- Name, address and contact
+
+void FicheCaisse::declareGeneralFields()
+{
+    onField(Code, [this](FieldCall& call) {
+        if (provisoire_ != 0)
+            return call.validating() ? Answer::Yes : Answer::Disabled;
+        return FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_KE_FlagInfosGenerales);
+    });
+    onField(BureauDistributeur, {.enter = [this](FieldCall& call) {
+                if (creating() && call.value.text().isEmpty())
+                    call.value.setText(fiche.KE_Adr.Commune.text());
+                return Answer::Yes;
+            }});
+    visibleIf(DuPlan, maintenanceDuPlan);
+    // Without a list of contacts there is no code to type.
+    onField(Contact, [this](FieldCall& call) {
+        if (call.validating())
+            return takeContact(call);
+        const bool offered = findChooser(NatureCode::Contact) || !fiche.KE_CodeContact.isEmpty();
+        return offered ? Answer::Yes : Answer::Hidden;
+    });
+    enabledIf(SansContact, [this] { return fiche.KE_CodeContact.isEmpty(); });
+    declareTableCode(Destinataire, 0);
+    declareTableCode(Prevoyance, 1);
+}
+
+void FicheCaisse::declareTableCode(int champ, int libelle)
+{
+    constexpr int premierLibelle = 203;
+    constexpr int type = TypeTable::OrganismeDestinataire;
+    bind(groupeEcran, premierLibelle + libelle, libelles_[libelle]);
+    onField(champ, [=, this](FieldCall& call) {
+        if (call.displaying())
+            libelles_[libelle] = libelleCode(NatureCode::CodeTable, call.value.text(), type);
+        return controleCode(call, NatureCode::CodeTable, type);
+    });
+}
+
+Answer FicheCaisse::takeContact(FieldCall& call)
+{
+    if (call.zoom() ? !accepts(controleCode(call, NatureCode::Contact)) : !call.changed())
+        return yesIf(!call.zoom());
+    const auto contact = openFile<F_CONTACT>();
+    contact->CNT_CodeContact = call.value.text();
+    QString nom;
+    if (!contact->CNT_CodeContact.isEmpty()) {
+        if (!found(SCHERCHER(contact, 1))) {
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
+            return Answer::No;
+        }
+        nom = LibelleCodeTable(tableCivilites, contact->CNT_Civilite + 1) + ' ' +
+              contact->CNT_Nom.text() + ' ' + contact->CNT_Prenom.text();
+    }
+    fiche.KE_Adr.Commentaire = nom.simplified();
+    fiche.KE_Mel = contact->CNT_Mel;
+    return Answer::YesRedisplay;
+}
+
+// --- The periodic declaration
+
+void FicheCaisse::declareDucsFields()
+{
+    bind(groupeEcran, 2, regroupement_);
+    onValidate(Regroupement, [](FieldCall& call) { return KES_ControleCaisse(call); });
+    onField(NomRegroupement, [this](FieldCall&) {
+        regroupement_ = nomDeLaCaisse(fiche.KE_DUCS_.P_.CaisseRegroupement);
+        return Answer::Yes;
+    });
+    onField(ZoneOptique, {.display = [this](FieldCall& call) {
+                (versionDucs() ? AjouteCodes : RetireCodes)(call.field, 1u << zoneOptiqueVide);
+                return Answer::Yes;
+            }});
+    onValidate(Version, [this](FieldCall& call) { return takeVersion(call); });
+    enabledIf(SiVersion, [this] { return versionDucs(); });
+    enabledIf(SiSpecifique,
+              [this] { return versionDucs() && fiche.KE_DucsV2.P_.TypeSpecifique & Specifique; });
+    // Checking one of the two boxes clears the other.
+    onField(TypeSpecifique, [this](FieldCall& call) {
+        if (!call.validating())
+            return enabledWhen(versionDucs());
+        if (call.changed() && call.value.testBit(call.field.Valeur))
+            call.value.setNumber(1 << call.field.Valeur);
+        return Answer::YesRedisplay;
+    });
+}
+
+Answer FicheCaisse::takeVersion(FieldCall& call)
+{
+    if (call.changed() && call.value.integer() == 0) {
+        fiche.KE_DucsV2.P_ = {};
+        fiche.KE_EditionVCPA = 0;
+        std::ranges::fill(fiche.KE_Banque_, TPaiementCaisse());
+        if (Byte& zone = fiche.KE_DUCS_.P_.ZoneLibreOptique; zone == zoneOptiqueNormalisee)
+            zone = 0;
+    }
+    return call.changed() ? Answer::YesRedisplay : Answer::Yes;
+}
+
+// --- Payment
+
+bool FicheCaisse::paiementParBanque() const
+{
+    return versionDucs() && fiche.KE_EditionVCPA &&
+           !(fiche.KE_DucsV2.P_.TypeSpecifique & SansMontants);
+}
+
+double FicheCaisse::totalDesParts() const
+{
+    double total = 0;
+    for (const TPaiementCaisse& paiement : fiche.KE_Banque_)
+        total += paiement.Numero != 0 ? paiement.Taux.get() : 0;
+    return total;
+}
+
+void FicheCaisse::declareBankFields()
+{
+    onField(Paiement, [this](FieldCall& call) {
+        if (!call.validating())
+            return enabledWhen(versionDucs() &&
+                               !(fiche.KE_DucsV2.P_.TypeSpecifique & SansMontants));
+        const bool unused =
+            std::ranges::all_of(fiche.KE_Banque_, [](auto& p) { return p.Numero == 0; });
+        if (call.changed() && call.value.integer() != 0 && unused) {
+            TPaiementCaisse& premier = fiche.KE_Banque_[0];
+            premier.Numero = 1;
+            premier.TypePaiement = virement;
+            premier.Taux = 100;
+        }
+        return Answer::YesRedisplay;
+    });
+    onField(Banque, [this](FieldCall& call) {
+        return call.validating() ? takeBank(call) : enabledWhen(paiementParBanque());
+    });
+    bindGroup(groupeBanques, [this](int rang) { return ValueRef(banques_.at(rang - 1)); });
+    onField(NomDeBanque, [this](FieldCall& call) {
+        const int rang = call.field.CodeChamp - 1;
+        banques_.at(rang) = nomDeLaBanque(fiche.KE_Banque_[rang].Numero);
+        return Answer::Yes;
+    });
+    // The numbering takes the three entries in turn, for each of their fields.
+    onField(PartDeBanque, [this](FieldCall& call) {
+        const auto rang =
+            std::size_t(call.field.CodeChamp - premierNumeroDeBanque) % std::size(fiche.KE_Banque_);
+        return enabledWhen(call.validating() ||
+                           (paiementParBanque() && fiche.KE_Banque_[rang].Numero != 0));
+    });
+
+    const auto ofAccount = [this](int champ, FieldHandler handler) {
+        onField(champ, [=, this](FieldCall& call) {
+            return fiche.KE_EditionVCPA ? handler(call) : enabledWhen(call.validating());
+        });
+    };
+    bindGroup(groupeCompte, [this](int zone) { return compte_.DonneZone(zone); });
+    ofAccount(ZoneBanque, [](FieldCall&) { return Answer::Yes; });
+    ofAccount(ZoneIban, [this](FieldCall& call) { return compte_.ControleZoneIBAN(call); });
+    ofAccount(CleRib, [this](FieldCall& call) { return compte_.GereChampRIB(call); });
+    ofAccount(FormatIban, [this](FieldCall& call) {
+        if (!call.validating() || !call.changed())
+            return Answer::Yes;
+        compte_.RecomposeIBAN(call.value.integer() != 0);
+        return Answer::YesRedisplay;
+    });
+    ofAccount(Pays, [this](FieldCall& call) {
+        if (call.displaying())
+            compte_.ChargeCodePays(*this);
+        return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
+    });
+}
+
+Answer FicheCaisse::takeBank(FieldCall& call)
+{
+    if (call.zoom()) {
+        const auto banque =
+            BANQUE_L_ChoisitBanque(codeEtablissementPrincipal, int(call.value.integer()));
+        if (!banque)
+            return Answer::No;
+        call.value.setNumber(banque->RI_Numero);
+    }
+    TPaiementCaisse& paiement = fiche.KE_Banque_[call.field.CodeChamp - premierNumeroDeBanque];
+    if (call.changed() && call.value.integer() == 0) {
+        paiement.TypePaiement = "   ";
+        paiement.Taux = 0;
+    } else if (call.changed() && paiement.Numero == 0) {
+        paiement.TypePaiement = virement;
+        paiement.Taux = std::max(0.0, 100 - totalDesParts());
+    }
+    return Answer::YesRedisplay;
+}
+
+QString nomDeLaBanque(int numero)
+{
+    const auto banques = openFile<F_RIB>();
+    PrepareCleRib(*banques, 0, codeEtablissementPrincipal, numero);
+    return numero != 0 && found(SCHERCHER(banques, 1)) ? banques->RI_NomBanque.text() : QString();
+}
+
+void KES_G_OuvreCaisse(const OptionsFiche& options, bool parametrage)
+{
+    OuvreEcran(EcranCaisses::Fiche, std::make_shared<FicheCaisse>(options, parametrage),
+               {.workspace = true});
+}
+
+bool KES_G_GereCaisse(int& code)
+{
+    const auto fiche =
+        std::make_shared<FicheCaisse>(OptionsFiche{.mode = ModeFiche::Creation}, false, code);
+    OuvreEcran(EcranCaisses::Fiche, fiche, {.alwaysModal = true});
+    if (fiche->codeEcrit != 0)
+        code = fiche->codeEcrit;
+    return fiche->codeEcrit != 0;
+}
+
+} // namespace ravo

@@ -1,0 +1,127 @@
+// Saving a fund: the questions, asked once the user has chosen to save, then one transaction for
+// the fund and everything that repeats it.
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/payroll/parameters/fund_dependents.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/reservations.h"
+#include "features/company/establishments/establishments.h"
+#include "features/funds/fund_record.h"
+#include "toolkit/screens/standard/standard_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int messageRegroupementDifferent = 291;
+constexpr int messagePartsIncompletes = 371;
+constexpr int reservationEcriture = 2001;
+constexpr int decimalesDesParts = 3;
+constexpr int gestionMiseAJour = 2;
+enum CommandeMiseAJour { MettreAJour = 217, Laisser = 218, ChoisirEtablissements = 219 };
+
+} // namespace
+
+void FicheCaisse::declareSaving()
+{
+    beforeSaving([this](CommandCall& call) {
+        if (planEnLectureSeule() && !parametrage_)
+            return refuseDansLePlan(call);
+        return fiche.KE_Code == 0 ? Check::Confirm : Check::GoOn;
+    });
+    FIN_STD_FixeProcsEnregistrement(
+        [this] {
+            return confirmeEnregistrement() &&
+                   (creating() ||
+                    reservation_.emplace(ReserveTraitementListe(reservationEcriture)));
+        },
+        [this] { reservation_.reset(); });
+    whileSaving([this] { return ecritDependances(); });
+    afterClosing([this](CommandCall& call) {
+        if (call.outcome == Outcome::Done)
+            apresEnregistrement();
+    });
+
+    bind(200, 210, imprimeListe_);
+    onRequest(gestionMiseAJour, [this](ScreenCall& call) {
+        if (call.request != ChoisirEtablissements)
+            return CommandeParDefaut(call);
+        ETA_L_ChoisitEtablissement(etablissementsExclus_);
+        return ScreenAnswer::Stay;
+    });
+}
+
+bool FicheCaisse::confirmeEnregistrement()
+{
+    const std::optional<F_KES> groupe = litCaisse(fiche.KE_DUCS_.P_.CaisseRegroupement);
+    if (groupe && groupe->KE_Code != fiche.KE_Code &&
+        (groupe->KE_DucsV2.Version != fiche.KE_DucsV2.Version ||
+         groupe->KE_DucsV2.P_.TypeSpecifique != fiche.KE_DucsV2.P_.TypeSpecifique))
+        MAIN_AfficheMessage(Boite::Information, messageRegroupementDifferent);
+    if (!partsAcceptees())
+        return false;
+    PRG_X_ControleSIRET(fiche.KE_Siret, fiche.KE_Intitule1);
+    if (compte_.ControleCleIBAN() == TIBANClass::Controle::Annule ||
+        (fiche.KE_EditionVCPA && !ControleCoherenceIBAN(compte_, compte_.DonneBIC())))
+        return false;
+    demandeCopieDesCodes();
+    demandeMiseAJour();
+    return true;
+}
+
+bool FicheCaisse::partsAcceptees() const
+{
+    const double total = totalDesParts();
+    if (!paiementParBanque() || total == 0 || ArrondiDecimales(decimalesDesParts, total - 100) == 0)
+        return true;
+    return MAIN_AfficheMessage(Boite::Question, messagePartsIncompletes) != Reponse::Non;
+}
+
+void FicheCaisse::demandeMiseAJour()
+{
+    aMettreAJour_.clear();
+    etablissementsExclus_.clear();
+    if (creating() ||
+        etablissementsDeLaCaisse(fiche.KE_Code, etablissementsExclus_, true).isEmpty())
+        return;
+    imprimeListe_ = true;
+    if (WINSTD_OuvreEcranStandard(*this, MiseAJour) == MettreAJour)
+        aMettreAJour_ = etablissementsDeLaCaisse(fiche.KE_Code, etablissementsExclus_, false);
+}
+
+void FicheCaisse::beforeWrite()
+{
+    dateLaModification(fiche.KE_DateModification, fiche.KE_DateEffet);
+    NormaliseInformationsBancaires(fiche.KE_.RIB_);
+}
+
+bool FicheCaisse::ecritDependances()
+{
+    return reporteCaissePrincipale(fiche) && reporteCaisseSurCopies(fiche, aMettreAJour_) &&
+           (!copieDemandee_ || copieCodesDeLaCaisse(source_, fiche.KE_Code));
+}
+
+void FicheCaisse::apresEnregistrement()
+{
+    codeEcrit = fiche.KE_Code;
+    provisoire_ = 0;
+    copieDemandee_ = false;
+    if (imprimeListe_ && !aMettreAJour_.isEmpty())
+        imprimeEtablissementsMisAJour(fiche, aMettreAJour_);
+}
+
+// A creation that is given up takes with it what was hung on its code.
+void FicheCaisse::release()
+{
+    if (const int code = std::exchange(provisoire_, 0)) {
+        Transaction transaction;
+        if (!supprimeDependancesCaisse(code) || !transaction.commit()) {
+            transaction.rollback();
+            MAIN_AfficheBoite(Boite::Fiche, programText(u"FSSCOD"));
+        }
+    }
+    Fiche::release();
+}
+
+} // namespace ravo

@@ -1,0 +1,261 @@
+#include "features/generator/catalogue.h"
+
+#include "core/database/own-format/own_files.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+#include "core/session/commands.h"
+#include "core/session/processings.h"
+#include "features/generator/list_designer.h"
+#include "features/generator/list_mask.h"
+#include "features/generator/template_report.h"
+#include "features/generator/text_choice.h"
+#include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+
+namespace ravo {
+
+namespace {
+
+using namespace GenreDocumentGA;
+
+enum Traitement {
+    Catalogue = 192,
+    EditionsGenerales = 183,
+    EditionsGA = 184,
+    Execution = 193,
+    Bulletins = 262,
+    Etats = 423,
+    Imports = 501,
+    AutresDocuments = 518,
+};
+constexpr int ListeDocuments = 7605;
+constexpr int parNom = 2;
+constexpr int ouvertAilleurs = 3;
+constexpr int messageSuppression = 7604;
+constexpr int messageDuplication = 7603;
+constexpr int messageSansEditeur = 7616;
+
+const std::vector<int> principaux{Liste, Lettre, Formulaire};
+
+QString labelOf(int genre)
+{
+    return programText(QString("GAG%1").arg(genre));
+}
+
+std::optional<int> chooseKind(const std::vector<int>& genres)
+{
+    QStringList labels;
+    for (const int genre : genres)
+        labels << labelOf(genre);
+    const std::optional<int> chosen = choisitTexte(labels);
+    return chosen ? std::optional(genres[*chosen]) : std::nullopt;
+}
+
+struct ListeDocumentsGA : ContexteListe {
+    static constexpr int Lancer = 200;
+
+    const File<FETATS> etat = ouvreCatalogueGA();
+
+    ListeDocumentsGA(ModeListe mode, std::vector<int> kinds) : genres_(std::move(kinds))
+    {
+        bindRecord(*etat);
+        bind("genre", genre_);
+        FSS_L_InitContexteListe({.fichier = etat, .mode = mode});
+        FSS_L_DeclareRecherche(etat->ET_Nom, etat->ET_Titre);
+        onListCommand(Commande::Creer, [this] { cree(); });
+        onListCommand(Commande::Modifier, [this] { edite(); });
+        onListCommand(Commande::Dupliquer, [this] { duplique(); });
+        onListCommand(Commande::Supprimer, [this] { supprime(); });
+        onListCommand(Commande::Imprimer, [this] { imprimeSpecimen(); });
+        onListCommand(Lancer, [this] { imprimeDocumentGA(*etat); });
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(std::ranges::count(genres_, int(etat->ET_Genre)) != 0);
+    }
+
+    void chargeLigne() override { genre_ = labelOf(etat->ET_Genre); }
+
+    // Nobody else may write it meanwhile.
+    void withLock(const std::function<void()>& action)
+    {
+        const RecordLock lock(etat);
+        if (!lock)
+            return SignaleTraitementIndisponible(ouvertAilleurs);
+        action();
+    }
+
+    void imprimeSpecimen()
+    {
+        withLock([this] {
+            static const std::set<int> dessines{Lettre, Formulaire, EtatDesMenus, Bulletin};
+            if (dessines.contains(etat->ET_Genre))
+                return imprimeSpecimenGA(*etat);
+            const std::optional<ListeGA> liste = GAEDITE_ChargeListe(etat->ET_Nom);
+            if (!liste || !GA_ImprimeSpecimen(*liste, etat->ET_Titre))
+                MAIN_AfficheMessage(Boite::Information, messageSansEditeur,
+                                    labelOf(etat->ET_Genre));
+        });
+    }
+
+    void cree()
+    {
+        std::vector<int> edited = genres_;
+        std::erase_if(edited, [](int genre) { return !documentGA(genre)->edite; });
+        const std::optional<int> genre = chooseKind(edited);
+        if (!genre)
+            return;
+        const RecordNumber place = etat.recordNumber();
+        SVIDER(etat);
+        etat.setRecordNumber(0); // the list then stays on the new one, and not on this place
+        etat->ET_Genre = *genre;
+        if (documentGA(*genre)->edite(etat))
+            FSS_L_GardePosition();
+        else if (place != 0)
+            readRecord(etat, place);
+    }
+
+    void edite()
+    {
+        const DocumentGA* document = documentGA(etat->ET_Genre);
+        if (!document || !document->edite) {
+            MAIN_AfficheMessage(Boite::Information, messageSansEditeur, labelOf(etat->ET_Genre));
+            return;
+        }
+        withLock([&] {
+            const RecordNumber place = etat.recordNumber();
+            if (!document->edite(etat))
+                readRecord(etat, place);
+        });
+        FSS_L_GardePosition();
+    }
+
+    void duplique()
+    {
+        const FETATS source = *etat;
+        const QString nom = GA_NouveauNom(source.ET_Genre);
+        const bool copied = !nom.isEmpty() && copieFichiersGA(source.ET_Nom, nom);
+        etat->ET_Nom = nom;
+        etat->ET_Protege = 0;
+        if (source.ET_Titre.size() < decltype(source.ET_Titre)::capacity)
+            etat->ET_Titre = source.ET_Titre.text() + u'*';
+        if (!copied || !VARINST_CreeAvecExtension(etat)) {
+            detruitFichiersGA(nom);
+            MAIN_AfficheMessage(Boite::Information, messageDuplication, source.ET_Titre);
+            readRecord(etat, source.NoEnreg);
+        }
+        FSS_L_GardePosition();
+    }
+
+    void supprime()
+    {
+        const FETATS supprime = *etat;
+        if (supprime.ET_Protege)
+            return bip_erreur();
+        withLock([&] {
+            if (MAIN_AfficheMessage(Boite::Confirmation, messageSuppression, supprime.ET_Titre) !=
+                Reponse::Oui)
+                return;
+            if (written(SDETRUIRE(etat)))
+                detruitFichiersGA(supprime.ET_Nom);
+            else
+                MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+        });
+    }
+
+    const std::vector<int> genres_;
+    QString genre_;
+};
+
+// The forms "ETA00001" to "ETA00020" each have a command, which shows once the form exists.
+void registerForms()
+{
+    constexpr int first = 413, second = 460, perRange = 10;
+    for (int rank = 1; rank <= 2 * perRange; ++rank) {
+        const auto form = [nom = "ETA" + zeroPadded(rank, 5)]() -> std::optional<FETATS> {
+            const File<FETATS> catalogue = ouvreCatalogueGA();
+            SVIDER(catalogue);
+            catalogue->ET_Nom = nom;
+            return catalogue && found(SCHERCHER(catalogue, parNom)) ? std::optional(*catalogue)
+                                                                    : std::nullopt;
+        };
+        registerCommand(
+            {.numero = rank <= perRange ? first + rank - 1 : second + rank - perRange - 1,
+             .prealables = {Prealable::Societe},
+             .run =
+                 [form] {
+                     if (const std::optional<FETATS> etat = form())
+                         imprimeDocumentGA(*etat);
+                     else
+                         bip_erreur();
+                 },
+             .libelle =
+                 [form] {
+                     const std::optional<FETATS> etat = form();
+                     return etat ? etat->ET_Titre.text() : QString();
+                 }});
+    }
+}
+
+} // namespace
+
+void gereCatalogueGA(int commande, const std::vector<int>& genres)
+{
+    EXECUTE2_OuvreListe<ListeDocumentsGA>(commande, ListeDocuments, ModeListe::Gestion, genres);
+}
+
+std::optional<FETATS> choisitDocumentGA(int commande, const std::vector<int>& genres)
+{
+    const auto liste =
+        choisitDansListe<ListeDocumentsGA>(commande, ListeDocuments, ModeListe::Choix, genres);
+    return liste ? std::optional<FETATS>(*liste->etat) : std::nullopt;
+}
+
+void imprimeDocumentGA(const FETATS& etat)
+{
+    const int edition = editionDuDocument(etat);
+    if (!descriptionEdition(edition)) {
+        MAIN_AfficheMessage(Boite::Information, messageSansEditeur, labelOf(etat.ET_Genre));
+        return;
+    }
+    LanceEditionParNumero(edition, int(etat.NoEnreg), Execution);
+}
+
+void registerCatalogue()
+{
+    for (const int genre : {Liste, Ecran, Fusion})
+        enregistreDocumentGA(genre, GA_LanceListe);
+    const std::pair<int, std::vector<int>> catalogues[] = {{Catalogue, principaux},
+                                                           {Bulletins, {Bulletin}},
+                                                           {Etats, {EtatDesMenus}},
+                                                           {Imports, {Import}}};
+    for (const auto& [commande, genres] : catalogues)
+        registerCommand(
+            {.numero = commande, .run = [commande, genres] { gereCatalogueGA(commande, genres); }});
+    // It asks before it opens a screen that checks the right.
+    registerCommand({.numero = AutresDocuments,
+                     .run =
+                         [] {
+                             const auto genre = chooseKind({Ecran, Fusion, Masque, Fenetre});
+                             if (genre)
+                                 gereCatalogueGA(AutresDocuments, {*genre});
+                         },
+                     .droit = 100 * AutresDocuments});
+    const auto execute = [] {
+        if (const auto etat = choisitDocumentGA(Execution, principaux))
+            imprimeDocumentGA(*etat);
+    };
+    // No menu shows the other two.
+    for (const int commande : {Execution, EditionsGenerales, EditionsGA})
+        registerCommand({.numero = commande, .prealables = {Prealable::Societe}, .run = execute});
+    registerForms();
+    declareScreenSample(ListeDocuments, [] { gereCatalogueGA(Catalogue, principaux); });
+    declareChoixDeTexte();
+}
+
+} // namespace ravo

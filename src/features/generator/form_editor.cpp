@@ -1,0 +1,246 @@
+#include "features/generator/form_editor.h"
+
+#include "core/platform/code_pages.h"
+#include "core/printing/form/form_reading.h"
+#include "core/printing/form/sample_form.h"
+#include "core/runtime/interaction.h"
+#include "features/generator/catalogue.h"
+#include "features/generator/documents.h"
+#include "features/generator/template_editor.h"
+#include "features/generator/template_report.h"
+#include "features/parameters/models/models.h"
+#include "toolkit/designer/commands.h"
+#include "toolkit/designer/designer_field.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecranFormulaire = 7626, ecranBulletin = 7627;
+constexpr int messageIllisible = 7615;
+
+// What the screen's menus send, and the designer's own command.
+constexpr std::pair<int, int> designerCommands[]{
+    {3, form_command::Cut},
+    {4, form_command::Copy},
+    {6, form_command::Paste},
+    {26, form_command::PageBreakTool},
+    {commande_modele::SupprimeChamp, form_command::Delete},
+    {67, form_command::Properties},
+    {68, form_command::Font},
+    {69, form_command::CentreAcross},
+    {70, form_command::CentreDown},
+    {80, form_command::PageSetup},
+    {91, form_command::RoundedFrameTool},
+    {92, form_command::SelectionTool},
+    {160, form_command::TextTool},
+    {162, form_command::FrameTool},
+    {163, form_command::ColumnTool},
+    {164, form_command::LineTool},
+    {165, form_command::PictureTool},
+    {166, form_command::ObjectList},
+    {201, form_command::Colours},
+    {202, form_command::Frame},
+    {203, form_command::Justification},
+    {204, form_command::Position},
+    {205, form_command::InsertRow},
+    {206, form_command::InsertColumn},
+    {207, form_command::RemoveRow},
+    {208, form_command::RemoveColumn},
+    {209, form_command::FirstAlignment},
+    {210, form_command::FirstAlignment + 1},
+    {211, form_command::FirstAlignment + 2},
+    {212, form_command::FirstAlignment + 3},
+    {213, form_command::FirstAlignment + 4},
+    {214, form_command::FirstAlignment + 5},
+    {215, form_command::FirstAlignment + 6},
+    {216, form_command::LastAlignment},
+    {217, form_command::FitWidth},
+    {218, form_command::FitHeight},
+    {219, form_command::ToggleAlignmentBar},
+    {221, form_command::BandProperties},
+};
+constexpr int MargesImprimante = 220;
+
+// The one it already has, unless the variable comes from another form.
+QString descriptionOf(const MaskDescriptor& data, const ChampsModele& champs)
+{
+    const int group = data[MaskDescriptor::File], number = data[MaskDescriptor::Field];
+    const auto known = champs.find(data.word(MaskDescriptor::FieldNumber));
+    if (known != champs.end()) {
+        const F_CRT* field = known->second.champ;
+        if (field ? field->CR_Groupe == group && field->CR_Numero == number : group == 0)
+            return decritPourCopie(known->second);
+    }
+    const F_CRT* field = entreeDictionnaire(group, number);
+    return field ? decritPourCopie(colonneSur(field)) : QString();
+}
+
+MaskDescriptor dataOf(const ColonneGA& champ)
+{
+    using D = MaskDescriptor;
+    D data;
+    data.setWord(D::FieldNumber, champ.numero)
+        .set(D::Width, int(champ.largeur))
+        .set(D::Kind, champ.champ ? PrintedType(int(champ.champ->CR_Type)) : PrintedType::Real);
+    if (champ.champ)
+        data.set(D::File, int(champ.champ->CR_Groupe)).set(D::Field, int(champ.champ->CR_Numero));
+    return data;
+}
+
+class EditeurDeFormulaire : public EditeurDeModele {
+public:
+    EditeurDeFormulaire(const File<FETATS>& etat, FormulaireGA formulaire)
+        : EditeurDeModele(etat), ouvert_(std::move(formulaire.dessin))
+    {
+        champs = std::move(formulaire.champs);
+        source = formulaire.source;
+        for (const auto& [commande, designers] : designerCommands)
+            declare(commande, [this, command = designers] {
+                designer().Commande(command);
+                montreEtats();
+            });
+        declare(MargesImprimante, [this] { designer().MargesImprimante(); });
+    }
+
+    void init() override
+    {
+        EditeurDeModele::init();
+        if (!ouvert_)
+            return;
+        designer().setForm(*std::exchange(ouvert_, std::nullopt));
+        designer().variableAdded = [this](TObjetItem& variable, bool copy) {
+            if (copy)
+                variable.setFieldNumber(
+                    copieChamp(variable.fieldNumber(), descriptionOf(variable.data, champs))
+                        .value_or(0));
+        };
+        designer().stateChanged = [this] { montreEtats(); };
+        montreEtats();
+    }
+
+private:
+    TMyMDIChild& fenetre() const { return static_cast<TMyMDIChild&>(ecran()); }
+    TFormulaire& designer() const { return fenetre().find<TFormulaire2>()->designer(); }
+
+    void montreEtats()
+    {
+        CommandStates& states = fenetre().commands();
+        for (const auto& [commande, designers] : designerCommands) {
+            if (const bool available = designer().available(designers);
+                available != states.available(commande))
+                states.setEnabled(commande, available);
+            if (const std::optional<bool> checked = designer().checked(designers))
+                states.setChecked(commande, *checked);
+        }
+    }
+
+    bool documentModifie() const override { return designer().modified(); }
+    bool ecrit(const QString& nom) override
+    {
+        designer().TermineSelection();
+        return enregistreFormulaireGA(nom, designer().form(), champs, source);
+    }
+    void noteEnregistrement() override { designer().markSaved(); }
+
+    // The next click in a band places it.
+    void insere(int numero) override
+    {
+        designer().prepareVariable(dataOf(champs.at(numero)), champs.at(numero).titre);
+    }
+
+    std::vector<int> champsChoisis() const override
+    {
+        std::vector<int> numbers;
+        for (const TObjetItem* variable : designer().selectedVariables())
+            numbers.push_back(variable->fieldNumber());
+        return numbers;
+    }
+
+    void renomme(int numero) override
+    {
+        for (TObjetItem* variable : variablesOf(designer().form())) {
+            if (variable->fieldNumber() == numero) {
+                variable->object.text = toCp1252(champs.at(numero).titre.text());
+                variable->data = dataOf(champs.at(numero));
+            }
+        }
+        designer().refresh();
+    }
+
+    std::optional<Form> ouvert_; // until the screen shows it
+};
+
+// From the form that a new one starts with.
+FormulaireGA nouveauFormulaire(bool bulletin)
+{
+    FormulaireGA formulaire;
+    FormReading base = readFormFile(bulletin ? BasePayslipName : BaseFormName);
+    formulaire.dessin = base ? std::move(base.form) : baseForm();
+    for (TObjetItem* variable : variablesOf(formulaire.dessin)) {
+        const int numero = int(formulaire.champs.size()) + 1;
+        const auto champ = champDecrit(descriptionOf(variable->data, {}));
+        if (champ)
+            formulaire.champs[numero] = *champ;
+        variable->setFieldNumber(champ ? numero : 0);
+    }
+    return formulaire;
+}
+
+constexpr int catalogueDesBulletins = 262;
+
+bool estUnBulletin(const QString& code)
+{
+    const std::optional<FETATS> etat = etatNomme(code);
+    return etat && etat->ET_Genre == GenreDocumentGA::Bulletin;
+}
+
+bool choisitBulletin(QString& code)
+{
+    const auto chosen = choisitDocumentGA(catalogueDesBulletins, {GenreDocumentGA::Bulletin});
+    if (chosen)
+        code = chosen->ET_Nom.text().trimmed();
+    return chosen.has_value();
+}
+
+} // namespace
+
+bool GA_LanceFormulaire(const File<FETATS>& etat)
+{
+    const bool bulletin = etat->ET_Genre == GenreDocumentGA::Bulletin;
+    std::optional<FormulaireGA> formulaire =
+        etat->ET_Nom.isBlank() ? nouveauFormulaire(bulletin) : chargeFormulaireGA(etat->ET_Nom);
+    if (!formulaire) {
+        MAIN_AfficheMessage(Boite::Information, messageIllisible, etat->ET_Titre);
+        return false;
+    }
+    const auto editor = std::make_shared<EditeurDeFormulaire>(etat, std::move(*formulaire));
+    OuvreEcran(bulletin ? ecranBulletin : ecranFormulaire, editor, {.alwaysModal = true});
+    return editor->enregistre;
+}
+
+void registerFormEditor()
+{
+    enregistreDocumentGA(GenreDocumentGA::Formulaire, GA_LanceFormulaire, GenreEdition::DocumentGA);
+    enregistreDocumentGA(GenreDocumentGA::EtatDesMenus, GA_LanceFormulaire,
+                         GenreEdition::DocumentGA);
+    enregistreDocumentGA(GenreDocumentGA::Bulletin, GA_LanceFormulaire);
+    bulletinsDessines = {.existe = estUnBulletin, .choisit = choisitBulletin};
+    const auto sample = [](int ecran, int genre, const QString& livre) {
+        declareScreenSample(ecran, [=] {
+            const File<FETATS> etat = ouvreCatalogueGA();
+            const std::optional<FETATS> known = etatNomme(livre);
+            if (!known || !found(readRecord(etat, known->NoEnreg)))
+                etat->ET_Genre = genre;
+            GA_LanceFormulaire(etat);
+        });
+    };
+    sample(ecranFormulaire, GenreDocumentGA::Formulaire, "FOR00001");
+    sample(ecranBulletin, GenreDocumentGA::Bulletin, "BUL00001");
+}
+
+} // namespace ravo

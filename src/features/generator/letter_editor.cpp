@@ -1,0 +1,135 @@
+#include "features/generator/letter_editor.h"
+
+#include "core/runtime/interaction.h"
+#include "features/generator/documents.h"
+#include "features/generator/template_editor.h"
+#include "features/generator/template_report.h"
+#include "toolkit/fields/word-processor/word_processor.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecranLettre = 7624;
+constexpr int messageIllisible = 7615;
+
+class EditeurDeLettre : public EditeurDeModele {
+public:
+    EditeurDeLettre(const File<FETATS>& etat, LettreGA lettre)
+        : EditeurDeModele(etat), ouverte_(std::move(lettre.texte))
+    {
+        champs = std::move(lettre.champs);
+        source = lettre.source;
+        for (const int commande : TTraitementTexte::commandes()) {
+            declare(commande, [this, commande] {
+                champ().Commande(commande);
+                if (const std::optional<bool> checked = champ().cochee(commande))
+                    fenetre().commands().setChecked(commande, *checked);
+            });
+        }
+        declare(commande_modele::SupprimeChamp, [this] {
+            if (QTextCursor mark = texte().marqueAuCurseur(); !mark.isNull())
+                mark.removeSelectedText();
+            else
+                bip_erreur();
+        });
+    }
+
+    void init() override
+    {
+        EditeurDeModele::init();
+        if (!ouverte_)
+            return;
+        visiteMarques(*ouverte_, [this](QTextCursor&, const MarqueChamp& mark) {
+            reperes_[mark.numero] = mark.repere;
+            dernierRepere_ = std::max(dernierRepere_, mark.repere);
+        });
+        champ().montre(std::move(ouverte_));
+        texte().marqueOuverte = [this] {
+            ecran().postCommand({Command::Screen, commande_modele::ModifieChamp});
+        };
+        texte().adopteMarque = [this](const MarqueChamp& mark) -> std::optional<MarqueChamp> {
+            const std::optional<int> copy = copieChamp(mark.numero, mark.source);
+            if (copy)
+                return marque(*copy);
+            bip_erreur(); // a field of another program, which the text then loses
+            return std::nullopt;
+        };
+    }
+
+private:
+    TMyMDIChild& fenetre() const { return static_cast<TMyMDIChild&>(ecran()); }
+    TTraitementTexte& champ() const { return *fenetre().find<TTraitementTexte>(); }
+    TexteDeLettre& texte() const { return champ().texte(); }
+
+    MarqueChamp marque(int numero)
+    {
+        const ColonneGA& field = champs.at(numero);
+        if (!reperes_.contains(numero))
+            reperes_[numero] = ++dernierRepere_;
+        return {numero, field.titre, decritPourCopie(field), reperes_[numero]};
+    }
+
+    bool documentModifie() const override { return champ().lettre().isModified(); }
+    bool ecrit(const QString& nom) override
+    {
+        return enregistreLettreGA(nom, champ().lettre(), champs, source);
+    }
+    void noteEnregistrement() override { champ().lettre().setModified(false); }
+    void insere(int numero) override { texte().insereMarque(marque(numero)); }
+
+    std::vector<int> champsChoisis() const override
+    {
+        const QTextCursor mark = texte().marqueAuCurseur();
+        return mark.isNull() ? std::vector<int>()
+                             : std::vector{marqueDe(mark.charFormat())->numero};
+    }
+
+    void renomme(int numero) override
+    {
+        visiteMarques(champ().lettre(), [&](QTextCursor& selection, const MarqueChamp& each) {
+            if (each.numero == numero)
+                selection.setCharFormat(formatDeMarque(marque(numero), selection.charFormat()));
+        });
+    }
+
+    std::unique_ptr<QTextDocument> ouverte_; // until the screen shows it
+    std::map<int, int> reperes_;             // by number
+    int dernierRepere_ = 0;
+};
+
+} // namespace
+
+bool GA_LanceLettre(const File<FETATS>& etat)
+{
+    std::optional<LettreGA> lettre;
+    if (etat->ET_Nom.isBlank())
+        lettre.emplace(LettreGA{.texte = nouvelleLettre(), .champs = {}});
+    else
+        lettre = chargeLettreGA(etat->ET_Nom);
+    if (!lettre) {
+        MAIN_AfficheMessage(Boite::Information, messageIllisible, etat->ET_Titre);
+        return false;
+    }
+    const auto editor = std::make_shared<EditeurDeLettre>(etat, std::move(*lettre));
+    OuvreEcran(ecranLettre, editor, {.alwaysModal = true});
+    return editor->enregistre;
+}
+
+void registerLetterEditor()
+{
+    enregistreDocumentGA(GenreDocumentGA::Lettre, GA_LanceLettre, GenreEdition::DocumentGA);
+    declareScreenSample(ecranLettre, [] {
+        const File<FETATS> etat = ouvreCatalogueGA();
+        const std::optional<FETATS> livree = etatNomme("DOW00001");
+        if (!livree || !found(readRecord(etat, livree->NoEnreg)))
+            etat->ET_Genre = GenreDocumentGA::Lettre;
+        GA_LanceLettre(etat);
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,20 @@
+// Which items, constants or natures a list has lines for. Its record in the catalogue says it.
+#pragma once
+
+#include "core/session/records/FETATS.h"
+#include "features/generator/list_template.h"
+
+namespace ravo {
+
+bool estDansLesBornes(FETATS etat, int code);
+bool estDansLesBornes(FETATS etat, const QString& code);
+
+// All of them, for lines of that type.
+void ouvreBornes(FETATS& etat, LigneGA ligne);
+bool aDesBornes(LigneGA ligne);
+// Modal; true when the user validates, which alone changes `etat`.
+bool saisitBornes(FETATS& etat, LigneGA ligne);
+
+void declareEcranDesBornes();
+
+} // namespace ravo

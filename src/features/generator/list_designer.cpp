@@ -1,0 +1,483 @@
+#include "features/generator/list_designer.h"
+
+#include "core/database/own-format/own_files.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/generator/catalogue.h"
+#include "features/generator/column_layout.h"
+#include "features/generator/field_chooser.h"
+#include "features/generator/field_options.h"
+#include "features/generator/list_bounds.h"
+#include "features/generator/samples.h"
+#include "features/generator/text_choice.h"
+#include "features/parameters/constants/expression_keypad.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
+
+namespace ravo {
+
+namespace {
+
+using namespace GenreDocumentGA;
+
+enum Ecran { Concepteur = 7606, Colonne = 7608 };
+constexpr int Catalogue = 192;
+constexpr int messageSansTitre = 7611;
+constexpr int messageCalcul = 7612;
+constexpr int messageSansColonne = 7613;
+constexpr int messageSansSujet = 7601;
+constexpr int messageEcriture = 7603;
+constexpr int messageColonneCitee = 7614;
+constexpr int messageTropLarge = 7617;
+constexpr int messageSansNom = 7618;
+constexpr int messageIllisible = 7615;
+constexpr int messageAutreLigne = 7619;
+
+bool refuse(int message, const QString& detail = {})
+{
+    MAIN_AfficheMessage(Boite::Information, message, detail);
+    return false;
+}
+
+// --- One column
+
+class SaisieColonne : public ContexteStandard {
+public:
+    enum Famille { Calcul = 1, Champ = 2, Totalisable = 3, Fusion = 4 };
+    enum { ChampLargeur = 1, PremiereTouche = 205, DerniereTouche = 228 };
+
+    SaisieColonne(const ColonneGA& initiale, const ListeGA& liste)
+        : colonne(initiale), liste_(liste), calcul_(colonne.calcul)
+    {
+        if (colonne.champ) {
+            options_.emplace(*this, *colonne.champ, colonne.options, liste.ligne);
+            texteChamp_ = colonne.champ->CR_Titre;
+        } else {
+            declareClavier();
+        }
+        bind("titreColonne", colonne.titre);
+        bind("largeur", colonne.largeur);
+        bind("total", colonne.total);
+        bind("filet", colonne.filet);
+        bind("nomDeFusion", colonne.nomFusion);
+        bind("calcul", calcul_);
+        bind("champ", texteChamp_);
+        onValidate(ChampLargeur, [this](FieldCall& call) {
+            return yesIf(call.value.integer() >= 1 && call.value.integer() <= plusLarge());
+        });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            return isSound() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
+    }
+
+    JeuModes familles() const
+    {
+        JeuModes shown{0, colonne.champ ? Champ : Calcul};
+        if (colonne.estNombre())
+            shown.add(Totalisable);
+        if (liste_.genre == GenreDocumentGA::Fusion)
+            shown.add(Fusion);
+        if (options_)
+            shown |= options_->familles();
+        return shown;
+    }
+
+    ColonneGA colonne;
+
+private:
+    // An import reads no more than the record can hold.
+    int plusLarge() const
+    {
+        return liste_.genre == Import && colonne.champ ? int(colonne.champ->CR_Taille)
+                                                       : ColonneGA::largeurMaximale;
+    }
+
+    void declareClavier()
+    {
+        QStringList numbers;
+        for (const ColonneGA& autre : liste_.colonnes) {
+            if (autre.champ && autre.estNombre()) {
+                citables_ << QString("#%1 %2").arg(autre.numero).arg(autre.titre.text());
+                numbers << QString::number(autre.numero);
+            }
+        }
+        texteChamp_ = citables_.join("   ");
+        clavier_.emplace(calcul_, etat_,
+                         ClavierExpression::Options{.capacite = decltype(colonne.calcul)::capacity,
+                                                    .sansSousReference = true,
+                                                    .choisitReference = [this, numbers] {
+                                                        const auto rang = choisitTexte(citables_);
+                                                        return rang ? numbers[*rang] : QString();
+                                                    }});
+        for (int touche = PremiereTouche; touche <= DerniereTouche; ++touche)
+            FIN_STD_DeclareCommande(touche, [this, touche] {
+                clavier_->execute(touche);
+                return ScreenAnswer::Redisplay;
+            });
+    }
+
+    bool isSound()
+    {
+        if (liste_.genre == GenreDocumentGA::Fusion && colonne.nomFusion.isBlank())
+            return refuse(messageSansNom);
+        if (colonne.champ) {
+            nommeLeMontant();
+            return options_->complet() || refuse(messageSansSujet);
+        }
+        const auto known = [this](const QString& term) -> std::optional<double> {
+            const ColonneGA* named = liste_.colonne(term.mid(1).toInt());
+            return term.startsWith(u'&') || (named && named->champ && named->estNombre())
+                       ? std::optional(1.0)
+                       : std::nullopt;
+        };
+        if (FORMCALC_Erreur(calcul_) || !calcule(calcul_, known))
+            return refuse(messageCalcul, calcul_);
+        colonne.calcul = calcul_;
+        return true;
+    }
+
+    // Unless the user has given a title, an amount has that of its item or of its constant.
+    void nommeLeMontant()
+    {
+        constexpr int montantSalarial = 243, valeur = 254;
+        const F_CRT& champ = *colonne.champ;
+        const bool amount =
+            (champ.CR_Groupe == GroupeGA::Rubriques && champ.CR_Numero == montantSalarial) ||
+            (champ.CR_Groupe == GroupeGA::Constantes && champ.CR_Numero == valeur);
+        if (amount && colonne.titre == champ.CR_Titre && !options_->libelle().isEmpty())
+            colonne.titre = options_->libelle();
+    }
+
+    const ListeGA& liste_;
+    std::optional<SaisieOptionsGA> options_;
+    std::optional<ClavierExpression> clavier_;
+    QStringList citables_;
+    QString texteChamp_;
+    QString calcul_;
+    QString etat_;
+};
+
+// --- The list
+
+class ConcepteurDeListe : public ContexteStandard {
+public:
+    ConcepteurDeListe(const File<FETATS>& etat, ListeGA liste)
+        : etat_(etat), fiche_(*etat), liste_(std::move(liste))
+    {
+        bind("ligne", liste_.ligne);
+        bind("marge", liste_.marge);
+        bindRecord(fiche_);
+        bind("colonneTitre", colonneTitre_);
+        bind("colonneChamp", colonneChamp_);
+        bind("colonneLargeur", colonneLargeur_);
+        bind("colonneTotal", colonneTotal_);
+        rows_ = &MemoryRows::declare(*this, 1, liste_.colonnes, [this](const ColonneGA& colonne) {
+            colonneTitre_ = colonne.titre;
+            colonneChamp_ = decritColonne(colonne);
+            colonneLargeur_ = colonne.largeur;
+            colonneTotal_ = colonne.total;
+        });
+        rows_->onSelection = [this] { courante_ = rows_->current(); };
+        declareColonnes();
+        declareLignes();
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            return enregistre() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareCommande(Commande::Fermer, [this] {
+            const bool changed = modifiee_ || fiche_ != *etat_ || liste_.marge != marge_ ||
+                                 int(liste_.ligne) != etat_->ET_Type;
+            const int answer =
+                changed ? MAIN_AfficheBoite(Boite::Enregistrer) : int(Reponse::Abandonner);
+            return answer == Reponse::Abandonner || (answer == Reponse::Enregistrer && enregistre())
+                       ? ScreenAnswer::Close
+                       : ScreenAnswer::Stay;
+        });
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        TColonnesGA& layout = vue();
+        layout.remplit = [this, &layout] { layout.montre(liste_.colonnes, courante_); };
+        layout.choisie = [this, &layout] {
+            const std::vector<int> chosen = layout.choisies();
+            if (!chosen.empty())
+                rows_->select(courante_ = chosen.front());
+        };
+        layout.ouverte = [this] { window().TraiteCommande({Command::Screen, Modifier}); };
+        layout.elargie = [this](int colonne, int largeur) {
+            liste_.colonnes[colonne].largeur = largeur;
+            modifie(true);
+        };
+        layout.deplacee = [this, &layout](int colonne, int place) {
+            deplace(colonne, place);
+            layout.remplit();
+        };
+    }
+
+    bool enregistree = false;
+
+private:
+    enum Commandes {
+        Gauche = 203,
+        Droite = 204,
+        Modifier = 206,
+        Retirer = 207,
+        Ajouter = 210,
+        AjouterUnCalcul = 212,
+        Echanger = 216,
+        Filet = 217,
+        Limiter = 230,
+    };
+    enum Champs { Ligne = 2, Limites = 3, Document = 4 };
+
+    TMyMDIChild& window() const { return static_cast<TMyMDIChild&>(ecran()); }
+    TColonnesGA& vue() const { return *window().find<TColonnesGA>(); }
+
+    void declare(int commande, const std::function<void()>& action)
+    {
+        FIN_STD_DeclareCommande(commande, [action] {
+            action();
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    // On a column, which there must be.
+    void declareSurColonne(int commande, const std::function<void()>& action)
+    {
+        declare(commande, [this, action] {
+            if (courante_ < int(liste_.colonnes.size()))
+                action();
+            else
+                bip_erreur();
+        });
+    }
+
+    void declareColonnes()
+    {
+        declare(Ajouter, [this] {
+            if (const F_CRT* champ = GA_ChoisitChamp(liste_.source, int(liste_.ligne)))
+                ajoute(colonneSur(champ));
+        });
+        declare(AjouterUnCalcul, [this] {
+            ColonneGA colonne = colonneSur(nullptr);
+            colonne.titre = programText(u"GACALC");
+            ajoute(colonne);
+        });
+        declareSurColonne(Modifier,
+                          [this] { modifie(editeColonneGA(liste_.colonnes[courante_], liste_)); });
+        declareSurColonne(Retirer, [this] { retire(); });
+        declareSurColonne(Gauche, [this] { deplace(courante_, courante_ - 1); });
+        declareSurColonne(Droite, [this] { deplace(courante_, courante_ + 1); });
+        declareSurColonne(Filet, [this] {
+            liste_.colonnes[courante_].filet = !liste_.colonnes[courante_].filet;
+            modifie(true);
+        });
+        declare(Echanger, [this] {
+            const std::vector<int> chosen = vue().choisies();
+            if (chosen.size() != 2)
+                return bip_erreur();
+            std::swap(liste_.colonnes[chosen[0]], liste_.colonnes[chosen[1]]);
+            modifie(true);
+        });
+    }
+
+    void declareLignes()
+    {
+        declare(Limiter, [this] { modifie(saisitBornes(fiche_, liste_.ligne)); });
+        onValidate(Ligne, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            ouvreBornes(fiche_, LigneGA(call.value.integer()));
+            return Answer::YesRedisplay;
+        });
+        visibleIf(Limites, [this] { return aDesBornes(liste_.ligne); });
+        onField(Document, [](FieldCall& call) {
+            if (!call.validating())
+                return Answer::Yes;
+            QString nom = call.value.text().trimmed();
+            if (!call.zoom() && (!call.changed() || nom.isEmpty() || etatNomme(nom)))
+                return Answer::Yes;
+            const auto choisi = choisitDocumentGA(Catalogue, {Lettre, Formulaire});
+            if (!choisi)
+                return call.zoom() ? Answer::Yes : Answer::No;
+            call.value.setText(choisi->ET_Nom.text());
+            return Answer::YesRedisplay;
+        });
+    }
+
+    void modifie(bool changed) { modifiee_ |= changed; }
+
+    void ajoute(ColonneGA colonne)
+    {
+        const int limit = liste_.genre == GenreDocumentGA::Ecran ? ListeGA::largeurEcran
+                                                                 : ListeGA::largeurMaximum;
+        if (std::ssize(liste_.colonnes) >= ListeGA::colonnesMaximum ||
+            liste_.largeurTotale() >= limit) {
+            refuse(messageTropLarge);
+            return;
+        }
+        colonne.numero = liste_.prochainNumero();
+        colonne.filet = liste_.genre != Import;
+        colonne.largeur = std::min<int>(colonne.largeur, limit - liste_.largeurTotale());
+        if (!editeColonneGA(colonne, liste_))
+            return;
+        courante_ = liste_.colonnes.empty() ? 0 : courante_ + 1;
+        liste_.colonnes.insert(liste_.colonnes.begin() + courante_, colonne);
+        rows_->select(courante_);
+        modifie(true);
+    }
+
+    // A column that another one is computed from stays.
+    void retire()
+    {
+        const int numero = liste_.colonnes[courante_].numero;
+        for (const ColonneGA& autre : liste_.colonnes) {
+            const bool cited = !calcule(autre.calcul, [&](const QString& terme) {
+                return terme == u'#' + QString::number(numero) ? std::nullopt : std::optional(1.0);
+            });
+            if (!autre.champ && cited) {
+                refuse(messageColonneCitee, autre.titre);
+                return;
+            }
+        }
+        liste_.colonnes.erase(liste_.colonnes.begin() + courante_);
+        courante_ = std::max(0, std::min(courante_, int(liste_.colonnes.size()) - 1));
+        rows_->select(courante_);
+        modifie(true);
+    }
+
+    void deplace(int from, int to)
+    {
+        if (to < 0 || to >= std::ssize(liste_.colonnes))
+            return bip_erreur();
+        const auto first = liste_.colonnes.begin();
+        if (from < to)
+            std::rotate(first + from, first + from + 1, first + to + 1);
+        else
+            std::rotate(first + to, first + from, first + from + 1);
+        rows_->select(courante_ = to);
+        modifie(true);
+    }
+
+    // The list's files come first, and the catalogue names them last.
+    bool enregistre()
+    {
+        if (fiche_.ET_Titre.isBlank())
+            return refuse(messageSansTitre);
+        if (liste_.colonnes.empty())
+            return refuse(messageSansColonne);
+        for (const ColonneGA& colonne : liste_.colonnes) {
+            const int ligne = colonne.champ ? ligneDuChamp(*colonne.champ) : 0;
+            if (ligne != 0 && ligne != int(liste_.ligne))
+                return refuse(messageAutreLigne, colonne.titre);
+        }
+        const bool known = !etat_->ET_Nom.isBlank();
+        const QString nom = known ? etat_->ET_Nom.text().trimmed() : GA_NouveauNom(liste_.genre);
+        if (nom.isEmpty() || !GAEDITE_EnregistreListe(nom, liste_))
+            return refuse(messageEcriture, fiche_.ET_Titre);
+        const FETATS before = *etat_;
+        *etat_ = fiche_;
+        etat_->ET_Source = liste_.source;
+        etat_->ET_Nom = nom;
+        etat_->ET_Type = Byte(liste_.ligne);
+        if (!(known ? written(SMODIFIER(etat_)) : VARINST_CreeAvecExtension(etat_))) {
+            *etat_ = before;
+            return refuse(messageEcriture, fiche_.ET_Titre);
+        }
+        enregistree = true;
+        return true;
+    }
+
+    const File<FETATS> etat_;
+    FETATS fiche_; // edited here, written with the list
+    ListeGA liste_;
+    const int marge_ = liste_.marge;
+    int courante_ = 0;
+    bool modifiee_ = false;
+    MemoryRows* rows_ = nullptr;
+    QString colonneTitre_, colonneChamp_;
+    int colonneLargeur_ = 0;
+    Byte colonneTotal_ = 0;
+};
+
+// What an import reads has sources of its own, and starts with all their fields.
+std::optional<ListeGA> nouvelleListe(int genre)
+{
+    std::vector<const F_CRT*> sources = contenuDuGroupe(SourceGA::Racine);
+    std::erase_if(sources, [genre](const F_CRT* source) {
+        return (source->CR_Code == SourceGA::Salaries) == (genre == Import);
+    });
+    QStringList titles;
+    for (const F_CRT* source : sources)
+        titles << source->CR_Titre;
+    const std::optional<int> chosen = choisitTexte(titles);
+    if (!chosen)
+        return std::nullopt;
+    ListeGA liste{.genre = genre, .source = sources[*chosen]->CR_Code};
+    if (genre == Import) {
+        for (const F_CRT* champ : contenuDuGroupe(liste.source)) {
+            if (estGroupe(*champ))
+                continue;
+            liste.colonnes.push_back(colonneSur(champ));
+            liste.colonnes.back().numero = liste.prochainNumero();
+            liste.colonnes.back().filet = 0;
+        }
+    }
+    return liste;
+}
+
+} // namespace
+
+bool editeColonneGA(ColonneGA& colonne, const ListeGA& liste)
+{
+    const auto saisie = std::make_shared<SaisieColonne>(colonne, liste);
+    if (OuvreEcran(Colonne, saisie, {.modes = saisie->familles(), .alwaysModal = true}) !=
+        Commande::Valider)
+        return false;
+    colonne = saisie->colonne;
+    return true;
+}
+
+bool editeColonneGA(ColonneGA& colonne, int source)
+{
+    return editeColonneGA(colonne, ListeGA{.source = source});
+}
+
+void declareConcepteurDeListe()
+{
+    declareScreenSample(Concepteur, [] {
+        const auto concepteur =
+            std::make_shared<ConcepteurDeListe>(File<FETATS>(), listeBrutEtNet());
+        OuvreEcran(Concepteur, concepteur, {.alwaysModal = true});
+    });
+    declareScreenSample(Colonne, [] {
+        const ListeGA liste = listeBrutEtNet();
+        ColonneGA colonne = liste.colonnes.back();
+        editeColonneGA(colonne, liste);
+    });
+}
+
+bool GA_LanceListe(const File<FETATS>& etat)
+{
+    std::optional<ListeGA> liste;
+    if (etat->ET_Nom.isBlank()) {
+        liste = nouvelleListe(etat->ET_Genre);
+    } else {
+        liste = GAEDITE_ChargeListe(etat->ET_Nom);
+        if (!liste)
+            return refuse(messageIllisible, etat->ET_Titre);
+        liste->genre = etat->ET_Genre;
+        liste->ligne = LigneGA(int(etat->ET_Type));
+    }
+    if (!liste)
+        return false;
+    const auto concepteur = std::make_shared<ConcepteurDeListe>(etat, *liste);
+    OuvreEcran(Concepteur, concepteur, {.alwaysModal = true});
+    return concepteur->enregistree;
+}
+
+} // namespace ravo

@@ -1,0 +1,191 @@
+#include "features/generator/list_mask.h"
+
+#include "core/platform/paths.h"
+#include "core/printing/compiler/mask_compiler.h"
+#include "core/printing/print_job.h"
+#include "core/runtime/program.h"
+
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+// In millimetres, as the masks count.
+constexpr double portrait = 186;
+constexpr double landscape = 273;
+constexpr double perCharacter = 1.9;
+constexpr double padding = 3;
+constexpr double itemHeight = 5.2; // of the style
+constexpr int usualSize = 9;
+constexpr int smallestSize = 5;
+
+QString escaped(QString text)
+{
+    for (const char* special : {"\\", "|", "{", "[", "\""})
+        text.replace(QLatin1String(special), QLatin1String("\\") + QLatin1String(special));
+    return text.simplified();
+}
+
+QString typeOf(const ColonneGA& colonne)
+{
+    if (!colonne.champ)
+        return QString("amount dec=2 grouped handler=%1").arg(champCalculeGA);
+    if (colonne.estMontant())
+        return "amount dec=2 grouped";
+    if (colonne.estNombre())
+        return "integer";
+    switch (TypeValeurGA(colonne.champ->CR_Type)) {
+    case TypeValeurGA::Date:
+        return "date";
+    case TypeValeurGA::Booleen:
+        return "yesno";
+    case TypeValeurGA::Ensemble:
+        return QString("choice table=%1").arg(colonne.champ->CR_Table);
+    default:
+        return "text";
+    }
+}
+
+// The caption takes the columns before the first total, or a line of its own.
+QStringList totalRows(const ListeGA& liste, const QString& style, const QString& caption)
+{
+    const auto& colonnes = liste.colonnes;
+    const int before =
+        int(std::ranges::find_if(colonnes,
+                                 [](const ColonneGA& colonne) { return colonne.total != 0; }) -
+            colonnes.begin());
+    const int spanned = before == 0 ? int(colonnes.size()) : before;
+    QStringList rows{QString("  row %1 | [left span=%2] %3").arg(style).arg(spanned).arg(caption)};
+    if (before == 0)
+        rows << QString("  row %1").arg(style);
+    for (int rank = before; rank < std::ssize(colonnes); ++rank)
+        rows.back() += colonnes[rank].total ? " | " + GA_ChampDuMasque(colonnes[rank], rank + 1)
+                                            : QString(" | ");
+    return rows;
+}
+
+} // namespace
+
+QString GA_ChampDuMasque(const ColonneGA& colonne, int rang)
+{
+    return QString("{c%1 %2}").arg(rang).arg(typeOf(colonne));
+}
+
+QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const CadreGA& cadre)
+{
+    const double margin = liste.marge * perCharacter;
+    double width = margin;
+    for (const ColonneGA& colonne : liste.colonnes)
+        width += colonne.largeur * perCharacter + padding;
+    const bool wide = width > portrait;
+    const double scale = std::min(1.0, (wide ? landscape : portrait) / width);
+    const int size = std::max(smallestSize, int(std::floor(usualSize * scale)));
+
+    QString columns = "columns";
+    QString head = "  row head";
+    QString item = "  row item";
+    if (size != usualSize) {
+        head += QString(" size=%1").arg(size);
+        item += QString(" size=%1").arg(size);
+    }
+    QStringList rules;
+    double x = margin * scale;
+    if (margin != 0)
+        columns += QString(" x=%1").arg(x, 0, 'f', 1);
+    for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
+        const ColonneGA& colonne = liste.colonnes[rank];
+        const double shown = (colonne.largeur * perCharacter + padding) * scale;
+        columns += QString(" %1%2").arg(shown, 0, 'f', 1).arg(colonne.estNombre() ? "r" : "");
+        x += shown;
+        if (colonne.filet && rank + 1 < std::ssize(liste.colonnes))
+            rules << QString("  rule %1 0 0 %2 stroke=#DCE1E8 thickness=0.1")
+                         .arg(x, 0, 'f', 1)
+                         .arg(itemHeight);
+        head += " | " + escaped(colonne.titre);
+        QString field = GA_ChampDuMasque(colonne, rank + 1);
+        if (liste.ligne == LigneGA::Rubrique && colonne.estMontant())
+            field.replace("}", " nozero}");
+        item += " | " + field;
+    }
+
+    QStringList lines{"title \"" + escaped(titre) + '"'};
+    if (wide)
+        lines.prepend("landscape");
+    const auto around = [&](const char* section, const QString& document) {
+        if (!document.isEmpty())
+            lines << section << document + "  space 3";
+    };
+    around("heading", cadre.entete);
+    lines << columns << "heading" << head;
+    around("summary", cadre.fin);
+    around("footer", cadre.pied);
+    lines << "block 2" << item << rules;
+    if (liste.ligne != LigneGA::Salarie)
+        lines
+            << "block 8"
+            << QString("  row group | [left span=%1] {entete text 120}").arg(liste.colonnes.size());
+    const bool totalled = liste.aDesTotaux();
+    if (totalled && liste.totalParFiche())
+        lines << "block 6" << totalRows(liste, "subtotal", "{groupe text 60}");
+    if (liste.totalParFiche()) {
+        QString sums = "  row subtotal";
+        for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
+            const ColonneGA& colonne = liste.colonnes[rank];
+            const bool shown = colonne.total || !colonne.estNombre();
+            sums += " | " + (shown ? GA_ChampDuMasque(colonne, rank + 1) : QString());
+        }
+        lines << "block 12" << sums << "block 13" << sums;
+    } else if (totalled) {
+        lines << "block 12"
+              << totalRows(liste, "subtotal", "{entete text 100} ({effectif integer 6})")
+              << "block 13"
+              << totalRows(liste, "total", "{entete text 100} ({effectif integer 6})");
+    } else {
+        lines << "block 12"
+              << "  space 2"
+              << "block 13"
+              << "  space 2";
+    }
+    return lines.join('\n') + '\n';
+}
+
+QString GA_ConstruitMasque(const ListeGA& liste, const QString& titre, const CadreGA& cadre)
+{
+    const QString name = "GALISTE" + userFileTag();
+    try {
+        installMask(name, compileMask(GA_SourceDuMasque(liste, titre, cadre), name),
+                    productPath({}));
+    } catch (const std::exception&) {
+        return {};
+    }
+    return name;
+}
+
+bool GA_ImprimeSpecimen(ListeGA liste, const QString& titre)
+{
+    static const F_CRT text = [] {
+        F_CRT field;
+        field.CR_Type = Byte(TypeValeurGA::Chaine);
+        return field;
+    }();
+    for (ColonneGA& colonne : liste.colonnes)
+        colonne.champ = &text;
+    const QString masque = GA_ConstruitMasque(liste, titre);
+    if (masque.isEmpty())
+        return false;
+    IMPRESS_FixeLectureFiche(0, [](DemandeFiche demande) {
+        return ReponseFiche::preteSi(demande != DemandeFiche::Suivante);
+    });
+    IMPRESS_FixeChoixBlocs(0, [] { return Blocs{2}; });
+    QString value;
+    IMPRESS_LanceEdition(masque, [&](const DescripteurChamp& champ) -> ValueRef {
+        const auto rank = std::size_t(champ.NomDonnee.mid(1).toInt()) - 1;
+        if (!champ.NomDonnee.startsWith(u'c') || rank >= liste.colonnes.size())
+            return {};
+        return value = QString(liste.colonnes[rank].largeur, u'X');
+    });
+    return true;
+}
+
+} // namespace ravo

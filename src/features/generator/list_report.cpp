@@ -1,0 +1,403 @@
+#include "features/generator/list_report.h"
+
+#include "core/datamodel/records/F_CST.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+#include "features/generator/documents.h"
+#include "features/generator/list_mask.h"
+#include "features/generator/template_files.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int messageListeAbsente = 7610;
+constexpr int valeurConstante = 254;
+constexpr int premierMontant = 240; // among the fields of an item
+
+bool hasPeriod(const F_CRT& champ)
+{
+    return (champ.CR_Groupe == GroupeGA::Rubriques && champ.CR_Numero >= premierMontant) ||
+           (champ.CR_Groupe == GroupeGA::Constantes && champ.CR_Numero == valeurConstante);
+}
+
+// Of a constant that an expression names.
+const F_CRT& valueOfConstant()
+{
+    static const F_CRT field = [] {
+        F_CRT constante;
+        constante.CR_Groupe = GroupeGA::Constantes;
+        constante.CR_Numero = valeurConstante;
+        constante.CR_Type = Byte(TypeValeurGA::Double);
+        return constante;
+    }();
+    return field;
+}
+
+void setConstant(OptionsGA& options, const QString& code)
+{
+    options.designation =
+        std::bit_cast<decltype(options.designation)>(ShortString<13>(code.trimmed()));
+}
+
+void setNumber(OptionsGA& options, int numero)
+{
+    const Int16 stored = numero;
+    std::memcpy(options.designation.data(), &stored, sizeof stored);
+}
+
+} // namespace
+
+int genreDeLaListe(const FETATS& etat)
+{
+    const bool byFund = LigneGA(int(etat.ET_Type)) == LigneGA::Rubrique && etat.ET_ParCaisse != 0;
+    return byFund ? GenreEdition::ListeRubriquesCaissesGA : GenreEdition::ListeGA - etat.ET_Type;
+}
+
+void TObjetEditionGASimple::Initialise()
+{
+    etat_ = etatDuCatalogue(sousGenre);
+    if (!etat_)
+        return;
+    nom_ = etat_->ET_Nom;
+    titre = etat_->ET_Titre;
+    liste_ = chargeListe(*etat_);
+}
+
+std::optional<ListeGA> TObjetEditionGASimple::chargeListe(const FETATS& etat)
+{
+    std::optional<ListeGA> liste = GAEDITE_ChargeListe(etat.ET_Nom);
+    if (liste)
+        liste->ligne = LigneGA(int(etat.ET_Type));
+    return liste;
+}
+
+QString TObjetEditionGASimple::construitMasque()
+{
+    champsDuCadre_.clear();
+    const auto document = [this](const QString& nom) {
+        return nom.trimmed().isEmpty() ? QString()
+                                       : masqueAutourDUneListe(nom.trimmed(), champsDuCadre_);
+    };
+    const CadreGA cadre{document(etat_->ET_Entete), document(etat_->ET_Pied),
+                        document(etat_->ET_Fin)};
+    return GA_ConstruitMasque(*liste_, titre, cadre);
+}
+
+void TObjetEditionGASimple::CreeEnvironnement()
+{
+    TObjetEditionPaiements::CreeEnvironnement();
+    ecranDeSuivi = ecranImpression;
+    avecTotaux = avecTotalGeneral = true;
+    // Only those who were paid have lines, and a payslip counts in the place where they were.
+    const LigneGA ligne = liste_ ? liste_->ligne : LigneGA::Salarie;
+    selectionParPeriode =
+        ligne == LigneGA::Rubrique || ligne == LigneGA::Constante || ligne == LigneGA::Bulletin;
+}
+
+void TObjetEditionGASimple::EnregistreGestionnaires()
+{
+    TObjetEditionPaiements::EnregistreGestionnaires();
+    bindComputed("entete", [this] { return entete(); });
+    bindComputed("groupe", [this] { return libelleDuGroupe(groupe_); });
+    onField(champCalculeGA, [this](FieldCall& call) {
+        const auto rang = std::size_t(call.field.NomDonnee.mid(1).toInt()) - 1;
+        const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
+        if (call.field.NomDonnee.startsWith(u'h'))
+            return yesIf(employee && !valeurDuCadre_.vide);
+        return yesIf(!employee || (rang < valeurs_.size() && !valeurs_[rang].vide));
+    });
+}
+
+Lancement TObjetEditionGASimple::LanceImpression()
+{
+    if (TObjetEditionPaiements::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    masque = liste_ && !liste_->colonnes.empty() ? construitMasque() : QString();
+    if (!masque.isEmpty())
+        return Lancement::Continue;
+    tell(messageListeAbsente, titre);
+    return Lancement::Arret;
+}
+
+void TObjetEditionGASimple::PrepareSelection()
+{
+    TObjetEditionPaiements::PrepareSelection();
+    totalisees_.clear();
+    cumuls_.clear();
+    for (const F_CST& constante : records(apart_.add<F_CST>(), 1)) {
+        if (constante.CT_TypeCst == ConstanteCumul && constante.CT_NoOrdre == 0)
+            cumuls_[constante.CT_Code.text().trimmed()] = constante.CT_Operande1;
+    }
+}
+
+// A total goes on down the page, unless the selection asks for another.
+void TObjetEditionGASimple::AvantTri()
+{
+    TObjetEditionPaiements::AvantTri();
+    if (!SelectionGAActive())
+        return;
+    const auto tris = selectionGACourante()->tris();
+    auto& criteres = traitement.criteres().SE_Ventil;
+    for (std::size_t rang = 0; rang < std::min(tris.size(), criteres.size()); ++rang)
+        criteres[rang].Rupture = tris[rang].saut;
+}
+
+// --- The values
+
+const FicheGA& TObjetEditionGASimple::fiche() const
+{
+    static const FicheGA none;
+    return fiches_.empty() ? none : fiches_[std::min(rang_, fiches_.size() - 1)];
+}
+
+std::optional<double> TObjetEditionGASimple::montantPaye(const F_CRT& champ,
+                                                         const OptionsGA& options)
+{
+    const FicheGA& about = fiche();
+    if (!hasPeriod(champ) || options.periode != OptionsGA::Aucune || about.periode.debut != 0)
+        return std::nullopt;
+    Colonne& colonne = colonnes.front();
+    if (champ.CR_Groupe == GroupeGA::Rubriques) {
+        const RubriquesPayees& paid = about.paie ? about.paie->rubriques : rubriquesDe(colonne);
+        return paid.valeur(options.occurrence(), colonneDeRubrique(champ.CR_Numero));
+    }
+    const auto cumul = cumuls_.find(options.code().trimmed());
+    if (cumul == cumuls_.end())
+        return std::nullopt;
+    if (!about.paie)
+        return OBJETEDI_ValeurColonne(colonne, cumul->second);
+    const auto paid = about.paie->cumuls.find(cumul->second);
+    return paid == about.paie->cumuls.end() ? 0 : sansBruit(paid->second);
+}
+
+// What a column does not say is that of the line: the item or the constant, the period, the day.
+ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA options)
+{
+    const FicheGA& about = fiche();
+    if (const std::optional<ValeurGA> own = champDeLaFiche(champ, about))
+        return *own;
+    double signe = 1;
+    if (champ.CR_Groupe == GroupeGA::Rubriques && options.occurrence() == 0) {
+        setNumber(options, about.rubrique);
+        const auto element = Element(colonneDeRubrique(champ.CR_Numero));
+        if (hasPeriod(champ) && isAmount(element))
+            signe = about.signe;
+    } else if (champ.CR_Groupe == GroupeGA::Constantes && options.code().trimmed().isEmpty()) {
+        setConstant(options, about.constante);
+    } else if (champ.CR_Historique != 0 && options.occurrence() == 0 && about.jour != 0) {
+        setNumber(options, about.jour);
+    }
+    if (const std::optional<double> paid = montantPaye(champ, options))
+        return {signe * *paid};
+    if (hasPeriod(champ) && options.periode == OptionsGA::Aucune) {
+        options.periode = OptionsGA::Dates;
+        options.debut = about.periode.debut != 0 ? about.periode.debut : debut.get();
+        options.fin = about.periode.debut != 0 ? about.periode.fin : fin.get();
+    }
+    ValeurGA valeur = champs_.value(champDe(champ), options);
+    valeur.nombre *= signe;
+    return valeur;
+}
+
+TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& colonne)
+{
+    Valeur valeur;
+    if (colonne.champ) {
+        valeur.lue = valeurDuChamp(*colonne.champ, colonne.options);
+        valeur.jour = DayNumber(valeur.lue.nombre);
+        return valeur;
+    }
+    const auto terme = [&](const QString& texte) -> std::optional<double> {
+        if (texte.startsWith(u'&')) {
+            OptionsGA options;
+            setConstant(options, texte.mid(1));
+            return valeurDuChamp(valueOfConstant(), options).nombre;
+        }
+        // An expression may name the columns that are read from the payslip, and no other.
+        const ColonneGA* citee = liste_->colonne(texte.mid(1).toInt());
+        if (!citee || !citee->champ)
+            return std::nullopt;
+        const auto rang = std::size_t(citee - liste_->colonnes.data());
+        return rang < valeurs_.size() ? valeurs_[rang].lue.nombre : valeurDe(*citee).lue.nombre;
+    };
+    const std::optional<double> resultat = calcule(colonne.calcul, terme);
+    valeur.vide = !resultat;
+    valeur.lue.nombre = sansBruit(resultat.value_or(0));
+    return valeur;
+}
+
+void TObjetEditionGASimple::litValeurs()
+{
+    Colonne& colonne = colonnes.front();
+    groupe_ = fiche().groupe;
+    valeurs_.clear();
+    sommes_.resize(liste_->colonnes.size());
+    for (const ColonneGA& chaque : liste_->colonnes) {
+        const int rang = int(valeurs_.size()) + 1;
+        Valeur valeur;
+        if (colonne.estSalarie())
+            valeur = valeurDe(chaque);
+        else if (chaque.estNombre())
+            valeur.lue.nombre = sansBruit(totaux.ValeurElement(colonne.groupe, cleDe(rang)));
+        else if (chaque.champ && nommeLaFiche(*chaque.champ))
+            valeur = valeurDe(chaque);
+        valeurs_.push_back(valeur);
+        if (!chaque.total)
+            continue;
+        if (colonne.estSalarie())
+            OBJETEDI_ConstruitCleTri(colonne, cleDe(rang), valeur.lue.nombre);
+        if (fiche().compte)
+            sommes_[rang - 1] += valeur.lue.nombre;
+    }
+}
+
+std::vector<QString> TObjetEditionGASimple::textesDeLaLigne()
+{
+    constexpr int tableOuiNon = 7604;
+    rang_ = 0;
+    litValeurs();
+    std::vector<QString> textes;
+    for (std::size_t rang = 0; rang < valeurs_.size(); ++rang) {
+        const ColonneGA& colonne = liste_->colonnes[rang];
+        const auto& [lue, jour, vide] = valeurs_[rang];
+        const auto type =
+            colonne.champ ? TypeValeurGA(colonne.champ->CR_Type) : TypeValeurGA::Double;
+        const int choice = int(lue.nombre) + 1;
+        textes.push_back(vide                            ? QString()
+                         : colonne.estMontant()          ? formatAmount(lue.nombre)
+                         : colonne.estNombre()           ? QString::number(lue.nombre)
+                         : type == TypeValeurGA::Date    ? FormateDate(jour)
+                         : type == TypeValeurGA::Booleen ? LibelleCodeTable(tableOuiNon, choice)
+                         : type == TypeValeurGA::Ensemble
+                             ? LibelleCodeTable(colonne.champ->CR_Table, choice)
+                             : lue.texte);
+    }
+    return textes;
+}
+
+// --- The lines
+
+// The column has its period by now.
+void TObjetEditionGASimple::ApresLigne(Colonne& colonne)
+{
+    TObjetEditionPaiements::ApresLigne(colonne);
+    champs_.setEmployee(colonne.ligne.salarie);
+    fiches_ = fichesDe(colonne);
+    for (const FicheGA& chaque : fiches_)
+        totalisees_.try_emplace({chaque.groupe, chaque.cle}, chaque);
+    if (!fiches_.empty())
+        OBJETEDI_ConstruitCleTri(colonne, {{}, TypeValeur::Nombre}, 1);
+}
+
+bool TObjetEditionGASimple::FicheSuivante(bool premiere)
+{
+    TObjetEditionPaiements::FicheSuivante(premiere);
+    if (premiere) {
+        rang_ = 0;
+        sommes_.clear();
+        if (phase == Phase::Totaux) {
+            // Those that were paid in the group.
+            fiches_.clear();
+            for (const auto& [cle, chaque] : totalisees_) {
+                const auto filed = [&](int rang) {
+                    return totaux.ValeurElement(colonnes.front().groupe,
+                                                {{chaque.cle}, TypeValeur::Element, rang}) != 0;
+                };
+                if (chaque.cle == 0
+                        ? fiches_.empty()
+                        : std::ranges::any_of(std::views::iota(1, int(liste_->colonnes.size()) + 1),
+                                              filed))
+                    fiches_.push_back(chaque);
+            }
+        }
+    } else if (!retenue) {
+        // The values stay on the group that ends, for its total.
+        ++rang_;
+        retenue = groupe_ != 0 && liste_->aDesTotaux() &&
+                  (rang_ >= fiches_.size() || fiches_[rang_].groupe != groupe_);
+        if (retenue)
+            return rang_ < fiches_.size();
+    }
+    if (rang_ >= fiches_.size())
+        return false;
+    litValeurs();
+    return true;
+}
+
+void TObjetEditionGASimple::EtapeRazTotauxGroupe()
+{
+    TObjetEditionPaiements::EtapeRazTotauxGroupe();
+    sommes_.clear();
+}
+
+void TObjetEditionGASimple::BlocsPremiereFiche(Blocs& blocs)
+{
+    if (liste_->totalParFiche() || (phase != Phase::Totaux && !liste_->nommeLeSalarie()))
+        TObjetEditionPaiements::BlocsPremiereFiche(blocs);
+}
+
+QString TObjetEditionGASimple::entete() const
+{
+    if (colonnes.empty())
+        return {};
+    const Colonne& shown = colonnes.front();
+    const F_SAL& salarie = shown.ligne.salarie;
+    const QString name = QStringList{salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom,
+                                     shown.estSalarie() ? salarie.SA_Prenom.text() : QString()}
+                             .join(u' ')
+                             .trimmed();
+    if (shown.estSalarie())
+        return name;
+    return shown.genre == GenreColonne::Total ? programText(u"GATOTG")
+                                              : programText(u"GATOT").arg(name);
+}
+
+ValueRef TObjetEditionGASimple::reference(Valeur& valeur, const ColonneGA& colonne)
+{
+    if (colonne.estNombre())
+        return valeur.lue.nombre;
+    switch (TypeValeurGA(colonne.champ->CR_Type)) {
+    case TypeValeurGA::Date:
+        return valeur.jour;
+    case TypeValeurGA::Booleen:
+    case TypeValeurGA::Ensemble:
+        return valeur.lue.nombre;
+    default:
+        return valeur.lue.texte;
+    }
+}
+
+ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
+{
+    // Around the list, a field is that of the page's first employee.
+    const int autour = champ.NomDonnee.startsWith(u'h') ? champ.NomDonnee.mid(1).toInt() : 0;
+    if (autour >= 1 && autour <= std::ssize(champsDuCadre_)) {
+        const ColonneGA& champDuCadre = champsDuCadre_[autour - 1];
+        const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
+        valeurDuCadre_ = employee ? valeurDe(champDuCadre) : Valeur();
+        return reference(valeurDuCadre_, champDuCadre);
+    }
+    const bool effectif = champ.NomDonnee == u"effectif";
+    const int rang = champ.NomDonnee.startsWith(u'c') ? champ.NomDonnee.mid(1).toInt() : 0;
+    if ((rang == 0 && !effectif) || colonnes.empty())
+        return TObjetEditionPaiements::resolve(champ);
+    if (effectif) {
+        montant_ = totaux.ValeurElement(colonnes.front().groupe, {{}, TypeValeur::Nombre});
+        return montant_;
+    }
+    if (std::size_t(rang) > valeurs_.size())
+        return {};
+    Valeur& valeur = valeurs_[rang - 1];
+    const ColonneGA& colonne = liste_->colonnes[rang - 1];
+    if (etat == Etat::TotauxGroupe) {
+        montant_ = sansBruit(std::size_t(rang) > sommes_.size() ? 0 : sommes_[rang - 1]);
+        return montant_;
+    }
+    return reference(valeur, colonne);
+}
+
+} // namespace ravo

@@ -1,0 +1,98 @@
+// Prints a list of the catalogue: a line for each employee, or for each of his records of one sort,
+// and the totals of the groups. Each sort of line is a class of list_lines.h, or of a feature.
+#pragma once
+
+#include "core/payroll/selection/generator_fields.h"
+#include "core/report-objects/simple_reports.h"
+#include "core/session/records/FETATS.h"
+#include "features/generator/list_template.h"
+
+namespace ravo {
+
+namespace GenreEdition {
+constexpr int ListeGA = 255; // less the type of the list
+constexpr int ListeRubriquesCaissesGA = 200;
+} // namespace GenreEdition
+
+// The kind of report that prints a list; its sub-kind is the list's record in the catalogue.
+int genreDeLaListe(const FETATS& etat);
+
+// What a line is about, besides the employee.
+struct FicheGA {
+    int cle = 0;            // the totals have a line for each; 0: a single line
+    int groupe = 0;         // a total follows the lines of each
+    int rubrique = 0;       // of the columns that name none
+    QString constante = {}; // the same
+    double signe = 1;       // of the amounts of that item
+    bool compte = true;     // in the total of its group
+    Periode periode = {};   // of the amounts that name none, unless it is that of the report
+    DayNumber jour = 0;     // what has a history is as it was until then
+    std::shared_ptr<const PaieDuBulletin> paie = {}; // the payslip of those amounts
+    int rang = 0; // free for the class: an index into data of its own
+};
+
+class TObjetEditionGASimple : public TObjetEditionPaiements {
+public:
+    ValueRef resolve(const DescripteurChamp& champ) override;
+
+protected:
+    void Initialise() override;
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    void PrepareSelection() override;
+    void AvantTri() override;
+    void ApresLigne(Colonne& colonne) override;
+    bool FicheSuivante(bool premiere) override;
+    void EtapeRazTotauxGroupe() override;
+    void BlocsPremiereFiche(Blocs& blocs) override;
+
+    virtual std::optional<ListeGA> chargeListe(const FETATS& etat);
+    // Its name; empty on a failure.
+    virtual QString construitMasque();
+    // The lines of the employee of that column. One who has none is not in the list.
+    virtual std::vector<FicheGA> fichesDe(Colonne&) { return {FicheGA()}; }
+    // A field of what the line is about; nothing for any other field.
+    virtual std::optional<ValeurGA> champDeLaFiche(const F_CRT&, const FicheGA&) { return {}; }
+    // Whether it says what the line is about, and so prints with its totals.
+    virtual bool nommeLaFiche(const F_CRT&) { return false; }
+    virtual QString libelleDuGroupe(int /*groupe*/) { return {}; }
+    // The columns of the current employee's first line, as texts.
+    std::vector<QString> textesDeLaLigne();
+
+    QString nom_;
+    std::optional<FETATS> etat_;
+    std::optional<ListeGA> liste_;
+    GeneratorFields champs_;
+    TBaseF apart_; // files that stand on no employee
+
+private:
+    struct Valeur {
+        ValeurGA lue;
+        Day jour;
+        bool vide = false;
+    };
+
+    Valeur valeurDe(const ColonneGA& colonne);
+    ValeurGA valeurDuChamp(const F_CRT& champ, OptionsGA options);
+    // From the payslips that the report has read for its own period.
+    std::optional<double> montantPaye(const F_CRT& champ, const OptionsGA& options);
+    void litValeurs();
+    static ValueRef reference(Valeur& valeur, const ColonneGA& colonne);
+    QString entete() const;
+    CleTotal cleDe(int rang) const { return {{fiche().cle}, TypeValeur::Element, rang}; }
+    const FicheGA& fiche() const;
+
+    std::vector<Valeur> valeurs_;
+    std::vector<ColonneGA> champsDuCadre_; // of the letters and forms around the list
+    Valeur valeurDuCadre_;
+    std::vector<double> sommes_; // of the current group of lines
+    std::vector<FicheGA> fiches_;
+    std::size_t rang_ = 0;
+    int groupe_ = 0;                                    // of the line whose values these are
+    std::map<std::pair<int, int>, FicheGA> totalisees_; // by group and key: those of the report
+    std::map<QString, int> cumuls_;                     // by constant
+    double montant_ = 0;
+};
+
+} // namespace ravo

@@ -1,0 +1,171 @@
+#include "features/generator/merge_report.h"
+
+#include "core/platform/paths.h"
+#include "core/printing/file_dialogs.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/text.h"
+#include "features/generator/catalogue.h"
+#include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/screen_audit.h"
+
+#include <QFileInfo>
+
+namespace ravo {
+
+namespace {
+
+constexpr int commande = 519;
+constexpr int ecranPublipostage = 7610;
+enum Champ { Document = 801, Liste = 802, Options = 803, Modele = 804, Nom = 805 };
+constexpr int messageSansModele = 7650;
+constexpr int messageEchec = 7651;
+constexpr int messageFait = 7652;
+constexpr int messageListe = 7653;
+
+} // namespace
+
+void TObjetEditionPublipostage::CreeEnvironnement()
+{
+    TObjetEditionGASimple::CreeEnvironnement();
+    ecranDeSuivi = ecranProgression;
+    avecImpression = avecTotaux = false;
+    selectionParPeriode = false;
+}
+
+void TObjetEditionPublipostage::EnregistreGestionnaires()
+{
+    TObjetEditionGASimple::EnregistreGestionnaires();
+    bind("modele", modele);
+    bind("document", document);
+    bind("avecListe", avecListe);
+    bind("liste", liste);
+    bind("unParSalarie", unParSalarie);
+    bind("nommage", nommage);
+    onValidate(Modele,
+               [this](FieldCall& call) { return choisitFichier(call, ModeFichier::Ouvrir); });
+    onValidate(Document,
+               [this](FieldCall& call) { return choisitFichier(call, ModeFichier::Enregistrer); });
+    onValidate(Options, [](FieldCall&) { return Answer::YesRedisplay; });
+    enabledIf(Nom, [this] { return unParSalarie; });
+    onField(Liste,
+            {.display = [this](FieldCall&) { return avecListe ? Answer::Yes : Answer::Disabled; },
+             .validate =
+                 [](FieldCall& call) {
+                     if (!call.zoom())
+                         return Answer::Yes;
+                     const auto chosen = choisitDocumentGA(commande, {GenreDocumentGA::Fusion});
+                     if (chosen)
+                         call.value.setText(chosen->ET_Nom.text());
+                     return chosen ? Answer::YesRedisplay : Answer::No;
+                 }});
+    onField(champTravail, [this](FieldCall&) {
+        ecrit();
+        return Answer::Yes;
+    });
+}
+
+Answer TObjetEditionPublipostage::choisitFichier(FieldCall& call, ModeFichier mode)
+{
+    if (!call.zoom())
+        return Answer::Yes;
+    QString nom = call.value.text();
+    if (nom.isEmpty())
+        nom = mode == ModeFichier::Ouvrir ? productPath("COURRIER/*.docx")
+                                          : productPath("UTIL/") + titre + ".docx";
+    if (!DemandeNomFichier(mode, nom))
+        return Answer::No;
+    call.value.setText(nom);
+    return Answer::YesRedisplay;
+}
+
+bool TObjetEditionPublipostage::chargeValeurs()
+{
+    liste_.reset();
+    if (!avecListe) {
+        liste_.emplace();
+        return true;
+    }
+    const File<FETATS> catalogue = ouvreCatalogueGA();
+    for (const FETATS& etat : records(catalogue, 1)) {
+        if (etat.ET_Genre == GenreDocumentGA::Fusion && etat.ET_Nom == liste)
+            liste_ = chargeListe(etat);
+    }
+    return liste_.has_value();
+}
+
+Lancement TObjetEditionPublipostage::LanceImpression()
+{
+    documents_.clear();
+    donnees_.reset();
+    const auto refuse = [this](int message, const QString& detail) {
+        tell(message, detail);
+        return Lancement::Arret;
+    };
+    if (modele.trimmed().isEmpty())
+        return refuse(messageSansModele, {});
+    if (!chargeValeurs())
+        return refuse(messageListe, liste);
+    if (TObjetEditionPaiements::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    if (!courrier_.Ouvre(modele))
+        return refuse(messageEchec, courrier_.erreur());
+    donnees_.emplace(courrier_.champs());
+    ajouteEntitesSalarie(*donnees_, dossier_);
+    return Lancement::Continue;
+}
+
+void TObjetEditionPublipostage::ecrit()
+{
+    dossier_.lit(*salarie);
+    const std::vector<QString> textes = textesDeLaLigne();
+    for (std::size_t rang = 0; rang < textes.size(); ++rang)
+        donnees_->fixeValeur(liste_->colonnes[rang].nomFusion, textes[rang]);
+    donnees_->EcritEnregistrement();
+    if (unParSalarie)
+        documents_ << nomDuDocument();
+}
+
+QString TObjetEditionPublipostage::nomDuDocument() const
+{
+    const QFileInfo base(document.isEmpty() ? productPath("UTIL/") + titre : document);
+    const QStringList identity = nommage == Nommage::Matricule
+                                     ? QStringList{salarie->SA_Matricule.text().trimmed()}
+                                     : QStringList{salarie->SA_Nom, salarie->SA_Prenom};
+    QStringList parts = QStringList{base.completeBaseName()} + identity;
+    if (nommage == Nommage::NomPrenomMatricule)
+        parts << salarie->SA_Matricule.text().trimmed();
+    return nomDeCourrier(parts.join('_'), base.path(), documents_);
+}
+
+void TObjetEditionPublipostage::SupprimeFichiersTravail()
+{
+    if (donnees_ && resultat == ResultatEdition::Faite) {
+        donnees_->Ferme();
+        const QString whole = document.isEmpty() ? nomDeCourrier(titre) : document;
+        const bool done = unParSalarie ? courrier_.FusionneSepares(donnees_->fichier(), documents_)
+                                       : courrier_.Fusionne(donnees_->fichier(), whole);
+        if (!done)
+            resultat = ResultatEdition::Arretee;
+        tell(done ? messageFait : messageEchec, !done ? courrier_.erreur()
+                                                : unParSalarie
+                                                    ? QFileInfo(documents_.value(0)).path()
+                                                    : whole);
+    }
+    donnees_.reset();
+    TObjetEditionGASimple::SupprimeFichiersTravail();
+}
+
+void registerMailMerge()
+{
+    constexpr int imprimerUneListe = 19300;
+    enregistreEdition({GenreEdition::Publipostage, ecranPublipostage, imprimerUneListe, "",
+                       fabriqueDe<TObjetEditionPublipostage>});
+    const auto ouvre = [] { LanceEditionParNumero(GenreEdition::Publipostage); };
+    registerCommand({.numero = commande,
+                     .prealables = {Prealable::Societe},
+                     .run = ouvre,
+                     .droit = imprimerUneListe});
+    declareScreenSample(ecranPublipostage, ouvre);
+}
+
+} // namespace ravo

@@ -1,0 +1,102 @@
+#include "core/payroll/selection/field_dictionary.h"
+#include "core/runtime/files.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/commands.h"
+#include "features/generator/condition_screen.h"
+#include "features/generator/field_chooser.h"
+#include "features/generator/selections.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int traitement = 194;
+constexpr int ecranListe = 7601;
+
+struct ListeSelections : ContexteListe {
+    const File<F_SGA>& selection = listeSelectionsGA();
+
+    explicit ListeSelections(ModeListe mode)
+    {
+        bindRecord(*selection);
+        FSS_L_InitContexteListe({.fichier = selection, .mode = mode});
+        FSS_L_DeclareRecherche(selection->SG_Nom, selection->SG_Intitule);
+        onListCommand(Commande::Creer, [this] { edite({}); });
+        onListCommand(Commande::Modifier, [this] { edite(selection->SG_Nom); });
+        onListCommand(Commande::Dupliquer, [this] { edite(selection->SG_Nom, true); });
+        onListCommand(Commande::Supprimer, Needs::Rows, [this] { supprime(); });
+    }
+
+private:
+    // The first record, "everybody", has no name and no file.
+    bool hasFile() const { return !selection->SG_Nom.isBlank(); }
+
+    void edite(const QString& nom, bool copie = false)
+    {
+        const RecordNumber place = selection.recordNumber();
+        const QString ecrite = SELGA_G_EditeSelection(nom.trimmed(), copie);
+        if (ecrite.isEmpty())
+            readRecord(selection, place);
+        FSS_L_GardePosition();
+    }
+
+    void supprime()
+    {
+        const QString nom = selection->SG_Nom.text().trimmed();
+        if (!hasFile())
+            return bip_erreur();
+        if (MAIN_AfficheMessage(Boite::Confirmation, messageSuppression, nom) != Reponse::Oui)
+            return;
+        if (written(SDETRUIRE(selection)))
+            DeleteF("GA/" + nom + ".SEL");
+        else
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+    }
+
+    static constexpr int messageSuppression = 7604;
+};
+
+} // namespace
+
+void gereSelectionsGA()
+{
+    EXECUTE2_OuvreListe<ListeSelections>(traitement, ecranListe, ModeListe::Gestion);
+}
+
+bool choisitSelectionGA()
+{
+    const auto liste = choisitDansListe<ListeSelections>(traitement, ecranListe, ModeListe::Choix);
+    if (!liste)
+        return false;
+    SelectionGA& selection = SELGA_AlloueSelection();
+    selection = {};
+    const QString nom = nomSelectionGACourante();
+    return nom.isEmpty() || SELGA_Lit(nom, selection);
+}
+
+void registerSelections()
+{
+    registerCommand({.numero = traitement, .run = gereSelectionsGA});
+    ChoisitSelectionGA = choisitSelectionGA;
+    declareScreenSample(ecranListe, gereSelectionsGA);
+    declareScreenSample(7600, [] { GA_ChoisitChamp(); });
+    declareScreenSample(420, [] { SELGA_G_EditeSelection("CADRES"); });
+    const auto sample = [](int groupe, int numero) -> const F_CRT& {
+        return *entreeDictionnaire(groupe, numero);
+    };
+    declareScreenSample(421, [=] {
+        const F_CRT& champ = sample(GroupeGA::Rubriques, 243);
+        ConditionGA condition = conditionOuverte(champ);
+        condition.options.periode = OptionsGA::Mois;
+        saisitCondition(champ, condition);
+    });
+    declareScreenSample(423, [=] {
+        TriGA tri;
+        saisitTri(sample(33, 11), tri);
+    });
+}
+
+} // namespace ravo

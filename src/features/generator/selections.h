@@ -1,0 +1,17 @@
+// The report generator's selections of employees: their list, and the screen that edits one.
+#pragma once
+
+#include "core/payroll/selection/generator_selection.h"
+
+namespace ravo {
+
+// With an empty code a creation; the screen keeps or writes it. Answers the code that was written.
+QString SELGA_G_EditeSelection(const QString& code, bool copie = false);
+
+void gereSelectionsGA();
+// The catalogue stays on the selection that he chose, which is loaded.
+bool choisitSelectionGA();
+
+void registerSelections();
+
+} // namespace ravo

@@ -1,0 +1,193 @@
+#include "features/generator/template_editor.h"
+
+#include "core/database/own-format/own_files.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/program.h"
+#include "core/runtime/texts.h"
+#include "core/session/commands.h"
+#include "features/generator/documents.h"
+#include "features/generator/field_chooser.h"
+#include "features/generator/list_designer.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+
+namespace {
+
+namespace commande = commande_modele;
+
+constexpr int ecranTitre = 7625;
+constexpr int calculatriceDuProgramme = 26;
+constexpr int messageSansTitre = 7611;
+constexpr int messageEcriture = 7603;
+constexpr int messageTropDeChamps = 7620;
+
+class SaisieTitre : public ContexteEcran {
+public:
+    explicit SaisieTitre(const ShortString<30>& initial) : titre(initial) { bind("titre", titre); }
+
+    ShortString<30> titre;
+};
+
+} // namespace
+
+EditeurDeModele::EditeurDeModele(const File<FETATS>& etat) : etat_(etat), titre_(etat->ET_Titre)
+{
+    setSubtitle(titre_);
+    declare(commande::InsereChamp, [this] {
+        std::set<const F_CRT*> used;
+        for (const auto& [numero, champ] : champs)
+            used.insert(champ.champ);
+        if (const F_CRT* champ = GA_ChoisitChamp(source, 0, used))
+            ajouteChamp(champ);
+    });
+    declare(commande::InsereCalcul, [this] { ajouteChamp(nullptr); });
+    declare(commande::ModifieChamp, [this] { modifieChamps(); });
+    declare(commande::Proprietes, [this] { saisitTitre(); });
+    declare(commande::Enregistre, [this] { sauve(); });
+    declare(commande::Calculatrice, [] { runCommand(calculatriceDuProgramme); });
+    FIN_STD_DeclareCommande(commande::Fermer, [this] {
+        const int answer = documentModifie() || titre_ != etat_->ET_Titre
+                               ? MAIN_AfficheBoite(Boite::Enregistrer)
+                               : int(Reponse::Abandonner);
+        return answer == Reponse::Abandonner || (answer == Reponse::Enregistrer && sauve())
+                   ? ScreenAnswer::Close
+                   : ScreenAnswer::Stay;
+    });
+}
+
+void EditeurDeModele::declare(int commande, const std::function<void()>& action)
+{
+    FIN_STD_DeclareCommande(commande, [action] {
+        action();
+        return ScreenAnswer::Stay;
+    });
+}
+
+// None for a calculated one.
+void EditeurDeModele::ajouteChamp(const F_CRT* champ)
+{
+    if (std::ssize(champs) >= ListeGA::colonnesMaximum) {
+        MAIN_AfficheMessage(Boite::Information, messageTropDeChamps);
+        return;
+    }
+    ColonneGA column = colonneSur(champ);
+    column.numero = prochainNumero();
+    if (champ)
+        column.largeur = std::clamp<int>(champ->CR_Taille, 1, ColonneGA::largeurMaximale);
+    else
+        column.titre = programText(u"GACALC");
+    if (!editeChamp(column))
+        return;
+    champs[column.numero] = column;
+    insere(column.numero);
+}
+
+void EditeurDeModele::modifieChamps()
+{
+    const std::vector<int> chosen = champsChoisis();
+    if (chosen.empty())
+        return bip_erreur();
+    for (const int numero : chosen) {
+        const auto field = champs.find(numero);
+        if (field == champs.end())
+            bip_erreur();
+        else if (editeChamp(field->second))
+            renomme(numero);
+    }
+}
+
+std::optional<int> EditeurDeModele::copieChamp(int numero, const QString& description)
+{
+    const int copy = prochainNumero();
+    const auto known = champs.find(numero);
+    if (known != champs.end() && decritPourCopie(known->second) == description) {
+        champs[copy] = known->second;
+    } else if (const std::optional<ColonneGA> described = champDecrit(description)) {
+        champs[copy] = *described;
+    } else {
+        return std::nullopt;
+    }
+    champs[copy].numero = copy;
+    return copy;
+}
+
+bool EditeurDeModele::editeChamp(ColonneGA& champ) const
+{
+    ListeGA others{.source = source};
+    for (const auto& [numero, other] : champs)
+        others.colonnes.push_back(other);
+    return editeColonneGA(champ, others);
+}
+
+bool EditeurDeModele::saisitTitre()
+{
+    const auto typed = std::make_shared<SaisieTitre>(titre_);
+    if (OuvreEcran(ecranTitre, typed, {.alwaysModal = true}) != Commande::Valider)
+        return false;
+    titre_ = typed->titre;
+    setSubtitle(titre_);
+    return true;
+}
+
+// The template's files come first, and the catalogue names them last.
+bool EditeurDeModele::sauve()
+{
+    if (titre_.isBlank() && !saisitTitre())
+        return false;
+    if (titre_.isBlank()) {
+        MAIN_AfficheMessage(Boite::Information, messageSansTitre);
+        return false;
+    }
+    const bool known = !etat_->ET_Nom.isBlank();
+    const QString nom = known ? etat_->ET_Nom.text().trimmed() : GA_NouveauNom(etat_->ET_Genre);
+    const FETATS before = *etat_;
+    bool done = !nom.isEmpty() && ecrit(nom);
+    if (done) {
+        etat_->ET_Source = source;
+        etat_->ET_Nom = nom;
+        etat_->ET_Titre = titre_;
+        done = known ? written(SMODIFIER(etat_)) : VARINST_CreeAvecExtension(etat_);
+    }
+    if (!done) {
+        *etat_ = before;
+        MAIN_AfficheMessage(Boite::Information, messageEcriture, titre_);
+        return false;
+    }
+    noteEnregistrement();
+    return enregistre = true;
+}
+
+QString decritPourCopie(const ColonneGA& champ)
+{
+    const auto hex = [](const auto& value) {
+        return QString::fromLatin1(
+            QByteArray(reinterpret_cast<const char*>(&value), sizeof value).toHex());
+    };
+    if (!champ.champ)
+        return PrefixeProgramme() + ";#;" + champ.calcul.text();
+    return QString("%1;%2;%3;%4;%5;")
+               .arg(PrefixeProgramme())
+               .arg(int(champ.champ->CR_Groupe))
+               .arg(int(champ.champ->CR_Numero))
+               .arg(int(champ.largeur))
+               .arg(hex(champ.options)) +
+           champ.titre.text();
+}
+
+// A calculation names fields of its own template, and means nothing in another.
+std::optional<ColonneGA> champDecrit(const QString& description)
+{
+    const QStringList parts = description.split(u';');
+    const QByteArray options = QByteArray::fromHex(parts.value(4).toLatin1());
+    const F_CRT* field = entreeDictionnaire(parts.value(1).toInt(), parts.value(2).toInt());
+    if (parts.front() != PrefixeProgramme() || !field || options.size() != sizeof(OptionsGA))
+        return std::nullopt;
+    ColonneGA column = colonneSur(field);
+    column.largeur = std::clamp(parts[3].toInt(), 1, ColonneGA::largeurMaximale);
+    column.titre = parts.mid(5).join(u';');
+    std::memcpy(static_cast<void*>(&column.options), options.constData(), sizeof column.options);
+    return column;
+}
+
+} // namespace ravo

@@ -1,0 +1,57 @@
+// What the editors of letters and of forms share: their fields, and the way they are saved.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/session/records/FETATS.h"
+#include "features/generator/template_files.h"
+#include "toolkit/screens/standard/standard_context.h"
+
+namespace ravo {
+
+namespace commande_modele {
+constexpr int Fermer = 5, Proprietes = 27, InsereChamp = 42, ModifieChamp = 43, SupprimeChamp = 44;
+constexpr int InsereCalcul = 65, Calculatrice = 82, Enregistre = 84;
+} // namespace commande_modele
+
+class EditeurDeModele : public ContexteStandard {
+public:
+    // `etat` has no name for a new template.
+    explicit EditeurDeModele(const File<FETATS>& etat);
+
+    bool enregistre = false;
+
+protected:
+    virtual bool documentModifie() const = 0;
+    virtual bool ecrit(const QString& nom) = 0;
+    virtual void noteEnregistrement() = 0;
+    // Puts it where the user is.
+    virtual void insere(int numero) = 0;
+    virtual std::vector<int> champsChoisis() const = 0;
+    // Its title has changed.
+    virtual void renomme(int numero) = 0;
+
+    // Without closing or redisplaying the screen.
+    void declare(int commande, const std::function<void()>& action);
+    // A field that is copied, from this template or from another: its number here.
+    std::optional<int> copieChamp(int numero, const QString& source);
+    int prochainNumero() const { return champs.empty() ? 1 : champs.rbegin()->first + 1; }
+
+    ChampsModele champs; // a field that is erased stays until the screen closes, for Undo
+    int source = SourceGA::Salaries;
+
+private:
+    void ajouteChamp(const F_CRT* champ);
+    void modifieChamps();
+    bool editeChamp(ColonneGA& champ) const;
+    bool saisitTitre();
+    bool sauve();
+
+    const File<FETATS> etat_;
+    ShortString<30> titre_;
+};
+
+// What a copied field carries with it, and the field that it makes elsewhere.
+QString decritPourCopie(const ColonneGA& champ);
+std::optional<ColonneGA> champDecrit(const QString& description);
+
+} // namespace ravo

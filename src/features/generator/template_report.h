@@ -1,0 +1,27 @@
+// Prints a letter or a form of the catalogue: a page or more for each employee.
+#pragma once
+
+#include "features/generator/list_report.h"
+
+namespace ravo {
+
+namespace GenreEdition {
+constexpr int DocumentGA = 269; // its sub-kind is the template's record in the catalogue
+} // namespace GenreEdition
+
+class TObjetEditionGAModele : public TObjetEditionGASimple {
+protected:
+    void CreeEnvironnement() override;
+    std::optional<ListeGA> chargeListe(const FETATS& etat) override;
+    QString construitMasque() override;
+
+private:
+    QString mask_;
+};
+
+// One copy, with a run of X in the place of each value, as wide as it can be.
+void imprimeSpecimenGA(const FETATS& etat);
+
+void registerTemplateReport();
+
+} // namespace ravo

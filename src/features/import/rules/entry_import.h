@@ -1,0 +1,31 @@
+// The models of the accounting entries, whose lines come one after the other with what hangs on
+// them.
+#pragma once
+
+#include "core/payroll/accounting/entry_models.h"
+
+#include <functional>
+#include <set>
+
+namespace ravo {
+
+struct FicheLue;
+
+class EcrituresLues {
+public:
+    // `remplace` says whether the models that a journal has may be replaced. They answer an error,
+    // or 0.
+    int ligne(FicheLue& ligne, const std::function<bool(const QString& journal)>& remplace);
+    int montant(FicheLue& ligne);
+    int section(FicheLue& ligne);
+    // At the end of the file.
+    [[nodiscard]] bool ecrit(TBaseF& files);
+
+private:
+    LigneEcriture* derniere();
+
+    std::vector<PieceEcriture> pieces_;
+    std::set<QString> journaux_; // those that this import fills
+};
+
+} // namespace ravo

@@ -1,0 +1,55 @@
+#include "features/import/rules/field_checks.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/forms/handler_tables.h"
+#include "core/forms/input_masks.h"
+#include "core/printing/import/line_import.h"
+#include "core/runtime/text.h"
+
+namespace ravo {
+
+void controleChamp(int numero, std::function<bool(const ChampLu&)> controle)
+{
+    const auto before = std::make_shared<ValueCopy>();
+    SAISVARS_AjouteProcChamp(numero, [before, controle = std::move(controle)](FieldCall& call) {
+        if (call.event == FieldEvent::Print4)
+            *before = ValueCopy(call.value);
+        if (call.event != FieldEvent::Print5 || isBlank(IMPORTE_TexteDuChamp()))
+            return Answer::Yes;
+        return yesIf(controle(
+            {call.value, call.field.Code.toInt(), [&] { before->storeInto(call.value); }}));
+    });
+}
+
+bool garde(const ChampLu& champ, int erreur)
+{
+    IMPORTE_FixeErreur(erreur);
+    champ.reprend();
+    return true;
+}
+
+bool refuseChamp(int erreur)
+{
+    IMPORTE_FixeErreur(erreur);
+    return false;
+}
+
+QString codeSousMasque(int masque, const QString& texte)
+{
+    SocieteCourante->DonnePAI().DefinitMasqueSaisie(masque, masque);
+    const QString code = MASQUE_Applique(masque, false, texte);
+    return MASQUE_Verifie(masque, code) ? code : QString();
+}
+
+bool constanteExiste(const Operand& operande)
+{
+    if (!operande.isCode())
+        return true;
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, operande.code(), 0);
+    return found(SCHERCHER(constantes, 1));
+}
+
+} // namespace ravo

@@ -1,0 +1,28 @@
+// The checks of the fields of an import, by the number that a format gives them.
+#pragma once
+
+#include "core/forms/handlers.h"
+#include "core/runtime/value_ref.h"
+
+namespace ravo {
+
+struct ChampLu {
+    ValueRef valeur;
+    int rang; // two digits of its format, which tell apart the fields of one check
+    // Puts back what was there before the line.
+    std::function<void()> reprend;
+};
+
+// The check gets the fields that are not blank, once converted. It answers whether the line is
+// accepted; IMPORTE_FixeErreur() says why not, or warns.
+void controleChamp(int numero, std::function<bool(const ChampLu&)> controle);
+
+// Warns, and puts the former value back.
+bool garde(const ChampLu& champ, int erreur);
+bool refuseChamp(int erreur);
+
+// A code under the company's mask; empty when it does not fit.
+QString codeSousMasque(int masque, const QString& texte);
+bool constanteExiste(const Operand& operande);
+
+} // namespace ravo

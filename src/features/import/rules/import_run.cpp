@@ -1,0 +1,315 @@
+#include "features/import/rules/import_run.h"
+
+#include "core/database/read_guard.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/forms/handler_tables.h"
+#include "core/printing/import/line_import.h"
+#include "core/runtime/exceptions.h"
+#include "core/runtime/texts.h"
+#include "core/session/processings.h"
+#include "core/session/records/F_INSTANCE.h"
+#include "features/import/rules/field_checks.h"
+#include "features/import/rules/pay_import.h"
+#include "features/import/rules/record_import.h"
+#include "features/import/rules/spreadsheet.h"
+#include "features/import/rules/staff_import.h"
+
+#include <QFileInfo>
+
+namespace ravo {
+
+void JournalImportation::note(LigneImportation::Genre genre, const QString& message,
+                              const QString& colonne)
+{
+    lignes.push_back({genre, ligne, colonne, cle, message});
+    if (genre == LigneImportation::Refus)
+        refusees.insert(ligne);
+}
+
+namespace {
+
+using namespace ErreurImportation;
+
+// What a line is about, by the check of its key.
+enum class Nature {
+    Aucune = 0,
+    Reprise = 1,
+    Salarie = 52,
+    Valeur = 26,
+    Pointage = 27,
+    Evenement = 165,
+};
+
+constexpr int numeroImportation = 2005;
+
+class Importation {
+public:
+    explicit Importation(const TParamImportation& parametres) : parametres_(parametres) {}
+
+    int run()
+    {
+        if (!QFileInfo(parametres_.fichierImport.text()).isFile())
+            return CodeImportation::FichierAbsent;
+        const Reservation processing =
+            PRCI_DebutTraitement({.numero = numeroImportation, .compatibilite = compatibility});
+        if (!processing)
+            return CodeImportation::Occupee;
+        if (parametres_.sourceExcel && !readWorkbook())
+            return report(CodeImportation::NonLancee);
+        // Questions wait until no transaction is open: a first pass that is undone collects them.
+        if (parametres_.mode == ModeImportation::Demande && parametres_.procConfirmation) {
+            collecting_ = true;
+            if (const int code = pass())
+                return report(code);
+            collecting_ = false;
+            for (auto& [fiche, accepted] : questions_)
+                accepted =
+                    parametres_.procConfirmation(parametres_.valeurConfirmation, fiche.toUtf8());
+        }
+        return report(pass());
+    }
+
+private:
+    static Verdict compatibility(const F_INSTANCE&, const F_INSTANCE& held)
+    {
+        constexpr std::array inTheWay{133, 140, numeroImportation};
+        return std::ranges::count(inTheWay, int(held.IN_Numero)) > 0 ? Verdict::Conflit
+                                                                     : Verdict::Compatible;
+    }
+
+    // --- A workbook becomes a text; its rows keep their numbers in the report
+
+    bool readWorkbook()
+    {
+        const auto format = FormatImport::charge(parametres_.fichierDefinition.text());
+        workbook_.emplace(format.value_or(FormatImport()), parametres_.codeListe.text().trimmed());
+        const QString failure = workbook_->lit(parametres_.fichierImport.text());
+        if (!failure.isEmpty())
+            journal_.refuse(failure);
+        return failure.isEmpty();
+    }
+
+    void noteRemarks()
+    {
+        if (!workbook_)
+            return;
+        for (const Classeur::Remarque& each : workbook_->remarques()) {
+            journal_.ligne = each.rang;
+            journal_.note(each.refus ? LigneImportation::Refus : LigneImportation::Avertissement,
+                          each.message, each.colonne);
+        }
+        journal_.lues = int(journal_.refusees.size());
+    }
+
+    int rowOf(int line) const { return workbook_ ? workbook_->rang(line) : line; }
+
+    int pass()
+    {
+        journal_ = {};
+        line_ = 0;
+        noteRemarks();
+        const ReadGuard reads;
+        SocieteCourante->ChargeParametres();
+        const HandlerScope scope;
+        Transaction transaction;
+        const auto confirm = [this](const QString& fiche) { return mayChange(fiche); };
+        ImportSalaries staff(journal_, parametres_.mode, confirm);
+        ImportPaie pay(journal_);
+        ImportFiches others(journal_, parametres_.mode, confirm);
+        staff_ = &staff;
+        pay_ = &pay;
+        fiches_ = &others;
+        staff.declare();
+        pay.declare();
+        others.declare();
+        for (const Nature nature :
+             {Nature::Salarie, Nature::Valeur, Nature::Pointage, Nature::Evenement})
+            controleChamp(int(nature), [this, nature](const ChampLu&) { return open(nature); });
+        constexpr int badge = 173;
+        constexpr int badgeDePointage = 28;
+        for (const auto& [controle, nature] :
+             {std::pair(badge, Nature::Evenement), std::pair(badgeDePointage, Nature::Pointage)}) {
+            controleChamp(controle, [this, nature](const ChampLu&) {
+                key_ = ImportPaie::matriculeDuBadge(key_.text().trimmed());
+                return !key_.isBlank() ? open(nature) : refuseChamp(BadgeInconnu);
+            });
+        }
+        for (const int key : {ReprisePaie::Arret, ReprisePaie::Ligne, ReprisePaie::Cumul,
+                              ReprisePaie::MoisRubrique, ReprisePaie::MoisCumul})
+            controleChamp(key, [this, key](const ChampLu&) { return openPastPay(key); });
+        // The other parts of his record
+        for (const int key : {31, 32, 33, 34})
+            controleChamp(key, [this](const ChampLu&) { return open(Nature::Salarie); });
+
+        const ResultatImportation result = IMPORTE_LanceImportation(
+            {.format = parametres_.fichierDefinition.text(),
+             .fichier = workbook_ ? workbook_->texte() : parametres_.fichierImport.text(),
+             .parLignes = true,
+             .champs = [this](const DescripteurChamp& champ) { return valueOf(champ); },
+             .finDeFiche = [this](bool refused) { return endLine(refused); },
+             .recoitRapport = [this](const LigneRapport& line, int error) { note(line, error); },
+             .recoitEchec = [this](const QString& reason) { journal_.refuse(reason); }});
+        if (result == ResultatImportation::NonLancee)
+            return CodeImportation::NonLancee;
+        if (stopped_)
+            return CodeImportation::Arretee;
+        others.finit();
+        const bool done = result == ResultatImportation::Faite && !journal_.echec &&
+                          pay.enregistre() && !reads.failed() && !transaction.failed();
+        if (done && collecting_)
+            return 0;
+        return done && transaction.commit() ? 0 : CodeImportation::Annulee;
+    }
+
+    // --- The records that the user is asked about
+
+    bool mayChange(const QString& fiche) { return questions_[fiche] || collecting_; }
+
+    // --- The lines
+
+    ValueRef valueOf(const DescripteurChamp& champ)
+    {
+        constexpr int groupeCle = 101;
+        if (champ.CodeFile == groupeCle)
+            return key_;
+        ValueRef value = pay_->champ(champ);
+        if (!value)
+            value = staff_->champ(champ);
+        if (!value)
+            value = fiches_->champ(champ);
+        // Its column would be lost, or taken unchecked.
+        const bool known =
+            champ.NoFonction == 0 || HandlerTable::current().hasField(champ.NoFonction);
+        if (champ.asksForValue() && (!value || !known)) {
+            throw Error(QString("champ %1%2.%3 | %4")
+                            .arg(champ.NomDonnee)
+                            .arg(champ.CodeFile)
+                            .arg(champ.CodeChamp)
+                            .arg(champ.NoFonction));
+        }
+        return value;
+    }
+
+    bool open(Nature nature)
+    {
+        journal_.ligne = rowOf(line_ + 1);
+        journal_.cle = key_.text().trimmed();
+        if (nature == Nature::Salarie && !pay_->enregistre())
+            return false;
+        const int error = nature == Nature::Salarie ? staff_->ouvre(key_)
+                                                    : pay_->ouvre(key_, nature == Nature::Valeur);
+        if (error == 0)
+            nature_ = nature;
+        return error == 0 || refuseChamp(error);
+    }
+
+    bool openPastPay(int key)
+    {
+        if (!open(Nature::Evenement))
+            return false;
+        nature_ = Nature::Reprise;
+        reprise_ = key;
+        const TableDescription& table = ficheDeReprise(key);
+        videValeurs(fiches_->lue(table), table);
+        return true;
+    }
+
+    int endLine(bool refused)
+    {
+        ++journal_.lues;
+        journal_.ligne = rowOf(++line_);
+        journal_.cle = keyRead();
+        const Nature nature = std::exchange(nature_, Nature::Aucune);
+        if (refused)
+            journal_.refusees.insert(journal_.ligne);
+        else if (nature == Nature::Salarie)
+            staff_->ecrit();
+        else if (nature == Nature::Valeur)
+            pay_->prendValeur();
+        else if (nature == Nature::Evenement || nature == Nature::Pointage)
+            pay_->prendEvenement(nature == Nature::Pointage);
+        else if (nature == Nature::Reprise)
+            pay_->prendTravail(reprisePaie(reprise_, fiches_->lue(ficheDeReprise(reprise_))));
+        else if (fiches_->ouverte())
+            writeRecord();
+        else
+            journal_.refuse(programText(textKey(u"RAP", LigneSansCle, 3)));
+        key_.clear();
+        fiches_->termine();
+        if (parametres_.procProgression && !collecting_)
+            stopped_ = !parametres_.procProgression(parametres_.valeurConfirmation, line_,
+                                                    IMPORTE_NombreDeFiches());
+        return journal_.echec || stopped_ ? SuiteImport::Arreter : SuiteImport::Continuer;
+    }
+
+    // What waits for an employee is written first: the record may be one that it is calculated by.
+    void writeRecord()
+    {
+        if (pay_->enregistre())
+            fiches_->ecrit();
+    }
+
+    QString keyRead() const { return key_.isBlank() ? fiches_->cle() : key_.text().trimmed(); }
+
+    // --- The report
+
+    void note(const LigneRapport& line, int error)
+    {
+        if (error == ErreurImport::BorneDuRapport)
+            return;
+        journal_.ligne = rowOf(line.numero);
+        journal_.cle = keyRead();
+        journal_.note(LigneImportation::Avertissement, line.message,
+                      line.genre == GenreRapport::Champ ? IMPORTE_TitreDuChamp() : QString());
+    }
+
+    int report(int code)
+    {
+        if (!parametres_.optionRapport || !parametres_.procRapport)
+            return code;
+        const auto send = [this](const LigneImportation& line) {
+            parametres_.procRapport(parametres_.valeurConfirmation, line);
+        };
+        std::ranges::stable_sort(journal_.lignes, {},
+                                 [](const LigneImportation& line) { return line.numero.get(); });
+        for (LigneImportation& line : journal_.lignes) {
+            if (journal_.refusees.contains(line.numero))
+                line.genre = LigneImportation::Refus;
+            send(line);
+        }
+        LigneImportation summary;
+        const int refused = int(journal_.refusees.size());
+        summary.message = code == 0 ? programText(u"IMDBIL")
+                                          .arg(journal_.lues)
+                                          .arg(journal_.crees)
+                                          .arg(journal_.lues - journal_.crees - refused)
+                                          .arg(refused)
+                                    : programText(textKey(u"IMDC", code, 2));
+        send(summary);
+        return code;
+    }
+
+    const TParamImportation& parametres_;
+    JournalImportation journal_;
+    ImportSalaries* staff_ = nullptr;
+    ImportPaie* pay_ = nullptr;
+    ImportFiches* fiches_ = nullptr;
+    ShortString<16> key_;
+    Nature nature_ = Nature::Aucune;
+    int reprise_ = 0;
+    int line_ = 0; // of the text
+    std::optional<Classeur> workbook_;
+    bool stopped_ = false;
+    bool collecting_ = false;
+    std::map<QString, bool> questions_; // by record: whether it may be changed
+};
+
+} // namespace
+
+int importeDonnees(const TParamImportation& parametres)
+{
+    return Importation(parametres).run();
+}
+
+} // namespace ravo

@@ -1,0 +1,57 @@
+// Finding the record that a code of an import names, whatever its file.
+#pragma once
+
+#include "core/database/record_file.h"
+#include "core/runtime/stored_types.h"
+
+#include <QString>
+
+#include <functional>
+#include <vector>
+
+namespace ravo {
+
+class FileOwner;
+class ValueRef;
+
+// A field of a record and the number that it must hold.
+struct ValeurFixe {
+    const char* champ;
+    int valeur;
+};
+
+// Gives a code the form in which it is stored; an empty one does not fit.
+using FormeDeCode = std::function<QString(const QString&)>;
+
+FormeDeCode sousMasque(int masque); // one of the company's
+FormeDeCode codeDeTable(int type);  // of F_TAB
+FormeDeCode codeGRH(int type);      // of F_TABGRH
+FormeDeCode codeDeNature();
+FormeDeCode codeDeTemps(int genre); // of F_GHRTAB
+FormeDeCode codeEnCapitales();
+
+struct Recherche {
+    const TableDescription* table;
+    const char* cle;
+    int index = 1;
+    std::vector<ValeurFixe> fixes = {};
+    FormeDeCode forme = {};
+};
+
+void poseValeurs(RecordBytes fiche, const TableDescription& table,
+                 const std::vector<ValeurFixe>& valeurs);
+
+// Gives the empty fields of a record those of another.
+void completeVides(RecordBytes fiche, const TableDescription& table, RecordBytes source);
+template <DictionaryRecord R>
+void completeVides(R& fiche, R source)
+{
+    completeVides({reinterpret_cast<Byte*>(&fiche), sizeof fiche}, R::table(),
+                  {reinterpret_cast<Byte*>(&source), sizeof source});
+}
+
+// Puts the code in its form. False when it does not fit, or when no record has it; the owner's file
+// is on it otherwise.
+bool trouve(FileOwner& owner, const Recherche& recherche, const ValueRef& code);
+
+} // namespace ravo

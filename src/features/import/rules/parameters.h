@@ -1,0 +1,53 @@
+// What the program asks of the import library, and how it is told of the outcome.
+#pragma once
+
+#include "core/workstation/library_session.h"
+
+namespace ravo {
+
+struct LigneImportation {
+    // A warning leaves the line imported. The last line of a report is its summary.
+    enum Genre : Byte { Avertissement = 1, Refus = 2, Bilan = 3 };
+
+    Genre genre = Bilan;
+    Int32 numero = 0; // of the line of the file, from 1
+    ShortString<40> colonne;
+    ShortString<10> cle; // the employee
+    ShortString<255> message;
+};
+
+// What becomes of an employee who exists already.
+namespace ModeImportation {
+enum : Byte { Conserve = 0, Remplace = 1, Demande = 2 };
+}
+
+struct TParamImportation {
+    EnteteLibrairie entete;
+    StoredPath<255> fichierImport;
+    Byte optionRapport = 1;
+    Byte mode = ModeImportation::Conserve;
+    StoredPath<255> fichierDefinition; // the name of a format of "imports"
+    void (*procRapport)(void* proprietaire, const LigneImportation& ligne) = nullptr;
+    // Whether that employee may be changed. Without it, nobody may.
+    bool (*procConfirmation)(void* proprietaire, const char* salarie) = nullptr;
+    void* valeurConfirmation = nullptr; // the owner that the three procedures get
+    Byte sourceExcel = 0;               // a workbook, whose first sheet has
+    ShortString<10> codeListe;          // the columns of this list of the format
+    // After each line; false stops the import and undoes it.
+    bool (*procProgression)(void* proprietaire, int lignes, int total) = nullptr;
+};
+
+constexpr const char* librairieImportation = "VAKOLIN.DLL";
+using ImportationDeDonneesPAIE_t = std::int16_t(TParamImportation*);
+using GetNoVersionDLLImport_t = std::int16_t();
+
+namespace CodeImportation {
+constexpr int FichierAbsent = 41;
+constexpr int NonLancee = 42; // the file or its format cannot be read
+constexpr int Annulee = 43;   // a failure undid everything
+constexpr int Arretee = 44;   // the user did
+constexpr int Occupee = 45;   // by another processing
+constexpr int Importation = 0x1000;
+} // namespace CodeImportation
+
+} // namespace ravo

@@ -1,0 +1,359 @@
+#include "features/import/rules/past_pay.h"
+
+#include "core/database/generated.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/runtime/calendar.h"
+#include "features/import/rules/import_journal.h"
+
+#include <cmath>
+
+namespace ravo {
+namespace {
+
+using namespace ErreurImportation;
+
+// Replaces a stored value by one that was given, and answers by how much it changed.
+double remplace(Real& stored, double given)
+{
+    if (std::isnan(given))
+        return 0;
+    const double change = given - stored;
+    stored = given;
+    return change;
+}
+
+// The sums of a line or a cumul that a day of the past counts in.
+struct Periodes {
+    double mois = 0;
+    double trimestre = 0;
+    double annee = 0;
+};
+
+Periodes periodesDuJour(const ContexteEvaluation& contexte, DayNumber date, int premierMois,
+                        double ecart)
+{
+    const Class_PAI& parametres = SocieteCourante->DonnePAI();
+    const int debut = premierMois != 0 ? premierMois : int(parametres.fiche().PP_DebutAnnee);
+    PositionPeriode position = parametres.DonnePositionPeriode(date, debut);
+    if (premierMois == 0 && position != PositionPeriode::Mois)
+        position = PositionPeriode::Annee;
+    const bool closed = contexte.fiche->FP_Salaire_.EtaPaie == EtatPaie::Cloture;
+    switch (position) {
+    case PositionPeriode::Mois:
+        return closed ? Periodes{ecart, ecart, ecart} : Periodes{ecart};
+    case PositionPeriode::Trimestre:
+        return {0, ecart, ecart};
+    case PositionPeriode::Annee:
+        return {0, 0, ecart};
+    default:
+        return {};
+    }
+}
+
+template <typename Sums>
+void ajoute(Sums& sums, const Periodes& ecarts)
+{
+    sums.Mois += ecarts.mois;
+    sums.Trimestre += ecarts.trimestre;
+    sums.Annee += ecarts.annee;
+}
+
+bool ajouteAuCumul(ContexteEvaluation& contexte, int numero, const Periodes& ecarts)
+{
+    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(*contexte.cumuls, numero);
+    if (!cumul)
+        return false;
+    ajoute(cumul->VB_.ValeurCum_, ecarts);
+    return CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
+}
+
+// --- The totals of a payslip line, and of the cumuls that the item feeds
+
+int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(lue.CB_Numero);
+    if (!rubrique)
+        return RubriqueInconnue;
+    const auto& given = lue.CB_Rub_;
+    Periodes salariale;
+    Periodes patronale;
+    if (rubrique->RU_type == RubriqueCotisation) {
+        F_COTSAL* line = contexte.bulletin->LigneLibre<F_COTSAL>(lue.CB_Numero);
+        if (!line)
+            return BulletinPlein;
+        auto& stored = line->CB_Rub_;
+        remplace(stored.Basecal_.Mois, given.Basecal_.Mois);
+        remplace(stored.Basecal_.Trimestre, given.Basecal_.Trimestre);
+        remplace(stored.Basecal_.Annee, given.Basecal_.Annee);
+        salariale = {remplace(stored.Montantsal_.Mois, given.Montantsal_.Mois),
+                     remplace(stored.Montantsal_.Trimestre, given.Montantsal_.Trimestre),
+                     remplace(stored.Montantsal_.Annee, given.Montantsal_.Annee)};
+        patronale = {remplace(stored.Montantpar_.Mois, given.Montantpar_.Mois),
+                     remplace(stored.Montantpar_.Trimestre, given.Montantpar_.Trimestre),
+                     remplace(stored.Montantpar_.Annee, given.Montantpar_.Annee)};
+        contexte.bulletin->MarqueModifiee(*line);
+    } else {
+        F_BNSSAL* line = contexte.bulletin->LigneLibre<F_BNSSAL>(lue.CB_Numero);
+        if (!line)
+            return BulletinPlein;
+        auto& stored = line->RB_Rub_;
+        salariale = {remplace(stored.Val_Monsal_Mois, given.Montantsal_.Mois),
+                     remplace(stored.Val_Monsal_Trim, given.Montantsal_.Trimestre),
+                     remplace(stored.Val_Monsal_annee, given.Montantsal_.Annee)};
+        contexte.bulletin->MarqueModifiee(*line);
+    }
+    constexpr int dernierCumul = 255;
+    for (int cumul = 1; cumul <= dernierCumul; ++cumul) {
+        const int sens = sensDuCumul(*rubrique, cumul);
+        if (sens == 0)
+            continue;
+        const Periodes& from = estCumulPatronal(cumul) ? patronale : salariale;
+        if (!ajouteAuCumul(contexte, cumul,
+                           {sens * from.mois, sens * from.trimestre, sens * from.annee}))
+            return BulletinPlein;
+    }
+    return 0;
+}
+
+int reprendCumul(ContexteEvaluation& contexte, const F_CUMSAL& lue)
+{
+    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(*contexte.cumuls, lue.VB_Numero);
+    if (!contexte.donnees->constanteDuCumul(lue.VB_Numero))
+        return ElementInconnu;
+    if (!cumul)
+        return BulletinPlein;
+    TValeursPeriodes& stored = cumul->VB_.ValeurCum_;
+    const TValeursPeriodes& given = lue.VB_.ValeurCum_;
+    remplace(stored.Intermediaire, given.Intermediaire);
+    remplace(stored.Mois, given.Mois);
+    remplace(stored.Trimestre, given.Trimestre);
+    remplace(stored.Annee, given.Annee);
+    return CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul) ? 0 : int(BulletinPlein);
+}
+
+// --- A closed month
+
+// The payslip of that day, which says where he worked.
+bool ecritAffectation(ContexteEvaluation& contexte, DayNumber date)
+{
+    const auto bulletins = contexte.donnees->file<F_HAFF>();
+    PrepareCleHistoAffectation(bulletins, contexte.salarie->SA_No_Salarie, date, 0);
+    if (found(SCHERCHER(bulletins, 1)))
+        return true;
+    const F_SAL& salarie = *contexte.salarie;
+    PrepareCleHistoAffectation(bulletins, salarie.SA_No_Salarie, date, 0);
+    bulletins.setRecordNumber(0);
+    bulletins->SA_Matricule = salarie.SA_Matricule;
+    bulletins->OR_Departement = salarie.OR_Departement;
+    bulletins->OR_Service = salarie.OR_Service;
+    bulletins->OR_Unite = salarie.OR_Unite;
+    bulletins->OR_Categorie = salarie.OR_Categorie;
+    bulletins->ET_Etablissement = salarie.ET_Etablissement;
+    bulletins->HA_TauxAT = contexte.fiche->FP_DAS_.Taux_AT;
+    bulletins->HA_ModePaiement = contexte.fiche->FP_Salaire_.ModeDePayement;
+    bulletins->HA_DateEnregistrementHeures = contexte.fiche->FP_GHR_DateDerEnreg;
+    bulletins->HA_DebutPaiement = DonneDebutDeMois(date);
+    bulletins->HA_FinPaiement = date;
+    bulletins->HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
+    return written(SCREER(bulletins));
+}
+
+// Writes the record that is in the file's buffer, or deletes it when it holds nothing any more.
+template <typename R>
+bool range(const File<R>& file, bool exists, bool empty)
+{
+    if (empty)
+        return !exists || written(SDETRUIRE(file));
+    return written(exists ? SMODIFIER(file) : SCREER(file));
+}
+
+template <typename R, typename PrepareKey>
+int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue, const F_RUB& rubrique,
+                          PrepareKey prepareKey)
+{
+    const auto months = contexte.donnees->file<R>();
+    const auto key = [&] {
+        prepareKey(months, contexte.salarie->SA_No_Salarie, lue.HC_Rubrique, lue.HC_Date, 0);
+    };
+    key();
+    const bool exists = found(SCHERCHER(months, 1));
+    if (!exists) {
+        key();
+        months.setRecordNumber(0);
+        months->SA_Matricule = contexte.salarie->SA_Matricule;
+    }
+    F_HCOT given = lue;
+    bool empty = true;
+    std::map<Element, double> ecarts;
+    for (int i = 0; i <= int(Element::RapportTC); ++i) {
+        const Element element = Element(i);
+        Real* stored = valeurHistorique(*months, element);
+        const Real* typed = valeurHistorique(given, element);
+        if (stored && typed)
+            ecarts[element] = remplace(*stored, *typed);
+        empty &= !stored || *stored == 0;
+    }
+    if (!range(months, exists, empty) || !ecritAffectation(contexte, lue.HC_Date))
+        return EcritureRefusee;
+
+    const int premierMois = SocieteCourante->DonnePAI().DonneMoisDeReference(
+        rubrique.RU_Cloture, SocieteCourante->DonnePAI().DonneMoisClotureConges(contexte.fichiers));
+    const auto sums = [&](Element element) {
+        return periodesDuJour(contexte, lue.HC_Date, premierMois, ecarts[element]);
+    };
+    if (rubrique.RU_type == RubriqueCotisation) {
+        F_COTSAL* line = contexte.bulletin->LigneLibre<F_COTSAL>(lue.HC_Rubrique);
+        if (!line)
+            return BulletinPlein;
+        ajoute(line->CB_Rub_.Basecal_, sums(Element::Base));
+        ajoute(line->CB_Rub_.Montantsal_, sums(Element::MontantSalarial));
+        ajoute(line->CB_Rub_.Montantpar_, sums(Element::MontantPatronal));
+        ajoute(line->CB_Rub_.Plafond_, sums(Element::Plafond));
+        contexte.bulletin->MarqueModifiee(*line);
+        return 0;
+    }
+    F_BNSSAL* line = contexte.bulletin->LigneLibre<F_BNSSAL>(lue.HC_Rubrique);
+    if (!line)
+        return BulletinPlein;
+    const Periodes amount = sums(Element::MontantSalarial);
+    line->RB_Rub_.Val_Monsal_Mois += amount.mois;
+    line->RB_Rub_.Val_Monsal_Trim += amount.trimestre;
+    line->RB_Rub_.Val_Monsal_annee += amount.annee;
+    contexte.bulletin->MarqueModifiee(*line);
+    return 0;
+}
+
+bool estPasse(DayNumber date)
+{
+    return date != 0 && date <= SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+}
+
+int reprendMoisRubrique(ContexteEvaluation& contexte, const F_HCOT& lue)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(lue.HC_Rubrique);
+    if (!rubrique)
+        return RubriqueInconnue;
+    if (!estPasse(lue.HC_Date))
+        return DateAVenir;
+    if (rubrique->RU_type == RubriqueCotisation)
+        return reprendMoisDeRubrique<F_HCOT>(
+            contexte, lue, *rubrique, [](auto&&... key) { PrepareCleHistoCotisation(key...); });
+    return reprendMoisDeRubrique<F_HBNS>(contexte, lue, *rubrique,
+                                         [](auto&&... key) { PrepareCleHistoRubrique(key...); });
+}
+
+int reprendMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue)
+{
+    const F_CST* constante = contexte.donnees->constanteDuCumul(lue.HU_Constante);
+    if (!constante)
+        return ElementInconnu;
+    if (!estPasse(lue.HU_Date))
+        return DateAVenir;
+    const auto months = contexte.donnees->file<F_HCUM>();
+    F_HCUM key;
+    PrepareCleHistoConstante(key, contexte.salarie->SA_No_Salarie, lue.HU_Constante, lue.HU_Date,
+                             0);
+    key.SA_Matricule = contexte.salarie->SA_Matricule;
+    *months = key;
+    const bool exists = found(SCHERCHER(months, 1));
+    if (!exists)
+        *months = key;
+    const double ecart = remplace(months->HU_ValeurCumul, lue.HU_ValeurCumul);
+    if (!range(months, exists, months->HU_ValeurCumul == 0) ||
+        !ecritAffectation(contexte, lue.HU_Date))
+        return EcritureRefusee;
+    const int premierMois = SocieteCourante->DonnePAI().DonneMoisDeReference(
+        lowByte(constante->CT_Operande3),
+        SocieteCourante->DonnePAI().DonneMoisClotureConges(contexte.fichiers));
+    return ajouteAuCumul(contexte, lue.HU_Constante,
+                         periodesDuJour(contexte, lue.HU_Date, premierMois, ecart))
+               ? 0
+               : int(BulletinPlein);
+}
+
+int creeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+{
+    const F_GHR* nature = contexte.donnees->nature(lue.NE_CodeNature);
+    if (!nature || nature->NE_ArretsDeTravail == 0)
+        return nature ? PasUnArret : NatureEvenement;
+    F_ArretDeTravail arret = lue;
+    arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+    arret.ARR_Statut = StatutArret::Saisi;
+    if (arret.ARR_DateDeValidite == 0)
+        arret.ARR_DateDeValidite = arret.ARR_DateDeFin;
+    proposeJours(arret, nature);
+    remplace(arret.ARR_JoursDeCarence, lue.ARR_JoursDeCarence);
+    remplace(arret.ARR_JoursIndemnises, lue.ARR_JoursIndemnises);
+    switch (controleArret(contexte, arret)) {
+    case RefusArret::Aucun:
+        return enregistreArret(contexte, arret, {}) ? 0 : int(EcritureRefusee);
+    case RefusArret::DatesInversees:
+        return DateEvenement;
+    default:
+        return ArretEnConflit;
+    }
+}
+
+template <typename R>
+TravailDePaie travail(RecordBytes lue, int (*reprend)(ContexteEvaluation&, const R&))
+{
+    const R copie = *reinterpret_cast<const R*>(lue.data());
+    return [copie, reprend](ContexteEvaluation& contexte) { return reprend(contexte, copie); };
+}
+
+} // namespace
+
+const TableDescription& ficheDeReprise(int genre)
+{
+    switch (genre) {
+    case ReprisePaie::Ligne:
+        return F_COTSAL::table();
+    case ReprisePaie::Cumul:
+        return F_CUMSAL::table();
+    case ReprisePaie::MoisRubrique:
+        return F_HCOT::table();
+    case ReprisePaie::Arret:
+        return F_ArretDeTravail::table();
+    default:
+        return F_HCUM::table();
+    }
+}
+
+void videValeurs(RecordBytes fiche, const TableDescription& table)
+{
+    constexpr double blank = std::numeric_limits<double>::quiet_NaN();
+    for (const FieldDescription& field : table.fields) {
+        if (field.type == FieldType::Real)
+            std::memcpy(&fiche[field.offset], &blank, sizeof blank);
+    }
+}
+
+TravailDePaie reprisePaie(int genre, RecordBytes lue)
+{
+    switch (genre) {
+    case ReprisePaie::Ligne:
+        return travail<F_COTSAL>(lue, reprendLigne);
+    case ReprisePaie::Cumul:
+        return travail<F_CUMSAL>(lue, reprendCumul);
+    case ReprisePaie::MoisRubrique:
+        return travail<F_HCOT>(lue, reprendMoisRubrique);
+    case ReprisePaie::Arret:
+        return travail<F_ArretDeTravail>(lue, creeArret);
+    default:
+        return travail<F_HCUM>(lue, reprendMoisCumul);
+    }
+}
+
+} // namespace ravo

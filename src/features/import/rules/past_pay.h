@@ -1,0 +1,26 @@
+// What a company brings of the pay that it made elsewhere: the totals of its employees' payslip
+// lines and cumuls, their closed months, and their work stoppages.
+#pragma once
+
+#include "core/database/record_file.h"
+
+#include <functional>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+namespace ReprisePaie {
+// By the check of the employee's key.
+enum : int { Ligne = 20, Cumul = 22, MoisRubrique = 23, MoisCumul = 24, Arret = 1409 };
+} // namespace ReprisePaie
+
+// Does it to the context's employee. Answers an error, or 0.
+using TravailDePaie = std::function<int(ContexteEvaluation&)>;
+// The record that a line of that kind fills.
+const TableDescription& ficheDeReprise(int genre);
+// Makes its values blank: a number that no line gives.
+void videValeurs(RecordBytes fiche, const TableDescription& table);
+TravailDePaie reprisePaie(int genre, RecordBytes lue);
+
+} // namespace ravo

@@ -1,0 +1,410 @@
+#include "features/import/rules/pay_import.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/recording.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+#include "features/import/rules/field_checks.h"
+#include "features/import/rules/lookups.h"
+
+#include <QScopedValueRollback>
+
+namespace ravo {
+namespace {
+
+using namespace ErreurImportation;
+
+constexpr int groupeValeur = 200;
+constexpr int groupeEvenement = 215;
+constexpr int typeCumul = 255; // in place of an element
+constexpr int sansElement = 254;
+constexpr int premierAutreCumul = 257;
+constexpr int evenementImporte = 8; // in EV_FlagsControl
+
+namespace Droit {
+constexpr int ImporterSalarie = 11705;
+constexpr int SaisirBulletin = 13102;
+constexpr int ImporterBulletin = 13105;
+} // namespace Droit
+
+QString texte(int erreur)
+{
+    return programText(textKey(u"RAP", erreur, 3));
+}
+
+// Why a value cannot be imported for that element of the item; 0 when it can.
+int refusElement(const F_RUB& rubrique, int element)
+{
+    static const std::map<int, std::set<int>> unused = {
+        {0, {4, 8, 11, 15, 16}}, {1, {2, 6, 12, 15, 16}}, {2, {1, 5, 15, 16}}};
+    if (const auto formulas = unused.find(element);
+        formulas != unused.end() && formulas->second.contains(rubrique.RU_Formule))
+        return SansFormule;
+    if (element > int(Element::MontantSalarial) && rubrique.RU_type != RubriqueCotisation)
+        return PasUneCotisation;
+    const Operand& operande = operandeDeRubrique(rubrique, Element(element));
+    return operande.flags & IndicateurElement::Inutilise ? int(NonImportable) : 0;
+}
+
+template <DictionaryRecord R>
+int storeIn(Class_CumulSalarie& cumuls, int numero, const std::function<void(R&)>& fill)
+{
+    R* cumul = CSAL_X_Free_Cum2_Sal<R>(cumuls, numero);
+    if (!cumul)
+        return BulletinPlein;
+    fill(*cumul);
+    return CSAL_X_Ecr_Cum2_Sal(cumuls, *cumul) ? 0 : int(BulletinPlein);
+}
+
+int storeCumul(Class_CumulSalarie& cumuls, int numero, const Operand& operande)
+{
+    if (numero < premierAutreCumul)
+        return storeIn<F_CUMSAL>(cumuls, numero,
+                                 [&](F_CUMSAL& cumul) { cumul.VB_.ElementCum = operande; });
+    if (numero >= NumeroCumul::PremierAcompte && numero <= NumeroCumul::DernierAcompte)
+        return storeIn<F_CUM2SAL>(
+            cumuls, numero, [&](F_CUM2SAL& cumul) { cumul.VC_Cumul_.ElementAVerser = operande; });
+    if (numero == NumeroCumul::Participation)
+        return storeIn<F_CUMPARTSAL>(cumuls, numero, [&](F_CUMPARTSAL& cumul) {
+            cumul.PB_Cumul_.ElementRepartition = operande;
+        });
+    if (numero >= NumeroCumul::PremierCompteur && numero <= NumeroCumul::DernierCompteur &&
+        !operande.isCode())
+        return storeIn<F_CUMCOMPTEURSAL>(cumuls, numero, [&](F_CUMCOMPTEURSAL& cumul) {
+            cumul.VL_Cumul_.ResteAPrendre = operande.value();
+        });
+    return ElementInconnu;
+}
+
+// One that says when it was made is the same event when it comes again.
+std::optional<F_GHRSAL> evenementCree(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+{
+    constexpr int parCreation = 4;
+    PrepareCleEvenementCreation(file, evenement.EV_DateCreation, evenement.EV_HeureCreation,
+                                evenement.EV_Utilisateur);
+    return evenement.EV_DateCreation != 0 && found(SCHERCHER(file, parCreation))
+               ? std::optional(*file)
+               : std::nullopt;
+}
+
+std::optional<F_GHRSAL> pointageStocke(const File<F_GHRSAL>& file, const F_GHRSAL& evenement)
+{
+    PrepareCleEvenementSalarie(file, evenement.SA_No_Salarie, evenement.NE_CodeNature,
+                               evenement.EV_PeriodeDebut, 0);
+    for (const F_GHRSAL& each : recordsFromKey(file, 1)) {
+        if (each.SA_No_Salarie != evenement.SA_No_Salarie ||
+            each.NE_CodeNature != evenement.NE_CodeNature ||
+            each.EV_PeriodeDebut != evenement.EV_PeriodeDebut)
+            break;
+        if (each.EV_PeriodeFin == evenement.EV_PeriodeFin && estGenere(each) && !estAnnule(each))
+            return each;
+    }
+    return std::nullopt;
+}
+
+} // namespace
+
+ImportPaie::ImportPaie(JournalImportation& journal) : journal_(journal) {}
+
+ValueRef ImportPaie::champ(const DescripteurChamp& champ)
+{
+    if (champ.CodeFile == groupeValeur) {
+        const std::array<ValueRef, 5> values{ValueRef(), typeElement_, ValueRef(), reference_,
+                                             valeur_.operande};
+        return champ.CodeChamp < std::ssize(values) ? values[champ.CodeChamp] : ValueRef();
+    }
+    if (const NamedField& named = namedField(champ.NomDonnee); named.table == &F_GHRSAL::table())
+        return fieldValue({reinterpret_cast<Byte*>(&evenement_), sizeof evenement_}, *named.field);
+    if (champ.CodeFile != groupeEvenement)
+        return {};
+    F_GHRSAL& e = evenement_;
+    const std::map<int, ValueRef> fields = {
+        {2, e.NE_CodeNature},    {3, e.EV_PeriodeDebut}, {4, e.EV_PeriodeFin},
+        {5, e.CT_Nombre},        {21, e.TA_Motif},       {24, e.EV_Commentaire},
+        {35, e.EV_DateValidite}, {36, e.EV_ApresMidi},   {37, e.EV_Matin}};
+    const auto known = fields.find(champ.CodeChamp);
+    return known != fields.end() ? known->second : ValueRef();
+}
+
+// --- The employee
+
+int ImportPaie::ouvre(const QString& matricule, bool valeur)
+{
+    typeElement_ = sansElement;
+    reference_.clear();
+    valeur_ = {};
+    evenement_ = {};
+    const QString code = codeSousMasque(NumeroMasque::Matricule, matricule.trimmed());
+    if (code.trimmed().isEmpty())
+        return Matricule;
+    if (code != ouvert_) {
+        if (!enregistre())
+            return EcritureRefusee;
+        ouvert_.clear();
+        if (const int error = ouvreSalarie(code))
+            return error;
+        ouvert_ = code;
+    }
+    const int niveau = salarie_->SA_Confidentialite;
+    const bool allowed = !valeur || (UFILED_FonctionAutorisee(Droit::ImporterBulletin, niveau) &&
+                                     UFILED_FonctionAutorisee(Droit::SaisirBulletin, niveau));
+    return allowed ? 0 : int(DroitManquant);
+}
+
+QString ImportPaie::matriculeDuBadge(const QString& badge)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    fiches->FP_NumeroDeBadge = badge;
+    return found(SCHERCHER(fiches, 2)) ? fiches->SA_Matricule.text() : QString();
+}
+
+int ImportPaie::ouvreSalarie(const QString& matricule)
+{
+    if (!found(ChercheSalarie(salarie_, matricule)))
+        return SalarieInconnu;
+    if (!UFILED_FonctionAutorisee(Droit::ImporterSalarie, salarie_->SA_Confidentialite))
+        return DroitManquant;
+    // Held until the transaction ends.
+    if (!found(SLOCK(salarie_)))
+        return SalarieVerrouille;
+    return LIRE_SAL(owner_.files(), salarie_->SA_No_Salarie, LireSal::Fiche) ? 0
+                                                                             : int(SalarieInconnu);
+}
+
+void ImportPaie::prendValeur()
+{
+    valeur_.ligne = journal_.ligne;
+    valeur_.element = typeElement_;
+    if (valeur_.numero == 0)
+        journal_.refuse(texte(ElementInconnu));
+    else if (valeur_.operande.isEntered())
+        valeurs_.push_back(valeur_);
+    else
+        journal_.note(LigneImportation::Avertissement, texte(SansValeur));
+}
+
+void ImportPaie::prendEvenement(bool pointage)
+{
+    const F_GHR* nature = donnees_.nature(evenement_.NE_CodeNature);
+    if (!nature)
+        return journal_.refuse(texte(NatureEvenement));
+    if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
+        return journal_.refuse(texte(DateEvenement));
+    if (pointage && estUnSeuil(evenement_.NE_CodeNature))
+        return journal_.refuse(texte(HeuresCalculees));
+    if (!affectationsCompletes(evenement_))
+        return journal_.refuse(texte(AffectationIncomplete));
+    if (evenement_.EV_DateValidite == 0) {
+        evenement_.EV_DateValidite = evenement_.EV_PeriodeFin;
+        // It may be history, so it is stored as it is written.
+        if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
+            journal_.note(LigneImportation::Avertissement, texte(MoisClos));
+    }
+    evenements_.push_back({journal_.ligne, evenement_, pointage});
+}
+
+void ImportPaie::prendTravail(TravailDePaie travail)
+{
+    travaux_.push_back({journal_.ligne, std::move(travail)});
+}
+
+// --- Writing
+
+bool ImportPaie::enregistre()
+{
+    if (valeurs_.empty() && evenements_.empty() && travaux_.empty())
+        return true;
+    const QScopedValueRollback line(journal_.ligne);
+    const QScopedValueRollback key(journal_.cle, ouvert_);
+    const IssueTemps issue = lot_.traite([this](ContexteEvaluation& contexte) {
+        for (const Valeur& valeur : valeurs_) {
+            journal_.ligne = valeur.ligne;
+            if (const int error = pose(contexte, valeur))
+                journal_.refuse(texte(error));
+            else
+                remetACalculer(contexte);
+        }
+        for (const Travail& each : travaux_) {
+            journal_.ligne = each.ligne;
+            if (const int error = each.fait(contexte))
+                journal_.refuse(texte(error));
+        }
+        for (const Evenement& each : evenements_) {
+            journal_.ligne = each.ligne;
+            if (!cree(contexte, each))
+                return false;
+        }
+        if (!evenements_.empty())
+            valoriseEvenementsSaisis(contexte);
+        return true;
+    });
+    lot_.valide();
+    for (const QString& anomalie : lot_.anomalies())
+        journal_.note(LigneImportation::Avertissement, anomalie);
+    valeurs_.clear();
+    evenements_.clear();
+    travaux_.clear();
+    const bool done = issue == IssueTemps::Fait && lot_.perdus().isEmpty();
+    journal_.echec |= !done;
+    return done;
+}
+
+int ImportPaie::pose(ContexteEvaluation& contexte, const Valeur& valeur)
+{
+    if (valeur.element == typeCumul)
+        return storeCumul(*contexte.cumuls, valeur.numero, valeur.operande);
+    const F_RUB& rubrique = *donnees_.rubrique(valeur.numero);
+    if (!LigneBulletin(*contexte.bulletin, rubrique).estActive() &&
+        !activeRubrique(*contexte.bulletin, rubrique))
+        return BulletinPlein;
+    const LigneBulletin ligne(*contexte.bulletin, rubrique);
+    ligne.operande(Element(valeur.element)) = valeur.operande;
+    return ligne.store() ? 0 : int(BulletinPlein);
+}
+
+bool ImportPaie::estUnSeuil(const ShortString<4>& nature)
+{
+    if (!seuils_) {
+        seuils_.emplace();
+        for (const F_PARFOR_GHR_PHS& fiche : records(openFile<F_PARFOR_GHR_PHS>(), 1)) {
+            for (const auto& seuil : fiche.GH_.GHR_ParametresHS_.Seuils_)
+                seuils_->insert(seuil.NatureEvenement.text());
+        }
+    }
+    return !nature.isBlank() && seuils_->contains(nature.text());
+}
+
+bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu)
+{
+    F_GHRSAL evenement = lu.evenement;
+    const F_GHR& nature = *donnees_.nature(evenement.NE_CodeNature);
+    evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+    const auto stored = contexte.donnees->file<F_GHRSAL>();
+    const std::optional<F_GHRSAL> connu =
+        lu.pointage ? pointageStocke(stored, evenement) : evenementCree(stored, evenement);
+    if (connu) {
+        if (connu->SA_No_Salarie != evenement.SA_No_Salarie ||
+            connu->NE_CodeNature != evenement.NE_CodeNature ||
+            estFige(*connu, &nature, *contexte.fiche)) {
+            journal_.refuse(texte(EvenementDouble));
+            return true;
+        }
+        evenement.NoEnreg = connu->NoEnreg;
+        evenement.IdGHrSal = connu->IdGHrSal;
+        evenement.EV_FlagsControl = connu->EV_FlagsControl;
+        evenement.EV_DateCreation = connu->EV_DateCreation;
+        evenement.EV_HeureCreation = connu->EV_HeureCreation;
+        evenement.EV_Utilisateur = connu->EV_Utilisateur;
+        return modifieEvenementSaisi(contexte, *connu, evenement);
+    }
+    if (lu.pointage)
+        evenement.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
+    evenement.EV_FlagsControl.set(evenementImporte);
+    arronditHoraires(contexte, evenement, nature);
+    if (!creeEvenement(contexte, evenement))
+        return false;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto evaluate = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
+    return GHR_CreeEvenementsSuivants(evaluate, donnees.file<F_GHR>(), donnees.file<F_GHRSAL>(),
+                                      true, donnees.horodatage);
+}
+
+// --- The checks
+
+void ImportPaie::declare()
+{
+    constexpr int kind = 1225;
+    constexpr int reference = 1226;
+    constexpr int operand = 1227;
+    controleChamp(kind, [](const ChampLu& champ) {
+        const long long element = champ.valeur.integer();
+        return element == typeCumul || (element >= 0 && element <= int(Element::RapportTC)) ||
+               element == int(Element::BaseCotisation) || refuseChamp(TypeDElement);
+    });
+    controleChamp(reference, [this](const ChampLu& champ) {
+        const int error = controleElement(champ.valeur.text().trimmed());
+        return error == 0 || refuseChamp(error);
+    });
+    controleChamp(operand, [](const ChampLu& champ) {
+        return constanteExiste(*champ.valeur.operand()) || refuseChamp(Constante);
+    });
+
+    constexpr int nature = 166;
+    constexpr int date = 169;
+    constexpr int reason = 172;
+    controleChamp(nature, [this](const ChampLu& champ) {
+        const F_GHR* known = donnees_.nature(champ.valeur.text());
+        if (!known)
+            return refuseChamp(NatureEvenement);
+        donneLaNature(evenement_, *known);
+        return true;
+    });
+    controleChamp(date, [this](const ChampLu& champ) {
+        const bool ordered = evenement_.EV_PeriodeFin == 0 ||
+                             !isBefore(evenement_.EV_PeriodeFin, evenement_.EV_PeriodeDebut);
+        const F_GHR* known = donnees_.nature(evenement_.NE_CodeNature);
+        const bool open = champ.valeur != ValueRef(evenement_.EV_DateValidite) ||
+                          evenement_.EV_DateValidite >= premierJourOuvert(known, *fiche_);
+        return (ordered && open) || refuseChamp(DateEvenement);
+    });
+    constexpr int assignment = 170;
+    controleChamp(assignment, [this](const ChampLu& champ) {
+        const Recherche table{&F_GHRTAB::table(),
+                              "GT_Code",
+                              1,
+                              {{"GT_TypeAffectation", champ.rang}},
+                              codeDeTemps(champ.rang)};
+        return trouve(owner_, table, champ.valeur) || refuseChamp(Affectation);
+    });
+    controleChamp(reason, [this](const ChampLu& champ) {
+        const F_GHR* own = donnees_.nature(evenement_.NE_CodeNature);
+        if (!own || own->NE_SaisieMotifArret != MotifSaisi) {
+            champ.reprend();
+            return true;
+        }
+        const QString code = codeDeTableComplet(TypeTable::MotifAbsence, champ.valeur.text());
+        return TABLE_ChercheCode(openFile<F_TAB>(), TypeTable::MotifAbsence, code)
+                   ? champ.valeur.setText(code)
+                   : refuseChamp(MotifAbsence);
+    });
+}
+
+int ImportPaie::controleElement(const QString& texte)
+{
+    if (typeElement_ == sansElement)
+        return TypeDElement;
+    bool number = false;
+    valeur_.numero = texte.toInt(&number);
+    if (typeElement_ == typeCumul) {
+        if (number)
+            return valeur_.numero >= premierAutreCumul || donnees_.constanteDuCumul(valeur_.numero)
+                       ? 0
+                       : int(ElementInconnu);
+        const F_CST* constante = donnees_.BSEL_D_LitConstante(texte);
+        if (!constante || constante->CT_TypeCst != ConstanteCumul)
+            return constante ? int(NonImportable) : int(ElementInconnu);
+        valeur_.numero = constante->CT_Operande1;
+        return 0;
+    }
+    const F_RUB* rubrique = number ? donnees_.rubrique(valeur_.numero) : nullptr;
+    return rubrique ? refusElement(*rubrique, typeElement_) : int(ElementInconnu);
+}
+
+} // namespace ravo

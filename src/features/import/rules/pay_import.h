@@ -1,0 +1,75 @@
+// The lines that give an employee a value on his payslip, or an event. Those of one employee that
+// follow each other are written together.
+#pragma once
+
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/forms/field_descriptor.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/events/time_batch.h"
+#include "features/import/rules/import_journal.h"
+#include "features/import/rules/past_pay.h"
+
+namespace ravo {
+
+class ImportPaie {
+public:
+    explicit ImportPaie(JournalImportation& journal);
+
+    void declare();
+    ValueRef champ(const DescripteurChamp& champ);
+
+    // Finds that employee; answers an error, or 0. The lines of the one before are written first.
+    int ouvre(const QString& matricule, bool valeur);
+    // Empty when nobody has it.
+    static QString matriculeDuBadge(const QString& badge);
+    void prendValeur();
+    // One that a time clock gives takes the place of the one that it gave before.
+    void prendEvenement(bool pointage);
+    void prendTravail(TravailDePaie travail);
+    // False when a write failed.
+    bool enregistre();
+
+private:
+    struct Valeur {
+        int ligne = 0;
+        int element = 0;
+        int numero = 0; // of the item or the cumul
+        Operand operande;
+    };
+    struct Travail {
+        int ligne = 0;
+        TravailDePaie fait;
+    };
+    struct Evenement {
+        int ligne = 0;
+        F_GHRSAL evenement;
+        bool pointage = false;
+    };
+
+    int ouvreSalarie(const QString& matricule);
+    int controleElement(const QString& texte);
+    int pose(ContexteEvaluation& contexte, const Valeur& valeur);
+    bool cree(ContexteEvaluation& contexte, const Evenement& lu);
+    bool estUnSeuil(const ShortString<4>& nature);
+
+    JournalImportation& journal_;
+    FileOwner owner_;
+    const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
+    const File<F_RENSSAL> fiche_ = owner_.files().add<F_RENSSAL>();
+    LotDeTemps lot_{owner_};
+    DonneesDePaie donnees_;
+
+    QString ouvert_;
+    Byte typeElement_ = 0;
+    ShortString<10> reference_;
+    Valeur valeur_;
+    F_GHRSAL evenement_;
+    std::vector<Valeur> valeurs_;
+    std::vector<Evenement> evenements_;
+    std::optional<std::set<QString>> seuils_; // the natures that overtime is worked out under
+    std::vector<Travail> travaux_;
+};
+
+} // namespace ravo

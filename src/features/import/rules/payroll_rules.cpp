@@ -1,0 +1,502 @@
+// The payroll's parameters: constants, items, funds, models and questions.
+#include "features/import/rules/record_rules.h"
+
+#include "core/database/file_set.h"
+#include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/records/F_ACTION.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_MONTANT.h"
+#include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_QUESTION.h"
+#include "core/datamodel/records/F_REPONSE.h"
+#include "core/datamodel/tables/pay_items.h"
+#include "core/forms/field_input.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/constant_files.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/entry/question_kinds.h"
+#include "core/payroll/parameters/fund_dependents.h"
+#include "core/payroll/parameters/item_usage.h"
+#include "core/runtime/text.h"
+#include "features/import/rules/field_checks.h"
+#include "features/import/rules/import_journal.h"
+
+#include <QRegularExpression>
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+namespace {
+
+template <typename R>
+R& as(RecordBytes fiche)
+{
+    return *reinterpret_cast<R*>(fiche.data());
+}
+
+// An operand that names no constant is stored, and told.
+void avertitOperandes(const FicheLue& ligne, std::initializer_list<const Operand*> operandes)
+{
+    for (const Operand* operande : operandes) {
+        if (!constanteExiste(*operande))
+            ligne.avertit(OperandeInconnu);
+    }
+}
+
+ShortString<5> memo(const ShortString<5>& code)
+{
+    return foldText(code.text());
+}
+
+bool litBase(const File<F_CST>& constantes, const F_CST& suite)
+{
+    CodeConstante code;
+    code.assignBytes(suite.CT_Code.trimmedBytes().substr(2));
+    BSEL_D_PoseCleConstante(constantes, code, 0);
+    return found(SCHERCHER(constantes, 1));
+}
+
+} // namespace
+
+// --- The amounts that the company defines
+
+static int numeroDuMontant(const F_MONTANTDEF& ligne)
+{
+    const auto montants = openFile<F_MONTANT>();
+    PrepareCleMontant(montants, ligne.MDF_CodeDAppartenance, ligne.MDF_CodeMontant);
+    return found(SCHERCHER(montants, 1)) ? int(montants->IdMontant) : 0;
+}
+
+int verifieRubriqueDeMontant(FicheLue& ligne)
+{
+    F_MONTANTDEF& definition = ligne.lue<F_MONTANTDEF>();
+    definition.MDF_IdMontant = numeroDuMontant(definition);
+    if (definition.MDF_IdMontant == 0)
+        return MontantInconnu;
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(rubriques, definition.MDF_CodeRubrique);
+    if (!found(SCHERCHER(rubriques, 2)))
+        return RubriqueInconnue;
+    const bool known =
+        definition.MDF_Element <= int(Element::MontantPatronal) &&
+        hasElement(rubriques->RU_type, rubriques->RU_Formule, Element(definition.MDF_Element));
+    return known ? 0 : int(SansFormule);
+}
+
+// All the cumuls of an amount are in one record.
+int verifieCumulDeMontant(FicheLue& ligne)
+{
+    F_MONTANTDEF& definition = ligne.lue<F_MONTANTDEF>();
+    definition.MDF_IdMontant = numeroDuMontant(definition);
+    if (definition.MDF_IdMontant == 0)
+        return MontantInconnu;
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(constantes, ligne.texte, 0);
+    if (!found(SCHERCHER(constantes, 1)))
+        return Constante;
+    if (constantes->CT_TypeCst != ConstanteCumul)
+        return PasUnCumul;
+    const bool retranche = definition.MDF_Operation != 0;
+    definition.MDF_Operation = 0;
+    auto& plus = definition.MDF_EnsConstantesPlus.Ensembles;
+    auto& moins = definition.MDF_EnsConstantesMoins.Ensembles;
+    BSEL_D_RetireCumulEnsemble(retranche ? plus : moins, constantes->CT_Operande1);
+    BSEL_D_AjouteCumulEnsemble(retranche ? moins : plus, constantes->CT_Operande1);
+    return 0;
+}
+
+// --- Constants. The rows of a scale, and the second condition of a test, follow the constant.
+
+void cleConstante(RecordBytes fiche)
+{
+    F_CST& constante = as<F_CST>(fiche);
+    constante.CT_Code = constante.CT_Code.text().toUpper();
+    if (constante.CT_NoOrdre != 0)
+        constante.CT_Code = codeDeSuite(constante.CT_Code);
+}
+
+static int verifieSuite(FicheLue& ligne, F_CST& suite)
+{
+    const auto constantes = openFile<F_CST>();
+    if (!litBase(constantes, suite))
+        return SuiteSansConstante;
+    const int type = constantes->CT_TypeCst;
+    if (type != ConstanteTest && type != ConstanteBareme)
+        return TypeDeConstante;
+    if (!ligne.ecriteIci(constantes))
+        return SuiteSeule;
+    suite.CT_TypeCst = type;
+    return 0;
+}
+
+static int verifieTypeCumul(FicheLue& ligne, F_CST& constante)
+{
+    const bool known = !ligne.nouvelle();
+    if (constante.CT_TypeCst == ConstanteCumul) {
+        return known && ligne.avant<F_CST>().CT_TypeCst == ConstanteCumul &&
+                       ligne.avant<F_CST>().CT_Operande1 == constante.CT_Operande1
+                   ? 0
+                   : int(ConstanteDuPlan);
+    }
+    constante.CT_TypeCst = ConstanteCumul;
+    const auto constantes = openFile<F_CST>();
+    if (known)
+        constante.CT_Operande1 = ligne.avant<F_CST>().CT_Operande1;
+    else if (constante.CT_Operande1 < Cumul::PremierUtilisateur ||
+             !BSEL_D_CumulSansConstante(constantes, constante.CT_Operande1))
+        constante.CT_Operande1 = BSEL_D_NumeroCumulLibre(constantes);
+    return 0;
+}
+
+int verifieConstante(FicheLue& ligne)
+{
+    static const QRegularExpression form("^[0-9A-Z_]+$");
+    F_CST& constante = ligne.lue<F_CST>();
+    if (constante.CT_NoOrdre != 0)
+        return verifieSuite(ligne, constante);
+    const QString code = constante.CT_Code.text();
+    if (!form.match(code).hasMatch())
+        return CodeDeConstante;
+
+    const int type = constante.CT_TypeCst;
+    const int avant = ligne.nouvelle() ? type : int(ligne.avant<F_CST>().CT_TypeCst);
+    if (type != avant && !(avant == ConstanteCumul && type == ConstanteCumulUtilisateur))
+        return TypeDeConstante;
+    if (type == ConstantePredefinie || !BSEL_D_TypeConstanteOffert(type))
+        return ConstanteDuPlan;
+    if (type == ConstanteCumul || type == ConstanteCumulUtilisateur) {
+        if (const int refus = verifieTypeCumul(ligne, constante))
+            return refus;
+    }
+    constexpr int longueurAvecSuites = 8;
+    const bool rows =
+        type == ConstanteBareme || (type == ConstanteTest && constante.CT_Operande2 != 0);
+    if (rows && (code.size() > longueurAvecSuites || autreDetenteurDesSuites(constante.CT_Code)))
+        return CodeTropLong;
+    if (type == ConstanteCalcul) {
+        // A chain ends at its first missing operator.
+        const bool third = constante.CT_Operande1 != 0 && constante.CT_Operande2 != 0;
+        if (!third || constante.CT_Operande3 == 0)
+            constante.CT_Constante4 = {};
+        if (!third) {
+            constante.CT_Constante3 = {};
+            constante.CT_Operande3 = 0;
+        }
+        if (constante.CT_Operande1 == 0) {
+            constante.CT_Constante2 = {};
+            constante.CT_Operande2 = 0;
+        }
+    }
+    if (type != ConstanteReponse && type != ConstanteEvenements)
+        avertitOperandes(ligne, {&constante.CT_Constante1, &constante.CT_Constante2,
+                                 &constante.CT_Constante3, &constante.CT_Constante4});
+    constante.CT_CodeMemo = memo(constante.CT_CodeMemo);
+    return 0;
+}
+
+bool completeConstante(FicheLue& ligne)
+{
+    const F_CST& constante = ligne.lue<F_CST>();
+    if (constante.CT_NoOrdre == 0)
+        return ligne.nouvelle() || supprimeDetail(ligne.avant<F_CST>());
+    // The constant knows how many rows follow it.
+    const auto constantes = openFile<F_CST>();
+    if (!litBase(constantes, constante) || constantes->CT_TypeCst != ConstanteBareme)
+        return true;
+    constantes->CT_Operande3 = constante.CT_NoOrdre;
+    return written(SMODIFIER(constantes));
+}
+
+int verifieLigneRubriques(FicheLue& ligne)
+{
+    F_CST_RUBRIQUE& lignes = ligne.lue<F_CST_RUBRIQUE>();
+    const std::optional<F_CST> constante = litConstante(lignes.CRB_CodeConstante.text());
+    return constante && constante->CT_TypeCst == ConstanteSommeRubriques ? 0 : int(Constante);
+}
+
+int verifieLigneCumuls(FicheLue& ligne)
+{
+    F_CST_CUMUL& lignes = ligne.lue<F_CST_CUMUL>();
+    const std::optional<F_CST> somme = litConstante(lignes.CC_CodeConstante.text());
+    const std::optional<F_CST> cumul = litConstante(lignes.CC_CodeConstanteCumulIndi.text());
+    return somme && somme->CT_TypeCst == ConstanteSommeCumuls && cumul ? 0 : int(Constante);
+}
+
+// --- Items
+
+int verifieRubrique(FicheLue& ligne)
+{
+    F_RUB& rubrique = ligne.lue<F_RUB>();
+    if (rubrique.RU_type < RubriqueBrut || rubrique.RU_type > RubriqueNet)
+        return TypeDeRubriqueAbsent;
+    if (rubrique.RU_type == RubriqueCotisation && rubrique.RU_Caisse != 0 &&
+        !litCaisse(rubrique.RU_Caisse))
+        return CaisseInconnue;
+    if (!ligne.nouvelle()) {
+        const F_RUB& avant = ligne.avant<F_RUB>();
+        if (avant.RU_type != rubrique.RU_type)
+            return TypeDeRubrique;
+        if (avant.RU_Formule != rubrique.RU_Formule)
+            return FormuleDeRubrique;
+        if (avant.RU_gain != rubrique.RU_gain)
+            return SensDeRubrique;
+        if (rubrique.RU_NoDOrdre == 0)
+            rubrique.RU_NoDOrdre = avant.RU_NoDOrdre;
+        if (rubrique.RU_NoDOrdre != avant.RU_NoDOrdre)
+            return OrdreDeRubrique;
+    } else {
+        F_RUB defauts{};
+        defauts.RU_type = rubrique.RU_type;
+        defauts.RU_Formule = rubrique.RU_Formule;
+        fixeDefautsDuType(defauts);
+        defauts.RU_gain = 0; // a deduction
+        completeVides(rubrique, defauts);
+        const bool given = rubrique.RU_NoDOrdre != 0;
+        if (!given)
+            rubrique.RU_NoDOrdre = CalculeNumeroOrdreRubrique(rubrique);
+        if (!numeroOrdreLibre(rubrique)) {
+            if (given)
+                return OrdrePris;
+            rubrique.RU_NoDOrdre = numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre);
+        }
+    }
+    for (int element = 0; element <= int(Element::BaseCotisation); ++element) {
+        if (element != int(Element::Assiette))
+            avertitOperandes(ligne, {&operandeDeRubrique(rubrique, Element(element))});
+    }
+    rubrique.RU_CodeMemo = memo(rubrique.RU_CodeMemo);
+    return 0;
+}
+
+bool poseCumuls(F_RUB& rubrique, const QString& numeros, bool soustraits)
+{
+    static const QRegularExpression separators("[ ,+]+");
+    constexpr int dernier = 255;
+    const int sens = soustraits ? -1 : 1;
+    for (int cumul = 1; cumul <= dernier; ++cumul) {
+        if (sensDuCumul(rubrique, cumul) == sens)
+            fixeSensDuCumul(rubrique, cumul, 0);
+    }
+    const QStringList all = numeros.split(separators, Qt::SkipEmptyParts);
+    return std::ranges::all_of(
+        all, [&](const QString& each) { return fixeSensDuCumul(rubrique, each.toInt(), sens); });
+}
+
+bool completeRubrique(FicheLue& ligne)
+{
+    const F_RUB& rubrique = ligne.lue<F_RUB>();
+    const bool stopped =
+        !ligne.nouvelle() && ligne.avant<F_RUB>().RU_activite != 0 && rubrique.RU_activite == 0;
+    return !stopped || retireRubriquePartout(rubrique);
+}
+
+// --- Funds
+
+void prepareCaisse(RecordBytes fiche)
+{
+    initialiseCaisse(as<F_KES>(fiche));
+}
+
+int verifieCaisse(FicheLue& ligne)
+{
+    F_KES& caisse = ligne.lue<F_KES>();
+    if (caisse.KE_Code <= 0)
+        return CodeDeCaisse;
+    auto& code = caisse.KE_DUCS_.Code;
+    static const QRegularExpression form("^[AEL]+$");
+    if (!form.match(code.Forme.text()).hasMatch())
+        return FormeInvalide;
+    code.Longueur = Byte(code.Forme.text().size());
+    // The codes on file have the stored form.
+    if (!ligne.nouvelle() && ligne.avant<F_KES>().KE_DUCS_.Code.Forme != code.Forme) {
+        code = ligne.avant<F_KES>().KE_DUCS_.Code;
+        ligne.avertit(FormeConservee);
+    }
+    return 0;
+}
+
+bool completeCaisse(FicheLue& ligne)
+{
+    return reporteCaissePrincipale(ligne.lue<F_KES>());
+}
+
+void prepareModele(RecordBytes fiche)
+{
+    constexpr Byte bulletinStandard = 23;
+    as<F_BMOD>(fiche).BM_ChoixTypeBulletin = bulletinStandard;
+}
+
+// --- The items of a payslip model: its lines are keyed by its counter, not by its code
+
+bool completeLigneModele(FicheLue& ligne)
+{
+    const F_COTMOD& lue = ligne.lue<F_COTMOD>();
+    TBaseF& files = ligne.owner.files();
+    const auto modeles = files.add<F_BMOD>();
+    const auto rubriques = files.add<F_RUB>();
+    PrepareCleBulletinModele(modeles, lue.CM_NumMod);
+    PrepareCleRubrique(rubriques, lue.CM_Numero);
+    if (!found(SCHERCHER(modeles, 1)) || !found(SCHERCHER(rubriques, 2)))
+        return false;
+    const int compteur = BMOD_DonneCompteurNumero(modeles);
+    if (!Lire_Mod_0(files, compteur))
+        return false;
+    Class_BulletinModele& lignes = Get_PBulletinModele(files);
+    const auto store = [&]<typename R>(R* line, auto& elements) {
+        if (!line)
+            return false;
+        const auto take = [](Operand& to, const Operand& from) {
+            if (from.isEntered())
+                to = from;
+        };
+        elements(*line, take);
+        return BMOD_X_Ecr_rub_Mod(lignes, *line) && Ecrire_Mod_0(files, compteur);
+    };
+    const auto& typed = lue.CM_Rubrique_;
+    if (rubriques->RU_type == RubriqueCotisation) {
+        const auto fill = [&](F_COTMOD& line, auto take) {
+            auto& to = line.CM_Rubrique_;
+            to.ModeActive = 1;
+            take(to.Elt.Nombre, typed.Elt.Nombre);
+            take(to.Elt.BaseDeCalcul, typed.Elt.BaseDeCalcul);
+            take(to.Elt.TauxSalarial, typed.Elt.TauxSalarial);
+            take(to.Elt.MontantSal, typed.Elt.MontantSal);
+            take(to.Elt.TauxPat, typed.Elt.TauxPat);
+            take(to.Elt.MontantPat, typed.Elt.MontantPat);
+        };
+        return store(BMOD_X_Free_rub_Mod<F_COTMOD>(lignes, lue.CM_Numero), fill);
+    }
+    const auto fill = [&](F_BNSMOD& line, auto take) {
+        auto& to = line.RM_Rubrique_;
+        to.ModeActive = 1;
+        take(to.EltNombre, typed.Elt.Nombre);
+        take(to.EltBaseDeCalcul, typed.Elt.BaseDeCalcul);
+        take(to.EltTauxSal, typed.Elt.TauxSalarial);
+        take(to.EltMontantSal, typed.Elt.MontantSal);
+    };
+    return store(BMOD_X_Free_rub_Mod<F_BNSMOD>(lignes, lue.CM_Numero), fill);
+}
+
+// --- Questions
+
+void prepareQuestion(RecordBytes fiche)
+{
+    as<F_QUESTION>(fiche).QUEST_EnActivite = 1;
+}
+
+int verifieQuestion(FicheLue& ligne)
+{
+    F_QUESTION& question = ligne.lue<F_QUESTION>();
+    if (question.QUEST_Code.text().startsWith('$'))
+        return QuestionReservee;
+    if (!ligne.nouvelle()) {
+        const F_QUESTION& avant = ligne.avant<F_QUESTION>();
+        if (avant.QUEST_NatureDeLaQuestion != question.QUEST_NatureDeLaQuestion ||
+            avant.QUEST_TypeDeLaQuestion != question.QUEST_TypeDeLaQuestion)
+            return QuestionDifferente;
+    }
+    question.QUEST_NoOrdre = 0;
+    return 0;
+}
+
+// Its choices follow it in the file.
+bool completeQuestion(FicheLue& ligne)
+{
+    if (ligne.nouvelle())
+        return true;
+    const ShortString<10> code = ligne.lue<F_QUESTION>().QUEST_Code;
+    const auto choix = openFile<F_CHOIX>();
+    PrepareCleChoix(choix, code, 0);
+    for (const F_CHOIX& each : recordsFromKey(choix, 1)) {
+        if (each.QUEST_CODE != code)
+            break;
+        if (!written(SDETRUIRE(choix)))
+            return false;
+    }
+    return true;
+}
+
+static std::optional<F_QUESTION> litQuestion(const ShortString<10>& code)
+{
+    const auto questions = openFile<F_QUESTION>();
+    PrepareCleQuestion(questions, code);
+    return found(SCHERCHER(questions, 2)) ? std::optional(*questions) : std::nullopt;
+}
+
+int verifieChoix(FicheLue& ligne)
+{
+    constexpr int dernier = 299;
+    const F_CHOIX& choix = ligne.lue<F_CHOIX>();
+    if (!litQuestion(choix.QUEST_CODE))
+        return QuestionInconnue;
+    return choix.CHOIX_IndiceChoix >= 0 && choix.CHOIX_IndiceChoix <= dernier ? 0
+                                                                              : int(NumeroDeChoix);
+}
+
+// As an answer sheet shows it. Nothing for a text that is no answer to that question.
+static std::optional<double> valeurDeReponse(const F_QUESTION& question, const QString& texte)
+{
+    switch (question.QUEST_TypeDeLaQuestion) {
+    case TypeReponse::NonOui: {
+        const QString word = foldText(texte);
+        const bool yes = word == "OUI" || word == "1";
+        return yes || word == "NON" || word == "0" ? std::optional<double>(yes) : std::nullopt;
+    }
+    case TypeReponse::Choix: {
+        const auto choix = openFile<F_CHOIX>();
+        PrepareCleChoix(choix, question.QUEST_Code, 0);
+        for (const F_CHOIX& each : recordsFromKey(choix, 1)) {
+            if (each.QUEST_CODE != question.QUEST_Code)
+                break;
+            if (each.CHOIX_IntituleReponse.text() == texte ||
+                QString::number(each.CHOIX_IndiceChoix) == texte)
+                return each.CHOIX_IndiceChoix;
+        }
+        return std::nullopt;
+    }
+    case TypeReponse::Date: {
+        const std::optional<DayNumber> date = parseDate(texte);
+        return date ? std::optional<double>(*date) : std::nullopt;
+    }
+    case TypeReponse::Valeur:
+        return parseNumber(texte);
+    default:
+        return 0;
+    }
+}
+
+int verifieReponse(FicheLue& ligne)
+{
+    F_REPONSE& reponse = ligne.lue<F_REPONSE>();
+    const std::optional<F_QUESTION> question = litQuestion(reponse.QUEST_Code);
+    const bool ofCompany =
+        question && question->QUEST_NatureDeLaQuestion == NatureQuestion::Societe;
+    if (!question || ofCompany != reponse.SA_Matricule.isBlank())
+        return QuestionInconnue;
+    if (question->QUEST_EnActivite == 0)
+        return QuestionInactive;
+    const std::optional<double> valeur = valeurDeReponse(*question, ligne.texte);
+    if (!valeur)
+        return ReponseImpossible;
+    reponse.REP_REPONSE = *valeur;
+    if (question->QUEST_TypeDeLaQuestion == TypeReponse::Texte)
+        reponse.REP_ReponseTexte = ligne.texte;
+    // Their answer is the payslip's own value, which a line of values brings.
+    const bool linked = question->QUEST_TypeDeLaQuestion == TypeReponse::Rubrique ||
+                        question->QUEST_TypeDeLaQuestion == TypeReponse::Constante;
+    return linked ? int(ReponseDuBulletin) : 0;
+}
+
+int verifieAction(FicheLue& ligne)
+{
+    return !ligne.nouvelle() && ligne.avant<F_ACTION>().ACTION_NatureDAction !=
+                                    ligne.lue<F_ACTION>().ACTION_NatureDAction
+               ? int(ActionDifferente)
+               : 0;
+}
+
+} // namespace ravo

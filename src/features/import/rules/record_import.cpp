@@ -1,0 +1,446 @@
+#include "features/import/rules/record_import.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CPA.h"
+#include "core/datamodel/records/F_CPG.h"
+#include "core/datamodel/records/F_CPX.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_FORMATION.h"
+#include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_ORGFOR.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/records/F_PARFOR_PER.h"
+#include "core/datamodel/records/F_POSTE.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_STAGE.h"
+#include "core/datamodel/records/F_TABGCC.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/forms/handler_tables.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/printing/import/line_import.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+#include "features/import/rules/field_checks.h"
+#include "features/import/rules/record_rules.h"
+
+namespace ravo {
+namespace {
+
+using namespace ErreurImportation;
+
+constexpr int groupeValeurs = 105; // of a check, stored in no record
+constexpr int groupeBanque = 246;
+constexpr int champIBAN = 174;
+// Ours
+constexpr int codeProfil = 1501;
+constexpr int codeBareme = 1503;
+constexpr int codeModele = 1504;
+
+// A field that names another record.
+struct Lien {
+    std::vector<int> controles;
+    Recherche recherche;
+    int erreur;
+    bool vide = false; // an unknown code is told and left out; otherwise it refuses the line
+};
+
+const std::vector<Lien>& liens()
+{
+    static const std::vector<Lien> all = [] {
+        const auto table = [](int type) {
+            return Recherche{
+                &F_TAB::table(), "TA_Code", 1, {{"TA_TypeTable", type}}, codeDeTable(type)};
+        };
+        const auto grh = [](int type) {
+            return Recherche{
+                &F_TABGRH::table(), "TG_Table", 1, {{"TG_TypeTable", type}}, codeGRH(type)};
+        };
+        const auto unite = [](int type) {
+            return Recherche{&F_ORG::table(),
+                             "OR_Code",
+                             1,
+                             {{"OR_Type", type}},
+                             sousMasque(UTILGA_ConvertitTypeUnite(type))};
+        };
+        const auto poste = [](int type) {
+            return Recherche{&F_POSTE::table(), "PCC_Poste", 1, {{"PCC_Type", type}}};
+        };
+        const Recherche salarie{
+            &F_SAL::table(), "SA_Matricule", 1, {}, sousMasque(NumeroMasque::Matricule)};
+        const Recherche etablissement{
+            &F_ETA::table(), "ET_Code", 1, {}, sousMasque(NumeroMasque::Etablissement)};
+        const Recherche general{
+            &F_CPG::table(), "CG_Compte", 1, {}, sousMasque(NumeroMasque::CompteGeneral)};
+        using namespace TypeTable;
+        using namespace TypeTableGRH;
+        return std::vector<Lien>{
+            {{1198}, table(CodeCerfa), 201},
+            {{1272}, table(Pays), 251},
+            {{1280}, table(OrganismeDestinataire), 252},
+            {{1281}, table(BaseBruteSpecifique), 253},
+            {{1282}, table(SommesIsolees), 254},
+            {{1283}, table(Exoneration), 126},
+            {{1284}, table(BaseBrutePlafonnee), 127},
+            {{1387}, table(EmploiInsee), 290},
+            {{1190}, grh(Domaine), 180},
+            {{1191}, grh(Theme), 181},
+            {{1192}, grh(Objectif), 182},
+            {{1310}, grh(TypeAction), 210},
+            {{1330}, grh(RegroupementNatures), CodeGRH},
+            {{1331}, grh(TypeFinancement), CodeGRH},
+            {{1332}, grh(OrganismeFinancement), CodeGRH},
+            {{1334}, grh(ActionFormation), CodeGRH},
+            {{1335}, grh(TypeTableGRH::CadreFonctionnement), CodeGRH},
+            {{1336}, grh(TypeConvention), CodeGRH},
+            {{80}, unite(0), Departement},
+            {{76}, unite(1), Service},
+            {{77}, unite(2), UniteInconnue},
+            {{78}, unite(3), Categorie},
+            {{1193}, {&F_ORGFOR::table(), "OF_Organisme"}, 179, true},
+            {{1194, 1300, 1357, 1370, 1371, 1372, 1373}, salarie, SalarieInconnu, true},
+            {{1199}, etablissement, Etablissement},
+            {{1358}, etablissement, Etablissement, true},
+            {{1213, 1231}, general, 228},
+            {{1232},
+             {&F_CPX::table(), "CX_Compte", 1, {}, sousMasque(NumeroMasque::CompteAuxiliaire)},
+             150,
+             true},
+            {{1324}, {&F_CPA::table(), "CA_Compte", 1, {{"CA_Plan", 0}}}, 154},
+            {{1254}, {&F_KES::table(), "KE_Code"}, CaisseInconnue},
+            {{1380}, {&F_RUB::table(), "RU_Rubrique", 2}, 133},
+            {{1362}, {&F_GROUPE::table(), "GRP_Code"}, 192},
+            {{1268}, {&F_PREVOYANCE::table(), "CP_Code"}, ContratInconnu},
+            {{1295}, {&F_STAGE::table(), "ST_Code"}, StageInconnu},
+            {{1320}, {&F_FORMATION::table(), "FO_Code", 2}, SessionInconnue},
+            {{1301}, poste(1), ElementInconnu},
+            {{codeBareme}, grh(Bareme), 178},
+            {{codeModele}, {&F_BMOD::table(), "BM_Code"}, Modele},
+            {{1312}, poste(0), PosteInconnu},
+            {{1313}, poste(1), PosteInconnu},
+            {{1298}, {&F_GHR::table(), "NE_Code", 1, {}, codeDeNature()}, NatureEvenement},
+            {{1306, 1311},
+             {&F_PARFOR_PER::table(), "FT_IndiceFiche", 1, {{"FT_TypeFiche", 2}}},
+             123},
+            {{1208},
+             {&F_PARFOR_GHR_PSEM::table(), "GS_IndiceFiche", 1, {{"GS_TypeFiche", 9}}},
+             219},
+            {{1220}, {&F_PARFOR_GHR_PHS::table(), "GH_IndiceFiche", 1, {{"GH_TypeFiche", 5}}}, 220},
+            {{1314}, {&F_TABGCC::table(), "TCC_Code", 1, {{"TCC_Type", 0}}}, CompetenceInconnue},
+            {{codeProfil},
+             {&F_TABGCC::table(), "TCC_Code", 1, {{"TCC_Type", 1}}},
+             CompetenceInconnue},
+        };
+    }();
+    return all;
+}
+
+QString texte(int erreur)
+{
+    return programText(textKey(u"RAP", erreur, 3));
+}
+
+RecordBytes bytesOf(std::vector<Byte>& octets)
+{
+    return {octets.data(), octets.size()};
+}
+
+} // namespace
+
+ImportFiches::ImportFiches(JournalImportation& journal, Byte mode,
+                           std::function<bool(const QString&)> confirme)
+    : journal_(journal), mode_(mode), confirme_(std::move(confirme))
+{
+}
+
+RecordBytes ImportFiches::lue(const TableDescription& table)
+{
+    auto [fiche, added] = fiches_.try_emplace(table.number());
+    if (added)
+        fiche->second.resize(table.bufferSize);
+    return bytesOf(fiche->second);
+}
+
+ValueRef ImportFiches::champ(const DescripteurChamp& champ)
+{
+    if (champ.CodeFile == groupeValeurs)
+        return texte_;
+    if (champ.CodeFile == groupeBanque && champ.CodeChamp == champIBAN)
+        return iban_;
+    const NamedField& named = namedField(champ.NomDonnee);
+    return named.field ? fieldValue(lue(*named.table), *named.field) : ValueRef();
+}
+
+// --- The key
+
+void ImportFiches::declare()
+{
+    for (const Lien& lien : liens()) {
+        for (const int controle : lien.controles) {
+            controleChamp(controle, [this, &lien](const ChampLu& champ) {
+                if (champ.valeur.isInteger() && champ.valeur.integer() == 0)
+                    return true;
+                if (trouve(owner_, lien.recherche, champ.valeur))
+                    return true;
+                if (!lien.vide)
+                    return refuseChamp(lien.erreur);
+                champ.valeur.clear();
+                IMPORTE_FixeErreur(lien.erreur);
+                return true;
+            });
+        }
+    }
+    declareSalarie();
+    declareOptions();
+    constexpr int premier = 1001;
+    constexpr int dernier = 1509;
+    for (int controle = premier; controle <= dernier; ++controle) {
+        const NatureFiche* nature = natureFiche(INTEG_NatureDeCheck(controle));
+        if (!nature || HandlerTable::current().hasField(controle))
+            continue;
+        controleChamp(controle, [this, nature](const ChampLu& champ) {
+            const int erreur = cherche(*nature, champ.valeur);
+            return erreur == 0 || refuseChamp(erreur);
+        });
+    }
+}
+
+// The employee whom a record hangs on.
+void ImportFiches::declareSalarie()
+{
+    constexpr int importer = 11705;
+    for (const int controle : {38, 40, 1089, 1121, 1123, 1132}) {
+        controleChamp(controle, [this](const ChampLu& champ) {
+            const auto salarie = owner_.files().add<F_SAL>();
+            const Recherche recherche{
+                &F_SAL::table(), "SA_Matricule", 1, {}, sousMasque(NumeroMasque::Matricule)};
+            if (!trouve(owner_, recherche, champ.valeur))
+                return refuseChamp(SalarieInconnu);
+            if (!UFILED_FonctionAutorisee(importer, salarie->SA_Confidentialite))
+                return refuseChamp(DroitManquant);
+            // Held until the transaction ends.
+            return found(SLOCK(salarie)) || refuseChamp(SalarieVerrouille);
+        });
+    }
+}
+
+// An export writes "Oui" or nothing for an option that is stored as a letter or as a number.
+void ImportFiches::declareOptions()
+{
+    struct Option {
+        int controle;
+        const char* champ;
+        const char* oui; // null for a number
+    };
+    static constexpr std::array options{Option{1168, "F_TAB.TA_CodeBilanSocial", "L"},
+                                        Option{1169, "F_TAB.TA_CodeMouvement", "M"},
+                                        Option{1170, "F_TAB.TA_CodeDasCRC", "F"},
+                                        Option{1195, "F_TAB.TA_CodeASS", "D"},
+                                        Option{1366, "F_TAB.TA_CodeASS", " F"},
+                                        Option{1502, "F_TAB.TA_TauxNominal", nullptr},
+                                        Option{1180, "F_TABGRH.TG_.ImpactPaie", nullptr},
+                                        Option{1181, "F_TABGRH.TG_.Paliers", nullptr},
+                                        Option{1182, "F_TABGRH.TG_.Differentiel", nullptr},
+                                        Option{1183, "F_TABGRH.TG_.UtilBaremes", nullptr},
+                                        Option{1184, "F_TABGRH.TG_.AvecAffectation", nullptr}};
+    for (const Option& option : options) {
+        controleChamp(option.controle, [this, &option](const ChampLu& champ) {
+            const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
+            const ValueRef target = this->champ({.NomDonnee = option.champ});
+            return option.oui ? target.setText(QString(yes ? option.oui : ""))
+                              : target.setNumber(yes);
+        });
+    }
+    // The constant of a cumul, in place of its number.
+    constexpr int cumul = 58;
+    controleChamp(cumul, [this](const ChampLu& champ) {
+        const auto constante = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(constante, champ.valeur.text(), 0);
+        if (!found(SCHERCHER(constante, 1)))
+            return refuseChamp(Constante);
+        if (constante->CT_TypeCst != ConstanteCumul)
+            return refuseChamp(PasUnCumul);
+        const int numero = constante->CT_Operande1;
+        return this->champ({.NomDonnee = "F_CUMSAL.VB_Numero"}).setNumber(numero) &&
+               this->champ({.NomDonnee = "F_HCUM.HU_Constante"}).setNumber(numero);
+    });
+    // The cumuls that an item feeds, as "1 3 5".
+    constexpr int cumuls = 1151;
+    constexpr int soustraits = 3;
+    controleChamp(cumuls, [this](const ChampLu& champ) {
+        F_RUB& rubrique = *reinterpret_cast<F_RUB*>(lue(F_RUB::table()).data());
+        return poseCumuls(rubrique, champ.valeur.text(), champ.rang == soustraits) ||
+               refuseChamp(ElementInconnu);
+    });
+}
+
+int ImportFiches::cherche(const NatureFiche& nature, const ValueRef& cle)
+{
+    nature_ = &nature;
+    cle_ = cle.isText() ? cle.text().trimmed() : QString::number(cle.integer());
+    const TableDescription& table = *nature.table;
+    const RecordBytes fiche = lue(table);
+    poseValeurs(fiche, table, nature.valeurs);
+    if (nature.forme) {
+        const QString complete = nature.forme(trimmedRight(cle.text()));
+        if (isBlank(complete) || !cle.setText(complete))
+            return CleInvalide;
+    }
+    if (nature.prepareCle)
+        nature.prepareCle(fiche);
+    if (nature.rattache) {
+        const auto autre = [this](const TableDescription& other) { return lue(other); };
+        if (const int erreur = nature.rattache({owner_, table, fiche, autre}))
+            return erreur;
+    }
+
+    if (!nature.toujoursNouvelle) {
+        const RecordFile fichier = owner_.files().add(table.number());
+        std::ranges::copy(fiche, fichier.buffer().begin());
+        const Status status =
+            nature.unique ? SPREMIERE(fichier, 0) : SCHERCHER(fichier, nature.index);
+        if (found(status) || (nature.unique && hasRecord(status)) ||
+            (hasRecord(status) && memeCle(nature, fichier, fiche)))
+            return ouvreExistante(fichier, fiche);
+    }
+    if (nature.prepare) {
+        std::vector<Byte> neuve(fiche.size());
+        nature.prepare(bytesOf(neuve));
+        completeVides(fiche, table, bytesOf(neuve));
+    }
+    return 0;
+}
+
+// Some keys end with a number that the database gives: `cles` is the part before it.
+bool ImportFiches::memeCle(const NatureFiche& nature, const RecordFile& fichier,
+                           RecordBytes fiche) const
+{
+    if (nature.cles == 0)
+        return false;
+    const auto segments = nature.table->indexes[nature.index - 1].segments.first(nature.cles);
+    return std::ranges::all_of(segments, [&](const KeySegment& segment) {
+        const FieldDescription& field = nature.table->fields[segment.field];
+        const ValueRef a = fieldValue(fichier.buffer(), field);
+        const ValueRef b = fieldValue(fiche, field);
+        return a.text() == b.text() && a.number() == b.number();
+    });
+}
+
+int ImportFiches::ouvreExistante(const RecordFile& fichier, RecordBytes fiche)
+{
+    const auto ecrite = [this](const RecordFile& file) {
+        return ecrites_.contains({file.table().number(), file.recordNumber()});
+    };
+    const bool ours = ecrite(fichier) ||
+                      (nature_->parent && ecrite(owner_.files().add(nature_->parent->number())));
+    if (!ours && !remplace(designation(fichier)))
+        return FicheConservee;
+    // Held until the transaction ends.
+    if (!found(SLOCK(fichier)))
+        return FicheVerrouillee;
+    stockee_.assign(fichier.buffer().begin(), fichier.buffer().end());
+    // The key may come after other fields of the line.
+    completeVides(fiche, fichier.table(), bytesOf(stockee_));
+    std::ranges::copy(fichier.buffer().first(sizeof(RecordPosition)), fiche.begin());
+    return 0;
+}
+
+bool ImportFiches::remplace(const QString& fiche) const
+{
+    return mode_ == ModeImportation::Remplace ||
+           (mode_ == ModeImportation::Demande && confirme_(fiche));
+}
+
+// The file, then the key and what follows it.
+QString ImportFiches::designation(const RecordFile& fichier) const
+{
+    QStringList parts(QString::fromUtf8(fichier.table().title) + " :");
+    constexpr int longueur = 4;
+    for (const FieldDescription& field : fichier.table().fields) {
+        const ValueRef value = fieldValue(fichier.buffer(), field);
+        if (value.isText() && !isBlank(value.text()) && parts.size() < longueur)
+            parts << value.text().trimmed();
+    }
+    return parts.join(' ');
+}
+
+// --- The end of the line
+
+bool ImportFiches::range(const FicheLue& ligne)
+{
+    const RecordFile fichier = owner_.files().add(nature_->table->number());
+    std::ranges::copy(ligne.fiche, fichier.buffer().begin());
+    if (!written(ligne.nouvelle() ? SCREER(fichier) : SMODIFIER(fichier)))
+        return false;
+    ecrites_.insert({nature_->table->number(), fichier.recordNumber()});
+    return true;
+}
+
+void ImportFiches::ecrit()
+{
+    const TableDescription& table = *nature_->table;
+    FicheLue ligne{
+        .owner = owner_,
+        .fiche = lue(table),
+        .stockee = bytesOf(stockee_),
+        .iban = iban_.text().trimmed(),
+        .texte = texte_.text().trimmed(),
+        .avertit =
+            [this](int erreur) { journal_.note(LigneImportation::Avertissement, texte(erreur)); },
+        .ecriteIci =
+            [this](const RecordFile& file) {
+                return ecrites_.contains({file.table().number(), file.recordNumber()});
+            },
+        .ventilations = ventilations_,
+        .ecritures = ecritures_,
+        .remplace = [this](const QString& fiche) { return remplace(fiche); }};
+    if (const int erreur = nature_->verifie ? nature_->verifie(ligne) : 0)
+        return journal_.refuse(texte(erreur));
+    if ((!nature_->sansFichier && !range(ligne)) ||
+        (nature_->complete && !nature_->complete(ligne))) {
+        journal_.refuse(texte(EcritureRefusee));
+        journal_.echec = true;
+        return;
+    }
+    journal_.crees += ligne.nouvelle();
+}
+
+void ImportFiches::finit()
+{
+    if (!ecritures_.ecrit(owner_.files())) {
+        journal_.refuse(texte(EcritureRefusee));
+        journal_.echec = true;
+    }
+    constexpr double tout = 100;
+    constexpr double tolerance = 0.005;
+    for (const auto& [entite, total] : ventilations_) {
+        if (std::abs(total - tout) > tolerance) {
+            journal_.note(LigneImportation::Avertissement,
+                          texte(PartsIncompletes).arg(entite.section(' ', 0, 1)).arg(total));
+        }
+    }
+}
+
+void ImportFiches::termine()
+{
+    for (auto& [numero, octets] : fiches_)
+        std::ranges::fill(octets, Byte(0));
+    stockee_.clear();
+    iban_.clear();
+    texte_.clear();
+    nature_ = nullptr;
+    cle_.clear();
+}
+
+} // namespace ravo

@@ -1,0 +1,504 @@
+#include "features/import/rules/record_kinds.h"
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_ACTION.h"
+#include "core/datamodel/records/F_ACUMULERGHR.h"
+#include "core/datamodel/records/F_BEN.h"
+#include "core/datamodel/records/F_BIL.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CEMET.h"
+#include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_COL.h"
+#include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/records/F_COTMOD.h"
+#include "core/datamodel/records/F_CPA.h"
+#include "core/datamodel/records/F_CPG.h"
+#include "core/datamodel/records/F_CPX.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_CST_CUMUL.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_DESCOMP.h"
+#include "core/datamodel/records/F_DIP.h"
+#include "core/datamodel/records/F_EFFECTIFPARCATEGORIE.h"
+#include "core/datamodel/records/F_ENF.h"
+#include "core/datamodel/records/F_ENTREVAL.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_FORMATION.h"
+#include "core/datamodel/records/F_FORMDATESSESSIONS.h"
+#include "core/datamodel/records/F_FORMNATURESCOUTS.h"
+#include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GHRCAL.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_GROUPEBMOD.h"
+#include "core/datamodel/records/F_HONO.h"
+#include "core/datamodel/records/F_JNL.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_LANGUE_SALARIE.h"
+#include "core/datamodel/records/F_MONTANT.h"
+#include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_MUL.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_ORGFOR.h"
+#include "core/datamodel/records/F_PARCAL.h"
+#include "core/datamodel/records/F_PARFOR_GCC.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PGEN.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
+#include "core/datamodel/records/F_PARFOR_PER.h"
+#include "core/datamodel/records/F_PARFOR_PG.h"
+#include "core/datamodel/records/F_PARTICCONVENTIONS.h"
+#include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
+#include "core/datamodel/records/F_PARTICIPANT.h"
+#include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
+#include "core/datamodel/records/F_PER.h"
+#include "core/datamodel/records/F_PLAN.h"
+#include "core/datamodel/records/F_POSTE.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
+#include "core/datamodel/records/F_PREVOYANCESALARIE.h"
+#include "core/datamodel/records/F_PSC.h"
+#include "core/datamodel/records/F_QUESTION.h"
+#include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "core/datamodel/records/F_REPONSE.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SOUHAIT.h"
+#include "core/datamodel/records/F_STAGE.h"
+#include "core/datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
+#include "core/datamodel/records/F_STAGENATURESCOUTS.h"
+#include "core/datamodel/records/F_TABGCC.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/employees/sub_files.h"
+#include "features/import/rules/entry_import.h"
+#include "features/import/rules/record_rules.h"
+
+namespace ravo {
+namespace {
+
+template <typename R>
+const TableDescription* fichier()
+{
+    return &R::table();
+}
+
+// The only sheet of its file, which a company may not have stored yet.
+template <typename R>
+NatureFiche feuille(int numero)
+{
+    return {.numero = numero,
+            .table = fichier<R>(),
+            .prepare = [](RecordBytes fiche) { Get_PARFOR(*reinterpret_cast<R*>(fiche.data())); },
+            .complete = completeParametres,
+            .unique = true};
+}
+
+// The tables of F_TAB, from kind 105 on, then those that came later.
+std::vector<NatureFiche> tablesDeCodes()
+{
+    using namespace TypeTable;
+    std::vector<NatureFiche> natures;
+    const auto add = [&](int numero, int type) {
+        const bool ofFund = type == CodeDUCS || type == RuptureDUCS;
+        NatureFiche nature{numero, fichier<F_TAB>(), ofFund ? 2 : 1, {{"TA_TypeTable", type}}};
+        if (ofFund)
+            nature.verifie = verifieCodeDeCaisse;
+        else
+            nature.forme = codeDeTable(type);
+        natures.push_back(std::move(nature));
+    };
+    for (int type = MotifAbsence; type <= RuptureDUCS; ++type)
+        add(105 + type, type);
+    add(126, FonctionEntreprise);
+    add(207, EmploiInsee);
+    add(208, Pays);
+    // Any other table: the line says which.
+    natures.push_back({.numero = 209,
+                       .table = fichier<F_TAB>(),
+                       .prepareCle = cleAutreTable,
+                       .verifie = verifieAutreTable});
+    natures.push_back({.numero = 163,
+                       .table = fichier<F_TAB>(),
+                       .index = 2,
+                       .valeurs = {{"TA_TypeTable", Classification}},
+                       .prepareCle = cleAutreTable,
+                       .verifie = verifieClassification});
+    return natures;
+}
+
+// The tables of F_TABGRH: their type follows from the kind, but for the last nine.
+std::vector<NatureFiche> tablesGRH()
+{
+    using namespace TypeTableGRH;
+    std::vector<NatureFiche> natures;
+    const auto add = [&](int numero, int type) {
+        natures.push_back({.numero = numero,
+                           .table = fichier<F_TABGRH>(),
+                           .valeurs = {{"TG_TypeTable", type}},
+                           .forme = codeGRH(type)});
+    };
+    constexpr int premiere = 118;
+    for (const int type :
+         {int(TypeDePret), int(Palier), int(Bareme), int(AffectationBareme), int(ObjetDuPret),
+          int(MotifArretPret), int(EtablissementPreteur), int(Garantie), int(Domaine), int(Theme),
+          int(Objectif), int(TypeAction), 17, 18, 19, 20, 21})
+        add(premiere + type, type);
+    int numero = 236;
+    for (const int type : {int(ActionFormation), int(TypeConvention), int(TypeFinancement),
+                           int(OrganismeFinancement), int(RegroupementNatures), int(StatutSouhait),
+                           int(CadreFonctionnement), int(NatureCout), int(MotifRefusReport)})
+        add(numero++, type);
+    return natures;
+}
+
+std::vector<NatureFiche> organisation()
+{
+    const auto unite = [](int numero, int type) {
+        return NatureFiche{.numero = numero,
+                           .table = fichier<F_ORG>(),
+                           .valeurs = {{"OR_Type", type}},
+                           .forme = sousMasque(UTILGA_ConvertitTypeUnite(type))};
+    };
+    return {
+        {.numero = 166, .table = fichier<F_PSC>(), .complete = completeParametres, .unique = true},
+        {.numero = 188,
+         .table = fichier<F_PAI>(),
+         .verifie = verifieParametresDePaie,
+         .complete = completeParametres,
+         .unique = true},
+        unite(101, 0),
+        unite(102, 1),
+        unite(103, 2),
+        unite(104, 3),
+        {.numero = 168,
+         .table = fichier<F_ETA>(),
+         .forme = sousMasque(NumeroMasque::Etablissement),
+         .verifie = verifieEtablissement},
+        {.numero = 169, .table = fichier<F_RIB>(), .verifie = verifieBanque},
+        {.numero = 170,
+         .table = fichier<F_ETC>(),
+         .index = 2,
+         .verifie = verifieCaisseEtablissement},
+        {.numero = 172, .table = fichier<F_COL>(), .forme = codeEnCapitales()},
+        {.numero = 255, .table = fichier<F_CONTACT>()},
+        {.numero = 235, .table = fichier<F_CEMET>()},
+    };
+}
+
+std::vector<NatureFiche> parametresDePaie()
+{
+    return {
+        {.numero = 115,
+         .table = fichier<F_CST>(),
+         .prepareCle = cleConstante,
+         .verifie = verifieConstante,
+         .complete = completeConstante},
+        {.numero = 116,
+         .table = fichier<F_RUB>(),
+         .index = 2,
+         .verifie = verifieRubrique,
+         .complete = completeRubrique},
+        {.numero = 117,
+         .table = fichier<F_KES>(),
+         .prepare = prepareCaisse,
+         .verifie = verifieCaisse,
+         .complete = completeCaisse},
+        {.numero = 144, .table = fichier<F_GROUPEBMOD>()},
+        {.numero = 173, .table = fichier<F_BMOD>(), .prepare = prepareModele},
+        {.numero = 174,
+         .table = fichier<F_COTMOD>(),
+         .complete = completeLigneModele,
+         .toujoursNouvelle = true,
+         .sansFichier = true},
+        {.numero = 175, .table = fichier<F_RATTACHEMENTCAISSE>()},
+        {.numero = 210, .table = fichier<F_PREVOYANCE>()},
+        {.numero = 252, .table = fichier<F_CST_RUBRIQUE>(), .verifie = verifieLigneRubriques},
+        {.numero = 253, .table = fichier<F_CST_CUMUL>(), .verifie = verifieLigneCumuls},
+        {.numero = 254, .table = fichier<F_GROUPE>()},
+        {.numero = 257, .table = fichier<F_MONTANT>()},
+        {.numero = 258,
+         .table = fichier<F_MONTANTDEF>(),
+         .valeurs = {{"MDF_TypeDeDonnee", 0}},
+         .verifie = verifieCumulDeMontant},
+        {.numero = 259,
+         .table = fichier<F_MONTANTDEF>(),
+         .valeurs = {{"MDF_TypeDeDonnee", 1}},
+         .verifie = verifieRubriqueDeMontant},
+        {.numero = 190, .table = fichier<F_ACTION>(), .index = 2, .verifie = verifieAction},
+        {.numero = 192,
+         .table = fichier<F_QUESTION>(),
+         .index = 2,
+         .prepare = prepareQuestion,
+         .verifie = verifieQuestion,
+         .complete = completeQuestion},
+        {.numero = 193, .table = fichier<F_CHOIX>(), .verifie = verifieChoix},
+        {.numero = 189, .table = fichier<F_REPONSE>(), .verifie = verifieReponse},
+        {.numero = 201, .table = fichier<F_BIL>()},
+    };
+}
+
+std::vector<NatureFiche> comptabilite()
+{
+    return {
+        {.numero = 162, .table = fichier<F_CPA>(), .verifie = verifieCompteAnalytique},
+        {.numero = 176, .table = fichier<F_JNL>(), .prepare = prepareJournal},
+        {.numero = 177,
+         .table = fichier<F_CPG>(),
+         .forme = sousMasque(NumeroMasque::CompteGeneral)},
+        {.numero = 178,
+         .table = fichier<F_CPX>(),
+         .forme = sousMasque(NumeroMasque::CompteAuxiliaire)},
+        {.numero = 230, .table = fichier<F_PLAN>()},
+        {.numero = 195,
+         .table = fichier<F_ECR>(),
+         .verifie = [](FicheLue& l) { return l.ecritures.ligne(l, l.remplace); },
+         .toujoursNouvelle = true,
+         .sansFichier = true},
+        {.numero = 196,
+         .table = fichier<F_ANA>(),
+         .verifie = [](FicheLue& l) { return l.ecritures.section(l); },
+         .toujoursNouvelle = true,
+         .sansFichier = true,
+         .suite = true},
+        {.numero = 197,
+         .table = fichier<F_MOD>(),
+         .verifie = [](FicheLue& l) { return l.ecritures.montant(l); },
+         .toujoursNouvelle = true,
+         .sansFichier = true,
+         .suite = true},
+        {.numero = 164, .table = fichier<F_BEN>(), .verifie = verifieBeneficiaire},
+        {.numero = 165, .table = fichier<F_HONO>(), .toujoursNouvelle = true},
+    };
+}
+
+// What is shared out over the analytic sections, by VA_Ventilation.
+std::vector<NatureFiche> ventilations()
+{
+    constexpr int premiere = 149;
+    std::vector<NatureFiche> natures;
+    for (const int genre : {0, 1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12}) {
+        natures.push_back({.numero = premiere + genre,
+                           .table = fichier<F_VAN>(),
+                           .valeurs = {{"VA_Ventilation", genre}},
+                           .verifie = verifieVentilation});
+    }
+    return natures;
+}
+
+std::vector<NatureFiche> temps()
+{
+    const auto table = [](int numero, int type) {
+        return NatureFiche{.numero = numero,
+                           .table = fichier<F_GHRTAB>(),
+                           .valeurs = {{"GT_TypeAffectation", type}},
+                           .forme = codeDeTemps(type)};
+    };
+    constexpr int heuresSupplementaires = 5;
+    constexpr int semaine = 9;
+    constexpr int ponderation = 10;
+    return {
+        feuille<F_PARFOR_GHR_PGEN>(228),
+        {.numero = 141,
+         .table = fichier<F_GHR>(),
+         .forme = codeDeNature(),
+         .verifie = verifieNature},
+        table(145, 0),
+        table(146, 1),
+        table(147, 2),
+        table(148, 3),
+        table(182, 5),
+        table(183, 6),
+        {.numero = 184,
+         .table = fichier<F_GHRCAL>(),
+         .rattache = rattachePlanning,
+         .verifie = verifieSemaineDePlanning,
+         .complete = completeSemaineDePlanning,
+         .toujoursNouvelle = true,
+         .sansFichier = true},
+        {.numero = 222,
+         .table = fichier<F_PARFOR_GHR_PHS>(),
+         .valeurs = {{"GH_TypeFiche", heuresSupplementaires}},
+         .prepare = prepareHeuresSup,
+         .complete = completeHeuresSup},
+        {.numero = 185,
+         .table = fichier<F_PARFOR_GHR_PSEM>(),
+         .valeurs = {{"GS_TypeFiche", semaine}},
+         .verifie = totaliseSemaine},
+        {.numero = 187,
+         .table = fichier<F_PARFOR_GHR_TCOEF>(),
+         .valeurs = {{"GP_TypeFiche", ponderation}}},
+        {.numero = 219, .table = fichier<F_ACUMULERGHR>()},
+    };
+}
+
+std::vector<NatureFiche> competences()
+{
+    // What an employee, a type of job, a post or a course has (0) or needs (1, and 2 for profiles).
+    const auto description = [](int numero, int fiche, int entite) {
+        return NatureFiche{.numero = numero,
+                           .table = fichier<F_DESCOMP>(),
+                           .valeurs = {{"CCC_TypeFiche", fiche}, {"CCC_TypeEntite", entite}},
+                           .verifie = verifieCompetence};
+    };
+    return {
+        feuille<F_PARFOR_GCC>(227),
+        description(18, 0, 2),
+        description(214, 1, 0),
+        description(215, 2, 0),
+        description(217, 1, 1),
+        description(218, 2, 1),
+        description(231, 0, 3),
+        {.numero = 211, .table = fichier<F_TABGCC>(), .valeurs = {{"TCC_Type", 0}}},
+        {.numero = 212, .table = fichier<F_TABGCC>(), .valeurs = {{"TCC_Type", 1}}},
+        {.numero = 213, .table = fichier<F_POSTE>(), .valeurs = {{"PCC_Type", 0}}},
+        {.numero = 216, .table = fichier<F_POSTE>(), .valeurs = {{"PCC_Type", 1}}},
+        {.numero = 223, .table = fichier<F_ENTREVAL>()},
+        {.numero = 19, .table = fichier<F_PREVOYANCESALARIE>(), .verifie = verifieContratSalarie},
+    };
+}
+
+// What hangs on an employee, numbered from 1. These kinds are ours.
+std::vector<NatureFiche> annexes()
+{
+    const auto annexe = [](int numero, const TableDescription* table, int genre) {
+        return NatureFiche{.numero = numero,
+                           .table = table,
+                           .verifie = std::bind_front(verifieAnnexe, genre),
+                           .complete = std::bind_front(completeAnnexe, genre)};
+    };
+    return {annexe(901, fichier<F_ENF>(), Annexe::Enfants),
+            annexe(902, fichier<F_MUL>(), Annexe::Employeurs),
+            annexe(903, fichier<F_PER>(), Annexe::Permis),
+            annexe(904, fichier<F_DIP>(), Annexe::Diplomes),
+            annexe(905, fichier<F_LANGUE_SALARIE>(), Annexe::Langues)};
+}
+
+std::vector<NatureFiche> formation()
+{
+    constexpr int periode = 2;
+    const auto ofParticipant = [](int numero, const TableDescription* table) {
+        return NatureFiche{.numero = numero,
+                           .table = table,
+                           .cles = 2,
+                           .rattache = rattacheParticipant,
+                           .parent = fichier<F_PARTICIPANT>()};
+    };
+    NatureFiche couts = ofParticipant(251, fichier<F_PARTICNATURESCOUTS>());
+    couts.forme = codeGRH(TypeTableGRH::NatureCout);
+    NatureFiche dates = ofParticipant(250, fichier<F_PARTICDATESSESSIONS>());
+    dates.complete = completeDateDeParticipant;
+    couts.verifie = verifieCoutDeParticipant;
+    couts.complete = completeCoutDeParticipant;
+    return {
+        feuille<F_PARFOR_PG>(226),
+        {.numero = 140, .table = fichier<F_STAGE>()},
+        {.numero = 220, .table = fichier<F_ORGFOR>()},
+        {.numero = 221,
+         .table = fichier<F_SOUHAIT>(),
+         .complete = completeSouhait,
+         .toujoursNouvelle = true},
+        {.numero = 224, .table = fichier<F_PARFOR_PER>(), .valeurs = {{"FT_TypeFiche", periode}}},
+        {.numero = 225,
+         .table = fichier<F_PARCAL>(),
+         .forme = sousMasque(NumeroMasque::Categorie),
+         .verifie = verifieTauxDePeriode},
+        {.numero = 229,
+         .table = fichier<F_FORMATION>(),
+         .index = 2,
+         .verifie = verifieSession,
+         .complete = completeSession},
+        {.numero = 232,
+         .table = fichier<F_PARTICIPANT>(),
+         .index = 2,
+         .verifie = verifieParticipant,
+         .complete = completeParticipant},
+        {.numero = 233,
+         .table = fichier<F_EFFECTIFPARCATEGORIE>(),
+         .forme = sousMasque(NumeroMasque::Categorie),
+         .parent = fichier<F_FORMATION>(),
+         .verifie = verifieEffectifDeSession},
+        {.numero = 245,
+         .table = fichier<F_STAGEEFFECTIFCATEGORIE>(),
+         .index = 2,
+         .forme = sousMasque(NumeroMasque::Categorie),
+         .verifie = verifieEffectifDeStage},
+        {.numero = 246,
+         .table = fichier<F_STAGENATURESCOUTS>(),
+         .forme = codeGRH(TypeTableGRH::NatureCout),
+         .cles = 2,
+         .verifie = verifieCoutDeStage},
+        {.numero = 247,
+         .table = fichier<F_FORMDATESSESSIONS>(),
+         .cles = 2,
+         .parent = fichier<F_FORMATION>(),
+         .complete = completeDateDeSession},
+        {.numero = 248,
+         .table = fichier<F_FORMNATURESCOUTS>(),
+         .forme = codeGRH(TypeTableGRH::NatureCout),
+         .cles = 2,
+         .parent = fichier<F_FORMATION>(),
+         .verifie = verifieCoutDeSession},
+        ofParticipant(249, fichier<F_PARTICCONVENTIONS>()),
+        dates,
+        couts,
+    };
+}
+
+} // namespace
+
+const std::vector<NatureFiche>& naturesFiches()
+{
+    static const std::vector<NatureFiche> all = [] {
+        std::vector<NatureFiche> natures;
+        for (std::vector<NatureFiche>& family :
+             std::array{tablesDeCodes(), tablesGRH(), organisation(), parametresDePaie(),
+                        comptabilite(), ventilations(), temps(), competences(), annexes(),
+                        documentsDesSalaries(), formation()})
+            std::ranges::move(family, std::back_inserter(natures));
+        return natures;
+    }();
+    return all;
+}
+
+const NatureFiche* natureFiche(int numero)
+{
+    const auto nature = std::ranges::find(naturesFiches(), numero, &NatureFiche::numero);
+    return nature == naturesFiches().end() ? nullptr : &*nature;
+}
+
+int INTEG_NatureDeCheck(int controle)
+{
+    static const std::map<int, int> exceptions = {{1341, 251},
+                                                  {1342, 252},
+                                                  {1343, 253},
+                                                  {1344, 254},
+                                                  {1345, 255},
+                                                  {1401, 175},
+                                                  {1402, 163},
+                                                  {1403, 19},
+                                                  {1404, 144},
+                                                  {1405, 256},
+                                                  {1406, 257},
+                                                  {1407, 258},
+                                                  {1408, 259},
+                                                  // After the employee
+                                                  {1215, 189},
+                                                  {1302, 221},
+                                                  {1321, 232},
+                                                  {1327, 18},
+                                                  {1338, 223},
+                                                  {1505, 901},
+                                                  {1506, 902},
+                                                  {1507, 903},
+                                                  {1508, 904},
+                                                  {1509, 905}};
+    const auto exception = exceptions.find(controle);
+    constexpr int decalage = 900;
+    return exception == exceptions.end() ? controle - decalage : exception->second;
+}
+
+} // namespace ravo

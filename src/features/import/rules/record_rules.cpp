@@ -1,0 +1,398 @@
+// The company's records, its accounts, and those of working time and skills.
+#include "features/import/rules/record_rules.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/file_set.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_BEN.h"
+#include "core/datamodel/records/F_CPA.h"
+#include "core/datamodel/records/F_DESCOMP.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_JNL.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
+#include "core/datamodel/records/F_PREVOYANCESALARIE.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_TABGCC.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/sheets/default_sheets.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/fund_copies.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/payroll/employees/bank_details.h"
+#include "core/payroll/employees/sub_files.h"
+#include "core/payroll/parameters/code_forms.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "features/import/rules/import_journal.h"
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+namespace {
+
+F_TAB& codeDeLaFiche(RecordBytes fiche)
+{
+    return *reinterpret_cast<F_TAB*>(fiche.data());
+}
+
+// A new fund or bank has the account that its IBAN spells.
+int poseIBAN(const FicheLue& ligne, TRib& rib, TRibCFONB& cfonb)
+{
+    TIBANClass compte(rib, cfonb);
+    if (!ligne.iban.isEmpty()) {
+        compte.FixeFormatIBAN(true);
+        compte.FixeIBANTexte(ligne.iban.toUpper());
+    }
+    compte.DecomposeIBAN();
+    return compte.CleIBANCorrecte() ? 0 : int(CleIBAN);
+}
+
+} // namespace
+
+// --- Codes
+
+void cleAutreTable(RecordBytes fiche)
+{
+    F_TAB& code = codeDeLaFiche(fiche);
+    code.TA_Code = codeDeTableComplet(code.TA_TypeTable, code.TA_Code.text());
+}
+
+int verifieAutreTable(FicheLue& ligne)
+{
+    const int type = ligne.lue<F_TAB>().TA_TypeTable;
+    return type > TypeTable::Commentaire && type <= TypeTable::BaseContratSocial ? 0 : int(Valeur);
+}
+
+int verifieCodeDeCaisse(FicheLue& ligne)
+{
+    return litCaisse(ligne.lue<F_TAB>().TA_Caisse) ? 0 : int(CaisseDeLaLigne);
+}
+
+int verifieClassification(FicheLue& ligne)
+{
+    constexpr int derniere = 5;
+    const int rang = ligne.lue<F_TAB>().TA_Caisse;
+    return rang >= 1 && rang <= derniere ? 0 : int(RangClassification);
+}
+
+// --- The company
+
+bool completeParametres(FicheLue&)
+{
+    SocieteCourante->ChargeParametres();
+    return true;
+}
+
+// The year and the forms of the codes stay as they are once something depends on them.
+int verifieParametresDePaie(FicheLue& ligne)
+{
+    constexpr int mois = 12;
+    F_PAI& lue = ligne.lue<F_PAI>();
+    if (ligne.nouvelle() || lue.PP_DebutAnnee < 1 || lue.PP_DebutAnnee > mois)
+        return Valeur;
+    const F_PAI& avant = ligne.avant<F_PAI>();
+    if (lue.PP_DebutAnnee != avant.PP_DebutAnnee && hasRecord(SPREMIERE(openFile<F_SAL>(), 1)))
+        return ParametreFige;
+    lue.PP_FinAnnee = (lue.PP_DebutAnnee + mois - 2) % mois + 1;
+    for (int masque = 1; masque <= NumeroMasque::Matricule; ++masque) {
+        const QString forme = lue.PP_.Masque[masque - 1].Forme;
+        lue.PP_.Masque[masque - 1] = avant.PP_.Masque[masque - 1];
+        if (forme == avant.PP_.Masque[masque - 1].Forme.text())
+            continue;
+        if (formeDesCodesFigee(masque))
+            return ParametreFige;
+        if (!fixeFormeDesCodes(lue, masque, forme))
+            return FormeInvalide;
+    }
+    return 0;
+}
+
+int verifieEtablissement(FicheLue& ligne)
+{
+    F_ETA& etablissement = ligne.lue<F_ETA>();
+    const int caisse = etablissement.KE_Caisse;
+    if (caisse == 0 || (!ligne.nouvelle() && ligne.avant<F_ETA>().KE_Caisse == caisse))
+        return 0;
+    if (const std::optional<F_KES> fund = litCaisse(caisse)) {
+        fixeCaissePrincipale(etablissement, *fund);
+        return 0;
+    }
+    etablissement.KE_Caisse = ligne.nouvelle() ? 0 : int(ligne.avant<F_ETA>().KE_Caisse);
+    ligne.avertit(CaisseInconnue);
+    return 0;
+}
+
+int verifieBanque(FicheLue& ligne)
+{
+    constexpr int derniere = 5;
+    F_RIB& banque = ligne.lue<F_RIB>();
+    if (banque.RI_Numero < 1 || banque.RI_Numero > derniere)
+        return NumeroDeBanque;
+    if (ligne.nouvelle()) {
+        if (banque.RI_TitulaireCompte.isBlank())
+            banque.RI_TitulaireCompte = parametresSociete().PS_Raison.text();
+        if (banque.RI_CodeDevise.isBlank())
+            banque.RI_CodeDevise = parametresPaie().PP_MonnaieTenuePaie.Code;
+    }
+    const int refus = poseIBAN(ligne, banque.RI_, banque.RI_CFONB_);
+    NormaliseInformationsBancaires(banque.RI_);
+    return refus;
+}
+
+int verifieCaisseEtablissement(FicheLue& ligne)
+{
+    F_ETC& copie = ligne.lue<F_ETC>();
+    const std::optional<F_KES> caisse = litCaisse(copie.EC_NoCaisse);
+    if (!caisse)
+        return CaisseInconnue;
+    // What the line leaves out is the fund's.
+    if (ligne.nouvelle()) {
+        F_ETC defauts{};
+        CopieCaisseVersAdresseOrganisme(*caisse, defauts);
+        completeVides(copie, defauts);
+    }
+    copie.EC_Modifiee = !AdresseOrganismeIdentiqueCaisse(copie, *caisse);
+    return 0;
+}
+
+int verifieBeneficiaire(FicheLue& ligne)
+{
+    F_BEN& beneficiaire = ligne.lue<F_BEN>();
+    if (beneficiaire.BN_TypePersonne == 0) {
+        beneficiaire.BN_Nom.clear();
+        beneficiaire.BN_Prenom.clear();
+    } else {
+        beneficiaire.BN_RaisonSocial.clear();
+    }
+    return 0;
+}
+
+// --- Accounts
+
+void prepareJournal(RecordBytes fiche)
+{
+    constexpr Byte pieceLibre = 127;
+    reinterpret_cast<F_JNL*>(fiche.data())->ZR_JL_Piece = pieceLibre;
+}
+
+int verifieCompteAnalytique(FicheLue& ligne)
+{
+    return ligne.lue<F_CPA>().CA_Compte.isBlank() ? int(CleAbsente) : 0;
+}
+
+// The first line of a breakdown takes the place of the former ones.
+int verifieVentilation(FicheLue& ligne)
+{
+    F_VAN& part = ligne.lue<F_VAN>();
+    const auto sections = ligne.owner.files().add<F_CPA>();
+    PrepareCleCompteAnalytique(sections, part.AXE_Code, part.VA_CptAnalytique);
+    if (!found(SCHERCHER(sections, 1)))
+        return SectionInconnue;
+    if (part.VA_Pourcentage <= 0)
+        return PartNulle;
+    const QString entity = QString("%1 %2 %3 %4")
+                               .arg(part.VA_CptGeneraux.text().trimmed())
+                               .arg(int(part.RU_Rubrique))
+                               .arg(int(part.VA_Ventilation))
+                               .arg(int(part.AXE_Code));
+    const auto sameBreakdown = [&part](const F_VAN& each) {
+        return each.VA_Ventilation == part.VA_Ventilation && each.AXE_Code == part.AXE_Code &&
+               each.VA_CptGeneraux == part.VA_CptGeneraux && each.RU_Rubrique == part.RU_Rubrique;
+    };
+    const bool first = !ligne.ventilations.contains(entity);
+    ligne.ventilations[entity] += part.VA_Pourcentage;
+    if (!first)
+        return 0;
+    const auto parts = openFile<F_VAN>();
+    PrepareCleVentilation(parts, part.VA_Ventilation, part.VA_CptGeneraux, 0, 0, {});
+    for (const F_VAN& each : recordsFromKey(parts, 1)) {
+        if (each.VA_Ventilation != part.VA_Ventilation ||
+            each.VA_CptGeneraux != part.VA_CptGeneraux)
+            break;
+        const bool own = !ligne.nouvelle() && each.NoEnreg == part.NoEnreg;
+        if (sameBreakdown(each) && !own && !written(SDETRUIRE(parts)))
+            return EcritureRefusee;
+    }
+    return 0;
+}
+
+// --- Working time
+
+int verifieNature(FicheLue& ligne)
+{
+    F_GHR& nature = ligne.lue<F_GHR>();
+    if (nature.NE_TypeArrondiHeureArrivee == 0)
+        nature.NE_ValeurArrondiHeureArrivee = {};
+    if (nature.NE_TypeArrondiHeureDepart == 0)
+        nature.NE_ValeurArrondiHeureDepart = {};
+    return nature.NE_CodeSuivante == nature.NE_Code ? int(NatureEvenement) : 0;
+}
+
+int totaliseSemaine(FicheLue& ligne)
+{
+    constexpr int minutesParJour = 24 * 60;
+    constexpr double minutesParHeure = 60;
+    auto& semaine = ligne.lue<F_PARFOR_GHR_PSEM>().GS_.P_;
+    const auto hours = [](int from, int to) {
+        return (to - from + (to < from ? minutesParJour : 0)) / minutesParHeure;
+    };
+    for (std::size_t i = 0; i < semaine.JoursH_.size(); ++i) {
+        const THorairesJour& times = semaine.JoursH_[i];
+        semaine.Jours_[i].Pause = hours(times.DebutDej, times.FinDej);
+        semaine.Jours_[i].Amplitude = hours(times.DebutTrav, times.FinTrav);
+        semaine.Jours_[i].HTrav = semaine.Jours_[i].Amplitude - semaine.Jours_[i].Pause;
+    }
+    return 0;
+}
+
+void prepareHeuresSup(RecordBytes fiche)
+{
+    F_PARFOR_GHR_PHS groupe = heuresSupParDefaut();
+    groupe.GH_.GHR_ParametresHS_.Seuils_ = {};
+    *reinterpret_cast<F_PARFOR_GHR_PHS*>(fiche.data()) = groupe;
+}
+
+// A group of overtime has rules of rest too.
+bool completeHeuresSup(FicheLue& ligne)
+{
+    const int indice = ligne.lue<F_PARFOR_GHR_PHS>().GH_IndiceFiche;
+    const auto repos = ligne.owner.files().add<F_PARFOR_GHR_PRC>();
+    PARFOR_PrepareCleGHRPRC(repos, indice);
+    if (found(SCHERCHER(repos, 1)))
+        return true;
+    F_PARFOR_GHR_PRC regles = reposParDefaut();
+    regles.GR_IndiceFiche = Byte(indice);
+    *repos = regles;
+    return written(SCREER(repos));
+}
+
+// The weeks of a planning that have another model than its own.
+int rattachePlanning(const CleLue& cle)
+{
+    const auto plannings = cle.owner.files().add<F_GHRTAB>();
+    const auto& nomme = *reinterpret_cast<F_GHRTAB*>(cle.lue(F_GHRTAB::table()).data());
+    PrepareCleTableEvenement(plannings, TableTemps::Plannings,
+                             codeDeTemps(TableTemps::Plannings)(nomme.GT_Code.text().trimmed()));
+    return found(SCHERCHER(plannings, 1)) ? 0 : int(PlanningInconnu);
+}
+
+bool completeSemaineDePlanning(FicheLue& ligne)
+{
+    const F_GHRCAL& lue = ligne.lue<F_GHRCAL>();
+    const auto plannings = ligne.owner.files().add<F_GHRTAB>();
+    const auto calendriers = ligne.owner.files().add<F_GHRCAL>();
+    const int modele = lue.CL_Critere_.ModJournalier;
+    std::vector<SemaineCalendrier> semaines;
+    DayNumber lundi = DonneLundiDeLaSemaine(lue.CL_PeriodeDebut);
+    do {
+        semaines.push_back({.numero = DonneNumeroSemaine(lundi),
+                            .debut = lundi,
+                            .fin = DonneDimancheDeLaSemaine(lundi),
+                            .modele = modele,
+                            .saisie = modele != plannings->GT_ModeleHebdoDefaut,
+                            .heures = heuresDuModele(modele)});
+        lundi = addDays(semaines.back().fin, 1);
+    } while (lundi <= lue.CL_PeriodeFin);
+    return GHR_EnregistreCalendrier(calendriers, {.code = plannings->GT_Code}, semaines);
+}
+
+int verifieSemaineDePlanning(FicheLue& ligne)
+{
+    constexpr int auPlus = 366;
+    const F_GHRCAL& lue = ligne.lue<F_GHRCAL>();
+    const int jours =
+        lue.CL_PeriodeFin == 0 ? 0 : daysBetween(lue.CL_PeriodeDebut, lue.CL_PeriodeFin);
+    return lue.CL_PeriodeDebut != 0 && jours >= 0 && jours <= auPlus ? 0 : int(OrdreDesDates);
+}
+
+// --- HR records
+
+namespace {
+
+// The records that hang on an employee all start as F_ENF does.
+struct DebutAnnexe {
+    RecordPosition NoEnreg;
+    ShortString<10> SA_Matricule;
+    Byte numero;
+};
+
+} // namespace
+
+int verifieAnnexe(int genre, FicheLue& ligne)
+{
+    const auto& annexe = *reinterpret_cast<const DebutAnnexe*>(ligne.fiche.data());
+    return annexe.numero >= 1 && annexe.numero <= maximumAnnexes(genre) ? 0 : int(NumeroAnnexe);
+}
+
+bool completeAnnexe(int genre, FicheLue& ligne)
+{
+    const auto& annexe = *reinterpret_cast<const DebutAnnexe*>(ligne.fiche.data());
+    const auto salaries = ligne.owner.files().add<F_SAL>();
+    const auto fiches = ligne.owner.files().add<F_RENSSAL>();
+    if (!found(ChercheSalarie(salaries, annexe.SA_Matricule.text())))
+        return false;
+    PrepareCleFichePersonnel(fiches, salaries->SA_No_Salarie);
+    if (!found(SCHERCHER(fiches, 1)))
+        return false;
+    Byte* compteur = compteurAnnexes(fiches, genre);
+    if (!compteur || *compteur >= annexe.numero)
+        return true;
+    *compteur = annexe.numero;
+    return written(SMODIFIER(fiches));
+}
+
+int verifieCompetence(FicheLue& ligne)
+{
+    constexpr int profils = 2;
+    const F_DESCOMP& description = ligne.lue<F_DESCOMP>();
+    const auto codes = ligne.owner.files().add<F_TABGCC>();
+    PrepareCleTableCompetences(codes, Byte(description.CCC_TypeFiche == profils),
+                               description.CCC_Code);
+    return found(SCHERCHER(codes, 1)) ? 0 : int(CompetenceInconnue);
+}
+
+int verifieContratSalarie(FicheLue& ligne)
+{
+    F_PREVOYANCESALARIE& contrat = ligne.lue<F_PREVOYANCESALARIE>();
+    const auto contrats = ligne.owner.files().add<F_PREVOYANCE>();
+    PrepareClePrevoyance(contrats, contrat.CP_Code);
+    if (!found(SCHERCHER(contrats, 1)))
+        return ContratInconnu;
+    // What the line leaves out is the company's contract.
+    const F_PREVOYANCE& modele = contrats;
+    if (ligne.nouvelle()) {
+        F_PREVOYANCESALARIE defauts{};
+        defauts.PS_DebutContrat = modele.CP_DebutContrat;
+        defauts.PS_FinContrat = modele.CP_FinContrat;
+        defauts.PS_Reference = modele.CP_Reference;
+        defauts.PS_Caisse = modele.CP_Caisse;
+        defauts.PS_Base = modele.CP_Base;
+        defauts.PS_NatureDuContrat = modele.CP_NatureDuContrat;
+        defauts.PS_AdherentALaDADSU = modele.CP_AdherentALaDADSU;
+        defauts.PS_CodePopulation = modele.CP_CodePopulation;
+        defauts.PS_CodeOption = modele.CP_CodeOption;
+        defauts.PS_UniteDeGestion = modele.CP_UniteDeGestion;
+        completeVides(contrat, defauts);
+    }
+    contrat.PS_ContratIndiv = contrat.PS_DebutContrat != modele.CP_DebutContrat ||
+                              contrat.PS_FinContrat != modele.CP_FinContrat ||
+                              contrat.PS_Reference != modele.CP_Reference ||
+                              contrat.PS_Caisse != modele.CP_Caisse ||
+                              contrat.PS_Base != modele.CP_Base;
+    return 0;
+}
+
+} // namespace ravo

@@ -1,0 +1,84 @@
+// What the kinds of records ask beyond the form of their fields. `verifie...` answers an error that
+// refuses the record, or 0; `complete...` writes what goes with it, and answers false when it
+// can't.
+#pragma once
+
+#include "features/import/rules/record_kinds.h"
+
+namespace ravo {
+
+struct F_RUB;
+
+void cleAutreTable(RecordBytes fiche);
+int verifieAutreTable(FicheLue& ligne);
+int verifieCodeDeCaisse(FicheLue& ligne);
+int verifieClassification(FicheLue& ligne);
+
+bool completeParametres(FicheLue& ligne);
+int verifieParametresDePaie(FicheLue& ligne);
+int verifieEtablissement(FicheLue& ligne);
+int verifieBanque(FicheLue& ligne);
+int verifieCaisseEtablissement(FicheLue& ligne);
+int verifieBeneficiaire(FicheLue& ligne);
+
+void cleConstante(RecordBytes fiche);
+int verifieConstante(FicheLue& ligne);
+bool completeConstante(FicheLue& ligne);
+int verifieLigneRubriques(FicheLue& ligne);
+int verifieLigneCumuls(FicheLue& ligne);
+int verifieRubrique(FicheLue& ligne);
+bool completeRubrique(FicheLue& ligne);
+// "1 3 5": the cumuls that the item adds to, or subtracts from.
+bool poseCumuls(F_RUB& rubrique, const QString& numeros, bool soustraits);
+void prepareCaisse(RecordBytes fiche);
+int verifieCaisse(FicheLue& ligne);
+bool completeCaisse(FicheLue& ligne);
+void prepareModele(RecordBytes fiche);
+int verifieRubriqueDeMontant(FicheLue& ligne);
+int verifieCumulDeMontant(FicheLue& ligne);
+
+int verifieVentilation(FicheLue& ligne);
+bool completeLigneModele(FicheLue& ligne);
+
+void prepareJournal(RecordBytes fiche);
+int verifieCompteAnalytique(FicheLue& ligne);
+
+void prepareQuestion(RecordBytes fiche);
+int verifieQuestion(FicheLue& ligne);
+bool completeQuestion(FicheLue& ligne);
+int verifieChoix(FicheLue& ligne);
+int verifieReponse(FicheLue& ligne);
+int verifieAction(FicheLue& ligne);
+
+int verifieNature(FicheLue& ligne);
+int totaliseSemaine(FicheLue& ligne);
+void prepareHeuresSup(RecordBytes fiche);
+bool completeHeuresSup(FicheLue& ligne);
+int rattachePlanning(const CleLue& cle);
+int verifieSemaineDePlanning(FicheLue& ligne);
+bool completeSemaineDePlanning(FicheLue& ligne);
+
+// `genre` is an Annexe.
+int verifieAnnexe(int genre, FicheLue& ligne);
+bool completeAnnexe(int genre, FicheLue& ligne);
+int verifieCompetence(FicheLue& ligne);
+int verifieContratSalarie(FicheLue& ligne);
+int verifieCoutDeStage(FicheLue& ligne);
+int verifieCoutDeSession(FicheLue& ligne);
+int verifieCoutDeParticipant(FicheLue& ligne);
+int verifieEffectifDeStage(FicheLue& ligne);
+int verifieEffectifDeSession(FicheLue& ligne);
+int verifieTauxDePeriode(FicheLue& ligne);
+std::vector<NatureFiche> documentsDesSalaries();
+
+int verifieSession(FicheLue& ligne);
+bool completeSession(FicheLue& ligne);
+bool completeDateDeSession(FicheLue& ligne);
+bool completeDateDeParticipant(FicheLue& ligne);
+int rattacheParticipant(const CleLue& cle);
+int verifieParticipant(FicheLue& ligne);
+bool completeParticipant(FicheLue& ligne);
+bool completeCoutDeParticipant(FicheLue& ligne);
+bool completeSouhait(FicheLue& ligne);
+
+} // namespace ravo

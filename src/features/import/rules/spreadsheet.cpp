@@ -1,0 +1,219 @@
+#include "features/import/rules/spreadsheet.h"
+
+#include "core/forms/field_input.h"
+#include "core/forms/field_text.h"
+#include "core/platform/code_pages.h"
+#include "core/printing/import/format_source.h"
+#include "core/printing/import/line_import.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+
+#include <QDate>
+#include <QFile>
+#include <QProcess>
+#include <QStandardPaths>
+
+namespace ravo {
+namespace {
+
+constexpr int timeLimit = 120'000;
+constexpr char16_t marker = u'.';
+
+// One row after the other. A quoted cell may hold separators, line ends and doubled quotes.
+std::vector<QStringList> rowsOf(const QString& text)
+{
+    std::vector<QStringList> rows;
+    QStringList cells;
+    QString cell;
+    bool quoted = false;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const QChar c = text[i];
+        if (c == u'"') {
+            if (quoted && text.mid(i + 1, 1) == "\"")
+                cell += text[++i];
+            else
+                quoted = !quoted;
+        } else if (quoted || (c != u';' && c != u'\n')) {
+            cell += c;
+        } else {
+            cells << std::exchange(cell, {});
+            if (c == u'\n')
+                rows.push_back(std::exchange(cells, {}));
+        }
+    }
+    if (!cells.isEmpty() || !cell.isEmpty())
+        rows.push_back(cells << cell);
+    return rows;
+}
+
+bool isEmptyRow(const QStringList& cells)
+{
+    return std::ranges::all_of(cells, [](const QString& cell) { return isBlank(cell); });
+}
+
+// "2026/02/03", the number of a day, or what was typed as a text.
+std::optional<QString> dateOf(const QString& cell)
+{
+    QDate date = QDate::fromString(cell, "yyyy/MM/dd");
+    bool number = false;
+    const int days = cell.section('.', 0, 0).toInt(&number);
+    constexpr int first = 1000; // below, it is no date that someone would mean
+    if (number && days > first)
+        date = QDate(1899, 12, 30).addDays(days);
+    const std::optional<DayNumber> typed = parseDate(cell);
+    if (!date.isValid() && typed)
+        return FormateDate(*typed);
+    return date.isValid() ? std::optional(date.toString("dd/MM/yyyy")) : std::nullopt;
+}
+
+// "08:30:00", or that part of a day.
+QString timeOf(const QString& cell)
+{
+    constexpr int minutesPerHour = 60;
+    constexpr int minutesPerDay = 24 * minutesPerHour;
+    bool number = false;
+    const double day = cell.toDouble(&number);
+    if (!number || !cell.contains('.') || day < 0 || day >= 1)
+        return cell.section(':', 0, 1);
+    const int minutes = qRound(day * minutesPerDay);
+    return QString("%1:%2")
+        .arg(minutes / minutesPerHour)
+        .arg(minutes % minutesPerHour, 2, 10, QChar('0'));
+}
+
+// 151.67 comes as 151.66999999999999.
+QString amountOf(const QString& cell)
+{
+    constexpr int significant = 12;
+    bool number = false;
+    const double value = cell.toDouble(&number);
+    return number ? QString::number(value, 'g', significant) : cell;
+}
+
+QString yesOrNo(const QString& cell)
+{
+    const QString folded = foldText(cell);
+    const bool yes = folded == "TRUE" || folded == "VRAI" || folded == "OUI" || folded == "X";
+    const bool no = folded == "FALSE" || folded == "FAUX" || folded == "NON";
+    return yes ? "O" : no ? "N" : cell;
+}
+
+} // namespace
+
+Classeur::Classeur(const FormatImport& format, const QString& liste) : liste_(liste)
+{
+    using Element = FormatImport::Element;
+    const auto& all = format.elements();
+    auto at = std::ranges::find_if(all, [&](const Element& each) {
+        return each.genre == Element::Selecteur && each.cle == liste;
+    });
+    const auto belongs = [&] { return at->genre == Element::Champ || at->genre == Element::Texte; };
+    while (at != all.end() && (++at) != all.end() && belongs())
+        champs_.push_back(*at);
+}
+
+QString Classeur::lit(const QString& fichier)
+{
+    const QString converter = QStandardPaths::findExecutable("ssconvert");
+    if (champs_.empty() || !dossier_.isValid())
+        return programText(u"IMDLST").arg(liste_);
+    if (converter.isEmpty())
+        return programText(u"IMDCNV");
+
+    // A cell in the first row keeps the rows that are empty before the titles.
+    const QString converted = dossier_.filePath("feuille.txt");
+    QProcess process;
+    process.start(converter, {"--set", QString("BZ1=") + marker, "-T", "Gnumeric_stf:stf_assistant",
+                              "-O", "format=automatic separator=; eol=unix locale=C charset=UTF-8",
+                              fichier, converted});
+    QFile sheet(converted);
+    if (!process.waitForFinished(timeLimit) || process.exitStatus() != QProcess::NormalExit ||
+        process.exitCode() != 0 || !sheet.open(QIODevice::ReadOnly)) {
+        process.kill();
+        process.waitForFinished();
+        return programText(u"IMDCLA");
+    }
+
+    const std::vector<QStringList> rows = rowsOf(QString::fromUtf8(sheet.readAll()));
+    const QStringList titles = rows.empty() ? QStringList() : rows.front();
+    findColumns(titles);
+    // One title alone may be that of another list, unless the sheet has no other.
+    const auto written = std::ranges::count_if(
+        titles, [](const QString& title) { return !isBlank(title) && title != marker; });
+    const auto known = std::ranges::count_if(colonnes_, [](int column) { return column >= 0; });
+    if (known < std::clamp<qsizetype>(written, 1, 2))
+        return programText(u"IMDTIT").arg(liste_);
+    std::size_t row = 1;
+    for (; row < rows.size() && !isEmptyRow(rows[row]); ++row)
+        addRow(int(row + 1), rows[row]);
+    const auto unread =
+        std::find_if_not(rows.begin() + std::min(row, rows.size()), rows.end(), isEmptyRow);
+    if (unread != rows.end())
+        remarques_.push_back({int(row + 1), "", programText(u"IMDVID"), false});
+
+    QFile text(texte());
+    const bool stored = text.open(QIODevice::WriteOnly) && text.write(lignes_) == lignes_.size();
+    return stored && text.flush() ? QString() : programText(u"IMDCLA");
+}
+
+void Classeur::findColumns(const Cellules& titres)
+{
+    std::set<int> known;
+    for (const FormatImport::Element& field : champs_) {
+        const QString title = foldText(field.cle);
+        int column = -1;
+        for (int i = 0; i < titres.size(); ++i) {
+            if (!title.isEmpty() && foldText(titres[i].simplified()) == title)
+                column = i;
+        }
+        colonnes_.push_back(column);
+        known.insert(column);
+    }
+    for (int i = 0; i < titres.size(); ++i) {
+        if (!known.contains(i) && !isBlank(titres[i]) && titres[i] != marker)
+            remarques_.push_back({1, titres[i], programText(u"IMDCOL"), false});
+    }
+}
+
+// A cell that cannot be told whole refuses its row.
+void Classeur::addRow(int rang, const Cellules& cellules)
+{
+    QString line = liste_.left(longueurCleImport).leftJustified(longueurCleImport);
+    for (std::size_t i = 0; i < champs_.size(); ++i) {
+        const DescripteurChamp& field = champs_[i].champ;
+        const QString& title = champs_[i].cle;
+        // What the format passes over
+        if (champs_[i].genre == FormatImport::Element::Texte) {
+            line += QString(field.LG, ' ');
+            continue;
+        }
+        QString cell = colonnes_[i] < 0 ? QString() : cellules.value(colonnes_[i]).simplified();
+        const auto refuse = [&](const QString& message) {
+            remarques_.push_back({rang, title, message, true});
+        };
+        if (cell.startsWith('#'))
+            return refuse(programText(u"IMDERR"));
+        if (field.TypeChamp == FieldKind::Date && !cell.isEmpty()) {
+            const std::optional<QString> date = dateOf(cell);
+            if (!date)
+                return refuse(programText(textKey(u"RAP", int(ImportError::Date), 3)));
+            cell = *date;
+        }
+        if (field.TypeChamp == FieldKind::Time)
+            cell = timeOf(cell);
+        if (field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp))
+            cell = amountOf(cell);
+        if (field.TypeChamp == FieldKind::Boolean)
+            cell = yesOrNo(cell);
+        if (cell.size() > field.LG)
+            return refuse(programText(textKey(u"RAP", ErreurImport::TexteTropLong, 3)));
+        if (fromCp1252(toCp1252(cell)) != cell)
+            return refuse(programText(u"IMDCAR"));
+        line += cell.leftJustified(field.LG);
+    }
+    lignes_ += toCp1252(line) + "\r\n";
+    rangs_.push_back(rang);
+}
+
+} // namespace ravo

@@ -1,0 +1,49 @@
+// The first sheet of a workbook (.xlsx, .xls, .ods), as the lines of a text that the import engine
+// reads. Row 1 has the titles of the list's columns, in any order.
+#pragma once
+
+#include "core/printing/import/import_format.h"
+#include "features/import/rules/import_journal.h"
+
+#include <QTemporaryDir>
+
+namespace ravo {
+
+class Classeur {
+public:
+    // The list is one layout of the format.
+    Classeur(const FormatImport& format, const QString& liste);
+
+    // Answers why it cannot be read; nothing when it was.
+    QString lit(const QString& fichier);
+
+    // The text, for as long as this object lives.
+    QString texte() const { return dossier_.filePath("classeur.txt"); }
+    // The rows of its lines, which are numbered from 1.
+    int rang(int ligne) const { return ligne <= std::ssize(rangs_) ? rangs_[ligne - 1] : ligne; }
+
+    // What there is to say of rows that are in the text, or that were refused.
+    struct Remarque {
+        int rang;
+        QString colonne;
+        QString message;
+        bool refus;
+    };
+    const std::vector<Remarque>& remarques() const { return remarques_; }
+
+private:
+    using Cellules = QStringList;
+
+    void findColumns(const Cellules& titres);
+    void addRow(int rang, const Cellules& cellules);
+
+    const QString liste_;
+    std::vector<FormatImport::Element> champs_;
+    std::vector<int> colonnes_; // of each field; -1 when it has none
+    std::vector<int> rangs_;
+    std::vector<Remarque> remarques_;
+    QByteArray lignes_;
+    QTemporaryDir dossier_;
+};
+
+} // namespace ravo

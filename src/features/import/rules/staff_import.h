@@ -1,0 +1,45 @@
+// The lines that hire an employee or change his record.
+#pragma once
+
+#include "core/database/file_set.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/forms/field_descriptor.h"
+#include "core/payroll/employees/employee_edit.h"
+#include "features/import/rules/import_journal.h"
+
+#include <functional>
+
+namespace ravo {
+
+class ImportSalaries {
+public:
+    ImportSalaries(JournalImportation& journal, Byte mode,
+                   std::function<bool(const QString& salarie)> confirme);
+
+    // Registers the checks of the fields.
+    void declare();
+    ValueRef champ(const DescripteurChamp& champ);
+
+    // Starts the record of that employee; answers an error, or 0.
+    int ouvre(const QString& matricule);
+    // False when the line is refused or, as the journal then says, a write failed.
+    bool ecrit();
+
+private:
+    int ouvreExistant();
+    void declareCodes();
+    void declareDates();
+    void declareSalaire();
+    void poseIBAN();
+
+    JournalImportation& journal_;
+    const Byte mode_;
+    const std::function<bool(const QString&)> confirme_;
+    FileOwner owner_;
+    const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
+    SaisieSalarie saisie_{owner_};
+    ShortString<44> iban_;
+    std::set<QString> ecrits_; // by this import
+};
+
+} // namespace ravo

@@ -1,0 +1,253 @@
+// Training: sessions, participants and their costs.
+#include "features/import/rules/record_rules.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/file_set.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/record_marks.h"
+#include "core/datamodel/records/F_EFFECTIFPARCATEGORIE.h"
+#include "core/datamodel/records/F_FORMATION.h"
+#include "core/datamodel/records/F_FORMDATESSESSIONS.h"
+#include "core/datamodel/records/F_FORMNATURESCOUTS.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_PARCAL.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
+#include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
+#include "core/datamodel/records/F_PARTICIPANT.h"
+#include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
+#include "core/datamodel/records/F_SOUHAIT.h"
+#include "core/datamodel/records/F_SOUHAITHISTOSTATUTS.h"
+#include "core/datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
+#include "core/datamodel/records/F_STAGENATURESCOUTS.h"
+#include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/code_lookups.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/training/sessions.h"
+#include "core/runtime/dates.h"
+#include "features/import/rules/import_journal.h"
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+namespace {
+
+bool estUneCategorie(const FicheLue& ligne, const ShortString<10>& code)
+{
+    constexpr int categorie = 3;
+    return UTILGA_ChercheTable(ligne.owner.files().add<F_ORG>(), categorie, code);
+}
+
+// What a cost takes from its nature.
+template <typename Octet>
+int prendNatureDeCout(const FicheLue& ligne, const ShortString<10>& code,
+                      const ShortString<10>& financement, const ShortString<10>& financeur,
+                      ShortString<10>& regroupement, Octet& deductible, Octet& collectif)
+{
+    const F_TABGRH nature = codeGRH(TypeTableGRH::NatureCout, code);
+    if (nature.TG_Table.isBlank())
+        return CodeGRH;
+    if (financement.isBlank() || financeur.isBlank())
+        return SansFinancement;
+    if (ligne.nouvelle()) {
+        regroupement = nature.TG_.CodeRegroupement;
+        deductible = nature.TG_.Deductible;
+        collectif = nature.TG_.TypeCout;
+    }
+    return 0;
+}
+
+} // namespace
+
+int verifieCoutDeStage(FicheLue& ligne)
+{
+    auto& cout = ligne.lue<F_STAGENATURESCOUTS>();
+    return prendNatureDeCout(ligne, cout.SNC_CodeNatureCout, cout.SNC_TypeFinancement,
+                             cout.SNC_OrganismeFinancement, cout.SNC_CodeRegroupementCout,
+                             cout.SNC_Deductible, cout.SNC_TypeIndColl);
+}
+
+int verifieCoutDeSession(FicheLue& ligne)
+{
+    auto& cout = ligne.lue<F_FORMNATURESCOUTS>();
+    return prendNatureDeCout(ligne, cout.FNC_CodeNatureCout, cout.FNC_TypeFinancement,
+                             cout.FNC_OrganismeFinancement, cout.FNC_CodeRegroupementCout,
+                             cout.FNC_Deductible, cout.FNC_TypeIndColl);
+}
+
+int verifieCoutDeParticipant(FicheLue& ligne)
+{
+    auto& cout = ligne.lue<F_PARTICNATURESCOUTS>();
+    if (cout.PNC_CadreFonctionnement.isBlank())
+        cout.PNC_CadreFonctionnement =
+            formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation)
+                .FO_CadreFonctionnement;
+    return prendNatureDeCout(ligne, cout.PNC_CodeNatureCout, cout.PNC_TypeFinancement,
+                             cout.PNC_OrganismeFinancement, cout.PNC_CodeRegroupementCout,
+                             cout.PNC_Deductible, cout.PNC_TypeIndColl);
+}
+
+int verifieEffectifDeStage(FicheLue& ligne)
+{
+    return estUneCategorie(ligne, ligne.lue<F_STAGEEFFECTIFCATEGORIE>().OR_Categorie)
+               ? 0
+               : int(Categorie);
+}
+
+int verifieEffectifDeSession(FicheLue& ligne)
+{
+    F_EFFECTIFPARCATEGORIE& effectif = ligne.lue<F_EFFECTIFPARCATEGORIE>();
+    effectif.FF_Exercice = formationDe(effectif.FO_Formation).FO_Exercice;
+    return estUneCategorie(ligne, effectif.OR_Categorie) ? 0 : int(Categorie);
+}
+
+int verifieTauxDePeriode(FicheLue& ligne)
+{
+    F_PARCAL& taux = ligne.lue<F_PARCAL>();
+    limiteTauxDeductibles(taux);
+    return estUneCategorie(ligne, taux.FC_CodeCategorie) ? 0 : int(Categorie);
+}
+
+// --- Sessions
+
+// What a new one takes from its course.
+static SessionDeFormation selonLeStage(const F_FORMATION& fiche)
+{
+    SessionDeFormation session;
+    session.fiche.FO_Code = fiche.FO_Code;
+    session.fiche.FO_Exercice = fiche.FO_Exercice;
+    session.fiche.FO_StatutAbsence = Byte(SocieteCourante->DonneParforPG().DonneStatutAbsence());
+    F_PARFOR_ETA premiere;
+    Get_PARFOR(1, premiere);
+    session.fiche.FO_Statut = premiere.FE_.FORM_.CodeEtape;
+    prendStage(session, stageDe(fiche.ST_Stage));
+    return session;
+}
+
+int verifieSession(FicheLue& ligne)
+{
+    F_FORMATION& session = ligne.lue<F_FORMATION>();
+    if (session.FO_DateFin != 0 && session.FO_DateFin < session.FO_DateDebut)
+        return OrdreDesDates;
+    if (session.FO_Exercice == 0)
+        session.FO_Exercice = session.FO_DateDebut != 0
+                                  ? Int16(DateDepuisJour(session.FO_DateDebut).annee)
+                                  : Int16(ExerciceFormationCourant());
+    if (exerciceClos(session.FO_Exercice))
+        return ExerciceClos;
+    if (ligne.nouvelle())
+        completeVides(session, selonLeStage(session).fiche);
+    return session.FO_CadreFonctionnement.isBlank() ? int(SansCadre) : 0;
+}
+
+bool completeSession(FicheLue& ligne)
+{
+    if (!ligne.nouvelle())
+        return true;
+    const F_FORMATION& fiche = ligne.lue<F_FORMATION>();
+    SessionDeFormation session = selonLeStage(fiche);
+    session.fiche = fiche;
+    for (F_FORMDATESSESSIONS& jours : session.dates) {
+        jours.FDS_DateDebut = fiche.FO_DateDebut;
+        jours.FDS_DateFin = fiche.FO_DateFin;
+    }
+    return ecritDetailsDeSession(session);
+}
+
+// The dates that the import gives take the place of those that it worked out itself.
+template <typename R>
+static bool remplaceDates(const FicheLue& ligne, const RecordFile& parent, int index,
+                          const std::function<void(const File<R>&)>& premiere,
+                          const std::function<bool(const R&)>& memeParent)
+{
+    if (!ligne.ecriteIci(parent))
+        return true;
+    const auto dates = openFile<R>();
+    premiere(dates);
+    return changeGroup(dates, index, memeParent, [&](const R&) {
+        return ligne.ecriteIci(dates) || written(SDETRUIRE(dates));
+    });
+}
+
+bool completeDateDeSession(FicheLue& ligne)
+{
+    const ShortString<10> session = ligne.lue<F_FORMDATESSESSIONS>().FO_Code;
+    return remplaceDates<F_FORMDATESSESSIONS>(
+        ligne, ligne.owner.files().add<F_FORMATION>(), 1,
+        [&](const auto& dates) { PrepareCleDateSession(dates, session, 0, 0); },
+        [&](const F_FORMDATESSESSIONS& date) { return date.FO_Code == session; });
+}
+
+bool completeDateDeParticipant(FicheLue& ligne)
+{
+    const int participant = ligne.lue<F_PARTICDATESSESSIONS>().PA_IdPartic;
+    return remplaceDates<F_PARTICDATESSESSIONS>(
+        ligne, ligne.owner.files().add<F_PARTICIPANT>(), 1,
+        [&](const auto& dates) { PrepareCleDateSessionParticipant(dates, participant, 0, 0); },
+        [&](const F_PARTICDATESSESSIONS& date) { return date.PA_IdPartic == participant; });
+}
+
+// --- Participants
+
+int verifieParticipant(FicheLue& ligne)
+{
+    F_PARTICIPANT& participant = ligne.lue<F_PARTICIPANT>();
+    const F_FORMATION session = formationDe(participant.FO_Formation);
+    if (session.FO_Code.isBlank())
+        return SessionInconnue;
+    if (exerciceClos(session.FO_Exercice))
+        return ExerciceClos;
+    participant.PA_Exercice = session.FO_Exercice;
+    participant.PA_TypeFiche = 0;
+    return 0;
+}
+
+// A new one has the dates, the costs and the absences of his session.
+bool completeParticipant(FicheLue& ligne)
+{
+    const F_PARTICIPANT participant = *ligne.owner.files().add<F_PARTICIPANT>();
+    const F_FORMATION session = formationDe(participant.FO_Formation);
+    return (!ligne.nouvelle() || PARTIC_G_GenereDependants(participant, session)) &&
+           PARTIC_G_ActualiseCoutsSession(session);
+}
+
+int rattacheParticipant(const CleLue& cle)
+{
+    const auto& nomme = *reinterpret_cast<F_PARTICIPANT*>(cle.lue(F_PARTICIPANT::table()).data());
+    const auto participants = cle.owner.files().add<F_PARTICIPANT>();
+    PrepareCleParticipantFormation(participants, nomme.FO_Formation, nomme.SA_Matricule);
+    if (!found(SCHERCHER(participants, 2)))
+        return ParticipantInconnu;
+    poseValeurs(cle.fiche, cle.table, {{"PA_IdPartic", int(participants->IdPartic)}});
+    return 0;
+}
+
+bool completeCoutDeParticipant(FicheLue& ligne)
+{
+    return PARTIC_G_ActualiseCoutsSession(
+        formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation));
+}
+
+// A wish starts with the first status of its kind.
+bool completeSouhait(FicheLue& ligne)
+{
+    const auto souhaits = ligne.owner.files().add<F_SOUHAIT>();
+    const auto codes = ligne.owner.files().add<F_TABGRH>();
+    TABGRH_PrepareCle(codes, TypeTableGRH::StatutSouhait, {});
+    for (const F_TABGRH& code : recordsFromKey(codes, 1)) {
+        if (code.TG_TypeTable != TypeTableGRH::StatutSouhait)
+            break;
+        if (code.TG_.TypeStatutSouhait != 0)
+            continue;
+        const auto statuts = ligne.owner.files().add<F_SOUHAITHISTOSTATUTS>();
+        SVIDER(statuts);
+        statuts->SO_IdSouhait = souhaits->IdSouhait;
+        statuts->SHS_CodeStatut = code.TG_Table;
+        statuts->SHS_DateAffectation = souhaits->SO_DateDemande;
+        return written(SCREER(statuts));
+    }
+    return true;
+}
+
+} // namespace ravo

@@ -1,0 +1,61 @@
+#include "features/import/screens/contents.h"
+
+#include "core/datamodel/binder/standard_binder.h"
+#include "features/import/rules/record_kinds.h"
+
+namespace ravo {
+
+QStringList ContenuImport::colonnes() const
+{
+    QStringList titles;
+    for (const FormatImport::Element& champ : champs) {
+        if (!champ.cle.isEmpty())
+            titles << champ.cle;
+    }
+    return titles;
+}
+
+bool ContenuImport::remplit(const RecordFile& ligne) const
+{
+    const TableDescription& table = ligne.table();
+    if (!fichiers.contains(table.number()))
+        return false;
+    // An empty list says nothing of its kind.
+    return ligne.recordNumber() == 0 || std::ranges::all_of(champs, [&](const auto& element) {
+               const int numero = INTEG_NatureDeCheck(element.champ.NoFonction);
+               const NatureFiche* nature = natureFiche(numero);
+               return !nature || std::ranges::all_of(nature->valeurs, [&](const ValeurFixe& fixe) {
+                   const FieldDescription* field = table.field(fixe.champ);
+                   return !field || fieldValue(ligne.buffer(), *field).integer() == fixe.valeur;
+               });
+           });
+}
+
+const std::vector<ContenuImport>& contenusStandard()
+{
+    static const std::vector<ContenuImport> all = [] {
+        using Element = FormatImport::Element;
+        std::vector<ContenuImport> lists;
+        const FormatImport format = FormatImport::charge(formatStandard).value_or(FormatImport());
+        for (const Element& element : format.elements()) {
+            if (element.genre == Element::Selecteur)
+                lists.push_back({element.cle, element.titre});
+            if (element.genre != Element::Champ)
+                continue;
+            lists.back().champs.push_back(element);
+            if (const TableDescription* table = namedField(element.champ.NomDonnee).table)
+                lists.back().fichiers.insert(table->number());
+        }
+        std::erase_if(lists, [](const ContenuImport& contenu) {
+            return std::ranges::any_of(contenu.champs, [](const Element& champ) {
+                const NatureFiche* nature =
+                    natureFiche(INTEG_NatureDeCheck(champ.champ.NoFonction));
+                return nature && nature->suite;
+            });
+        });
+        return lists;
+    }();
+    return all;
+}
+
+} // namespace ravo

@@ -1,0 +1,232 @@
+// Asks what to import, hands it to the import module, and prints what it has to say.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/forms/named_values.h"
+#include "core/platform/paths.h"
+#include "core/printing/import/format_source.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/commands.h"
+#include "core/session/rights.h"
+#include "core/workstation/modules.h"
+#include "features/import/rules/parameters.h"
+#include "features/import/screens/registration.h"
+#include "features/import/screens/workbook_columns.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/launcher/print_context.h"
+#include "toolkit/launcher/progress.h"
+#include "toolkit/screens/lists/list_import.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QFileInfo>
+
+namespace ravo {
+namespace {
+
+constexpr int ecranImportation = 239;
+constexpr int ecranImportationListe = 1289;
+constexpr int commandeImportation = 196;
+constexpr int droitImportation = 19600;
+enum Message { SansFichier = 5, AutreVersion = 383, SansModule = 384, SansEntree = 385 };
+enum Champ { Fichier = 300, Liste = 302 };
+
+struct Ligne {
+    int numero = 0;
+    QString cle;
+    QString colonne;
+    QString message;
+    bool refus = false;
+};
+
+class ImportationDonnees : public ContexteStandard {
+public:
+    // From a list, only what fills it.
+    explicit ImportationDonnees(const RecordFile& liste = {})
+    {
+        offerts_ = contenusPersonnels();
+        std::ranges::copy(contenusStandard(), std::back_inserter(offerts_));
+        if (liste)
+            std::erase_if(offerts_,
+                          [&](const ContenuImport& each) { return !each.remplit(liste); });
+        bind("fichier", fichier_);
+        bind("liste", liste_);
+        bind("mode", mode_);
+        bind("modele", modele_);
+        bind("colonnes", colonnes_);
+        describe();
+        onValidate(Fichier, [this](FieldCall& call) {
+            fichier_ = call.value.text();
+            return Answer::YesRedisplay;
+        });
+        onField(Liste, [this](FieldCall& call) { return gereListe(call); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return run(); });
+    }
+
+private:
+    // A text says by itself what each of its lines is.
+    Answer gereListe(FieldCall& call)
+    {
+        if (call.event == FieldEvent::Validate) {
+            liste_ = Byte(call.value.integer());
+            describe();
+            return Answer::YesRedisplay;
+        }
+        if (call.displaying()) {
+            QStringList titles;
+            for (const ContenuImport& contenu : offerts_)
+                titles << contenu.titre;
+            FixeLignesCombo(call.field, titles);
+        }
+        return isWorkbook() ? Answer::Yes : Answer::Disabled;
+    }
+
+    void describe()
+    {
+        if (liste_ >= offerts_.size())
+            return;
+        const ContenuImport& contenu = offerts_[liste_];
+        colonnes_ = programText(u"IMDTIC").arg(contenu.colonnes().join(", "));
+        // The columns that he named himself are those of a workbook that he has.
+        modele_ = contenu.personnel ? QString()
+                                    : programText(u"IMDMOD").arg(productPath(
+                                          modeleDeClasseur(contenu.code, contenu.titre)));
+    }
+
+    bool isWorkbook() const { return QFileInfo(fichier_).suffix().toLower() != "txt"; }
+
+    ScreenAnswer run()
+    {
+        TParamImportation parametres;
+        parametres.fichierImport = fichier_;
+        if (!QFileInfo(fichier_).isFile() || parametres.fichierImport.text() != fichier_) {
+            MAIN_AfficheMessage(Boite::Information, SansFichier);
+            return ScreenAnswer::Stay;
+        }
+        const Module module(librairieImportation);
+        if (!module)
+            return refuse(SansModule);
+        auto* const import = module.entry<ImportationDeDonneesPAIE_t>("ImportationDeDonneesPAIE");
+        auto* const version = module.entry<GetNoVersionDLLImport_t>("GetNoVersionDLLImport");
+        if (!import || !version)
+            return refuse(SansEntree);
+        if (version() != GetNoVersionLibrairie())
+            return refuse(AutreVersion);
+
+        parametres.entete = enteteDeLaSociete();
+        parametres.fichierDefinition =
+            isWorkbook() ? formatDuContenu(offerts_[liste_]) : formatStandard;
+        parametres.sourceExcel = isWorkbook();
+        parametres.codeListe = offerts_[liste_].code;
+        parametres.mode = mode_;
+        parametres.valeurConfirmation = this;
+        parametres.procRapport = [](void* self, const LigneImportation& line) {
+            static_cast<ImportationDonnees*>(self)->note(line);
+        };
+        parametres.procConfirmation = [](void*, const char* salarie) {
+            return MAIN_AfficheBoite(Boite::Question, programText(u"IMDQUE"),
+                                     QString::fromUtf8(salarie)) == Reponse::Oui;
+        };
+        parametres.procProgression = [](void* self, int lignes, int total) {
+            return static_cast<ImportationDonnees*>(self)->progression_.avance(lignes, total);
+        };
+        lignes_.clear();
+        bilan_.clear();
+        int code = 0;
+        progression_.pendant([&] { code = import(&parametres); });
+        oublieFormat(offerts_[liste_]);
+        SocieteCourante->ChargeParametres();
+        applyCompanyFormats();
+        if (bilan_.isEmpty())
+            bilan_ = programText(u"IMDECH").arg(code);
+        MAIN_AfficheBoite(Boite::Information, bilan_);
+        if (!lignes_.empty())
+            print();
+        return code == 0 ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    }
+
+    static ScreenAnswer refuse(int message)
+    {
+        MAIN_AfficheMessage(Boite::Information, message);
+        return ScreenAnswer::Stay;
+    }
+
+    // The module is gone when the lines are printed: they are copies.
+    void note(const LigneImportation& line)
+    {
+        if (line.genre == LigneImportation::Bilan)
+            bilan_ = line.message;
+        else
+            lignes_.push_back({line.numero, line.cle, line.colonne, line.message,
+                               line.genre == LigneImportation::Refus});
+    }
+
+    void print()
+    {
+        Ligne line;
+        QString outcome;
+        NamedValues values;
+        values.bind("fichier", fichier_);
+        values.bind("bilan", bilan_);
+        values.bind("ligne", line.numero);
+        values.bind("salarie", line.cle);
+        values.bind("colonne", line.colonne);
+        values.bind("message", line.message);
+        values.bind("suite", outcome);
+        IMPRESS_FixeLectureFiche(0, lectureDuTableau(lignes_, [&](const Ligne& each) {
+                                     line = each;
+                                     // A remark on the sheet itself has no record.
+                                     outcome = each.refus           ? programText(u"IMDREF")
+                                               : each.cle.isEmpty() ? QString()
+                                                                    : programText(u"IMDAVE");
+                                 }));
+        IMPRESS_FixeChoixBlocs(0, {});
+        IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values));
+    }
+
+    std::vector<ContenuImport> offerts_;
+    QString colonnes_;
+    QString modele_;
+    QString fichier_;
+    Byte liste_ = 0;
+    Byte mode_ = ModeImportation::Conserve;
+    std::vector<Ligne> lignes_;
+    QString bilan_;
+    Progression progression_{*this};
+};
+
+void openImport()
+{
+    OuvreEcran(ecranImportation, std::make_shared<ImportationDonnees>(), {.alwaysModal = true});
+}
+
+void openListImport(const RecordFile& liste)
+{
+    OuvreEcran(ecranImportationListe, std::make_shared<ImportationDonnees>(liste),
+               {.alwaysModal = true});
+}
+
+bool fills(int fichier)
+{
+    return UFILED_FonctionAutorisee(droitImportation) &&
+           std::ranges::any_of(contenusStandard(), [fichier](const ContenuImport& contenu) {
+               return contenu.fichiers.contains(fichier);
+           });
+}
+
+} // namespace
+
+void registerImport()
+{
+    registerWorkbookColumns();
+    importDesListes() = {.remplit = fills, .ouvre = openListImport};
+    registerCommand({.numero = commandeImportation, .run = openImport, .droit = droitImportation});
+    registerEmployeeAction(ActionSalarie::Importer, [](const DemandeSalarie&) { openImport(); });
+    declareScreenSample(ecranImportation, openImport);
+    declareScreenSample(ecranImportationListe, [] { openListImport(openFile<F_TAB>()); });
+}
+
+} // namespace ravo

@@ -1,0 +1,129 @@
+// What each decision asks, for one loan or for the marked ones.
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
+#include "features/loans/loans.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int champMotif = 50;
+constexpr int messageRefus = 410;
+constexpr int plusLongueListe = 12; // of refused loans, in one box
+
+constexpr struct {
+    DecisionPret decision;
+    int ecranDUnPret;
+    int ecranDesPrets;
+} ecrans[] = {
+    {DecisionPret::Arret, 753, 1253},
+    {DecisionPret::Contentieux, 754, 1254},
+    {DecisionPret::RemboursementPartiel, 762, 1255},
+    {DecisionPret::RemboursementTotal, 763, 1256},
+    {DecisionPret::Deblocage, 759, 1251},
+    {DecisionPret::Report, 765, 1252},
+};
+
+class SaisieDecision : public ContexteStandard {
+public:
+    SaisieDecision(DecisionPret decision, std::vector<int> prets, bool groupee)
+        : prets_(std::move(prets)), nombreDePrets_(int(prets_.size()))
+    {
+        demande_.decision = decision;
+        demande_.groupee = groupee;
+        demande_.nombre = 1;
+        // The report on decisions leaves out those that have no date.
+        demande_.date = demande_.effet = DonneDateDuJour();
+        bind("nombreDePrets", nombreDePrets_);
+        bind("numero", demande_.numero);
+        bind("date", demande_.date);
+        bind("effet", demande_.effet);
+        bind("motif", demande_.motif);
+        bind("libelleMotif", libelleMotif_);
+        bind("montant", demande_.montant);
+        bind("modePaiement", demande_.modePaiement);
+        bind("nombre", demande_.nombre);
+        bind("franchise", demande_.franchise);
+        bind("salarie", salarie_);
+        bind("prochaine", prochaine_);
+        bind("capital", capital_);
+        onValidate(champMotif, [this](FieldCall& call) {
+            constexpr int type = TypeTableGRH::MotifArretPret;
+            const Answer answer = controleCode(call, NatureCode::CodeTableGRH, type);
+            if (accepts(answer))
+                libelleMotif_ = libelleCode(NatureCode::CodeTableGRH, call.value.text(), type);
+            return answer;
+        });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return decide(); });
+    }
+
+    void montreSituation(const F_PRET& pret)
+    {
+        const auto salaries = openFile<F_SAL>();
+        if (found(ChercheSalarie(salaries, pret.SA_Matricule)))
+            salarie_ = QString("%1 %2").arg(salaries->SA_Nom.text(), salaries->SA_Prenom.text());
+        const std::vector<F_AMORTIS> echeances = echeancesDe(openFile<F_AMORTIS>(), pret.PR_NoPret);
+        if (const auto due = PRET_L_ProchaineEcheance(echeances))
+            prochaine_ = due->AP_DateEcheance;
+        capital_ = capitalARembourser(pret, echeances);
+        setSubtitle(QString::number(pret.PR_NoPret));
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        TABGRH_DefinitMasqueCode(TypeTableGRH::MotifArretPret);
+    }
+
+private:
+    // One loan that is refused leaves the user on what he typed; the others of a group are done.
+    ScreenAnswer decide()
+    {
+        QStringList refuses = decidePrets(prets_, demande_);
+        if (refuses.isEmpty())
+            return ScreenAnswer::Close;
+        if (refuses.size() > plusLongueListe)
+            refuses = refuses.mid(0, plusLongueListe) << QString(u'…');
+        MAIN_AfficheMessage(Boite::Information, messageRefus, refuses.join(u'\n'));
+        return demande_.groupee ? ScreenAnswer::Close : ScreenAnswer::Stay;
+    }
+
+    DemandeDecision demande_;
+    std::vector<int> prets_;
+    int nombreDePrets_;
+    QString libelleMotif_;
+    QString salarie_;
+    Day prochaine_;
+    Real capital_;
+};
+
+} // namespace
+
+int ecranDeDecision(DecisionPret decision, bool groupee)
+{
+    const auto* entry =
+        std::ranges::find_if(ecrans, [=](const auto& e) { return e.decision == decision; });
+    return groupee ? entry->ecranDesPrets : entry->ecranDUnPret;
+}
+
+void decidePourUnPret(DecisionPret decision, const F_PRET& pret)
+{
+    const auto saisie =
+        std::make_shared<SaisieDecision>(decision, std::vector<int>{pret.PR_NoPret}, false);
+    saisie->montreSituation(pret);
+    OuvreEcran(ecranDeDecision(decision, false), saisie);
+}
+
+void decidePourLesPrets(DecisionPret decision, const std::vector<int>& prets)
+{
+    OuvreEcran(ecranDeDecision(decision, true),
+               std::make_shared<SaisieDecision>(decision, prets, true));
+}
+
+} // namespace ravo

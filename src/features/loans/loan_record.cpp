@@ -1,0 +1,270 @@
+// A loan and its schedule. Once it is unblocked its terms are frozen: only decisions change them.
+#include "features/loans/loans.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/forms/marks/marked_set.h"
+#include "core/payroll/loans/loan_entry.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int ecranPret = 751;
+constexpr int listeEcheances = 2;
+
+enum Message { TermesManquants = 5800, EcheanceImpossible = 5801, SansRubrique = 5802 };
+
+enum Champ {
+    Type = 20,
+    Objet,
+    Preteur,
+    Garantie,
+    Rubrique,
+    Montant = 30,
+    Taux,
+    TVA,
+    Duree,
+    Nombre,
+    Periodicite,
+    PremiereEcheance,
+    Echeance,
+    SurLaPaie = 40,
+    Differentiel,
+};
+
+QString designation(const std::vector<F_SAL>& salaries)
+{
+    if (salaries.size() != 1)
+        return programText(u"PRESAL").arg(salaries.size());
+    const F_SAL& salarie = salaries.front();
+    return QString("%1  %2 %3")
+        .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text(),
+             salarie.SA_Prenom.text());
+}
+
+class FichePret : public Fiche<F_PRET> {
+public:
+    FichePret(const OptionsFiche& options, std::vector<F_SAL> salaries)
+        : Fiche(options), salaries_(std::move(salaries))
+    {
+        bind("salarie", salarie_);
+        declareCode(Type, TypeTableGRH::TypeDePret, &F_PRET::TG_TypeDePret, "libelleType");
+        declareCode(Objet, TypeTableGRH::ObjetDuPret, &F_PRET::TG_ObjetDuPret, "libelleObjet");
+        declareCode(Preteur, TypeTableGRH::EtablissementPreteur, &F_PRET::TG_Etabpreteur,
+                    "libellePreteur");
+        declareCode(Garantie, TypeTableGRH::Garantie, &F_PRET::TG_GarantieSalarie,
+                    "libelleGarantie");
+        onValidate(Rubrique,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); });
+        declareTermes();
+        visibleIf(SurLaPaie, [this] { return type_.TG_.ImpactPaie != 0; });
+        visibleIf(Differentiel, [this] { return type_.TG_.Differentiel != 0; });
+        bindRecord(ligne_, "echeance");
+        MemoryRows::declare(*this, listeEcheances, echeances_,
+                            [this](const F_AMORTIS& ligne) { ligne_ = ligne; });
+
+        beforeSaving([this](CommandCall& call) { return complet() ? Check::GoOn : call.stay(); });
+        whileSaving([this] { return fige_ || (ecritEcheancier(fiche) && preteAuxAutres()); });
+    }
+
+    void init() override
+    {
+        Fiche::init();
+        TABGRH_DefinitMasqueCode(TypeTableGRH::TypeDePret);
+    }
+
+private:
+    using CodeDuPret = ShortString<10> F_PRET::*;
+
+    struct Code {
+        int type;
+        CodeDuPret code;
+        QString libelle;
+    };
+
+    void declareCode(int handler, int type, CodeDuPret code, const char* nom)
+    {
+        Code& declared = codes_[handler] = {type, code, {}};
+        bind(nom, declared.libelle);
+        onField(handler, {.display = [=, this](FieldCall&) { return etat(handler == Type); },
+                          .enter = [=, this](FieldCall&) { return etat(handler == Type); },
+                          .validate =
+                              [this, handler, &declared](FieldCall& call) {
+                                  const bool changed = call.changed() || call.zoom();
+                                  const Answer answer =
+                                      controleCode(call, NatureCode::CodeTableGRH, declared.type);
+                                  if (!accepts(answer) || !changed)
+                                      return answer;
+                                  fiche.*declared.code = call.value.text();
+                                  litLibelle(declared);
+                                  if (handler == Type)
+                                      changeType();
+                                  return Answer::YesRedisplay;
+                              }});
+    }
+
+    void litLibelle(Code& code)
+    {
+        code.libelle = libelleCode(NatureCode::CodeTableGRH, fiche.*code.code, code.type);
+    }
+
+    Answer etat(bool terme) const { return terme && fige_ ? Answer::Disabled : Answer::Yes; }
+
+    // `suite` works out what follows from a term that has just been typed.
+    void terme(int handler, std::function<void()> suite)
+    {
+        onField(handler, {.display = [this](FieldCall&) { return etat(true); },
+                          .enter = [this](FieldCall&) { return etat(true); },
+                          .validate =
+                              [this, suite](FieldCall& call) {
+                                  if (!call.changed())
+                                      return Answer::Yes;
+                                  if (call.value.number() < 0)
+                                      return Answer::No;
+                                  call.field.donnee.setNumber(call.value.number());
+                                  suite();
+                                  recalcule();
+                                  return Answer::YesRedisplay;
+                              }});
+    }
+
+    void declareTermes()
+    {
+        const auto propose = [this] { proposeMontantEcheance(fiche); };
+        const auto compte = [=, this] {
+            compteEcheances(fiche);
+            propose();
+        };
+        terme(Montant, [=, this] {
+            proposeSelonType(fiche, salaries_.front());
+            propose();
+        });
+        terme(Taux, propose);
+        terme(TVA, propose);
+        terme(Duree, compte);
+        terme(Periodicite, compte);
+        terme(Nombre, [=, this] {
+            fiche.PR_DureePret =
+                Int16(fiche.PR_NbreEcheance * moisParEcheance(fiche.PR_PeriodiciteEcheance));
+            propose();
+        });
+        terme(PremiereEcheance, [] {});
+        terme(Echeance, [] {});
+    }
+
+    void changeType()
+    {
+        type_ = typeDePret(fiche.TG_TypeDePret);
+        proposeSelonType(fiche, salaries_.front());
+        proposeMontantEcheance(fiche);
+        recalcule();
+    }
+
+    void recalcule() { echeances_ = calculeEcheancier(fiche); }
+
+    void newRecord() override
+    {
+        fiche.SA_Matricule = salaries_.front().SA_Matricule;
+        fiche.RU_RubriqueRembourse = rubriqueDuDernierPret();
+    }
+
+    void recordLoaded() override
+    {
+        if (!creating()) {
+            const auto salaries = openFile<F_SAL>();
+            ChercheSalarie(salaries, fiche.SA_Matricule);
+            salaries_ = {*salaries};
+        }
+        fige_ = fiche.PR_Pretdebloque;
+        salarie_ = designation(salaries_);
+        setSubtitle(salarie_);
+        type_ = typeDePret(fiche.TG_TypeDePret);
+        for (auto& [handler, code] : codes_)
+            litLibelle(code);
+        echeances_ = creating() ? std::vector<F_AMORTIS>()
+                                : echeancesDe(openFile<F_AMORTIS>(), fiche.PR_NoPret);
+    }
+
+    bool complet()
+    {
+        if (fige_)
+            return true;
+        if (fiche.TG_TypeDePret.isEmpty() || fiche.PR_MontantPret <= 0 ||
+            fiche.PR_NbreEcheance <= 0 || fiche.PR_DatePremierEcheance == 0)
+            return refuse(TermesManquants);
+        if (calculeEcheancier(fiche).empty())
+            return refuse(EcheanceImpossible);
+        if (!type_.TG_.ImpactPaie) {
+            fiche.RU_RubriqueRembourse = 0;
+            return true;
+        }
+        for (const F_SAL& salarie : salaries_) {
+            if (fiche.RU_RubriqueRembourse == 0 ||
+                !rubriqueSurBulletin(salarie.SA_No_Salarie, fiche.RU_RubriqueRembourse))
+                return refuse(SansRubrique, designation({salarie}));
+        }
+        return true;
+    }
+
+    static bool refuse(int message, const QString& detail = {})
+    {
+        MAIN_AfficheMessage(Boite::Information, message, detail);
+        return false;
+    }
+
+    void beforeWrite() override
+    {
+        if (creating())
+            fiche.PR_NoPret = UInt16(numeroDePretSuivant());
+    }
+
+    // The first one's loan is the record that the screen writes.
+    bool preteAuxAutres()
+    {
+        return fiche.PR_NoPret != 0 &&
+               (!creating() ||
+                std::all_of(salaries_.begin() + 1, salaries_.end(), [this](const F_SAL& salarie) {
+                    F_PRET pret = fiche;
+                    pret.SA_Matricule = salarie.SA_Matricule;
+                    return creePret(pret);
+                }));
+    }
+
+    std::vector<F_SAL> salaries_;
+    QString salarie_;
+    std::map<int, Code> codes_;
+    F_TABGRH type_;
+    bool fige_ = false;
+    std::vector<F_AMORTIS> echeances_;
+    F_AMORTIS ligne_;
+};
+
+} // namespace
+
+void PRET_G_GerePret(const OptionsFiche& options, const std::vector<F_SAL>& salaries)
+{
+    OuvreEcran(ecranPret, std::make_shared<FichePret>(options, salaries), {.workspace = true});
+}
+
+void PRET_G_SaisitPrets(const DemandeSalarie& demande)
+{
+    constexpr int aucuneMarque = 113;
+    std::vector<F_SAL> salaries;
+    const auto fichier = openFile<F_SAL>();
+    for (PositionMarque at = 0; SELECT_LitSuivant(at, fichier, demande.marques);)
+        salaries.push_back(*fichier);
+    if (salaries.empty())
+        MAIN_AfficheMessage(Boite::Information, aucuneMarque);
+    else
+        PRET_G_GerePret({.mode = ModeFiche::Creation}, salaries);
+}
+
+} // namespace ravo

@@ -1,0 +1,293 @@
+#include "features/loans/loan_reports.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/loans/loan_reports.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+#include "core/session/commands.h"
+#include "features/loans/loans.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/launcher/print_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { Decisions = 791, Etats = 813, Statistiques = 5812 };
+enum Message { DateApresLeMois = 310, AucunEtatDePret = 318, AucunEtatDeSalarie = 319 };
+enum Commandes { EtatStatistiques = 5801, EtatDecisions = 5802 };
+constexpr int masques = 51;
+constexpr int libelleBase = 976; // the constant of the salary that debts are measured against
+
+enum Champ { Genre = 59, Tri = 22, Constante = 21, Numeros = 57, PremiereBorne = 100 };
+
+// In the order of the choices.
+constexpr EtatPrets genres[] = {
+    EtatPrets::Liste,    EtatPrets::Echeances, EtatPrets::Situation,  EtatPrets::Amortissement,
+    EtatPrets::Preteurs, EtatPrets::Salaries,  EtatPrets::Endettement};
+constexpr TriPrets tris[] = {TriPrets::Matricule,      TriPrets::Preteur,       TriPrets::Type,
+                             TriPrets::Objet,          TriPrets::Numero,        TriPrets::Categorie,
+                             TriPrets::Departement,    TriPrets::Etablissement, TriPrets::Nom,
+                             TriPrets::ModeDePaiement, TriPrets::DateDeDecision};
+constexpr int choixPreteur = 1;
+
+// The choices of an order that a report does not offer, one bit each.
+int trisRetires(EtatPrets etat)
+{
+    switch (etat) {
+    case EtatPrets::Preteurs:
+        return 0x7FF & ~(1 << choixPreteur);
+    case EtatPrets::Decisions:
+        return 0x3F0;
+    case EtatPrets::Echeances:
+        return 0x700;
+    default:
+        return 0x780;
+    }
+}
+
+int masqueDe(const SelectionPrets& selection)
+{
+    constexpr int desDecisions[] = {7, 9, 10, 11, 12};
+    return selection.etat == EtatPrets::Decisions ? desDecisions[int(selection.decision)]
+                                                  : int(selection.etat);
+}
+
+class EditionPrets : public ContexteImpression {
+public:
+    explicit EditionPrets(EtatPrets etat)
+    {
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        selection_.etat = etat;
+        selection_.dates = selection_.datesDecisions = mois;
+        selection_.baseDeSalaire = Operand::ofCode(LibelleCodeC(libelleBase).leftJustified(10));
+        declareOptions();
+        declareValues();
+        InitEdition({.groupe = masques});
+        if (etat == EtatPrets::Statistiques)
+            onLevel(0,
+                    lectureDuTableau(
+                        statistiques_,
+                        [this](const LigneStatistiquePrets& ligne) { statistique_ = ligne; }),
+                    [this] { return Blocs{statistique_.genre}; });
+        else
+            onLevel(0,
+                    lectureDuTableau(etat_.lignes,
+                                     [this](const LigneEtatPrets& ligne) { montre(ligne); }),
+                    [this] { return Blocs{ligne_.genre}; });
+        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
+            return prepare() ? Check::GoOn : call.stay();
+        });
+    }
+
+    void init() override
+    {
+        ContexteImpression::init();
+        TABGRH_DefinitMasqueCode(TypeTableGRH::TypeDePret);
+    }
+
+private:
+    void declareOptions()
+    {
+        bind("genre", genre_);
+        bind("decision", selection_.decision);
+        bind("tri", tri_);
+        bind("du", du_);
+        bind("au", au_);
+        bind("decideDu", decideDu_);
+        bind("decideAu", decideAu_);
+        bind("deblocages", selection_.deblocages);
+        bind("arrets", selection_.arrets);
+        bind("salaries", selection_.salaries);
+        bind("base", selection_.baseDeSalaire);
+        bind("parObjet", selection_.parObjet);
+        // A decision may be on a loan of any age.
+        du_ = selection_.etat == EtatPrets::Decisions ? 0 : selection_.dates.debut;
+        au_ = selection_.dates.fin;
+        decideDu_ = selection_.datesDecisions.debut;
+        decideAu_ = selection_.datesDecisions.fin;
+
+        onField(Genre, [this](FieldCall& call) {
+            if (!call.validating() || !call.changed())
+                return Answer::Yes;
+            selection_.etat = genres[call.value.integer()];
+            tri_ = selection_.etat == EtatPrets::Preteurs ? choixPreteur : 0;
+            return Answer::YesRedisplay;
+        });
+        onField(Tri, [this](FieldCall& call) {
+            if (call.displaying())
+                retireLesOrdres(call.field);
+            return Answer::Yes;
+        });
+        onValidate(Constante, [](FieldCall& call) {
+            const bool coded = call.zoom() || call.value.operand()->isCode();
+            return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+        });
+
+        using enum NatureCode;
+        declareIntervalle(0, "types", selection_.types, CodeTableGRH, TypeTableGRH::TypeDePret);
+        declareIntervalle(1, "objets", selection_.objets, CodeTableGRH, TypeTableGRH::ObjetDuPret);
+        declareIntervalle(2, "preteurs", selection_.preteurs, CodeTableGRH,
+                          TypeTableGRH::EtablissementPreteur);
+        declareIntervalle(3, "categories", selection_.categories, UniteOrganisation, 3);
+        declareIntervalle(4, "departements", selection_.departements, UniteOrganisation, 0);
+        declareIntervalle(5, "etablissements", selection_.etablissements, Etablissement, 0);
+        declareIntervalle(6, "matricules", selection_.matricules, Salarie, 0);
+        bind("premierNumero", selection_.premierNumero);
+        bind("dernierNumero", selection_.dernierNumero);
+        onValidate(Numeros, [](FieldCall& call) {
+            if (!call.zoom())
+                return Answer::Yes;
+            const auto choisi = PRET_L_ChoisitPret(int(call.value.integer()));
+            return choisi && call.value.setNumber(*choisi) ? Answer::YesRedisplay : Answer::No;
+        });
+    }
+
+    void declareIntervalle(int rang, const QString& nom, IntervalleCodes& intervalle,
+                           NatureCode nature, int type)
+    {
+        declareIntervalleDeCodes(*this, PremiereBorne + 2 * rang, nom, intervalle,
+                                 [=](FieldCall& call) { return controleCode(call, nature, type); });
+    }
+
+    void declareValues()
+    {
+        bindRecord(pret_);
+        bindRecord(ligne_.echeance);
+        bind("salarie", salarie_);
+        bind("groupe", ligne_.groupe);
+        bind("motif", ligne_.motif);
+        bind("dateAvantReport", dateAvantReport_);
+        bind("prochaine", ligne_.prochaine);
+        bind("restantes", ligne_.restantes);
+        bind("taux", taux_);
+        static constexpr std::array<const char*, NombreDeMontants> noms{
+            "prete",   "echeances", "interets", "tva",           "intercalaires", "amorti",
+            "restant", "suivante",  "decide",   "apresDecision", "ecarts",        "baseSalaire"};
+        for (std::size_t i = 0; i < noms.size(); ++i)
+            bind(noms[i], ligne_.montants[i]);
+
+        bind("legende", legende_);
+        bind("code", statistique_.code);
+        for (int i = 0; i < colonnesParPage; ++i) {
+            const QString rang = QString::number(i + 1);
+            bind("titre" + rang, statistique_.titres[i]);
+            bind("montant" + rang, statistique_.montants[i]);
+            bind("part" + rang, statistique_.parts[i]);
+        }
+    }
+
+    void montre(const LigneEtatPrets& ligne)
+    {
+        ligne_ = ligne;
+        pret_ = ligne.pret ? ligne.pret->pret : F_PRET();
+        salarie_ = ligne.pret ? ligne.pret->salarie : QString();
+        dateAvantReport_ = ligne.dateAvantReport;
+        taux_ = ligne.tauxEndettement();
+    }
+
+    void retireLesOrdres(const DescripteurChamp& champ) const
+    {
+        AjouteCodes(champ, ~0u);
+        RetireCodes(champ, trisRetires(selection_.etat));
+    }
+
+    static bool refuse(int message)
+    {
+        MAIN_AfficheMessage(Boite::Information, message);
+        return false;
+    }
+
+    bool prepare()
+    {
+        selection_.tri = tris[tri_];
+        selection_.dates = {du_, au_ == 0 ? DateSansFin : au_.get()};
+        selection_.datesDecisions = {decideDu_, decideAu_};
+        if (selection_.dates.fin < du_ || decideAu_ < decideDu_)
+            return refuse(MessageStandard::IntervalleInverse);
+        if (selection_.deblocages == 0 && selection_.arrets == 0)
+            return refuse(AucunEtatDePret);
+        if (selection_.salaries == 0)
+            return refuse(AucunEtatDeSalarie);
+        const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+        const bool reports = selection_.etat == EtatPrets::Decisions &&
+                             selection_.decision == DecisionEditee::Report;
+        if ((selection_.etat == EtatPrets::Endettement && au_ > fin) ||
+            (reports && std::max(au_, decideAu_) > fin))
+            return refuse(DateApresLeMois);
+
+        FixeNumeroMasqueEdition(masqueDe(selection_));
+        if (selection_.etat == EtatPrets::Statistiques) {
+            legende_ = programText(selection_.parObjet ? u"PREOBJ" : u"PRETYP");
+            statistiques_ = calculeStatistiquesPrets(selection_);
+            return !statistiques_.empty() || refuse(MessageStandard::RienAImprimer);
+        }
+        etat_ = calculeEtatPrets(selection_);
+        return !etat_.lignes.empty() || refuse(MessageStandard::RienAImprimer);
+    }
+
+    SelectionPrets selection_;
+    int genre_ = 0;
+    int tri_ = 0;
+    Day du_, au_, decideDu_, decideAu_;
+
+    LignesEtatPrets etat_;
+    LigneEtatPrets ligne_;
+    F_PRET pret_;
+    QString salarie_;
+    Day dateAvantReport_;
+    double taux_ = 0;
+
+    std::vector<LigneStatistiquePrets> statistiques_;
+    LigneStatistiquePrets statistique_;
+    QString legende_;
+};
+
+void ouvre(int ecran, EtatPrets etat)
+{
+    OuvreEcran(ecran, std::make_shared<EditionPrets>(etat));
+}
+
+} // namespace
+
+void PRET_E_LanceEtatPrets()
+{
+    ouvre(Etats, EtatPrets::Liste);
+}
+
+void PRET_E_LanceStatistiques()
+{
+    ouvre(Statistiques, EtatPrets::Statistiques);
+}
+
+void PRET_E_LanceDecisions()
+{
+    ouvre(Decisions, EtatPrets::Decisions);
+}
+
+void registerLoanReports()
+{
+    registerEmployeeAction(ActionSalarie::ImprimerPrets,
+                           [](const DemandeSalarie&) { PRET_E_LanceEtatPrets(); });
+    registerCommand({.numero = DroitPret::Imprimer,
+                     .run = PRET_E_LanceEtatPrets,
+                     .droit = DroitPret::Imprimer});
+    registerCommand({.numero = EtatStatistiques,
+                     .run = PRET_E_LanceStatistiques,
+                     .droit = DroitPret::Imprimer});
+    registerCommand(
+        {.numero = EtatDecisions, .run = PRET_E_LanceDecisions, .droit = DroitPret::Imprimer});
+    declareScreenSample(Etats, PRET_E_LanceEtatPrets);
+    declareScreenSample(Statistiques, PRET_E_LanceStatistiques);
+    declareScreenSample(Decisions, PRET_E_LanceDecisions);
+}
+
+} // namespace ravo

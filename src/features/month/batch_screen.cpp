@@ -1,0 +1,87 @@
+#include "features/month/batch_screen.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
+#include "core/payroll/periods/period_totals.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/database_errors.h"
+
+namespace ravo {
+
+QString libelle(int numero, const QString& argument)
+{
+    return LibelleCodeC(numero).arg(argument);
+}
+
+bool estDansLaPaie(const F_SAL& salarie, bool message)
+{
+    if (!estActif(salarie) && message)
+        MAIN_AfficheMessage(Boite::Information, salarie.SA_MiseEnSommeil
+                                                    ? MessageStandard::SalarieEnSommeil
+                                                    : MessageStandard::SalarieAbsent);
+    return estActif(salarie);
+}
+
+EcranDeLot::EcranDeLot(int groupe, int lettre)
+{
+    masque = LibelleCodeIValeur(groupe, lettre).text;
+    FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall& call) {
+        std::optional<PRG_X_DetourneErreursBase> detour;
+        if (compteRendu)
+            detour.emplace([this](const QString& text) { compteRendu.conclusion(text); });
+        SocieteCourante->DonnePAI().Charge();
+        signalements_.clear();
+        execute(call);
+    });
+}
+
+void EcranDeLot::signale(const QString& texte)
+{
+    if (!compteRendu.resultat(texte))
+        retiens(texte);
+}
+
+void EcranDeLot::retiens(const QString& texte)
+{
+    signalements_.push_back({*salarie, texte});
+}
+
+void EcranDeLot::conclut(const QStringList& lignes, bool toujours)
+{
+    for (const QString& ligne : lignes)
+        compteRendu.conclusion(ligne);
+    if (EstModeTraitementLot() || (compteRendu && !toujours && signalements_.empty()))
+        return;
+
+    QStringList details;
+    for (const auto& [concerne, texte] : signalements_)
+        details << identiteSalarie(concerne) + " — " + texte;
+    MAIN_AfficheBoite(Boite::Information, lignes.join('\n'), listeAbregee(details));
+}
+
+void EcranDeLot::editeLesSignalements(const QStringList& conclusion)
+{
+    if (signalements_.empty() || compteRendu.ouvre(masque) != ResultatEdition::Faite)
+        return;
+    for (const auto& [concerne, texte] : signalements_) {
+        *salarie = concerne;
+        compteRendu.resultat(texte);
+    }
+    for (const QString& ligne : conclusion)
+        compteRendu.conclusion(ligne);
+    compteRendu.termine();
+}
+
+bool EcranDeLot::parcourtSansQuestion(const std::function<bool()>& etape)
+{
+    for (bool more = PasseAuPremierSalarie(traitement); more;
+         more = PasseAuSalarieSuivant(traitement)) {
+        if (!avance(*salarie, nbSalaries) || !etape())
+            return false;
+    }
+    return true;
+}
+
+} // namespace ravo

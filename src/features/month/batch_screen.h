@@ -1,0 +1,51 @@
+// What the screens of the payroll batches share, on top of the launcher.
+#pragma once
+
+#include "core/runtime/texts.h"
+#include "toolkit/launcher/launcher.h"
+
+namespace ravo {
+
+// The values that a batch adds to the standard options.
+constexpr int groupeLot = 210;
+
+constexpr int libelleTenuAilleurs = 498;
+constexpr int libelleVerrouille = 499;
+constexpr int libelleMoisNonOuvert = 517;
+
+// A label, with its "%1" filled.
+QString libelle(int numero, const QString& argument);
+
+// Whether a batch may take the employee; with `message` the user is told why not.
+bool estDansLaPaie(const F_SAL& salarie, bool message);
+
+class EcranDeLot : public ContexteEdition {
+protected:
+    // The report's mask is named by the message "I<groupe><letter>".
+    EcranDeLot(int groupe, int lettre);
+
+    // The work of command 1.
+    virtual void execute(CommandCall& call) = 0;
+
+    // What went wrong for the current employee: in the report, or else kept for the last box, since
+    // none may open while the batch works.
+    void signale(const QString& texte);
+    void retiens(const QString& texte);
+    // Ends the report with these lines. They show in a box when there is no report, or `toujours`.
+    void conclut(const QStringList& lignes, bool toujours = false);
+    // For a batch that is one transaction, and so may ask nothing: false when the user stops it or
+    // `etape` answers false.
+    bool parcourtSansQuestion(const std::function<bool()>& etape);
+
+    // What was kept, as a report of its own; nothing is asked or printed when all went well.
+    void editeLesSignalements(const QStringList& conclusion);
+
+private:
+    struct Signalement {
+        F_SAL salarie;
+        QString texte;
+    };
+    std::vector<Signalement> signalements_;
+};
+
+} // namespace ravo

@@ -1,0 +1,149 @@
+// The integration of advances into the payslips of a selection.
+#include "features/month/registration.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/periods/advances.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "features/month/batch_screen.h"
+#include "toolkit/common/code_fields.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecranAcomptes = 402;
+constexpr int droitAcomptes = 14400;
+constexpr int tableAcomptes = 8;
+constexpr int champRubrique = 51;
+constexpr int champChoix = 52;
+
+namespace Libelle {
+constexpr int DejaCloture = 571;
+constexpr int Fin = 580;
+constexpr int Arret = 581;
+constexpr int BulletinPlein = 582;
+constexpr int Echec = 583;
+constexpr int LigneActivee = 584;
+constexpr int ConstanteRemplacee = 585;
+constexpr int Integre = 587;
+constexpr int Ignore = 588;
+} // namespace Libelle
+
+class EcranAcomptes : public EcranDeLot {
+public:
+    EcranAcomptes() : EcranDeLot(15, 3)
+    {
+        avecCompteRendu = true;
+        proposeItem();
+        bind(groupeLot, 2, rubrique_);
+        bind(groupeLot, 3, choix_);
+        bind(groupeLot, 4, intitule_);
+        fixeFiltre([this](const F_SAL& candidat, bool messages) {
+            return estDansLaPaie(candidat, messages) &&
+                   LIRE_SAL(files(), candidat.SA_No_Salarie, LireSal::Acomptes) &&
+                   aUnAcompteAIntegrer(Get_PCumulSalarie(files()), chosen());
+        });
+        onValidate(champRubrique, [this](FieldCall& call) {
+            if (call.zoom() && !accepts(controleCode(call, NatureCode::Rubrique)))
+                return Answer::No;
+            return findItem(int(call.value.integer())) ? Answer::YesRedisplay : Answer::No;
+        });
+        onValidate(champChoix, [this](FieldCall& call) {
+            traitement.aReconstruire |= call.changed();
+            return Answer::Yes;
+        });
+        FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall& call) {
+            return findItem(rubrique_) ? Check::GoOn : call.stay();
+        });
+    }
+
+private:
+    ChoixAcomptes chosen() const { return choix_ >> 1; }
+
+    // An advance is taken from the net: a gain would pay it a second time.
+    void proposeItem()
+    {
+        PrepareCleRubriqueType(*rubriques_, RubriqueNet, 0);
+        for (const F_RUB& candidate : recordsFromKey(rubriques_, 1)) {
+            if (!candidate.RU_gain)
+                break;
+        }
+        rubrique_ = rubriques_->RU_Rubrique;
+        intitule_ = rubriques_->RU_Intitule;
+    }
+
+    bool findItem(int code)
+    {
+        PrepareCleRubrique(*rubriques_, code);
+        const bool exists = found(SCHERCHER(rubriques_, 2));
+        if (exists)
+            intitule_ = rubriques_->RU_Intitule;
+        else
+            bip_erreur();
+        return exists;
+    }
+
+    void report(const AcomptesIntegres& result)
+    {
+        static const std::map<int, int> problems = {
+            {AcomptesIntegres::DejaCloture, Libelle::DejaCloture},
+            {AcomptesIntegres::BulletinPlein, Libelle::BulletinPlein},
+            {AcomptesIntegres::Verrouille, libelleVerrouille},
+            {AcomptesIntegres::Echec, Libelle::Echec}};
+        if (problems.contains(result.issue))
+            signale(LibelleCodeC(problems.at(result.issue)));
+        if (result.issue != AcomptesIntegres::Integres)
+            return;
+
+        if (result.ligneActivee)
+            compteRendu.detail(LibelleCodeC(Libelle::LigneActivee));
+        if (result.constanteRemplacee)
+            compteRendu.detail(LibelleCodeC(Libelle::ConstanteRemplacee));
+        for (const int slot : result.ignores)
+            compteRendu.detail(
+                libelle(Libelle::Ignore, LibelleCodeTable(tableAcomptes, slot).trimmed()));
+        const F_PAI& pai = parametresPaie();
+        compteRendu.resultat(LibelleCodeC(Libelle::Integre)
+                                 .arg(formatAmount(result.total, pai.PP_NbDecimales_Montant),
+                                      pai.PP_MonnaieTenuePaie.Code.text(),
+                                      QString::number(rubrique_), intitule_));
+    }
+
+    void execute(CommandCall&) override
+    {
+        const F_RUB rubrique = *rubriques_;
+        DonneesDePaie donnees;
+        SalarieEnPaie courant(*this, donnees);
+        int integrated = 0;
+        bool completed = false;
+        sousProgression([&] {
+            completed = parcourt([&] {
+                const AcomptesIntegres result =
+                    integreAcomptes(courant, rubrique, chosen(), DonneDateDuJour());
+                report(result);
+                integrated += result.issue == AcomptesIntegres::Integres;
+                return result.issue != AcomptesIntegres::Echec;
+            });
+        });
+        conclut({libelle(completed ? Libelle::Fin : Libelle::Arret, QString::number(integrated))});
+    }
+
+    File<F_RUB> rubriques_ = files().add<F_RUB>();
+    Int16 rubrique_;
+    QString intitule_;
+    Byte choix_ = 0b111110; // bit n is slot n, from 1
+};
+
+} // namespace
+
+void BAUG_G_LanceTraitement()
+{
+    LanceEcranEdition<EcranAcomptes>(ecranAcomptes, droitAcomptes);
+}
+
+} // namespace ravo

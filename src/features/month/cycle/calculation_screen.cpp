@@ -1,0 +1,233 @@
+// The calculation of the payslips of a selection, and the choice of what its journal shows.
+#include "features/month/registration.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/interaction.h"
+#include "features/month/batch_screen.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/launcher/company_runs.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_screen.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecranCalcul = 312;
+constexpr int ecranJournal = 1495;
+constexpr int droitCalcul = 14000;
+constexpr int requeteTri = 195;
+
+constexpr int champDate = 40;
+constexpr int champCompteRendu = 47;
+constexpr int champRubriqueSuivie = 48;
+constexpr int champJournal = 49;
+constexpr int champMemePeriode = 51;
+constexpr int champConstanteSuivie = 801;
+constexpr int champSurveillance = 803;
+constexpr int champIgnorerCalcules = 804;
+
+constexpr int messageAnomalies = 71;
+constexpr int libelleCalcule = 520;
+constexpr int libelleFin = 521;
+constexpr int libelleAvecAnomalies = 553;
+constexpr int libelleNonEnregistre = 565;
+
+enum class Surveillance : Byte { Rubrique = 0, Constante = 1 };
+
+class EcranCalcul : public EcranDeLot {
+public:
+    EcranCalcul() : EcranDeLot(14, 1)
+    {
+        traitement.tri.FixeTri(requeteTri, false);
+        fixeFiltre([this](const F_SAL& candidat, bool messages) {
+            return BCAL_G_FiltreSalarie(candidat, ignorerCalcules_, messages);
+        });
+        dateDePaie = finPeriode;
+        bind(209, 2, memePeriode_);
+        bind(209, 3, ignorerCalcules_);
+        bind(groupeLot, 10, typeBulletin_);
+        onValidate(champMemePeriode, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(champIgnorerCalcules, [this](FieldCall& call) {
+            traitement.aReconstruire |= call.changed();
+            return Answer::YesRedisplay;
+        });
+        onField(champDate,
+                {.display =
+                     [this](FieldCall&) { return memePeriode_ ? Answer::Yes : Answer::Disabled; },
+                 .validate = [this](FieldCall& call) { return checkDate(call); }});
+        declareJournal();
+    }
+
+    void chooseJournal() { WINSTD_OuvreEcranStandard(*this, ecranJournal); }
+
+private:
+    Answer checkDate(FieldCall& call)
+    {
+        const auto day = DayNumber(call.value.integer());
+        if (day == 0 || (call.field.donnee == ValueRef(finPeriode) && day < debutPeriode))
+            return Answer::No;
+        if (call.field.donnee == ValueRef(debutPeriode) && day > finPeriode)
+            finPeriode = day;
+        return Answer::YesRedisplay;
+    }
+
+    void declareJournal()
+    {
+        bind(groupeLot, 99, rubrique_);
+        bind(groupeLot, 100, journal_);
+        bind(groupeLot, 101, surveillance_);
+        bind(groupeLot, 103, parties_);
+        bind(groupeLot, 104, constante_);
+
+        const auto watching = [this](Surveillance what) {
+            return [=, this](FieldCall&) {
+                return surveillance_ == what ? Answer::Yes : Answer::Disabled;
+            };
+        };
+        onField(champRubriqueSuivie,
+                {.display = watching(Surveillance::Rubrique), .validate = [](FieldCall& call) {
+                     return controleCode(call, NatureCode::Rubrique);
+                 }});
+        onField(champConstanteSuivie,
+                {.display = watching(Surveillance::Constante), .validate = [](FieldCall& call) {
+                     return controleCode(call, NatureCode::Constante);
+                 }});
+        onValidate(champSurveillance, [this](FieldCall& call) {
+            if (call.changed())
+                forgetWatch();
+            return Answer::YesRedisplay;
+        });
+        onValidate(champCompteRendu, [this](FieldCall& call) {
+            journal_ &= call.value.integer() != 0;
+            return Answer::YesRedisplay;
+        });
+        onField(
+            champJournal,
+            {.display =
+                 [](FieldCall&) { return EstModeTraitementLot() ? Answer::Disabled : Answer::Yes; },
+             .validate = [this](FieldCall& call) { return switchJournal(call); }});
+    }
+
+    Answer switchJournal(FieldCall& call)
+    {
+        if (call.value.integer() == 0) {
+            forgetWatch();
+        } else if (call.changed()) {
+            avecCompteRendu = true;
+            chooseJournal();
+        }
+        return Answer::YesRedisplay;
+    }
+
+    void forgetWatch()
+    {
+        rubrique_ = 0;
+        constante_ = Operand::ofCode({});
+    }
+
+    ContexteLot makeLot()
+    {
+        ContexteLot lot;
+        lot.journal = journal_;
+        lot.filtre = parties_;
+        lot.rubriqueSurveillee = rubrique_;
+        if (surveillance_ == Surveillance::Constante)
+            lot.constanteSurveillee =
+                constante_.isCode() ? constante_.code() : Operand::ofCode({}).code();
+        if (compteRendu)
+            lot.imprime = [this](const QString& line) { return compteRendu.detail(line); };
+        return lot;
+    }
+
+    // Of the employee who has just been calculated.
+    QString total(int numero)
+    {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(*this), numero);
+        return formatAmount(cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0,
+                            parametresPaie().PP_NbDecimales_Montant);
+    }
+
+    void report(IssueCalcul issue)
+    {
+        if (issue == IssueCalcul::Calcule) {
+            if (compteRendu)
+                compteRendu.resultat(
+                    LibelleCodeC(libelleCalcule).arg(total(Cumul::Brut), total(Cumul::NetAPayer)));
+        } else if (issue == IssueCalcul::AvecAnomalies) {
+            signale(LibelleCodeC(libelleAvecAnomalies));
+        } else if (issue == IssueCalcul::Echec) {
+            signale(LibelleCodeC(libelleNonEnregistre));
+        } else if (issue == IssueCalcul::Verrouille) {
+            compteRendu.resultat(LibelleCodeC(libelleVerrouille));
+            refused_.add(salarie.recordNumber());
+        }
+    }
+
+    void execute(CommandCall&) override
+    {
+        if (!parametresPaie().PP_Mois_Ouvert) {
+            AjouteLigneJournalEdition(LigneJournal::MoisNonOuvert);
+            return conclut({LibelleCodeC(libelleMoisNonOuvert)});
+        }
+        OptionsCalcul options{.typeBulletin = typeBulletin_, .ignorerCalcules = ignorerCalcules_};
+        if (memePeriode_)
+            options.periodeCommune = {dateDePaie, debutPeriode, finPeriode};
+        ContexteLot lot = makeLot();
+        BilanCalcul bilan;
+        refused_.clear();
+        sousProgression([&] {
+            CalculParLot calcul(*this, lot, options);
+            const auto step = [&] {
+                report(calcul.BCAL_G_CalculeSalarie());
+                return true;
+            };
+            parcourt(step, [&] { calcul.valide(); });
+            bilan = calcul.termine();
+        });
+
+        QStringList lines{libelle(libelleFin, QString::number(bilan.calcules))};
+        if (lot.erreur) {
+            AjouteLigneJournalEdition(LigneJournal::ErreursDeCalcul);
+            lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');
+        }
+        if (!refused_.isEmpty())
+            lines << programText(u"LOTVER").arg(refused_.count());
+        conclut(lines);
+        if (!refused_.isEmpty() && !compteRendu && !EstModeTraitementLot()) {
+            bip_erreur();
+            traitement.tri.marques() = refused_;
+            EVT_AfficheListeEvenements(traitement.tri, SelectionManuelle::Mode::Revue);
+        }
+    }
+
+    bool memePeriode_ = false;
+    bool ignorerCalcules_ = false;
+    Byte typeBulletin_ = 0;
+    EnsembleMarques refused_;
+
+    bool journal_ = false;
+    BitSet<1> parties_;
+    Surveillance surveillance_ = Surveillance::Rubrique;
+    Int16 rubrique_;
+    Operand constante_ = Operand::ofCode({});
+};
+
+} // namespace
+
+void BCAL_G_LanceCalculBulletins()
+{
+    LanceEcranEdition<EcranCalcul>(ecranCalcul, droitCalcul);
+}
+
+void declareCalculationSamples()
+{
+    declareScreenSample(ecranJournal, [] { EcranCalcul().chooseJournal(); });
+}
+
+} // namespace ravo

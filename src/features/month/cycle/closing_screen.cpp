@@ -1,0 +1,188 @@
+// The closing of the month, and of the payslips of some employees within it.
+#include "features/month/registration.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/periods/employee_closing.h"
+#include "core/payroll/periods/period_closing.h"
+#include "core/runtime/interaction.h"
+#include "core/session/rights.h"
+#include "features/month/batch_screen.h"
+#include "toolkit/launcher/company_runs.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecranIndividuel = 289;
+constexpr int ecranMensuel = 290;
+constexpr int boiteSecondePasse = 388;
+constexpr int droitIndividuel = 13800;
+constexpr int droitMensuel = 13900;
+
+constexpr int requeteTriMensuel = 193;
+constexpr int requeteTriIndividuel = 194;
+
+constexpr int champDetail = 100;
+constexpr int champDate = 101;
+constexpr int champMemeDate = 102;
+
+namespace Libelle {
+constexpr int MoisCloture = 500;
+constexpr int Restants = 501;
+constexpr int ClotureSansHistorique = 502;
+constexpr int NonEdite = 503;
+constexpr int DejaCloture = 504;
+constexpr int Cloture = 505;
+constexpr int Nombre = 506;
+constexpr int MoisOuvert = 510;
+constexpr int Echec = 511;
+constexpr int Acompte = 512;
+constexpr int HorsPaie = 513;
+constexpr int Acomptes = 514;
+constexpr int Erreur = 515;
+constexpr int Complete = 516;
+} // namespace Libelle
+
+enum class Detail : Byte { Aucun = 0, Complet = 1, Anomalies = 2 };
+
+// A report of the anomalies waits for the end, since there is usually none; but a run on several
+// companies cannot stop to ask where to print it.
+bool reportsAsItGoes(Detail detail)
+{
+    return detail == Detail::Complet || (detail == Detail::Anomalies && EstModeTraitementLot());
+}
+
+class EcranCloture : public EcranDeLot {
+public:
+    explicit EcranCloture(ModeCloture mode)
+        : EcranDeLot(15, mode == ModeCloture::Mensuelle ? 1 : 2), mode_(mode)
+    {
+        traitement.tri.FixeTri(monthly() ? requeteTriMensuel : requeteTriIndividuel, false);
+        fixeFiltre(estDansLaPaie);
+        avecCompteRendu = reportsAsItGoes(detail_);
+        lanceSansSalarie = monthly();
+        dateDePaie = finPeriode;
+        bind(209, 2, nouveauType_);
+        bind(groupeLot, 3, detail_);
+        bind(groupeLot, 5, memeDate_);
+
+        onValidate(champDetail, [this](FieldCall& call) {
+            avecCompteRendu = reportsAsItGoes(Detail(call.value.integer()));
+            return Answer::Yes;
+        });
+        onField(
+            champDate,
+            {.display = [this](FieldCall&) { return usesDate() ? Answer::Yes : Answer::Disabled; },
+             .validate =
+                 [this](FieldCall& call) {
+                     // On a day of another month nobody would be closed for this one.
+                     const auto day = call.value.integer();
+                     return yesIf(monthly() ? day >= debutPeriode && day <= finPeriode : day != 0);
+                 }});
+        onValidate(champMemeDate, [](FieldCall&) { return Answer::YesRedisplay; });
+    }
+
+private:
+    bool monthly() const { return mode_ == ModeCloture::Mensuelle; }
+    // Several companies need not be in the same month.
+    bool usesDate() const { return monthly() ? !EstModeTraitementLot() : memeDate_; }
+
+    void report(IssueCloture issue)
+    {
+        using enum IssueCloture;
+        static const std::map<IssueCloture, int> problems = {{Complete, Libelle::Complete},
+                                                             {NonEdite, Libelle::NonEdite},
+                                                             {AcompteOuvert, Libelle::Acompte},
+                                                             {Verrouille, libelleVerrouille},
+                                                             {Echec, Libelle::Echec}};
+        static const std::map<IssueCloture, int> usual = {{Cloture, Libelle::Cloture},
+                                                          {DejaCloture, Libelle::DejaCloture},
+                                                          {Inactif, Libelle::HorsPaie}};
+        if (issue == NonEdite)
+            nonEdites_ << identiteSalarie(*salarie);
+        if (issue == NonEdite && salarie->SA_Cloture & IndicateurCloture::MensuelleDue)
+            signale(programText(u"CLODEJ"));
+        else if (problems.contains(issue))
+            signale(LibelleCodeC(problems.at(issue)));
+        else if (detail_ == Detail::Complet)
+            compteRendu.resultat(LibelleCodeC(usual.at(issue)));
+    }
+
+    void execute(CommandCall&) override
+    {
+        if (!parametresPaie().PP_Mois_Ouvert) {
+            AjouteLigneJournalEdition(LigneJournal::MoisNonOuvert);
+            return conclut({LibelleCodeC(libelleMoisNonOuvert)});
+        }
+        ClotureParLot cloture(*this,
+                              {mode_, usesDate() ? dateDePaie.get() : DayNumber(0), nouveauType_});
+        BilanCloture bilan;
+        nonEdites_.clear();
+        sousProgression([&] {
+            const auto step = [&] {
+                const IssueCloture issue = cloture.BCLO_G_ClotureSalarie();
+                report(issue);
+                return issue != IssueCloture::Echec;
+            };
+            parcourt(step, [&] { cloture.valide(); });
+            bilan = cloture.BCLO_G_TermineCloture();
+        });
+
+        QStringList lines{libelle(Libelle::Nombre, QString::number(bilan.clotures))};
+        if (userForces(bilan)) {
+            const int closed = bilan.clotures;
+            sousProgression([&] {
+                bilan = cloture.BCLO_G_SecondePasse(std::bind_front(&EcranCloture::avance, this));
+            });
+            lines << libelle(Libelle::ClotureSansHistorique,
+                             QString::number(bilan.clotures - closed));
+        }
+        lines += outcome(bilan);
+        conclut(lines, true);
+        if (detail_ == Detail::Anomalies && !avecCompteRendu)
+            editeLesSignalements(lines);
+    }
+
+    bool userForces(const BilanCloture& bilan) const
+    {
+        return bilan.secondePassePossible && !EstModeTraitementLot() &&
+               MAIN_AfficheBoite(boiteSecondePasse, programText(u"CLONON") + '\n' +
+                                                        listeAbregee(nonEdites_)) == Reponse::Oui;
+    }
+
+    QStringList outcome(const BilanCloture& bilan) const
+    {
+        QStringList lines;
+        if (bilan.erreur)
+            lines << LibelleCodeC(Libelle::Erreur);
+        if (bilan.avecAcompte > 0)
+            lines << libelle(Libelle::Acomptes, QString::number(bilan.avecAcompte));
+        if (bilan.restants > 0)
+            lines << libelle(Libelle::Restants, QString::number(bilan.restants));
+        if (monthly() && !bilan.moisCloture)
+            AjouteLigneJournalEdition(LigneJournal::MoisNonCloture);
+        return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,
+                                nomDuMoisDePaie());
+    }
+
+    const ModeCloture mode_;
+    Detail detail_ = Detail::Anomalies;
+    bool memeDate_ = false;
+    bool nouveauType_ = parametresPaie().PP_TypeDeCloture == 1;
+    QStringList nonEdites_;
+};
+
+} // namespace
+
+void BCLO_G_LanceCloture(ModeCloture mode)
+{
+    // Whoever may close the month closes everybody, whatever their confidentiality.
+    if (mode == ModeCloture::Individuelle)
+        LanceEcranEdition<EcranCloture>(ecranIndividuel, droitIndividuel, mode);
+    else if (requireRight(droitMensuel))
+        LanceEcranEdition<EcranCloture>(ecranMensuel, 0, mode);
+}
+
+} // namespace ravo

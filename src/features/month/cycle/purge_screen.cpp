@@ -1,0 +1,105 @@
+// The purge of histories, or of duplicates alone, up to a date.
+#include "features/month/registration.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
+#include "core/payroll/periods/history_purge.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecranPurge = 366;
+constexpr int commandePurger = 1;
+constexpr int commandeAnneesAnciennes = 2;
+
+void purge(DayNumber limite, bool duplicatasSeuls)
+{
+    BilanPurge bilan;
+    {
+        std::optional<Progress> progress;
+        const auto show = [&](const F_SAL&, int total) {
+            if (!progress)
+                progress.emplace(programText(u"PURENC"), total);
+            return progress->step();
+        };
+        bilan = purgeHistoriques({limite, duplicatasSeuls, show});
+    }
+    if (EstModeTraitementLot())
+        return;
+    const QString held = bilan.verrouilles.isEmpty()
+                             ? QString()
+                             : programText(u"LOTVER").arg(bilan.verrouilles.size());
+    MAIN_AfficheBoite(Boite::Information,
+                      programText(bilan.terminee ? u"PURFIN" : u"PURINT").arg(FormateDate(limite)),
+                      held);
+}
+
+class EcranPurge : public ContexteStandard {
+public:
+    explicit EcranPurge(ModePurge mode) : mode_(mode)
+    {
+        objet_ = programText(mode == ModePurge::Duplicatas ? u"PURDUP" : u"PURHIS");
+        bornesPermises_ =
+            programText(u"PURBOR").arg(FormateDate(bornes_.basse), FormateDate(bornes_.haute));
+        bind(200, 1, limite_);
+        bind(200, 4, objet_);
+        bind(200, 5, bornesPermises_);
+        onValidate(1, [this](FieldCall& call) {
+            const auto day = call.value.integer();
+            refused_ = day == 0 || day > bornes_.haute || day < bornes_.basse;
+            return yesIf(!refused_);
+        });
+        FIN_STD_DeclareCommande(commandePurger, [this] { return run(limite_); });
+        FIN_STD_DeclareCommande(commandeAnneesAnciennes, [this] { return run(bornes_.basse); });
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        MENU_RetireCommande(mode_ != ModePurge::AuChoix, commandeAnneesAnciennes);
+        if (mode_ == ModePurge::Duplicatas)
+            FIN_STD_FixeTitre(ecran(), programText(u"PURTIT"));
+    }
+
+private:
+    ScreenAnswer run(DayNumber limite)
+    {
+        // The field is back to the date that it had, which is not the one that the user meant.
+        if (std::exchange(refused_, false)) {
+            bip_erreur();
+            return ScreenAnswer::Stay;
+        }
+        if (MAIN_AfficheBoite(Boite::Question, programText(u"PURCON").arg(FormateDate(limite))) !=
+            Reponse::Oui)
+            return ScreenAnswer::Stay;
+        purge(limite, mode_ == ModePurge::Duplicatas);
+        return ScreenAnswer::Close;
+    }
+
+    const ModePurge mode_;
+    const BornesPurge bornes_ = bornesDePurge();
+    Day limite_ = bornes_.haute;
+    bool refused_ = false;
+    QString objet_;
+    QString bornesPermises_;
+};
+
+} // namespace
+
+void EMS_G_LanceEcran(ModePurge mode)
+{
+    SocieteCourante->DonnePAI().Charge();
+    if (mode == ModePurge::AnneesAnciennes)
+        purge(bornesDePurge().basse, false);
+    else
+        OuvreEcran(ecranPurge, std::make_shared<EcranPurge>(mode));
+}
+
+} // namespace ravo

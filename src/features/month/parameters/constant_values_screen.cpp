@@ -1,0 +1,110 @@
+// The values of the usual constants on one screen. Field n shows the constant that the message
+// record "VAL<nnn>" names.
+#include "features/month/registration.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int droitValeurs = 12900;
+constexpr int ecranValeurs = 234;
+constexpr int dernierChamp = 75;
+
+class EcranValeurs : public ContexteStandard {
+public:
+    EcranValeurs()
+    {
+        for (int n = 1; n <= dernierChamp; ++n) {
+            if (findConstant(n))
+                values_[n].stored = values_[n].typed =
+                    Operand::ofValue(constantes_->CT_Constante1.value());
+        }
+        bindGroup(200, [this](int n) {
+            return values_.contains(n) ? ValueRef(values_[n].typed) : ValueRef(nothing_);
+        });
+        onField(
+            1,
+            {.display =
+                 [this](FieldCall& call) {
+                     return values_.contains(call.field.CodeChamp) ? Answer::Yes : Answer::Disabled;
+                 },
+             .validate = [](FieldCall& call) { return yesIf(!call.value.operand()->isCode()); }});
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return save(); });
+        FIN_STD_DeclareCommande(Commande::Fermer, [this] { return close(); });
+    }
+
+private:
+    struct Value {
+        Operand stored;
+        Operand typed;
+        bool changed() const { return typed.value() != stored.value(); }
+    };
+
+    // A constant that has become a formula has no value to type.
+    bool findConstant(int field)
+    {
+        const QString code = programText(textKey(u"VAL", field, 3));
+        BSEL_D_PoseCleConstante(*constantes_, code, 0);
+        return !code.isEmpty() && found(SCHERCHER(constantes_, 1)) &&
+               constantes_->CT_TypeCst == ConstanteValeur && !constantes_->CT_Constante1.isCode();
+    }
+
+    // Answers the code of the constant that could not be written.
+    std::optional<QString> VALCST_EnregistreValeurs()
+    {
+        Transaction transaction;
+        for (const auto& [field, value] : values_) {
+            if (!value.changed())
+                continue;
+            const QString code = programText(textKey(u"VAL", field, 3));
+            if (!findConstant(field))
+                return code;
+            const RecordLock lock(constantes_);
+            constantes_->CT_Constante1.setValue(value.typed.value());
+            if (!lock || !written(SMODIFIER(constantes_)))
+                return code;
+        }
+        return transaction.commit() ? std::nullopt : std::optional(QString());
+    }
+
+    ScreenAnswer save()
+    {
+        const std::optional<QString> refused = VALCST_EnregistreValeurs();
+        if (refused && !refused->isEmpty())
+            MAIN_AfficheBoite(Boite::Information, programText(u"CSTREF").arg(*refused));
+        return refused ? ScreenAnswer::Stay : ScreenAnswer::Close;
+    }
+
+    ScreenAnswer close()
+    {
+        if (std::ranges::none_of(values_, [](const auto& entry) { return entry.second.changed(); }))
+            return ScreenAnswer::Close;
+        const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
+        if (answer == Reponse::Enregistrer)
+            return save();
+        return answer == Reponse::Annuler ? ScreenAnswer::Stay : ScreenAnswer::Close;
+    }
+
+    File<F_CST> constantes_ = files().add<F_CST>();
+    std::map<int, Value> values_;
+    Operand nothing_ = Operand::ofCode({}); // shows as a blank
+};
+
+} // namespace
+
+void CST_GS_Lance()
+{
+    if (requireRight(droitValeurs))
+        OuvreEcran(ecranValeurs, std::make_shared<EcranValeurs>());
+}
+
+} // namespace ravo

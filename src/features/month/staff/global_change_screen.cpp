@@ -1,0 +1,284 @@
+// The global modification of personnel records, and the one that only sends payslips back to their
+// calculation. The field of item n is 221/(100 + n), and the label of its code 224/n.
+#include "features/month/registration.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/periods/global_change.h"
+#include "core/runtime/interaction.h"
+#include "features/employees/provident/provident_screens.h"
+#include "features/month/staff/staff_change_screen.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/windows/screen_services.h"
+
+namespace ravo {
+
+namespace {
+
+using namespace Modification;
+
+constexpr int ecranModification = 1158;
+constexpr int ecranRemiseACalculer = 1178;
+constexpr int boiteConfirmation = 1300;
+constexpr int droitModification = 45600;
+constexpr int droitRemiseACalculer = 49500;
+constexpr int messageRemiseACalculer = 17;
+
+constexpr int champValeur = 110;
+constexpr int champChoix = 131;
+constexpr int champAction = 136;
+constexpr int champSiBatiment = 139;
+constexpr int champClassification = 140;
+
+constexpr int groupeElements = 221;
+constexpr int groupeLibelles = 224;
+constexpr int premiereValeur = 100;
+constexpr int commandeChoisirContrat = 5230;
+
+constexpr int blocSalarie = 3;
+constexpr int blocElement = 4;
+
+// The items whose value is a code of another file.
+struct CodeList {
+    NatureCode nature;
+    int type = 0;
+};
+const std::map<int, CodeList> codeLists = {
+    {MotifDepart, {NatureCode::CodeTable, TypeTable::MotifDepart}},
+    {Etablissement, {NatureCode::Etablissement}},
+    {TypeEntree, {NatureCode::CodeTable, TypeTable::TypeEntree}},
+    {Departement, {NatureCode::UniteOrganisation, 0}},
+    {Service, {NatureCode::UniteOrganisation, 1}},
+    {Unite, {NatureCode::UniteOrganisation, 2}},
+    {Categorie, {NatureCode::UniteOrganisation, 3}},
+    {NatureContrat, {NatureCode::CodeTable, TypeTable::NatureContrat}},
+    {PaysDeNaissance, {NatureCode::CodeTable, TypeTable::Pays}},
+    {Nationalite, {NatureCode::CodeTable, TypeTable::Nationalite}},
+    {StatutProfessionnel, {NatureCode::CodeTable, TypeTable::StatutProfessionnel}},
+    {Classification, {NatureCode::CodeTable, TypeTable::Classification}},
+    {RegimeChomage, {NatureCode::CodeTable, TypeTable::RegimeChomage}},
+    {Emploi, {NatureCode::CodeTable, TypeTable::EmploiInsee}},
+};
+
+// A combo of all the records of a small file, after a first row for none.
+template <DictionaryRecord R>
+struct RecordChoice {
+    template <typename Label>
+    explicit RecordChoice(Label label)
+    {
+        for (const R& record : records(openFile<R>(), 1)) {
+            rows.push_back(record);
+            labels << label(record);
+        }
+    }
+
+    std::vector<R> rows{R()};
+    QStringList labels{programText(u"MODRIE")};
+};
+
+class EcranModification : public EcranDeChangement {
+public:
+    explicit EcranModification(bool etatsSeuls)
+        : EcranDeChangement(etatsSeuls ? 3 : 2), etatsSeuls_(etatsSeuls)
+    {
+        const F_PAI& pai = parametresPaie();
+        historiquePermis_ =
+            !etatsSeuls && !(pai.PP_HistoriquesAuto.isEmpty() && pai.PP_HistoriquesNon.test(0));
+        demande_.reviserEtatDePaie = !etatsSeuls;
+        if (const auto etablissements = openFile<F_ETA>(); hasRecord(SPREMIERE(etablissements, 1)))
+            demande_.valeurs.FP_Etab_.Code = etablissements->ET_Code;
+
+        bindGroup(groupeElements, [this](int n) { return field(n); });
+        bindGroup(groupeLibelles, [this](int element) { return labelOf(element); });
+        onValidate(champChoix, [this](FieldCall& call) {
+            if (call.field.Valeur == DebutContrat && call.changed())
+                call.value.setBit(FinContrat, call.value.testBit(DebutContrat));
+            return Answer::YesRedisplay;
+        });
+        visibleIf(champSiBatiment, [] { return parametresPaie().PP_DossierBTP != 0; });
+        onField(champClassification,
+                {.display =
+                     [this](FieldCall&) {
+                         if (!parametresPaie().PP_DossierBTP)
+                             return Answer::Hidden;
+                         return demande_.choix.test(Classification) ? Answer::Yes
+                                                                    : Answer::Disabled;
+                     },
+                 .validate = [this](FieldCall& call) { return checkValue(call); }});
+        onField(champValeur, {.display = [this](FieldCall& call) { return showValue(call); },
+                              .validate = [this](FieldCall& call) { return checkValue(call); }});
+        declareContract();
+        FIN_STD_DeclareTestCommande(Commande::Lancer, [this](CommandCall& call) {
+            return confirmed() ? Check::GoOn : call.stay();
+        });
+    }
+
+private:
+    static bool isAttachment(int element)
+    {
+        return element >= PremierRattachement && element <= DernierRattachement;
+    }
+
+    ValueRef field(int number)
+    {
+        const int element = number - premiereValeur;
+        if (isAttachment(element))
+            return rattachementsChoisis_[element - PremierRattachement];
+        if (element >= 0)
+            return demande_.valeur(element);
+        const std::map<int, ValueRef> fields = {{1, demande_.choix},
+                                                {2, demande_.recalculerEdites},
+                                                {4, demande_.recalculerAnciennete},
+                                                {5, demande_.cloreLesAutresDates},
+                                                {7, ligne_.ancien},
+                                                {8, ligne_.nouveau},
+                                                {27, marque_},
+                                                {37, demande_.valeurs.FP_Convention},
+                                                {43, demande_.action}};
+        return fields.contains(number) ? fields.at(number) : ValueRef();
+    }
+
+    ValueRef labelOf(int element)
+    {
+        if (!codeLists.contains(element))
+            return {};
+        const auto [nature, type] = codeLists.at(element);
+        const bool chosen = demande_.choix.test(element);
+        return libelles_[element] =
+                   chosen ? libelleCode(nature, demande_.valeur(element).text(), type) : QString();
+    }
+
+    Answer showValue(FieldCall& call)
+    {
+        const int element = call.field.CodeChamp - premiereValeur;
+        if (isAttachment(element))
+            FixeLignesCombo(call.field, rattachements_.labels);
+        return demande_.choix.test(element) ? Answer::Yes : Answer::Disabled;
+    }
+
+    Answer checkValue(FieldCall& call)
+    {
+        const int element = call.field.CodeChamp - premiereValeur;
+        if (codeLists.contains(element))
+            return controleCode(call, codeLists.at(element).nature, codeLists.at(element).type);
+        if (isAttachment(element))
+            demande_.valeurs.FP_IdRattachementCaisse[element - PremierRattachement] =
+                rattachements_.rows.at(call.value.integer()).IdRattachementCaisse;
+        keepInOrder(call, DateEntree, DateSortie);
+        keepInOrder(call, DebutContrat, FinContrat);
+        return Answer::YesRedisplay;
+    }
+
+    // The date just typed wins over the other end of its period.
+    void keepInOrder(const FieldCall& call, int start, int end)
+    {
+        const int element = call.field.CodeChamp - premiereValeur;
+        const auto day = call.value.integer();
+        if (element == start && day > demande_.valeur(end).integer())
+            demande_.valeur(end).clear();
+        else if (element == end && day != 0 && day < demande_.valeur(start).integer())
+            demande_.valeur(start).clear();
+    }
+
+    void declareContract()
+    {
+        bind("contrat", titreDuContrat_);
+        onField(champAction, {.display = [this](FieldCall&) {
+                    SUNT_ActiveBouton(demande_.choix.test(Prevoyance), commandeChoisirContrat);
+                    return demande_.choix.test(Prevoyance) ? Answer::Yes : Answer::Disabled;
+                }});
+        FIN_STD_DeclareCommande(commandeChoisirContrat, [this] {
+            chooseContract(demande_.contrat);
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    // To remove a contract its code is enough; to add it, its terms may be changed.
+    void chooseContract(F_PREVOYANCESALARIE& contrat)
+    {
+        if (demande_.action != ActionPrevoyance::Supprimer)
+            PREVOYANCE_SaisitContrat(contrat);
+        else if (QString code = contrat.CP_Code; ChoisitHistoriquePrevoyance(code))
+            reprendContrat(litContratPrevoyance(code).value_or(F_PREVOYANCE()), contrat);
+        const F_PREVOYANCE definition =
+            litContratPrevoyance(contrat.CP_Code).value_or(F_PREVOYANCE());
+        titreDuContrat_ = definition.CP_Code.text().trimmed() + "  " + definition.CP_Intitule;
+    }
+
+    bool confirmed()
+    {
+        if (demande_.choix.isEmpty()) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"MODVID"));
+            return false;
+        }
+        if (simulation_)
+            return true;
+        if (etatsSeuls_)
+            MAIN_AfficheMessage(Boite::Fiche, messageRemiseACalculer);
+        return etatsSeuls_ || MAIN_AfficheBoite(boiteConfirmation) == Commande::Valider;
+    }
+
+    // Answers whether anything changed for him.
+    bool report(const SalarieModifie& result)
+    {
+        const QString remark = result.issue == SalarieModifie::Verrouille
+                                   ? LibelleCodeC(libelleTenuAilleurs)
+                                   : QString();
+        if (!compteRendu.ligne({blocSalarie}, remark) && !remark.isEmpty())
+            retiens(remark);
+        bool changed = false;
+        for (const SalarieModifie::Ligne& ligne : result.lignes) {
+            ligne_ = ligne;
+            marque_ = ligne.ancien == ligne.nouveau ? "X" : "";
+            changed |= marque_.isEmpty();
+            compteRendu.ligne({blocElement}, programText(textKey(u"MOD", ligne.element, 3)));
+        }
+        return changed;
+    }
+
+    void execute(CommandCall& call) override
+    {
+        bool done = false;
+        int changed = 0;
+        sousProgression([&] {
+            ModificationGlobale lot(*this, demande_, options());
+            const auto step = [&] {
+                const SalarieModifie result = lot.modifie();
+                changed += report(result);
+                return result.issue != SalarieModifie::Echec;
+            };
+            done = parcourtSansQuestion(step) && lot.valide();
+        });
+        conclutChangement(call, done, changed);
+    }
+
+    const bool etatsSeuls_;
+    DemandeModification demande_;
+
+    const RecordChoice<F_RATTACHEMENTCAISSE> rattachements_{[](const F_RATTACHEMENTCAISSE& r) {
+        return r.RC_NumRattachement.text() + "  " + r.RC_Intitule;
+    }};
+    std::array<int, DernierRattachement - PremierRattachement + 1> rattachementsChoisis_{};
+    QString titreDuContrat_;
+    std::map<int, QString> libelles_;
+
+    SalarieModifie::Ligne ligne_{};
+    QString marque_;
+};
+
+} // namespace
+
+void BAUG_G_LanceModification()
+{
+    LanceEcranEdition<EcranModification>(ecranModification, droitModification, false);
+}
+
+void BAUG_G_LanceRemiseACalculer()
+{
+    LanceEcranEdition<EcranModification>(ecranRemiseACalculer, droitRemiseACalculer, true);
+}
+
+} // namespace ravo

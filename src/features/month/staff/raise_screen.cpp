@@ -1,0 +1,164 @@
+// The raise of the salaries of a selection.
+#include "features/month/registration.h"
+
+#include "core/payroll/periods/salary_raise.h"
+#include "features/month/staff/staff_change_screen.h"
+#include "toolkit/common/code_fields.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecranAugmentation = 333;
+constexpr int droitAugmentation = 17000;
+
+constexpr int champMensuels = 100;
+constexpr int champHoraires = 101;
+constexpr int champPortee = 102;
+constexpr int champTaux = 103;
+constexpr int champArrondi = 104;
+
+constexpr int libelleConstante = 550;
+constexpr int libelleTropGrand = 551;
+constexpr int libelleHorsBornes = 552;
+
+// An hourly rate is printed with more decimals. The block of the totals is the next one.
+int blocDesSalaries(GenreSalaire genre)
+{
+    return genre == GenreSalaire::Mensuel ? 1 : 3;
+}
+
+enum class Portee : Byte { Tous = 0, Mensuels = 1, Horaires = 2 };
+
+bool isGiven(const Operand& operand)
+{
+    return operand.isCode() || operand.value() != 0;
+}
+
+class EcranAugmentation : public EcranDeChangement {
+public:
+    EcranAugmentation() : EcranDeChangement(1)
+    {
+        bind(groupeChangement, 2, portee_);
+        bind(groupeChangement, 3, regle_.taux);
+        bind(groupeChangement, 4, regle_.arrondi);
+        bind(groupeChangement, 50, ancien_);
+        bind(groupeChangement, 51, nouveau_);
+        bind(groupeChangement, 52, totalAncien_);
+        bind(groupeChangement, 53, totalNouveau_);
+        bind(groupeChangement, 54, ecart_);
+        declareTranche(GenreSalaire::Mensuel, 5, champMensuels);
+        declareTranche(GenreSalaire::Horaire, 8, champHoraires);
+
+        onValidate(champPortee, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(champTaux, [this](FieldCall& call) { return changeRate(call); });
+        enabledIf(champArrondi, [this] { return isGiven(regle_.taux); });
+    }
+
+private:
+    bool concerns(GenreSalaire genre) const
+    {
+        return portee_ != (genre == GenreSalaire::Mensuel ? Portee::Horaires : Portee::Mensuels);
+    }
+
+    void declareTranche(GenreSalaire genre, int firstField, int handler)
+    {
+        RegleAugmentation::Tranche& tranche = regle_.tranches[int(genre)];
+        bind(groupeChangement, firstField, tranche.montant);
+        bind(groupeChangement, firstField + 1, tranche.minimum);
+        bind(groupeChangement, firstField + 2, tranche.maximum);
+
+        const auto state = [=, this](FieldCall& call) {
+            const bool replacedByRate = call.field.CodeChamp == firstField && isGiven(regle_.taux);
+            return concerns(genre) && !replacedByRate ? Answer::Yes : Answer::Disabled;
+        };
+        const auto check = [=, &tranche](FieldCall& call) {
+            if (call.field.CodeChamp == firstField)
+                return controleCode(call, NatureCode::Constante);
+            if (call.field.CodeChamp == firstField + 2)
+                return yesIf(call.value.number() >= tranche.minimum);
+            tranche.maximum = std::max(tranche.maximum, call.value.number());
+            return Answer::YesRedisplay;
+        };
+        onField(handler, {.display = state, .validate = check});
+    }
+
+    Answer changeRate(FieldCall& call)
+    {
+        if (!accepts(controleCode(call, NatureCode::Constante)))
+            return Answer::No;
+        if (!isGiven(*call.value.operand())) {
+            regle_.arrondi = ArrondiAugmentation::Superieur;
+        } else {
+            for (RegleAugmentation::Tranche& tranche : regle_.tranches)
+                tranche.montant = {};
+        }
+        return Answer::YesRedisplay;
+    }
+
+    void report(const Augmentation& result, GenreSalaire genre)
+    {
+        static const std::map<int, int> remarks = {{Augmentation::Verrouille, libelleTenuAilleurs},
+                                                   {Augmentation::Constante, libelleConstante},
+                                                   {Augmentation::TropGrand, libelleTropGrand},
+                                                   {Augmentation::HorsBornes, libelleHorsBornes}};
+        totalAncien_ += ancien_ = result.ancien;
+        totalNouveau_ += nouveau_ = result.nouveau;
+        ecart_ = nouveau_ - ancien_;
+        const QString remark =
+            remarks.contains(result.issue) ? LibelleCodeC(remarks.at(result.issue)) : QString();
+        if (!compteRendu.ligne({blocDesSalaries(genre)}, remark) && !remark.isEmpty())
+            retiens(remark);
+    }
+
+    bool runPass(AugmentationDesSalaires& lot, GenreSalaire genre, int& raised)
+    {
+        totalAncien_ = totalNouveau_ = 0;
+        bool anybody = false;
+        const bool completed = parcourtSansQuestion([&] {
+            const Augmentation result = lot.augmente(genre);
+            if (result.issue == Augmentation::NonConcerne || result.issue == Augmentation::Echec)
+                return result.issue != Augmentation::Echec;
+            report(result, genre);
+            anybody = true;
+            raised += result.nouveau != result.ancien;
+            return true;
+        });
+        ecart_ = totalNouveau_ - totalAncien_;
+        if (completed && anybody)
+            compteRendu.ligne({blocDesSalaries(genre) + 1},
+                              programText(genre == GenreSalaire::Mensuel ? u"AUGMEN" : u"AUGHOR"));
+        return completed;
+    }
+
+    void execute(CommandCall& call) override
+    {
+        bool done = false;
+        int raised = 0;
+        sousProgression([&] {
+            AugmentationDesSalaires lot(*this, regle_, options());
+            const auto pass = [&](GenreSalaire genre) {
+                return !concerns(genre) || runPass(lot, genre, raised);
+            };
+            done = pass(GenreSalaire::Mensuel) && pass(GenreSalaire::Horaire) && lot.valide();
+        });
+        conclutChangement(call, done, raised);
+    }
+
+    RegleAugmentation regle_;
+    Portee portee_ = Portee::Tous;
+    double ancien_ = 0;
+    double nouveau_ = 0;
+    double ecart_ = 0;
+    double totalAncien_ = 0;
+    double totalNouveau_ = 0;
+};
+
+} // namespace
+
+void BAUG_G_LanceAugmentation()
+{
+    LanceEcranEdition<EcranAugmentation>(ecranAugmentation, droitAugmentation);
+}
+
+} // namespace ravo

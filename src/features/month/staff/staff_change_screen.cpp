@@ -1,0 +1,51 @@
+#include "features/month/staff/staff_change_screen.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int champSimulation = 127;
+constexpr int champHistorique = 128;
+constexpr int champDateDonnee = 129;
+constexpr int champCompteRendu = 132;
+constexpr int champDateEffet = 203;
+
+} // namespace
+
+EcranDeChangement::EcranDeChangement(int lettre) : EcranDeLot(16, lettre)
+{
+    avecCompteRendu = true;
+    bind(groupeChangement, 1, simulation_);
+    bind(groupeChangement, 11, historique_);
+    bind(groupeChangement, 55, dateDonnee_);
+    bind(groupeChangement, 56, dateEffet_);
+
+    // A simulation has nothing to give but its report.
+    onValidate(champSimulation, [this](FieldCall& call) {
+        avecCompteRendu |= call.value.integer() != 0;
+        return Answer::YesRedisplay;
+    });
+    enabledIf(champCompteRendu, [this] { return !simulation_; });
+    enabledIf(champHistorique, [this] { return !simulation_ && historiquePermis_; });
+    enabledIf(champDateDonnee, [this] { return !simulation_ && historiquePermis_ && historique_; });
+    enabledIf(champDateEffet,
+              [this] { return !simulation_ && historiquePermis_ && historique_ && dateDonnee_; });
+}
+
+OptionsChangement EcranDeChangement::options() const
+{
+    const bool history = historique_ && historiquePermis_;
+    return {simulation_, history, history && dateDonnee_ ? dateEffet_.get() : DayNumber(0)};
+}
+
+void EcranDeChangement::conclutChangement(CommandCall& call, bool done, int changed)
+{
+    if (!done)
+        conclut({programText(u"CHGANN")}, !simulation_);
+    else
+        conclut({programText(simulation_ ? u"CHGSIM" : u"CHGFIN").arg(changed)});
+    if (simulation_ || !done)
+        call.result = ScreenAnswer::Redisplay;
+}
+
+} // namespace ravo

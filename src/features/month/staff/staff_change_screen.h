@@ -1,0 +1,30 @@
+// What the screens of the raise and of the global modification share: the choice between a
+// simulation and the real thing, the history options, and a run that is all or nothing.
+#pragma once
+
+#include "core/payroll/periods/staff_change.h"
+#include "features/month/batch_screen.h"
+
+namespace ravo {
+
+constexpr int groupeChangement = 220;
+
+class EcranDeChangement : public EcranDeLot {
+protected:
+    explicit EcranDeChangement(int lettre);
+
+    OptionsChangement options() const;
+    // Ends the report. After a simulation the screen stays, ready for the real run.
+    void conclutChangement(CommandCall& call, bool done, int changed);
+
+    bool simulation_ = true;
+    bool historique_ = true;
+    // Whether the history may be asked for, in a real run.
+    bool historiquePermis_ = true;
+
+private:
+    bool dateDonnee_ = false;
+    Day dateEffet_;
+};
+
+} // namespace ravo

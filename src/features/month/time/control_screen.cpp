@@ -1,0 +1,106 @@
+// The controls of events, and of the planning: a report of what exceeds its threshold.
+#include "core/datamodel/company/company.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/event_run.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/runtime/dates.h"
+#include "features/month/time/time_batch_screen.h"
+#include "features/month/time/time_batches.h"
+#include "features/time/parameters/control_page.h"
+#include "features/time/parameters/time_fields.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_screen.h"
+
+namespace ravo {
+
+namespace {
+
+enum Ecran { DesEvenements = 617, DesSeuils = 1019, DuPlanning = 1036 };
+enum Droit { Evenements = 23100, Planning = 36400 };
+enum Champ { Debut = 48, Fin };
+constexpr int libelleFin = 543;
+constexpr int commandeSeuils = 203;
+
+class EcranControle : public EcranDeTemps {
+public:
+    explicit EcranControle(ControleDuTemps controle)
+        : EcranDeTemps(Population::DansLaPaie, libelleFin), controle_(controle)
+    {
+        avecCompteRendu = true;
+        nommeLesFaits = false;
+        const Periode mois = EVT_PeriodeEnregistrement();
+        debut_ = mois.debut;
+        fin_ = mois.fin;
+        bind("debut", debut_);
+        bind("fin", fin_);
+        bind("toutesNatures", toutesNatures_);
+        bind("trace", trace_);
+        onValidate(Debut, [this](FieldCall& call) { return saisieDebut(call, fin_); });
+        onValidate(Fin, [this](FieldCall& call) { return saisieFin(call, debut_); });
+        FIN_STD_DeclareCommande(commandeSeuils, [this] {
+            montreSeuils();
+            return ScreenAnswer::Stay;
+        });
+    }
+
+    void montreSeuils() { WINSTD_OuvreEcranStandard(*this, DesSeuils); }
+
+private:
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        const Periode periode{debut_, fin_};
+        EVT_InitContexteEvaluation(contexte, fin_, periode);
+        EVT_TraiteEvenementsSalarie(contexte, {.mode = controle_ == ControleDuTemps::Evenements
+                                                           ? ModeEvenements::ControleEvenements
+                                                           : ModeEvenements::ControleFeuilleDeTemps,
+                                               .periode = periode,
+                                               .controles = &parametres_,
+                                               .toutesNatures = toutesNatures_,
+                                               .trace = trace_});
+        return true;
+    }
+
+    // Which day or week exceeds, and by how much.
+    QString ligneDuRapport(const ContexteEvaluation& contexte, const QString& ligne) override
+    {
+        if (contexte.lot->genreDeLigne == GenreDeLigne::FinDeControle)
+            return {};
+        const auto* total = contexte.evenements.totalControle;
+        if (!total)
+            return ligne;
+        const DayNumber jour = total->first.jour;
+        const QString valeur =
+            programText(u"TPSCTV").arg(ligne.trimmed(), CALCCST_FormateReel(0, 2, total->second));
+        if (jour == 0)
+            return valeur;
+        const bool isDay = contexte.lot->genreDeLigne == GenreDeLigne::Jour;
+        return programText(isDay ? u"TPSCTJ" : u"TPSCTS").arg(FormateDate(jour), valeur);
+    }
+
+    const ControleDuTemps controle_;
+    Day debut_;
+    Day fin_;
+    // The hours worked are in the grid, whose natures are otherwise left to the weekly screen.
+    bool toutesNatures_ = controle_ == ControleDuTemps::Evenements;
+    bool trace_ = false;
+    ParametresControle parametres_ = parametresDeControle();
+    PageDesControles page_{*this, parametres_};
+};
+
+} // namespace
+
+void GHR_LanceControleFeuilleTemps(ControleDuTemps controle)
+{
+    const bool events = controle == ControleDuTemps::Evenements;
+    LanceEcranEdition<EcranControle>(events ? DesEvenements : DuPlanning,
+                                     events ? Evenements : Planning, controle);
+}
+
+void declareControlSamples()
+{
+    declareScreenSample(DesSeuils,
+                        [] { EcranControle(ControleDuTemps::Evenements).montreSeuils(); });
+}
+
+} // namespace ravo

@@ -1,0 +1,288 @@
+// Valuing events, recording them on the payslips, taking a recording back, generating the automatic
+// ones and purging the old.
+#include "features/month/time/time_batches.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/leave_requests.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/recording.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "features/month/time/leave_list.h"
+#include "features/month/time/time_batch_screen.h"
+#include "toolkit/launcher/report_screen.h"
+
+namespace ravo {
+
+namespace {
+
+// clang-format off
+enum Ecran { Valorisation = 578, Enregistrement, Generation = 894, Purge = 1018, Desenregistrement = 1098,
+             DeversementDesConges = 1541, CompteursDeConges = 6000, PurgeDesConges };
+enum Droit { DeValoriser = 23100, DEnregistrer = 23200, DeGenerer = 29300, DePurger = 33600,
+             DeDesenregistrer = 38300, DeDeverserLesConges = 50700, DeCompterLesConges = 50800,
+             DePurgerLesConges = 50900 };
+enum Message { HorsDuMois = 359, MoisFerme = 370, ConfirmeEnregistrement = 378, PurgeTropTardive = 382,
+               ConfirmeDesenregistrement = 386 };
+enum Libelle { FinDEnregistrement = 545, FinDesEvenements = 554, DejaFait = 561, CongesDeverses = 6000,
+               CompteursAJour };
+// clang-format on
+constexpr int champDate = 48;
+constexpr int champRecalcul = 51;
+
+// A run on the events up to a day.
+class EcranJusquAu : public EcranDeTemps {
+protected:
+    EcranJusquAu(Population population, int libelleDeFin)
+        : EcranDeTemps(population, libelleDeFin), jusquAu(EVT_PeriodeEnregistrement().fin)
+    {
+        bind("jusquAu", jusquAu);
+        onValidate(champDate, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
+    }
+
+    // False, and the reason is told, when his events are recorded beyond that day.
+    bool resteAFaire(ContexteEvaluation& contexte) const
+    {
+        const DayNumber enregistre = contexte.fiche->FP_GHR_DateDerEnreg;
+        return jusquAu > enregistre || dejaEnregistre(contexte, DejaFait, enregistre);
+    }
+
+    Day jusquAu;
+};
+
+class EcranValorisation : public EcranJusquAu {
+public:
+    EcranValorisation() : EcranJusquAu(Population::Tous, FinDesEvenements)
+    {
+        bind("grille", grille_);
+    }
+
+private:
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        if (!resteAFaire(contexte))
+            return false;
+        valoriseEvenements(contexte, jusquAu);
+        if (grille_)
+            GHR_GenereEtValoriseTemps(
+                contexte, {.periode = {debutDeLaGenerationAutomatique(contexte), jusquAu}});
+        return true;
+    }
+
+    bool grille_ = true;
+};
+
+class EcranEnregistrement : public EcranJusquAu {
+public:
+    EcranEnregistrement() : EcranJusquAu(Population::Actifs, FinDEnregistrement)
+    {
+        avecCompteRendu = true;
+        bind("recalcul", recalcul_);
+        onValidate(champRecalcul, [](FieldCall&) { return Answer::YesRedisplay; });
+        enabledIf(champExclusion, [this] { return recalcul_; });
+        offreDExclureDesNatures(OptionNature::GenerationAutomatique);
+        demandeAvant(ConfirmeEnregistrement);
+        onValidate(champDate, [this](FieldCall& call) {
+            const auto jour = DayNumber(call.value.integer());
+            if (call.changed() && jour != 0 &&
+                !contient(SocieteCourante->DonnePAI().DonneMoisDePaie(), jour))
+                MAIN_AfficheMessage(Boite::Information, HorsDuMois);
+            return yesIf(jour != 0);
+        });
+    }
+
+private:
+    static constexpr int champExclusion = 52;
+
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        return GHR_ClotureSalarie(
+            contexte, {.date = jusquAu, .recalcul = recalcul_, .naturesExclues = naturesExclues});
+    }
+
+    bool recalcul_ = true;
+};
+
+class EcranDesenregistrement : public EcranDeTemps {
+public:
+    EcranDesenregistrement() : EcranDeTemps(Population::Enregistres, FinDesEvenements)
+    {
+        avecCompteRendu = true;
+        demandeAvant(ConfirmeDesenregistrement);
+    }
+
+private:
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        return GHR_DesenregistreSalarie(contexte);
+    }
+};
+
+class EcranGeneration : public EcranJusquAu {
+public:
+    EcranGeneration() : EcranJusquAu(Population::Actifs, FinDesEvenements)
+    {
+        offreDExclureDesNatures(OptionNature::GenerationAutomatique);
+    }
+
+private:
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        if (!resteAFaire(contexte))
+            return false;
+        GHR_RegenerationAutomatique(contexte, {debutDeLaGenerationAutomatique(contexte), jusquAu},
+                                    naturesExclues);
+        return true;
+    }
+};
+
+class EcranPurge : public EcranDeTemps {
+public:
+    EcranPurge() : EcranDeTemps(Population::DansLaPaie, FinDesEvenements)
+    {
+        bind("jusquAu", jusquAu_);
+        onValidate(champDate, [this](FieldCall& call) {
+            if (call.value.integer() <= dernier_)
+                return yesIf(call.value.integer() != 0);
+            MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(dernier_));
+            return Answer::No;
+        });
+    }
+
+private:
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        GHR_PurgeSalarie(contexte, jusquAu_);
+        return true;
+    }
+
+    const DayNumber dernier_ = GHR_DatePurgeParDefaut();
+    Day jusquAu_ = dernier_;
+};
+
+// --- Leave requests
+
+class EcranDesConges : public EcranDeTemps {
+protected:
+    // Only the employees who have such requests.
+    EcranDesConges(int libelleDeFin, DayNumber jour, bool deversees)
+        : EcranDeTemps(Population::DansLaPaie, libelleDeFin,
+                       [deversees, demandes = openFile<FWF_CONGE>()](const F_SAL& candidat) {
+                           return !demandesDeConge(demandes, candidat.SA_Matricule, deversees,
+                                                   DateSansFin)
+                                       .empty();
+                       })
+    {
+        avecCompteRendu = true;
+        jusquAu = jour;
+        bind("jusquAu", jusquAu);
+        onValidate(champDate, [](FieldCall& call) { return yesIf(call.value.integer() != 0); });
+    }
+
+    Day jusquAu;
+};
+
+class EcranDeversement : public EcranDesConges {
+public:
+    EcranDeversement() : EcranDesConges(CongesDeverses, EVT_PeriodeEnregistrement().fin, false)
+    {
+        FIN_STD_DeclareCommande(commandeListe, [] {
+            LanceEditionParNumero(GenreEdition::DemandesDeConges);
+            return ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    static constexpr int commandeListe = 234;
+
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        return GHR_DeverseConges(contexte, jusquAu);
+    }
+};
+
+class EcranPurgeDesConges : public EcranDesConges {
+public:
+    EcranPurgeDesConges() : EcranDesConges(FinDesEvenements, GHR_DatePurgeDesConges(), true)
+    {
+        avecCompteRendu = false;
+        onValidate(champDate, [last = GHR_DatePurgeDesConges()](FieldCall& call) {
+            if (call.value.integer() <= last)
+                return yesIf(call.value.integer() != 0);
+            MAIN_AfficheMessage(Boite::Information, PurgeTropTardive, FormateDate(last));
+            return Answer::No;
+        });
+    }
+
+private:
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        return GHR_PurgeConges(contexte, jusquAu);
+    }
+};
+
+class EcranCompteurs : public EcranDeTemps {
+public:
+    EcranCompteurs() : EcranDeTemps(Population::DansLaPaie, CompteursAJour)
+    {
+        avecCompteRendu = true;
+    }
+
+private:
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        return GHR_MetAJourCompteurs(contexte);
+    }
+};
+
+} // namespace
+
+void GHR_DeverseLesConges()
+{
+    LanceEcranEdition<EcranDeversement>(DeversementDesConges, DeDeverserLesConges);
+}
+
+void GHR_PurgeLesConges()
+{
+    LanceEcranEdition<EcranPurgeDesConges>(PurgeDesConges, DePurgerLesConges);
+}
+
+void GHR_CompteLesConges()
+{
+    LanceEcranEdition<EcranCompteurs>(CompteursDeConges, DeCompterLesConges);
+}
+
+void GHR_LanceValorisation()
+{
+    LanceEcranEdition<EcranValorisation>(Valorisation, DeValoriser);
+}
+
+void GHR_LanceCloture()
+{
+    if (parametresPaie().PP_Mois_Ouvert)
+        LanceEcranEdition<EcranEnregistrement>(Enregistrement, DEnregistrer);
+    else
+        MAIN_AfficheMessage(Boite::Information, MoisFerme);
+}
+
+void GHR_LanceDesenregistrement()
+{
+    LanceEcranEdition<EcranDesenregistrement>(Desenregistrement, DeDesenregistrer);
+}
+
+void GHR_LanceGenerationAuto()
+{
+    LanceEcranEdition<EcranGeneration>(Generation, DeGenerer);
+}
+
+void GHR_LancePurge()
+{
+    LanceEcranEdition<EcranPurge>(Purge, DePurger);
+}
+
+} // namespace ravo

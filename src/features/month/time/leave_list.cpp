@@ -1,0 +1,75 @@
+#include "features/month/time/leave_list.h"
+
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/leave_requests.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int champEtats = 821;
+
+}
+
+// The year, since leave is asked for in advance.
+void TObjetConge::CreeEnvironnement()
+{
+    TObjetEditionRien::CreeEnvironnement();
+    modePeriode = ModePeriode::Annee;
+    CalculePeriodeParDefaut();
+}
+
+void TObjetConge::EnregistreGestionnaires()
+{
+    TObjetEditionRien::EnregistreGestionnaires();
+    bind("etats", etats_);
+    onValidate(champEtats, [this](FieldCall& call) {
+        if (call.changed())
+            selectionModifiee();
+        return Answer::YesRedisplay;
+    });
+    bindRecord(demande_, "demande");
+    bindRecord(nature_, "nature");
+}
+
+std::vector<FWF_CONGE> TObjetConge::demandesDe(const F_SAL& candidat)
+{
+    std::vector<FWF_CONGE> requests;
+    for (const auto& [deversees, others] :
+         {std::pair(false, Etats::Deversees), {true, Etats::ADeverser}}) {
+        if (etats_ == others)
+            continue;
+        for (const FWF_CONGE& demande :
+             demandesDeConge(donnees_.file<FWF_CONGE>(), candidat.SA_Matricule, deversees, fin)) {
+            if (contient(periode(), demande.CON_DateFin))
+                requests.push_back(demande);
+        }
+    }
+    std::ranges::stable_sort(requests, {},
+                             [](const FWF_CONGE& c) { return c.CON_DateDebut.get(); });
+    return requests;
+}
+
+bool TObjetConge::ValideEvenement(const F_SAL& candidat, bool)
+{
+    return !demandesDe(candidat).empty();
+}
+
+void TObjetConge::AvantColonneSalarie(Colonne& colonne)
+{
+    demandes_ = demandesDe(colonne.ligne.salarie);
+}
+
+bool TObjetConge::FicheSuivante(bool premiere)
+{
+    variante = true;
+    rang_ = premiere ? 0 : rang_ + 1;
+    if (rang_ >= demandes_.size())
+        return false;
+    demande_ = demandes_[rang_];
+    const F_GHR* nature = donnees_.nature(demande_.NE_Code);
+    nature_ = nature ? *nature : F_GHR();
+    return true;
+}
+
+} // namespace ravo

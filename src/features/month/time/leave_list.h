@@ -1,0 +1,38 @@
+// The leave that employees have asked for, and whether it is in the events.
+#pragma once
+
+#include "core/datamodel/records/FWF_CONGE.h"
+#include "core/datamodel/records/F_GHR.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/report-objects/simple_reports.h"
+
+namespace ravo {
+
+namespace GenreEdition {
+constexpr int DemandesDeConges = 54;
+}
+
+class TObjetConge : public TObjetEditionRien {
+public:
+    bool ValideEvenement(const F_SAL& candidat, bool force) override;
+
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    void AvantColonneSalarie(Colonne& colonne) override;
+    bool FicheSuivante(bool premiere) override;
+
+private:
+    enum class Etats : Byte { Toutes, ADeverser, Deversees };
+
+    std::vector<FWF_CONGE> demandesDe(const F_SAL& salarie);
+
+    Etats etats_ = Etats::Toutes;
+    std::vector<FWF_CONGE> demandes_;
+    std::size_t rang_ = 0;
+    FWF_CONGE demande_;
+    F_GHR nature_;
+    DonneesDePaie donnees_;
+};
+
+} // namespace ravo

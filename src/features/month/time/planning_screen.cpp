@@ -1,0 +1,104 @@
+// The planning of the employees, generated from their weekly models.
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_EVTPOS.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/time_generation.h"
+#include "features/month/time/planning_weeks.h"
+#include "features/month/time/time_batch_screen.h"
+#include "features/month/time/time_batches.h"
+#include "features/time/parameters/time_fields.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecranPlanning = 1020;
+constexpr int droitPlanning = 36100;
+constexpr int messageSansNature = 381;
+constexpr int libelleFin = 559;
+enum Champ { Date = 48, Semaine = 52 };
+
+class EcranPlanning : public EcranDeTemps {
+public:
+    EcranPlanning() : EcranDeTemps(Population::Tous, libelleFin)
+    {
+        showRange();
+        bind("debut", debut_);
+        bind("fin", fin_);
+        bind("semaineDebut", semaineDebut_.numero);
+        bind("anneeDebut", semaineDebut_.annee);
+        bind("semaineFin", semaineFin_.numero);
+        bind("anneeFin", semaineFin_.annee);
+        bind("heures", heures_);
+        demandeAvant(messageSansNature, [] { return parametresTemps().NatureHTrav.isBlank(); });
+        onValidate(Date, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            const auto jour = DayNumber(call.value.integer());
+            const bool first = call.field.donnee == ValueRef(debut_);
+            if (jour == 0 || !(first ? range_.fixeDebut(jour) : range_.fixeFin(jour)))
+                return refuseAvec(call, programText(jour == 0 ? u"TPSDAT"
+                                                    : first   ? u"TPSTOT"
+                                                              : u"TPSFIN"));
+            showRange();
+            call.value.setNumber(first ? debut_ : fin_);
+            return Answer::YesRedisplay;
+        });
+        onValidate(Semaine, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            const ValueRef& edited = call.field.donnee;
+            const bool isYear =
+                edited == ValueRef(semaineDebut_.annee) || edited == ValueRef(semaineFin_.annee);
+            const bool first =
+                edited == ValueRef(semaineDebut_.annee) || edited == ValueRef(semaineDebut_.numero);
+            SemaineDePlanning semaine = first ? semaineDebut_ : semaineFin_;
+            (isYear ? semaine.annee : semaine.numero) = int(call.value.integer());
+            if (first)
+                range_.fixeDebut(semaine);
+            else
+                range_.fixeFin(semaine);
+            showRange();
+            const SemaineDePlanning& shown = first ? semaineDebut_ : semaineFin_;
+            call.value.setNumber(isYear ? shown.annee : shown.numero);
+            return Answer::YesRedisplay;
+        });
+    }
+
+private:
+    void showRange()
+    {
+        debut_ = range_.jours().debut;
+        fin_ = range_.jours().fin;
+        semaineDebut_ = range_.debut();
+        semaineFin_ = range_.fin();
+    }
+
+    bool travaille(ContexteEvaluation& contexte) override
+    {
+        GHR_GenereEtValoriseTemps(
+            contexte, {.periode = range_.jours(), .automatique = true, .valoriserTemps = heures_});
+        const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
+        if (evenementsFinissant(planning, contexte.salarie->SA_No_Salarie, range_.jours()).empty())
+            contexte.signale(programText(u"TPSPLV"));
+        return true;
+    }
+
+    IntervalleDePlanning range_{parametresPaie().PP_AnneeEnCours,
+                                SocieteCourante->DonnePAI().DonneMoisDePaie()};
+    Day debut_;
+    Day fin_;
+    SemaineDePlanning semaineDebut_;
+    SemaineDePlanning semaineFin_;
+    bool heures_ = true;
+};
+
+} // namespace
+
+void GHR_LancePlanning()
+{
+    LanceEcranEdition<EcranPlanning>(ecranPlanning, droitPlanning);
+}
+
+} // namespace ravo

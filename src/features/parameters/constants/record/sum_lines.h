@@ -1,0 +1,15 @@
+// The screens that edit the lines of a sum, one at a time, from the line of that rank on.
+#pragma once
+
+#include "core/payroll/constants/constant_definition.h"
+
+namespace ravo {
+
+void modifieLignesDeRubriques(std::vector<F_CST_RUBRIQUE>& lignes, std::size_t rang,
+                              PeriodeConstante periode);
+void modifieLignesDeCumuls(std::vector<F_CST_CUMUL>& lignes, std::size_t rang,
+                           PeriodeConstante periode);
+
+void declareSumLineSamples();
+
+} // namespace ravo

@@ -1,0 +1,53 @@
+#include "features/parameters/indicators/indicator_calculation.h"
+
+#include "core/payroll/indicators/indicators.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/parameters/indicators/indicator_screens.h"
+#include "toolkit/launcher/launcher.h"
+
+namespace ravo {
+namespace {
+
+constexpr int droitCalcul = 21800;
+constexpr int droitEffacement = 24900;
+
+class EcranCalculIndicateurs : public ContexteEdition {
+public:
+    explicit EcranCalculIndicateurs(bool efface)
+    {
+        FIN_STD_DeclareFinCommande(Commande::Lancer, [this, efface](CommandCall&) {
+            QStringList refuses;
+            int faits = 0;
+            sousProgression([&] {
+                CalculDesIndicateurs calcul(*this);
+                bool kept = true;
+                parcourt(
+                    [&] {
+                        if (efface ? calcul.efface() : calcul.calcule())
+                            ++faits;
+                        else
+                            refuses << salarie->SA_Matricule.text().trimmed();
+                        return true;
+                    },
+                    [&] { kept &= calcul.valide(); });
+                if (!calcul.valide() || !kept)
+                    refuses << programText(u"TPSECH");
+            });
+            MAIN_AfficheBoite(Boite::Information, programText(u"BILFIN").arg(faits),
+                              refuses.isEmpty() ? QString()
+                                                : programText(u"BILREF").arg(refuses.join(", ")));
+        });
+    }
+};
+
+} // namespace
+
+void BILSOC_LanceCalcul(bool efface)
+{
+    LanceEcranEdition<EcranCalculIndicateurs>(efface ? EcransIndicateurs::Effacement
+                                                     : EcransIndicateurs::Calcul,
+                                              efface ? droitEffacement : droitCalcul, efface);
+}
+
+} // namespace ravo

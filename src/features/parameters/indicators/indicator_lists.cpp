@@ -1,0 +1,325 @@
+// The list of indicators, and those of their values.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_BILSAL.h"
+#include "core/payroll/indicators/indicators.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/commands.h"
+#include "features/parameters/indicators/indicator_calculation.h"
+#include "features/parameters/indicators/indicator_screens.h"
+#include "features/parameters/indicators/indicators.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+using namespace EcransIndicateurs;
+
+enum Traitement {
+    Definitions = 216,
+    DuSalarie = 217,
+    Lancement = 218,
+    DeLaSociete = 220,
+    Historique = 221,
+    SuppressionIndicateurs = 249
+};
+
+QString intitule(const QString& code)
+{
+    const auto indicateurs = openFile<F_BIL>();
+    PrepareCleIndicateurBilan(*indicateurs, code);
+    return !code.isEmpty() && found(SCHERCHER(indicateurs, 1)) ? indicateurs->IB_Intitule.text()
+                                                               : QString();
+}
+
+struct ListeIndicateurs : ContexteListe {
+    const File<F_BIL> indicateur = files().add<F_BIL>();
+
+    explicit ListeIndicateurs(ModeListe mode, const QString& code = {})
+    {
+        PrepareCleIndicateurBilan(*indicateur, code);
+        FSS_L_InitContexteListe({.fichier = indicateur, .mode = mode});
+        FSS_L_DeclareRecherche(indicateur->IB_Code, indicateur->IB_Intitule);
+        onListCommand(Commande::Creer, [this] {
+            BIL_G_OuvreIndicateur({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Modifier, [] { BIL_G_OuvreIndicateur({}); });
+        onListCommand(Commande::Supprimer, [this] {
+            FSS_S_OuvreFiche(*this, indicateur,
+                             {.test = [this] { return !utilise(); }, .testFirst = true});
+        });
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(!isStub(indicateur->ZR_IB_FlagInfosGenerales));
+    }
+
+    bool utilise() const
+    {
+        const ShortString<4> code = indicateur->IB_Code;
+        return anyRecord<F_BILCUM>([&](const F_BILCUM& c) { return c.IB_Code == code; }) ||
+               anyRecord<F_BILSAL>([&](const F_BILSAL& s) { return s.IB_Code == code; });
+    }
+};
+
+// The field of an indicator's code, with its label as "intitule".
+template <typename Fiche>
+void declareCode(Fiche& fiche, ShortString<4>& code, QString& libelle)
+{
+    constexpr int champIndicateur = 20;
+    fiche.bind("intitule", libelle);
+    fiche.onField(
+        champIndicateur,
+        {.display = [&](FieldCall&) { return fiche.creating() ? Answer::Yes : Answer::Disabled; },
+         .enter = [&](FieldCall&) { return yesIf(fiche.creating()); },
+         .validate =
+             [&](FieldCall& call) {
+                 QString saisi = codeIndicateur(call.value.text());
+                 if ((call.zoom() || intitule(saisi).isEmpty()) && !BIL_L_ChoisitIndicateur(saisi))
+                     return Answer::No;
+                 call.value.setText(saisi);
+                 code = saisi;
+                 libelle = intitule(saisi);
+                 return Answer::YesRedisplay;
+             }});
+}
+
+bool exigeCode(const ShortString<4>& code)
+{
+    constexpr int indicateurManquant = 5816;
+    if (code.isEmpty())
+        MAIN_AfficheMessage(Boite::Information, indicateurManquant);
+    return !code.isEmpty();
+}
+
+// An employee's own value of an indicator, in place of the company's.
+struct FicheValeur : Fiche<F_BILSAL> {
+    FicheValeur(const OptionsFiche& options, int salarie) : Fiche(options), salarie_(salarie)
+    {
+        declareCode(*this, fiche.IB_Code, intitule_);
+        onValidate(21, [](FieldCall& call) {
+            const bool coded = call.zoom() || call.value.operand()->isCode();
+            return coded ? controleCode(call, NatureCode::Constante) : Answer::Yes;
+        });
+        beforeSaving([this](CommandCall& call) {
+            return exigeCode(fiche.IB_Code) ? Check::GoOn : call.stay();
+        });
+    }
+    void newRecord() override { fiche.SA_No_Salarie = salarie_; }
+    void recordLoaded() override { intitule_ = intitule(fiche.IB_Code); }
+    Neighbour filter() override
+    {
+        return fichier->SA_No_Salarie == fiche.SA_No_Salarie ? Neighbour::Take : Neighbour::Stop;
+    }
+
+private:
+    int salarie_;
+    QString intitule_;
+};
+
+// What an indicator was worth in a month: an employee's, or under number 0 the company's.
+struct FicheCumul : Fiche<F_BILCUM> {
+    FicheCumul(const OptionsFiche& options, int salarie) : Fiche(options), salarie_(salarie)
+    {
+        declareCode(*this, fiche.IB_Code, intitule_);
+        for (int unite = 0; unite < 4; ++unite)
+            onValidate(30 + unite, [unite](FieldCall& call) {
+                return controleCode(call, NatureCode::UniteOrganisation, unite);
+            });
+        onValidate(34,
+                   [](FieldCall& call) { return controleCode(call, NatureCode::Etablissement); });
+        beforeSaving([this](CommandCall& call) {
+            return exigeCode(fiche.IB_Code) ? Check::GoOn : call.stay();
+        });
+    }
+    void newRecord() override
+    {
+        fiche.SA_No_Salarie = salarie_;
+        fiche.BC_DateDebut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    }
+    void recordLoaded() override { intitule_ = intitule(fiche.IB_Code); }
+    void beforeWrite() override
+    {
+        if (fiche.SA_No_Salarie != 0)
+            fiche.BC_CalculIndicateur = fiche.BC_CalculValeur != 0;
+    }
+    Neighbour filter() override
+    {
+        return fichier->SA_No_Salarie == fiche.SA_No_Salarie ? Neighbour::Take : Neighbour::Stop;
+    }
+
+private:
+    int salarie_;
+    QString intitule_;
+};
+
+// The rows of one employee in F_BILSAL or F_BILCUM.
+template <typename R, typename FicheDeLigne>
+class ListeDuSalarie : public ContexteListe {
+public:
+    ListeDuSalarie(int ecranFiche, int salarie, const QString& nom, Periode periode = {})
+        : salarie_(salarie), nom_(nom), periode_(periode)
+    {
+        ligne_->SA_No_Salarie = salarie;
+        FSS_L_InitContexteListe({.fichier = ligne_});
+        FSS_L_DeclareRecherche(ligne_->IB_Code, {});
+        bind("intitule", intitule_);
+        const auto ouvre = [=](ModeFiche mode) {
+            OuvreEcran(ecranFiche,
+                       std::make_shared<FicheDeLigne>(OptionsFiche{.mode = mode}, salarie),
+                       {.workspace = true});
+        };
+        onListCommand(Commande::Creer, [=] { ouvre(ModeFiche::Creation); });
+        onListCommand(Commande::Modifier, [=] { ouvre(ModeFiche::Modification); });
+        onListCommand(Commande::Supprimer, [this] { FSS_S_OuvreFiche(*this, ligne_); });
+    }
+
+    void init() override
+    {
+        ContexteListe::init();
+        if (!nom_.isEmpty())
+            setSubtitle(nom_);
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        if (ligne_->SA_No_Salarie != salarie_)
+            return RowAnswer::Stop;
+        if constexpr (std::is_same_v<R, F_BILCUM>)
+            return acceptIf(periode_.fin == 0 || (ligne_->BC_DateDebut >= periode_.debut &&
+                                                  ligne_->BC_DateDebut <= periode_.fin));
+        return RowAnswer::Accept;
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        SVIDER(ligne_);
+        ligne_->SA_No_Salarie = salarie_;
+        if (bord == Bord::Fin)
+            ligne_->IB_Code = "____";
+        return true;
+    }
+
+    void chargeLigne() override { intitule_ = intitule(ligne_->IB_Code); }
+
+    const File<R> ligne_ = files().template add<R>();
+    int salarie_;
+    QString nom_;
+    Periode periode_;
+    QString intitule_;
+};
+
+using ListeValeurs = ListeDuSalarie<F_BILSAL, FicheValeur>;
+using ListeCumuls = ListeDuSalarie<F_BILCUM, FicheCumul>;
+
+QString nomDe(const F_SAL& salarie)
+{
+    return QString("%1  %2 %3")
+        .arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text(),
+             salarie.SA_Prenom.text());
+}
+
+void valeursDe(const F_SAL& salarie)
+{
+    EXECUTE2_OuvreListe<ListeValeurs>(DuSalarie, Valeurs, Valeur, salarie.SA_No_Salarie,
+                                      nomDe(salarie));
+}
+
+void historiqueDe(const F_SAL& salarie)
+{
+    struct ChoixPeriode : ContexteEcran {
+        Day du, au;
+        ChoixPeriode()
+        {
+            const Periode annee = SocieteCourante->DonnePAI().DonneDatesPeriode();
+            du = annee.debut;
+            au = annee.fin;
+            bind("du", du);
+            bind("au", au);
+        }
+    };
+    const F_SAL lui = salarie;
+    const auto choix = std::make_shared<ChoixPeriode>();
+    if (OuvreEcran(ChoixDePeriode, choix) == Commande::Valider)
+        EXECUTE2_OuvreListe<ListeCumuls>(Historique, Cumuls, Cumul, lui.SA_No_Salarie, nomDe(lui),
+                                         Periode{choix->du, choix->au});
+}
+
+void BIL_M_Lance()
+{
+    EXECUTE2_OuvreListe<ListeIndicateurs>(Definitions, Indicateurs, ModeListe::Gestion);
+}
+
+void BILSOC_LanceIndicateurs()
+{
+    EXECUTE2_OuvreListe<ListeCumuls>(DeLaSociete, CumulsSociete, Cumul, 0, QString());
+}
+
+// On the first employee, for the gallery.
+void surLePremier(void (*ouvre)(const F_SAL&))
+{
+    const auto salaries = openFile<F_SAL>();
+    if (hasRecord(SPREMIERE(salaries, 1)))
+        ouvre(salaries);
+}
+
+} // namespace
+
+bool BIL_L_ChoisitIndicateur(QString& code)
+{
+    const auto liste =
+        choisitDansListe<ListeIndicateurs>(Definitions, Choix, ModeListe::Choix, code);
+    if (liste)
+        code = liste->indicateur->IB_Code;
+    return bool(liste);
+}
+
+void registerIndicators()
+{
+    registerCommand({.numero = Definitions, .run = BIL_M_Lance});
+    registerCommand({.numero = DeLaSociete, .run = BILSOC_LanceIndicateurs});
+    registerCommand({.numero = Lancement, .prealables = {Prealable::FermerTout}, .run = [] {
+                         BILSOC_LanceCalcul(false);
+                     }});
+    registerCommand({.numero = SuppressionIndicateurs,
+                     .prealables = {Prealable::FermerTout},
+                     .run = [] { BILSOC_LanceCalcul(true); }});
+    registerEmployeeAction(ActionSalarie::Indicateurs,
+                           [](const DemandeSalarie& demande) { valeursDe(demande.salarie); });
+    registerEmployeeAction(ActionSalarie::HistoriqueIndicateurs,
+                           [](const DemandeSalarie& demande) { historiqueDe(demande.salarie); });
+
+    declareScreenSample(Indicateurs, BIL_M_Lance);
+    declareScreenSample(Choix, [] {
+        QString code;
+        BIL_L_ChoisitIndicateur(code);
+    });
+    declareScreenSample(Indicateur, [] { BIL_G_OuvreIndicateur({.mode = ModeFiche::Creation}); });
+    declareScreenSample(5816, BIL_G_OuvreClavier);
+    declareScreenSample(CumulsSociete, BILSOC_LanceIndicateurs);
+    declareScreenSample(Valeurs, [] { surLePremier(valeursDe); });
+    declareScreenSample(ChoixDePeriode, [] { surLePremier(historiqueDe); });
+    declareScreenSample(
+        Cumuls, [] { EXECUTE2_OuvreListe<ListeCumuls>(Historique, Cumuls, Cumul, 1, QString()); });
+    declareScreenSample(Valeur, [] {
+        OuvreEcran(Valeur,
+                   std::make_shared<FicheValeur>(OptionsFiche{.mode = ModeFiche::Creation}, 1));
+    });
+    declareScreenSample(Cumul, [] {
+        OuvreEcran(Cumul,
+                   std::make_shared<FicheCumul>(OptionsFiche{.mode = ModeFiche::Creation}, 0));
+    });
+    declareScreenSample(Calcul, [] { BILSOC_LanceCalcul(false); });
+    declareScreenSample(Effacement, [] { BILSOC_LanceCalcul(true); });
+}
+
+} // namespace ravo

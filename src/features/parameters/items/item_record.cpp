@@ -1,0 +1,383 @@
+#include "features/parameters/items/item_record.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/forms/input_masks.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/parameters/item_usage.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/reservations.h"
+#include "features/company/tables/code_table_screens.h"
+#include "features/funds/funds.h"
+#include "features/parameters/items/items.h"
+#include "toolkit/common/standard_plan.h"
+#include "toolkit/windows/layout/pages.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <QTabBar>
+
+namespace ravo {
+namespace {
+
+enum Onglet { General, Calcul, Cumuls };
+enum Champ {
+    Onglets = 2,
+    Code = 3,
+    Type = 4,
+    Activite = 5,
+    DuPlan = 11,
+    Imprimable = 12,
+    Gain = 16,
+    Caisse = 31,
+    SiCotisation = 32,
+    CodeDucs = 36,
+    BulletinsAutorises = 100,
+    Commune = 155,
+};
+enum Message { SansCode = 157, OrdrePris = 731, Desactiver = 732 };
+enum ReponseDesactivation { Accepter = 1, Renoncer = 2 };
+
+constexpr int commandePosition = 203;
+constexpr int boiteDesactivation = 299;
+constexpr int reservationRubriques = 2201;
+constexpr int reservationReseau = 2250;
+constexpr int reservationEcriture = 2001;
+constexpr int aideCreation = 11901;
+constexpr int aideModification = 11902;
+constexpr int indexDuCode = 2;
+constexpr int texteCaisse = 2;
+constexpr Byte indicateursDuPlan = IndicateurPlan::Standard | IndicateurPlan::DeBase;
+
+void setDucsCode(F_RUB& rubrique, const F_TAB& code)
+{
+    rubrique.RU_CodeDUCS = code.TA_Code.text();
+    rubrique.RU_CodeCommunePourCodeDucs = code.TA_CodeCommune;
+    rubrique.RU_TauxNominalPourCodeDucs = code.TA_TauxNominal;
+}
+
+} // namespace
+
+std::shared_ptr<FicheRubrique> FicheRubrique::create(OptionsFiche options,
+                                                     const Ouverture& ouverture)
+{
+    Reservation rubriques = ReserveTraitement(reservationRubriques);
+    if (!rubriques)
+        return nullptr;
+    Reservation reseau =
+        modeReseau() ? ReserveTraitementListe(reservationReseau) : Reservation::granted();
+    if (!reseau)
+        return nullptr;
+    options.searchIndex = indexDuCode;
+    options.navigationIndex = DonneIndexParcours(true);
+    const auto fiche = std::make_shared<FicheRubrique>(options, ouverture);
+    fiche->reservations_[0] = std::move(rubriques);
+    fiche->reservations_[1] = std::move(reseau);
+    return fiche;
+}
+
+FicheRubrique::FicheRubrique(const OptionsFiche& options, const Ouverture& ouverture)
+    : Fiche(options), ouverture_(ouverture), source_(copying() ? fiche.RU_Rubrique.get() : 0)
+{
+    bindGroup(groupeTextes, [this](int numero) { return ValueRef(textes_.at(numero)); });
+    declareGeneralFields();
+    declareCalculationFields();
+    declareDeclarationFields();
+    declareModels();
+    declareCommands();
+}
+
+TMyMDIChild& FicheRubrique::fenetre() const
+{
+    return dynamic_cast<TMyMDIChild&>(ecran());
+}
+
+void FicheRubrique::init()
+{
+    Fiche::init();
+    if (std::exchange(ouverture_.surCumuls, false))
+        fenetre().onglets()->SelectionneOnglet(Cumuls);
+}
+
+void FicheRubrique::release()
+{
+    Fiche::release();
+    reservations_ = {};
+}
+
+void FicheRubrique::newRecord()
+{
+    fiche.RU_Rubrique = std::exchange(ouverture_.codePropose, 0);
+    fiche.RU_activite = 1;
+    fiche.RU_CodeKELM = 0;
+    fiche.ZR_RU_FlagInfosGenerales &= ~indicateursDuPlan;
+    if (maintenanceDuPlan())
+        fiche.ZR_RU_FlagInfosGenerales |= indicateursDuPlan;
+    if (!copying()) {
+        fiche.RU_type = RubriqueBrut;
+        fiche.RU_imprimable = ImprimeeSiNonNulle;
+        fiche.RU_das_cas = 1;
+        formuleChoisie_ = false;
+        proposeFormule();
+    }
+    fiche.RU_NoDOrdre = 0;
+}
+
+void FicheRubrique::recordLoaded()
+{
+    setSubtitle(creating() ? QString()
+                           : QString("%1 %2").arg(fiche.RU_Rubrique).arg(fiche.RU_Intitule.text()));
+    fenetre().FixeContexteAide(creating() ? aideCreation : aideModification);
+    bulletinsAutorises_ = ~fiche.RU_BulletinsInterdits;
+    litIndicateurs();
+    litTotaux();
+
+    // A copy joins the models of its source.
+    F_RUB held = fiche;
+    if (creating())
+        held.RU_Rubrique = source_;
+    modeles_ = modelesDeLaRubrique(held);
+    modelesLus_ = creating() ? std::set<int>() : modeles_;
+    if (creating())
+        fenetre().onglets()->SelectionneOnglet(General);
+}
+
+// An inactive item shows its first page only, and a comment the first two.
+void FicheRubrique::activeOnglets()
+{
+    TCustomOngletFP& onglets = *fenetre().onglets();
+    const int dernier = !fiche.RU_activite                   ? General
+                        : fiche.RU_imprimable == Commentaire ? Calcul
+                                                             : onglets.NombreOnglets();
+    if (onglets.OngletCourant() > dernier)
+        onglets.SelectionneOnglet(General);
+    for (int onglet = 0; onglet < onglets.NombreOnglets(); ++onglet)
+        onglets.bar().setTabEnabled(onglet, onglet <= dernier);
+}
+
+// --- The first page
+
+void FicheRubrique::declareGeneralFields()
+{
+    const auto redisplay = [](FieldCall& call) {
+        return call.changed() ? Answer::YesRedisplay : Answer::Yes;
+    };
+    onField(Onglets, {.display = [this](FieldCall&) {
+                activeOnglets();
+                return Answer::Yes;
+            }});
+    attachField(FieldKind::None, Onglets);
+    onField(Code, [this](FieldCall& call) { return takeCode(call); });
+    onField(Type, [this](FieldCall& call) {
+        if (call.validating())
+            return takeType(call);
+        return creating() && !copying() ? Answer::Yes : Answer::Disabled;
+    });
+    enabledIf(Activite, [this] { return !creating(); });
+    onValidate(Imprimable, redisplay);
+    visibleIf(DuPlan, maintenanceDuPlan);
+    onValidate(Gain, [this](FieldCall& call) {
+        if (call.changed())
+            std::swap(fiche.RU_AAjouter, fiche.RU_ASoustraire);
+        return Answer::Yes;
+    });
+    bind(200, 2, bulletinsAutorises_);
+    onValidate(BulletinsAutorises, [this](FieldCall& call) {
+        fiche.RU_BulletinsInterdits = Byte(~call.value.integer());
+        return Answer::Yes;
+    });
+
+    bind(200, 4, pageCotisation_);
+    visibleIf(SiCotisation, [this] { return estCotisation(); });
+    onField(Caisse, [this](FieldCall& call) {
+        if (!estCotisation())
+            return Answer::Hidden;
+        if (call.displaying())
+            textes_[texteCaisse] = nomDeLaCaisse(fiche.RU_Caisse);
+        return call.validating() ? takeFund(call) : Answer::Yes;
+    });
+    onField(CodeDucs, [this](FieldCall& call) {
+        if (!estCotisation())
+            return Answer::Hidden;
+        if (call.validating())
+            return takeDucsCode(call);
+        return fiche.RU_Caisse != 0 ? Answer::Yes : Answer::Disabled;
+    });
+    onField(Commune, [](FieldCall& call) {
+        return call.value.text().trimmed().isEmpty() ? Answer::Hidden : Answer::Disabled;
+    });
+}
+
+Answer FicheRubrique::takeCode(FieldCall& call)
+{
+    const bool wasReserved = codeReserved();
+    const Answer answer = FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_RU_FlagInfosGenerales);
+    const bool isNew = !wasReserved && (codeReserved() || fiche.RU_NoDOrdre == 0 || call.changed());
+    if (!creating() || !call.validating() || !accepts(answer) || call.value.integer() == 0 ||
+        !isNew)
+        return answer;
+
+    const bool typedBefore = modified();
+    fiche.RU_Rubrique = int(call.value.integer());
+    fiche.RU_NoDOrdre = CalculeNumeroOrdreRubrique(fiche);
+    if (!typedBefore && codeReserved())
+        markUnchanged();
+    return Answer::YesRedisplay;
+}
+
+Answer FicheRubrique::takeType(FieldCall& call)
+{
+    if (!call.changed())
+        return Answer::Yes;
+    fiche.RU_type = Byte(call.value.integer());
+    if (fiche.RU_Rubrique != 0)
+        fiche.RU_NoDOrdre = CalculeNumeroOrdreRubrique(fiche);
+    if (!estCotisation()) {
+        fiche.RU_Caisse = 0;
+        setDucsCode(fiche, {});
+    }
+    if (formuleChoisie_)
+        fixeDefautsDuType(fiche);
+    else
+        proposeFormule();
+    litTotaux();
+    return Answer::YesRedisplay;
+}
+
+// The DUCS code stays only when the new fund has the very same.
+Answer FicheRubrique::takeFund(FieldCall& call)
+{
+    const Answer answer = KES_ControleCaisse(call);
+    if (!accepts(answer) || !call.changed())
+        return answer;
+    const auto codes = openFile<F_TAB>();
+    TABLE_PrepareCleComplete(codes, TypeTable::CodeDUCS, int(call.value.integer()),
+                             fiche.RU_TauxNominalPourCodeDucs, fiche.RU_CodeDUCS.text(),
+                             fiche.RU_CodeCommunePourCodeDucs);
+    if (!found(SCHERCHER(codes, 2)))
+        setDucsCode(fiche, {});
+    return Answer::YesRedisplay;
+}
+
+Answer FicheRubrique::takeDucsCode(FieldCall& call)
+{
+    const std::optional<F_KES> caisse = litCaisse(fiche.RU_Caisse);
+    if (!caisse || (!call.zoom() && !call.changed()))
+        return Answer::Yes;
+    const TableDeCodes table{.type = TypeTable::CodeDUCS,
+                             .caisse = fiche.RU_Caisse,
+                             .masque = masqueDesCodesDucs(*caisse)};
+    std::optional<F_TAB> code;
+    if (!call.zoom() && call.value.text().trimmed().isEmpty()) {
+        code.emplace();
+    } else {
+        table.definitMasque();
+        const QString typed = MASQUE_Applique(masqueDesCodes, false, call.value.text());
+        const auto codes = openFile<F_TAB>();
+        table.prepareCle(codes, typed);
+        const bool known = hasRecord(SCHERCHER(codes, table.index())) && table.contient(codes) &&
+                           codes->TA_Code.text().trimmed() == typed.trimmed();
+        code = known && !call.zoom() ? *codes : TAB_L_ChoisitCode(table, typed);
+    }
+    if (!code)
+        return Answer::No;
+    setDucsCode(fiche, *code);
+    call.value.setText(fiche.RU_CodeDUCS.text());
+    return Answer::YesRedisplay;
+}
+
+// --- Commands and saving
+
+void FicheRubrique::declareCommands()
+{
+    for (const int commande : {Commande::EcranPere, Commande::EcranFils})
+        FIN_STD_DeclareCommande(commande, [=, this] {
+            fenetre().onglets()->step(commande == Commande::EcranFils);
+            return ScreenAnswer::Stay;
+        });
+    FIN_STD_DeclareCommande(commandePosition, [this] {
+        const int ordre = FIN_STD_FicheModifiable()
+                              ? RUB_ChoisitPositionOrdre(fiche.RU_type, fiche.RU_NoDOrdre)
+                              : 0;
+        if (ordre > 0)
+            fiche.RU_NoDOrdre = ordre;
+        return ScreenAnswer::Redisplay;
+    });
+
+    beforeSaving([this](CommandCall& call) { return controle(call); });
+    FIN_STD_FixeProcsEnregistrement([this] { return confirmeEnregistrement(); },
+                                    [this] { reservations_[2] = {}; });
+    whileSaving([this] { return ecritDependances(); });
+    afterClosing([this](CommandCall& call) {
+        if (call.outcome != Outcome::Done)
+            return;
+        codeEcrit = fiche.RU_Rubrique;
+        modelesLus_ = modeles_;
+    });
+}
+
+Check FicheRubrique::controle(CommandCall& call)
+{
+    if (planEnLectureSeule() && !ouverture_.parametrage)
+        return refuseDansLePlan(call);
+    const bool incomplete =
+        fiche.RU_Rubrique == 0 || fiche.RU_Formule < 1 || fiche.RU_Formule > FormuleTotal;
+    if (incomplete || fiche.RU_NoDOrdre == 0 || !numeroOrdreLibre(fiche)) {
+        FIN_STD_FixeMessageConfirmation(incomplete ? SansCode : OrdrePris);
+        return Check::Confirm;
+    }
+
+    desactivee_ = !creating() && fichier->RU_activite && !fiche.RU_activite;
+    const int answer = desactivee_ ? MAIN_AfficheMessage(boiteDesactivation, Desactiver) : Accepter;
+    if (answer == Accepter)
+        return Check::GoOn;
+    fiche.RU_activite = 1;
+    if (answer != Renoncer)
+        call.result = ScreenAnswer::Redisplay;
+    return Check::Skip;
+}
+
+// Once the user has chosen to save.
+bool FicheRubrique::confirmeEnregistrement()
+{
+    aRecalculer_ = modelesChanges() && !desactivee_ &&
+                   MAIN_AfficheMessage(Boite::Recalcul, MessageStandard::RecalculerLesSalaries) ==
+                       Reponse::Oui;
+    reservations_[2] =
+        creating() ? Reservation::granted() : ReserveTraitementListe(reservationEcriture);
+    return bool(reservations_[2]);
+}
+
+void FicheRubrique::beforeWrite()
+{
+    dateLaModification(fiche.RU_DateModification, fiche.RU_DateEffet);
+    if (fiche.RU_imprimable == Commentaire)
+        fiche.RU_AAjouter = fiche.RU_ASoustraire = {};
+}
+
+bool FicheRubrique::ecritDependances()
+{
+    if (desactivee_)
+        return retireRubriquePartout(fiche);
+    return (!modelesChanges() || placeRubriqueDansModeles(fiche, modeles_, aRecalculer_)) &&
+           (!creating() || VAN_CopieVentilationsRubrique(fiche.RU_Rubrique, source_));
+}
+
+void RUB_G_GereRubrique(const OptionsFiche& options, bool surCumuls, bool parametrage)
+{
+    OuvreEcran(FicheRubrique::numeroEcran, FicheRubrique::create(options, {surCumuls, parametrage}),
+               {.workspace = true});
+}
+
+bool RUB_G_CreeRubrique(int& code)
+{
+    const auto fiche = FicheRubrique::create({.mode = ModeFiche::Creation}, {.codePropose = code});
+    OuvreEcran(FicheRubrique::numeroEcran, fiche, {.alwaysModal = true});
+    if (!fiche || fiche->codeEcrit == 0)
+        return false;
+    code = fiche->codeEcrit;
+    return true;
+}
+
+} // namespace ravo

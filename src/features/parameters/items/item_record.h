@@ -1,0 +1,102 @@
+// The record screen of a payroll item. item_record.cpp has its life and its saving,
+// item_calculation_fields.cpp its formula and elements, item_declaration_fields.cpp its totals and
+// declarations, item_models.cpp the payslip models that hold it.
+#pragma once
+
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/parameters/item_totals.h"
+#include "toolkit/screens/standard/record_context.h"
+
+#include <set>
+
+namespace ravo {
+
+class TMyMDIChild;
+
+class FicheRubrique : public Fiche<F_RUB> {
+public:
+    static constexpr int numeroEcran = 282;
+
+    struct Ouverture {
+        bool surCumuls = false;
+        bool parametrage = false;
+        int codePropose = 0;
+    };
+
+    // Null when the user gave up waiting for the processings that it conflicts with.
+    static std::shared_ptr<FicheRubrique> create(OptionsFiche options, const Ouverture& ouverture);
+    FicheRubrique(const OptionsFiche& options, const Ouverture& ouverture);
+
+    void init() override;
+    void release() override;
+
+    // Of the last item written; 0 when none was.
+    int codeEcrit = 0;
+
+private:
+    static constexpr int groupeTextes = 101;
+    static constexpr int nbElements = int(Element::BaseCotisation) + 1;
+
+    struct GrilleTotaux {
+        std::vector<TotalRubrique> lignes;
+        TotalRubrique ligne;
+        bool ajoute = false;
+        bool retranche = false;
+    };
+
+    void newRecord() override;
+    void recordLoaded() override;
+    bool otherChanges() override { return modelesChanges(); }
+    void beforeWrite() override;
+
+    TMyMDIChild& fenetre() const;
+    bool estCotisation() const { return fiche.RU_type == RubriqueCotisation; }
+    void declareGeneralFields();
+    void declareCommands();
+    void activeOnglets();
+    Answer takeCode(FieldCall& call);
+    Answer takeType(FieldCall& call);
+    Answer takeFund(FieldCall& call);
+    Answer takeDucsCode(FieldCall& call);
+    Check controle(CommandCall& call);
+    bool confirmeEnregistrement();
+    bool ecritDependances();
+
+    void declareCalculationFields();
+    void proposeFormule();
+    void fixeFormule(int formule);
+    void litIndicateurs();
+    Answer elementField(FieldCall& call, Element element);
+
+    void declareTotals(GrilleTotaux& grille, int liste, int groupe, int champ);
+    void declareDeclarationFields();
+    void declareTypeCode(int champ, int table, std::initializer_list<int> bits);
+    void litTotaux();
+
+    void declareModels();
+    bool modelesChanges() const { return modeles_ != modelesLus_; }
+    void ajouteModeles();
+    void retireModeles();
+
+    Ouverture ouverture_;
+    std::array<Reservation, 3> reservations_;
+    int source_ = 0; // the item being copied
+    bool formuleChoisie_ = false;
+    bool desactivee_ = false;
+    bool aRecalculer_ = false;
+
+    std::array<bool, nbElements> importable_{};
+    std::array<QString, nbElements> intitules_;
+    std::array<QString, 9> textes_;
+    Byte bulletinsAutorises_ = 0;
+    Byte parts_ = 0;
+    bool pageCotisation_ = false;
+    GrilleTotaux cumuls_;
+    GrilleTotaux declares_;
+
+    std::set<int> modeles_;
+    std::set<int> modelesLus_;
+};
+
+} // namespace ravo

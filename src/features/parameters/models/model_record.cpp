@@ -1,0 +1,377 @@
+// The record screen of a model. Its lines and groups are edited in memory, then written with the
+// record and carried over to its employees in one transaction.
+#include "core/runtime/standard_messages.h"
+#include "features/parameters/models/models.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_GROUPE.h"
+#include "core/forms/lists/list_descriptor.h"
+#include "core/forms/marks/marked_set.h"
+#include "core/payroll/calculation/model_application.h"
+#include "core/payroll/parameters/model_groups.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/system_record.h"
+#include "core/session/reservations.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "features/parameters/constants/groups/constant_groups.h"
+#include "features/parameters/items/items.h"
+#include "features/parameters/models/model_line.h"
+#include "toolkit/fields/choices/choice_fields.h"
+#include "toolkit/fields/lists/list_field.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
+
+namespace ravo {
+namespace {
+
+enum Liste { Lignes = 1, Groupes = 2 };
+enum Champ {
+    Code = 3,
+    ListeLignes = 15,
+    Modifiable = 16,
+    TypeBulletin = 22,
+    BulletinPerso = 23,
+    ListeGroupes = 24,
+    Horaire = 100,
+};
+enum CommandeModele {
+    AjouterGroupes = 201,
+    RetirerGroupes,
+    AjouterRubriques,
+    ModifierLigne,
+    RetirerRubriques
+};
+enum Message { DernierGroupe = 893 };
+constexpr int groupeLigne = 103;
+constexpr int groupeModele = 200;
+constexpr int groupeGroupe = 203;
+constexpr int bulletinParDefaut = 11, bulletinDessine = 25;
+constexpr int traitementEcriture = 2001;
+
+class FicheModele : public Fiche<F_BMOD> {
+public:
+    int codeEcrit = 0;
+
+    FicheModele(const OptionsFiche& options, Reservation reservation, int code = 0)
+        : Fiche(options), reservation_(std::move(reservation)), preset_(code)
+    {
+        onField(Code, [this](FieldCall& call) {
+            return call.validating() && call.value.integer() <= 0
+                       ? Answer::No
+                       : FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_BM_FlagInfosGenerales);
+        });
+        onField(Horaire, [this](FieldCall& call) {
+            if (call.displaying())
+                horaire_ = intituleConstante(fiche.BM_HoraireStandard);
+            const Answer answer = CST_ControleCodeConstante(call, CST_CodeHorsEdition);
+            return call.validating() && accepts(answer) && call.changed() ? Answer::YesRedisplay
+                                                                          : answer;
+        });
+        onField(TypeBulletin, [this](FieldCall& call) {
+            if (call.displaying()) { // two codes mean the same
+                AjouteCodes(call.field, ~0u);
+                RetireCodes(call.field,
+                            1u << (fiche.BM_ChoixTypeBulletin == 0 ? bulletinParDefaut : 0));
+            }
+            if (!call.validating() || !call.changed())
+                return Answer::Yes;
+            if (call.value.integer() != bulletinDessine)
+                fiche.BM_CodeBulletinPerso = "";
+            return Answer::YesRedisplay;
+        });
+        onField(BulletinPerso, [this](FieldCall& call) { return saisitBulletinDessine(call); });
+        bind(groupeModele, 1, horaire_);
+        bindLists();
+        visibleIf(Modifiable, [this] { return FIN_STD_FicheModifiable(); });
+        declare(ListeLignes, {AjouterRubriques, ModifierLigne, RetirerRubriques});
+        declare(ListeGroupes, {AjouterGroupes, 0, RetirerGroupes});
+        FIN_STD_DeclareCommande(AjouterRubriques, [this] { return addItems(); });
+        FIN_STD_DeclareCommande(ModifierLigne, [this] { return editLine(); });
+        FIN_STD_DeclareCommande(RetirerRubriques, [this] { return removeItems(); });
+        FIN_STD_DeclareCommande(AjouterGroupes, [this] { return addGroups(); });
+        FIN_STD_DeclareCommande(RetirerGroupes, [this] { return removeGroups(); });
+
+        beforeSaving(
+            [this](CommandCall&) { return fiche.BM_Code == 0 ? Check::Confirm : Check::GoOn; });
+        FIN_STD_FixeProcsEnregistrement([this] { return prepareWrite(); },
+                                        [this] { writing_.reset(); });
+        whileSaving([this] { return writeDependents(); });
+    }
+
+    void init() override
+    {
+        Fiche::init();
+        MemoryRows::declare(*this, Lignes, lignes_,
+                            [this](const LigneModele& ligne) { ligne_.show(ligne); });
+        MemoryRows::declare(*this, Groupes, groupes_,
+                            [this](const F_GROUPE& groupe) { groupe_ = groupe; });
+    }
+
+private:
+    Answer saisitBulletinDessine(FieldCall& call)
+    {
+        if (fiche.BM_ChoixTypeBulletin != bulletinDessine)
+            return Answer::Disabled;
+        QString code = call.validating() ? call.value.text().trimmed() : QString();
+        const bool unknown = !code.isEmpty() && call.changed() && !bulletinsDessines.existe(code);
+        if (!call.validating() || (!call.zoom() && !unknown))
+            return Answer::Yes;
+        if (!bulletinsDessines.choisit(code))
+            return unknown ? Answer::No : Answer::Yes;
+        call.value.setText(code);
+        return Answer::YesRedisplay;
+    }
+
+    // A copy starts from the lines and groups of its source, under a counter of its own.
+    void newRecord() override
+    {
+        source_ = copying() ? std::optional(*fichier) : std::nullopt;
+        fiche.BM_Code = std::exchange(preset_, 0);
+        fiche.BM_CompteurNumero = 0;
+        fiche.BM_ChoixTypeBulletin = bulletinParDefaut;
+        // With no hours, the employees of the model would have no salary.
+        const Operand horaire = Operand::ofCode(u"HORAISOC", Operand::Entered);
+        if (!source_ && !intituleConstante(horaire).isEmpty())
+            fiche.BM_HoraireStandard = horaire;
+    }
+
+    void recordLoaded() override
+    {
+        const F_BMOD* origine = !creating() ? &fiche : source_ ? &*source_ : nullptr;
+        modele_.LireFichier(origine ? int(origine->BM_CompteurNumero) : 0);
+        lignes_ = lignesDuModele(modele_);
+        groupes_ = origine ? groupesDuModele(origine->BM_Code) : groupesParDefaut();
+        enregistrees_ = rubriquesDuModele(modele_);
+        modified_ = false;
+        setSubtitle(fiche.BM_Intitule);
+    }
+
+    bool otherChanges() override { return modified_; }
+
+    void beforeWrite() override
+    {
+        fiche.BM_DateModification = enregistrementSysteme().dateDeTravail;
+    }
+
+    bool prepareWrite()
+    {
+        if (creating())
+            return true;
+        aRecalculer_ = MAIN_AfficheMessage(Boite::Recalcul,
+                                           MessageStandard::RecalculerLesSalaries) == Reponse::Oui;
+        writing_ = ReserveTraitementListe(traitementEcriture);
+        return bool(*writing_);
+    }
+
+    bool writeDependents()
+    {
+        ChangementModele changement;
+        const std::set<int> presentes = rubriquesDuModele(modele_);
+        std::ranges::set_difference(presentes, enregistrees_,
+                                    std::inserter(changement.ajoutees, changement.ajoutees.end()));
+        std::ranges::set_difference(enregistrees_, presentes,
+                                    std::inserter(changement.retirees, changement.retirees.end()));
+
+        modele_.markAllModified();
+        if (!modele_.EcrireFichier(BMOD_DonneCompteurNumero(*fichier)) ||
+            !ecritGroupesDuModele(fiche.BM_Code, groupes_))
+            return false;
+        if (!creating() && !BMOD_PropageModeleAuxSalaries(fiche.BM_Code, changement, aRecalculer_))
+            return false;
+        codeEcrit = fiche.BM_Code;
+        return true;
+    }
+
+    // --- The two lists
+
+    void bindLists()
+    {
+        ligne_.bindIn(*this, groupeLigne);
+        bind(groupeGroupe, 1, groupe_.GRP_Code);
+        bind(groupeGroupe, 2, groupe_.GRP_Intitule);
+    }
+
+    // In a list, Insert, Return and Delete stand for its three buttons.
+    void declare(Champ champ, std::array<int, 3> commandes)
+    {
+        onField(champ, [=, this](FieldCall& call) {
+            const int rank = call.command - Commande::Creer;
+            if (call.validating() && rank >= 0 && rank < std::ssize(commandes) &&
+                commandes[rank] != 0 &&
+                (FIN_STD_FicheModifiable() || commandes[rank] == ModifierLigne))
+                FIN_STD_EnvoieCommande(ecran(), {Command::Screen, commandes[rank]});
+            return call.displaying() ? Answer::Refill : Answer::Yes;
+        });
+    }
+
+    TList2* control(Liste liste) const
+    {
+        return dynamic_cast<TList2*>(static_cast<TMyMDIChild&>(ecran()).ChampListe(liste));
+    }
+
+    // From 0, the last first; none while the list's tab is not shown.
+    std::vector<std::size_t> selected(Liste liste) const
+    {
+        std::vector<std::size_t> rows;
+        if (const TList2* list = control(liste)) {
+            for (const RowPosition position : list->selectedPositions())
+                rows.push_back(position - 1);
+        }
+        std::ranges::sort(rows, std::greater());
+        return rows;
+    }
+
+    ScreenAnswer changed()
+    {
+        modified_ = true;
+        return ScreenAnswer::Redisplay;
+    }
+
+    // --- Lines
+
+    template <typename Line, typename Part>
+    bool addLine(int rubrique, Part Line::*part)
+    {
+        Line* ligne = BMOD_X_Free_rub_Mod<Line>(modele_, rubrique);
+        if (ligne)
+            (ligne->*part).ModeActive = 1;
+        return ligne && BMOD_X_Ecr_rub_Mod(modele_, *ligne);
+    }
+
+    ScreenAnswer addItems()
+    {
+        EnsembleMarques choisies;
+        const std::set<int> presentes = rubriquesDuModele(modele_);
+        const auto absente = [&](const F_RUB& rubrique) {
+            return rubrique.RU_activite && !presentes.contains(rubrique.RU_Rubrique);
+        };
+        if (!ChoisitChamp({.filtre = absente, .marques = &choisies}))
+            return ScreenAnswer::Stay;
+
+        int refus = 0;
+        const auto rubrique = openFile<F_RUB>();
+        for (PositionMarque at = 0; SELECT_LitSuivant(at, rubrique, &choisies);) {
+            const bool cotisation = rubrique->RU_type == RubriqueCotisation;
+            if (absente(*rubrique) &&
+                !(cotisation ? addLine(rubrique->RU_Rubrique, &F_COTMOD::CM_Rubrique_)
+                             : addLine(rubrique->RU_Rubrique, &F_BNSMOD::RM_Rubrique_)))
+                refus = cotisation ? MessageStandard::ModeleSansPlaceDeCotisation
+                                   : MessageStandard::ModeleSansPlace;
+        }
+        if (refus != 0)
+            MAIN_AfficheMessage(Boite::Information, refus);
+        lignes_ = lignesDuModele(modele_);
+        return changed();
+    }
+
+    ScreenAnswer editLine()
+    {
+        std::vector<std::size_t> rows = selected(Lignes);
+        if (rows.empty())
+            return ScreenAnswer::Stay;
+        const std::function store = [this](const LigneModele& ligne) {
+            ligne.storeIn(modele_);
+            modified_ = true;
+        };
+        editeLignes(lignes_, rows.back(), FIN_STD_FicheModifiable() ? store : nullptr);
+        control(Lignes)->selectPosition(RowPosition(rows.back() + 1));
+        return ScreenAnswer::Redisplay;
+    }
+
+    ScreenAnswer removeItems()
+    {
+        const std::vector<std::size_t> rows = selected(Lignes);
+        for (const std::size_t row : rows) {
+            const int rubrique = lignes_[row].rubrique().RU_Rubrique;
+            modele_.remove<F_BNSMOD>(rubrique);
+            modele_.remove<F_COTMOD>(rubrique);
+            lignes_.erase(lignes_.begin() + row);
+        }
+        return rows.empty() ? ScreenAnswer::Stay : changed();
+    }
+
+    // --- Groups
+
+    ScreenAnswer addGroups()
+    {
+        EnsembleMarques lies, choisis;
+        for (const F_GROUPE& groupe : groupes_)
+            lies.add(groupe.NoEnreg);
+        QString code;
+        if (!ChoisitElementParametre(code, {.exclus = &lies, .selection = &choisis}))
+            return ScreenAnswer::Stay;
+        const auto groupe = openFile<F_GROUPE>();
+        for (PositionMarque at = 0; SELECT_LitSuivant(at, groupe, &choisis);) {
+            if (!lies.contains(at))
+                groupes_.push_back(*groupe);
+        }
+        std::ranges::sort(groupes_, {}, [](const F_GROUPE& each) { return each.GRP_Code.text(); });
+        return changed();
+    }
+
+    // At least one group stays.
+    ScreenAnswer removeGroups()
+    {
+        const std::vector<std::size_t> rows = selected(Groupes);
+        if (rows.empty() || rows.size() >= groupes_.size()) {
+            bip_erreur();
+            if (!rows.empty())
+                MAIN_AfficheMessage(Boite::Information, DernierGroupe);
+            return ScreenAnswer::Stay;
+        }
+        if (MAIN_AfficheMessage(Boite::Confirmation, rows.size() == 1
+                                                         ? MessageStandard::RetirerLaLigne
+                                                         : MessageStandard::RetirerLesLignes) !=
+            Reponse::Oui)
+            return ScreenAnswer::Stay;
+        for (const std::size_t row : rows)
+            groupes_.erase(groupes_.begin() + row);
+        return changed();
+    }
+
+    Reservation reservation_;
+    std::optional<Reservation> writing_;
+    int preset_;
+    std::optional<F_BMOD> source_;
+    QString horaire_;
+
+    Class_BulletinModele modele_;
+    std::vector<LigneModele> lignes_;
+    std::vector<F_GROUPE> groupes_;
+    std::set<int> enregistrees_;
+    bool modified_ = false;
+    bool aRecalculer_ = false;
+
+    // The rows being shown.
+    LigneAffichee ligne_;
+    F_GROUPE groupe_;
+};
+
+} // namespace
+
+BulletinsDessines bulletinsDessines;
+
+void BMOD_G_GereBulletinModele(const OptionsFiche& options)
+{
+    if (Reservation reservation = ReserveSocieteExclusive())
+        OuvreEcran(EcranModele, std::make_shared<FicheModele>(options, std::move(reservation)),
+                   {.workspace = true});
+}
+
+void BMOD_G_CreeBulletinModele(int& code)
+{
+    Reservation reservation = ReserveSocieteExclusive();
+    if (!reservation)
+        return;
+    const auto contexte = std::make_shared<FicheModele>(OptionsFiche{.mode = ModeFiche::Creation},
+                                                        std::move(reservation), code);
+    OuvreEcran(EcranModele, contexte);
+    if (contexte->hasWritten())
+        code = contexte->codeEcrit;
+}
+
+} // namespace ravo

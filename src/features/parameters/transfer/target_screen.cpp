@@ -1,0 +1,271 @@
+// The user's list of companies, or of plans: which ones receive a transfer, and which ones the runs
+// of an open payroll plan go through.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company_parameters.h"
+#include "core/maintenance/company/company_lists.h"
+#include "core/platform/paths.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/program.h"
+#include "core/runtime/texts.h"
+#include "core/session/commands.h"
+#include "core/session/company_paths.h"
+#include "core/session/rights.h"
+#include "core/session/run_mode.h"
+#include "features/parameters/transfer/transfer_screens.h"
+#include "toolkit/launcher/company_runs.h"
+#include "toolkit/screens/lists/list_commands.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QFileInfo>
+
+#include <set>
+
+namespace ravo {
+
+std::function<bool(Class_PSC&)> MotDePasseSociete;
+
+namespace {
+
+constexpr int ecranSocietesDuLot = 8202;
+constexpr int commandeSocietesDuLot = 8202;
+enum Message {
+    Version = 34,
+    SansDroit = 50,
+    RienDeMarque = 113,
+    Illisible = 114,
+    ViderLaListe = 361,
+    AutreMonnaie = 401,
+    Source = 8200,
+    PasUneCible = 8201,
+};
+
+int messageDuRefus(RefusCible refus)
+{
+    switch (refus) {
+    case RefusCible::Aucun:
+        break;
+    case RefusCible::Fermee:
+        return PasUneCible;
+    case RefusCible::Source:
+        return Source;
+    case RefusCible::Illisible:
+        return Illisible;
+    case RefusCible::Version:
+    case RefusCible::EnReprise:
+        return Version;
+    case RefusCible::Droit:
+        return SansDroit;
+    }
+    return 0;
+}
+
+// Whether the user may work on that company. Without `interactif` nothing is asked or said, so one
+// with a password is refused, except to the administrator.
+bool TRANSFERT_VerifieCible(const QString& chemin, CiblesTransfert cibles, bool interactif)
+{
+    const auto refuse = [&](int message) {
+        if (interactif) {
+            bip_erreur();
+            MAIN_AfficheMessage(Boite::Information, message, QFileInfo(chemin).fileName());
+        }
+        return false;
+    };
+    ScopedBases cible;
+    if (!QFileInfo::exists(chemin) || !openBases(&cible, chemin))
+        return refuse(PasUneCible);
+    if (const int message = messageDuRefus(TRANSFERT_RefusDeLaCible(cible, cibles)))
+        return refuse(message);
+    Class_PSC societe(&cible);
+    societe.Charge();
+    noteCompanyName(chemin, societe.DonneRaison());
+    if (!interactif)
+        return !societe.hasPassword() || isAdministrator();
+    if (societe.hasPassword() && !(MotDePasseSociete && MotDePasseSociete(societe)))
+        return false;
+    if (!TRANSFERT_MemeMonnaie(cible))
+        MAIN_AfficheMessage(Boite::Information, AutreMonnaie);
+    return true;
+}
+
+class ListeCibles : public ContexteStandard {
+public:
+    std::set<QString> marquees;
+
+    explicit ListeCibles(CiblesTransfert cibles)
+        : cibles_(cibles), nom_(cibles == CiblesTransfert::Societes ? "FSELSOC" : "FSELPPU"),
+          chemins_(readCompanyPaths(nom_))
+    {
+        enum { ToutMarquer = 200, ToutDemarquer = 201, Vider = 202 };
+        bind("marque", marque_);
+        bind("raison", raison_);
+        bind("fichier", fichier_);
+        bind("dossier", dossier_);
+        rows_ = &MemoryRows::declare(
+            *this, 1, [this] { return int(chemins_.size()); }, [this](int row) { charge(row); });
+        onValidate(champCommandes, [this](FieldCall& call) { return execute(call.command); });
+        FIN_STD_DeclareCommande(ToutMarquer, [this] {
+            const Sablier wait;
+            for (const QString& chemin : chemins_) {
+                if (TRANSFERT_VerifieCible(chemin, cibles_, false))
+                    marquees.insert(chemin);
+            }
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(ToutDemarquer, [this] {
+            marquees.clear();
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(Vider, [this] {
+            if (!chemins_.isEmpty() &&
+                MAIN_AfficheMessage(Boite::Question, ViderLaListe) == Reponse::Oui) {
+                marquees.clear();
+                chemins_.clear();
+                writeCompanyPaths(nom_, chemins_);
+            }
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        FIN_STD_DeclareRaccourci(Qt::Key_Plus, {Command::Field, Commande::Marquer});
+        FIN_STD_DeclareRaccourci(Qt::Key_Minus, {Command::Field, Commande::Demarquer});
+    }
+
+    // In the order of the list.
+    QStringList choisies() const
+    {
+        QStringList chosen;
+        for (const QString& chemin : chemins_) {
+            if (marquees.contains(chemin))
+                chosen << chemin;
+        }
+        return chosen;
+    }
+
+private:
+    void charge(int row)
+    {
+        const QFileInfo file(chemins_[row]);
+        marque_ = marquees.contains(chemins_[row]) ? "*" : "";
+        raison_ = lastKnownName(chemins_[row]);
+        fichier_ = file.fileName();
+        dossier_ = file.path();
+    }
+
+    Answer execute(int commande)
+    {
+        if (commande == Commande::Marquer) {
+            ajoute();
+            return Answer::YesRedisplay;
+        }
+        if (commande == 0 || !rows_->hasCurrent())
+            return Answer::Yes;
+        const QString chemin = chemins_[rows_->current()];
+        if (commande == Commande::Demarquer) {
+            marquees.erase(chemin);
+            chemins_.removeAll(chemin);
+            writeCompanyPaths(nom_, chemins_);
+        } else if (!marquees.erase(chemin) && TRANSFERT_VerifieCible(chemin, cibles_, true)) {
+            marquees.insert(chemin);
+        }
+        return Answer::YesRedisplay;
+    }
+
+    void ajoute()
+    {
+        const bool plans = cibles_ == CiblesTransfert::Plans;
+        const FileTypeMask types = plans
+                                       ? maskOf(FileType::StandardPlan) | maskOf(FileType::UserPlan)
+                                       : maskOf(FileType::Company);
+        const QString folder =
+            plans ? dossierPlansUtilisateur() : withFinalSlash(QFileInfo(chemins_.value(0)).path());
+        const ChosenFile chosen = DialOpen(
+            true, types, {}, folder, extensionOf(plans ? FileType::UserPlan : FileType::Company));
+        if (chosen.fullName.isEmpty() || !TRANSFERT_VerifieCible(chosen.fullName, cibles_, true))
+            return;
+        if (!chemins_.contains(chosen.fullName)) {
+            chemins_ << chosen.fullName;
+            writeCompanyPaths(nom_, chemins_);
+        }
+        marquees.insert(chosen.fullName);
+        rows_->select(int(chemins_.indexOf(chosen.fullName)));
+    }
+
+    const CiblesTransfert cibles_;
+    const QString nom_;
+    QStringList chemins_;
+    MemoryRows* rows_ = nullptr;
+    QString marque_;
+    QString raison_;
+    QString fichier_;
+    QString dossier_;
+};
+
+// What the user has marked for the runs, for as long as that plan is open.
+struct SocietesDuPlan {
+    QString plan;
+    std::set<QString> marquees;
+    QStringList chemins;
+};
+SocietesDuPlan societesDuPlan;
+
+void choisitSocietesDuLot()
+{
+    const QString plan = GSOC_CheminBase();
+    const auto liste = std::make_shared<ListeCibles>(CiblesTransfert::Societes);
+    if (societesDuPlan.plan == plan)
+        liste->marquees = societesDuPlan.marquees;
+    OuvreEcran(ecranSocietesDuLot, liste);
+    societesDuPlan = {plan, liste->marquees, liste->choisies()};
+}
+
+} // namespace
+
+void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert cibles, int ecran)
+{
+    constexpr int transferer = 150;
+    const auto liste = std::make_shared<ListeCibles>(cibles);
+    liste->FIN_STD_DeclareCommande(transferer, [&demande, cibles, liste = liste.get()] {
+        const QStringList chemins = liste->choisies();
+        if (chemins.isEmpty()) {
+            bip_erreur();
+            MAIN_AfficheMessage(Boite::Information, RienDeMarque);
+            return ScreenAnswer::Stay;
+        }
+        TRANSFERT_LanceTransfert(demande, cibles, chemins);
+        return ScreenAnswer::Close;
+    });
+    OuvreEcran(ecran, liste);
+}
+
+void registerTransferTargets()
+{
+    SocietesMarquees = [] {
+        return societesDuPlan.plan == GSOC_CheminBase() ? societesDuPlan.chemins : QStringList();
+    };
+    registerCommand({.numero = commandeSocietesDuLot,
+                     .prealables = {Prealable::FermerTout},
+                     .run = choisitSocietesDuLot,
+                     .droit = droitTransfert(CiblesTransfert::Societes),
+                     .libelle = [] {
+                         return modeExecution() == ModeExecution::PlanUtilisateur
+                                    ? programText(u"TRFLOT")
+                                    : QString();
+                     }});
+    declareScreenSample(ecranSocietesDuLot, choisitSocietesDuLot);
+    for (const int ecran : {364, 854})
+        declareScreenSample(ecran, [ecran] {
+            const DemandeTransfert demande;
+            TRANSFERT_ChoisitCibles(demande, CiblesTransfert::Societes, ecran);
+        });
+    declareScreenSample(861, [] {
+        const DemandeTransfert demande;
+        TRANSFERT_ChoisitCibles(demande, CiblesTransfert::Plans, 861);
+    });
+}
+
+} // namespace ravo

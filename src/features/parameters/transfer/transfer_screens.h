@@ -1,0 +1,38 @@
+// Copying payroll parameters from the open company or plan to others, and choosing the companies
+// that a payroll plan's runs go through.
+#pragma once
+
+#include "core/payroll/transfer/transfer.h"
+
+#include <QStringList>
+
+#include <functional>
+
+namespace ravo {
+
+class Class_PSC;
+
+// Lets the user mark what to copy, in each category, then where.
+void EMS_D_LanceTraitementSocietes(CiblesTransfert cibles, int ecran);
+// The second half: the list of targets, from which the transfer starts.
+void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert cibles, int ecran);
+// Asks for the options, copies, and shows the report.
+void TRANSFERT_LanceTransfert(const DemandeTransfert& demande, CiblesTransfert cibles,
+                              const QStringList& chemins);
+// The same from a plan to the open company.
+void TRANSFERT_LanceDepuisLePlan(const TDescripteurBase& plan, const DemandeTransfert& demande);
+
+// Asks for the password of a company that is not the open one; the shell fills it.
+extern std::function<bool(Class_PSC&)> MotDePasseSociete;
+
+void registerTransferCommands();
+void registerTransferTargets();
+void registerTransferRun();
+inline void registerTransfer()
+{
+    registerTransferCommands();
+    registerTransferTargets();
+    registerTransferRun();
+}
+
+} // namespace ravo

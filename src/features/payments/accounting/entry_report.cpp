@@ -1,0 +1,338 @@
+#include "features/payments/accounting/entry_report.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/records/F_CPG.h"
+#include "core/platform/paths.h"
+#include "core/platform/switches.h"
+#include "core/printing/output/printers.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+
+#include <QDir>
+
+namespace ravo {
+namespace {
+
+enum Bloc { Piece = 1, Ligne, Analytique, Detail, Solde, TotalPiece, Total };
+enum Message {
+    SansCompteDAttente = 90,
+    TransfertTermine = 389,
+    LigneSansSelection = 5610,
+    RemplacerTransfert,
+    MarquageImpossible,
+};
+
+// A piece of the file is balanced at least every so many lines.
+constexpr int longuestPiece = 254;
+
+enum Champ { ChampTransfert = 300, ChampJournal };
+enum Contenu { ComptesComposes = 1, TousLesAxes = 2, ComptesComposesAussi = 3 };
+
+bool composesAccounts(const F_PAI& paie)
+{
+    return paie.PP_PNMPourAvantage == ComptesComposes ||
+           paie.PP_PNMPourAvantage == ComptesComposesAussi;
+}
+
+} // namespace
+
+QString TObjetEditionEcritures::fichierDeTransfert()
+{
+    return QString("TRANSFERT/%1-%2.PNM")
+        .arg(DonneNomBaseSansExtension())
+        .arg(int(parametresPaie().PP_MoisEnCours), 2, 10, QChar(u'0'));
+}
+
+void TObjetEditionEcritures::CreeEnvironnement()
+{
+    TObjetEditionCalculee::CreeEnvironnement();
+    // What the user leaves out: documents, and entries.
+    exclus.emplace();
+    exclusSecondaires.emplace();
+}
+
+void TObjetEditionEcritures::EnregistreGestionnaires()
+{
+    bind("avecFichier", avecFichier);
+    bind("marqueTransferes", marqueTransferes);
+    bind("dejaTransferes", dejaTransferes);
+    bind("detaille", detaille);
+    visibleIf(ChampTransfert, [this] { return estTransfert(); });
+    visibleIf(ChampJournal, [this] { return !estTransfert(); });
+    bind("journal", rang_.journal);
+    bind("compte", rang_.compte);
+    bind("intitule", rang_.intitule);
+    bind("marque", rang_.marque);
+    bind("auxiliaire", rang_.auxiliaire);
+    bind("reference", rang_.reference);
+    bind("libelle", rang_.libelle);
+    bind("axe", rang_.axe);
+    bind("montant", rang_.montant);
+    bind("debit", debit_);
+    bind("credit", credit_);
+    bind("sens", sens_);
+    bind("dateEcriture", date_);
+    bind("monnaie", monnaie_);
+}
+
+Lancement TObjetEditionEcritures::LanceImpression()
+{
+    if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    const CalendarDate jour = DateDepuisJour(fin);
+    date_ = QString("%1%2%3")
+                .arg(jour.jour, 2, 10, QChar(u'0'))
+                .arg(jour.mois, 2, 10, QChar(u'0'))
+                .arg(jour.annee % 100, 2, 10, QChar(u'0'));
+    const F_PAI& paie = parametresPaie();
+    monnaie_ = paie.PP_MonnaieTenuePaie.Code;
+    if (!ecritFichier()) {
+        masque = estTransfert() ? "PC1" : detaille ? "PC2" : "PC3";
+        return Lancement::Continue;
+    }
+    masque = !paie.PP_PNMPour6 ? "PC0" : paie.PP_PNMPourAvantage == TousLesAxes ? "PC1MM" : "PC1M";
+    const QString name = fichierDeTransfert();
+    if (QFile::exists(productPath(name)) &&
+        MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, name) != Reponse::Oui)
+        return Lancement::Arret;
+    QDir().mkpath(productPath("TRANSFERT"));
+    IMPRESS_FixeDestination(destination_code::Export, name);
+    IMPRESS_FixeOptionsFichier(false, true);
+    return Lancement::Continue;
+}
+
+bool TObjetEditionEcritures::composeRangs()
+{
+    journal_ = std::make_unique<JournalDePaie>(
+        OptionsJournal{.bulletinEnCours = !estTransfert(),
+                       .dejaTransferes = dejaTransferes,
+                       .debut = debut,
+                       .fin = fin,
+                       .ecrituresNulles = !estTransfert(),
+                       .tousLesAxes = !ParametrePresent(u"/NOMULTIAXES", Qt::CaseInsensitive),
+                       .ordreAnalytique = ParametrePresent(u"/ORDREANA", Qt::CaseInsensitive),
+                       .piecesExclues = &*exclus,
+                       .lignesExclues = &*exclusSecondaires});
+    if (const LigneEcriture* orphan = journal_->ligneSansSelection()) {
+        MAIN_AfficheMessage(Boite::Information, LigneSansSelection,
+                            orphan->ecriture.EG_CompteGeneral);
+        return false;
+    }
+    if (!parcourt([this](const LigneSelection& ligne) { journal_->ajoute(ligne.salarie); }))
+        return false;
+    journal_->termine();
+    intitules_.clear();
+    totalDebit_ = totalCredit_ = 0;
+    for (const PieceDePaie& piece : journal_->pieces()) {
+        if (!composePiece(piece))
+            return false;
+    }
+    if (!ecritFichier() && !journal_->vide())
+        ajoute({.bloc = Total});
+    return true;
+}
+
+// --- The printed lines
+
+QString TObjetEditionEcritures::intituleDe(const QString& compte)
+{
+    const auto [place, isNew] = intitules_.try_emplace(compte);
+    if (isNew) {
+        const auto comptes = files().add<F_CPG>();
+        PrepareCleCompte(comptes, compte);
+        if (found(SCHERCHER(comptes, 1)))
+            place->second = comptes->CG_Intitule;
+    }
+    return place->second;
+}
+
+// With a root, the account of an employee is that root of the collective account, then his own.
+QString TObjetEditionEcritures::compteImprime(const EcritureDePaie& ecriture) const
+{
+    constexpr int width = 13;
+    const F_PAI& paie = parametresPaie();
+    const QString general = ecriture.ligne->ecriture.EG_CompteGeneral;
+    const int root = paie.PP_LgRacineCollectif;
+    if (!composesAccounts(paie) || root == 0 || ecriture.compteAuxiliaire.isEmpty())
+        return general;
+    return general.left(root) + ecriture.compteAuxiliaire.left(width - root);
+}
+
+QString TObjetEditionEcritures::texte(const QString& modele, const EcritureDePaie& ecriture,
+                                      const PieceDePaie& piece) const
+{
+    QString text = modele;
+    const std::pair<QString, QString> values[] = {
+        {"%NOM", ecriture.salarie ? ecriture.salarie->SA_Nom.text() : QString()},
+        {"%CODE", ecriture.salarie ? ecriture.salarie->SA_Matricule.text() : QString()},
+        {"%LIB", piece.modele->piece.PC_Libelle},
+        {"%REF", piece.modele->piece.PC_Reference}};
+    for (const auto& [name, value] : values) {
+        if (const qsizetype at = foldText(text).indexOf(name); at >= 0)
+            text.replace(at, name.size(), value);
+    }
+    return text.trimmed();
+}
+
+void TObjetEditionEcritures::ajoute(const Rang& rang)
+{
+    ajouteRang(rang.bloc, [this, rang] { montre(rang); });
+}
+
+void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
+                                            const EcritureDePaie& ecriture)
+{
+    const F_ECR& modele = ecriture.ligne->ecriture;
+    const QString libelle = modele.EG_Libelle.isEmpty() ? piece.modele->piece.PC_Libelle.text()
+                                                        : modele.EG_Libelle.text();
+    const QString reference = modele.EG_Reference.isEmpty()
+                                  ? piece.modele->piece.PC_Reference.text()
+                                  : modele.EG_Reference.text();
+    Rang rang{.bloc = Ligne,
+              .journal = piece.modele->piece.JL_Journal,
+              .compte = compteImprime(ecriture),
+              .intitule = intituleDe(modele.EG_CompteGeneral),
+              .marque = ecriture.compteAuxiliaire.isEmpty() ? "" : "X",
+              .auxiliaire = ecriture.compteAuxiliaire,
+              .reference = texte(reference, ecriture, piece),
+              .libelle = texte(libelle, ecriture, piece),
+              .sens = ecriture.sens,
+              .montant = ecriture.montant};
+    ajoute(rang);
+    if (!ecritFichier() && masque == "PC2") {
+        for (const ElementEcriture& element : ecriture.elements)
+            ajoute({.bloc = Detail,
+                    .libelle = element.element->MO_CodeElement.text() + ' ' +
+                               intituleDeLElement(*element.element),
+                    .montant = element.montant});
+    }
+    for (const EcritureAnalytique& part : ecriture.analytiques) {
+        if (ecritFichier() && part.axe != 0 && masque != "PC1MM")
+            continue; // each axis holds the whole amount
+        Rang share = rang;
+        share.bloc = Analytique;
+        share.marque = "A";
+        share.auxiliaire = part.compte;
+        share.axe = part.axe;
+        share.sens = part.sens;
+        share.montant = part.montant;
+        ajoute(share);
+    }
+}
+
+void TObjetEditionEcritures::ajouteSolde(const PieceDePaie& piece, double solde)
+{
+    const QString attente = parametresPaie().PP_GeneralAttente;
+    ajoute({.bloc = Solde,
+            .journal = piece.modele->piece.JL_Journal,
+            .compte = attente,
+            .intitule = intituleDe(attente),
+            .libelle = programText(u"CPTSOL"),
+            .sens = solde > 0 ? Sens::Credit : Sens::Debit,
+            .montant = std::abs(solde)});
+}
+
+// The lines of a file that does not balance would be refused, so the waiting account takes the
+// rest.
+bool TObjetEditionEcritures::equilibreLeFichier(const PieceDePaie& piece, double solde)
+{
+    if (parametresPaie().PP_GeneralAttente.isEmpty()) {
+        MAIN_AfficheMessage(Boite::Information, SansCompteDAttente, formatAmount(std::abs(solde)));
+        return false;
+    }
+    ajouteSolde(piece, solde);
+    return true;
+}
+
+bool TObjetEditionEcritures::composePiece(const PieceDePaie& piece)
+{
+    if (!ecritFichier())
+        ajoute({.bloc = Piece,
+                .journal = piece.modele->piece.JL_Journal,
+                .libelle = piece.modele->piece.PC_Libelle});
+    double solde = 0;
+    int count = 0;
+    for (const EcritureDePaie& ecriture : piece.ecritures) {
+        // A long piece is closed and opened again on the waiting account.
+        if (ecritFichier() && ++count >= longuestPiece && solde != 0) {
+            if (!equilibreLeFichier(piece, solde))
+                return false;
+            ajouteSolde(piece, -solde);
+            count = 2;
+        }
+        ajouteEcriture(piece, ecriture);
+        solde = ArrondiDecimales(
+            parametresPaie().PP_NbDecimales_Montant,
+            solde + (ecriture.sens == Sens::Debit ? ecriture.montant : -ecriture.montant));
+        if (solde == 0)
+            count = 0;
+    }
+    if (ecritFichier())
+        return solde == 0 || equilibreLeFichier(piece, solde);
+    if (solde != 0)
+        ajouteSolde(piece, solde);
+    ajoute({.bloc = TotalPiece});
+    return true;
+}
+
+void TObjetEditionEcritures::montre(const Rang& rang)
+{
+    rang_ = rang;
+    const bool debit = rang.sens == Sens::Debit;
+    sens_ = debit ? "D" : "C";
+    debit_ = debit ? rang.montant : 0;
+    credit_ = debit ? 0 : rang.montant;
+    switch (rang.bloc) {
+    case Piece:
+        debitPiece_ = creditPiece_ = 0;
+        break;
+    case Ligne:
+        debitPiece_ += debit_;
+        creditPiece_ += credit_;
+        break;
+    case TotalPiece:
+        debit_ = debitPiece_;
+        credit_ = creditPiece_;
+        totalDebit_ += debit_;
+        totalCredit_ += credit_;
+        break;
+    case Total:
+        debit_ = std::exchange(totalDebit_, 0);
+        credit_ = std::exchange(totalCredit_, 0);
+        break;
+    }
+}
+
+void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
+{
+    if (resultat == ResultatEdition::Faite && estTransfert()) {
+        if (marqueTransferes && !MarqueBulletinsTransferes())
+            MAIN_AfficheMessage(Boite::Information, MarquageImpossible, fichierDeTransfert());
+        else if (avecFichier)
+            MAIN_AfficheMessage(Boite::Information, TransfertTermine, fichierDeTransfert());
+        reponse = ScreenAnswer::Redisplay;
+    }
+    journal_.reset();
+}
+
+bool TObjetEditionEcritures::MarqueBulletinsTransferes()
+{
+    constexpr Byte transfere = 0x01;
+    Transaction transaction;
+    const auto bulletins = files().add<F_HAFF>();
+    for (const RecordNumber numero : journal_->bulletins()) {
+        if (!found(readRecord(bulletins, numero)))
+            return false;
+        bulletins->HA_FlagsBulletin |= transfere;
+        if (!written(SMODIFIER(bulletins)))
+            return false;
+    }
+    return transaction.commit();
+}
+
+} // namespace ravo

@@ -1,0 +1,73 @@
+// The accounting journal of the payroll, on paper, and its transfer to the accounting program. Only
+// a transfer whose file is complete marks its payslips as booked.
+#pragma once
+
+#include "core/report-objects/computed_report.h"
+#include "features/payments/accounting/pay_journal.h"
+
+namespace ravo {
+
+class TObjetEditionEcritures : public TObjetEditionCalculee {
+public:
+    bool avecFichier = true;      // without it, the transfer only prints
+    bool marqueTransferes = true; // its payslips are booked: the next one leaves them out
+    bool dejaTransferes = false;
+    bool detaille = false; // the journal shows what makes each amount
+
+    // The file of the current pay month, under the product folder.
+    static QString fichierDeTransfert();
+
+    bool ValideEvenement(const F_SAL&, bool) override { return true; }
+
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    bool composeRangs() override;
+    void TesteSelection(ScreenAnswer& reponse) override;
+
+private:
+    // A printed line: the values that masks name, and its block.
+    struct Rang {
+        int bloc = 0;
+        QString journal = {};
+        QString compte = {};
+        QString intitule = {};
+        QString marque = {}; // "X" with an auxiliary account, "A" for an analytic share
+        QString auxiliaire = {};
+        QString reference = {};
+        QString libelle = {};
+        Sens sens = Sens::Debit;
+        double montant = 0;
+        int axe = 0;
+    };
+
+    bool estTransfert() const { return genre == GenreEdition::Ecritures; }
+    bool ecritFichier() const { return estTransfert() && avecFichier; }
+    bool composePiece(const PieceDePaie& piece);
+    void ajouteEcriture(const PieceDePaie& piece, const EcritureDePaie& ecriture);
+    void ajouteSolde(const PieceDePaie& piece, double solde);
+    void ajoute(const Rang& rang);
+    void montre(const Rang& rang);
+    bool equilibreLeFichier(const PieceDePaie& piece, double solde);
+    [[nodiscard]] bool MarqueBulletinsTransferes();
+    QString compteImprime(const EcritureDePaie& ecriture) const;
+    QString texte(const QString& modele, const EcritureDePaie& ecriture,
+                  const PieceDePaie& piece) const;
+    QString intituleDe(const QString& compte);
+
+    std::unique_ptr<JournalDePaie> journal_;
+    Rang rang_;
+    QString sens_;
+    QString date_;
+    QString monnaie_;
+    double debit_ = 0;
+    double credit_ = 0;
+    double debitPiece_ = 0;
+    double creditPiece_ = 0;
+    double totalDebit_ = 0;
+    double totalCredit_ = 0;
+    std::map<QString, QString> intitules_;
+};
+
+} // namespace ravo

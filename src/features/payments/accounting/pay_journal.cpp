@@ -1,0 +1,227 @@
+#include "features/payments/accounting/pay_journal.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_CPG.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/constant_files.h"
+#include "core/payroll/selection/criteria.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+namespace {
+
+constexpr Byte dejaTransfere = 0x01; // in HA_FlagsBulletin
+
+// The place where he was paid, and not the one where he is now.
+F_SAL placed(F_SAL salarie, const F_HAFF& bulletin)
+{
+    salarie.OR_Departement = bulletin.OR_Departement;
+    salarie.OR_Service = bulletin.OR_Service;
+    salarie.OR_Unite = bulletin.OR_Unite;
+    salarie.OR_Categorie = bulletin.OR_Categorie;
+    salarie.ET_Etablissement = bulletin.ET_Etablissement;
+    return salarie;
+}
+
+// The codes that a line keeps apart: those of its criteria down to the last that is not summed.
+QStringList groupOf(const F_SEL& selection, const F_SAL& place)
+{
+    const auto criteres = criteresDe(selection);
+    QStringList codes;
+    QStringList apart;
+    for (const Critere& critere : criteres) {
+        codes << valeurDuCritere(place, critere.No);
+        if (!critere.Rupture)
+            apart = codes;
+    }
+    return apart;
+}
+
+bool byEmployee(const F_SEL& selection)
+{
+    return !dernierCritere(selection).Rupture;
+}
+
+double rounded(double montant)
+{
+    return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, montant);
+}
+
+Sens opposite(Sens sens)
+{
+    return sens == Sens::Debit ? Sens::Credit : Sens::Debit;
+}
+
+} // namespace
+
+double PieceDePaie::solde() const
+{
+    double sum = 0;
+    for (const EcritureDePaie& ecriture : ecritures)
+        sum += ecriture.sens == Sens::Debit ? ecriture.montant : -ecriture.montant;
+    return rounded(sum);
+}
+
+JournalDePaie::JournalDePaie(OptionsJournal options)
+    : options_(options), modeles_(lisModeles(owner_.files()))
+{
+    const auto constantes = owner_.files().add<F_CST>();
+    for (const PieceEcriture& modele : modeles_) {
+        std::vector<Ligne>& lignes = lignes_.emplace_back();
+        if (SELECT_EstMarque(options.piecesExclues, modele.piece.NoEnreg))
+            continue;
+        for (const LigneEcriture& ligne : modele.lignes) {
+            if (SELECT_EstMarque(options.lignesExclues, ligne.ecriture.NoEnreg) ||
+                ligne.elements().empty())
+                continue;
+            lignes.push_back({&ligne, {}});
+            for (const F_MOD& element : ligne.elements()) {
+                if (element.MO_TypeElement != ElementComptable::Constante)
+                    continue;
+                BSEL_D_PoseCleConstante(*constantes, element.MO_CodeElement.text(), 0);
+                if (found(SCHERCHER(constantes, 1)))
+                    cumuls_[element.MO_CodeElement] = constantes->CT_Operande1;
+            }
+        }
+    }
+    for (const F_CPG& compte : records(owner_.files().add<F_CPG>(), 1))
+        collectifs_[compte.CG_Compte] = compte.ZR_CG_Caracteristique & CompteCollectif;
+}
+
+const LigneEcriture* JournalDePaie::ligneSansSelection() const
+{
+    for (const std::vector<Ligne>& lignes : lignes_) {
+        for (const Ligne& ligne : lignes) {
+            if (ligne.modele->selection.SE_NbCriteres == 0)
+                return ligne.modele;
+        }
+    }
+    return nullptr;
+}
+
+std::vector<F_HAFF> JournalDePaie::payslipsOf(const F_SAL& salarie)
+{
+    // Every payslip that was never booked counts, however old.
+    DemandeCumul demande{.periode = {PremierJour, options_.fin},
+                         .sansBulletinEnCours = !options_.bulletinEnCours};
+    demande.filtre = [this](const F_SAL&, const F_HAFF& bulletin) {
+        return !(bulletin.HA_FlagsBulletin & dejaTransfere) ||
+               (options_.dejaTransferes && !isBefore(bulletin.HA_Date, options_.debut));
+    };
+    return paie_.bulletins(salarie, demande);
+}
+
+void JournalDePaie::ajoute(const F_SAL& salarie)
+{
+    const std::vector<F_HAFF> payslips = payslipsOf(salarie);
+    if (payslips.empty())
+        return;
+    ventilation_.salarie(salarie);
+    for (const F_HAFF& bulletin : payslips) {
+        const PaieDuBulletin paie = paie_.paie(salarie, bulletin);
+        if (bulletin.HA_Date != DateSansFin)
+            bulletins_.push_back(bulletin.NoEnreg);
+        const F_SAL place = placed(salarie, bulletin);
+        for (std::vector<Ligne>& lignes : lignes_) {
+            for (Ligne& ligne : lignes) {
+                if (TRIS_SalarieDansCriteres(place, ligne.modele->selection))
+                    add(ligne, place, paie);
+            }
+        }
+    }
+}
+
+double JournalDePaie::valueOf(const F_MOD& element, const PaieDuBulletin& paie)
+{
+    double valeur = 0;
+    if (element.MO_TypeElement == ElementComptable::Constante) {
+        const auto cumul = cumuls_.find(element.MO_CodeElement);
+        const auto paid =
+            cumul == cumuls_.end() ? paie.cumuls.end() : paie.cumuls.find(cumul->second);
+        valeur = paid == paie.cumuls.end() ? 0 : paid->second;
+    } else {
+        const bool patronal = element.MO_TypeElement == ElementComptable::MontantPatronal;
+        valeur = paie.rubriques.valeur(
+            element.MO_CodeElement.text().toInt(),
+            int(patronal ? Element::MontantPatronal : Element::MontantSalarial));
+    }
+    return rounded(element.MO_Ajout ? valeur : -valeur);
+}
+
+void JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie)
+{
+    const LigneEcriture& modele = *ligne.modele;
+    const auto elements = modele.elements();
+    Groupe& groupe = ligne.groupes[groupOf(modele.selection, salarie)];
+    groupe.elements.resize(elements.size());
+    double montant = 0;
+    for (std::size_t rank = 0; rank < elements.size(); ++rank) {
+        const double valeur = valueOf(elements[rank], paie);
+        groupe.elements[rank] += valeur;
+        montant += valeur;
+    }
+    montant = rounded(montant);
+    groupe.montant = rounded(groupe.montant + montant);
+    if (byEmployee(modele.selection))
+        groupe.salarie = salarie;
+
+    if (!modele.ecriture.ZR_EG_IndiceAnalytique || montant == 0)
+        return;
+    for (int axe = 0; axe <= (options_.tousLesAxes ? dernierAxe : 0); ++axe) {
+        if (options_.tousLesAxes && !modele.selection.SE_Axes.test(axe))
+            continue;
+        for (const auto& [part, share] : ventilation_.ventile(modele, paie, axe, montant)) {
+            // Amounts and their reversals net out, unless the line says to whom they belong.
+            const bool reversal =
+                modele.selection.SE_Ventilation != ModeVentilation::Fixe && montant < 0;
+            groupe.parts[{axe, reversal, options_.ordreAnalytique ? part.ordre : 0, part.compte}] +=
+                share;
+        }
+    }
+}
+
+EcritureDePaie JournalDePaie::entryOf(const LigneEcriture& modele, const Groupe& groupe)
+{
+    const F_ECR& ecriture = modele.ecriture;
+    const Sens sens = ecriture.EG_Sens ? Sens::Credit : Sens::Debit;
+    EcritureDePaie entry{.ligne = &modele,
+                         .sens = groupe.montant < 0 ? opposite(sens) : sens,
+                         .montant = std::abs(groupe.montant),
+                         .salarie = groupe.salarie,
+                         .compteAuxiliaire = ecriture.CX_Compte};
+    if (entry.compteAuxiliaire.isEmpty() && groupe.salarie &&
+        collectifs_[ecriture.EG_CompteGeneral]) {
+        LIRE_SAL(owner_.files(), groupe.salarie->SA_No_Salarie, LireSal::Fiche);
+        entry.compteAuxiliaire = owner_.files().add<F_RENSSAL>()->FP_Salaire_.CompteAuxiliaire;
+    }
+    for (std::size_t rank = 0; rank < groupe.elements.size(); ++rank) {
+        if (const double montant = rounded(groupe.elements[rank]); montant != 0)
+            entry.elements.push_back({&modele.elements()[rank], montant});
+    }
+    for (const auto& [place, share] : groupe.parts) {
+        if (const double montant = rounded(share); montant != 0)
+            entry.analytiques.push_back({std::get<0>(place), std::get<3>(place),
+                                         montant < 0 ? opposite(sens) : sens, std::abs(montant)});
+    }
+    return entry;
+}
+
+void JournalDePaie::termine()
+{
+    for (std::size_t rank = 0; rank < lignes_.size(); ++rank) {
+        PieceDePaie piece{.modele = &modeles_[rank], .ecritures = {}};
+        for (const Ligne& ligne : lignes_[rank]) {
+            for (const auto& [codes, groupe] : ligne.groupes) {
+                if (groupe.montant != 0 || options_.ecrituresNulles)
+                    piece.ecritures.push_back(entryOf(*ligne.modele, groupe));
+            }
+        }
+        if (!piece.ecritures.empty())
+            pieces_.push_back(std::move(piece));
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,102 @@
+// The accounting entries of a selection's payslips, made from the company's models.
+#pragma once
+
+#include "core/forms/marks/marked_set.h"
+#include "features/payments/accounting/analytic_shares.h"
+
+#include <set>
+
+namespace ravo {
+
+struct OptionsJournal {
+    bool bulletinEnCours = false; // the open payslips too, once calculated
+    bool dejaTransferes = false;  // those transferred before too, from `debut` on
+    DayNumber debut = 0;
+    DayNumber fin = 0;
+    bool ecrituresNulles = false;
+    bool tousLesAxes = true;
+    bool ordreAnalytique = false;                   // the shares of one account stay apart by order
+    const EnsembleMarques* piecesExclues = nullptr; // record numbers
+    const EnsembleMarques* lignesExclues = nullptr;
+};
+
+enum class Sens { Debit = 0, Credit = 1 };
+
+struct EcritureAnalytique {
+    int axe = 0;
+    QString compte;
+    Sens sens = Sens::Debit;
+    double montant = 0;
+};
+
+struct ElementEcriture {
+    const F_MOD* element;
+    double montant = 0;
+};
+
+struct EcritureDePaie {
+    const LigneEcriture* ligne = nullptr;
+    Sens sens = Sens::Debit;
+    double montant = 0;                // never negative: the side says it
+    std::optional<F_SAL> salarie = {}; // of an entry for one employee
+    QString compteAuxiliaire = {};     // of a collective account
+    std::vector<ElementEcriture> elements = {};
+    std::vector<EcritureAnalytique> analytiques = {};
+};
+
+struct PieceDePaie {
+    const PieceEcriture* modele = nullptr;
+    std::vector<EcritureDePaie> ecritures;
+
+    // Debit less credit.
+    double solde() const;
+};
+
+class JournalDePaie {
+public:
+    explicit JournalDePaie(OptionsJournal options);
+
+    // A line that has lost its selection, which would be booked for nobody.
+    const LigneEcriture* ligneSansSelection() const;
+    bool vide() const { return pieces_.empty(); }
+
+    void ajoute(const F_SAL& salarie);
+    // Ends the entries, once every employee is in.
+    void termine();
+
+    const std::vector<PieceDePaie>& pieces() const { return pieces_; }
+    // The closed payslips that it holds, by record number.
+    const std::vector<RecordNumber>& bulletins() const { return bulletins_; }
+
+private:
+    // Those who make one entry of a line.
+    struct Groupe {
+        double montant = 0;
+        std::optional<F_SAL> salarie;
+        std::vector<double> elements;
+        // By axis, side, order and account.
+        std::map<std::tuple<int, bool, int, QString>, double> parts;
+    };
+    struct Ligne {
+        const LigneEcriture* modele;
+        std::map<QStringList, Groupe> groupes;
+    };
+
+    std::vector<F_HAFF> payslipsOf(const F_SAL& salarie);
+    void add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie);
+    double valueOf(const F_MOD& element, const PaieDuBulletin& paie);
+    EcritureDePaie entryOf(const LigneEcriture& modele, const Groupe& groupe);
+
+    const OptionsJournal options_;
+    FileOwner owner_;
+    std::vector<PieceEcriture> modeles_;
+    std::vector<std::vector<Ligne>> lignes_; // by piece
+    std::map<QString, int> cumuls_;          // of the constants that lines name
+    std::map<QString, bool> collectifs_;
+    LecteurDePaie paie_;
+    VentilationDeLaPaie ventilation_;
+    std::vector<RecordNumber> bulletins_;
+    std::vector<PieceDePaie> pieces_;
+};
+
+} // namespace ravo

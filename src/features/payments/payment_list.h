@@ -1,0 +1,94 @@
+// Who is paid, how, from which account to which, and how much.
+#pragma once
+
+#include "core/datamodel/records/F_CUM2SAL.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/employees/bank_details.h"
+#include "core/report-objects/period_pay.h"
+
+#include <set>
+
+namespace ravo {
+
+// ModeDePayement. The company names the others.
+namespace ModePaiement {
+constexpr int Virement = 0;
+constexpr int Cheque = 1;
+constexpr int Nombre = 5;
+} // namespace ModePaiement
+
+// An account as files and prints need it.
+struct CompteBancaire {
+    TRib rib;
+    TRibCFONB cfonb;
+    QString banque = {};
+    QString guichet = {};
+    QString titulaire = {};
+    QString iban = {}; // without blanks; empty when it is not complete
+
+    // What it lacks for a SEPA transfer, and for a French one.
+    bool ibanValide() const;
+    bool bicValide() const;
+    bool ribValide() const;
+};
+
+// The account of an establishment that pays, by its code and number.
+struct CompteEmetteur {
+    QString etablissement;
+    int numero = 0;
+
+    bool operator==(const CompteEmetteur&) const = default;
+};
+
+struct Paiement {
+    F_SAL salarie;
+    int mode = 0;
+    CompteEmetteur emetteur;
+    int banque = 0; // of the employee: 0 for the first
+    CompteBancaire compte;
+    double montant = 0;
+};
+
+struct OptionsPaiements {
+    std::set<int> modes;
+    std::optional<int> acompte = {}; // the number, from 0, of the advance that is paid
+    bool bulletinEnCours = true;
+    bool historique = false; // the payslips closed within the period too
+    Periode periode = {};
+    std::optional<CompteEmetteur> compteUnique = {}; // pays everybody
+};
+
+class ListeDesPaiements {
+public:
+    // Its files are apart from the report's.
+    explicit ListeDesPaiements(OptionsPaiements options) : options_(std::move(options)) {}
+
+    void ajoute(const F_SAL& salarie);
+    // By mode, then by paying account; else in the order in which they came.
+    void trie();
+
+    std::vector<Paiement> paiements;
+    // Those whose past payslips come to nothing or less.
+    QStringList ecartes;
+
+private:
+    using Montants = std::array<double, 3>; // all, to the first bank, to the second
+
+    void payNet(const F_SAL& salarie);
+    void payAdvance(const F_SAL& salarie);
+    void pay(const F_SAL& salarie, int mode, const Montants& montants);
+    void add(const F_SAL& salarie, int mode, int banque, double montant);
+    const F_RENSSAL& recordOf(const F_SAL& salarie);
+
+    const OptionsPaiements options_;
+    FileOwner owner_;
+    LecteurDePaie paie_;
+};
+
+// Reads an establishment's account; nothing when there is none.
+std::optional<F_RIB> litCompteEmetteur(FileOwner& owner, const CompteEmetteur& emetteur);
+CompteBancaire compteDe(FileOwner& owner, const F_RIB& compte);
+
+} // namespace ravo

@@ -1,0 +1,344 @@
+#include "features/payments/payment_reports.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/records/F_JNL.h"
+#include "core/platform/paths.h"
+#include "core/printing/output/printers.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/choosers.h"
+
+#include <QDir>
+
+namespace ravo {
+namespace {
+
+enum Commande { ChoisirCompte = 233 };
+enum Champ { Historique = 801, CompteDesPaiements = 810, Acomptes, Salaires };
+enum Bloc { Groupe = 1, Ligne, TotalGroupe, Total };
+enum Message { SansHistorique = 5620, EcartesDuPaiement, SansTresorerie };
+constexpr int tableDesModes = 65;
+constexpr int tableDesAcomptes = 8;
+
+} // namespace
+
+QString dateSurSix(DayNumber jour)
+{
+    const CalendarDate date = DateDepuisJour(jour);
+    return QString("%1%2%3")
+        .arg(date.jour, 2, 10, QChar(u'0'))
+        .arg(date.mois, 2, 10, QChar(u'0'))
+        .arg(date.annee % 100, 2, 10, QChar(u'0'));
+}
+
+bool TObjetPaiements::estAcompte() const
+{
+    using namespace GenreEdition;
+    return genre == EtatDesAcomptes || genre == ChequesAcomptes || genre == VirementsAcomptes ||
+           genre == PontBancaireAcomptes;
+}
+
+std::set<int> TObjetPaiements::modes() const
+{
+    return {ModePaiement::Virement};
+}
+
+void TObjetPaiements::CreeEnvironnement()
+{
+    TObjetEditionCalculee::CreeEnvironnement();
+    datePaiement = DonneDateDuJour();
+}
+
+void TObjetPaiements::EnregistreGestionnaires()
+{
+    bind("bulletinEnCours", bulletinEnCours);
+    bind("avecHistorique", avecHistorique);
+    bind("acompte", acompte);
+    bind("datePaiement", datePaiement);
+    bind("compteUnique", compteUnique);
+    bind("titreCompte", titreCompte_);
+    visibleIf(Acomptes, [this] { return estAcompte(); });
+    visibleIf(Salaires, [this] { return !estAcompte(); });
+    visibleIf(CompteDesPaiements, [this] { return compteUnique; });
+    onValidate(Historique, [](FieldCall&) { return Answer::YesRedisplay; });
+
+    bindRecord(paiement_.salarie, "paye");
+    bind("montant", paiement_.montant);
+    bind("banqueSalarie", paiement_.compte.banque);
+    bind("guichetSalarie", paiement_.compte.guichet);
+    bind("ibanSalarie", iban_);
+    bind("bicSalarie", paiement_.compte.rib.Bic);
+    bind("banqueEmetteur", emetteur_.banque);
+    bind("guichetEmetteur", emetteur_.guichet);
+    bind("titulaireEmetteur", emetteur_.titulaire);
+    bind("ibanEmetteur", ibanEmetteur_);
+    bind("modePaiement", modeEnLettres_);
+}
+
+bool TObjetPaiements::EvenementCommande(int commande)
+{
+    if (commande != ChoisirCompte)
+        return false;
+    FileOwner apart;
+    QString code;
+    if (!hasCode(ChoisitCodeParNature(
+            {.owner = apart, .nature = NatureCode::CompteSociete, .code = code, .liste = true})))
+        return true;
+    const auto compte = apart.files().add<F_RIB>();
+    compteChoisi_ = CompteEmetteur{compte->ET_Code, compte->RI_Numero};
+    compteUnique = true;
+    titreCompte_ =
+        QString("%1  %2").arg(compte->RI_NomBanque.text(), compte->RI_LibelleCompte.text());
+    return true;
+}
+
+Lancement TObjetPaiements::LanceImpression()
+{
+    if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    if (!estAcompte() && !bulletinEnCours && !avecHistorique) {
+        MAIN_AfficheMessage(Boite::Information, SansHistorique);
+        return Lancement::Arret;
+    }
+    compteUnique &= compteChoisi_.has_value();
+    return Lancement::Continue;
+}
+
+bool TObjetPaiements::composeRangs()
+{
+    liste_ = std::make_unique<ListeDesPaiements>(
+        OptionsPaiements{.modes = modes(),
+                         .acompte = estAcompte() ? std::optional(acompte) : std::nullopt,
+                         .bulletinEnCours = bulletinEnCours,
+                         .historique = avecHistorique,
+                         .periode = periode(),
+                         .compteUnique = compteUnique ? compteChoisi_ : std::nullopt});
+    if (!parcourt([this](const LigneSelection& ligne) { liste_->ajoute(ligne.salarie); }))
+        return false;
+    liste_->trie();
+    return liste_->paiements.empty() || composePaiements();
+}
+
+void TObjetPaiements::TesteSelection(ScreenAnswer&)
+{
+    if (!liste_)
+        return;
+    if (!liste_->ecartes.isEmpty())
+        MAIN_AfficheMessage(Boite::Information, EcartesDuPaiement,
+                            liste_->ecartes.size() > 8 ? liste_->ecartes.first(8).join(", ") + u'…'
+                                                       : liste_->ecartes.join(", "));
+    liste_.reset();
+}
+
+void TObjetPaiements::montre(const Paiement& paiement)
+{
+    paiement_ = paiement;
+    iban_ = paiement.compte.iban;
+    modeEnLettres_ = LibelleCodeTable(tableDesModes, paiement.mode + 1).trimmed();
+}
+
+void TObjetPaiements::montreEmetteur(const CompteEmetteur& emetteur)
+{
+    FileOwner apart;
+    const auto compte = litCompteEmetteur(apart, emetteur);
+    emetteur_ = compte ? compteDe(apart, *compte) : CompteBancaire{};
+    ibanEmetteur_ = emetteur_.iban;
+    litEtablissement(emetteur.etablissement);
+}
+
+// --- The statement
+
+void TObjetEP::EnregistreGestionnaires()
+{
+    TObjetPaiements::EnregistreGestionnaires();
+    bind("montantTotal", montantTotal_);
+    bind("nombre", nombre_);
+    for (int mode = 0; mode < ModePaiement::Nombre; ++mode) {
+        bind(QString("mode%1").arg(mode), modesChoisis_[mode]);
+        bind(QString("libelleMode%1").arg(mode),
+             libellesDesModes_[mode] = LibelleCodeTable(tableDesModes, mode + 1).trimmed());
+    }
+}
+
+std::set<int> TObjetEP::modes() const
+{
+    std::set<int> chosen;
+    for (int mode = 0; mode < ModePaiement::Nombre; ++mode) {
+        if (modesChoisis_[mode])
+            chosen.insert(mode);
+    }
+    return chosen;
+}
+
+void TObjetEP::composeGroupe(std::span<const Paiement> paiements)
+{
+    const Paiement& first = paiements.front();
+    ajouteRang(Groupe, [this, first] {
+        montre(first);
+        montreEmetteur(first.emetteur);
+    });
+    double total = 0;
+    for (const Paiement& paiement : paiements) {
+        ajouteRang(Ligne, [this, paiement] { montre(paiement); });
+        total += paiement.montant;
+    }
+    ajouteRang(TotalGroupe, [this, total = sansBruit(total), count = int(paiements.size())] {
+        montantTotal_ = total;
+        nombre_ = count;
+    });
+}
+
+bool TObjetEP::composePaiements()
+{
+    const std::vector<Paiement>& all = liste_->paiements;
+    const auto key = [](const Paiement& paiement) {
+        return std::pair(paiement.mode, paiement.emetteur);
+    };
+    double total = 0;
+    for (auto first = all.begin(); first != all.end();) {
+        const auto last = std::find_if(first, all.end(),
+                                       [&](const Paiement& p) { return key(p) != key(*first); });
+        composeGroupe({first, last});
+        total = std::accumulate(first, last, total, [](double sum, const Paiement& paiement) {
+            return sum + paiement.montant;
+        });
+        first = last;
+    }
+    ajouteRang(Total, [this, total = sansBruit(total), count = int(all.size())] {
+        montantTotal_ = total;
+        nombre_ = count;
+    });
+    return true;
+}
+
+// --- Cheques
+
+void TObjetChe::EnregistreGestionnaires()
+{
+    TObjetPaiements::EnregistreGestionnaires();
+    bind("disposition", disposition);
+    bind("lieu", lieu);
+    bind("montantEnChiffres", chiffres_);
+    bind("montantEnLettres", premiereLigne_);
+    bind("suiteEnLettres", secondeLigne_);
+}
+
+Lancement TObjetChe::LanceImpression()
+{
+    constexpr int ecranParametres = 389;
+    constexpr int imprimer = 150;
+    if (TObjetPaiements::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    masque = disposition == 0 ? "ChqEur1" : "ChqEur2";
+    if (lieu.isEmpty())
+        lieu = parametresSociete().PS_Adr.Commune;
+    return disposition != 0 || !fenetre.ouvreEcran ||
+                   fenetre.ouvreEcran(ecranParametres) == imprimer
+               ? Lancement::Continue
+               : Lancement::Arret;
+}
+
+QString entreAsterisques(QString texte, int largeur)
+{
+    for (bool before = true; texte.size() < largeur; before = !before)
+        texte = before ? u'*' + texte : texte + u'*';
+    return texte;
+}
+
+bool TObjetChe::composePaiements()
+{
+    constexpr int widthInFigures = 14;
+    constexpr int widthInWords = 60;
+    for (const Paiement& paiement : liste_->paiements) {
+        if (paiement.montant <= 0)
+            continue;
+        ajouteRang(
+            1,
+            [this, paiement] {
+                montre(paiement);
+                montreEmetteur(paiement.emetteur);
+                LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
+                chiffres_ = entreAsterisques(
+                    formatAmount(paiement.montant, parametresPaie().PP_NbDecimales_Montant, false),
+                    widthInFigures);
+                const QString words = SOMLET_MontantEnLettres(paiement.montant);
+                premiereLigne_ = SOMLET_LigneCheque(words, widthInWords, 1);
+                secondeLigne_ = SOMLET_LigneCheque(words, widthInWords, 2);
+            },
+            true);
+    }
+    return true;
+}
+
+// --- The bridge to the accounting program
+
+void TObjetLB::EnregistreGestionnaires()
+{
+    TObjetPaiements::EnregistreGestionnaires();
+    bind("journal", journal_);
+    bind("dateEcriture", date_);
+    bind("compte", ligne_.compte);
+    bind("marque", ligne_.marque);
+    bind("auxiliaire", ligne_.auxiliaire);
+    bind("reference", reference_);
+    bind("libelle", ligne_.libelle);
+    bind("sens", ligne_.sens);
+    bind("montant", ligne_.montant);
+    bind("axe", axe_);
+}
+
+Lancement TObjetLB::LanceImpression()
+{
+    if (TObjetPaiements::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    QDir().mkpath(productPath("TRANSFERT"));
+    IMPRESS_FixeDestination(destination_code::Export, "TRANSFERT/PONTCPT.PNM");
+    IMPRESS_FixeOptionsFichier(false, true);
+    return Lancement::Continue;
+}
+
+void TObjetLB::ajoute(const Ligne& ligne)
+{
+    ajouteRang(2, [this, ligne] { ligne_ = ligne; });
+}
+
+// The collective account is paid off from the treasury account of the first journal that has one.
+bool TObjetLB::composePaiements()
+{
+    QString treasury;
+    for (const F_JNL& journal : records(files().add<F_JNL>(), 1)) {
+        if (treasury.isEmpty() && !journal.ZR_JL_CptTresorerie.isEmpty()) {
+            treasury = journal.ZR_JL_CptTresorerie;
+            journal_ = journal.JL_Code;
+        }
+    }
+    if (treasury.isEmpty()) {
+        MAIN_AfficheMessage(Boite::Information, SansTresorerie);
+        return false;
+    }
+    date_ = dateSurSix(datePaiement);
+    const QString libelle = programText(estAcompte() ? u"PAIACO" : u"PAISAL");
+    double total = 0;
+    for (const Paiement& paiement : liste_->paiements) {
+        if (paiement.montant <= 0)
+            continue;
+        LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
+        const QString auxiliaire = fiche->FP_Salaire_.CompteAuxiliaire;
+        ajoute({.compte = parametresPaie().PP_CollectifSalarie,
+                .marque = auxiliaire.isEmpty() ? "" : "X",
+                .auxiliaire = auxiliaire,
+                .libelle = libelle + ' ' + paiement.salarie.SA_Nom.text(),
+                .sens = "D",
+                .montant = paiement.montant});
+        total += paiement.montant;
+    }
+    ajoute({.compte = treasury, .libelle = libelle, .sens = "C", .montant = sansBruit(total)});
+    return true;
+}
+
+} // namespace ravo

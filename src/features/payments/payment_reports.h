@@ -1,0 +1,121 @@
+// The payment of salaries and of advances: statements, cheques, transfers and their files. Paying
+// marks nothing, so that any run can be made again.
+#pragma once
+
+#include "core/report-objects/computed_report.h"
+#include "features/payments/payment_list.h"
+
+namespace ravo {
+
+namespace GenreEdition {
+constexpr int EtatDesPaiements = 7, Cheques = 9, Virements = 10, PontBancaire = 11,
+              EtatDesAcomptes = 15, ChequesAcomptes = 18, VirementsAcomptes = 19,
+              PontBancaireAcomptes = 20;
+} // namespace GenreEdition
+
+class TObjetPaiements : public TObjetEditionCalculee {
+public:
+    bool bulletinEnCours = true;
+    bool avecHistorique = false; // the payslips closed within the period too
+    int acompte = 0;             // the number, from 0, of the advance to pay
+    Day datePaiement;
+    bool compteUnique = false; // one account of the company pays everybody
+
+    bool EvenementCommande(int commande) override;
+
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    bool composeRangs() override;
+    void TesteSelection(ScreenAnswer& reponse) override;
+
+    bool estAcompte() const;
+    // The payment modes of the run.
+    virtual std::set<int> modes() const;
+    virtual bool composePaiements() = 0;
+    // Puts a payment and its accounts where masks find them.
+    void montre(const Paiement& paiement);
+    void montreEmetteur(const CompteEmetteur& emetteur);
+
+    std::unique_ptr<ListeDesPaiements> liste_;
+    Paiement paiement_;
+    CompteBancaire emetteur_;
+    std::optional<CompteEmetteur> compteChoisi_;
+
+private:
+    QString titreCompte_;
+    QString iban_;
+    QString ibanEmetteur_;
+    QString modeEnLettres_;
+};
+
+// The list of the payments, by mode and by paying account.
+class TObjetEP : public TObjetPaiements {
+protected:
+    void EnregistreGestionnaires() override;
+    bool composePaiements() override;
+    std::set<int> modes() const override;
+
+    // One group: a heading, its payments and their total.
+    void composeGroupe(std::span<const Paiement> paiements);
+
+    std::array<bool, ModePaiement::Nombre> modesChoisis_{true, true, true, true, true};
+
+private:
+    double montantTotal_ = 0;
+    int nombre_ = 0;
+    std::array<QString, ModePaiement::Nombre> libellesDesModes_;
+};
+
+class TObjetChe : public TObjetPaiements {
+public:
+    int disposition = 0; // with a letter, or the cheque alone
+    QString lieu;
+
+protected:
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    std::set<int> modes() const override { return {ModePaiement::Cheque}; }
+    bool composePaiements() override;
+
+private:
+    QString chiffres_;
+    QString premiereLigne_;
+    QString secondeLigne_;
+};
+
+// What the accounting program reads of the transfers: "TRANSFERT/PONTCPT.PNM".
+class TObjetLB : public TObjetPaiements {
+protected:
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    std::set<int> modes() const override { return {ModePaiement::Virement}; }
+    bool composePaiements() override;
+
+private:
+    struct Ligne {
+        QString compte;
+        QString marque;
+        QString auxiliaire;
+        QString libelle;
+        QString sens;
+        double montant = 0;
+    };
+
+    void ajoute(const Ligne& ligne);
+
+    Ligne ligne_;
+    QString journal_;
+    QString date_;
+    QString reference_;
+    int axe_ = 0;
+};
+
+// "***1234,56**", so that nothing can be added to the amount of a cheque.
+QString entreAsterisques(QString texte, int largeur);
+
+// "310126" for 31 January 2026.
+QString dateSurSix(DayNumber jour);
+
+} // namespace ravo

@@ -1,0 +1,211 @@
+#include "features/payments/savings_export.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_HST_CONTRAT.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/constant_files.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/platform/paths.h"
+#include "core/runtime/interaction.h"
+#include "core/session/choosers.h"
+
+#include <QDir>
+
+namespace ravo {
+namespace {
+
+enum Champ { SaisieBrut = 801, SaisieAnciennete };
+constexpr int messageParametres = 5640;
+const QStringList departsEnRetraite{"016", "048"};
+
+QString ouiNon(bool oui)
+{
+    return oui ? "o" : "n";
+}
+
+bool readConstant(const File<F_CST>& constantes, const Operand& operande)
+{
+    BSEL_D_PoseCleConstante(*constantes, operande.code().text(), 0);
+    return operande.isCode() && found(SCHERCHER(constantes, 1));
+}
+
+} // namespace
+
+void TExportEpargneSalariale::CreeEnvironnement()
+{
+    TObjetEditionCalculee::CreeEnvironnement();
+    const F_PAI& paie = parametresPaie();
+    constanteBrut = paie.PP_CstBrutEpargne;
+    constanteAnciennete = paie.PP_CstAncienneteEpargne;
+    const int year = paie.PP_AnneeEnCours - 1;
+    modePeriode = ModePeriode::Dates;
+    fixePeriode({JourDepuisDate(1, 1, year), JourDepuisDate(31, 12, year)});
+}
+
+void TExportEpargneSalariale::EnregistreGestionnaires()
+{
+    bind("genreExport", genreExport);
+    bind("constanteBrut", constanteBrut);
+    bind("constanteAnciennete", constanteAnciennete);
+    bind("libelleBrut", libelleBrut_);
+    bind("libelleAnciennete", libelleAnciennete_);
+    onField(SaisieBrut, [this](FieldCall& call) { return saisitConstante(call, libelleBrut_); });
+    onField(SaisieAnciennete,
+            [this](FieldCall& call) { return saisitConstante(call, libelleAnciennete_); });
+
+    bindRecord(fiche_.salarie, "epargnant");
+    bind("nom", fiche_.nom);
+    bind("identifiant", fiche_.identifiant);
+    bind("resident", fiche_.resident);
+    bind("soumisCSG", fiche_.soumisCSG);
+    bind("pays", fiche_.pays);
+    bind("statut", fiche_.statut);
+    bind("civilite", fiche_.civilite);
+    bind("naissance", fiche_.naissance);
+    bind("entree", fiche_.entree);
+    bind("sortie", fiche_.sortie);
+    bind("dernierContrat", fiche_.dernierContrat);
+    bind("anciennete", fiche_.anciennete);
+    bind("brut", fiche_.brut);
+}
+
+Answer TExportEpargneSalariale::saisitConstante(FieldCall& call, QString& libelle)
+{
+    const auto constantes = files().add<F_CST>();
+    const auto show = [&](const Operand& operande) {
+        const bool known = readConstant(constantes, operande);
+        libelle = known ? constantes->CT_Intitule.text() : QString();
+        return known;
+    };
+    if (!call.validating()) {
+        show(*call.value.operand());
+        return Answer::Yes;
+    }
+    if (call.zoom()) {
+        FileOwner apart;
+        QString code = call.value.text();
+        if (!hasCode(ChoisitCodeParNature(
+                {.owner = apart, .nature = NatureCode::Constante, .code = code, .liste = true})))
+            return Answer::No;
+        call.value.setText(code);
+    }
+    const Operand& typed = *call.value.operand();
+    return !typed.isCode() || show(typed) ? Answer::YesRedisplay : Answer::No;
+}
+
+Lancement TExportEpargneSalariale::LanceImpression()
+{
+    if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    const bool participation = genreExport == ParticipationAuxResultats;
+    if (liste_) {
+        masque = participation ? "EPARPAR1" : "EPARSAL1";
+        return Lancement::Continue;
+    }
+    masque = participation ? "EPARPAR2" : "EPARSAL2";
+    Class_PAI& paie = SocieteCourante->DonnePAI();
+    paie.fiche().PP_CstBrutEpargne = constanteBrut;
+    paie.fiche().PP_CstAncienneteEpargne = constanteAnciennete;
+    if (!paie.Sauve()) {
+        MAIN_AfficheMessage(Boite::Information, messageParametres);
+        return Lancement::Arret;
+    }
+    return Lancement::Continue;
+}
+
+bool TExportEpargneSalariale::composeRangs()
+{
+    if (!parcourt([this](const LigneSelection& ligne) {
+            ajouteRang(1, [this, each = ficheDe(ligne.salarie)] { fiche_ = each; });
+        }))
+        return false;
+    if (liste_ || sansRang())
+        return true;
+    QDir().mkpath(productPath("TRANSFERT"));
+    QString name = genreExport == ParticipationAuxResultats ? "TRANSFERT/Participation.TXT"
+                                                            : "TRANSFERT/Salaries.TXT";
+    return choisitFichier(name);
+}
+
+// The list follows the file by itself.
+void TExportEpargneSalariale::TesteSelection(ScreenAnswer& reponse)
+{
+    relance = liste_ = !liste_ && resultat == ResultatEdition::Faite;
+    reponse = ScreenAnswer::Redisplay;
+}
+
+double TExportEpargneSalariale::CalculeMontantsEpargne(const F_SAL& salarie, Operand constante)
+{
+    const auto constantes = files().add<F_CST>();
+    constexpr int deepest = 10;
+    for (int depth = 0; depth < deepest && readConstant(constantes, constante); ++depth) {
+        if (constantes->CT_TypeCst == ConstanteCumul) {
+            const CumulsPayes cumuls = lecteurDePaie().cumuls(
+                salarie, {.periode = periode(), .sansBulletinEnCours = true});
+            const auto sum = cumuls.find(constantes->CT_Operande1);
+            return sum == cumuls.end() ? 0 : sansBruit(sum->second);
+        }
+        if (constantes->CT_TypeCst != ConstanteValeur)
+            break;
+        constante = constantes->CT_Constante1;
+    }
+    return constante.isCode() ? CALCCST_CalculUneConstante(evaluation(), constante)
+                              : constante.value();
+}
+
+TExportEpargneSalariale::Fiche TExportEpargneSalariale::ficheDe(const F_SAL& salarie)
+{
+    *this->salarie = salarie;
+    litSalarie(LireSal::Tout);
+    const F_RENSSAL& record = *fiche;
+    const auto tables = files().add<F_TAB>();
+    const DayNumber hired = record.FP_Societe_.DateDEmbauche;
+    const DayNumber left = record.FP_Societe_.DateDepart;
+
+    Fiche each{.salarie = salarie,
+               .nom = (record.FP_Identite_.Nom.text() + ' ' + record.FP_Identite_.Prenom.text()),
+               .identifiant = record.FP_IdentifiantEpargne,
+               .resident = ouiNon(record.FP_ResidentFiscalEpargne),
+               .soumisCSG = ouiNon(record.FP_SoumisCSGEpargne),
+               .civilite = record.FP_Identite_.Civilite + 1,
+               .naissance = record.FP_Naissance_.Date,
+               .entree = hired,
+               .sortie = left};
+    const auto contrats = files().add<F_HST_CONTRAT>();
+    SVIDER(contrats);
+    contrats->SA_Matricule = salarie.SA_Matricule;
+    DayNumber lastEnd = 0;
+    for (const F_HST_CONTRAT& contrat : recordsFromKey(contrats, 1)) {
+        if (contrat.SA_Matricule != salarie.SA_Matricule)
+            break;
+        const DayNumber start = contrat.AC_Contrat_.DateDebutt, end = contrat.AC_Contrat_.DateFint;
+        if (start != 0 && (each.entree == 0 || isBefore(start, each.entree)))
+            each.entree = start;
+        if (start != 0 && start != hired &&
+            (each.dernierContrat == 0 || isBefore(each.dernierContrat, start)))
+            each.dernierContrat = start;
+        if (end != 0 && (lastEnd == 0 || isBefore(lastEnd, end)))
+            lastEnd = end;
+    }
+    if (left == 0)
+        each.sortie = lastEnd;
+    if (TABLE_ChercheCode(tables, TypeTable::Pays, record.FP_Adr_.Pays))
+        each.pays = tables->TA_Intitule;
+    // He is present, retired, or has left for another reason.
+    each.statut = "P";
+    if (left != 0 &&
+        TABLE_ChercheCode(tables, TypeTable::MotifDepart, record.FP_Societe_.MotifDepart))
+        each.statut = departsEnRetraite.contains(tables->TA_CodeDADSU.text().trimmed()) ? "R" : "S";
+    if (genreExport == ParticipationAuxResultats) {
+        each.anciennete = CalculeMontantsEpargne(salarie, constanteAnciennete);
+        each.brut = CalculeMontantsEpargne(salarie, constanteBrut);
+    }
+    return each;
+}
+
+} // namespace ravo

@@ -1,0 +1,454 @@
+#include "features/payments/transfers.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_folders.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/online/online_services.h"
+#include "core/platform/paths.h"
+#include "core/printing/output/printers.h"
+#include "core/printing/output/xml_output.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/text.h"
+#include "core/runtime/texts.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QUuid>
+
+namespace ravo {
+namespace {
+
+enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
+enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic, Envoi = 850 };
+enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
+enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
+enum MessageDeFin { RibFaux = 5630, IbanFaux, AucuneCoordonneeFausse };
+constexpr int ecranParametres = 391;
+constexpr int tableDesMois = 4;
+
+// The values of the XML file, by their number in group 242.
+namespace ChampSepa {
+constexpr int Identifiant = 113, Nombre = 114, Total = 115, Creation = 116, Groupement = 117,
+              Adresse = 118, CodePostal = 119, Pays = 120, Methode = 121, Priorite = 122,
+              Service = 123, Objet = 124, Execution = 125, Iban = 126, Monnaie = 127, Montant = 128,
+              Bic = 129, IbanSalarie = 131, ParLot = 132, Ville = 133, Libelle = 134,
+              Reference = 135, NomSalarie = 136, Societe = 137, BicSalarie = 138, Frais = 139,
+              Ouverture = 141;
+} // namespace ChampSepa
+
+QString decimal(double montant)
+{
+    return QString::number(montant, 'f', 2);
+}
+
+QString countryOf(FileOwner& owner, const QString& pays)
+{
+    const auto tables = owner.files().add<F_TAB>();
+    return TABLE_ChercheCode(tables, TypeTable::Pays, pays) && !tables->TA_CodeISO2.isEmpty()
+               ? tables->TA_CodeISO2.text()
+               : "FR";
+}
+
+} // namespace
+
+QString texteBancaire(const QString& texte, bool avecApostrophes)
+{
+    QString plain = texte;
+    plain.replace(u'Œ', "OE").replace(u'œ', "OE").replace(u'Æ', "AE").replace(u'æ', "AE");
+    plain = foldText(plain);
+    for (QChar& character : plain) {
+        const bool accepted = (character >= u'A' && character <= u'Z') ||
+                              (character >= u'0' && character <= u'9') ||
+                              QStringView(u"/-?:().,+").contains(character) ||
+                              (character == u'\'' && avecApostrophes);
+        if (!accepted)
+            character = u' ';
+    }
+    return plain.simplified();
+}
+
+QString TObjetVir::nomDuFichier(const CompteEmetteur& emetteur) const
+{
+    constexpr int tagLength = 11;
+    const QString tag =
+        QString("_%1%2").arg(emetteur.etablissement.trimmed()).arg(emetteur.numero).left(tagLength);
+    return QString("TRANSFERT/%1-Vir%2%3%4%5")
+        .arg(DonneNomBaseSansExtension(), estAcompte() ? "A" : "S")
+        .arg(int(parametresPaie().PP_MoisEnCours), 2, 10, QChar(u'0'))
+        .arg(tag, format == Sepa ? ".sepa.xml" : ".txt");
+}
+
+void TObjetVir::CreeEnvironnement()
+{
+    TObjetEP::CreeEnvironnement();
+    const F_PAI& paie = parametresPaie();
+    libelleVirement = QString("%1 %2 %3")
+                          .arg(programText(estAcompte() ? u"PAIACO" : u"PAISAL"),
+                               LibelleCodeTable(tableDesMois, paie.PP_MoisEnCours + 1))
+                          .arg(int(paie.PP_AnneeEnCours));
+}
+
+void TObjetVir::EnregistreGestionnaires()
+{
+    TObjetEP::EnregistreGestionnaires();
+    bind("format", format);
+    bind("sortie", sortie);
+    bind("sansSautDeLigne", sansSautDeLigne);
+    bind("natureOperation", natureOperation);
+    bind("ibanDepuisRib", ibanDepuisRib);
+    bind("libelleVirement", libelleVirement);
+    const auto redisplay = [](FieldCall&) { return Answer::YesRedisplay; };
+    onValidate(Reaffiche, redisplay);
+    onField(SiBic, [this](FieldCall&) { return yesIf(!champs_[ChampSepa::BicSalarie].isEmpty()); });
+    enabledIf(OptionNationale, [this] { return format == National && sortie != Liste; });
+    enabledIf(OptionSepa, [this] { return format == Sepa; });
+    enabledIf(Envoi, [this] { return emetteur_.bicValide(); });
+
+    bind("codeErreur", erreur_.code);
+    bind("nomErreur", erreur_.nom);
+    bind("banqueErreur", erreur_.banque);
+    bind("texteErreur", erreur_.texte);
+    bind("codeOperation", codeOperation_);
+    bind("numeroEmetteur", emetteurNational_);
+    bind("dateSurCinq", dateSurCinq_);
+    bind("nomNational", nomNational_);
+    bind("referenceNationale", referenceNationale_);
+    bind("domiciliation", domiciliation_);
+    bind("centimes", centimes_);
+    for (auto [nom, rib] :
+         {std::pair("Salarie", &paiement_.compte.cfonb), {"Emetteur", &emetteur_.cfonb}}) {
+        bind(QString("codeBanque") + nom, rib->CodeBanque);
+        bind(QString("codeGuichet") + nom, rib->CodeGuichet);
+        bind(QString("compte") + nom, rib->NumeroCompte);
+    }
+}
+
+ValueRef TObjetVir::AdresseChamps242(const DescripteurChamp& champ)
+{
+    return champs_[champ.CodeChamp >= ChampSepa::Ouverture ? ChampSepa::Ouverture
+                                                           : champ.CodeChamp];
+}
+
+bool TObjetVir::EvenementCommande(int commande)
+{
+    if (commande == Controler) {
+        controle_ = true;
+        execute();
+        controle_ = false;
+        return true;
+    }
+    return TObjetEP::EvenementCommande(commande);
+}
+
+bool TObjetVir::ConstruitSelection()
+{
+    return enSuite_ || TObjetEP::ConstruitSelection();
+}
+
+Lancement TObjetVir::LanceImpression()
+{
+    if (!enSuite_ && TObjetEP::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    masque = controle_         ? "CTRLBANQUES"
+             : sortie == Liste ? "VD1"
+             : format == Sepa  ? "viban"
+             : sansSautDeLigne ? "VD3"
+                               : "VD2";
+    return Lancement::Continue;
+}
+
+// The payments stay as they were computed for the first file.
+bool TObjetVir::composeRangs()
+{
+    if (enSuite_)
+        return composeFichier();
+    fichiers_.clear();
+    ecrits_.clear();
+    coordonneesFausses_.clear();
+    courant_ = 0;
+    return TObjetEP::composeRangs();
+}
+
+bool TObjetVir::composePaiements()
+{
+    if (controle_)
+        return composeControle();
+    std::erase_if(liste_->paiements,
+                  [](const Paiement& paiement) { return paiement.montant <= 0; });
+    if (sortie == Liste || liste_->paiements.empty())
+        return liste_->paiements.empty() || TObjetEP::composePaiements();
+    return preparesFiles() && composeFichier();
+}
+
+// Every paying account must be complete before the first file is written.
+bool TObjetVir::preparesFiles()
+{
+    for (const Paiement& paiement : liste_->paiements) {
+        if (fichiers_.empty() || fichiers_.back().front().emetteur != paiement.emetteur)
+            fichiers_.emplace_back();
+        fichiers_.back().push_back(paiement);
+        const CompteBancaire& compte = paiement.compte;
+        if (format == Sepa ? !compte.ibanValide() || !compte.bicValide() : !compte.ribValide())
+            coordonneesFausses_ << paiement.salarie.SA_Matricule.text() + ' ' +
+                                       paiement.salarie.SA_Nom.text();
+    }
+    for (const std::vector<Paiement>& fichier : fichiers_) {
+        const CompteEmetteur& emetteur = fichier.front().emetteur;
+        montreEmetteur(emetteur);
+        const bool converted = ibanDepuisRib || emetteur_.rib.Format == 1;
+        const bool complete = format == Sepa
+                                  ? converted && emetteur_.ibanValide() && emetteur_.bicValide()
+                                  : emetteur_.ribValide();
+        if (!complete) {
+            MAIN_AfficheMessage(
+                Boite::Information, compteUnique ? CompteUniqueIncomplet : CompteIncomplet,
+                QString("%1 / %2").arg(emetteur.etablissement).arg(emetteur.numero));
+            return false;
+        }
+    }
+    const int answer = fenetre.ouvreEcran ? fenetre.ouvreEcran(ecranParametres) : Ecrire;
+    envoie_ = answer == EcrireEtEnvoyer;
+    return envoie_ || answer == Ecrire;
+}
+
+double TObjetVir::montantDe(const Paiement& paiement) const
+{
+    return sortie == Essai ? roundingStep(parametresPaie().PP_NbDecimales_Montant)
+                           : paiement.montant;
+}
+
+bool TObjetVir::composeFichier()
+{
+    const std::vector<Paiement>& paiements = fichiers_.at(courant_);
+    montreEmetteur(paiements.front().emetteur);
+    QString name = nomDuFichier(paiements.front().emetteur);
+    QDir().mkpath(productPath("TRANSFERT"));
+    const auto isTaken = [&] {
+        return std::ranges::find(ecrits_, name, &FichierEcrit::nom) != ecrits_.end();
+    };
+    do {
+        if (fenetre.ouvreEcran && !choisitFichier(name))
+            return false;
+    } while (isTaken()); // by the transfers of another account
+    IMPRESS_FixeDestination(format == Sepa ? destination_code::Xml : destination_code::Export,
+                            name);
+    IMPRESS_FixeOptionsFichier(false, true);
+    ecrits_.push_back({name, emetteur_.rib.Bic});
+    if (format == Sepa)
+        composeSepa(paiements);
+    else
+        composeNational(paiements);
+    return true;
+}
+
+// --- The SEPA document
+
+void TObjetVir::composeSepa(std::span<const Paiement> paiements)
+{
+    using namespace ChampSepa;
+    double total = 0;
+    for (const Paiement& paiement : paiements)
+        total += montantDe(paiement);
+    const F_PSC& societe = parametresSociete();
+    champs_[Identifiant] = "RAVO" + QUuid::createUuid().toString(QUuid::Id128).left(30).toUpper();
+    champs_[Nombre] = QString::number(paiements.size());
+    champs_[Total] = decimal(sansBruit(total));
+    champs_[Creation] = QDateTime::currentDateTime().toString("yyyy-MM-ddTHH:mm:ss");
+    champs_[Societe] = texteBancaire(societe.PS_Raison, true).left(70);
+    champs_[Adresse] =
+        texteBancaire(societe.PS_Adr.Rue1.text() + ' ' + societe.PS_Adr.Rue2.text(), true).left(70);
+    champs_[CodePostal] = texteBancaire(societe.PS_Adr.CodePostal, true);
+    champs_[Ville] = texteBancaire(societe.PS_Adr.Commune, true).left(35);
+    FileOwner apart;
+    champs_[Pays] = countryOf(apart, emetteur_.rib.CodePays);
+    champs_[Execution] = toQDate(datePaiement).toString("yyyy-MM-dd");
+    champs_[Iban] = emetteur_.iban;
+    champs_[Bic] = emetteur_.rib.Bic.text().trimmed();
+    champs_[Monnaie] = "EUR";
+    champs_[Libelle] = texteBancaire(libelleVirement, true).left(140);
+    champs_[Ouverture] = "K"; // opens an element that holds others
+    for (const auto& [champ, valeur] : {std::pair(Groupement, "MIXD"),
+                                        {Methode, "TRF"},
+                                        {Priorite, "NORM"},
+                                        {Service, "SEPA"},
+                                        {Objet, "SALA"},
+                                        {ParLot, "true"},
+                                        {Frais, "SLEV"}})
+        champs_[champ] = valeur;
+    ajouteRang(EnTete);
+    ajouteRang(LotDeVirements);
+    int rank = 0;
+    for (const Paiement& paiement : paiements)
+        ajouteRang(Virement, [this, paiement, rank = ++rank] {
+            champs_[Reference] =
+                QString("%1-%2").arg(texteBancaire(paiement.salarie.SA_Matricule, false)).arg(rank);
+            montreSepa(paiement);
+        });
+}
+
+void TObjetVir::montreSepa(const Paiement& paiement)
+{
+    using namespace ChampSepa;
+    montre(paiement);
+    const QString name = paiement.salarie.SA_Nom.text() + ' ' + paiement.salarie.SA_Prenom.text();
+    champs_[NomSalarie] = texteBancaire(name, true).left(70);
+    champs_[Montant] = decimal(montantDe(paiement));
+    champs_[IbanSalarie] = paiement.compte.iban;
+    champs_[BicSalarie] =
+        paiement.compte.bicValide() ? paiement.compte.rib.Bic.text().trimmed() : QString();
+}
+
+// --- The national file
+
+void TObjetVir::composeNational(std::span<const Paiement> paiements)
+{
+    constexpr std::array codes{"02", "27", "28"};
+    constexpr int centsWidth = 16;
+    const auto cents = [](double montant) {
+        return QString::number(qint64(std::llround(montant * 100)))
+            .rightJustified(centsWidth, u'0');
+    };
+    codeOperation_ = codes.at(natureOperation);
+    const QString date = dateSurSix(datePaiement);
+    dateSurCinq_ = date.left(4) + date.right(1);
+    referenceNationale_ = texteBancaire(libelleVirement, false).left(31);
+    FileOwner apart;
+    if (const auto compte = litCompteEmetteur(apart, paiements.front().emetteur))
+        emetteurNational_ = compte->RI_No_Emetteur;
+    ajouteRang(EnTete, [this] {
+        nomNational_ = texteBancaire(parametresSociete().PS_Raison, false).left(24);
+    });
+    qint64 total = 0;
+    for (const Paiement& paiement : paiements) {
+        total += std::llround(montantDe(paiement) * 100);
+        ajouteRang(Virement, [this, paiement, cents] {
+            montre(paiement);
+            nomNational_ =
+                texteBancaire(
+                    paiement.salarie.SA_Nom.text() + ' ' + paiement.salarie.SA_Prenom.text(), false)
+                    .left(24);
+            domiciliation_ =
+                texteBancaire(paiement.compte.banque + ' ' + paiement.compte.guichet, false)
+                    .left(24);
+            centimes_ = cents(montantDe(paiement));
+        });
+    }
+    ajouteRang(LotDeVirements, [this, total] {
+        centimes_ = QString::number(total).rightJustified(centsWidth, u'0');
+    });
+}
+
+// --- The check of the bank details
+
+void TObjetVir::faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom,
+                         int banque, std::vector<ErreurBanque>& erreurs) const
+{
+    if (!compte.bicValide())
+        erreurs.push_back({code, nom, banque, programText(u"PAIBIC")});
+    if (compte.iban.isEmpty())
+        erreurs.push_back({code, nom, banque, programText(u"PAICPT")});
+    else if (!compte.ibanValide())
+        erreurs.push_back({code, nom, banque, programText(u"PAIIBA")});
+}
+
+bool TObjetVir::composeControle()
+{
+    std::vector<ErreurBanque> salaries, etablissements;
+    std::set<QString> seen;
+    FileOwner apart;
+    for (const Paiement& paiement : liste_->paiements) {
+        faultsOf(paiement.compte, paiement.salarie.SA_Matricule,
+                 paiement.salarie.SA_Nom.text() + ' ' + paiement.salarie.SA_Prenom.text(),
+                 paiement.banque + 1, salaries);
+        const QString etablissement = paiement.salarie.ET_Etablissement;
+        if (!seen.insert(etablissement).second)
+            continue;
+        litEtablissement(etablissement);
+        const auto comptes = apart.files().add<F_RIB>();
+        SVIDER(comptes);
+        PrepareCleRib(comptes, ribEtablissement, etablissement, 0);
+        std::vector<F_RIB> all;
+        for (const F_RIB& compte : recordsFromKey(comptes, 1)) {
+            if (compte.RI_Type_Rib != ribEtablissement || compte.ET_Code.text() != etablissement)
+                break;
+            if (!compte.RI_NomBanque.isEmpty() || !compte.RI_.Code_Banque.isEmpty() ||
+                !compte.RI_CFONB_.CodeBanque.isEmpty())
+                all.push_back(compte);
+        }
+        for (const F_RIB& compte : all)
+            faultsOf(compteDe(apart, compte), etablissement, this->etablissement->ET_Intitule,
+                     compte.RI_Numero, etablissements);
+    }
+    const auto show = [this](int bloc, const std::vector<ErreurBanque>& erreurs) {
+        for (const ErreurBanque& erreur : erreurs)
+            ajouteRang(bloc, [this, erreur] { erreur_ = erreur; });
+    };
+    show(ErreurSalarie, salaries);
+    show(ErreurEtablissement, etablissements);
+    if (salaries.empty() && etablissements.empty())
+        ajouteRang(SansErreur);
+    return true;
+}
+
+// --- The end of a file
+
+void TObjetVir::TesteSelection(ScreenAnswer& reponse)
+{
+    const bool written = resultat == ResultatEdition::Faite && ecritFichier() && !fichiers_.empty();
+    if (!written && ecritFichier() && !ecrits_.empty())
+        ecrits_.pop_back();
+    enSuite_ = relance = written && courant_ + 1 < fichiers_.size();
+    if (relance) {
+        ++courant_;
+        return;
+    }
+    if (ecritFichier() && !ecrits_.empty()) {
+        tellFaults();
+        if (envoie_ && written)
+            EnvoieFichiers();
+    }
+    fichiers_.clear();
+    TObjetEP::TesteSelection(reponse);
+}
+
+void TObjetVir::tellFaults() const
+{
+    constexpr int mostNamed = 8;
+    if (coordonneesFausses_.isEmpty())
+        return;
+    MAIN_AfficheMessage(Boite::Information, format == Sepa ? IbanFaux : RibFaux,
+                        coordonneesFausses_.size() > mostNamed
+                            ? coordonneesFausses_.first(mostNamed).join(", ") + u'…'
+                            : coordonneesFausses_.join(", "));
+}
+
+// Nothing is lost when the portal does not take one: the files are there to be sent by other means.
+void TObjetVir::EnvoieFichiers() const
+{
+    ReponseEnLigne reponse;
+    for (const FichierEcrit& ecrit : ecrits_) {
+        QFile file(productPath(ecrit.nom));
+        if (!file.open(QIODevice::ReadOnly)) {
+            reponse = {.issue = IssueEnvoi::SansService, .motif = file.errorString()};
+        } else {
+            reponse = TKelmPiloteEBics().EnvoieOrdre({.sepa = format == Sepa,
+                                                      .essai = sortie == Essai,
+                                                      .fichier = QFileInfo(ecrit.nom).fileName(),
+                                                      .banque = ecrit.bic},
+                                                     QString::fromUtf8(file.readAll()));
+        }
+        if (!reponse) {
+            reponse.conserve = ecrit.nom;
+            break;
+        }
+    }
+    afficheReponse(reponse);
+}
+
+} // namespace ravo

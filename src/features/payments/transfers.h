@@ -1,0 +1,85 @@
+// The transfers: their list, the files that banks read, one for each paying account, and the check
+// of the bank details that they need.
+#pragma once
+
+#include "features/payments/payment_reports.h"
+
+namespace ravo {
+
+class TObjetVir : public TObjetEP {
+public:
+    enum Format { National = 0, Sepa = 1 };
+    enum Sortie { Fichier = 0, Essai = 1, Liste = 2 };
+
+    int format = Sepa;
+    int sortie = Fichier;
+    bool sansSautDeLigne = false; // of the national file
+    int natureOperation = 0;
+    bool ibanDepuisRib = true; // an account that has only a RIB gets its IBAN
+    QString libelleVirement;
+
+    bool EvenementCommande(int commande) override;
+    bool ConstruitSelection() override;
+
+    // The file of a paying account, under the product folder.
+    QString nomDuFichier(const CompteEmetteur& emetteur) const;
+
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    ValueRef AdresseChamps242(const DescripteurChamp& champ) override;
+    std::set<int> modes() const override { return {ModePaiement::Virement}; }
+    bool composeRangs() override;
+    bool composePaiements() override;
+    void TesteSelection(ScreenAnswer& reponse) override;
+
+private:
+    struct FichierEcrit {
+        QString nom;
+        QString bic;
+    };
+    struct ErreurBanque {
+        QString code;
+        QString nom;
+        int banque = 0;
+        QString texte;
+    };
+
+    bool ecritFichier() const { return !controle_ && sortie != Liste; }
+    bool preparesFiles();
+    bool composeFichier();
+    void composeSepa(std::span<const Paiement> paiements);
+    void composeNational(std::span<const Paiement> paiements);
+    double montantDe(const Paiement& paiement) const;
+    void montreSepa(const Paiement& paiement);
+    bool composeControle();
+    void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
+                  std::vector<ErreurBanque>& erreurs) const;
+    void tellFaults() const;
+    void EnvoieFichiers() const;
+
+    bool controle_ = false;                       // of the bank details
+    std::vector<std::vector<Paiement>> fichiers_; // those to write, by paying account
+    std::size_t courant_ = 0;
+    bool enSuite_ = false; // the run goes on with the next file
+    bool envoie_ = false;  // to the banks, once they are all written
+    std::vector<FichierEcrit> ecrits_;
+    QStringList coordonneesFausses_;
+
+    // What masks read.
+    std::map<int, QString> champs_; // of group 242
+    ErreurBanque erreur_;
+    QString emetteurNational_;
+    QString dateSurCinq_;
+    QString codeOperation_;
+    QString nomNational_;
+    QString referenceNationale_;
+    QString domiciliation_;
+    QString centimes_;
+};
+
+// In the characters that every bank accepts.
+QString texteBancaire(const QString& texte, bool avecApostrophes);
+
+} // namespace ravo

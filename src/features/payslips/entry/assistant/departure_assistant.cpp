@@ -1,0 +1,288 @@
+// The assistant of a departure: the record, the last month, the indemnities, then the payslip and
+// the papers that the employee leaves with.
+#include "core/datamodel/tables/table_types.h"
+#include "core/forms/lists/file_position.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/employee_edit.h"
+#include "core/runtime/interaction.h"
+#include "features/payslips/entry/assistant/answer_screens.h"
+#include "features/payslips/entry/assistant/assistant.h"
+#include "features/payslips/entry/assistant/questionnaire.h"
+#include "features/payslips/entry/calculation_screens.h"
+#include "features/payslips/entry/payslip_grids.h"
+#include "features/payslips/entry/payslip_screen.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/employee_actions.h"
+#include "toolkit/common/employee_lock.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/launcher/run_report.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int boiteCalcul = 1358;
+
+enum Ecran {
+    Depart = 1531,
+    DernierMois = 1532,
+    Indemnites = 1533,
+    AutresIndemnites = 1534,
+    Bulletin = 1535,
+    Documents = 1536,
+    Fin = 1537,
+};
+// What the box asks before the payslip is calculated, by the page that is left.
+enum Question { CalculerLeMois = 6216, CalculerLesIndemnites = 6217 };
+
+constexpr std::size_t indemnitesParPage = 3;
+
+class AssistantDepart : public ContexteStandard {
+public:
+    explicit AssistantDepart(RecordNumber salarie);
+
+    bool charge();
+
+private:
+    enum Commande {
+        Suivante = 201,
+        Precedente,
+        Saisir,
+        Imprimer,
+        Transmission = 205,
+        Certificat = 206,
+        Solde,
+        Attestation
+    };
+    enum Champ {
+        Boutons = 803,
+        DateDeDepart = 50,
+        Motif = 31,
+        PreavisEffectue = 32,
+        DernierJour = 33
+    };
+
+    void declareDeparture();
+    void declareCommands();
+    int page() const { return pages_[rank_]; }
+    int show();
+    ScreenAnswer move(int direction);
+    // What the page that is left has to write.
+    bool leave();
+    bool writeDeparture();
+    bool calculate(int question);
+    // Another feature works on him, and so takes his lock.
+    ScreenAnswer run(int action);
+
+    const RecordNumber position_;
+    FileOwner dossier_;
+    const File<F_SAL> salarie_ = dossier_.files().add<F_SAL>();
+    SaisieSalarie saisie_{dossier_};
+    std::optional<VerrouSalarie> lock_;
+
+    Questionnaire questionnaire_{NiveauReponses::Bulletin};
+    CasesReponses cases_{*this, questionnaire_.reponses};
+    GrilleAbsences absences_{*this, questionnaire_.bulletin.absences};
+    std::vector<int> pages_{Depart, DernierMois, Indemnites, Bulletin, Documents, Fin};
+    std::size_t rank_ = 0;
+
+    QString motif_;
+    double brut_ = 0;
+    double net_ = 0;
+};
+
+AssistantDepart::AssistantDepart(RecordNumber salarie) : position_(salarie)
+{
+    bindRecord(saisie_.fiche);
+    bind("motif", motif_);
+    bind("brut", brut_);
+    bind("net", net_);
+    declarePeriode(*this, questionnaire_.bulletin.entete);
+    declareDeparture();
+    declareCommands();
+}
+
+void AssistantDepart::declareDeparture()
+{
+    F_RENSSAL& fiche = saisie_.fiche;
+    onValidate(DateDeDepart, [&fiche](FieldCall& call) {
+        if (!call.changed())
+            return Answer::Yes;
+        const DayNumber date = typedDate(call);
+        if (!dateInOrder(date, fiche.FP_Societe_.DateDEmbauche))
+            return Answer::No;
+        poseDateDeDepart(fiche, date);
+        reporteDateDeDepart(fiche);
+        fiche.FP_Societe_.DernierJTravEtPaye = date;
+        return Answer::YesRedisplay;
+    });
+    onField(Motif, [this, &fiche](FieldCall& call) {
+        if (call.displaying())
+            motif_ = libelleCode(NatureCode::CodeTable, fiche.FP_Societe_.MotifDepart,
+                                 TypeTable::MotifDepart);
+        if (call.validating())
+            return controleCode(call, NatureCode::CodeTable, TypeTable::MotifDepart);
+        return fiche.FP_Societe_.DateDepart != 0 ? Answer::Yes : Answer::Disabled;
+    });
+    constexpr int sansPreavis = 3;
+    onValidate(PreavisEffectue, [](FieldCall&) { return Answer::YesRedisplay; });
+    enabledIf(DernierJour, [&fiche] { return fiche.FP_TypeReaEtPaiementPreavis != sansPreavis; });
+}
+
+void AssistantDepart::declareCommands()
+{
+    onField(Boutons, {.display = [this](FieldCall&) {
+                SUNT_ActiveBouton(rank_ > 0, Precedente);
+                SUNT_ActiveBouton(rank_ + 1 < pages_.size(), Suivante);
+                return Answer::Yes;
+            }});
+    constexpr int champAvantLaFin = 16;
+    constexpr int champALaFin = 17;
+    visibleIf(champAvantLaFin, [this] { return rank_ + 1 < pages_.size(); });
+    visibleIf(champALaFin, [this] { return rank_ + 1 == pages_.size(); });
+
+    FIN_STD_DeclareCommande(Suivante, [this] { return move(1); });
+    FIN_STD_DeclareCommande(Precedente, [this] { return move(-1); });
+    FIN_STD_DeclareCommande(ravo::Commande::Valider, [this] {
+        return rank_ + 1 < pages_.size() ? move(1) : ScreenAnswer::Close;
+    });
+    FIN_STD_DeclareCommande(ravo::Commande::Fermer, [] { return ScreenAnswer::Close; });
+    for (const auto& [command, action] :
+         {std::pair<int, int>(Saisir, ActionSalarie::SaisirBulletin),
+          {Imprimer, ActionSalarie::ImprimerBulletin},
+          {Certificat, ActionSalarie::CertificatDeTravail},
+          {Solde, ActionSalarie::SoldeDeToutCompte},
+          {Attestation, ActionSalarie::AttestationChomage},
+          {Transmission, ActionSalarie::AttestationDuDepart}})
+        FIN_STD_DeclareCommande(command, [this, action = action] { return run(action); });
+}
+
+bool AssistantDepart::charge()
+{
+    if (!lock_)
+        lock_.emplace(position_);
+    if (!*lock_ || !readAt(salarie_, position_) || !saisie_.charge() ||
+        !questionnaire_.charge(position_))
+        return false;
+    setSubtitle(identiteSalarie(*salarie_));
+    std::erase_if(questionnaire_.reponses.lignes,
+                  [](const LigneReponse& ligne) { return !ofDeparture(ligne); });
+    const bool second = questionnaire_.reponses.lignes.size() > indemnitesParPage;
+    if (second && std::ranges::count(pages_, int(AutresIndemnites)) == 0)
+        pages_.insert(std::ranges::find(pages_, int(Bulletin)), AutresIndemnites);
+    const auto total = [this](int cumul) {
+        return questionnaire_.bulletin.cumul(cumul).VB_.ValeurCum_.Intermediaire.get();
+    };
+    brut_ = total(Cumul::Brut);
+    net_ = total(Cumul::NetAPayer);
+    return true;
+}
+
+int AssistantDepart::show()
+{
+    std::vector<int> questions;
+    const std::size_t first = page() == AutresIndemnites ? indemnitesParPage : 0;
+    const std::size_t last =
+        std::min(questionnaire_.reponses.lignes.size(),
+                 page() == AutresIndemnites ? first + TGestionReponses::questionsParPage
+                                            : indemnitesParPage);
+    for (std::size_t question = first; question < last; ++question)
+        questions.push_back(int(question));
+    cases_.montre(questions);
+    return page();
+}
+
+ScreenAnswer AssistantDepart::move(int direction)
+{
+    if (direction > 0 && !leave())
+        return ScreenAnswer::Stay;
+    rank_ = std::clamp<int>(int(rank_) + direction, 0, int(pages_.size()) - 1);
+    if (const int numero = show(); numero != ecran().NumeroEcran())
+        SUNT_ChangeEcranActif(numero);
+    return ScreenAnswer::RedisplayFirstField;
+}
+
+bool AssistantDepart::leave()
+{
+    const bool lastQuestions = page() == Indemnites && pages_[rank_ + 1] != AutresIndemnites;
+    if (page() == Depart)
+        return writeDeparture();
+    if (page() == DernierMois)
+        return confirmeAbsencesIncompletes(questionnaire_.bulletin) && calculate(CalculerLeMois);
+    if (lastQuestions || page() == AutresIndemnites)
+        return calculate(CalculerLesIndemnites);
+    return true;
+}
+
+bool AssistantDepart::writeDeparture()
+{
+    if (!saisie_.modifiee())
+        return true;
+    std::vector<RefusSalarie> refused = saisie_.controle();
+    if (refused.empty()) {
+        if (const std::optional<RefusSalarie> refus = saisie_.prepare())
+            refused.push_back(*refus);
+    }
+    if (!refused.empty()) {
+        MAIN_AfficheMessage(Boite::Information, refused.front().motif);
+        return false;
+    }
+    if (!saisie_.ecrit()) {
+        saisie_.annule();
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+        return false;
+    }
+    saisie_.termine();
+    return charge();
+}
+
+bool AssistantDepart::calculate(int question)
+{
+    return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui &&
+           questionnaire_.enregistre() && questionnaire_.bulletin.calcule() && charge();
+}
+
+ScreenAnswer AssistantDepart::run(int action)
+{
+    if (const EmployeeAction* work = findEmployeeAction(action)) {
+        lock_.reset();
+        (*work)({.salarie = salarie_, .commande = action});
+        if (!charge())
+            return ScreenAnswer::Close;
+        show();
+    }
+    return ScreenAnswer::Redisplay;
+}
+
+} // namespace
+
+bool ofDeparture(const LigneReponse& ligne)
+{
+    return ligne.question.QUEST_Groupe == "Z0003";
+}
+
+void lanceAssistantDeDepart(RecordNumber salarie)
+{
+    const Reservation reservation = reserveReponses(NiveauReponses::Bulletin);
+    const auto assistant = std::make_shared<AssistantDepart>(salarie);
+    if (reservation && assistant->charge())
+        OuvreEcran(Depart, assistant, {.alwaysModal = true});
+}
+
+void declareDepartureSamples(const std::function<RecordNumber()>& salarie)
+{
+    for (const int ecran :
+         {Depart, DernierMois, Indemnites, AutresIndemnites, Bulletin, Documents, Fin})
+        declareScreenSample(ecran, [=] {
+            const auto assistant = std::make_shared<AssistantDepart>(salarie());
+            if (assistant->charge())
+                OuvreEcran(ecran, assistant, {.alwaysModal = true});
+        });
+}
+
+} // namespace ravo

@@ -1,0 +1,26 @@
+// One line of a payslip in full: every element, as a number or a constant, and its comments.
+#pragma once
+
+#include "core/datamodel/records/F_RUB.h"
+
+#include <functional>
+#include <optional>
+
+namespace ravo {
+
+class BulletinEnSaisie;
+
+// Changes the payslip in memory. False when the user gave up.
+bool modifieLigne(BulletinEnSaisie& bulletin, F_RUB rubrique);
+// From a screen that is open for consultation.
+void consulteLigne(BulletinEnSaisie& bulletin, const F_RUB& rubrique);
+
+// Lets the user choose an item and set it up on the payslip of that record of F_SAL, then stores
+// it.
+void BRUB_G_RubriquesSalarie(RecordNumber salarie);
+
+std::optional<F_RUB> choisitRubrique(int code, const std::function<bool(const F_RUB&)>& filtre);
+// Says so when the payslip is full.
+bool ajouteAuBulletin(BulletinEnSaisie& bulletin, const F_RUB& rubrique);
+
+} // namespace ravo

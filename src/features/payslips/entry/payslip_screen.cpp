@@ -1,0 +1,245 @@
+#include "features/payslips/entry/payslip_screen.h"
+
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/forms/lists/file_position.h"
+#include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+#include "features/payslips/entry/assistant/assistant.h"
+#include "features/payslips/entry/calculation_screens.h"
+#include "features/payslips/entry/payslip_grids.h"
+#include "features/payslips/printing/payslip_printing.h"
+#include "toolkit/common/employee_lock.h"
+#include "toolkit/launcher/run_report.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int droitModification = 13102;
+constexpr int droitConsultation = 13107;
+
+constexpr int commandeCalculer = 200;
+constexpr int commandeCalculEnvers = 201;
+constexpr int commandeAssistant = 202;
+constexpr int commandeApercu = 203;
+constexpr int commandeImprimer = 204;
+constexpr std::array commandesDeSaisie{commandeCalculer,
+                                       commandeCalculEnvers,
+                                       commandeAssistant,
+                                       commandeApercu,
+                                       commandeImprimer,
+                                       CommandeGrille::AjouterRubrique,
+                                       CommandeGrille::RetirerRubrique,
+                                       CommandeGrille::SupprimerAbsence,
+                                       CommandeGrille::SupprimerAbsencePrevue};
+
+constexpr int groupeBulletin = 200;
+constexpr int champCommentaire = 23;
+constexpr int champEtat = 24;
+constexpr int ongletAbsencesPrevues = 3;
+
+// Bound from field 11 on.
+constexpr std::array totaux{Cumul::Brut,      Cumul::CotisationsSalariales, Cumul::NetImposable,
+                            Cumul::NetAPayer, Cumul::CotisationsPatronales, Cumul::CoutTotal};
+
+bool hasOpenPayslip(const F_SAL& salarie)
+{
+    return salarie.SA_Etat_Paie >= EtatPaie::ACalculer &&
+           salarie.SA_Etat_Paie <= EtatPaie::ACloturer;
+}
+
+// The record that Fiche locks and steps through is the employee; what is edited is `bulletin_`.
+class FicheBulletin : public Fiche<F_SAL> {
+public:
+    explicit FicheBulletin(const DemandeBulletin& demande)
+        : Fiche({.record = demande.salarie}), demande_(demande)
+    {
+        bind(groupeBulletin, 1, nom_);
+        bind(groupeBulletin, 2, etat_);
+        bind(groupeBulletin, 3, emploi_);
+        bind(groupeBulletin, 4, remarque_);
+        for (int line = 0; line < int(bulletin_.entete.commentaires.size()); ++line)
+            bind(groupeBulletin, 5 + line, bulletin_.entete.commentaires[line]);
+        for (int total = 0; total < int(totaux.size()); ++total)
+            bind(groupeBulletin, 11 + total, totaux_[total]);
+        declarePeriode(*this, bulletin_.entete);
+        declareFields();
+        declareCommands();
+    }
+
+    void init() override
+    {
+        // Another window may have calculated or printed it meanwhile.
+        const bool comesBack = bulletin_.salarie().SA_No_Salarie != 0;
+        Fiche::init();
+        if (comesBack && !bulletin_.modifie())
+            reload();
+    }
+
+    bool tabShown(int, int index) override
+    {
+        return index != ongletAbsencesPrevues || bulletin_.absencesPrevues.aDesNatures();
+    }
+
+private:
+    void declareFields()
+    {
+        onValidate(champCommentaire, [](FieldCall& call) {
+            return call.changed() ? Answer::YesRedisplay : Answer::Yes;
+        });
+        onField(champEtat, {.display = [this](FieldCall&) {
+                    describeState();
+                    for (const int commande : commandesDeSaisie)
+                        SUNT_ActiveBouton(FIN_STD_FicheModifiable(), commande);
+                    return Answer::Yes;
+                }});
+    }
+
+    void describeState()
+    {
+        using enum ChiffresDuBulletin::Etat;
+        etat_ = bulletin_.modifie() ? programText(u"BSMODI")
+                                    : libelleEtatPaie(DonneEtatPaieAffiche(bulletin_.salarie()));
+        const auto chiffres = chiffres_.etat();
+        remarque_ = chiffres == Calcules ? QString()
+                                         : programText(chiffres == Perimes ? u"BSPERI" : u"BSPROV");
+        std::ranges::transform(totaux, totaux_.begin(), [&](int numero) {
+            const double total = chiffres_.cumul(numero).VB_.ValeurCum_.Intermediaire;
+            return chiffres == Perimes ? QString("—")
+                                       : formatAmount(total, decimalesDePaie().montant);
+        });
+    }
+
+    void declareCommands()
+    {
+        beforeSaving([this](CommandCall& call) {
+            return confirmeAbsencesIncompletes(bulletin_) ? Check::GoOn : call.stay();
+        });
+        whileSaving([this] { return bulletin_.ecrit(); });
+        afterClosing([this](CommandCall& call) {
+            if (call.outcome == Outcome::Done) {
+                bulletin_.apresEcriture();
+                reload();
+            }
+            // The administrator goes on to calculate, or to the next employee.
+            if (call.command == Commande::Valider)
+                call.result = ScreenAnswer::Redisplay;
+        });
+
+        onStoredPayslip(commandeCalculer, [this] { bulletin_.calcule(); });
+        onStoredPayslip(commandeCalculEnvers, [this] { calculeALEnvers(); });
+        onStoredPayslip(commandeAssistant, [this] { ASSIST_LanceAssistantPaie(position()); });
+        onStoredPayslip(commandeApercu, [this] { imprime(SortieBulletin::Apercu); });
+        onStoredPayslip(commandeImprimer, [this] { imprime(SortieBulletin::Imprimante); });
+    }
+
+    // A command that saves first, and after which the payslip is shown as it is stored.
+    void onStoredPayslip(int commande, std::function<void()> action)
+    {
+        FIN_STD_DeclareCommande(commande, [this, action] {
+            if (!FIN_STD_FicheModifiable() || !confirmeAbsencesIncompletes(bulletin_) ||
+                !bulletin_.enregistre())
+                return ScreenAnswer::Stay;
+            action();
+            // A save that failed keeps what was entered.
+            if (!bulletin_.modifie())
+                reload();
+            if (auto* liste = dynamic_cast<ContexteStandard*>(parent()))
+                liste->followRecord(fichier);
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void calculeALEnvers()
+    {
+        std::optional<F_RUB> courante;
+        // The first line is where the cursor starts, which is no choice of the user's.
+        if (const F_RUB* own = lignes_.rubriqueCourante(); own && own != &bulletin_.rubriques()[0])
+            courante = *own;
+        if (!bulletin_.aJour() && !bulletin_.calcule())
+            return;
+        if (SUPERCAL_CalculEnversEcran(bulletin_, courante ? &*courante : nullptr))
+            bulletin_.calcule();
+        else
+            bulletin_.recharge();
+    }
+
+    void imprime(SortieBulletin sortie)
+    {
+        if (bulletin_.aJour() || bulletin_.calcule())
+            BCUM_E_ImprimeBulletinSelon(bulletin_, sortie);
+    }
+
+    void reload()
+    {
+        FSS_G_RelitFiche();
+        fiche = *fichier;
+        markUnchanged();
+        recordLoaded();
+    }
+
+    void recordLoaded() override
+    {
+        bulletin_.charge(position());
+        nom_ = identiteSalarie(fiche);
+        setSubtitle(nom_);
+        emploi_ = bulletin_.fiche().FP_Affectation_.EmploiOccupe;
+    }
+
+    bool otherChanges() override { return bulletin_.modifie(); }
+
+    Neighbour filter() override
+    {
+        const int droit = readOnly() ? droitConsultation : droitModification;
+        const bool takes = hasOpenPayslip(*fichier) &&
+                           UFILED_FonctionAutorisee(droit, fichier->SA_Confidentialite) &&
+                           (!demande_.accepte || demande_.accepte(*fichier));
+        return takes ? Neighbour::Take : Neighbour::Skip;
+    }
+
+    const DemandeBulletin demande_;
+    BulletinEnSaisie bulletin_;
+    ChiffresDuBulletin chiffres_{bulletin_, [this] { return FIN_STD_FicheModifiable(); }};
+    GrilleLignes lignes_{*this, bulletin_, chiffres_};
+    GrilleVariables variables_{*this, bulletin_, chiffres_};
+    GrilleAbsences absences_{*this, bulletin_.absences};
+    GrilleAbsences absencesPrevues_{*this, bulletin_.absencesPrevues, 2};
+    QString nom_;
+    QString etat_;
+    QString emploi_;
+    QString remarque_;
+    std::array<QString, totaux.size()> totaux_;
+};
+
+} // namespace
+
+void BSAL_G_SaisitBulletin(const DemandeBulletin& demande)
+{
+    FileOwner cursor;
+    const auto salarie = cursor.files().add<F_SAL>();
+    const int droit = demande.consultation ? droitConsultation : droitModification;
+    if (!readAt(salarie, demande.salarie) || !requireRight(droit, salarie->SA_Confidentialite))
+        return;
+    if (!hasOpenPayslip(*salarie)) {
+        BCAL_G_FiltreSalarie(*salarie, false, true); // says why
+        return;
+    }
+    if (const ContexteFiche* ouverte = fenetreDuSalarie(demande.salarie))
+        return ouverte->ecran().bringForward();
+
+    FSS_G_FixeConsultationSuivante(demande.consultation);
+    const int ecran =
+        demande.ecran == EcranBulletin::Variables ? demande.ecran : EcranBulletin::Saisie;
+    OuvreEcran(ecran, std::make_shared<FicheBulletin>(demande), {.workspace = true});
+}
+
+} // namespace ravo

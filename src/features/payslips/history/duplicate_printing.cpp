@@ -1,0 +1,117 @@
+#include "features/payslips/history/duplicate_printing.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/payslips/closed_payslips.h"
+#include "core/payroll/payslips/duplicate_store.h"
+#include "core/payroll/payslips/payslip_pages.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/payslips/history/history_screen.h"
+#include "features/payslips/printing/document_output.h"
+#include "toolkit/launcher/launcher.h"
+
+#include <QTemporaryDir>
+
+namespace ravo {
+
+namespace {
+
+constexpr int groupeDates = 202;
+constexpr int champDebut = 51;
+constexpr int champFin = 52;
+
+class Reimpression : public ContexteEdition {
+public:
+    Reimpression()
+    {
+        const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        to_ = parametresPaie().PP_Mois_Ouvert ? addDays(month.debut, -1) : month.fin;
+        // In the first month of a year, all that is closed belongs to the year before.
+        from_ = DonneDatesPeriodeCourante(to_ < DonneDatesPeriodeCourante().debut ? -1 : 0).debut;
+        bind(groupeDates, 1, from_);
+        bind(groupeDates, 2, to_);
+        onValidate(champDebut,
+                   [this](FieldCall& call) { return yesIf(call.value.integer() <= to_); });
+        onValidate(champFin,
+                   [this](FieldCall& call) { return yesIf(call.value.integer() >= from_); });
+        FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall& call) {
+            call.result = ScreenAnswer::Stay;
+            run();
+        });
+    }
+
+private:
+    void run()
+    {
+        DonneesDePaie donnees;
+        std::vector<F_HAFF> bulletins;
+        const auto collect = [&] {
+            std::ranges::copy_if(
+                bulletinsClotures(donnees, salarie->SA_No_Salarie), std::back_inserter(bulletins),
+                [this](const F_HAFF& b) { return b.HA_Date >= from_ && b.HA_Date <= to_; });
+            return true;
+        };
+        bool whole = false;
+        sousProgression([&] { whole = parcourt(collect); });
+        if (whole)
+            imprimeDuplicatas(bulletins, false);
+    }
+
+    Day from_;
+    Day to_;
+};
+
+// "0012 DUPONT Marie, 31/01/2026"
+QString nameOf(const F_HAFF& bulletin)
+{
+    const auto fiche = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnel(fiche, bulletin.SA_No_Salarie);
+    const QString date = FormateDate(bulletin.HA_Date);
+    if (!found(SCHERCHER(fiche, 1)))
+        return date;
+    const QStringList words{fiche->SA_Matricule, fiche->FP_Identite_.Nom,
+                            fiche->FP_Identite_.Prenom};
+    return words.join(' ').simplified() + ", " + date;
+}
+
+} // namespace
+
+void imprimeDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
+{
+    const QTemporaryDir folder;
+    if (!folder.isValid())
+        return void(
+            MAIN_AfficheBoite(Boite::Information, programText(u"BULDOC"), folder.errorString()));
+    LiasseDeBulletins liasse(folder.filePath("DUPLICATA.SPO"));
+    QStringList missing;
+    bool anyKept = false;
+    for (const F_HAFF& bulletin : bulletins) {
+        const auto pages = litDuplicata(bulletin.SA_No_Salarie, bulletin.HA_No_Cloture);
+        anyKept |= pages.has_value();
+        if (!pages || !liasse.ajoute(*pages))
+            missing << nameOf(bulletin);
+    }
+    if (!anyKept)
+        return void(MAIN_AfficheBoite(Boite::Information, programText(u"HBUAUC")));
+    if (!missing.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, programText(u"HBUABI").arg(missing.size()),
+                          listeAbregee(missing));
+    if (missing.size() == std::ssize(bulletins))
+        return;
+
+    if (std::optional<SpoolFile> spool = liasse.termine())
+        produitLeDocument(std::move(*spool), apercu, programText(u"HBUMEN"));
+    else
+        MAIN_AfficheBoite(Boite::Information, programText(u"BULDOC"));
+}
+
+void SALIV_L_ReimprimeDuplicata()
+{
+    LanceEcranEdition<Reimpression>(ecranReimpression,
+                                    DroitHistorique::Duplicatas + DroitHistorique::Imprimer);
+}
+
+} // namespace ravo

@@ -1,0 +1,143 @@
+#include "features/payslips/printing/staff_reports.h"
+
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/periods/advances.h"
+#include "core/runtime/code_tables.h"
+#include "features/payslips/history/history_screen.h"
+#include "toolkit/launcher/launcher.h"
+#include "toolkit/launcher/print_context.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int groupeLigne = 210;
+constexpr int droitAcomptes = 14400;
+constexpr int tableEtatsAcompte = 1743;
+
+// Reads rows that `gather` makes anew each time the level starts.
+template <typename Row>
+LectureFiche gatheredRows(std::vector<Row>& rows, Row& shown, std::function<void()> gather)
+{
+    const LectureFiche read = lectureDuTableau(rows, [&shown](const Row& row) { shown = row; });
+    return [&rows, gather, read](DemandeFiche demande) {
+        if (demande == DemandeFiche::Premiere) {
+            rows.clear();
+            gather();
+        }
+        return read(demande);
+    };
+}
+
+class EditionCumuls : public ContexteEdition {
+public:
+    EditionCumuls()
+    {
+        masque = "CUMULS";
+        imprime = true;
+        int number = 0;
+        for (const ValueRef value : std::initializer_list<ValueRef>{
+                 shown_.title, shown_.open, shown_.month, shown_.quarter, shown_.year})
+            bind(groupeLigne, ++number, value);
+        onLevel(0, lectureDesSalaries());
+        apresImpression = [this](ResultatEdition) { donnees_.emplace(); };
+        onLevel(1, gatheredRows(rows_, shown_, [this] { readCumuls(); }));
+    }
+
+private:
+    struct Row {
+        QString title;
+        double open = 0, month = 0, quarter = 0, year = 0;
+    };
+
+    // Each total includes the shorter ones.
+    void readCumuls()
+    {
+        SalarieEnPaie employee(*this, *donnees_);
+        if (!employee.lit())
+            return;
+        const bool closed = salarie->SA_Etat_Paie == EtatPaie::Cloture;
+        for (const F_CUMSAL* cumul : employee.cumuls.lignes<F_CUMSAL>()) {
+            const TValeursPeriodes& values = cumul->VB_.ValeurCum_;
+            const F_CST* definition = donnees_->constanteDuCumul(cumul->VB_Numero);
+            const double open = estCalcule(*salarie) ? values.Intermediaire.get() : 0;
+            const double pending = closed ? 0 : open + values.Mois;
+            if (definition && (open != 0 || values.Mois != 0 || values.Annee != 0))
+                rows_.push_back({definition->CT_Intitule, open, open + values.Mois,
+                                 pending + values.Trimestre, pending + values.Annee});
+        }
+    }
+
+    std::optional<DonneesDePaie> donnees_{std::in_place}; // of one run
+    std::vector<Row> rows_;
+    Row shown_;
+};
+
+class EditionAcomptes : public ContexteEdition {
+public:
+    EditionAcomptes()
+    {
+        masque = "ACOMPTES";
+        imprime = true;
+        int number = 0;
+        for (const ValueRef value :
+             std::initializer_list<ValueRef>{shown_.matricule, shown_.name, shown_.slot,
+                                             shown_.state, shown_.paidOn, shown_.amount, total_})
+            bind(groupeLigne, ++number, value);
+        onLevel(0, gatheredRows(rows_, shown_, [this] { readAdvances(); }));
+    }
+
+private:
+    struct Row {
+        QString matricule, name;
+        int slot = 0;
+        QString state;
+        Day paidOn;
+        double amount = 0;
+    };
+
+    void readAdvances()
+    {
+        total_ = 0;
+        Class_CumulSalarie cumuls;
+        for (bool more = PasseAuPremierSalarie(traitement); more;
+             more = PasseAuSalarieSuivant(traitement)) {
+            cumuls.LireFichier(salarie->SA_No_Salarie, Class_CumulSalarie::partAcomptes);
+            for (const F_CUM2SAL* acompte : cumuls.lignes<F_CUM2SAL>())
+                add(*acompte);
+        }
+    }
+
+    void add(const F_CUM2SAL& acompte)
+    {
+        const auto& values = acompte.VC_Cumul_;
+        if (values.EtatAcompte == EtatAcompte::Aucun || values.ValeurAVerser == 0)
+            return;
+        rows_.push_back({salarie->SA_Matricule,
+                         salarie->SA_Nom.text() + ' ' + salarie->SA_Prenom.text(),
+                         acompte.VC_Numero - NumeroCumul::PremierAcompte + 1,
+                         LibelleCodeTable(tableEtatsAcompte, values.EtatAcompte + 1),
+                         values.DateDePaiement, values.ValeurAVerser});
+        total_ += values.ValeurAVerser;
+    }
+
+    std::vector<Row> rows_;
+    Row shown_;
+    double total_ = 0;
+};
+
+} // namespace
+
+void lanceEditionDesCumuls()
+{
+    LanceEcranEdition<EditionCumuls>(ecranEditionCumuls,
+                                     DroitHistorique::Bulletins + DroitHistorique::Imprimer);
+}
+
+void lanceEditionDesAcomptes()
+{
+    LanceEcranEdition<EditionAcomptes>(ecranEditionAcomptes, droitAcomptes);
+}
+
+} // namespace ravo

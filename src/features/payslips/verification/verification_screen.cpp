@@ -1,0 +1,92 @@
+#include "features/payslips/verification/verification_screen.h"
+
+#include "core/payroll/payslips/cumul_check.h"
+#include "core/payroll/periods/period_totals.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/texts.h"
+#include "toolkit/launcher/launcher.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int droitVerification = commandeVerificationCumuls * 100;
+constexpr int groupeVerification = 210;
+
+class VerificationDesCumuls : public ContexteEdition {
+public:
+    explicit VerificationDesCumuls(RecordNumber only = 0)
+    {
+        masque = "VERIFCUM";
+        avecCompteRendu = true;
+        traitement.unique = only != 0 && found(readRecord(salarie, only));
+        bind(groupeVerification, 1, mends_);
+        FIN_STD_DeclareFinCommande(Commande::Lancer, [this](CommandCall& call) {
+            run();
+            // The user who has found gaps will want to mend them.
+            if (withGaps_ > mended_)
+                call.result = ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    void run()
+    {
+        checked_ = withGaps_ = mended_ = 0;
+        DonneesDePaie donnees;
+        SalarieEnPaie employee(*this, donnees);
+        sousProgression([&] {
+            parcourt([&] {
+                compteRendu.resultat(check(employee));
+                return true;
+            });
+        });
+        compteRendu.conclusion(programText(u"VCUFIN").arg(checked_).arg(withGaps_).arg(mended_));
+    }
+
+    // Answers how it ended for him.
+    QString check(SalarieEnPaie& employee)
+    {
+        const auto untreated = [](QStringView why) {
+            return programText(u"VCUNON").arg(programText(why));
+        };
+        const RecordLock lock(salarie);
+        if (!lock || !employee.lit())
+            return untreated(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
+
+        ++checked_;
+        const std::vector<EcartDeCumul> gaps = VERIFCUM_ChercheEcarts(employee);
+        if (gaps.empty())
+            return programText(u"VCUOK");
+        ++withGaps_;
+        for (const EcartDeCumul& gap : gaps)
+            compteRendu.detail(programText(u"VCUECA").arg(gap.libelle, formatAmount(gap.enregistre),
+                                                          formatAmount(gap.historique)));
+        if (!mends_)
+            return programText(u"VCUNB").arg(gaps.size());
+        if (!VERIFCUM_RegulariseSalarie(employee) || !employee.ecrit())
+            return untreated(u"BULECR");
+        ++mended_;
+        return programText(u"VCUCOR").arg(gaps.size());
+    }
+
+    bool mends_ = false;
+    int checked_ = 0;
+    int withGaps_ = 0;
+    int mended_ = 0;
+};
+
+} // namespace
+
+void VERIFCUM_Lance()
+{
+    LanceEcranEdition<VerificationDesCumuls>(ecranVerificationCumuls, droitVerification);
+}
+
+void VERIFCUM_VerifieSalarie(const F_SAL& salarie)
+{
+    LanceEcranEdition<VerificationDesCumuls>(ecranVerificationCumuls, droitVerification,
+                                             RecordNumber(salarie.NoEnreg));
+}
+
+} // namespace ravo

@@ -1,0 +1,196 @@
+#include "features/reports/hr/events/calendar_report.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/printing/print_job.h"
+#include "core/runtime/code_tables.h"
+#include "features/time/parameters/time_fields.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int joursAuPlus = 62;
+constexpr int typeAbsences = 2;
+constexpr int tableMois = 4;
+constexpr int messageTropLong = 5407;
+constexpr int gris = 0xDEDEDE;
+enum Champ { TousLesPlannings = 801, Planning, Type, Jour = 804, EnTete = 805, Presents = 807 };
+constexpr int blocTotaux = 41;
+
+} // namespace
+
+void TObjetCalendrier::CreeEnvironnement()
+{
+    TObjetEditionRien::CreeEnvironnement();
+    lecture = LireSal::Fiche;
+    type_ = typeAbsences;
+    modePeriode = ModePeriode::Dates;
+    const DayNumber first = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    fixePeriode({first, addDays(first, joursAuPlus - 1)});
+}
+
+void TObjetCalendrier::EnregistreGestionnaires()
+{
+    TObjetEditionRien::EnregistreGestionnaires();
+    bind("tousLesPlannings", tousLesPlannings_);
+    bind("planning", planning_);
+    bind("typeEvenements", type_);
+    bind("nbSalaries", salaries_);
+    bindComputed("mois", [this] { return mois(); });
+    bindComputed("legende", [this] {
+        QStringList entries;
+        for (const auto& [titre, code] : aspects_->legende()) {
+            const QString lettre = (*aspects_)[code].lettre;
+            if (!lettre.trimmed().isEmpty())
+                entries << lettre + " : " + titre;
+        }
+        return entries.join("   ");
+    });
+    onField(Type, {.display = [](FieldCall& call) {
+                offreLesTypes(call);
+                return Answer::Yes;
+            }});
+    onField(TousLesPlannings, [this](FieldCall& call) {
+        if (call.validating() && call.changed())
+            selectionModifiee();
+        return reaffiche(call);
+    });
+    onField(Planning, [this](FieldCall& call) { return choisitPlanning(call); });
+    onField(Jour, [this](FieldCall& call) { return dessine(call); });
+    onField(EnTete, [this](FieldCall& call) {
+        const std::optional<std::size_t> rank = rangDe(call.field);
+        if (!rank)
+            return Answer::No;
+        const CalendarDate day = DateDepuisJour(addDays(debut, int(*rank)));
+        if (day.mois % 2 == 0)
+            IMPRESS_ColoreChamp(gris);
+        call.value.setText(QString::number(day.jour));
+        return Answer::Yes;
+    });
+    onField(Presents, [this](FieldCall& call) {
+        const std::optional<std::size_t> rank = rangDe(call.field);
+        call.value.setText(rank ? QString::number(presents_[*rank]) : QString());
+        return Answer::Yes;
+    });
+}
+
+Answer TObjetCalendrier::choisitPlanning(FieldCall& call)
+{
+    if (call.displaying())
+        return tousLesPlannings_ ? Answer::Disabled : Answer::Yes;
+    if (!aControler(call))
+        return Answer::Yes;
+    selectionModifiee();
+    return saisieTableTemps(call, TableTemps::Plannings);
+}
+
+Lancement TObjetCalendrier::LanceImpression()
+{
+    if (TObjetEditionRien::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    const int length = daysBetween(debut, fin) + 1;
+    if (length > joursAuPlus) {
+        tell(messageTropLong);
+        return Lancement::Arret;
+    }
+    aspects_.emplace(FiltreCalendrier{.type = type_});
+    presents_.assign(length, 0);
+    salaries_ = 0;
+    return Lancement::Continue;
+}
+
+bool TObjetCalendrier::ValideEvenement(const F_SAL& candidat, bool)
+{
+    LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
+    const F_RENSSAL& personne = *apart_.add<F_RENSSAL>();
+    const auto& presence = personne.FP_Societe_;
+    return presence.DateDEmbauche != 0 && !isBefore(fin, presence.DateDEmbauche) &&
+           (presence.DateDepart == 0 || !isBefore(presence.DateDepart, debut)) &&
+           (tousLesPlannings_ ||
+            personne.FP_GHR_CodePAM.text().trimmed() == planning_.text().trimmed());
+}
+
+void TObjetCalendrier::AvantColonneSalarie(Colonne&)
+{
+    jours_ = GHRCAL_ConstruitJours(*evaluation().donnees, periode(), salarie->SA_No_Salarie,
+                                   {.type = type_});
+    ++salaries_;
+    const auto& presence = fiche->FP_Societe_;
+    for (std::size_t rank = 0; rank < jours_.size(); ++rank) {
+        JourDessine& day = jours_[rank];
+        const DayNumber date = addDays(debut, int(rank));
+        if (isBefore(date, presence.DateDEmbauche) ||
+            (presence.DateDepart != 0 && isBefore(presence.DateDepart, date)))
+            day.code = CodeJour::HorsEmploi;
+        presents_[rank] += day.code != JourFerie && day.code != JourFerme &&
+                           day.code != CodeJour::HorsEmploi && !day.absent;
+    }
+}
+
+bool TObjetCalendrier::FicheSuivante(bool premiere)
+{
+    variante = true;
+    return premiere;
+}
+
+// --- What it prints
+
+std::optional<std::size_t> TObjetCalendrier::rangDe(const DescripteurChamp& champ) const
+{
+    const std::size_t rank = DeuxChiffresEnNombre(champ.Code) - 1;
+    return rank < presents_.size() ? std::optional(rank) : std::nullopt;
+}
+
+Answer TObjetCalendrier::dessine(FieldCall& call)
+{
+    const std::optional<std::size_t> rank = rangDe(call.field);
+    if (!rank || *rank >= jours_.size())
+        return Answer::No;
+    const int code = jours_[*rank].code;
+    const AspectDuJour aspect = (*aspects_)[code];
+    if (code != JourOuvre)
+        IMPRESS_ColoreChamp(aspect.fond, aspect.texte);
+    call.value.setText(aspect.lettre);
+    return Answer::Yes;
+}
+
+// "Février, Mars 2026"
+QString TObjetCalendrier::mois() const
+{
+    QStringList months;
+    for (DayNumber day = debut; !isBefore(fin, day); day = addDays(DonneFinDeMois(day), 1)) {
+        const CalendarDate date = DateDepuisJour(day);
+        const bool lastOfYear = date.mois == 12 || isBefore(fin, addDays(DonneFinDeMois(day), 1));
+        months << LibelleCodeTable(tableMois, date.mois + 1) +
+                      (lastOfYear ? QString(" %1").arg(date.annee) : QString());
+    }
+    return months.join(", ");
+}
+
+bool TObjetCalendrier::EtapeFinGroupeSansSuite()
+{
+    etat = Etat::Cloture;
+    return true;
+}
+
+// The company's own days, with those who are there.
+bool TObjetCalendrier::EtapeSpecifique()
+{
+    if (etat != Etat::Cloture)
+        return false;
+    etat = Etat::PremierSpecifique;
+    jours_ = GHRCAL_ConstruitJours(*evaluation().donnees, periode(), 0, {});
+    return true;
+}
+
+void TObjetCalendrier::BlocsSpecifiques(Blocs& blocs)
+{
+    if (etat != Etat::Cloture)
+        blocs.set(blocTotaux);
+}
+
+} // namespace ravo

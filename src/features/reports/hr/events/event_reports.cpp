@@ -1,0 +1,371 @@
+#include "features/reports/hr/events/event_reports.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/texts.h"
+#include "core/session/choosers.h"
+
+namespace ravo {
+
+namespace {
+
+enum Cellule { Prevu = 141, Realise = 143, Ecart = 145 };
+constexpr int champNature = 827;
+constexpr int cumulDeLaLettre = 224;
+constexpr int tableCivilites = 22;
+constexpr int tableVariantes = 5430;
+constexpr int messageDeuxNatures = 5405;
+
+QString codeOf(const F_GHR& nature)
+{
+    return nature.NE_Code.text();
+}
+
+} // namespace
+
+void TObjetEditionEvenements::CreeEnvironnement()
+{
+    TObjetEditionRien::CreeEnvironnement();
+    lecture = LireSal::Fiche;
+    avecTotaux = avecTotalGeneral = true;
+    exclus.emplace();
+}
+
+void TObjetEditionEvenements::EnregistreGestionnaires()
+{
+    TObjetEditionRien::EnregistreGestionnaires();
+    bindRecord(ligne_.evenement, "evenement");
+    bindComputed("groupe", [this] { return ligne_.groupe; });
+    bindComputed("libelleGroupe", [this] { return libelleDeGroupe(ligne_); });
+    bindComputed("motif", [this] {
+        const QString code = ligne_.evenement.TA_Motif;
+        const auto codes = apart_.add<F_TAB>();
+        TABLE_PrepareCle(*codes, TypeTable::MotifAbsence, code);
+        return !code.isEmpty() && found(SCHERCHER(codes, 1)) ? codes->TA_Intitule.text()
+                                                             : QString();
+    });
+    onField(champNature, [this](FieldCall& call) { return choisitNature(call); });
+}
+
+Answer TObjetEditionEvenements::choisitNature(FieldCall& call)
+{
+    if (!call.validating() || (!call.zoom() && (!call.changed() || call.value.text().isEmpty())))
+        return Answer::Yes;
+    FileOwner apart;
+    const IssueCode issue = ChoisitCodeParNature({.owner = apart,
+                                                  .nature = NatureCode::NatureEvenement,
+                                                  .code = call.value,
+                                                  .liste = call.zoom()});
+    selectionModifiee();
+    return hasCode(issue) ? Answer::YesRedisplay : Answer::NoRedisplay;
+}
+
+void TObjetEditionEvenements::SupprimeFichiersTravail()
+{
+    TObjetEditionRien::SupprimeFichiersTravail();
+    natures_.clear();
+    lignes_.clear();
+}
+
+const std::map<QString, F_GHR>& TObjetEditionEvenements::natures()
+{
+    if (natures_.empty()) {
+        for (const F_GHR& nature : records(apart_.add<F_GHR>(), 1))
+            natures_[codeOf(nature)] = nature;
+    }
+    return natures_;
+}
+
+const F_GHR* TObjetEditionEvenements::nature(const QString& code)
+{
+    const auto found = natures().find(code);
+    return found == natures_.end() ? nullptr : &found->second;
+}
+
+bool TObjetEditionEvenements::ValideEvenement(const F_SAL& candidat, bool)
+{
+    return !evenementsDe(candidat).empty();
+}
+
+// --- The lines
+
+void TObjetEditionEvenements::AvantColonneSalarie(Colonne&)
+{
+    lignes_ = lignesDe(*salarie);
+}
+
+bool TObjetEditionEvenements::FicheSuivante(bool premiere)
+{
+    variante = true;
+    if (premiere) {
+        rang_ = 0;
+        if (phase == Phase::Totaux) {
+            lignes_.clear();
+            for (const auto& [code, nature] : natures()) {
+                const GroupeTotal& groupe = colonnes.front().groupe;
+                cleLigne = {int(nature.NoEnreg)};
+                if (totalDe(groupe, Prevu) != 0 || totalDe(groupe, Realise) != 0)
+                    lignes_.push_back({.nature = &nature});
+            }
+        }
+    } else if (!retenue) {
+        // The buffers stay on the group that ends, for its totals.
+        const QString groupe = lignes_[rang_++].groupe;
+        retenue = !groupe.isEmpty() && (rang_ >= lignes_.size() || lignes_[rang_].groupe != groupe);
+        if (retenue)
+            return rang_ < lignes_.size();
+    }
+    if (rang_ >= lignes_.size())
+        return false;
+    prend(rang_);
+    return true;
+}
+
+void TObjetEditionEvenements::prend(std::size_t rang)
+{
+    ligne_ = lignes_[rang];
+    *naturePrinted_ = ligne_.nature ? *ligne_.nature : F_GHR();
+    cleLigne = {int(naturePrinted_->NoEnreg)};
+}
+
+void TObjetEditionEvenements::EtapeAfficheFiche()
+{
+    nouvellePage |= rang_ > 0 && ligne_.page != lignes_[rang_ - 1].page;
+}
+
+QString TObjetEditionEvenements::libelleDeGroupe(const LigneEvenement& ligne) const
+{
+    return ligne.nature ? ligne.nature->NE_Intitule.text() : QString();
+}
+
+double TObjetEditionEvenements::ValeurCumul(const CelluleEdition& cellule)
+{
+    switch (cellule.type) {
+    case Prevu:
+        return ligne_.prevu;
+    case Realise:
+        return ligne_.realise;
+    case Ecart:
+        return sansBruit(ligne_.realise - ligne_.prevu);
+    default:
+        return 0;
+    }
+}
+
+double TObjetEditionEvenements::totalDe(const GroupeTotal& groupe, int type) const
+{
+    const auto filed = [&](int which) { return totaux.ValeurElement(groupe, {cleLigne, which}); };
+    return type == Ecart ? sansBruit(filed(Realise) - filed(Prevu)) : filed(type);
+}
+
+double TObjetEditionEvenements::ValeurRubriqueLigne(const CelluleEdition& cellule)
+{
+    return totalDe(cellule.colonne.groupe, cellule.type);
+}
+
+double TObjetEditionEvenements::ValeurRubrique(const CelluleEdition& cellule)
+{
+    return totalDe({}, cellule.type);
+}
+
+// --- The listing
+
+void TObjetEvStd::CreeEnvironnement()
+{
+    TObjetEditionEvenements::CreeEnvironnement();
+    if (sousGenre == ParAffectation)
+        tri_ = ParAxe;
+    else if (sousGenre == ParGroupeDeNatures)
+        tri_ = ParGroupe;
+    const int rank = sousGenre == AuChoix ? 1 : sousGenre + 1;
+    titre = LibelleCodeTable(tableVariantes, rank);
+}
+
+void TObjetEvStd::EnregistreGestionnaires()
+{
+    TObjetEditionEvenements::EnregistreGestionnaires();
+    bind("tri", tri_);
+    bind("chaqueEvenement", detail_);
+    bind("parNature", parNature_);
+    bind("heuresDeRepos", heuresDeRepos_);
+    bind("pageParSalarie", pageParGroupe);
+    // Each variant has its own options.
+    const auto only = [this](int champ, std::initializer_list<int> variantes) {
+        const bool offered = std::ranges::count(variantes, sousGenre) != 0;
+        onField(champ, {.display = [offered](FieldCall&) {
+                    return offered ? Answer::Yes : Answer::Hidden;
+                }});
+    };
+    only(831, {AuChoix});
+    only(832, {ParAffectation, AuChoix});
+    only(833, {Absences, AbsencesPrevues});
+    only(834, {Repos});
+}
+
+Lancement TObjetEvStd::LanceImpression()
+{
+    switch (sousGenre) {
+    case HeuresSup:
+        masque = "EVHS1";
+        break;
+    case Repos:
+        masque = heuresDeRepos_ ? "EVRC1" : "EVRC2";
+        break;
+    case ParAffectation:
+        masque = detail_ ? "EVAFF1" : "EVAFF2";
+        break;
+    case ParGroupeDeNatures:
+        masque = "EVNAT1";
+        break;
+    case Automatiques:
+        masque = "EVAUTO1";
+        break;
+    case Absences:
+        masque = "EVABSE1";
+        break;
+    case AbsencesPrevues:
+        masque = "EVHTHS1";
+        break;
+    default:
+        masque = pageParGroupe ? "EVSTD1" : "EVSTD2";
+    }
+    if (sousGenre == Absences || sousGenre == AbsencesPrevues)
+        tri_ = parNature_ ? ParNatureEtDate : ParEvenement;
+    return TObjetEditionEvenements::LanceImpression();
+}
+
+bool TObjetEvStd::retient(const F_GHRSAL& evenement, const F_GHR& nature) const
+{
+    const auto& flags = evenement.EV_FlagsControl;
+    // What was typed is paid like what was worked out.
+    const auto isOf = [&](int type) { return nature.NE_TypeNombre == type; };
+    switch (sousGenre) {
+    case HeuresSup:
+        return flags.test(EtatEvenement::Impose) || isOf(TypeNature::HeuresSupplementaires);
+    case Repos:
+        return flags.test(EtatEvenement::JoursCalcules) ||
+               (heuresDeRepos_ && flags.test(EtatEvenement::HeuresCalculees));
+    case Automatiques:
+        return flags.test(EtatEvenement::CreeParLot);
+    case Absences:
+        return isOf(TypeNature::Absences) &&
+               !nature.NE_BaseDeCalcul.test(OptionNature::AbsencePrevue);
+    case AbsencesPrevues:
+        return nature.NE_BaseDeCalcul.test(OptionNature::AbsencePrevue) &&
+               (valeurEvenement(evenement) != 0 || lignesAZero);
+    default:
+        return true;
+    }
+}
+
+std::vector<F_GHRSAL> TObjetEvStd::evenementsDe(const F_SAL& salarie)
+{
+    std::vector<F_GHRSAL> events =
+        evenementsFinissant(apart_.add<F_GHRSAL>(), salarie.SA_No_Salarie, periode());
+    std::erase_if(events, [this](const F_GHRSAL& event) {
+        const F_GHR* own = nature(event.NE_CodeNature);
+        const bool placed = tri_ < ParAxe || tri_ > DernierAxe ||
+                            !affectationDe(const_cast<F_GHRSAL&>(event), tri_ - ParAxe).isEmpty();
+        return estAnnule(event) || !own || natureExclue(*own) || !placed || !retient(event, *own);
+    });
+    return events;
+}
+
+QString TObjetEvStd::groupeDe(const F_GHRSAL& evenement, const F_GHR& nature) const
+{
+    if (tri_ >= ParAxe && tri_ <= DernierAxe)
+        return affectationDe(const_cast<F_GHRSAL&>(evenement), tri_ - ParAxe);
+    if (tri_ == ParNatureEtDate)
+        return nature.NE_Code;
+    return tri_ == ParGroupe ? nature.GT_CodeRegroupement.text() : QString();
+}
+
+std::vector<LigneEvenement> TObjetEvStd::lignesDe(const F_SAL& salarie)
+{
+    std::vector<LigneEvenement> lines;
+    for (const F_GHRSAL& event : evenementsDe(salarie)) {
+        const F_GHR* own = nature(event.NE_CodeNature);
+        lines.push_back({.nature = own,
+                         .evenement = event,
+                         .realise = valeurEvenement(event),
+                         .groupe = groupeDe(event, *own)});
+    }
+    const bool summed = tri_ <= ParGroupe || !detail_;
+    if (tri_ == ParEvenement)
+        return lines;
+    std::ranges::stable_sort(lines, {}, [summed](const LigneEvenement& line) {
+        return std::pair(line.groupe, summed ? codeOf(*line.nature) : QString());
+    });
+    if (!summed)
+        return lines;
+    std::vector<LigneEvenement> sums;
+    for (const LigneEvenement& line : lines) {
+        if (sums.empty() || sums.back().groupe != line.groupe || sums.back().nature != line.nature)
+            sums.push_back(line);
+        else
+            sums.back().realise = sansBruit(sums.back().realise + line.realise);
+    }
+    return sums;
+}
+
+QString TObjetEvStd::libelleDeGroupe(const LigneEvenement& ligne) const
+{
+    if (tri_ == ParNatureEtDate)
+        return TObjetEditionEvenements::libelleDeGroupe(ligne);
+    const int genre = tri_ == ParGroupe ? int(TableTemps::Groupes) : tri_ - ParAxe;
+    const std::optional<F_GHRTAB> entry = litTableTemps(genre, ligne.groupe);
+    return entry ? entry->GT_Intitule.text() : ligne.groupe;
+}
+
+// --- The letter
+
+void TObjetLettreAbsences::CreeEnvironnement()
+{
+    TObjetEvStd::CreeEnvironnement();
+    titre = LibelleCodeTable(tableVariantes, AbsencesPrevues + 2);
+    avecTotaux = false;
+    pageParGroupe = true;
+    tri_ = ParNatureEtDate;
+}
+
+void TObjetLettreAbsences::EnregistreGestionnaires()
+{
+    TObjetEvStd::EnregistreGestionnaires();
+    bind("premiereNature", premiere_);
+    bind("secondeNature", seconde_);
+    bindComputed("destinataire", [this] {
+        const auto& identite = fiche->FP_Identite_;
+        return QString("%1 %2 %3")
+            .arg(LibelleCodeTable(tableCivilites, identite.Civilite + 1), identite.Nom.text(),
+                 identite.Prenom.text());
+    });
+    bindComputed("lieuEtDate", [this] {
+        return programText(u"EVTLIE").arg(etablissement->ET_Adr.Commune.text(),
+                                          TObjetDates::FormateDateEnLettres(DonneDateDuJour()));
+    });
+    bindComputed("solde",
+                 [this] { return OBJETEDI_ValeurColonne(colonnes.front(), cumulDeLaLettre); });
+}
+
+Lancement TObjetLettreAbsences::LanceImpression()
+{
+    if (premiere_.isEmpty() && seconde_.isEmpty()) {
+        tell(messageDeuxNatures);
+        return Lancement::Arret;
+    }
+    masque = "EVLETTRE";
+    return TObjetEditionEvenements::LanceImpression();
+}
+
+bool TObjetLettreAbsences::retient(const F_GHRSAL&, const F_GHR& nature) const
+{
+    return nature.NE_Code == premiere_ || nature.NE_Code == seconde_;
+}
+
+} // namespace ravo

@@ -1,0 +1,127 @@
+// The reports on the events of employees: absences, hours, rest. An event belongs to the period in
+// which it ends.
+#pragma once
+
+#include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/report-objects/simple_reports.h"
+
+namespace ravo {
+
+namespace GenreEdition {
+constexpr int Evenements = 30;
+}
+
+struct LigneEvenement {
+    const F_GHR* nature = nullptr;
+    F_GHRSAL evenement = {}; // the one that it prints, or the first of those that it sums
+    double realise = 0;
+    double prevu = 0;
+    double comparee = 0; // of the nature that it is set beside
+    QString groupe = {}; // the lines of a group follow each other, and then its totals
+    int page = 1;        // a line of another page starts one
+    std::array<double, 7> autres = {}; // of other natures, side by side
+};
+
+// Handler 141 prints the planned value of a line, 143 the real one, 145 what parts them. A pass of
+// totals has a line for each nature.
+class TObjetEditionEvenements : public TObjetEditionRien {
+public:
+    bool ValideEvenement(const F_SAL& candidat, bool force) override;
+
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    void SupprimeFichiersTravail() override;
+    void AvantColonneSalarie(Colonne& colonne) override;
+    bool FicheSuivante(bool premiere) override;
+    void EtapeAfficheFiche() override;
+    double ValeurCumul(const CelluleEdition& cellule) override;
+    double ValeurRubriqueLigne(const CelluleEdition& cellule) override;
+    double ValeurRubrique(const CelluleEdition& cellule) override;
+
+    // What decides whether he is selected.
+    virtual std::vector<F_GHRSAL> evenementsDe(const F_SAL& salarie) = 0;
+    // The lines of the current employee.
+    virtual std::vector<LigneEvenement> lignesDe(const F_SAL& salarie) = 0;
+    virtual QString libelleDeGroupe(const LigneEvenement& ligne) const;
+
+    // By code; one that was deleted is blank.
+    const std::map<QString, F_GHR>& natures();
+    const F_GHR* nature(const QString& code);
+    bool natureExclue(const F_GHR& nature) const
+    {
+        return exclus && exclus->contains(nature.NoEnreg);
+    }
+    // Asks for a nature; empty is one too.
+    Answer choisitNature(FieldCall& call);
+
+    LigneEvenement ligne_;
+    TBaseF apart_;
+
+private:
+    double totalDe(const GroupeTotal& groupe, int type) const;
+    void prend(std::size_t rang);
+
+    std::map<QString, F_GHR> natures_;
+    std::vector<LigneEvenement> lignes_;
+    std::size_t rang_ = 0;
+    File<F_GHR> naturePrinted_ = files().add<F_GHR>();
+};
+
+// The listing of events, in the variants of its sub-kind.
+class TObjetEvStd : public TObjetEditionEvenements {
+public:
+    enum Variante {
+        Tous,
+        HeuresSup,
+        Repos,
+        ParAffectation,
+        ParGroupeDeNatures,
+        Automatiques,
+        Absences,
+        AbsencesPrevues,
+        AuChoix = 255
+    };
+    enum Tri : Byte {
+        ParNature,
+        ParGroupe,
+        ParEvenement,
+        ParAxe,
+        DernierAxe = 6,
+        ParNatureEtDate = 11
+    };
+
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    std::vector<F_GHRSAL> evenementsDe(const F_SAL& salarie) override;
+    std::vector<LigneEvenement> lignesDe(const F_SAL& salarie) override;
+    QString libelleDeGroupe(const LigneEvenement& ligne) const override;
+
+    virtual bool retient(const F_GHRSAL& evenement, const F_GHR& nature) const;
+
+    Tri tri_ = ParEvenement;
+    bool detail_ = true; // each event, and not their sums
+    bool parNature_ = false;
+    bool heuresDeRepos_ = false;
+
+private:
+    QString groupeDe(const F_GHRSAL& evenement, const F_GHR& nature) const;
+};
+
+// A letter to each employee, with what he took of two natures.
+class TObjetLettreAbsences : public TObjetEvStd {
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    bool retient(const F_GHRSAL& evenement, const F_GHR& nature) const override;
+
+private:
+    ShortString<4> premiere_;
+    ShortString<4> seconde_;
+};
+
+} // namespace ravo

@@ -1,0 +1,341 @@
+#include "features/reports/hr/events/planning_reports.h"
+
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_EVTPOS.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_records.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
+
+#include <QLocale>
+
+namespace ravo {
+
+namespace {
+
+constexpr int messageNature = 5406;
+constexpr int joursParSemaine = 7;
+
+QString titleOf(const F_GHR& nature)
+{
+    return nature.NE_IntituleCourt.isEmpty() ? nature.NE_Intitule.text()
+                                             : nature.NE_IntituleCourt.text();
+}
+
+double valueOn(const std::map<QString, std::map<DayNumber, double>>& values, const QString& nature,
+               DayNumber jour)
+{
+    const auto days = values.find(nature);
+    if (days == values.end())
+        return 0;
+    const auto value = days->second.find(jour);
+    return value == days->second.end() ? 0 : value->second;
+}
+
+} // namespace
+
+void TObjetEditionEvt::CreeEnvironnement()
+{
+    TObjetEditionEvenements::CreeEnvironnement();
+    natureChoisie_ = parametresTemps().NatureHTrav;
+}
+
+void TObjetEditionEvt::EnregistreGestionnaires()
+{
+    TObjetEditionEvenements::EnregistreGestionnaires();
+    bind("natureChoisie", natureChoisie_);
+    bind("natureComparee", natureComparee_);
+    bind("coupureSemaine", coupureSemaine_);
+    bind("naturesSurPages", naturesSurPages_);
+    bind("pageParSalarie", pageParGroupe);
+    bind("comparee", ligne_.comparee);
+    bindComputed("semaine",
+                 [this] { return DonneNumeroSemaine(ligne_.evenement.EV_PeriodeDebut); });
+    bindComputed("jourDeSemaine", [this] {
+        const CalendarDate day = DateDepuisJour(ligne_.evenement.EV_PeriodeDebut);
+        return QLocale(QLocale::French).toString(QDate(day.annee, day.mois, day.jour), u"dddd");
+    });
+    const auto time = [this](Int16 F_GHRSAL::*minutes) {
+        const int value = ligne_.evenement.*minutes;
+        return value == 0 ? QString()
+                          : QString("%1:%2").arg(value / 60).arg(value % 60, 2, 10, QChar('0'));
+    };
+    bindComputed("heureDebut", [=] { return time(&F_GHRSAL::EV_HeureDebut); });
+    bindComputed("heureFin", [=] { return time(&F_GHRSAL::EV_HeureFin); });
+    for (std::size_t rank = 0; rank < ligne_.autres.size(); ++rank) {
+        bind(QString("autre%1").arg(rank + 1), ligne_.autres[rank]);
+        bindComputed(QString("titreAutre%1").arg(rank + 1), [this, rank] {
+            const std::size_t nature = (ligne_.page - 1) * ligne_.autres.size() + rank;
+            return nature < colonnes_.size() ? titleOf(*colonnes_[nature]) : QString();
+        });
+    }
+}
+
+Lancement TObjetEditionEvt::LanceImpression()
+{
+    if (nature(natureChoisie_))
+        return TObjetEditionEvenements::LanceImpression();
+    tell(messageNature);
+    return Lancement::Arret;
+}
+
+// One of these must exist: the dashboard and the time sheet do without a planning.
+std::vector<F_GHRSAL> TObjetEditionEvt::evenementsDe(const F_SAL& salarie)
+{
+    const int numero = salarie.SA_No_Salarie;
+    std::vector<F_GHRSAL> events =
+        evenementsFinissant(apart_.add<F_EVTPOS>().as<F_GHRSAL>(), numero, periode());
+    if (genre != GenreEdition::Positions && genre != GenreEdition::BordereauDesTemps)
+        std::ranges::copy(evenementsFinissant(apart_.add<F_GHRSAL>(), numero, periode()),
+                          std::back_inserter(events));
+    std::erase_if(events, [this](const F_GHRSAL& event) {
+        return estAnnule(event) || event.NE_CodeNature != natureChoisie_;
+    });
+    return events;
+}
+
+TObjetEditionEvt::ParJour TObjetEditionEvt::parJour(const std::vector<F_GHRSAL>& evenements) const
+{
+    ParJour values;
+    for (const F_GHRSAL& event : evenements) {
+        const int days = daysBetween(event.EV_PeriodeDebut, event.EV_PeriodeFin) + 1;
+        if (estAnnule(event) || days < 1)
+            continue;
+        const double value = valeurEvenement(event) / (event.EV_NombreParJour ? 1 : days);
+        for (int day = 0; day < days; ++day)
+            values[event.NE_CodeNature][addDays(event.EV_PeriodeDebut, day)] += value;
+    }
+    return values;
+}
+
+// The natures that NE_Imprimable adds to the chosen one, or to the one compared.
+double TObjetEditionEvt::somme(const ParJour& valeurs, int liste, DayNumber jour)
+{
+    double sum = 0;
+    for (const auto& [code, nature] : natures()) {
+        if (nature.NE_Imprimable == liste && nature.NE_Code != natureChoisie_ &&
+            nature.NE_Code != natureComparee_)
+            sum += valueOn(valeurs, code, jour);
+    }
+    return sum;
+}
+
+bool TObjetEditionEvt::jourRetenu(DayNumber jour, const ParJour& prevu,
+                                  const ParJour& realise) const
+{
+    const auto has = [&](const ParJour& values) {
+        const auto days = values.find(natureChoisie_);
+        return days != values.end() && days->second.contains(jour);
+    };
+    return has(prevu) || (genre != GenreEdition::Positions && has(realise));
+}
+
+double TObjetEditionEvt::valeurPrevue(DayNumber jour, const ParJour& prevu)
+{
+    return valueOn(prevu, natureChoisie_, jour);
+}
+
+DayNumber TObjetEditionEvt::debutDeSemaine(DayNumber jour) const
+{
+    // 0 is Monday there, and Saturday in JourSemaine.
+    const int first = (parametresTemps().DebutSemaine + int(Lundi)) % joursParSemaine;
+    return addDays(jour,
+                   -((int(JourDeLaSemaine(jour)) - first + joursParSemaine) % joursParSemaine));
+}
+
+std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
+{
+    enum Liste { DeLaComparee = 1, DeLaChoisie = 2 };
+    const Periode jours = periode();
+    const auto read = [&](const File<F_GHRSAL>& file) {
+        return evenementsFinissant(file, salarie.SA_No_Salarie, jours);
+    };
+    const std::vector<F_GHRSAL> planning = read(apart_.add<F_EVTPOS>().as<F_GHRSAL>());
+    const std::vector<F_GHRSAL> events = read(apart_.add<F_GHRSAL>());
+    const ParJour planned = parJour(planning);
+    const ParJour done = parJour(events);
+
+    colonnes_.clear();
+    const int option =
+        colonnesPrevues() ? OptionNature::GenereeAuPrevu : OptionNature::GenereeAuReel;
+    for (const auto& [code, nature] : natures()) {
+        if (nature.NE_Code != natureChoisie_ && nature.NE_Code != natureComparee_ &&
+            nature.NE_BaseDeCalcul.test(OptionNature::DansLaGrille) &&
+            nature.NE_BaseDeCalcul.test(option))
+            colonnes_.push_back(&nature);
+    }
+    constexpr int columns = std::tuple_size_v<decltype(LigneEvenement::autres)>;
+    const int pages =
+        naturesSurPages_ ? std::max<int>((colonnes_.size() + columns - 1) / columns, 1) : 1;
+
+    std::vector<LigneEvenement> lines;
+    for (int page = 1; page <= pages; ++page) {
+        for (DayNumber jour = jours.debut; !isBefore(jours.fin, jour); jour = addDays(jour, 1)) {
+            if (!jourRetenu(jour, planned, done))
+                continue;
+            LigneEvenement line{.nature = nature(natureChoisie_), .page = page};
+            const auto ofDay = [&](const F_GHRSAL& event) {
+                return event.NE_CodeNature == natureChoisie_ && event.EV_PeriodeDebut == jour;
+            };
+            // Its times, real ones first.
+            for (const std::vector<F_GHRSAL>* source : {&planning, &events}) {
+                if (const auto event = std::ranges::find_if(*source, ofDay); event != source->end())
+                    line.evenement = *event;
+            }
+            line.evenement.EV_PeriodeDebut = line.evenement.EV_PeriodeFin = jour;
+            // The same days on a further page count once.
+            if (page == 1) {
+                line.prevu = valeurPrevue(jour, planned);
+                line.realise =
+                    sansBruit(valueOn(done, natureChoisie_, jour) + somme(done, DeLaChoisie, jour));
+            }
+            line.comparee =
+                sansBruit(valueOn(colonnesPrevues() ? planned : done, natureComparee_, jour) +
+                          (colonnesPrevues() ? 0 : somme(done, DeLaComparee, jour)));
+            for (int column = 0; column < columns; ++column) {
+                const std::size_t rank = (page - 1) * columns + column;
+                if (rank < colonnes_.size())
+                    line.autres[column] =
+                        valueOn(colonnesPrevues() ? planned : done, colonnes_[rank]->NE_Code, jour);
+            }
+            if (coupureSemaine_)
+                line.groupe = FormateDate(debutDeSemaine(jour));
+            lines.push_back(line);
+        }
+    }
+    return lines;
+}
+
+QString TObjetEditionEvt::libelleDeGroupe(const LigneEvenement& ligne) const
+{
+    return programText(u"EVTSEM").arg(
+        DonneNumeroSemaine(debutDeSemaine(ligne.evenement.EV_PeriodeDebut)));
+}
+
+// --- The three reports
+
+void TObjetEvtPOS::EnregistreGestionnaires()
+{
+    TObjetEditionEvt::EnregistreGestionnaires();
+    bind("totauxSeuls", totauxSeuls_);
+}
+
+Lancement TObjetEvtPOS::LanceImpression()
+{
+    masque = totauxSeuls_ ? "EvtPOT" : "EvtPOS";
+    return TObjetEditionEvt::LanceImpression();
+}
+
+void TObjetEvtBor::EnregistreGestionnaires()
+{
+    TObjetEditionEvt::EnregistreGestionnaires();
+    bind("avecPrevu", avecPrevu_);
+}
+
+Lancement TObjetEvtBor::LanceImpression()
+{
+    masque = avecPrevu_ ? "EvtBorPs" : "EvtBors";
+    return TObjetEditionEvt::LanceImpression();
+}
+
+Lancement TObjetEvtFeu::LanceImpression()
+{
+    masque = "EvtFeus";
+    return TObjetEditionEvt::LanceImpression();
+}
+
+// --- The dashboard
+
+void TObjetEvtTaBor::CreeEnvironnement()
+{
+    TObjetEditionEvt::CreeEnvironnement();
+    coupureSemaine_ = false;
+}
+
+void TObjetEvtTaBor::EnregistreGestionnaires()
+{
+    enum Champ { Prevu = 821, Realise, Ecarts, SourceDuPrevu };
+    TObjetEditionEvt::EnregistreGestionnaires();
+    bind("vueHebdomadaire", vueHebdomadaire_);
+    bind("cumuls", cumuls_);
+    bind("affichePrevu", affichePrevu_);
+    bind("afficheRealise", afficheRealise_);
+    bind("ecarts", ecarts_);
+    bind("sourcePrevu", sourcePrevu_);
+    // At least one of the two shows; only both have something to compare.
+    const auto either = [this](int champ, bool& other) {
+        onValidate(champ, [this, &other](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            ecarts_ = call.value.integer() != 0 && other;
+            other |= call.value.integer() == 0;
+            return Answer::YesRedisplay;
+        });
+    };
+    either(Prevu, afficheRealise_);
+    either(Realise, affichePrevu_);
+    enabledIf(Ecarts, [this] { return affichePrevu_ && afficheRealise_; });
+    enabledIf(SourceDuPrevu, [this] { return affichePrevu_; });
+}
+
+Lancement TObjetEvtTaBor::LanceImpression()
+{
+    modeles_.clear();
+    masque = "EvtTBo";
+    if (affichePrevu_ && afficheRealise_)
+        masque += QString(ecarts_ ? "e" : "") + (cumuls_ ? "c" : "");
+    else
+        masque += affichePrevu_ ? "pc" : "rc";
+    return TObjetEditionEvt::LanceImpression();
+}
+
+bool TObjetEvtTaBor::jourRetenu(DayNumber jour, const ParJour&, const ParJour&) const
+{
+    const auto& presence = fiche->FP_Societe_;
+    return !isBefore(jour, presence.DateDEmbauche) &&
+           (presence.DateDepart == 0 || !isBefore(presence.DateDepart, jour));
+}
+
+// The hours of his weekly model, but for the days off that it names.
+double TObjetEvtTaBor::valeurPrevue(DayNumber jour, const ParJour& prevu)
+{
+    if (!affichePrevu_)
+        return 0;
+    if (sourcePrevu_ == Planning)
+        return TObjetEditionEvt::valeurPrevue(jour, prevu);
+    const int numero = modeleDuJour(evaluation(), jour);
+    if (!modeles_.contains(numero))
+        Get_PARFOR(numero, modeles_[numero]);
+    const auto& modele = modeles_[numero].GS_.P_;
+    const int etat = CALCCST_ConstruitTableJours(apart_.add<F_GHRCAL>(), {jour, jour},
+                                                 int(salarie->SA_No_Salarie))
+                         .GHR_DonneCodeJour(jour);
+    if ((etat == JourFerie && modele.Jour_Ferie) || (etat == JourFerme && modele.Jour_Ferme))
+        return 0;
+    return ArrondiDecimales(2, modele.Jours_[JourDeLaSemaine(jour)].HTrav);
+}
+
+std::vector<LigneEvenement> TObjetEvtTaBor::lignesDe(const F_SAL& salarie)
+{
+    std::vector<LigneEvenement> days = TObjetEditionEvt::lignesDe(salarie);
+    if (!vueHebdomadaire_)
+        return days;
+    std::vector<LigneEvenement> weeks;
+    for (const LigneEvenement& day : days) {
+        const DayNumber first = debutDeSemaine(day.evenement.EV_PeriodeDebut);
+        if (weeks.empty() || debutDeSemaine(weeks.back().evenement.EV_PeriodeDebut) != first) {
+            weeks.push_back(day);
+            continue;
+        }
+        LigneEvenement& week = weeks.back();
+        week.evenement.EV_PeriodeFin = day.evenement.EV_PeriodeFin;
+        week.prevu = sansBruit(week.prevu + day.prevu);
+        week.realise = sansBruit(week.realise + day.realise);
+    }
+    return weeks;
+}
+
+} // namespace ravo

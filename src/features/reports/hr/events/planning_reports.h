@@ -1,0 +1,89 @@
+// The reports that set the planning of one nature, day by day, beside what was really done.
+#pragma once
+
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "features/reports/hr/events/event_reports.h"
+
+namespace ravo {
+
+namespace GenreEdition {
+constexpr int Positions = 31;
+}
+
+// The base has no days without events; the dashboard has them all.
+class TObjetEditionEvt : public TObjetEditionEvenements {
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    std::vector<F_GHRSAL> evenementsDe(const F_SAL& salarie) override;
+    std::vector<LigneEvenement> lignesDe(const F_SAL& salarie) override;
+    QString libelleDeGroupe(const LigneEvenement& ligne) const override;
+
+    // By nature, then by day. The value of several days is shared out among them.
+    using ParJour = std::map<QString, std::map<DayNumber, double>>;
+
+    // Whether the columns are of the planning.
+    virtual bool colonnesPrevues() const { return false; }
+    virtual bool jourRetenu(DayNumber jour, const ParJour& prevu, const ParJour& realise) const;
+    virtual double valeurPrevue(DayNumber jour, const ParJour& prevu);
+    DayNumber debutDeSemaine(DayNumber jour) const;
+
+    ShortString<4> natureChoisie_;
+    ShortString<4> natureComparee_;
+    bool coupureSemaine_ = true;
+    bool naturesSurPages_ = false;
+
+private:
+    ParJour parJour(const std::vector<F_GHRSAL>& evenements) const;
+    double somme(const ParJour& valeurs, int liste, DayNumber jour);
+
+    std::vector<const F_GHR*> colonnes_; // the other natures
+};
+
+class TObjetEvtPOS : public TObjetEditionEvt {
+protected:
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    bool colonnesPrevues() const override { return true; }
+
+private:
+    bool totauxSeuls_ = false;
+};
+
+class TObjetEvtBor : public TObjetEditionEvt {
+protected:
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+
+private:
+    bool avecPrevu_ = false;
+};
+
+class TObjetEvtFeu : public TObjetEditionEvt {
+protected:
+    Lancement LanceImpression() override;
+};
+
+class TObjetEvtTaBor : public TObjetEditionEvt {
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    std::vector<LigneEvenement> lignesDe(const F_SAL& salarie) override;
+    bool jourRetenu(DayNumber jour, const ParJour& prevu, const ParJour& realise) const override;
+    double valeurPrevue(DayNumber jour, const ParJour& prevu) override;
+
+private:
+    enum Source : Byte { ModelesHebdo = 1, Planning = 2 };
+
+    bool vueHebdomadaire_ = false;
+    bool cumuls_ = false;
+    bool affichePrevu_ = false;
+    bool afficheRealise_ = true;
+    bool ecarts_ = false;
+    Source sourcePrevu_ = ModelesHebdo;
+    std::map<int, F_PARFOR_GHR_PSEM> modeles_;
+};
+
+} // namespace ravo

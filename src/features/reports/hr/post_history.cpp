@@ -1,0 +1,172 @@
+#include "features/reports/hr/post_history.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+enum TypePoste : Byte { EmploiType, Poste };
+enum Champ { Detail = 801, Refresh = 802, Entretiens = 806 };
+
+} // namespace
+
+void TObjetHistoriqueDesPostes::CreeEnvironnement()
+{
+    TObjetEditionRien::CreeEnvironnement();
+    modePeriode = ModePeriode::Annee;
+    CalculePeriodeParDefaut();
+    lecture = LireSal::Fiche;
+}
+
+void TObjetHistoriqueDesPostes::EnregistreGestionnaires()
+{
+    TObjetEditionRien::EnregistreGestionnaires();
+    bind("mode", mode_);
+    bind("detail", detail_);
+    bind("entretiens", entretiens_);
+    for (const int champ : {Refresh, Detail})
+        onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
+    enabledIf(Detail, [this] { return mode_ == Mode::Postes; });
+    enabledIf(Entretiens, [this] { return mode_ == Mode::Postes && detail_; });
+
+    bindRecord(occupe_, "occupe");
+    bindComputed("superieur", [this] { return superieur(); });
+    bindComputed("salaireDebut", [this] { return salaire(true); });
+    bindComputed("salaireFin", [this] { return salaire(false); });
+    bindComputed("entretien", [this] {
+        const Day date = entretien_->ECC_DateEntretien;
+        return date == 0 ? programText(u"POSSAN") : programText(u"POSENT").arg(FormateDate(date));
+    });
+    bindComputed("anciennete", [this] {
+        const int months = int(fiche->FP_Conges_.AncienneteSociete);
+        return programText(u"BTPANC").arg(months / 12).arg(months % 12);
+    });
+}
+
+Lancement TObjetHistoriqueDesPostes::LanceImpression()
+{
+    masque = mode_ == Mode::Remunerations ? "HisRem"
+             : !detail_                   ? "HisPos"
+             : entretiens_                ? "HisPosDC"
+                                          : "HisPosD";
+    return TObjetEditionRien::LanceImpression();
+}
+
+std::vector<F_HST_POSTE> TObjetHistoriqueDesPostes::postesDe(const F_RENSSAL& personne)
+{
+    std::vector<F_HST_POSTE> held;
+    const auto history = apart_.add<F_HST_POSTE>();
+    PrepareCleHistoriquePoste(*history, personne.SA_Matricule, 0);
+    DayNumber lastChange = personne.FP_Etab_.DateDEntree;
+    for (const F_HST_POSTE& past : recordsFromKey(history, 1)) {
+        if (past.SA_Matricule != personne.SA_Matricule)
+            break;
+        lastChange = past.APO_Date;
+        if (!isBefore(past.APO_Date, debut) && !isBefore(fin, past.APO_Date))
+            held.insert(held.begin(), past);
+    }
+
+    const bool hasPost = !personne.PCC_Poste.isBlank() || !personne.FP_EmploiType.isBlank();
+    const DayNumber left = personne.FP_Etab_.DateDeSortie;
+    if (hasPost && !isBefore(fin, lastChange) && (left == 0 || !isBefore(left, debut))) {
+        F_HST_POSTE now;
+        now.SA_Matricule = personne.SA_Matricule;
+        now.PCC_Poste = personne.PCC_Poste;
+        now.APO_EmploiType = personne.FP_EmploiType;
+        now.APO_DateDebut = lastChange;
+        now.APO_MatriculeSuperieurHie = personne.FP_MatriculeSuperieurHie;
+        held.insert(held.begin(), now);
+    }
+    return held;
+}
+
+bool TObjetHistoriqueDesPostes::ValideEvenement(const F_SAL& candidat, bool)
+{
+    LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
+    return !postesDe(*apart_.add<F_RENSSAL>()).empty();
+}
+
+void TObjetHistoriqueDesPostes::AvantColonneSalarie(Colonne&)
+{
+    postes_ = postesDe(*fiche);
+}
+
+bool TObjetHistoriqueDesPostes::FicheSuivante(bool premiere)
+{
+    variante = true;
+    rang_ = premiere ? 0 : rang_ + 1;
+    if (rang_ >= postes_.size())
+        return false;
+    occupe_ = postes_[rang_];
+    litPoste();
+    litEntretien();
+    return true;
+}
+
+void TObjetHistoriqueDesPostes::litPoste()
+{
+    const bool isPost = !occupe_.PCC_Poste.isBlank();
+    const QString code = isPost ? occupe_.PCC_Poste.text() : occupe_.APO_EmploiType.text();
+    PrepareClePoste(*poste_, isPost ? Poste : EmploiType, code);
+    if (!found(SCHERCHER(poste_, 1))) {
+        SVIDER(poste_);
+        poste_->PCC_Poste = code;
+    }
+}
+
+// The last one that he had in the post.
+void TObjetHistoriqueDesPostes::litEntretien()
+{
+    F_ENTREVAL last;
+    PrepareCleEntretien(*entretien_, occupe_.SA_Matricule, occupe_.APO_DateDebut);
+    for (const F_ENTREVAL& interview : recordsFromKey(entretien_, 1)) {
+        if (interview.SA_Matricule != occupe_.SA_Matricule ||
+            (occupe_.APO_Date != 0 && isBefore(occupe_.APO_Date, interview.ECC_DateEntretien)))
+            break;
+        last = interview;
+    }
+    *entretien_ = last;
+}
+
+// Of the post that is held now, whoever holds the one above it.
+QString TObjetHistoriqueDesPostes::superieur()
+{
+    QString matricule = occupe_.APO_MatriculeSuperieurHie;
+    const QString above = poste_->PCC_CodePere;
+    if (occupe_.APO_Date == 0 && poste_->PCC_Type == Poste && !above.isEmpty()) {
+        const auto holder = apart_.add<F_RENSSAL>();
+        PrepareCleFichePersonnelPoste(*holder, above);
+        if (found(SCHERCHER(holder, 4)))
+            matricule = holder->SA_Matricule;
+    }
+    const auto chief = apart_.add<F_SAL>();
+    return !matricule.isEmpty() && found(ChercheSalarie(chief, matricule))
+               ? chief->SA_Nom.text() + "  " + chief->SA_Prenom.text()
+               : QString();
+}
+
+double TObjetHistoriqueDesPostes::salaire(bool premier)
+{
+    const DayNumber end = occupe_.APO_Date != 0 ? occupe_.APO_Date.get()
+                                                : SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    const auto paid = apart_.add<F_HCUM>();
+    PrepareCleHistoConstante(*paid, fiche->SA_No_Salarie, Cumul::SalaireMensuel,
+                             occupe_.APO_DateDebut, 0);
+    double amount = 0;
+    for (const F_HCUM& line : recordsFromKey(paid, 1)) {
+        if (line.SA_No_Salarie != fiche->SA_No_Salarie ||
+            line.HU_Constante != Cumul::SalaireMensuel || isBefore(end, line.HU_Date))
+            break;
+        amount = line.HU_ValeurCumul;
+        if (premier)
+            break;
+    }
+    return amount;
+}
+
+} // namespace ravo

@@ -1,0 +1,67 @@
+#include "features/reports/hr/reference_reports.h"
+
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+void TObjetEditionConstantes::CreeEnvironnement()
+{
+    TObjetEditionConstanteOuRubrique::CreeEnvironnement();
+    titre = programText(u"EDICST");
+    avecTotaux = avecTotalGeneral = pageParGroupe = true;
+    exclus.emplace();
+}
+
+void TObjetEditionConstantes::PrepareSelection()
+{
+    TObjetEditionConstanteOuRubrique::PrepareSelection();
+    constantes_.clear();
+    for (const F_CST& constante : records(constante_, 1)) {
+        if (constante.CT_TypeCst == ConstanteCumul && !exclus->contains(constante.NoEnreg))
+            constantes_.push_back(constante);
+    }
+}
+
+// A cumul that nobody in the pass has is left out.
+bool TObjetEditionConstantes::isShown(std::size_t ligne)
+{
+    *constante_ = constantes_[ligne];
+    cleLigne = {constante_->CT_Operande1};
+    return lignesAZero || std::ranges::any_of(colonnes, [this](Colonne& colonne) {
+               return valeurDe({colonne, TypeValeur::MontantSalarial}) != 0;
+           });
+}
+
+bool TObjetEditionConstantes::FicheSuivante(bool premiere)
+{
+    ligne_ = premiere ? 0 : ligne_ + 1;
+    while (ligne_ < constantes_.size() && !isShown(ligne_))
+        ++ligne_;
+    return ligne_ < constantes_.size();
+}
+
+double TObjetEditionConstantes::ValeurCumul(const CelluleEdition& cellule)
+{
+    return OBJETEDI_ValeurColonne(cellule.colonne, constante_->CT_Operande1);
+}
+
+void TObjetEditionPrets::CreeEnvironnement()
+{
+    TObjetEditionGA::CreeEnvironnement();
+    titre = programText(u"EDITGR");
+    surSelection = false;
+    bind("objets", objets_);
+}
+
+bool TObjetEditionPrets::FicheSuivante(bool premiere)
+{
+    const int type = objets_ ? TypeTableGRH::ObjetDuPret : TypeTableGRH::TypeDePret;
+    if (premiere)
+        TABGRH_PrepareCle(*code_, type, {});
+    const Status status = premiere ? SCHERCHER(code_, 1) : SAVANCER(code_, 1);
+    return hasRecord(status) && TABGRH_EstDeType(code_, type);
+}
+
+} // namespace ravo

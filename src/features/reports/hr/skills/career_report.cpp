@@ -1,0 +1,111 @@
+#include "features/reports/hr/skills/career_report.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+
+namespace ravo {
+
+bool TObjetEditionCarrieres::recueille()
+{
+    personnes.clear();
+    rangs_.clear();
+    const auto personnel = openFile<F_RENSSAL>();
+    return parcourt([&](const LigneSelection& ligne) {
+        const F_SAL& salarie = ligne.salarie;
+        PrepareCleFichePersonnel(*personnel, salarie.SA_No_Salarie);
+        if (!found(SCHERCHER(personnel, 1)))
+            return;
+        rangs_[salarie.SA_Matricule.text().trimmed()] = personnes.size();
+        personnes.push_back({salarie.SA_Matricule.text().trimmed(),
+                             salarie.SA_Nom.text() + ' ' + salarie.SA_Prenom.text(),
+                             personnel->PCC_Poste, personnel->FP_EmploiType,
+                             personnel->FP_Societe_.DateDEmbauche,
+                             personnel->FP_Conges_.AnciennetePoste});
+    });
+}
+
+const TObjetEditionCarrieres::Personne*
+TObjetEditionCarrieres::selectionnee(const QString& matricule) const
+{
+    const auto rang = rangs_.constFind(matricule.trimmed());
+    return rang == rangs_.constEnd() ? nullptr : &personnes[*rang];
+}
+
+std::vector<TObjetEditionCarrieres::Acquise> TObjetEditionCarrieres::competencesAcquises()
+{
+    using P = ProprietaireCompetences;
+    constexpr Byte ajoutee = 0x01;
+    std::vector<Acquise> acquises;
+    const auto lignes = openFile<F_DESCOMP>();
+    PrepareCleDescriptionCompetence(*lignes, P::Acquises, P::Salarie, {}, {});
+    for (const F_DESCOMP& ligne : recordsFromKey(lignes, 1)) {
+        if (ligne.CCC_TypeFiche != P::Acquises || ligne.CCC_TypeEntite != P::Salarie)
+            break;
+        if (!(ligne.ZR_CCC_InfosGenerales & ajoutee))
+            acquises.push_back({ligne.CCC_CodeEntite.text().trimmed(), ligne.CCC_Code,
+                                ligne.CCC_Niveau, ligne.CCC_Ponderation, ligne.CCC_Date});
+    }
+    return acquises;
+}
+
+std::vector<F_TABGCC> TObjetEditionCarrieres::competences()
+{
+    std::vector<F_TABGCC> toutes;
+    const auto codes = openFile<F_TABGCC>();
+    PrepareCleTableCompetences(*codes, TableCompetences::Competences, {});
+    for (const F_TABGCC& code : recordsFromKey(codes, 1)) {
+        if (code.TCC_Type != TableCompetences::Competences)
+            break;
+        if (!(code.ZR_TCC_InfosGenerales & 1))
+            toutes.push_back(code);
+    }
+    return toutes;
+}
+
+bool TObjetEditionCarrieres::estVisible(const F_SAL& salarie) const
+{
+    const int fonction = traitement.tri.fonction;
+    return fonction == 0 || UFILED_FonctionAutorisee(fonction, salarie.SA_Confidentialite);
+}
+
+QString TObjetEditionCarrieres::nomVisible(const QString& matricule)
+{
+    const QString cle = matricule.trimmed();
+    if (cle.isEmpty())
+        return {};
+    if (!noms_.contains(cle)) {
+        const auto salaries = openFile<F_SAL>();
+        const bool visible = found(ChercheSalarie(salaries, matricule)) && estVisible(salaries);
+        noms_[cle] =
+            visible ? salaries->SA_Nom.text() + ' ' + salaries->SA_Prenom.text() : QString();
+    }
+    return noms_[cle];
+}
+
+QString TObjetEditionCarrieres::duree(double mois)
+{
+    const int entiers = int(mois);
+    return programText(u"CARDUR").arg(entiers / 12).arg(entiers % 12);
+}
+
+QString TObjetEditionCarrieres::titreDe(GenrePoste genre, const QString& code)
+{
+    const auto [titre, nouveau] = titres_.try_emplace({genre, code});
+    if (nouveau) {
+        const auto poste = litPoste(genre, code);
+        titre->second = poste ? poste->PCC_Intitule.text() : QString();
+    }
+    return titre->second;
+}
+
+QString TObjetEditionCarrieres::emploiDe(const Personne& personne)
+{
+    return personne.emploiType.trimmed().isEmpty()
+               ? titreDe(GenrePoste::Poste, personne.poste)
+               : titreDe(GenrePoste::EmploiType, personne.emploiType);
+}
+
+} // namespace ravo

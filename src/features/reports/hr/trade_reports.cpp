@@ -1,0 +1,542 @@
+#include "features/reports/hr/trade_reports.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr std::array bitsSuivis{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 15, 23};
+constexpr int bitCaisse = 14;
+constexpr int bitTauxHoraire = 15;
+enum Champ { Compteur = 801, Total = 803 };
+constexpr int blocTotaux = 41; // the first after the last employee
+
+// What the item adds of itself to a counter. In both sets, it adds nothing.
+int signOf(const F_RUB& item, int bit)
+{
+    F_RUB copy = item;
+    return ValueRef(copy.RU_Divers_EnPlus2).testBit(bit) -
+           ValueRef(copy.RU_Divers_EnMoins2).testBit(bit);
+}
+
+bool feeds(const F_RUB& item, int bit)
+{
+    F_RUB copy = item;
+    return ValueRef(copy.RU_Divers_EnPlus2).testBit(bit) ||
+           ValueRef(copy.RU_Divers_EnMoins2).testBit(bit);
+}
+
+bool isIn(DayNumber jour, Periode jours)
+{
+    return !isBefore(jour, jours.debut) && !isBefore(jours.fin, jour);
+}
+
+// Both months count.
+int monthsBetween(DayNumber from, DayNumber to)
+{
+    if (from == 0 || isBefore(to, from))
+        return 0;
+    const CalendarDate first = DateDepuisJour(from);
+    const CalendarDate last = DateDepuisJour(to);
+    return 12 * (last.annee - first.annee) + last.mois - first.mois + 1;
+}
+
+QString yearsAndMonths(int months)
+{
+    return programText(u"BTPANC").arg(months / 12).arg(months % 12);
+}
+
+} // namespace
+
+double CompteursBTP::colonne(int numero) const
+{
+    switch (numero) {
+    case 1:
+        return heures;
+    case 2:
+    case 3:
+    case 4:
+    case 5:
+    case 6:
+        return nombres[numero + 6];
+    case 7:
+        return montants[1];
+    case 8:
+        return montants[2];
+    case 9:
+        return montants[6];
+    case 10:
+        return montants[9];
+    case 11:
+        return montants[11];
+    case 12:
+        return montants[10];
+    case 13:
+        return montants[12];
+    case 14:
+    case 15:
+    case 16:
+        return montants[numero - 11];
+    case 17:
+        return sansBruit(montants[9] + montants[10]);
+    case 18:
+        return nombres[7];
+    case 19:
+        return montants[0];
+    case 20:
+        return nombres[23];
+    case 21:
+    case 22:
+    case 23:
+        return bases[numero - 18];
+    default:
+        return 0;
+    }
+}
+
+CompteursBTP& CompteursBTP::operator+=(const CompteursBTP& autres)
+{
+    for (std::size_t bit = 0; bit < nombres.size(); ++bit) {
+        nombres[bit] = sansBruit(nombres[bit] + autres.nombres[bit]);
+        bases[bit] = sansBruit(bases[bit] + autres.bases[bit]);
+        montants[bit] = sansBruit(montants[bit] + autres.montants[bit]);
+    }
+    heures = sansBruit(heures + autres.heures);
+    return *this;
+}
+
+// --- The counters
+
+// The leave year: from April to March.
+void TObjetBTPEtatsSimples::CreeEnvironnement()
+{
+    TObjetEditionRien::CreeEnvironnement();
+    const int year = parametresPaie().PP_AnneeEnCours;
+    modePeriode = ModePeriode::Dates;
+    fixePeriode({JourDepuisDate(1, 4, year - 1), JourDepuisDate(31, 3, year)});
+    historique = true;
+    lecture = LireSal::Tout;
+}
+
+void TObjetBTPEtatsSimples::EnregistreGestionnaires()
+{
+    TObjetEditionRien::EnregistreGestionnaires();
+    bindComputed("presenceDebut", [this] { return Day(presence_.debut); });
+    bindComputed("presenceFin", [this] { return Day(presence_.fin); });
+    const auto column = [this](int handler, const CompteursBTP& compteurs) {
+        onField(handler, [&compteurs](FieldCall& call) {
+            call.value.setNumber(compteurs.colonne(DeuxChiffresEnNombre(call.field.Code)));
+            return Answer::Yes;
+        });
+    };
+    column(Compteur, compteurs_);
+    column(Total, totaux_);
+}
+
+void TObjetBTPEtatsSimples::SupprimeFichiersTravail()
+{
+    TObjetEditionRien::SupprimeFichiersTravail();
+    rubriques_.clear();
+    totaux_ = {};
+}
+
+bool TObjetBTPEtatsSimples::FicheSuivante(bool premiere)
+{
+    variante = true;
+    return TObjetEditionRien::FicheSuivante(premiere);
+}
+
+const std::vector<F_RUB>& TObjetBTPEtatsSimples::rubriquesSuivies()
+{
+    if (rubriques_.empty()) {
+        for (const F_RUB& item : records(apart_.add<F_RUB>(), 1)) {
+            if (std::ranges::any_of(bitsSuivis, [&](int bit) { return feeds(item, bit); }) ||
+                feeds(item, bitCaisse))
+                rubriques_.push_back(item);
+        }
+    }
+    return rubriques_;
+}
+
+CompteursBTP TObjetBTPEtatsSimples::compteursDe(const F_SAL& salarie, Periode jours)
+{
+    // What a leaver is paid afterwards counts too.
+    LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
+    const DayNumber left = apart_.add<F_RENSSAL>()->FP_Societe_.DateDepart;
+    const DayNumber last =
+        left != 0 && !isBefore(jours.fin, left) ? DayNumber(DateSansFin - 1) : jours.fin;
+    const DemandeCumul demande{.periode = {jours.debut, last},
+                               .sansBulletinEnCours = !avecBulletinEnCours_ ||
+                                                      !EstDansMoisDePaie(jours.debut, jours.fin)};
+    const RubriquesPayees payees = paie_.rubriques(salarie, demande);
+    CompteursBTP compteurs;
+    for (const F_RUB& item : rubriquesSuivies()) {
+        const auto sum = [&](Element element) {
+            return payees.valeur(item.RU_Rubrique, int(element));
+        };
+        if (sum(Element::Nombre) == 0 && sum(Element::MontantSalarial) == 0)
+            continue;
+        for (const int bit : bitsSuivis) {
+            const int sign = signOf(item, bit);
+            compteurs.nombres[bit] += sign * sum(Element::Nombre);
+            compteurs.bases[bit] += sign * sum(Element::Base);
+            compteurs.montants[bit] += sign * sum(Element::MontantSalarial);
+        }
+    }
+    const CumulsPayes cumuls = paie_.cumuls(salarie, demande);
+    const auto hours = cumuls.find(Cumul::HeuresTravaillees);
+    compteurs.heures = hours == cumuls.end() ? 0 : hours->second;
+    return CompteursBTP() += compteurs;
+}
+
+void TObjetBTPEtatsSimples::AvantColonneSalarie(Colonne& colonne)
+{
+    const DayNumber hired = fiche->FP_Societe_.DateDEmbauche;
+    const DayNumber left = fiche->FP_Societe_.DateDepart;
+    presence_ = {hired != 0 && isBefore(debut, hired) ? hired : debut.get(),
+                 left != 0 && isBefore(left, fin) ? left : fin.get()};
+    compteurs_ = compteursDe(colonne.ligne.salarie, periode());
+    totaux_ += compteurs_;
+    litCaisseDesConges();
+}
+
+// That of the item that he has on his payslip.
+void TObjetBTPEtatsSimples::litCaisseDesConges()
+{
+    int code = 0;
+    for (const F_RUB& item : rubriquesSuivies()) {
+        const LigneBulletin ligne(Get_PBulletinSalarie(files()), item);
+        if (feeds(item, bitCaisse) && ligne && ligne.estActive())
+            code = item.RU_Caisse;
+    }
+    PoseCleNumero(*caisse_, code);
+    if (code == 0 || !found(SCHERCHER(caisse_, 1)))
+        SVIDER(caisse_);
+}
+
+// --- The yearly statement
+
+bool TObjetBTPEtatAnnuel::ValideEvenement(const F_SAL& candidat, bool)
+{
+    const CompteursBTP compteurs = compteursDe(candidat, periode());
+    constexpr int derniereColonne = 16;
+    for (int numero = 1; numero <= derniereColonne; ++numero) {
+        if (compteurs.colonne(numero) != 0)
+            return true;
+    }
+    return false;
+}
+
+bool TObjetBTPEtatAnnuel::EtapeFinGroupeSansSuite()
+{
+    etat = Etat::Cloture;
+    return true;
+}
+
+bool TObjetBTPEtatAnnuel::EtapeSpecifique()
+{
+    etat = etat == Etat::Cloture ? Etat::PremierSpecifique : etat + 1;
+    return etat <= Etat::PremierSpecifique + 1;
+}
+
+void TObjetBTPEtatAnnuel::BlocsSpecifiques(Blocs& blocs)
+{
+    if (etat == Etat::PremierSpecifique)
+        blocs.set(blocTotaux);
+}
+
+// --- The certificate of paid leave
+
+void TObjetBTPCongesPayes::EnregistreGestionnaires()
+{
+    TObjetBTPEtatsSimples::EnregistreGestionnaires();
+    bind("formulaire", formulaire_);
+    bind("presents", presents_);
+    bind("presentsFinMars", presentsFinMars_);
+    bind("salaireHoraire", salaireHoraire_);
+    const auto seniority = [this](DayNumber from) {
+        return yearsAndMonths(monthsBetween(from, presence_.fin));
+    };
+    bindComputed("anciennete", [=, this] { return seniority(fiche->FP_Societe_.DateDEmbauche); });
+    bindComputed("ancienneteProf",
+                 [=, this] { return seniority(fiche->FP_InfosDADSU_.DateEntreeProf); });
+    bindComputed("horaireMensuel", [this] { return cumulDuContrat(Cumul::HoraireContrat); });
+    bindComputed("horaireHebdo", [this] { return cumulDuContrat(Cumul::HoraireHebdomadaire); });
+    bindComputed("salaireMensuel", [this] { return cumulDuContrat(Cumul::SalaireMensuel); });
+    bindComputed("deduction10", [this] { return fiche->FP_Fiscales_.DeductionSupp_.Taux == 10; });
+    bindComputed("motifDepart", [this] {
+        const QString code = fiche->FP_Societe_.MotifDepart;
+        const auto codes = apart_.add<F_TAB>();
+        TABLE_PrepareCle(*codes, TypeTable::MotifDepart, code);
+        return !code.isEmpty() && found(SCHERCHER(codes, 1)) ? codes->TA_Intitule.text()
+                                                             : QString();
+    });
+    bindComputed("trimestre", [this] {
+        return rang_ < trimestres_.size() ? programText(u"BTPTRI").arg(rang_ + 1)
+                                          : programText(u"BTPTOT");
+    });
+    bindComputed("trimestreDebut", [this] { return Day(trimestre().jours.debut); });
+    bindComputed("trimestreFin", [this] { return Day(trimestre().jours.fin); });
+    bindComputed("montant1", [this] { return trimestre().compteurs.montants[1]; });
+    for (const int bit : {3, 4, 5})
+        bindComputed(QString("base%1").arg(bit),
+                     [this, bit] { return trimestre().compteurs.bases[bit]; });
+}
+
+const TObjetBTPCongesPayes::Trimestre& TObjetBTPCongesPayes::trimestre() const
+{
+    return rang_ < trimestres_.size() ? trimestres_[rang_] : total_;
+}
+
+Lancement TObjetBTPCongesPayes::LanceImpression()
+{
+    if (TObjetBTPEtatsSimples::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    masque = formulaire_ ? "dnacpf" : "dnacp";
+    IMPRESS_AutoriseOptionSortie(false);
+    IMPRESS_AutoriseExportTexte(false);
+
+    constexpr int trimestresDUneAnnee = 4;
+    trimestres_.clear();
+    total_ = {periode()};
+    const CalendarDate first = DateDepuisJour(debut);
+    for (int rank = 0; rank < trimestresDUneAnnee; ++rank) {
+        const Periode months = periodOfMonths(first.mois + 3 * rank, first.annee, 3);
+        if (isBefore(fin, months.debut))
+            break;
+        trimestres_.push_back({{rank == 0 ? debut.get() : months.debut,
+                                isBefore(fin, months.fin) ? fin.get() : months.fin}});
+        total_.jours.fin = trimestres_.back().jours.fin;
+    }
+    return Lancement::Continue;
+}
+
+int TObjetBTPCongesPayes::present(Periode jours)
+{
+    int count = 0;
+    for (const F_RENSSAL& personne : records(apart_.add<F_RENSSAL>(), 1)) {
+        const DayNumber hired = personne.FP_Societe_.DateDEmbauche;
+        const DayNumber left = personne.FP_Societe_.DateDepart;
+        count += hired != 0 && !isBefore(jours.fin, hired) &&
+                 (left == 0 || !isBefore(left, jours.debut));
+    }
+    return count;
+}
+
+void TObjetBTPCongesPayes::PrepareSelection()
+{
+    TObjetBTPEtatsSimples::PrepareSelection();
+    if (formulaire_)
+        return;
+    const DayNumber march = JourDepuisDate(31, 3, parametresPaie().PP_AnneeEnCours);
+    presents_ = present(periode());
+    presentsFinMars_ = present({march, march});
+}
+
+bool TObjetBTPCongesPayes::ValideEvenement(const F_SAL& candidat, bool)
+{
+    LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
+    const auto& presence = apart_.add<F_RENSSAL>()->FP_Societe_;
+    if (presence.DateDEmbauche == 0 ||
+        (presence.DateDepart != 0 && isBefore(presence.DateDepart, debut)))
+        return false;
+    const auto bulletins = apart_.add<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, candidat.SA_No_Salarie, debut, 0);
+    return hasRecord(SCHERCHER(bulletins, 1)) &&
+           bulletins->SA_No_Salarie == candidat.SA_No_Salarie &&
+           isIn(bulletins->HA_Date, periode());
+}
+
+void TObjetBTPCongesPayes::AvantColonneSalarie(Colonne& colonne)
+{
+    TObjetBTPEtatsSimples::AvantColonneSalarie(colonne);
+    for (Trimestre& trimestre : trimestres_) {
+        const CompteursBTP paid = compteursDe(colonne.ligne.salarie, trimestre.jours);
+        trimestre.compteurs += paid;
+        total_.compteurs += paid;
+    }
+    const double hours = cumulDuContrat(Cumul::HoraireContrat);
+    salaireHoraire_ = fiche->FP_InfosBTP_.CategorieProf ? cumulDuContrat(Cumul::SalaireMensuel)
+                      : hours > 0 ? ArrondiDecimales(2, dernierMontant(bitTauxHoraire) / hours)
+                                  : 0;
+}
+
+double TObjetBTPCongesPayes::cumulDuContrat(int numero)
+{
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(files()), numero);
+    return cumul ? CALCCST_CalculUneConstante(evaluation(), cumul->VB_.ElementCum) : 0;
+}
+
+// What the latest payslip of the period gives for the items of a counter.
+double TObjetBTPCongesPayes::dernierMontant(int bit)
+{
+    const int numero = salarie->SA_No_Salarie;
+    double sum = 0;
+    for (const F_RUB& item : rubriquesSuivies()) {
+        double last = 0;
+        const auto follow = [&](auto file, auto rubrique, auto date, auto montant) {
+            SVIDER(file);
+            file->SA_No_Salarie = numero;
+            (*file).*rubrique = item.RU_Rubrique;
+            (*file).*date = debut;
+            for (const auto& line : recordsFromKey(file, 1)) {
+                if (line.SA_No_Salarie != numero || line.*rubrique != item.RU_Rubrique ||
+                    isBefore(fin, line.*date))
+                    break;
+                last = line.*montant;
+            }
+        };
+        if (!feeds(item, bit))
+            continue;
+        if (item.RU_type == RubriqueCotisation)
+            follow(apart_.add<F_HCOT>(), &F_HCOT::HC_Rubrique, &F_HCOT::HC_Date,
+                   &F_HCOT::HC_Montant_Salarial);
+        else
+            follow(apart_.add<F_HBNS>(), &F_HBNS::HB_Rubrique, &F_HBNS::HB_Date,
+                   &F_HBNS::HB_Montant);
+        sum += signOf(item, bit) * last;
+    }
+    return sum;
+}
+
+// One certificate on each page.
+void TObjetBTPCongesPayes::EtapeFinGroupe()
+{
+    TObjetBTPEtatsSimples::EtapeFinGroupe();
+    nouvellePage = true;
+}
+
+bool TObjetBTPCongesPayes::EtapeFinGroupeSansSuite()
+{
+    rang_ = 0;
+    etat = Etat::Cloture;
+    return !formulaire_;
+}
+
+// The title, then each quarter, then their total.
+bool TObjetBTPCongesPayes::EtapeSpecifique()
+{
+    if (etat == Etat::Cloture) {
+        etat = Etat::PremierSpecifique;
+        nouvellePage = true;
+        return true;
+    }
+    if (etat != Etat::PremierSpecifique)
+        ++rang_;
+    etat = Etat::PremierSpecifique + 1 + (rang_ == trimestres_.size());
+    return rang_ <= trimestres_.size();
+}
+
+void TObjetBTPCongesPayes::BlocsSpecifiques(Blocs& blocs)
+{
+    if (etat != Etat::Cloture)
+        blocs.set(blocTotaux + etat - Etat::PremierSpecifique);
+}
+
+// --- The history
+
+void TObjetEditionHistoriqueBTP::CreeEnvironnement()
+{
+    TObjetBTPEtatsSimples::CreeEnvironnement();
+    const int year = parametresPaie().PP_AnneeEnCours - 1;
+    fixePeriode({JourDepuisDate(1, 1, year), JourDepuisDate(31, 12, year)});
+}
+
+void TObjetEditionHistoriqueBTP::EnregistreGestionnaires()
+{
+    TObjetBTPEtatsSimples::EnregistreGestionnaires();
+    bindRecord(tranche_, "tranche");
+}
+
+bool TObjetEditionHistoriqueBTP::ValideEvenement(const F_SAL& candidat, bool)
+{
+    LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
+    return !tranchesDe(*apart_.add<F_RENSSAL>()).empty();
+}
+
+// The days of the period when he was employed, cut where his trade information changed. A record
+// holds what was true until its date.
+std::vector<F_HST_BTP> TObjetEditionHistoriqueBTP::tranchesDe(const F_RENSSAL& personne)
+{
+    std::vector<F_HST_BTP> slices;
+    const DayNumber hired = personne.FP_Societe_.DateDEmbauche;
+    const DayNumber left = personne.FP_Societe_.DateDepart;
+    DayNumber from = isBefore(debut, hired) ? hired : debut.get();
+    const DayNumber to = left != 0 && isBefore(left, fin) ? left : fin.get();
+    const auto add = [&](F_HST_BTP values, DayNumber last) {
+        if (isBefore(to, last))
+            last = to;
+        if (isBefore(last, from))
+            return;
+        values.ABT_DateDebut = from;
+        values.ABT_Date = last;
+        from = addDays(last, 1);
+        const auto situation = [](const F_HST_BTP& slice) {
+            return std::tuple(slice.ABT_NaturePeriodeTravail.text(),
+                              int(slice.ABT_CategorieProfessionnelle),
+                              slice.ABT_Etablissement.text(), DayNumber(slice.ABT_DateEmbauche));
+        };
+        if (!slices.empty() && situation(slices.back()) == situation(values)) {
+            values.ABT_DateDebut = slices.back().ABT_DateDebut;
+            slices.pop_back();
+        }
+        slices.push_back(values);
+    };
+    if (hired == 0)
+        return slices;
+
+    const auto history = apart_.add<F_HST_BTP>();
+    SVIDER(history);
+    history->SA_Matricule = personne.SA_Matricule;
+    history->ZR_ABT_Entite = TypeHistorique::BTP;
+    history->ABT_Date = addDays(debut, 1);
+    for (const F_HST_BTP& past : recordsFromKey(history, 1)) {
+        if (past.SA_Matricule != personne.SA_Matricule || isBefore(to, from))
+            break;
+        add(past, addDays(past.ABT_Date, -1));
+    }
+    F_HST_BTP present;
+    present.SA_Matricule = personne.SA_Matricule;
+    const auto& now = personne.FP_InfosBTP_;
+    present.ABT_TauxActiviteTempsPartiel = now.TauxActiviteTP;
+    present.ABT_NaturePeriodeTravail = now.NaturePeriodeTrav;
+    present.ABT_CategorieProfessionnelle = now.CategorieProf;
+    present.ABT_QualificationProf = now.QualificationProf;
+    present.ABT_Etablissement = now.Etablissement;
+    present.ABT_DateEmbauche = now.DateEmbauche;
+    add(present, to);
+    return slices;
+}
+
+void TObjetEditionHistoriqueBTP::AvantColonneSalarie(Colonne& colonne)
+{
+    TObjetBTPEtatsSimples::AvantColonneSalarie(colonne);
+    tranches_ = tranchesDe(*fiche);
+}
+
+bool TObjetEditionHistoriqueBTP::FicheSuivante(bool premiere)
+{
+    variante = true;
+    rang_ = premiere ? 0 : rang_ + 1;
+    if (rang_ >= tranches_.size())
+        return false;
+    tranche_ = tranches_[rang_];
+    compteurs_ = compteursDe(*salarie, {tranche_.ABT_DateDebut, tranche_.ABT_Date});
+    return true;
+}
+
+} // namespace ravo

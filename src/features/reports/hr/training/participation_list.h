@@ -1,0 +1,31 @@
+// The lists of the report generator that have a line for each participation in a training session,
+// or for each nature of its cost when a column names it.
+#pragma once
+
+#include "core/payroll/training/cost_lines.h"
+#include "features/generator/list_report.h"
+#include "features/reports/hr/training/participation_reports.h"
+
+namespace ravo {
+
+class TObjetEditionGAFormation : public TObjetEditionGASimple {
+protected:
+    std::vector<FicheGA> fichesDe(Colonne& colonne) override;
+    std::optional<ValeurGA> champDeLaFiche(const F_CRT& champ, const FicheGA& fiche) override;
+
+private:
+    struct Ligne {
+        Inscription inscription;
+        ShortString<10> nature; // empty: all of them
+        double budget = 0;
+        double budgetDeductible = 0;
+        double reel = 0;
+        double reelDeductible = 0;
+    };
+
+    std::vector<Ligne> lignesDe(const Inscription& inscription, bool parNature) const;
+
+    std::vector<Ligne> lignes_; // of the current employee
+};
+
+} // namespace ravo

@@ -1,0 +1,110 @@
+// The training that employees have followed: session by session, under their right to training, by
+// age and category, or as a passport that each of them keeps.
+#pragma once
+
+#include "core/datamodel/records/F_FORMATION.h"
+#include "core/datamodel/records/F_PARTICIPANT.h"
+#include "core/report-objects/computed_report.h"
+
+namespace ravo {
+
+struct Inscription {
+    F_PARTICIPANT fiche;
+    F_FORMATION session;
+};
+
+// Those of an employee in the sessions that pass, by their first day.
+std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
+                                        const std::function<bool(const F_FORMATION&)>& garde);
+
+// What a letter to an employee starts with.
+struct EnTeteSalarie {
+    QString identite;
+    QString lieuEtDate;
+    QString civilite;
+};
+
+// The sessions of a period, or of an exercise, in the steps that are ticked.
+class TObjetEditionParticipants : public TObjetEditionCalculee {
+public:
+    bool ValideEvenement(const F_SAL& candidat, bool force) override;
+
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    bool composeRangs() override;
+
+    std::vector<Inscription> inscriptionsDe(const F_SAL& candidat) const;
+    // Stands on this employee and reads his record.
+    EnTeteSalarie litEnTete(const F_SAL& candidat);
+    void montreEnTete(const EnTeteSalarie& entete) { entete_ = entete; }
+    bool exporte() const { return export_; }
+
+private:
+    struct Ligne {
+        Inscription inscription;
+        QString stage, etape;
+        int nombre = 0;
+        double heures = 0;
+        double horsTravail = 0;
+        double reel = 0;
+        double deductible = 0;
+        double reste = 0; // of his right to training
+    };
+
+    bool garde(const F_FORMATION& session) const;
+    Ligne ligneDe(const Inscription& inscription) const;
+    void ajouteTotal(int bloc, Ligne total);
+
+    int exerciceFormation_ = 0;
+    std::array<QString, 7> etapes_;
+    std::array<QString, 7> libelles_;
+    std::array<bool, 7> choisies_{};
+    bool export_ = false;
+    EnTeteSalarie entete_;
+    Ligne ligne_;
+};
+
+// Employees trained, hours or costs, by age and category.
+class TObjetFormation : public TObjetEditionParticipants {
+protected:
+    void EnregistreGestionnaires() override;
+    bool composeRangs() override;
+
+private:
+    enum Mesure { Salaries, Heures, Couts };
+    static constexpr int tranches = 4;                  // of ages, for men, then for women
+    using Ligne = std::array<double, 2 * tranches + 3>; // then men, women and all
+
+    double mesureDe(const std::vector<Inscription>& suivies, std::size_t rang) const;
+
+    int mesure_ = Salaries;
+    QString categorie_;
+    QString titreMesure_;
+    Ligne ligne_{};
+};
+
+class TObjetEditionPasseportFormation : public TObjetEditionParticipants {
+public:
+    bool ValideEvenement(const F_SAL&, bool) override { return true; }
+
+protected:
+    void EnregistreGestionnaires() override;
+    bool composeRangs() override;
+
+private:
+    struct Ligne {
+        QString intitule, precision, mention;
+        Day debut, fin;
+    };
+    using Lignes = std::vector<Ligne>;
+
+    void compose(const F_SAL& candidat);
+    void ajouteRubrique(int rubrique, const Lignes& lignes);
+
+    QString rubrique_;
+    Ligne ligne_;
+};
+
+} // namespace ravo

@@ -1,0 +1,273 @@
+#include "features/reports/hr/training/wish_reports.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_COMPETENCESDEMANDEES.h"
+#include "core/datamodel/records/F_ENTREVAL.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/training/sessions.h"
+#include "core/printing/output/printers.h"
+#include "core/printing/print_job.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "features/company/tables/hr_tables.h"
+#include "features/reports/hr/training/report_kinds.h"
+#include "features/training/training_codes.h"
+#include "toolkit/common/code_fields.h"
+
+namespace ravo {
+namespace {
+
+using namespace TypeTableGRH;
+
+enum Commande { ExclureStatuts = 233 };
+enum Champ { PremierIntervalle = 841, Option = 871 };
+enum Bloc { Souhait = 1, CoutDuStage, Statut, Entretien, Total };
+
+// All the statuses of a wish, the earliest first.
+std::vector<F_SOUHAITHISTOSTATUTS> statutsDe(const F_SOUHAIT& souhait)
+{
+    std::vector<F_SOUHAITHISTOSTATUTS> tous;
+    const auto file = openFile<F_SOUHAITHISTOSTATUTS>();
+    SVIDER(file);
+    file->SO_IdSouhait = souhait.IdSouhait;
+    for (const F_SOUHAITHISTOSTATUTS& each : recordsFromKey(file, 1)) {
+        if (each.SO_IdSouhait != souhait.IdSouhait)
+            break;
+        tous.push_back(each);
+    }
+    return tous;
+}
+
+F_PARTICIPANT participationDe(const F_SOUHAIT& souhait)
+{
+    const auto file = openFile<F_PARTICIPANT>();
+    SVIDER(file);
+    file->PA_IdSouhait = souhait.IdSouhait;
+    return found(SCHERCHER(file, 5)) ? *file : F_PARTICIPANT();
+}
+
+bool entre(const Day& jour, const Day& debut, const Day& fin)
+{
+    return jour >= debut && (fin == 0 || jour <= fin);
+}
+
+} // namespace
+
+void TObjetSouhaits::CreeEnvironnement()
+{
+    TObjetEditionCalculee::CreeEnvironnement();
+    if (genre != EditionFormation::Souhaits)
+        modePeriode = ModePeriode::Dates;
+    avecHistorique_ = genre == EditionFormation::SuiviDesSouhaits;
+    exclus = EnsembleMarques();
+}
+
+void TObjetSouhaits::EnregistreGestionnaires()
+{
+    const auto change = [this] { selectionModifiee(); };
+    const std::tuple<const char*, NatureCode, int> intervalles[] = {
+        {"stages", NatureCode::Stage, 0},
+        {"themes", NatureCode::CodeTableGRH, Theme},
+        {"domaines", NatureCode::CodeTableGRH, Domaine},
+        {"actions", NatureCode::CodeTableGRH, TypeAction},
+        {"classes", NatureCode::CodeTableGRH, ActionFormation},
+        {"motifs", NatureCode::CodeTableGRH, MotifRefusReport},
+        {"cadres", NatureCode::CodeTableGRH, CadreFonctionnement},
+        {"financements", NatureCode::CodeTableGRH, TypeFinancement}};
+    for (std::size_t i = 0; i < codes_.size(); ++i) {
+        const auto& [nom, nature, type] = intervalles[i];
+        declareIntervalleDeCodes(*this, PremierIntervalle + 2 * int(i), nom, codes_[i],
+                                 [=, nature = nature, type = type](FieldCall& call) {
+                                     if (call.changed() || call.zoom())
+                                         change();
+                                     return controleCodeDeFormation(call, nature, type);
+                                 });
+    }
+    bind("premierePriorite", premierePriorite_);
+    bind("dernierePriorite", dernierePriorite_);
+    for (std::size_t i = 0; i < types_.size(); ++i)
+        bind("type" + QString::number(i + 1), types_[i]);
+    bind("avecParticipation", avecParticipation_);
+    bind("sansParticipation", sansParticipation_);
+    bind("affectationDu", affectationDu_);
+    bind("affectationAu", affectationAu_);
+    bind("delaiDu", delaiDu_);
+    bind("delaiAu", delaiAu_);
+    bind("avecCouts", avecCouts_);
+    bind("avecHistorique", avecHistorique_);
+    bind("export", export_);
+    onValidate(Option, [change](FieldCall& call) {
+        if (call.changed())
+            change();
+        return Answer::Yes;
+    });
+
+    bindRecord(ligne_.souhait);
+    bindRecord(ligne_.statut);
+    for (const auto& [nom, valeur] : std::initializer_list<std::pair<const char*, ValueRef>>{
+             {"identite", ligne_.identite},
+             {"stage", ligne_.stage},
+             {"domaine", ligne_.domaine},
+             {"theme", ligne_.theme},
+             {"statut", ligne_.intituleStatut},
+             {"motif", ligne_.motif},
+             {"cadre", ligne_.cadre},
+             {"financement", ligne_.financement},
+             {"entretien", ligne_.entretien},
+             {"session", ligne_.session},
+             {"nature", ligne_.nature},
+             {"budget", ligne_.budget},
+             {"deductible", ligne_.deductible},
+             {"nombre", ligne_.nombre}})
+        bind(nom, valeur);
+}
+
+bool TObjetSouhaits::EvenementCommande(int commande)
+{
+    if (commande != ExclureStatuts)
+        return false;
+    TABGRH_L_MarqueCodes(StatutSouhait, *exclus);
+    selectionModifiee();
+    return true;
+}
+
+Lancement TObjetSouhaits::LanceImpression()
+{
+    if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
+        return Lancement::Arret;
+    if (export_)
+        IMPRESS_FixeDestination(destination_code::Export);
+    return Lancement::Continue;
+}
+
+bool TObjetSouhaits::garde(const F_SOUHAIT& souhait) const
+{
+    if (souhait.SO_DateDemande < debut || souhait.SO_DateDemande > fin ||
+        souhait.SO_Priorite < premierePriorite_ || souhait.SO_Priorite > dernierePriorite_)
+        return false;
+    const std::vector<F_SOUHAITHISTOSTATUTS> statuts = statutsDe(souhait);
+    const F_SOUHAITHISTOSTATUTS dernier =
+        statuts.empty() ? F_SOUHAITHISTOSTATUTS() : statuts.back();
+    const std::array siens{souhait.ST_Stage,
+                           souhait.TG_ThemeSouhait,
+                           souhait.TG_DomaineSouhait,
+                           souhait.SO_TypeDAction,
+                           souhait.SO_ClassificationAF,
+                           dernier.SHS_CodeMotifReport,
+                           dernier.SHS_CadreFonctionnement,
+                           dernier.SHS_TypeFinancement};
+    for (std::size_t i = 0; i < siens.size(); ++i) {
+        if (!codes_[i].contient(siens[i]))
+            return false;
+    }
+    if (!(participationDe(souhait).SA_Matricule.isBlank() ? sansParticipation_
+                                                          : avecParticipation_) ||
+        !entre(dernier.SHS_DateAffectation, affectationDu_, affectationAu_) ||
+        !entre(dernier.SHS_DateFinDelai, delaiDu_, delaiAu_))
+        return false;
+    const F_TABGRH statut = codeGRH(StatutSouhait, dernier.SHS_CodeStatut);
+    if (statut.TG_Table.isBlank())
+        return true;
+    const std::size_t type = statut.TG_.TypeStatutSouhait;
+    return (type >= types_.size() || types_[type]) && !exclus->contains(statut.NoEnreg);
+}
+
+std::vector<F_SOUHAIT> TObjetSouhaits::souhaitsDe(const F_SAL& candidat) const
+{
+    std::vector<F_SOUHAIT> gardes;
+    const auto file = openFile<F_SOUHAIT>();
+    SVIDER(file);
+    file->SA_Matricule = candidat.SA_Matricule;
+    for (const F_SOUHAIT& souhait : recordsFromKey(file, 1)) {
+        if (souhait.SA_Matricule != candidat.SA_Matricule)
+            break;
+        if (garde(souhait))
+            gardes.push_back(souhait);
+    }
+    return gardes;
+}
+
+bool TObjetSouhaits::ValideEvenement(const F_SAL& candidat, bool)
+{
+    return !souhaitsDe(candidat).empty();
+}
+
+TObjetSouhaits::Ligne TObjetSouhaits::ligneDe(const F_SOUHAIT& souhait, const F_SAL& candidat) const
+{
+    Ligne ligne{.souhait = souhait,
+                .identite = candidat.SA_Nom.text() + ' ' + candidat.SA_Prenom.text(),
+                .stage = stageDe(souhait.ST_Stage).ST_Intitule,
+                .domaine = intituleGRH(Domaine, souhait.TG_DomaineSouhait),
+                .theme = intituleGRH(Theme, souhait.TG_ThemeSouhait),
+                .nombre = 1};
+    const DayNumber aujourdhui = DonneDateDuJour();
+    for (const F_SOUHAITHISTOSTATUTS& statut : statutsDe(souhait)) {
+        if (statut.SHS_DateAffectation <= aujourdhui)
+            ligne.statut = statut;
+    }
+    return ligne;
+}
+
+void TObjetSouhaits::ajoute(const Ligne& ligne)
+{
+    const auto rang = [this](int bloc, Ligne valeurs) {
+        valeurs.intituleStatut = intituleGRH(StatutSouhait, valeurs.statut.SHS_CodeStatut);
+        valeurs.motif = intituleGRH(MotifRefusReport, valeurs.statut.SHS_CodeMotifReport);
+        valeurs.cadre = intituleGRH(CadreFonctionnement, valeurs.statut.SHS_CadreFonctionnement);
+        valeurs.financement = intituleGRH(TypeFinancement, valeurs.statut.SHS_TypeFinancement);
+        ajouteRang(bloc, [this, valeurs] { ligne_ = valeurs; });
+    };
+    rang(Souhait, ligne);
+    if (genre == EditionFormation::SouhaitsDesEntretiens) {
+        // Each wish has its own interview and session, or none.
+        Ligne entretien = ligne;
+        FileOwner apart;
+        const auto demandees = apart.files().add<F_COMPETENCESDEMANDEES>();
+        demandees->CD_CompteurCompDemandee = ligne.souhait.SO_CompDemandeeLiee;
+        if (ligne.souhait.SO_CompDemandeeLiee != 0 && found(SCHERCHER(demandees, 2))) {
+            const auto entretiens = apart.files().add<F_ENTREVAL>();
+            entretiens->ECC_CompteurNumero = demandees->ECC_CompteurEntretien;
+            entretien.entretien =
+                libelleDeFormation(NatureCode::Competence, demandees->TCC_CodeCompetence);
+            if (found(SCHERCHER(entretiens, 3)))
+                entretien.entretien += " (" + FormateDate(entretiens->ECC_DateEntretien) + ')';
+        }
+        const F_FORMATION session = formationDe(participationDe(ligne.souhait).FO_Formation);
+        if (!session.FO_Code.isBlank())
+            entretien.session = session.FO_Code.text() + ' ' + session.FO_Intitule.text();
+        if (!entretien.entretien.isEmpty() || !entretien.session.isEmpty())
+            rang(Entretien, entretien);
+    }
+    if (avecCouts_) {
+        for (const LigneDeCout& cout : coutsDuStage(ligne.souhait.ST_Stage)) {
+            Ligne duStage = ligne;
+            duStage.nature = intituleGRH(NatureCout, cout.nature);
+            duStage.budget = cout.montants[Cout::BudgetIndividuel];
+            duStage.deductible = cout.montants[Cout::BudgetIndividuelDeductible];
+            rang(CoutDuStage, duStage);
+        }
+    }
+    if (avecHistorique_) {
+        for (const F_SOUHAITHISTOSTATUTS& statut : statutsDe(ligne.souhait)) {
+            Ligne passe = ligne;
+            passe.statut = statut;
+            rang(Statut, passe);
+        }
+    }
+}
+
+bool TObjetSouhaits::composeRangs()
+{
+    Ligne total;
+    const bool finie = parcourt([&](const LigneSelection& choisi) {
+        for (const F_SOUHAIT& souhait : souhaitsDe(choisi.salarie)) {
+            ajoute(ligneDe(souhait, choisi.salarie));
+            ++total.nombre;
+        }
+    });
+    if (total.nombre != 0)
+        ajouteRang(Total, [this, total] { ligne_ = total; });
+    return finie;
+}
+
+} // namespace ravo

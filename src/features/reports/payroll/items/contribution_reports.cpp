@@ -1,0 +1,240 @@
+#include "features/reports/payroll/items/contribution_reports.h"
+
+#include "core/datamodel/tables/fund_copies.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int labelPremiereListe = 115;
+constexpr int lignesParBordereau = 21;
+constexpr int champEffectif = 69;
+constexpr int champOrganisme = 118;
+enum Effectif { Hommes = 1, Femmes = 2 }; // any other field: both
+
+double bothShares(const TotauxColonnes& totaux)
+{
+    return totaux(1, TotauxColonnes::Salarial) + totaux(1, TotauxColonnes::Patronal);
+}
+
+bool hasBase(const F_RUB& item)
+{
+    return roleInFormula(item.RU_Formule, Element::Base) != Role::Unused;
+}
+
+} // namespace
+
+// --- The lists
+
+void TObjetCot::CreeEnvironnement()
+{
+    TObjetEditionRubriques::CreeEnvironnement();
+    index = indexParCaisse;
+    sousTitre = LibelleCodeC(labelPremiereListe + genre - GenreEdition::CotisationsSalariales);
+    if (genre == GenreEdition::CotisationsSalariales)
+        montantsMontres = {TypeValeur::MontantSalarial};
+    else if (genre == GenreEdition::CotisationsPatronales)
+        montantsMontres = {TypeValeur::MontantPatronal};
+}
+
+// A base counts only with an amount, or its total would depend on who shares the page.
+double TObjetCot::ValeurCumul(const CelluleEdition& cellule)
+{
+    const bool isBase =
+        cellule.type == TypeValeur::Base || cellule.type == TypeValeur::BaseCotisation;
+    return isBase && !lignesAZero && !aUnMontant(cellule.colonne)
+               ? 0
+               : TObjetEditionRubriques::ValeurCumul(cellule);
+}
+
+// --- The statement
+
+void TObjetERC::CreeEnvironnement()
+{
+    TObjetEditionRubriques::CreeEnvironnement();
+    index = indexParCaisse;
+    detail = false;
+    bindComputed("totalDeLaCaisse", [this] { return bothShares(totauxGroupe); });
+    bindComputed("totalDesCaisses", [this] { return bothShares(totauxGeneraux); });
+}
+
+void TObjetERC::MemoriseChoix()
+{
+    historique = true;
+    F_SEL& criteres = traitement.criteres();
+    for (int rank = 0; rank + 1 < criteres.SE_NbCriteres; ++rank)
+        criteres.SE_Ventil[rank].Total = true;
+}
+
+void TObjetERC::AvantTri()
+{
+    dejaComptes_.clear();
+    std::set<int> seen;
+    for (const LigneSelection& ligne : lignes) {
+        if (!seen.insert(ligne.salarie.SA_No_Salarie).second)
+            dejaComptes_[ligne.salarie.SA_No_Salarie];
+    }
+}
+
+void TObjetERC::ApresLigne(Colonne& colonne)
+{
+    const auto& payees = rubriquesDe(colonne).lignes();
+    const int sexe = colonne.ligne.salarie.SA_Civilite ? TypeValeur::Femmes : TypeValeur::Hommes;
+    std::set<CleTotal> effectifs;
+    for (const F_RUB& item : rubriques) {
+        const int code = item.RU_Rubrique;
+        for (auto ligne = payees.lower_bound({code, std::numeric_limits<double>::lowest()});
+             ligne != payees.end() && ligne->first.numero == code; ++ligne) {
+            const ValeursRubrique& valeurs = ligne->second;
+            if (!lignesAZero && sansBruit(valeurs[Element::MontantSalarial]) == 0 &&
+                sansBruit(valeurs[Element::MontantPatronal]) == 0)
+                continue;
+            prendRubrique(item);
+            if (roleInFormula(item.RU_Formule, Element::TauxSalarial) != Role::Unused)
+                cleLigne = ligne->first;
+            const auto file = [&](int type, Element element) {
+                OBJETEDI_ConstruitCleTri(colonne, {cleLigne, type}, facteur * valeurs[element]);
+            };
+            file(TypeValeur::BaseCotisation, Element::BaseCotisation);
+            file(TypeValeur::MontantSalarial, Element::MontantSalarial);
+            file(TypeValeur::MontantPatronal, Element::MontantPatronal);
+            if (hasBase(item))
+                file(TypeValeur::Base, Element::Base);
+            effectifs.insert({{cleLigne, sexe}, effectifDeLaCaisse(item.RU_Caisse, sexe)});
+        }
+    }
+    for (const CleTotal& cle : effectifs)
+        compteUneFois(colonne, cle);
+}
+
+// One who was paid in two places counts in each, and once in the group that holds both.
+void TObjetERC::compteUneFois(const Colonne& colonne, const CleTotal& cle)
+{
+    const auto counted = dejaComptes_.find(colonne.ligne.salarie.SA_No_Salarie);
+    if (counted == dejaComptes_.end())
+        return OBJETEDI_ConstruitCleTri(colonne, cle, 1);
+    const QStringList& codes = colonne.ligne.codes;
+    for (int depth = 0; depth <= codes.size(); ++depth) {
+        if (counted->second.insert({codes.first(depth), cle}).second)
+            totaux.OBJETEDI_CumuleTotal(
+                depth == 0 ? GroupeTotal() : GroupeTotal{niveaux[depth - 1].No, codes[depth - 1]},
+                cle, 1);
+    }
+}
+
+std::vector<CleLigne> TObjetERC::lignesDeLaRubrique()
+{
+    if (colonnes.empty())
+        return {};
+    const GroupeTotal& groupe = colonnes.front().groupe;
+    std::vector<CleLigne> found = totaux.lignes(groupe, rubrique->RU_Rubrique);
+    // A fund of the same number has only its head-count there.
+    std::erase_if(found, [&](const CleLigne& cle) {
+        return totaux.ValeurElement(groupe, {cle, TypeValeur::Hommes}) == 0 &&
+               totaux.ValeurElement(groupe, {cle, TypeValeur::Femmes}) == 0;
+    });
+    return found;
+}
+
+// --- The slip
+
+void TObjetBordereauUnique::CreeEnvironnement()
+{
+    TObjetERC::CreeEnvironnement();
+    index = indexParCodeDucs;
+    avecTotalGeneral = false;
+    TRIS_AjouteCritere(traitement, GenreCritere::Etablissement, 1, true, false);
+}
+
+void TObjetBordereauUnique::EnregistreGestionnaires()
+{
+    TObjetERC::EnregistreGestionnaires();
+    bind("secondFormulaire", secondFormulaire);
+    bindComputed("aPayer", [this] {
+        return bothShares(totauxGroupe) - organisme_->EC_AcomptesVerses +
+               organisme_->EC_Regularisation;
+    });
+    onField(champEffectif, [this](FieldCall& call) { return imprimeEffectif(call); });
+    onField(champOrganisme, [this](FieldCall&) {
+        litOrganisme();
+        return Answer::Yes;
+    });
+}
+
+Lancement TObjetBordereauUnique::LanceImpression()
+{
+    masque = secondFormulaire ? "BUCS2" : "BUCS1";
+    etablissementsAffilies_.clear();
+    SVIDER(organisme_);
+    return TObjetERC::LanceImpression();
+}
+
+// The establishment where he was paid must deal with one of the funds.
+bool TObjetBordereauUnique::Accepte()
+{
+    const QString code = ligneCourante().salarie.ET_Etablissement;
+    const auto [known, isNew] = etablissementsAffilies_.try_emplace(code);
+    if (isNew) {
+        FileOwner apart;
+        const auto adresse = apart.files().add<F_ETC>();
+        PrepareCleAdresseOrganismeNumero(*adresse, code, std::max(premiereCaisse, 1));
+        known->second = hasRecord(SCHERCHER(adresse, 2)) && adresse->ET_Code.text() == code &&
+                        adresse->EC_NoCaisse <= derniereCaisse;
+    }
+    return known->second;
+}
+
+// The establishment's own address and number for the fund, else the company's.
+void TObjetBordereauUnique::litOrganisme()
+{
+    if (organisme_->ET_Code == etablissement->ET_Code && organisme_->EC_NoCaisse == caisse->KE_Code)
+        return;
+    PrepareCleAdresseOrganismeNumero(*organisme_, etablissement->ET_Code, caisse->KE_Code);
+    if (caisse->KE_Code != 0 && found(SCHERCHER(organisme_, 2)))
+        return;
+    SVIDER(organisme_);
+    CopieCaisseVersAdresseOrganisme(*caisse, *organisme_);
+    organisme_->EC_No_Affiliation = caisse->KE_No_Affiliation;
+}
+
+Answer TObjetBordereauUnique::imprimeEffectif(FieldCall& call)
+{
+    const auto count = [this](int type) {
+        return totaux.ValeurElement(colonnes.front().groupe,
+                                    effectifDeLaCaisse(caisse->KE_Code, type));
+    };
+    const int numero = call.field.CodeChamp;
+    call.value.setNumber((numero == Femmes ? 0 : count(TypeValeur::Hommes)) +
+                         (numero == Hommes ? 0 : count(TypeValeur::Femmes)));
+    return Answer::Yes;
+}
+
+bool TObjetBordereauUnique::FicheSuivante(bool premiere)
+{
+    if (premiere || retenue)
+        lignesImprimees_ = 0;
+    else
+        ++lignesImprimees_;
+    return TObjetERC::FicheSuivante(premiere);
+}
+
+// Empty lines give every slip the same height.
+void TObjetBordereauUnique::EtapeVersTotauxGroupe()
+{
+    etat = lignesImprimees_ < lignesParBordereau ? Etat::Remplissage : Etat::TotauxGroupe;
+}
+
+void TObjetBordereauUnique::EtapeEtat12()
+{
+    ++lignesImprimees_;
+    EtapeVersTotauxGroupe();
+}
+
+void TObjetBordereauUnique::EtapeRazTotauxGroupe()
+{
+    TObjetERC::EtapeRazTotauxGroupe();
+    nouvellePage = !finDonnees;
+}
+
+} // namespace ravo

@@ -1,0 +1,58 @@
+// The monthly statement of who came to each establishment and who left it.
+//
+// A row is a move, and stands where it happened: its period has the day he came and the day he
+// left, either of which may be none, and its label says whether he changed establishment.
+#pragma once
+
+#include "core/report-objects/simple_reports.h"
+
+namespace ravo {
+
+class TObjetMouvements : public TObjetEditionPaiements {
+public:
+    bool ValideEvenement(const F_SAL& candidat, bool force) override;
+    bool ConstruitSelection() override { return ConstruitSelectionPartout(); }
+
+protected:
+    void CreeEnvironnement() override;
+    void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
+    void PrepareSelection() override;
+    bool SelectionAutorisee() override;
+    void AvantColonneSalarie(Colonne& colonne) override;
+    void EtapeFinGroupe() override;
+    void TesteSelection(ScreenAnswer& reponse) override;
+
+private:
+    struct Comptes {
+        int entrees = 0;
+        int sorties = 0;
+        int hommes = 0; // more, or fewer
+        int femmes = 0;
+        bool operator==(const Comptes&) const = default;
+    };
+    // What an establishment declares.
+    struct Releve {
+        Comptes mouvements;
+        bool complet = false; // with all its moves of the month
+        int hommes = 0;       // when the month begins
+        int femmes = 0;
+        std::array<bool, 4> cases = {};
+        decltype(F_ETA::ET_AdresseDDTE_) inspection = {};
+    };
+
+    std::vector<LigneSelection> mouvementsDe(const LigneSelection& salarie);
+    static std::map<QString, Comptes> compte(const std::vector<LigneSelection>& mouvements);
+    void prepareReleves();
+    bool ecritEffectifs();
+    // The code that the statement gives to a reason, a kind of contract or a nationality.
+    QString codeMouvement(int table, const QString& code);
+
+    std::map<QString, Releve> releves_; // by establishment
+    Releve releve_;                     // that of the page, or the one that the user checks
+    QString lieu_;
+    int ligne_ = 0; // of the establishment
+    TBaseF apart_;
+};
+
+} // namespace ravo

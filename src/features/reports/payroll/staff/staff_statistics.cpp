@@ -1,0 +1,250 @@
+#include "features/reports/payroll/staff/staff_statistics.h"
+
+#include "core/database/file_set.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "toolkit/launcher/print_context.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecran = 5407;
+constexpr int groupeMasques = 54;
+constexpr int categories = 4;
+constexpr int nationaliteFrancaise = 100; // 0 stands for it too
+constexpr int plusHauts = 10;
+constexpr int tempsPartiel = 2;
+
+// Each part counts the employees by the codes of a table, whose title is its own.
+enum Partie {
+    Sexes = 5410,
+    Nationalites,
+    Embauches,
+    Ages,
+    TypesDeSalaire,
+    Anciennetes,
+    TempsDeTravail = 1711,
+};
+constexpr std::pair<Partie, int> parties[] = {
+    {Sexes, 2},          {Nationalites, 2}, {Embauches, 1},     {Ages, 5},
+    {TypesDeSalaire, 5}, {Anciennetes, 6},  {TempsDeTravail, 5}};
+enum Textes { Montants = 5416, Resultats, TablesDeCodes };
+
+using ParCategorie = std::array<double, categories + 1>;
+
+// The rank of the first bound that the value is below.
+int band(double value, std::initializer_list<double> bounds)
+{
+    return int(std::ranges::upper_bound(bounds, value) - bounds.begin());
+}
+
+int yearsBetween(DayNumber from, DayNumber to)
+{
+    const CalendarDate first = DateDepuisJour(from);
+    const CalendarDate last = DateDepuisJour(to);
+    return last.annee - first.annee -
+           (std::pair(last.mois, last.jour) < std::pair(first.mois, first.jour));
+}
+
+class Statistiques {
+public:
+    Statistiques()
+    {
+        const Sablier waiting;
+        for (const F_SAL& salarie : records(files_.add<F_SAL>(), 1)) {
+            LIRE_SAL(files_, salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls);
+            const F_RENSSAL& fiche = *fiche_;
+            category_ = fiche.FP_DAS_.CategProfessionnelle;
+            if (category_ >= categories)
+                category_ = 0;
+            if (isPresent(fiche))
+                count(fiche);
+            addAmounts(salarie, fiche);
+        }
+    }
+
+    std::vector<LigneStatistique> lignes() const
+    {
+        std::vector<LigneStatistique> rows;
+        for (const auto& [part, size] : parties) {
+            rows.push_back({LigneStatistique::Titre, codeTable(part).title});
+            for (int rank = 0; rank < size; ++rank)
+                rows.push_back({LigneStatistique::Effectif, LibelleCodeTable(part, rank + 1),
+                                valueAt(counts_, {part, rank})});
+        }
+        addCodes(rows, TypeTable::NatureContrat);
+        addCodes(rows, TypeTable::MotifDepart);
+        rows.push_back({LigneStatistique::Titre, codeTable(Montants).title});
+        rows.push_back({LigneStatistique::Montant, LibelleCodeTable(Montants, 1), paid_});
+        addResults(rows);
+        return rows;
+    }
+
+private:
+    bool isPresent(const F_RENSSAL& fiche) const
+    {
+        const DayNumber left = fiche.FP_Societe_.DateDepart;
+        return !isBefore(year_.fin, fiche.FP_Societe_.DateDEmbauche) &&
+               (left == 0 || !isBefore(left, year_.debut));
+    }
+
+    void add(ParCategorie& sums, double value) const
+    {
+        sums[category_] += value;
+        sums[categories] += value;
+    }
+
+    void count(const F_RENSSAL& fiche)
+    {
+        const auto in = [this](Partie part, int rank) { add(counts_[{part, rank}], 1); };
+        const int nation = fiche.FP_.Nation;
+        in(Sexes, fiche.FP_Identite_.Civilite != 0);
+        in(Nationalites, nation != 0 && nation != nationaliteFrancaise);
+        if (fiche.FP_Societe_.DateDEmbauche != 0)
+            in(Embauches, 0);
+        if (const DayNumber birth = fiche.FP_Naissance_.Date)
+            in(Ages, band(yearsBetween(birth, year_.fin), {25, 36, 46, 56}));
+        in(TypesDeSalaire, std::min<int>(fiche.FP_Salaire_.Type, 4));
+        in(Anciennetes, band(fiche.FP_Conges_.AncienneteSociete, {12, 36, 72, 120, 192}));
+        in(TempsDeTravail, fiche.FP_DAS_.Cipdz);
+        add(codes_[{TypeTable::NatureContrat, fiche.FP_Contrat_.Nature}], 1);
+        add(codes_[{TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart}], 1);
+    }
+
+    // Those who are not counted were paid all the same.
+    void addAmounts(const F_SAL& salarie, const F_RENSSAL& fiche)
+    {
+        const auto ofYear = [&](int numero) {
+            const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(files_), numero);
+            if (!cumul)
+                return 0.0;
+            const TValeursPeriodes& values = cumul->VB_.ValeurCum_;
+            return values.Annee + (estCalcule(salarie) ? values.Intermediaire.get() : 0) +
+                   (salarie.SA_Etat_Paie == EtatPaie::Cloture ? 0 : values.Mois.get());
+        };
+        add(paid_, ofYear(Cumul::NetAPayer));
+        gross_.insert(ofYear(Cumul::Brut));
+        hours_ += ofYear(Cumul::HeuresTravaillees);
+        leaveLeft_ += fiche.FP_Conges_.ResteAPrendre;
+        leaveEarned_ += fiche.FP_Conges_.AcquisEnCours;
+    }
+
+    template <typename Map>
+    static ParCategorie valueAt(const Map& map, const typename Map::key_type& key)
+    {
+        const auto found = map.find(key);
+        return found == map.end() ? ParCategorie() : found->second;
+    }
+
+    void addCodes(std::vector<LigneStatistique>& rows, int table) const
+    {
+        const int title = table == TypeTable::NatureContrat ? 1 : 2;
+        rows.push_back({LigneStatistique::Titre, LibelleCodeTable(TablesDeCodes, title)});
+        TBaseF apart;
+        const auto codes = apart.add<F_TAB>();
+        for (const auto& [key, sums] : codes_) {
+            if (key.first != table)
+                continue;
+            TABLE_PrepareCle(*codes, Byte(table), key.second);
+            const bool known = !key.second.isEmpty() && found(SCHERCHER(codes, 1));
+            rows.push_back({LigneStatistique::Effectif,
+                            known ? codes->TA_Intitule.text() : "' '" + key.second, sums});
+        }
+    }
+
+    void addResults(std::vector<LigneStatistique>& rows) const
+    {
+        const ParCategorie men = valueAt(counts_, {Sexes, 0});
+        const ParCategorie women = valueAt(counts_, {Sexes, 1});
+        const auto staff = [&](int category) { return men[category] + women[category]; };
+        const auto per = [](double sum, double number) { return number == 0 ? 0 : sum / number; };
+        const double upper = per(paid_[0] + paid_[1], staff(0) + staff(1));
+        const double lower = per(paid_[2] + paid_[3], staff(2) + staff(3));
+        const double everybody = staff(categories);
+        double highest = 0;
+        int taken = 0;
+        for (const double amount : gross_ | std::views::reverse) {
+            if (++taken > std::min<double>(plusHauts, everybody))
+                break;
+            highest += amount;
+        }
+        rows.push_back({LigneStatistique::TitreSociete, codeTable(Resultats).title});
+        int code = 0;
+        for (const double result :
+             {upper, lower, per(upper, lower),
+              valueAt(counts_, {TempsDeTravail, tempsPartiel})[categories],
+              std::accumulate(gross_.begin(), gross_.end(), 0.0), hours_,
+              per(leaveLeft_, everybody), per(leaveEarned_, everybody), highest})
+            rows.push_back({LigneStatistique::Resultat,
+                            LibelleCodeTable(Resultats, ++code),
+                            {0, 0, 0, 0, result}});
+    }
+
+    const Periode year_{JourDepuisDate(1, 1, parametresPaie().PP_AnneeEnCours),
+                        JourDepuisDate(31, 12, parametresPaie().PP_AnneeEnCours)};
+    TBaseF files_;
+    const File<F_RENSSAL> fiche_ = files_.add<F_RENSSAL>();
+    std::size_t category_ = 0;
+    std::map<std::pair<Partie, int>, ParCategorie> counts_;
+    std::map<std::pair<int, QString>, ParCategorie> codes_;
+    ParCategorie paid_{};
+    std::multiset<double> gross_;
+    double hours_ = 0;
+    double leaveLeft_ = 0;
+    double leaveEarned_ = 0;
+};
+
+struct EditionStatistiques : ContexteImpression {
+    std::vector<LigneStatistique> lignes;
+    LigneStatistique ligne;
+
+    EditionStatistiques()
+    {
+        InitEdition({.groupe = groupeMasques});
+        bind("libelle", ligne.libelle);
+        for (int rank = 0; rank <= categories; ++rank) {
+            bind(QString("valeur%1").arg(rank + 1), ligne.valeurs[rank]);
+            if (rank < categories)
+                bind(QString("categorie%1").arg(rank + 1),
+                     titres_[rank] = LibelleCodeTable(1713, rank + 1));
+        }
+        bind("annee", annee_ = parametresPaie().PP_AnneeEnCours);
+        onLevel(0, lectureDuTableau(lignes, [this](const auto& row) { ligne = row; }),
+                [this] { return Blocs{ligne.genre}; });
+        FIN_STD_DeclareTestCommande(1, [this](CommandCall&) {
+            lignes = statistiquesDuPersonnel();
+            return Check::GoOn;
+        });
+    }
+
+private:
+    std::array<QString, categories> titres_;
+    int annee_;
+};
+
+} // namespace
+
+std::vector<LigneStatistique> statistiquesDuPersonnel()
+{
+    return Statistiques().lignes();
+}
+
+void BIL_E_Lance()
+{
+    OuvreEcran(ecran, std::make_shared<EditionStatistiques>());
+}
+
+} // namespace ravo

@@ -1,0 +1,323 @@
+#include "features/skills/interviews.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/links/marked_records.h"
+#include "core/payroll/skills/interviews.h"
+#include "core/payroll/skills/posts.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/reservations.h"
+#include "features/employees/documents/documents.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/employee_lock.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/launcher/report_screen.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { Liste = 952, Entretien = 1137 };
+enum CommandeEntretien { Documents = 200, CompetencesDemandees = 201 };
+constexpr int traitement = 400;
+constexpr int editionDesEntretiens = 39;
+constexpr int traitementSuppression = 2213;
+
+QString identite(const F_SAL& salarie)
+{
+    return salarie.SA_Matricule.text().trimmed() + "  " + salarie.SA_Nom.text() + ' ' +
+           salarie.SA_Prenom.text();
+}
+
+bool refuseEcriture()
+{
+    MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+    return false;
+}
+
+// One interview. Whatever hangs on it is written at once, and settled when it is left.
+class SaisieEntretien : public ContexteStandard {
+public:
+    SaisieEntretien(const F_ENTREVAL& entretien, QString salarie, bool consultation)
+        : salarie_(std::move(salarie)), consultation_(consultation)
+    {
+        bindRecord(entretien_);
+        bind("responsable", responsable_);
+        bind("libellePoste", libellePoste_);
+        lit(entretien);
+        setSubtitle(salarie_);
+        onField(13, [this](FieldCall& call) {
+            const Answer answer = controleCode(call, NatureCode::Salarie);
+            if (call.validating() && accepts(answer))
+                responsable_ = nomDuSalarie(call.value.text()).value_or("");
+            return answer;
+        });
+        onField(14, [this](FieldCall& call) {
+            if (!call.validating()) {
+                definitMasqueDesPostes(GenrePoste::Poste);
+                ReformateChamp(call.field);
+                return Answer::Yes;
+            }
+            const Answer answer = controleCode(call, NatureCode::Poste);
+            if (accepts(answer))
+                libellePoste_ = libelleCode(NatureCode::Poste, call.value.text());
+            return answer;
+        });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            return enregistre() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareCommande(Commande::Fermer, [this] {
+            return quitte() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return passe(-1); });
+        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return passe(1); });
+        FIN_STD_DeclareCommande(Documents, [this] {
+            annexes_ |=
+                PIECESJOINTES_GereDocuments({.proprietaire = ProprietaireDocuments::Entretien,
+                                             .numero = entretien_.ECC_CompteurNumero,
+                                             .designation = salarie_,
+                                             .consultation = consultation_});
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(CompetencesDemandees, [this] {
+            annexes_ |= CompDe_L_ListeCompetences(entretien_, salarie_, consultation_);
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        ecran().FixeEnConsultation(consultation_);
+        MENU_ActiveCommande(!consultation_, Commande::Valider);
+        for (const int commande : {Commande::Precedente, Commande::Suivante})
+            MENU_ActiveCommande(!nouveau(), commande);
+    }
+
+    RecordNumber position() const { return entretien_.NoEnreg; }
+
+private:
+    bool nouveau() const { return entretien_.ZR_ECC_InfosGenerales & entretienProvisoire; }
+    bool modifie() const { return annexes_ || entretien_ != lu_; }
+
+    void lit(const F_ENTREVAL& entretien)
+    {
+        entretien_ = lu_ = entretien;
+        annexes_ = false;
+        responsable_ = nomDuSalarie(entretien_.ECC_MatriculeManager).value_or("");
+        libellePoste_ = libelleCode(NatureCode::Poste, entretien_.ECC_Poste);
+    }
+
+    // A new one is saved even as it was proposed.
+    bool enregistre()
+    {
+        if (consultation_ || (!nouveau() && !modifie()))
+            return true;
+        if (!valideEntretien(entretien_))
+            return refuseEcriture();
+        lit(entretien_);
+        return true;
+    }
+
+    bool quitte()
+    {
+        if (consultation_)
+            return true;
+        const int reponse = modifie() ? MAIN_AfficheBoite(Boite::Enregistrer) : Reponse::Abandonner;
+        if (reponse == Reponse::Enregistrer)
+            return enregistre();
+        if (reponse == Reponse::Annuler)
+            return false;
+        return abandonneEntretien(lu_) || refuseEcriture();
+    }
+
+    ScreenAnswer passe(int pas)
+    {
+        if (nouveau() || !quitte())
+            return ScreenAnswer::Stay;
+        const std::vector<F_ENTREVAL> siens = entretiensDe(entretien_.SA_Matricule);
+        const auto ici = std::ranges::find(
+            siens, position(), [](const F_ENTREVAL& e) { return RecordNumber(e.NoEnreg); });
+        const auto rang = ici - siens.begin() + pas;
+        if (ici == siens.end() || rang < 0 || rang >= std::ssize(siens)) {
+            bip_erreur();
+            if (ici != siens.end())
+                lit(*ici);
+        } else {
+            lit(siens[rang]);
+        }
+        return ScreenAnswer::RedisplayFirstField;
+    }
+
+    const QString salarie_;
+    const bool consultation_;
+    F_ENTREVAL entretien_;
+    F_ENTREVAL lu_;
+    bool annexes_ = false; // its documents or its requests have changed
+    QString responsable_;
+    QString libellePoste_;
+};
+
+class ListeEntretiens : public ContexteListe {
+public:
+    explicit ListeEntretiens(const DemandeSalarie& demande)
+        : consultation_(demande.consultation), accepte_(demande.accepte)
+    {
+        *salarie_ = *demande.salarie;
+        PrepareCleEntretien(*entretien_, salarie_->SA_Matricule, Jour31Decembre1979);
+        FSS_L_InitContexteListe({.fichier = entretien_});
+        bind("responsable", responsable_);
+        bind("poste", poste_);
+        bind("documents", documents_);
+        droit = [this] { return int(salarie_->SA_Confidentialite); };
+        onListCommand(Commande::Modifier, [this] { ouvre(); });
+        onListCommand(Commande::Imprimer, [this] {
+            LanceEditionParNumero(editionDesEntretiens, int(salarie_->NoEnreg));
+        });
+        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return change(false); });
+        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return change(true); });
+        if (consultation_)
+            return;
+        onListCommand(Commande::Creer, [this] { cree(); });
+        onListCommand(Commande::Supprimer, [this] { supprime(); });
+    }
+
+    void init() override
+    {
+        ContexteListe::init();
+        setSubtitle(identite(salarie_));
+    }
+
+private:
+    RowAnswer accepteLigne() override
+    {
+        if (entretien_->SA_Matricule != salarie_->SA_Matricule)
+            return RowAnswer::Stop;
+        return acceptIf(!(entretien_->ZR_ECC_InfosGenerales & entretienProvisoire));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        PrepareCleEntretien(*entretien_, salarie_->SA_Matricule,
+                            bord == Bord::Debut ? Jour31Decembre1979 : DateSansFin);
+        return true;
+    }
+
+    void chargeLigne() override
+    {
+        responsable_ = nomDuSalarie(entretien_->ECC_MatriculeManager).value_or("");
+        poste_ = libelleCode(NatureCode::Poste, entretien_->ECC_Poste);
+        const auto pieces = openFile<F_PIECESJOINTES>();
+        PrepareClePieceJointe(pieces, documentsDeLEntretien, entretien_->ECC_CompteurNumero);
+        documents_ = hasRecord(SCHERCHER(pieces, 1)) && pieces->PJ_Type == documentsDeLEntretien &&
+                     pieces->PJ_Numero == entretien_->ECC_CompteurNumero;
+    }
+
+    // Nobody else changes the employee while one of his interviews is open.
+    bool edite(const std::function<bool(F_ENTREVAL&)>& prepare)
+    {
+        if (fenetreDuSalarie(salarie_.recordNumber())) {
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
+            return false;
+        }
+        const VerrouSalarie verrou(salarie_.recordNumber());
+        if (!verrou)
+            return false;
+        F_ENTREVAL entretien = entretien_;
+        if (!nettoieEntretiens(salarie_->SA_Matricule) || !prepare(entretien))
+            return refuseEcriture();
+        const auto saisie = std::make_shared<SaisieEntretien>(entretien, identite(salarie_), false);
+        OuvreEcran(Entretien, saisie, {.alwaysModal = true});
+        if (found(readRecord(entretien_, saisie->position())))
+            FSS_L_GardePosition();
+        return true;
+    }
+
+    void cree()
+    {
+        edite([this](F_ENTREVAL& entretien) { return commenceEntretien(entretien, salarie_); });
+    }
+
+    void ouvre()
+    {
+        if (consultation_)
+            OuvreEcran(Entretien,
+                       std::make_shared<SaisieEntretien>(entretien_, identite(salarie_), true),
+                       {.alwaysModal = true});
+        else
+            edite([](F_ENTREVAL&) { return true; });
+    }
+
+    void supprime()
+    {
+        const VerrouSalarie verrou(salarie_.recordNumber());
+        if (verrou)
+            FSS_S_OuvreFiche(*this, entretien_,
+                             {.after = [this] { return supprimeLiensDeLEntretien(entretien_); },
+                              .reserve = [] { return ReserveTraitement(traitementSuppression); },
+                              .designation = identite(salarie_) + ", " +
+                                             FormateDate(entretien_->ECC_DateEntretien)});
+    }
+
+    // In the order of the list that opened this one.
+    ScreenAnswer change(bool suivant)
+    {
+        auto* liste = dynamic_cast<ContexteStandard*>(parent());
+        const F_SAL depart = *salarie_;
+        do {
+            const auto voisin =
+                liste ? liste->neighbour(salarie_, salarie_.recordNumber(), suivant) : std::nullopt;
+            if (!voisin || *voisin == 0 || !found(readRecord(salarie_, *voisin))) {
+                *salarie_ = depart;
+                bip_erreur();
+                return ScreenAnswer::Stay;
+            }
+        } while (accepte_ && !accepte_(salarie_));
+        liste->followRecord(salarie_);
+        setSubtitle(identite(salarie_));
+        return ScreenAnswer::Redisplay;
+    }
+
+    const bool consultation_;
+    const std::function<bool(const F_SAL&)> accepte_;
+    const File<F_SAL> salarie_ = openFile<F_SAL>();
+    const File<F_ENTREVAL> entretien_ = files().add<F_ENTREVAL>();
+    QString responsable_;
+    QString poste_;
+    bool documents_ = false;
+};
+
+void ouvreDuPremierSalarie(bool unEntretien)
+{
+    const auto salaries = openFile<F_SAL>();
+    const auto entretiens = openFile<F_ENTREVAL>();
+    if (!hasRecord(SPREMIERE(salaries, 1)))
+        return;
+    if (!unEntretien)
+        return EntrEval_OuvreEntretiens({.salarie = salaries});
+    SPREMIERE(entretiens, 1);
+    OuvreEcran(Entretien, std::make_shared<SaisieEntretien>(*entretiens, identite(salaries), true));
+}
+
+} // namespace
+
+void EntrEval_OuvreEntretiens(const DemandeSalarie& demande)
+{
+    EXECUTE2_OuvreListe<ListeEntretiens>(traitement, Liste, demande);
+}
+
+void registerInterviews()
+{
+    registerEmployeeAction(ActionSalarie::Entretiens, EntrEval_OuvreEntretiens);
+    declareScreenSample(Liste, [] { ouvreDuPremierSalarie(false); });
+    declareScreenSample(Entretien, [] { ouvreDuPremierSalarie(true); });
+    declareSkillRequests();
+}
+
+} // namespace ravo

@@ -1,0 +1,208 @@
+#include "features/skills/skill_lines_editor.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "features/skills/skill_codes.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int commandeAnnexe = 248;
+
+bool refuseEcriture()
+{
+    MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+    return false;
+}
+
+// One line, and its neighbours. Each is written as it is left.
+class SaisieLigne : public ContexteStandard {
+public:
+    SaisieLigne(const std::vector<F_DESCOMP>& lignes, int rang,
+                const EditeurCompetences::Options& options)
+        : lignes_(lignes), rang_(rang), options_(options)
+    {
+        bindRecord(ligne_);
+        bindRecord(code_);
+        lit();
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            return ecrit() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
+            return ligne_ == lignes_[rang_] ? Check::GoOn : Check::Confirm;
+        });
+        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return passe(-1); });
+        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return passe(1); });
+        FIN_STD_DeclareCommande(commandeAnnexe, [this] {
+            options_.annexe(code_);
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        montreCommandes();
+    }
+
+    bool ecrite = false;
+
+private:
+    void lit()
+    {
+        ligne_ = lignes_[rang_];
+        code_ = codeDeLaLigne(ligne_);
+        setSubtitle(code_.TCC_Intitule);
+    }
+
+    void montreCommandes()
+    {
+        MENU_RetireCommande(!options_.aUneAnnexe || !options_.aUneAnnexe(code_), commandeAnnexe);
+    }
+
+    bool ecrit()
+    {
+        if (ligne_ == lignes_[rang_])
+            return true;
+        if (!modifieCompetence(ligne_))
+            return refuseEcriture();
+        lignes_[rang_] = ligne_;
+        return ecrite = true;
+    }
+
+    ScreenAnswer passe(int pas)
+    {
+        const int voisin = rang_ + pas;
+        if (voisin < 0 || voisin >= std::ssize(lignes_)) {
+            bip_erreur();
+            return ScreenAnswer::Stay;
+        }
+        if (!ecrit())
+            return ScreenAnswer::Stay;
+        rang_ = voisin;
+        lit();
+        montreCommandes();
+        return ScreenAnswer::Redisplay;
+    }
+
+    std::vector<F_DESCOMP> lignes_;
+    int rang_;
+    const EditeurCompetences::Options& options_;
+    F_DESCOMP ligne_;
+    F_TABGCC code_;
+};
+
+} // namespace
+
+F_TABGCC codeDeLaLigne(const F_DESCOMP& ligne)
+{
+    const auto codes = openFile<F_TABGCC>();
+    const bool profil = ligne.CCC_TypeFiche == ProprietaireCompetences::ProfilsRequis;
+    PrepareCleTableCompetences(
+        *codes, profil ? TableCompetences::Profils : TableCompetences::Competences, ligne.CCC_Code);
+    return found(SCHERCHER(codes, 1)) ? *codes : F_TABGCC();
+}
+
+EditeurCompetences::EditeurCompetences(ContexteStandard& ecran, Options options)
+    : ecran_(ecran), options_(std::move(options))
+{
+    const QString nom = "competence" + QString::number(options_.liste);
+    ecran_.bindRecord(ligne_, nom);
+    ecran_.bindRecord(code_, "code" + nom);
+    rows_ = &MemoryRows::declare(ecran_, options_.liste, lignes_, [this](const F_DESCOMP& ligne) {
+        ligne_ = ligne;
+        code_ = codeDeLaLigne(ligne);
+    });
+    rows_->beforeFill = [this] { lignes_ = competencesDe(options_.proprietaire()); };
+    rows_->onSelection = [this] { montreCommandes(); };
+    ecran_.FIN_STD_DeclareCommande(options_.commande, [this] { return ajoute(); });
+    ecran_.FIN_STD_DeclareCommande(options_.commande + 1, [this] { return edite(); });
+    ecran_.FIN_STD_DeclareCommande(options_.commande + 2, [this] { return retire(); });
+}
+
+void EditeurCompetences::montreCommandes()
+{
+    const bool modifiable = !options_.modifiable || options_.modifiable();
+    MENU_ActiveCommande(modifiable, options_.commande);
+    MENU_ActiveCommande(modifiable && rows_->hasCurrent(), options_.commande + 1);
+    MENU_ActiveCommande(modifiable && rows_->hasCurrent(), options_.commande + 2);
+}
+
+void EditeurCompetences::relit()
+{
+    lignes_ = competencesDe(options_.proprietaire());
+}
+
+ScreenAnswer EditeurCompetences::ajoute()
+{
+    const ProprietaireCompetences proprietaire = options_.proprietaire();
+    const std::vector<F_TABGCC> codes = TABGCC_L_ChoisitCodes(proprietaire.table());
+    if (codes.empty())
+        return ScreenAnswer::Stay;
+    if (ajouteCompetences(proprietaire, codes, options_.modele ? options_.modele() : F_DESCOMP()))
+        modifie_ = true;
+    else
+        refuseEcriture();
+    return ScreenAnswer::Redisplay;
+}
+
+ScreenAnswer EditeurCompetences::edite()
+{
+    if (!rows_->hasCurrent())
+        return ScreenAnswer::Stay;
+    const auto saisie = std::make_shared<SaisieLigne>(lignes_, rows_->current(), options_);
+    OuvreEcran(options_.ecran, saisie);
+    return ScreenAnswer::Redisplay;
+}
+
+ScreenAnswer EditeurCompetences::retire()
+{
+    if (!rows_->hasCurrent()) {
+        bip_erreur();
+        return ScreenAnswer::Stay;
+    }
+    const F_DESCOMP ligne = lignes_[rows_->current()];
+    const F_TABGCC code = codeDeLaLigne(ligne);
+    if (MAIN_AfficheMessage(Boite::Question, MessageStandard::RetirerLaLigne, code.TCC_Intitule) !=
+        Reponse::Oui)
+        return ScreenAnswer::Stay;
+    const std::function<bool()> avecElle = options_.avecElle ? options_.avecElle(code) : nullptr;
+    const Reservation reservation = reserveDeletion();
+    if (!reservation)
+        return ScreenAnswer::Stay;
+    Transaction transaction;
+    if ((!avecElle || avecElle()) && retireCompetence(ligne) && transaction.commit())
+        modifie_ = true;
+    else
+        refuseEcriture();
+    return ScreenAnswer::Redisplay;
+}
+
+bool EditeurCompetences::valide()
+{
+    return valideCompetences(options_.proprietaire(), true);
+}
+
+bool EditeurCompetences::annule()
+{
+    return valideCompetences(options_.proprietaire(), false);
+}
+
+void declareLineScreens()
+{
+    for (const int ecran : {1126, 1127, 1139, 1157})
+        declareScreenSample(ecran, [ecran] {
+            const auto lignes = openFile<F_DESCOMP>();
+            SPREMIERE(lignes, 1);
+            static const EditeurCompetences::Options options;
+            OuvreEcran(ecran, std::make_shared<SaisieLigne>(std::vector{*lignes}, 0, options));
+        });
+}
+
+} // namespace ravo

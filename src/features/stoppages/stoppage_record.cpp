@@ -1,0 +1,478 @@
+// One work stoppage. It is written with its events under the employee's lock, not by the usual
+// save.
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/datamodel/records/F_ArretRembo.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/time_batch.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+#include "features/stoppages/stoppages.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { FicheArret = 5807, Regularisation = 5808 };
+enum Liste { Mois = 2, Remboursements, Regularisations };
+enum CommandeArret { Regulariser = 300, RetirerRegularisation = 301 };
+enum Message { SalarieManquant = 5810 };
+
+enum Champ {
+    Salarie = 20,
+    Nature,
+    Debut,
+    Fin,
+    Genre,
+    Carence,
+    SelonLeGenre = 30,
+    NombreDuMois = 40,
+    LigneDeRemboursement = 41,
+};
+
+struct LigneMois {
+    Periode jours;
+    Operand nombre; // entered: typed for this month
+    double valeur = 0;
+    bool paye = false;
+};
+
+// The regularisation that is being typed.
+struct SaisieRegul : ContexteEcran {
+    F_ArretRegul ligne;
+    SaisieRegul() { bindRecord(ligne); }
+};
+
+class SaisieArret : public ContexteStandard {
+public:
+    SaisieArret(const F_ArretDeTravail& arret, bool consultation)
+        : arret_(arret), consultation_(consultation)
+    {
+        bindRecord(arret_);
+        bind("matricule", matricule_);
+        bind("salarie", nom_);
+        bind("nature", nature_);
+        bind("solde", solde_);
+        bind("annule", annule_);
+        declareFields();
+        declareLists();
+        FIN_STD_DeclareCommande(Commande::Valider, [this] { return enregistre(); });
+        FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
+            return consultation_ || !modifie() ? Check::GoOn : Check::Confirm;
+        });
+        FIN_STD_DeclareCommande(Regulariser, [this] { return regularise(); });
+        FIN_STD_DeclareCommande(RetirerRegularisation, [this] { return retire(); });
+        lit();
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        montreCommandes();
+    }
+
+private:
+    bool creation() const { return arret_.IdArretDeTravail == 0; }
+    const F_GHR* nature() { return donnees_.nature(arret_.NE_CodeNature); }
+
+    void declareFields()
+    {
+        const auto seulementALaCreation = [this](FieldCall&) {
+            return creation() ? Answer::Yes : Answer::Disabled;
+        };
+        onField(Salarie, {.display = seulementALaCreation,
+                          .enter = seulementALaCreation,
+                          .validate = [this](FieldCall& call) {
+                              const Answer answer = controleCode(call, NatureCode::Salarie);
+                              if (accepts(answer))
+                                  changeSalarie(call.value.text());
+                              return answer;
+                          }});
+        onField(Nature, {.display = [this](FieldCall&) { return siNonPaye(); },
+                         .enter = [this](FieldCall&) { return siNonPaye(); },
+                         .validate = [this](FieldCall& call) { return saisieNature(call); }});
+        const auto date = [this](int handler, Day F_ArretDeTravail::*champ, bool debut) {
+            const auto etat = [=, this](FieldCall&) { return debut ? siNonPaye() : yesIf(true); };
+            onField(handler,
+                    {.display = etat, .enter = etat, .validate = [=, this](FieldCall& call) {
+                         if (!call.changed())
+                             return Answer::Yes;
+                         arret_.*champ = Day(DayNumber(call.value.integer()));
+                         if (debut && arret_.ARR_DateDeFin < arret_.ARR_DateDeDebut)
+                             arret_.ARR_DateDeFin = arret_.ARR_DateDeDebut;
+                         recompte();
+                         return Answer::YesRedisplay;
+                     }});
+        };
+        date(Debut, &F_ArretDeTravail::ARR_DateDeDebut, true);
+        date(Fin, &F_ArretDeTravail::ARR_DateDeFin, false);
+        onValidate(Genre, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            arret_.ARR_TypeDeFiche = Byte(call.value.integer());
+            recompte();
+            return Answer::YesRedisplay;
+        });
+        onValidate(Carence, [this](FieldCall& call) {
+            if (!call.changed())
+                return Answer::Yes;
+            arret_.ARR_JoursDeCarence = call.value.number();
+            arret_.ARR_JoursIndemnises = joursIndemnises(arret_, nature());
+            return Answer::YesRedisplay;
+        });
+        visibleIf(SelonLeGenre, [this] { return arret_.ARR_TypeDeFiche == Prolongation; });
+    }
+
+    void declareLists()
+    {
+        bind("mois.debut", mois_.debut);
+        bind("mois.fin", mois_.fin);
+        bind("mois.nombre", ligneMois_.nombre);
+        bind("mois.valeur", ligneMois_.valeur);
+        bind("mois.paye", ligneMois_.paye);
+        rows_ = &MemoryRows::declare(*this, Mois, lignesMois_, [this](const LigneMois& ligne) {
+            ligneMois_ = ligne;
+            mois_ = {ligne.jours.debut, ligne.jours.fin};
+        });
+        const auto siOuvert = [this](FieldCall&) {
+            return lignesMois_[rows_->current()].paye || consultation_ ? Answer::Disabled
+                                                                       : Answer::Yes;
+        };
+        onField(NombreDuMois,
+                {.display = siOuvert, .enter = siOuvert, .validate = [this](FieldCall& call) {
+                     Operand nombre = *call.value.operand();
+                     if (call.key == Qt::Key_Delete)
+                         nombre = {};
+                     else
+                         nombre.flags |= Operand::Entered;
+                     lignesMois_[rows_->current()].nombre = nombre;
+                     modifie_ = true;
+                     return Answer::YesRedisplay;
+                 }});
+
+        bindRecord(remboursement_);
+        rembos_ =
+            &MemoryRows::declare(*this, Remboursements, remboursements_,
+                                 [this](const F_ArretRembo& ligne) { remboursement_ = ligne; });
+        onField(LigneDeRemboursement,
+                {.enter = [this](FieldCall&) { return yesIf(!consultation_); },
+                 .validate =
+                     [this](FieldCall&) {
+                         remboursements_[rembos_->current()] = remboursement_;
+                         modifie_ = true;
+                         ajouteLigneVide();
+                         return Answer::YesRedisplay;
+                     }});
+
+        bindRecord(regularisation_);
+        reguls_ =
+            &MemoryRows::declare(*this, Regularisations, regularisations_,
+                                 [this](const F_ArretRegul& ligne) { regularisation_ = ligne; });
+        reguls_->onSelection = [this] { montreCommandes(); };
+    }
+
+    Answer siNonPaye() const
+    {
+        return paye_ == 0 && !consultation_ ? Answer::Yes : Answer::Disabled;
+    }
+
+    void montreCommandes()
+    {
+        const bool possible = !creation() && !consultation_;
+        MENU_ActiveCommande(possible, Regulariser);
+        MENU_ActiveCommande(possible && !regularisations_.empty(), RetirerRegularisation);
+        MENU_ActiveCommande(!consultation_, Commande::Valider);
+    }
+
+    // --- Reading
+
+    void lit()
+    {
+        if (!creation()) {
+            const auto arrets = openFile<F_ArretDeTravail>();
+            PrepareCleArretDeTravailId(*arrets, arret_.IdArretDeTravail);
+            if (found(SCHERCHER(arrets, 2)))
+                arret_ = *arrets;
+            const auto salaries = openFile<F_SAL>();
+            PrepareCleSalarieCompteur(*salaries, arret_.SA_NumeroSal);
+            if (found(SCHERCHER(salaries, 2)))
+                changeSalarie(salaries->SA_Matricule);
+        }
+        lu_ = arret_;
+        solde_ = arret_.ARR_Statut & StatutArret::Solde;
+        annule_ = arret_.ARR_Statut & StatutArret::Annule;
+        const F_GHR* sienne = nature();
+        nature_ = sienne ? sienne->NE_Intitule.text() : QString();
+        paye_ = creation() ? 0 : dernierJourPayeDeLArret(arret_, sienne, litFiche(), evenements_);
+        litMois();
+        remboursements_.clear();
+        regularisations_.clear();
+        if (!creation()) {
+            litLignes(remboursements_, &F_ArretRembo::ARE_IdArretDeTravail);
+            litLignes(regularisations_, &F_ArretRegul::ARG_IdArretDeTravail);
+        }
+        ajouteLigneVide();
+        modifie_ = false;
+    }
+
+    const F_RENSSAL& litFiche()
+    {
+        PrepareCleFichePersonnel(*fiches_, arret_.SA_NumeroSal);
+        SCHERCHER(fiches_, 1);
+        return *fiches_;
+    }
+
+    template <typename R>
+    void litLignes(std::vector<R>& lignes, Int32 R::*arret)
+    {
+        const auto fichier = openFile<R>();
+        SVIDER(fichier);
+        (*fichier).*arret = arret_.IdArretDeTravail;
+        for (const R& ligne : recordsFromKey(fichier, 1)) {
+            if (ligne.*arret != arret_.IdArretDeTravail)
+                break;
+            lignes.push_back(ligne);
+        }
+    }
+
+    void ajouteLigneVide()
+    {
+        if (!consultation_ &&
+            (remboursements_.empty() || remboursements_.back().ARE_DateDuRembo != 0))
+            remboursements_.emplace_back();
+    }
+
+    void litMois()
+    {
+        lignesMois_.clear();
+        if (!creation()) {
+            const DayNumber ouvert = premierJourOuvert(nature(), *fiches_);
+            for (const F_GHRSAL& e : evenementsDeLArret(arret_, evenements_))
+                lignesMois_.push_back({{e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                                       e.CT_Nombre.isEntered() ? e.CT_Nombre : Operand(),
+                                       e.EV_Valeur,
+                                       e.EV_DateValidite < ouvert});
+        }
+    }
+
+    // --- What follows from what is typed
+
+    void changeSalarie(const QString& matricule)
+    {
+        const auto salaries = openFile<F_SAL>();
+        if (!found(ChercheSalarie(salaries, matricule)))
+            return;
+        salarie_ = *salaries;
+        matricule_ = matricule;
+        arret_.SA_NumeroSal = salaries->SA_No_Salarie;
+        nom_ = QString("%1 %2").arg(salaries->SA_Nom.text(), salaries->SA_Prenom.text());
+        setSubtitle(nom_);
+    }
+
+    Answer saisieNature(FieldCall& call)
+    {
+        if (!call.zoom() && !call.changed())
+            return Answer::Yes;
+        FileOwner apart;
+        const auto natures = apart.files().add<F_GHR>();
+        const IssueCode issue =
+            ChoisitCodeParNature({.owner = apart,
+                                  .nature = NatureCode::NatureEvenement,
+                                  .code = call.value,
+                                  .liste = call.zoom(),
+                                  .accepte = [&] { return natures->NE_ArretsDeTravail != 0; }});
+        if (issue == IssueCode::Refuse)
+            return Answer::No;
+        arret_.NE_CodeNature = call.value.text();
+        nature_ = nature() ? nature()->NE_Intitule.text() : QString();
+        recompte();
+        return Answer::YesRedisplay;
+    }
+
+    // The days, and the months, whose typed numbers are kept.
+    void recompte()
+    {
+        if (arret_.ARR_TypeDeFiche != Prolongation)
+            arret_.ARR_DateDeDebutArretInitial = arret_.ARR_DateDeDebut;
+        proposeJours(arret_, nature());
+        std::vector<LigneMois> nouvelles;
+        for (const Periode& jours : moisDeLArret(arret_.ARR_DateDeDebut, arret_.ARR_DateDeFin)) {
+            LigneMois ligne{.jours = jours};
+            const auto ancienne = std::ranges::find_if(
+                lignesMois_, [&](const LigneMois& l) { return l.jours.debut == jours.debut; });
+            if (ancienne != lignesMois_.end()) {
+                ligne.nombre = ancienne->nombre;
+                ligne.paye = ancienne->paye;
+                ligne.valeur = ancienne->jours == jours ? ancienne->valeur : 0;
+            }
+            nouvelles.push_back(ligne);
+        }
+        lignesMois_ = nouvelles;
+    }
+
+    bool modifie()
+    {
+        appliqueDecisions();
+        return modifie_ || arret_ != lu_;
+    }
+
+    void appliqueDecisions()
+    {
+        const int statut = arret_.ARR_Statut & ~(StatutArret::Solde | StatutArret::Annule);
+        arret_.ARR_Statut =
+            Byte(statut | (solde_ ? StatutArret::Solde : 0) | (annule_ ? StatutArret::Annule : 0));
+    }
+
+    // --- Writing
+
+    bool sousVerrou(const TravailDeTemps& travail)
+    {
+        FileOwner owner;
+        const auto salaries = owner.files().add<F_SAL>();
+        if (arret_.SA_NumeroSal == 0 || !found(ChercheSalarie(salaries, matricule_))) {
+            MAIN_AfficheMessage(Boite::Information, SalarieManquant);
+            return false;
+        }
+        return requireRight(traitementArrets * 100 + (creation() ? 1 : 2),
+                            salaries->SA_Confidentialite) &&
+               modifieLeTemps(owner, travail);
+    }
+
+    ScreenAnswer enregistre()
+    {
+        appliqueDecisions();
+        NombresArret nombres;
+        for (const LigneMois& ligne : lignesMois_) {
+            if (ligne.nombre.isEntered())
+                nombres[ligne.jours.debut] = ligne.nombre.value();
+        }
+        F_ArretDeTravail arret = arret_;
+        const bool done = sousVerrou([&](ContexteEvaluation& contexte) {
+            return estCommeLu(contexte) && enregistreArret(contexte, arret, nombres) &&
+                   ecritRemboursements(contexte, arret.IdArretDeTravail);
+        });
+        if (!done)
+            return ScreenAnswer::Stay;
+        if (auto* liste = dynamic_cast<ContexteStandard*>(parent())) {
+            const auto arrets = openFile<F_ArretDeTravail>();
+            PrepareCleArretDeTravailId(*arrets, arret.IdArretDeTravail);
+            if (found(SCHERCHER(arrets, 2)))
+                liste->followRecord(arrets);
+        }
+        return ScreenAnswer::Close;
+    }
+
+    bool estCommeLu(ContexteEvaluation& contexte)
+    {
+        if (creation())
+            return true;
+        const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+        PrepareCleArretDeTravailId(*arrets, lu_.IdArretDeTravail);
+        if (found(SCHERCHER(arrets, 2)) && *arrets == lu_)
+            return true;
+        contexte.signale(programText(u"ARRMOD"));
+        return false;
+    }
+
+    bool ecritRemboursements(ContexteEvaluation& contexte, int arret)
+    {
+        const auto fichier = contexte.donnees->file<F_ArretRembo>();
+        if (!SupprimeRemboursementsArret(fichier, arret))
+            return false;
+        for (F_ArretRembo ligne : remboursements_) {
+            if (ligne.ARE_DateDuRembo == 0 && ligne.ARE_MontantDuRembo == 0)
+                continue;
+            ligne.NoEnreg = 0;
+            ligne.IdArretRembo = 0;
+            ligne.ARE_IdArretDeTravail = arret;
+            *fichier = ligne;
+            if (!written(SCREER(fichier)))
+                return false;
+        }
+        return true;
+    }
+
+    ScreenAnswer regularise()
+    {
+        F_ArretRegul ligne;
+        ligne.ARG_DateDeValidite = litFiche().FP_Salaire_.FinPeriodePaie;
+        if (ARRET_G_SaisitRegularisation(ligne) && sousVerrou([&](ContexteEvaluation& contexte) {
+                return regulariseArret(contexte, lu_, ligne);
+            }))
+            relitRegularisations();
+        return ScreenAnswer::Redisplay;
+    }
+
+    ScreenAnswer retire()
+    {
+        if (reguls_->hasCurrent() && sousVerrou([&](ContexteEvaluation& contexte) {
+                return retireRegularisation(contexte, lu_, regularisations_[reguls_->current()]);
+            }))
+            relitRegularisations();
+        return ScreenAnswer::Redisplay;
+    }
+
+    void relitRegularisations()
+    {
+        regularisations_.clear();
+        litLignes(regularisations_, &F_ArretRegul::ARG_IdArretDeTravail);
+        montreCommandes();
+    }
+
+    F_ArretDeTravail arret_;
+    F_ArretDeTravail lu_;
+    const bool consultation_;
+    bool modifie_ = false;
+    DayNumber paye_ = 0;
+    bool solde_ = false;
+    bool annule_ = false;
+    F_SAL salarie_;
+    QString matricule_;
+    QString nom_;
+    QString nature_;
+
+    struct {
+        Day debut, fin;
+    } mois_;
+    LigneMois ligneMois_;
+    std::vector<LigneMois> lignesMois_;
+    F_ArretRembo remboursement_;
+    std::vector<F_ArretRembo> remboursements_;
+    F_ArretRegul regularisation_;
+    std::vector<F_ArretRegul> regularisations_;
+    MemoryRows* rows_ = nullptr;
+    MemoryRows* rembos_ = nullptr;
+    MemoryRows* reguls_ = nullptr;
+
+    DonneesDePaie donnees_;
+    const File<F_RENSSAL> fiches_ = openFile<F_RENSSAL>();
+    const File<F_GHRSAL> evenements_ = openFile<F_GHRSAL>();
+};
+
+} // namespace
+
+void ARRET_G_OuvreFiche(const F_ArretDeTravail& arret, bool consultation)
+{
+    OuvreEcran(FicheArret, std::make_shared<SaisieArret>(arret, consultation), {.workspace = true});
+}
+
+bool ARRET_G_SaisitRegularisation(F_ArretRegul& ligne)
+{
+    const auto saisie = std::make_shared<SaisieRegul>();
+    saisie->ligne = ligne;
+    if (OuvreEcran(Regularisation, saisie) != Commande::Valider)
+        return false;
+    ligne = saisie->ligne;
+    return ligne.ARG_MontantDeLaRegul != 0;
+}
+
+} // namespace ravo

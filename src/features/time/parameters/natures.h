@@ -1,0 +1,25 @@
+// The natures of events: their list, which is also their chooser, their record and their print.
+#pragma once
+
+#include "features/time/parameters/time_fields.h"
+#include "toolkit/screens/standard/record_context.h"
+
+namespace ravo {
+
+// Changes `code` and answers true when the user confirms a row.
+bool GHR_M_ChoisitElement(QString& code, const FiltreNature& filtre = {});
+// Lets the user untick natures among those that pass the filter.
+void GHR_M_ExclutDesNatures(QStringList& exclues, const FiltreNature& filtre);
+
+bool GHR_M_FiltreArrets(const F_GHR& nature);
+// Those that have this member of NE_BaseDeCalcul.
+FiltreNature naturesAvec(int option);
+
+void GHR_M_OuvreFiche(const OptionsFiche& options);
+// Modally; `code` then is the one that was written.
+void GHR_M_CreeNature(QString& code);
+void GHR_M_LanceEdition();
+
+void registerNatures();
+
+} // namespace ravo

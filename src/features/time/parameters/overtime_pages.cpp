@@ -1,0 +1,188 @@
+#include "features/time/parameters/overtime_pages.h"
+
+#include "core/datamodel/sheets/default_sheets.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/runtime/texts.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "features/time/parameters/group_record.h"
+#include "features/time/parameters/time_fields.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/common/computed_texts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int ecranHeuresSup = 875;
+constexpr int fonctionCreation = 2507;
+constexpr int DaysInAWeek = 7;
+enum Groupe { NaturesDuRepos = 218, Seuil };
+// clang-format off
+enum Champ { FinDesHeuresSup = 193, Valeur = 196, Nature, Reaffiche, PeriodeInterdite,
+             NatureApresDelai, SemainesDesHeuresSup, SemainesDuRepos, FinDuRepos };
+// clang-format on
+
+// 0 for a rule that takes none.
+int highestRank(int regle)
+{
+    constexpr int weeks = 4, days = 31;
+    return RegleDeFin(regle) == RegleDeFin::NiemeFinDeSemaine ? weeks
+           : RegleDeFin(regle) == RegleDeFin::JourDuMois      ? days
+                                                              : 0;
+}
+
+class FicheHeuresSup : public FicheDeGroupe<F_PARFOR_GHR_PHS> {
+public:
+    explicit FicheHeuresSup(const OptionsFiche& options) : FicheDeGroupe(options, fonctionCreation)
+    {
+        whileSaving([this] { return writeRest(); });
+        afterClosing([this](CommandCall& call) {
+            if (call.outcome == Outcome::Done)
+                stored_ = repos_;
+        });
+    }
+
+private:
+    void newRecord() override
+    {
+        if (!copying())
+            fiche.GH_ = heuresSupParDefaut().GH_;
+        FicheDeGroupe::newRecord();
+    }
+
+    void recordLoaded() override
+    {
+        FicheDeGroupe::recordLoaded();
+        if (creating() && !copying())
+            repos_ = reposParDefaut();
+        else
+            Get_PARFOR(numeroLu(), repos_);
+        stored_ = repos_;
+    }
+
+    bool complete() override { return pages_.completes(); }
+    bool companionChanged() override { return repos_ != stored_; }
+
+    bool writeRest()
+    {
+        const auto file = files().add<F_PARFOR_GHR_PRC>();
+        PARFOR_PrepareCleGHRPRC(*file, numero());
+        const bool exists = found(SCHERCHER(file, 1));
+        if (!exists)
+            PARFOR_PrepareCleGHRPRC(*file, numero());
+        file->GR_ = repos_.GR_;
+        return ravo::written(exists ? SMODIFIER(file) : SCREER(file));
+    }
+
+    F_PARFOR_GHR_PRC repos_;
+    F_PARFOR_GHR_PRC stored_;
+    PagesHeuresSup pages_{*this, fiche, repos_};
+};
+
+} // namespace
+
+void declareRegleDeFin(ContexteEcran& contexte, int champ, Byte& regle, Byte& rang)
+{
+    contexte.onValidate(champ, [&regle, &rang](FieldCall& call) {
+        if (!call.changed())
+            return Answer::Yes;
+        const int highest = highestRank(int(call.value.integer()));
+        const int converted =
+            highest > highestRank(regle) ? rang * DaysInAWeek : rang / DaysInAWeek;
+        rang = Byte(std::min(std::max(converted, 1), highest));
+        return Answer::YesRedisplay;
+    });
+    champSi(
+        contexte, champ + 1, [&regle] { return highestRank(regle) != 0; },
+        [&regle](FieldCall& call) {
+            const int highest = highestRank(regle);
+            return !call.changed() || (call.value.integer() >= 1 && call.value.integer() <= highest)
+                       ? Answer::Yes
+                       : refuseAvec(call, programText(u"TPSRAN").arg(highest));
+        });
+}
+
+bool controleRegleDeFin(int regle, int rang)
+{
+    const int highest = highestRank(regle);
+    if (highest == 0 || (rang >= 1 && rang <= highest))
+        return true;
+    MAIN_AfficheBoite(Boite::Information, programText(u"TPSREG"),
+                      programText(u"TPSRAN").arg(highest));
+    return false;
+}
+
+PagesHeuresSup::PagesHeuresSup(ContexteEcran& contexte, F_PARFOR_GHR_PHS& heuresSup,
+                               F_PARFOR_GHR_PRC& repos)
+    : heures_(heuresSup.GH_.GHR_ParametresHS_), repos_(repos.GR_.RC_),
+      seuils_(
+          contexte, 6, [this] { return int(heures_.Seuils_.size()); }, [](int) {})
+{
+    contexte.bindRecord(heuresSup, "hs");
+    contexte.bindRecord(repos, "rc");
+    contexte.onValidate(Valeur, [](FieldCall& call) { return CST_ControleCodeConstante(call); });
+    contexte.onValidate(Nature, [](FieldCall& call) { return saisieNature(call); });
+    contexte.onField(Reaffiche, reaffiche);
+    declareThresholds(contexte);
+    declareRest(contexte);
+}
+
+void PagesHeuresSup::declareThresholds(ContexteEcran& contexte)
+{
+    declareRegleDeFin(contexte, FinDesHeuresSup, heures_.DateFinCalcul, heures_.JourSemaineCalcul);
+    champSi(contexte, SemainesDesHeuresSup,
+            [this] { return Periodicite(heures_.PeriodiciteDeCalcul) == Periodicite::Semaine; });
+    contexte.bindGroup(Seuil, [this](int numero) {
+        auto& seuil = heures_.Seuils_[seuils_.current()];
+        if (numero == 2)
+            nature_ = intituleNature(seuil.NatureEvenement);
+        return std::array<ValueRef, 5>{seuil.NatureEvenement, nature_, seuil.SeuilMini,
+                                       seuil.SeuilMaxi, seuil.CstCalcul}[numero - 1];
+    });
+}
+
+void PagesHeuresSup::declareRest(ContexteEcran& contexte)
+{
+    declareRegleDeFin(contexte, FinDuRepos, repos_.DateFinCalcul, repos_.JSemaineCalcul);
+    champSi(contexte, SemainesDuRepos,
+            [this] { return Periodicite(repos_.PeriodiciteCalcul) == Periodicite::Semaine; });
+    bindTexts(contexte, NaturesDuRepos, [this](int numero) {
+        return intituleNature(numero == 1 ? repos_.HReposAcquis : repos_.JReposAcquis);
+    });
+    champSi(
+        contexte, NatureApresDelai, [this] { return repos_.SuppressionJApresDelai; },
+        [](FieldCall& call) { return saisieNature(call); });
+    champSi(
+        contexte, PeriodeInterdite, [this] { return repos_.Periodes_Interdites; },
+        [this](FieldCall& call) {
+            for (auto [debut, fin] :
+                 {std::tie(repos_.Date_InterditInf1, repos_.Date_InterditSup1),
+                  std::tie(repos_.Date_InterditInf2, repos_.Date_InterditSup2)}) {
+                if (call.field.donnee == ValueRef(fin))
+                    return debut == 0 ? Answer::Yes : saisieFin(call, debut);
+                if (call.field.donnee != ValueRef(debut))
+                    continue;
+                const auto jour = DayNumber(call.value.integer());
+                fin = jour == 0 ? jour : std::max(fin.get(), jour);
+            }
+            return reaffiche(call);
+        });
+}
+
+bool PagesHeuresSup::completes() const
+{
+    if (!repos_.SuppressionJApresDelai)
+        repos_.NatureEvenement.clear();
+    if (!repos_.Periodes_Interdites)
+        repos_.Date_InterditInf1 = repos_.Date_InterditSup1 = repos_.Date_InterditInf2 =
+            repos_.Date_InterditSup2 = 0;
+    return controleRegleDeFin(heures_.DateFinCalcul, heures_.JourSemaineCalcul) &&
+           controleRegleDeFin(repos_.DateFinCalcul, repos_.JSemaineCalcul);
+}
+
+void ouvreHeuresSup(const OptionsFiche& options)
+{
+    ouvreFiche<FicheHeuresSup>(ecranHeuresSup, options);
+}
+
+} // namespace ravo

@@ -1,0 +1,33 @@
+// The pages of overtime and of compensatory rest, which the record of a group and the general
+// parameters both include (time/heures-sup.xml and repos.xml).
+#pragma once
+
+#include "core/forms/screen_context.h"
+#include "core/payroll/events/overtime.h"
+#include "toolkit/screens/lists/memory_rows.h"
+
+namespace ravo {
+
+// Declares field `champ` for a RegleDeFin, and the next one for its week or its day of the month.
+void declareRegleDeFin(ContexteEcran& contexte, int champ, Byte& regle, Byte& rang);
+// False, once the user is told, when that week or day is out of range.
+bool controleRegleDeFin(int regle, int rang);
+
+class PagesHeuresSup {
+public:
+    PagesHeuresSup(ContexteEcran& contexte, F_PARFOR_GHR_PHS& heuresSup, F_PARFOR_GHR_PRC& repos);
+
+    // False once the user is told what is wrong.
+    bool completes() const;
+
+private:
+    void declareThresholds(ContexteEcran& contexte);
+    void declareRest(ContexteEcran& contexte);
+
+    decltype(F_PARFOR_GHR_PHS::GH_.GHR_ParametresHS_)& heures_;
+    decltype(F_PARFOR_GHR_PRC::GR_.RC_)& repos_;
+    MemoryRows seuils_;
+    QString nature_;
+};
+
+} // namespace ravo

@@ -1,0 +1,155 @@
+// The records of a weekly model and of a weighting table: two grids of days.
+#include "features/time/parameters/group_record.h"
+
+#include "core/payroll/events/time_tables.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/texts.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "features/time/parameters/time_fields.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/screens/lists/memory_rows.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int tableJours = 6017; // Monday to Sunday, the public holiday, the closed day
+constexpr int groupeJour = 211;
+constexpr int DaysInAWeek = 7;
+constexpr int HoursInADay = 24;
+enum Ecran { ModeleHebdomadaire = 589, Ponderation };
+enum Fonction { CreerModele = 2505, CreerPonderation };
+
+// The grids start on Monday, the records on Saturday.
+int storedDay(int row)
+{
+    return row < DaysInAWeek ? (Lundi + row) % DaysInAWeek : row;
+}
+
+class FicheModele : public FicheDeGroupe<F_PARFOR_GHR_PSEM> {
+public:
+    explicit FicheModele(const OptionsFiche& options) : FicheDeGroupe(options, CreerModele)
+    {
+        bind("jour", jour_);
+        bind("pauseCalculee", pauseCalculee_);
+        bindGroup(groupeJour, [this](int numero) {
+            THorairesJour& h = horaires();
+            return std::array<ValueRef, 9>{
+                h.Debut, h.DebutTrav,        h.DebutDej,     h.FinDej,      h.FinTrav,
+                h.Fin,   heures().Amplitude, heures().Pause, heures().HTrav}[numero - 1];
+        });
+        bindGroup(groupeJour + 1, [this](int numero) {
+            totaux_ = {};
+            for (const THeuresJour& jour : semaine_.Jours_)
+                totaux_ = {totaux_.Amplitude + jour.Amplitude, totaux_.Pause + jour.Pause,
+                           totaux_.HTrav + jour.HTrav};
+            return std::array<ValueRef, 3>{totaux_.Amplitude, totaux_.Pause,
+                                           totaux_.HTrav}[numero - 1];
+        });
+        onValidate(Horaire, [this](FieldCall& call) {
+            return call.changed() ? followTimes() : Answer::Yes;
+        });
+        onValidate(Duree, [this](FieldCall& call) { return typeHours(call); });
+        FIN_STD_DeclareCommande(commandeRecopier, [this] { return copyToWeekdays(); });
+        whileSaving([this] { return accordePlanningDuModele(fiche, creating()); });
+    }
+
+private:
+    enum Champ { Horaire = 39, Duree = 42 };
+    static constexpr int commandeRecopier = 200;
+
+    THorairesJour& horaires() { return semaine_.JoursH_[storedDay(rows_.current())]; }
+    THeuresJour& heures() { return semaine_.Jours_[storedDay(rows_.current())]; }
+
+    void newRecord() override
+    {
+        FicheDeGroupe::newRecord();
+        if (!copying())
+            semaine_.Jour_Ferie = semaine_.Jour_Ferme = 1;
+    }
+
+    void recordLoaded() override
+    {
+        FicheDeGroupe::recordLoaded();
+        pauseCalculee_ = true;
+        for (int jour = 0; jour < DaysInAWeek; ++jour)
+            pauseCalculee_ &=
+                heuresDesHoraires(semaine_.JoursH_[jour]).Pause == semaine_.Jours_[jour].Pause;
+    }
+
+    // Until they are typed, the day starts and ends with the work.
+    Answer followTimes()
+    {
+        THorairesJour& h = horaires();
+        if (h.Debut == 0)
+            h.Debut = h.DebutTrav;
+        if (h.Fin == 0)
+            h.Fin = h.FinTrav;
+        const THeuresJour calculees = heuresDesHoraires(h);
+        const double pause = pauseCalculee_ ? calculees.Pause : heures().Pause;
+        heures() = {calculees.Amplitude, pause, std::max(calculees.Amplitude - pause, 0.0)};
+        return Answer::YesRedisplay;
+    }
+
+    Answer typeHours(FieldCall& call)
+    {
+        if (!call.changed())
+            return Answer::Yes;
+        if (call.value.number() < 0 || call.value.number() > HoursInADay)
+            return refuseAvec(call, programText(u"TPS24H"));
+        if (call.field.donnee == ValueRef(heures().Pause) && heures().Amplitude != 0)
+            heures().HTrav = std::max(heures().Amplitude - call.value.number(), 0.0);
+        return Answer::YesRedisplay;
+    }
+
+    ScreenAnswer copyToWeekdays()
+    {
+        for (int jour = Lundi; jour <= Vendredi; ++jour) {
+            semaine_.JoursH_[jour] = horaires();
+            semaine_.Jours_[jour] = heures();
+        }
+        return ScreenAnswer::Redisplay;
+    }
+
+    decltype(F_PARFOR_GHR_PSEM::GS_.P_)& semaine_ = fiche.GS_.P_;
+    MemoryRows rows_{*this, 1, [] { return DaysInAWeek; },
+                     [this](int row) { jour_ = LibelleCodeTable(tableJours, row + 1); }};
+    QString jour_;
+    bool pauseCalculee_ = true;
+    THeuresJour totaux_;
+};
+
+class FichePonderation : public FicheDeGroupe<F_PARFOR_GHR_TCOEF> {
+public:
+    explicit FichePonderation(const OptionsFiche& options)
+        : FicheDeGroupe(options, CreerPonderation)
+    {
+        bind("jour", jour_);
+        bindGroup(groupeJour, [this](int numero) {
+            TPonderationJour& p = fiche.GP_.Coef_.Jours_TH_[storedDay(rows_.current())];
+            return std::array<ValueRef, 6>{
+                p.DJ_DT, p.DT_DD, p.DD_FD, p.FD_FT, p.FT_FJ, p.FJ_DJ}[numero - 1];
+        });
+        onValidate(1, [](FieldCall& call) { return CST_ControleCodeConstante(call); });
+    }
+
+private:
+    MemoryRows rows_{*this, 1, [this] { return int(fiche.GP_.Coef_.Jours_TH_.size()); },
+                     [this](int row) { jour_ = LibelleCodeTable(tableJours, row + 1); }};
+    QString jour_;
+};
+
+} // namespace
+
+void ouvreModeleHebdomadaire(const OptionsFiche& options)
+{
+    ouvreFiche<FicheModele>(ModeleHebdomadaire, options);
+}
+
+void ouvrePonderation(const OptionsFiche& options)
+{
+    ouvreFiche<FichePonderation>(Ponderation, options);
+}
+
+} // namespace ravo

@@ -1,0 +1,63 @@
+// The weeks of two payroll years, each with its weekly model: the two grids that the screens of a
+// model planning and of an employee's own planning include (time/semaines.xml).
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "toolkit/screens/standard/standard_context.h"
+
+#include <set>
+
+namespace ravo {
+
+class SemainesDeLAnnee {
+public:
+    explicit SemainesDeLAnnee(ContexteStandard& contexte);
+
+    // With `copie`, the weeks that are stored count as changed, since they go to another planning.
+    void charge(const PlanningAnnuel& planning, bool copie = false);
+    // The weeks that nobody chose follow it.
+    void changeModeleParDefaut(int modele);
+
+    bool modifiees() const { return !changed_.empty(); }
+    // Stores the changed weeks for that planning, in the caller's transaction.
+    [[nodiscard]] bool enregistre(const PlanningAnnuel& planning);
+    void enregistrees() { changed_.clear(); }
+
+private:
+    struct Annee {
+        int premiere = 0; // in `semaines_`
+        int nombre = 0;
+        int courante = 0;
+        QString titre;
+        QString numero;
+        Day debut;
+        Day fin;
+        Byte modele = 0;
+        QString intitule;
+        double heures = 0;
+    };
+
+    void declareYear(int decalage);
+    void showWeek(Annee& annee, int row);
+    void setModel(int semaine, int modele);
+    QString summary(const Annee& annee) const;
+    void declareRange();
+    void applyToRange();
+
+    ContexteStandard& contexte_;
+    PlanningAnnuel planning_;
+    CalendrierAnnuel semaines_;
+    std::set<int> changed_;
+    std::array<Annee, 2> annees_;
+
+    Day premierJour_;
+    Day dernierJour_;
+    Byte modele_ = 0;
+    Byte pas_ = 1;
+};
+
+// Lets the user pick a week of the payroll year or of the next, starting on that of `jour`.
+std::optional<Periode> ChoisitSemaine(DayNumber jour);
+
+} // namespace ravo

@@ -1,0 +1,109 @@
+// The weeks of one employee: those of his model planning, and the ones that are his own.
+#include "features/time/planning/working_time.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/time/parameters/tables.h"
+#include "features/time/parameters/time_fields.h"
+#include "features/time/parameters/year_weeks.h"
+#include "features/time/planning/shown_employee.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+
+namespace {
+
+enum Ecran { Planning = 1021, ChoixDuPlanning };
+constexpr int groupeTextes = 210;
+constexpr int champPlanning = 1;
+
+class PlanningSalarie : public ContexteStandard {
+public:
+    explicit PlanningSalarie(const DemandeSalarie& demande) : montre_(*this, demande)
+    {
+        bindTexts(*this, groupeTextes, [this](int numero) {
+            const QString code = montre_.fiche->FP_GHR_CodePAM;
+            return numero == 1 ? code : intituleTableTemps(TableTemps::Plannings, code);
+        });
+        montre_.change = [this] { semaines_.charge(planning()); };
+        montre_.peutQuitter = [this] {
+            return montre_.consultation || !semaines_.modifiees() ||
+                   demandeAvantDePerdre([this] { return save(); });
+        };
+        semaines_.charge(planning());
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            save();
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        ecran().FixeEnConsultation(montre_.consultation);
+    }
+
+private:
+    PlanningAnnuel planning() const
+    {
+        const QString code = montre_.fiche->FP_GHR_CodePAM;
+        const auto modele = litTableTemps(TableTemps::Plannings, code);
+        return {TypeCalendrier::PlanningSalarie, modele ? modele->GT_ModeleHebdoDefaut : 0,
+                modele ? code : QString(), montre_.salarie->SA_No_Salarie};
+    }
+
+    bool save()
+    {
+        const bool saved = montre_.travaille(
+            [this](ContexteEvaluation&) { return semaines_.enregistre(planning()); });
+        if (saved)
+            semaines_.enregistrees();
+        return saved;
+    }
+
+    SalarieMontre montre_;
+    SemainesDeLAnnee semaines_{*this};
+};
+
+} // namespace
+
+void OuvrePlanningAnnuelSalarie(const DemandeSalarie& demande)
+{
+    OuvreEcran(Planning, std::make_shared<PlanningSalarie>(demande), {.workspace = true});
+}
+
+void changeLePlanningDesMarques(const DemandeSalarie& demande)
+{
+    if (!aDesMarques(demande))
+        return;
+    ShortString<4> code;
+    const auto choix = std::make_shared<ContexteEcran>();
+    choix->bind("planning", code);
+    bindTexts(*choix, groupeTextes,
+              [&](int) { return intituleTableTemps(TableTemps::Plannings, code); });
+    choix->onValidate(champPlanning, [](FieldCall& call) {
+        const Answer answer = saisieTableTemps(call, TableTemps::Plannings);
+        return accepts(answer) && call.changed() ? Answer::YesRedisplay : answer;
+    });
+    if (OuvreEcran(ChoixDuPlanning, choix, {.alwaysModal = true}) != Commande::Valider ||
+        code.isBlank())
+        return;
+
+    traiteLesMarques(*demande.marques, [&](ContexteEvaluation& contexte) {
+        F_RENSSAL& fiche = *contexte.fiche;
+        const ShortString<4> ancien = fiche.FP_GHR_CodePAM.text();
+        if (ancien == code)
+            return true;
+        // His past weeks stay those of the planning that he followed then.
+        const auto modele = litTableTemps(TableTemps::Plannings, ancien);
+        fiche.FP_GHR_CodePAM = code;
+        return !modele ||
+               GHR_CreeCalendrierSalarie(contexte.donnees->file<F_GHRCAL>(), fiche.SA_No_Salarie,
+                                         modele->GT_ModeleHebdoDefaut, ancien);
+    });
+}
+
+} // namespace ravo

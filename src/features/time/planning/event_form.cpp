@@ -1,0 +1,267 @@
+#include "features/time/planning/event_form.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "features/time/parameters/natures.h"
+#include "features/time/parameters/time_fields.h"
+#include "features/time/planning/shown_employee.h"
+#include "features/time/planning/working_time.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int tableMotifs = 0;
+enum Ecran { FicheEvenement = 570, FicheAbsence = 1132, ListeValorisations = 1228 };
+enum Message { SansDate = 347, SansAffectation };
+enum Groupe { Textes = 210, Affectations, Numeros };
+// clang-format off
+enum Champ { Nombre = 16, Horaire, Date, Affectation, NumeroAffectation = 22, Motif, Commentaire,
+             Validite };
+// clang-format on
+
+class FicheEvt : public ContexteStandard {
+public:
+    FicheEvt(SalarieMontre& montre, F_GHRSAL& evenement, bool nouveau)
+        : montre_(montre), e_(evenement), nature_(*montre.nature(evenement.NE_CodeNature)),
+          nouveau_(nouveau),
+          figee_(montre.consultation || (!nouveau && estFige(evenement, &nature_, *montre.fiche)))
+    {
+        bindRecord(e_, "evenement");
+        bindTexts(*this, Textes, [this](int numero) { return text(numero); });
+        bindGroup(Affectations, [this](int rang) { return ValueRef(affectationDe(e_, rang - 1)); });
+        bindGroup(Numeros, [this](int rang) { return ValueRef(numeroDAffectation(e_, rang - 1)); });
+        declareQuantity();
+        declareAssignments();
+        for (const int commande : {Commande::Valider, Commande::Precedente, Commande::Suivante})
+            FIN_STD_DeclareCommande(commande, [this] {
+                return figee_ || complete() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+            });
+        FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
+        setSubtitle(nature_.NE_Code.text() + ' ' + nature_.NE_Intitule.text());
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        ecran().FixeEnConsultation(figee_);
+        for (const int commande : {Commande::Precedente, Commande::Suivante})
+            MENU_RetireCommande(nouveau_, commande);
+    }
+
+    bool figee() const { return figee_; }
+
+private:
+    enum Texte { LibelleMotif = 1, Etat, TitresDAffectations };
+
+    QString text(int numero) const
+    {
+        if (numero == LibelleMotif)
+            return libelleCode(NatureCode::CodeTable, e_.TA_Motif, tableMotifs);
+        if (numero == Etat)
+            return figee_ ? programText(u"TPSFIG") : QString();
+        return titreAffectation(numero - TitresDAffectations);
+    }
+
+    void declareQuantity()
+    {
+        // The number of an event that the program worked out is its own affair.
+        const bool given =
+            aUneValeurFixe(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
+        champSi(
+            *this, Nombre, [given] { return !given; },
+            [](FieldCall& call) { return CST_ControleCodeConstante(call); });
+        onValidate(Date, [this](FieldCall& call) {
+            const bool first = call.field.donnee == ValueRef(e_.EV_PeriodeDebut);
+            const Answer answer =
+                first ? saisieDebut(call, e_.EV_PeriodeFin) : saisieFin(call, e_.EV_PeriodeDebut);
+            if (answer == Answer::YesRedisplay)
+                e_.EV_DateValidite = validiteDuJour(&nature_, *montre_.fiche,
+                                                    first ? e_.EV_PeriodeFin.get()
+                                                          : DayNumber(call.value.integer()));
+            return answer;
+        });
+        onValidate(Validite, [this](FieldCall& call) {
+            const DayNumber jour =
+                validiteDuJour(&nature_, *montre_.fiche, DayNumber(call.value.integer()));
+            call.value.setNumber(std::max(jour, e_.EV_PeriodeFin.get()));
+            return Answer::Yes;
+        });
+        const Byte motif = nature_.NE_SaisieMotifArret;
+        onField(Motif, {.display =
+                            [motif](FieldCall&) {
+                                return motif == MotifAbsent   ? Answer::Hidden
+                                       : motif == MotifImpose ? Answer::Disabled
+                                                              : Answer::Yes;
+                            },
+                        .enter = [motif](FieldCall&) { return yesIf(motif >= MotifSaisi); },
+                        .validate =
+                            [](FieldCall& call) {
+                                const Answer answer =
+                                    controleCode(call, NatureCode::CodeTable, tableMotifs);
+                                return answer == Answer::Yes && call.changed()
+                                           ? Answer::YesRedisplay
+                                           : answer;
+                            }});
+    }
+
+    void declareAssignments()
+    {
+        onField(Affectation,
+                {.display =
+                     [](FieldCall& call) {
+                         const bool used = !titreAffectation(call.field.CodeChamp - 1).isEmpty();
+                         return used ? Answer::Yes : Answer::Hidden;
+                     },
+                 .validate =
+                     [this](FieldCall& call) {
+                         const int rang = call.field.CodeChamp - 1;
+                         const Answer answer = saisieTableTemps(call, rang);
+                         const auto entree = litTableTemps(rang, call.value.text());
+                         if (accepts(answer) && !(entree && entree->GT_SaisieNumero))
+                             numeroDAffectation(e_, rang) = 0;
+                         return accepts(answer) && call.changed() ? Answer::YesRedisplay : answer;
+                     }});
+        onField(NumeroAffectation, {.display = [this](FieldCall& call) {
+                    const int rang = call.field.CodeChamp - 1;
+                    const auto entree = litTableTemps(rang, affectationDe(e_, rang));
+                    return entree && entree->GT_SaisieNumero ? Answer::Yes : Answer::Hidden;
+                }});
+    }
+
+    bool complete()
+    {
+        const bool dated = e_.EV_PeriodeDebut != 0 && e_.EV_PeriodeFin >= e_.EV_PeriodeDebut;
+        const bool assigned = affectationsCompletes(e_);
+        if (!dated || !assigned)
+            MAIN_AfficheMessage(Boite::Information, dated ? SansAffectation : SansDate);
+        return dated && assigned;
+    }
+
+    SalarieMontre& montre_;
+    F_GHRSAL& e_;
+    const F_GHR nature_;
+    const bool nouveau_;
+    const bool figee_;
+};
+
+// `pas` is then -1 or 1 when the user goes on to the event before or after.
+bool ouvreLaFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau, int& pas)
+{
+    const F_GHR* nature = salarie.nature(evenement.NE_CodeNature);
+    if (!nature) {
+        MAIN_AfficheBoite(Boite::Information,
+                          programText(u"CAL08").arg(FormateDate(evenement.EV_PeriodeDebut),
+                                                    evenement.NE_CodeNature.text()));
+        return false;
+    }
+    F_GHRSAL saisi = evenement;
+    const auto fiche = std::make_shared<FicheEvt>(salarie, saisi, nouveau);
+    const int ecran = estUneAbsence(*nature) ? FicheAbsence : FicheEvenement;
+    const int reponse = OuvreEcran(ecran, fiche, {.alwaysModal = true});
+    pas = (reponse == Commande::Suivante) - (reponse == Commande::Precedente);
+    if ((reponse != Commande::Valider && pas == 0) || fiche->figee())
+        return false;
+    // A number that was typed is no longer the nature's own.
+    if (saisi.CT_Nombre != evenement.CT_Nombre)
+        saisi.CT_Nombre.flags |= Operand::Entered;
+    evenement = saisi;
+    return true;
+}
+
+// --- What the events are worth
+
+class Valorisations : public ContexteStandard {
+public:
+    explicit Valorisations(SalarieMontre& montre)
+    {
+        const Periode open{addDays(montre.fiche->FP_GHR_DateDerEnreg, 1),
+                           montre.fiche->FP_Salaire_.FinPeriodePaie};
+        DonneesDePaie& donnees = *donneesDePaie(*this);
+        for (const F_GHRSAL& e :
+             evenementsValides(donnees.file<F_GHRSAL>(), montre.salarie->SA_No_Salarie, open.debut))
+            for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, e)) {
+                if (!contient(open, ligne.VG_DateValidite) || estAnnule(e))
+                    continue;
+                Ligne& shown = lignes_[0].emplace_back();
+                shown.ligne = ligne;
+                const F_GHR* nature = donnees.nature(ligne.VG_Nature);
+                shown.nature = nature ? nature->NE_Intitule.text() : ligne.VG_Nature.text();
+                const F_CST* cumul = ligne.VG_Constante != 0
+                                         ? donnees.constanteDuCumul(ligne.VG_Constante)
+                                         : nullptr;
+                shown.cible = ligne.VG_Rubrique != 0 ? intituleRubrique(ligne.VG_Rubrique)
+                              : cumul                ? cumul->CT_Intitule.text()
+                                                     : QString();
+                lignes_[ligne.VG_Rubrique != 0    ? VersUneRubrique
+                        : ligne.VG_Constante != 0 ? VersUnCumul
+                                                  : SansCible]
+                    .push_back(shown);
+            }
+        bindRecord(montree_.ligne, "ligne");
+        bind("nature", montree_.nature);
+        bind("cible", montree_.cible);
+        for (int liste = 0; liste < int(lignes_.size()); ++liste)
+            MemoryRows::declare(*this, liste + 1, lignes_[liste],
+                                [this](const Ligne& ligne) { montree_ = ligne; });
+        setSubtitle(montre.salarie->SA_Matricule.text() + ' ' + montre.salarie->SA_Nom.text());
+    }
+
+private:
+    enum Liste { Toutes, VersUnCumul, VersUneRubrique, SansCible };
+    struct Ligne {
+        F_VALEURSGHRSAL ligne;
+        QString nature;
+        QString cible;
+    };
+
+    std::array<std::vector<Ligne>, 4> lignes_;
+    Ligne montree_;
+};
+
+} // namespace
+
+F_GHRSAL saisitUnEvenement(SalarieMontre& montre, bool absences, DayNumber jour)
+{
+    F_GHRSAL evenement;
+    QString code;
+    const FiltreNature typed = [=](const F_GHR& nature) {
+        return !absences || estUneAbsence(nature);
+    };
+    const F_GHR* nature =
+        GHR_M_ChoisitElement(code, typed) ? montre.nature(ShortString<4>(code)) : nullptr;
+    if (!nature)
+        return evenement;
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    evenement.SA_No_Salarie = montre.salarie->SA_No_Salarie;
+    donneLaNature(evenement, *nature);
+    evenement.EV_PeriodeDebut = evenement.EV_PeriodeFin =
+        std::max(jour != 0 ? jour : mois, addDays(montre.fiche->FP_GHR_DateDerEnreg, 1));
+    evenement.EV_DateValidite = validiteDuJour(nature, *montre.fiche, evenement.EV_PeriodeFin);
+    int pas = 0;
+    return ouvreLaFiche(montre, evenement, true, pas) ? evenement : F_GHRSAL();
+}
+
+bool modifieLEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas)
+{
+    return ouvreLaFiche(montre, evenement, false, pas);
+}
+
+void montreValorisations(SalarieMontre& montre)
+{
+    OuvreEcran(ListeValorisations, std::make_shared<Valorisations>(montre), {.alwaysModal = true});
+}
+
+} // namespace ravo

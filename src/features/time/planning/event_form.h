@@ -1,0 +1,20 @@
+// The form in which one event is typed. It stores nothing: the screen that opened it does, for one
+// employee or for several.
+#pragma once
+
+#include "core/datamodel/records/F_GHRSAL.h"
+
+namespace ravo {
+
+class SalarieMontre;
+
+// Asks for a nature, then for the event; its nature is blank when the user gives up.
+F_GHRSAL saisitUnEvenement(SalarieMontre& montre, bool absences, DayNumber jour);
+// One that is paid is only shown. False when nothing is to be stored. `pas` is then -1 or 1 when
+// the user goes on to the event before or after, else 0.
+bool modifieLEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas);
+
+// The lines that his events gave since the last recording, by what they feed.
+void montreValorisations(SalarieMontre& montre);
+
+} // namespace ravo

@@ -1,0 +1,453 @@
+// An input grid: events typed by the dozen, for one nature and many employees or the reverse.
+#include "features/time/planning/working_time.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/input_grids.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/reservations.h"
+#include "core/session/rights.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "features/time/parameters/groups.h"
+#include "features/time/parameters/time_fields.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/fields/grids/list_grid.h"
+#include "toolkit/launcher/run_report.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <map>
+
+namespace ravo {
+
+namespace {
+
+enum Ecran { DesSalaries = 885, DesNatures = 886 };
+constexpr int droitDesGrilles = 30100;
+constexpr int groupeColonnes = 210;
+constexpr int groupeTextes = 211;
+constexpr int requeteLigne = 200;
+constexpr int tableMotifs = 0;
+enum Message { ToutEffacer = 361, Valider, Preparer = 367, FichierRefuse };
+// clang-format off
+enum Champ { NatureEnTete = 11, SalarieEnTete, Debut, Fin, NatureDeLigne = 21, SalarieDeLigne, DateDeLigne,
+             Nombre = 25, Motif, Texte, Affectation = 34, NumeroAffectation };
+enum Action { Inserer = 113, Retirer = 115, Copier = 130, Vider = 131 };
+
+// The columns, by their number in the catalogue.
+enum Colonne { Matricule = 1, NomDuSalarie, CodeNature, IntituleNature, Du, ApresMidi, HeureDebut, Au,
+               Matin, HeureFin, LeNombre, LeMotif, Commentaire, PremiereAffectation = 36,
+               PremierNumero = 40, Complete = 98, Incomplete };
+
+struct FormatDeColonne {
+    FieldKind type;
+    int longueur;
+    int fonction = 0;
+    bool zoom = false;
+};
+
+const std::map<int, FormatDeColonne> formats{
+    {Matricule, {FieldKind::Text, 10, SalarieDeLigne, true}}, {NomDuSalarie, {FieldKind::Text, 24}},
+    {CodeNature, {FieldKind::Text, 4, NatureDeLigne, true}},  {IntituleNature, {FieldKind::Text, 26}},
+    {Du, {FieldKind::Date, 10, DateDeLigne}},                 {Au, {FieldKind::Date, 10, DateDeLigne}},
+    {ApresMidi, {FieldKind::Boolean, 1, Texte}},              {Matin, {FieldKind::Boolean, 1, Texte}},
+    {HeureDebut, {FieldKind::Time, 5, Texte}},                {HeureFin, {FieldKind::Time, 5, Texte}},
+    {LeNombre, {FieldKind::Constant, 10, Nombre, true}},      {LeMotif, {FieldKind::Text, 10, Motif, true}},
+    {Commentaire, {FieldKind::Text, 30, Texte}},              {Complete, {FieldKind::Text, 1}},
+    {Incomplete, {FieldKind::Text, 1}},
+};
+// clang-format on
+
+FormatDeColonne formatOf(int numero)
+{
+    if (numero >= PremierNumero && numero < PremierNumero + TableTemps::NombreAffectations)
+        return {FieldKind::LongInt, 8, NumeroAffectation};
+    if (numero >= PremiereAffectation &&
+        numero < PremiereAffectation + TableTemps::NombreAffectations)
+        return {FieldKind::Text, 13, Affectation, true};
+    return formats.at(numero);
+}
+
+class EcranDeGrille : public ContexteStandard {
+public:
+    explicit EcranDeGrille(const F_PARFOR_GHR_PGRI& grille)
+        : grille_(grille), lignes_(grille), nature_(grille.GG_.Gril_.NatureEvenement)
+    {
+        declareHeader();
+        declareColumns();
+        declareCommands();
+        if (lignes_ && lignes_.lignes.empty() && parNature() && !nature_.isBlank())
+            prepare();
+    }
+
+    bool ouverte() const { return bool(lignes_); }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        setSubtitle(grille_.GG_.Gril_.Intitule);
+        if (std::exchange(colonnesAjoutees_, true))
+            return;
+        auto* control = TMyMDIChild::current()->find<TTableurL>();
+        for (const ColonneDeGrille& colonne : colonnesDe(grille_)) {
+            const FormatDeColonne format = formatOf(colonne.numero);
+            control->AjouteColonne({.LG = format.longueur,
+                                    .TypeChamp = format.type,
+                                    .CodeFile = groupeColonnes,
+                                    .CodeChamp = colonne.numero,
+                                    .NoFonction = format.fonction != 0 ? format.fonction : Lecture},
+                                   titleOf(colonne), format.zoom);
+        }
+    }
+
+private:
+    static constexpr int Lecture = 36;
+
+    bool parNature() const { return grille_.GG_.Gril_.InfosEntete == EnTeteNature; }
+    bool avecPeriode() const { return grille_.GG_.Gril_.AvecPeriode; }
+    LigneDeGrille& ligne() { return lignes_.lignes[rows_.current()]; }
+    F_GHRSAL& evenement() { return ligne().evenement; }
+
+    static QString titleOf(const ColonneDeGrille& colonne)
+    {
+        const bool numbered = colonne.numero >= PremierNumero && colonne.numero < Complete;
+        const int rang = colonne.numero - (numbered ? PremierNumero : PremiereAffectation);
+        const QString own =
+            rang >= 0 && rang < TableTemps::NombreAffectations ? titreAffectation(rang) : QString();
+        return own.isEmpty() ? colonne.titre : numbered ? "N° " + own : own;
+    }
+
+    // --- The header
+
+    void declareHeader()
+    {
+        bind("nature", nature_);
+        bind("salarie", salarie_);
+        bind("debut", debut_);
+        bind("fin", fin_);
+        debut_ = lignes_.periode.debut;
+        fin_ = lignes_.periode.fin;
+        bindTexts(*this, groupeTextes, [this](int numero) {
+            return numero == 1   ? intituleNature(nature_)
+                   : numero == 2 ? nomDe(salarie_)
+                                 : programText(u"TPSGRL").arg(lignes_.lignes.size());
+        });
+        onValidate(NatureEnTete, [this](FieldCall& call) {
+            const Answer answer = saisieNature(call);
+            if (accepts(answer) && call.changed()) {
+                nature_ = call.value.text();
+                offreDePreparer(intituleNature(nature_));
+            }
+            return answer;
+        });
+        onValidate(SalarieEnTete, [this](FieldCall& call) {
+            const Answer answer = saisieSalarie(call);
+            if (accepts(answer) && call.changed()) {
+                salarie_ = call.value.text();
+                offreDePreparer(nomDe(salarie_));
+            }
+            return answer;
+        });
+        const auto period = [this](int champ, std::function<Answer(FieldCall&)> saisie) {
+            onField(champ, {.display =
+                                [this](FieldCall&) {
+                                    return avecPeriode() ? Answer::Yes : Answer::Hidden;
+                                },
+                            .validate =
+                                [this, saisie](FieldCall& call) {
+                                    const Answer answer = saisie(call);
+                                    if (answer == Answer::YesRedisplay)
+                                        changePeriode(call);
+                                    return answer;
+                                }});
+        };
+        period(Debut, [this](FieldCall& call) { return saisieDebut(call, fin_); });
+        period(Fin, [this](FieldCall& call) { return saisieFin(call, debut_); });
+    }
+
+    void changePeriode(const FieldCall& call)
+    {
+        const auto jour = DayNumber(call.value.integer());
+        const bool first = call.field.donnee == ValueRef(debut_);
+        lignes_.periode = {first ? jour : debut_.get(), first ? fin_.get() : jour};
+        for (LigneDeGrille& each : lignes_.lignes)
+            written(lignes_.reecrit(each));
+    }
+
+    // Of an employee whom the user may see, and who is in the payroll.
+    std::optional<F_SAL> salarieDe(const QString& matricule) const
+    {
+        const auto salaries = openFile<F_SAL>();
+        const bool usable = found(ChercheSalarie(salaries, matricule)) &&
+                            salaries->SA_Etat_Paie != EtatPaie::HorsPaie &&
+                            salaries->SA_Etat_Paie != EtatPaie::Parti &&
+                            UFILED_FonctionAutorisee(droitDesGrilles, salaries->SA_Confidentialite);
+        return usable ? std::optional<F_SAL>(*salaries) : std::nullopt;
+    }
+
+    QString nomDe(const QString& matricule) const
+    {
+        const std::optional<F_SAL> salarie = salarieDe(matricule);
+        return salarie ? salarie->SA_Nom.text() + ' ' + salarie->SA_Prenom.text() : QString();
+    }
+
+    Answer saisieSalarie(FieldCall& call) const
+    {
+        const Answer answer = controleCode(call, NatureCode::Salarie);
+        if (!accepts(answer) || !aControler(call) || call.value.text().trimmed().isEmpty())
+            return answer;
+        return salarieDe(call.value.text()) ? Answer::YesRedisplay
+                                            : refuseAvec(call, programText(u"TPSINT"));
+    }
+
+    void offreDePreparer(const QString& pour)
+    {
+        if (!pour.isEmpty() && lignes_.lignes.empty() &&
+            MAIN_AfficheMessage(Boite::Question, Preparer, pour) == Reponse::Oui)
+            prepare();
+    }
+
+    void prepare()
+    {
+        const auto nature = litLaNature(nature_);
+        const auto salarie = salarieDe(salarie_);
+        if (parNature() && nature)
+            written(lignes_.genere(*nature, droitDesGrilles));
+        else if (!parNature() && salarie)
+            written(lignes_.genere(*salarie));
+    }
+
+    // --- The columns
+
+    void declareColumns()
+    {
+        bindGroup(groupeColonnes, [this](int numero) { return valueOf(numero); });
+        onField(Lecture, {.display = [](FieldCall&) { return Answer::Yes; },
+                          .enter = [](FieldCall&) { return Answer::LockCell; }});
+        onField(Texte, [](FieldCall&) { return Answer::Yes; });
+        onValidate(NatureDeLigne, [this](FieldCall& call) {
+            const Answer answer = saisieNature(call);
+            if (const auto nature = litLaNature(call.value.text());
+                nature && accepts(answer) && call.changed())
+                donneLaNature(evenement(), *nature);
+            return answer;
+        });
+        onValidate(SalarieDeLigne, [this](FieldCall& call) {
+            const Answer answer = saisieSalarie(call);
+            if (const auto salarie = salarieDe(call.value.text()); salarie && accepts(answer))
+                evenement().SA_No_Salarie = salarie->SA_No_Salarie;
+            return answer;
+        });
+        champSi(
+            *this, DateDeLigne, [this] { return !avecPeriode(); },
+            [this](FieldCall& call) {
+                F_GHRSAL& e = evenement();
+                if (call.field.CodeChamp == Du)
+                    return saisieDebut(call, e.EV_PeriodeFin);
+                return saisieFin(call, e.EV_PeriodeDebut);
+            });
+        onField(Nombre,
+                {.enter =
+                     [this](FieldCall&) {
+                         const auto nature = litLaNature(evenement().NE_CodeNature);
+                         const bool given =
+                             nature && nature->NE_NombreDefaut.flags & NombreNonSaisissable;
+                         return given ? Answer::LockCell : Answer::Yes;
+                     },
+                 .validate = [](FieldCall& call) { return CST_ControleCodeConstante(call); }});
+        onField(Motif, {.enter =
+                            [this](FieldCall&) {
+                                const auto nature = litLaNature(evenement().NE_CodeNature);
+                                return nature && nature->NE_SaisieMotifArret >= MotifSaisi
+                                           ? Answer::Yes
+                                           : Answer::LockCell;
+                            },
+                        .validate =
+                            [](FieldCall& call) {
+                                return controleCode(call, NatureCode::CodeTable, tableMotifs);
+                            }});
+        onField(Affectation, {.enter =
+                                  [](FieldCall& call) {
+                                      const int rang = call.field.CodeChamp - PremiereAffectation;
+                                      return titreAffectation(rang).isEmpty() ? Answer::LockCell
+                                                                              : Answer::Yes;
+                                  },
+                              .validate =
+                                  [this](FieldCall& call) {
+                                      const int rang = call.field.CodeChamp - PremiereAffectation;
+                                      const Answer answer = saisieTableTemps(call, rang);
+                                      const auto entree = litTableTemps(rang, call.value.text());
+                                      if (accepts(answer) && !(entree && entree->GT_SaisieNumero))
+                                          numeroDAffectation(evenement(), rang) = 0;
+                                      return answer;
+                                  }});
+        onField(NumeroAffectation, {.enter = [this](FieldCall& call) {
+                    const int rang = call.field.CodeChamp - PremierNumero;
+                    const auto entree = litTableTemps(rang, affectationDe(evenement(), rang));
+                    return entree && entree->GT_SaisieNumero ? Answer::Yes : Answer::LockCell;
+                }});
+        // A changed row is left.
+        FIN_STD_DeclareCommande(requeteLigne, [this] {
+            written(lignes_.reecrit(ligne()));
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    ValueRef valueOf(int numero)
+    {
+        if (!rows_.hasCurrent())
+            return {};
+        F_GHRSAL& e = evenement();
+        if (numero >= PremierNumero && numero < PremierNumero + TableTemps::NombreAffectations)
+            return numeroDAffectation(e, numero - PremierNumero);
+        if (numero >= PremiereAffectation &&
+            numero < PremiereAffectation + TableTemps::NombreAffectations)
+            return affectationDe(e, numero - PremiereAffectation);
+        switch (numero) {
+        case Matricule:
+            return ligne().matricule;
+        case CodeNature:
+            return e.NE_CodeNature;
+        case Du:
+            return e.EV_PeriodeDebut;
+        case ApresMidi:
+            return e.EV_ApresMidi;
+        case HeureDebut:
+            return e.EV_HeureDebut;
+        case Au:
+            return e.EV_PeriodeFin;
+        case Matin:
+            return e.EV_Matin;
+        case HeureFin:
+            return e.EV_HeureFin;
+        case LeNombre:
+            return e.CT_Nombre;
+        case LeMotif:
+            return e.TA_Motif;
+        case Commentaire:
+            return e.EV_Commentaire;
+        default:
+            return textOf(numero);
+        }
+    }
+
+    ValueRef textOf(int numero)
+    {
+        const bool complete = lignes_.complete(ligne());
+        return textes_[numero] = numero == NomDuSalarie ? nomDe(ligne().matricule)
+                                 : numero == IntituleNature
+                                     ? intituleNature(evenement().NE_CodeNature)
+                                 : (numero == Complete) == complete ? QString(QChar(0x2713))
+                                                                    : QString();
+    }
+
+    // --- Commands
+
+    // False, and the user is told, when the work file refuses.
+    static bool written(bool done)
+    {
+        if (!done)
+            MAIN_AfficheMessage(Boite::Information, FichierRefuse);
+        return done;
+    }
+
+    void declareCommands()
+    {
+        const auto declare = [this](int commande, std::function<void()> action) {
+            FIN_STD_DeclareCommande(commande, [action] {
+                action();
+                return ScreenAnswer::Redisplay;
+            });
+        };
+        declare(Inserer, [this] { add({}); });
+        declare(Copier, [this] {
+            if (rows_.hasCurrent())
+                add(ligne());
+        });
+        declare(Retirer, [this] {
+            if (rows_.hasCurrent())
+                written(lignes_.supprime([position = ligne().position](const LigneDeGrille& each) {
+                    return each.position == position;
+                }));
+        });
+        declare(Vider, [this] {
+            if (MAIN_AfficheMessage(Boite::Question, ToutEffacer) == Reponse::Oui &&
+                written(lignes_.supprime([](const LigneDeGrille&) { return true; })))
+                prepare();
+        });
+        declare(Commande::Valider, [this] { validate(); });
+        FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
+    }
+
+    void add(LigneDeGrille nouvelle)
+    {
+        nouvelle.position = 0;
+        const auto nature = litLaNature(nature_);
+        if (parNature() && nature && nouvelle.evenement.NE_CodeNature.isBlank())
+            donneLaNature(nouvelle.evenement, *nature);
+        if (const auto salarie = parNature() ? std::nullopt : salarieDe(salarie_)) {
+            nouvelle.matricule = salarie->SA_Matricule;
+            nouvelle.evenement.SA_No_Salarie = salarie->SA_No_Salarie;
+        }
+        if (written(lignes_.ajoute(nouvelle)))
+            rows_.select(int(lignes_.lignes.size()) - 1);
+    }
+
+    void validate()
+    {
+        const Reservation reservation = ReserveTraitement2024();
+        if (!reservation)
+            return;
+        const auto complete = std::ranges::count_if(
+            lignes_.lignes, [this](const LigneDeGrille& each) { return lignes_.complete(each); });
+        if (complete == 0) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"TPSGRV"));
+            return;
+        }
+        const QString count =
+            programText(u"TPSGRQ").arg(complete).arg(lignes_.lignes.size() - complete);
+        if (MAIN_AfficheMessage(Boite::Question, Valider, count) != Reponse::Oui)
+            return;
+        LignesDeGrille::Bilan bilan;
+        written(lignes_.valide(droitDesGrilles, bilan));
+        MAIN_AfficheBoite(Boite::Information, programText(u"TPSGRC").arg(bilan.evenements),
+                          listeAbregee(bilan.refus));
+    }
+
+    const F_PARFOR_GHR_PGRI grille_;
+    LignesDeGrille lignes_;
+    ShortString<4> nature_;
+    ShortString<10> salarie_;
+    Day debut_;
+    Day fin_;
+    std::map<int, QString> textes_;
+    bool colonnesAjoutees_ = false;
+    MemoryRows rows_{*this, 1, [this] { return int(lignes_.lignes.size()); }, [](int) {}};
+};
+
+} // namespace
+
+void GRS_G_Entree(int place)
+{
+    F_PARFOR_GHR_PGRI grille;
+    if (!requireRight(droitDesGrilles) || !Get_PARFOR(grilleDuMenu(place), grille))
+        return;
+    const auto ecran = std::make_shared<EcranDeGrille>(grille);
+    if (!ecran->ouverte())
+        MAIN_AfficheMessage(Boite::Information, FichierRefuse);
+    else
+        OuvreEcran(grille.GG_.Gril_.InfosEntete == EnTeteNature ? DesSalaries : DesNatures, ecran,
+                   {.workspace = true});
+}
+
+} // namespace ravo

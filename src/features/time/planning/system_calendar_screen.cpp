@@ -1,0 +1,152 @@
+// The system calendar: which days are not worked, and a note for each day.
+#include "features/time/planning/working_time.h"
+
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/system_calendar.h"
+#include "core/platform/code_pages.h"
+#include "core/platform/paths.h"
+#include "core/platform/staged_file.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/reservations.h"
+#include "features/time/planning/day_grid.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QLocale>
+
+namespace ravo {
+
+namespace {
+
+enum Ecran { JoursDeSemaine = 153, NoteDuJour, Calendrier = 156 };
+enum Action {
+    Note = 200,
+    Bascule,
+    Semaine,
+    MoisSuivant = 221,
+    MoisPrecedent,
+    AnneeSuivante,
+    AnneePrecedente
+};
+constexpr int groupeTextes = 210;
+constexpr int traitementCalendrier = 2010;
+
+QString noteFile(DayNumber jour)
+{
+    return productPath("UTIL") + QString("/C%1.BLN").arg(jour);
+}
+
+QString readNote(DayNumber jour)
+{
+    QFile file(noteFile(jour));
+    return file.open(QIODevice::ReadOnly | QIODevice::Text) ? fromCp1252(file.readAll())
+                                                            : QString();
+}
+
+// An emptied note leaves no file.
+bool writeNote(DayNumber jour, const QString& texte)
+{
+    if (texte.trimmed().isEmpty())
+        return !QFile::exists(noteFile(jour)) || QFile::remove(noteFile(jour));
+    StagedFile file(noteFile(jour));
+    file.write(toCp1252(QString(texte).replace("\n", "\r\n")));
+    return file.publish();
+}
+
+class EcranCalendrierSysteme : public ContexteStandard {
+public:
+    explicit EcranCalendrierSysteme(Reservation reservation) : reservation_(std::move(reservation))
+    {
+        grille_.declare(1);
+        bindTexts(*this, groupeTextes, [this](int numero) {
+            const QLocale french(QLocale::French);
+            if (numero == 1)
+                return french.toString(toQDate(grille_.jour()), "MMMM yyyy");
+            if (numero == 2)
+                return french.toString(toQDate(grille_.jour()), "dddd d MMMM yyyy");
+            if (numero == 3)
+                return workedDays();
+            return readNote(grille_.jour());
+        });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            if (calendrier_.enregistre())
+                return ScreenAnswer::Close;
+            MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"));
+            return ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
+        FIN_STD_DeclareCommande(Bascule, [this] {
+            calendrier_.marque(grille_.jour(), !calendrier_.chome(grille_.jour()));
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(Note, [this] { return editNote(); });
+        FIN_STD_DeclareCommande(Semaine, [this] { return markWeekdays(); });
+        for (const auto& [commande, mois] : {std::pair(MoisSuivant, 1),
+                                             {MoisPrecedent, -1},
+                                             {AnneeSuivante, 12},
+                                             {AnneePrecedente, -12}})
+            FIN_STD_DeclareCommande(commande, [this, mois = mois] {
+                const Periode jours = calendrier_.periode();
+                return grille_.avance(mois, DateDepuisJour(jours.debut).annee,
+                                      DateDepuisJour(jours.fin).annee);
+            });
+    }
+
+private:
+    AspectDeCase aspectOf(DayNumber jour) const
+    {
+        const QString numero = QString::number(DateDepuisJour(jour).jour);
+        return calendrier_.chome(jour) ? AspectDeCase{'*' + numero, QColor(0xFF, 0xE0, 0xC0), {}}
+                                       : AspectDeCase{numero};
+    }
+
+    QString workedDays() const
+    {
+        const Periode mois = grille_.periode();
+        int worked = 0;
+        for (int jour = mois.debut; jour <= mois.fin; ++jour)
+            worked += !calendrier_.chome(DayNumber(jour));
+        return programText(u"TPSJTR").arg(worked).arg(daysBetween(mois.debut, mois.fin) + 1);
+    }
+
+    ScreenAnswer editNote()
+    {
+        QString texte = readNote(grille_.jour());
+        const auto note = std::make_shared<ContexteEcran>();
+        note->bind("note", texte);
+        if (OuvreEcran(NoteDuJour, note, {.alwaysModal = true}) == Commande::Valider &&
+            !writeNote(grille_.jour(), texte))
+            MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"));
+        return ScreenAnswer::Redisplay;
+    }
+
+    ScreenAnswer markWeekdays()
+    {
+        BitSet<1> jours;
+        Byte mode = 0;
+        const auto choix = std::make_shared<ContexteEcran>();
+        choix->bind("jours", jours);
+        choix->bind("mode", mode);
+        if (OuvreEcran(JoursDeSemaine, choix, {.alwaysModal = true}) == Commande::Valider)
+            calendrier_.marqueJoursDeSemaine(jours, mode == 0);
+        return ScreenAnswer::Redisplay;
+    }
+
+    const Reservation reservation_;
+    CalendrierSysteme calendrier_;
+    GrilleDeJours grille_{*this, DonneDateDuJour(),
+                          [this](DayNumber jour) { return aspectOf(jour); }};
+};
+
+} // namespace
+
+void Calend_MenuCalendrier()
+{
+    Reservation reservation = ReserveFonction(traitementCalendrier);
+    if (reservation)
+        OuvreEcran(Calendrier, std::make_shared<EcranCalendrierSysteme>(std::move(reservation)));
+}
+
+} // namespace ravo

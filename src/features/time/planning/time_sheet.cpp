@@ -1,0 +1,316 @@
+// The time sheet: the events of one employee over a period, their entry, and what they are worth.
+#include "features/time/planning/working_time.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/recording.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/platform/switches.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/time/parameters/natures.h"
+#include "features/time/parameters/time_fields.h"
+#include "features/time/planning/event_form.h"
+#include "features/time/planning/shown_employee.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/fields/lists/list_field.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+
+#include <QDate>
+#include <QLocale>
+
+namespace ravo {
+
+namespace {
+
+enum Ecran { Feuille = 569, Absences = 949 };
+enum Groupe { Textes = 210 };
+enum Champ { ChoixDeVue = 30 };
+enum Action { PeriodePrecedente = 224, PeriodeSuivante, Valorisations = 243 };
+enum Filtre { NonComptes = 222, Saisis = 223, TousLesEvenements = 226 };
+constexpr int messageAnnulation = 369;
+enum Etat { Saisi = 1, Valorise, Enregistre = 4 };
+constexpr int tableMotifs = 0;
+constexpr int libelleAnnee = 220;
+
+class FeuilleDeTemps : public ContexteListe {
+public:
+    FeuilleDeTemps(const DemandeSalarie& demande, bool absences, DayNumber jour)
+        : absences_(absences), montre_(*this, demande)
+    {
+        vue_ = jour != 0 ? Mois : DepuisEnregistrement;
+        moment_ = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        prepareCle(Bord::Debut);
+        FSS_L_InitContexteListe({.fichier = evenement_, .index = IndexEvenement::Periode});
+        montre_.change = [this] {
+            prepareCle(Bord::Debut);
+            FSS_L_GardePosition();
+        };
+        declareValues();
+        declareCommands();
+    }
+
+    void init() override
+    {
+        ContexteListe::init();
+        MENU_ActiveCommande(vue_ == Annee || vue_ == Mois, PeriodePrecedente);
+        MENU_ActiveCommande(vue_ == Annee || vue_ == Mois, PeriodeSuivante);
+        for (const int filtre : {NonComptes, Saisis, TousLesEvenements})
+            MENU_CocheCommande(filtre == filtre_, filtre);
+    }
+
+private:
+    enum Vue : Byte { Toutes, Annee, Mois, DepuisEnregistrement };
+
+    // --- Rows
+
+    const F_GHR* nature() const { return montre_.nature(evenement_->NE_CodeNature); }
+
+    Periode periode() const
+    {
+        switch (vue_) {
+        case Annee: {
+            const int annee = DateDepuisJour(moment_).annee;
+            return {JourDepuisDate(1, 1, annee), JourDepuisDate(31, 12, annee)};
+        }
+        case Mois:
+            return {DonneDebutDeMois(moment_), DonneFinDeMois(moment_)};
+        default:
+            return {PremierJour, DateSansFin};
+        }
+    }
+
+    bool passesFilter(const F_GHRSAL& e) const
+    {
+        using namespace EtatEvenement;
+        const auto has = [&](int flag) { return e.EV_FlagsControl.test(flag); };
+        if (filtre_ == NonComptes)
+            return !has(CompteEnHeuresSup) && !has(ReposAcquis);
+        if (filtre_ == Saisis)
+            return !(has(Impose) || has(HeuresCalculees) || has(JoursCalcules)) ||
+                   (has(HeuresCalculees) && has(ReposAcquis));
+        return true;
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        const F_GHRSAL& e = *evenement_;
+        if (e.SA_No_Salarie != montre_.salarie->SA_No_Salarie)
+            return RowAnswer::Stop;
+        const bool dated = vue_ == DepuisEnregistrement
+                               ? e.EV_DateValidite > montre_.fiche->FP_GHR_DateDerEnreg
+                               : contient(periode(), e.EV_PeriodeFin);
+        return acceptIf(dated && !estAnnule(e) && passesFilter(e) &&
+                        (!absences_ || (nature() && estUneAbsence(*nature()))));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        const int salarie = montre_.salarie->SA_No_Salarie;
+        if (bord == Bord::Debut)
+            PrepareCleEvenementPeriode(*evenement_, salarie, periode().debut, 0);
+        else
+            PrepareCleEvenementPeriode(*evenement_, salarie + 1, 0, 0);
+        return true;
+    }
+
+    void chargeLigne() override
+    {
+        const F_GHRSAL& e = *evenement_;
+        intitule_ = nature() ? nature()->NE_Intitule.text() : QString();
+        etat_ = estFige(e, nature(), *montre_.fiche) ? Enregistre
+                : estValorise(e)                     ? Valorise
+                                                     : Saisi;
+        motif_ = libelleCode(NatureCode::CodeTable, e.TA_Motif, tableMotifs);
+    }
+
+    // --- The period
+
+    QString titreDeLaPeriode() const
+    {
+        const QDate jour = toQDate(moment_);
+        return vue_ == Annee  ? LibelleCodeC(libelleAnnee) + ' ' + QString::number(jour.year())
+               : vue_ == Mois ? QLocale(QLocale::French).toString(jour, "MMMM yyyy")
+                              : QString();
+    }
+
+    ScreenAnswer step(int direction)
+    {
+        const DayNumber next =
+            AjouteMois(DonneDebutDeMois(moment_), direction * (vue_ == Annee  ? 12
+                                                               : vue_ == Mois ? 1
+                                                                              : 0));
+        if (next == 0) {
+            bip_erreur();
+            return ScreenAnswer::Stay;
+        }
+        moment_ = next;
+        return showPeriod();
+    }
+
+    ScreenAnswer showPeriod()
+    {
+        prepareCle(Bord::Debut);
+        FSS_L_GardePosition();
+        init();
+        return ScreenAnswer::Redisplay;
+    }
+
+    void declareValues()
+    {
+        bind("intitule", intitule_);
+        bind("etat", etat_);
+        bind("motif", motif_);
+        bind("vue", vue_);
+        bindTexts(*this, Textes, [this](int) { return titreDeLaPeriode(); });
+        onValidate(ChoixDeVue, [this](FieldCall& call) {
+            vue_ = Vue(call.value.integer());
+            showPeriod();
+            return Answer::YesRedisplay;
+        });
+    }
+
+    void declareCommands()
+    {
+        FIN_STD_DeclareCommande(PeriodePrecedente, [this] { return step(-1); });
+        FIN_STD_DeclareCommande(PeriodeSuivante, [this] { return step(1); });
+        for (const int filtre : {NonComptes, Saisis, TousLesEvenements})
+            FIN_STD_DeclareCommande(filtre, [=, this] {
+                filtre_ = filtre;
+                return showPeriod();
+            });
+        FIN_STD_DeclareCommande(Valorisations, [this] {
+            montreValorisations(montre_);
+            return ScreenAnswer::Stay;
+        });
+        onListCommand(Commande::Modifier, [this] { modifie(); });
+        if (montre_.consultation)
+            return;
+        onListCommand(Commande::Creer, [this] { cree(); });
+        onListCommand(Commande::Supprimer, ContexteListe::Needs::Rows, [this] { annule(); });
+    }
+
+    // --- Entry
+
+    void cree()
+    {
+        const F_GHRSAL saisi = saisitUnEvenement(montre_, absences_, vue_ == Mois ? moment_ : 0);
+        if (!saisi.NE_CodeNature.isBlank())
+            montre_.travaille([&](ContexteEvaluation& contexte) {
+                if (!creeEvenementSaisi(contexte, saisi, true))
+                    return false;
+                valoriseEvenementsSaisis(contexte);
+                return recalculeLesHeures(contexte, saisi);
+            });
+    }
+
+    // The hours worked that day depend on the other lines of the weekly grid.
+    static bool recalculeLesHeures(ContexteEvaluation& contexte, const F_GHRSAL& change)
+    {
+        const F_GHR* nature = contexte.donnees->nature(change.NE_CodeNature);
+        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille) ||
+            nature->NE_Code == parametresTemps().NatureHTrav)
+            return true;
+        for (int lundi = DonneLundiDeLaSemaine(change.EV_PeriodeDebut);
+             lundi <= change.EV_PeriodeFin; lundi += GrilleHebdomadaire::JoursParSemaine) {
+            GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
+            semaine.charge(contexte, DayNumber(lundi));
+            if (!semaine.enregistre(contexte))
+                return false;
+        }
+        return true;
+    }
+
+    void modifie()
+    {
+        for (int pas = 1; pas != 0;) {
+            const F_GHRSAL lu = *evenement_;
+            F_GHRSAL saisi = lu;
+            pas = 0;
+            const bool changed = modifieLEvenement(montre_, saisi, pas) && saisi != lu;
+            const RecordNumber next =
+                pas == 0 ? 0
+                         : neighbour(evenement_, evenement_.recordNumber(), pas > 0).value_or(0);
+            if (changed && !enregistreLaModification(lu, saisi))
+                return;
+            if (next == 0 || !found(readRecord(evenement_, next)))
+                return pas != 0 ? bip_erreur() : void();
+            followRecord(evenement_);
+        }
+    }
+
+    bool enregistreLaModification(const F_GHRSAL& lu, const F_GHRSAL& saisi)
+    {
+        return montre_.travaille([&](ContexteEvaluation& contexte) {
+            if (!modifieEvenementSaisi(contexte, lu, saisi))
+                return false;
+            valoriseEvenementsSaisis(contexte);
+            return recalculeLesHeures(contexte, lu) && recalculeLesHeures(contexte, saisi);
+        });
+    }
+
+    void annule()
+    {
+        const F_GHRSAL lu = *evenement_;
+        // The maintainer may put right what was paid by mistake.
+        if (estFige(lu, nature(), *montre_.fiche) && !ParametrePresent(u"/SUPERVISEUR")) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"TPSFIG"));
+            return;
+        }
+        if (MAIN_AfficheMessage(Boite::Question, messageAnnulation) == Reponse::Oui)
+            montre_.travaille([&](ContexteEvaluation& contexte) {
+                return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, lu);
+            });
+    }
+
+    const bool absences_;
+    SalarieMontre montre_;
+    const File<F_GHRSAL> evenement_ = files().add<F_GHRSAL>();
+    Vue vue_ = DepuisEnregistrement;
+    DayNumber moment_ = 0;
+    int filtre_ = NonComptes;
+
+    QString intitule_;
+    Byte etat_ = 0;
+    QString motif_;
+};
+
+} // namespace
+
+bool estUneAbsence(const F_GHR& nature)
+{
+    const auto& options = nature.NE_BaseDeCalcul;
+    return nature.NE_TypeNombre == TypeNature::Absences &&
+           (options.test(OptionNature::AbsenceReelle) || options.test(OptionNature::AbsencePrevue));
+}
+
+void GHR_LanceFeuilleTemps(const DemandeSalarie& demande, bool absences, DayNumber jour)
+{
+    OuvreEcran(absences ? Absences : Feuille,
+               std::make_shared<FeuilleDeTemps>(demande, absences, jour), {.workspace = true});
+}
+
+void saisitPourLesMarques(const DemandeSalarie& demande, bool absences)
+{
+    if (!aDesMarques(demande))
+        return;
+    const auto apart = std::make_shared<ContexteStandard>();
+    SalarieMontre montre(*apart, demande);
+    const F_GHRSAL saisi = saisitUnEvenement(montre, absences, 0);
+    if (saisi.NE_CodeNature.isBlank())
+        return;
+    traiteLesMarques(*demande.marques, [&](ContexteEvaluation& contexte) {
+        if (!creeEvenementSaisi(contexte, saisi, true))
+            return false;
+        valoriseEvenementsSaisis(contexte);
+        return true;
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,355 @@
+// The weekly grid on the screen, and the generator of the same hours over a period.
+#include "features/time/planning/working_time.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "features/parameters/constants/constant_codes.h"
+#include "features/time/parameters/natures.h"
+#include "features/time/parameters/time_fields.h"
+#include "features/time/planning/shown_employee.h"
+#include "toolkit/common/computed_texts.h"
+#include "toolkit/fields/grids/list_grid.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int DaysInAWeek = GrilleHebdomadaire::JoursParSemaine;
+constexpr double HoursInADay = 24;
+enum Ecran { GrillePrevue = 899, Generateur = 1048, GrilleReelle = 1095 };
+enum Groupe { Valeurs = 210, Confirmes, Erreurs, Textes };
+enum Champ { Cellule = 20, JourConforme = 100, Automatique };
+enum Action { Retablir = 220, SemainePrecedente, SemaineSuivante, Recalculer, Generer };
+
+// --- The generator
+
+class DemandeDeGeneration : public ContexteStandard {
+public:
+    explicit DemandeDeGeneration(const GenerationSurPeriode& propose) : demande(propose)
+    {
+        debut_ = propose.periode.debut;
+        fin_ = propose.periode.fin;
+        pas_ = Byte(propose.pas);
+        exclus_ = Byte(propose.exclus);
+        bind("nature", demande.nature);
+        bind("nombre", demande.nombre);
+        bind("debut", debut_);
+        bind("fin", fin_);
+        bind("pas", pas_);
+        bind("jours", ValueRef(demande.joursDeSemaine));
+        bind("exclus", exclus_);
+        bindTexts(*this, Textes, [this](int) { return intituleNature(demande.nature); });
+        onValidate(Nature, [](FieldCall& call) {
+            return saisieNature(call, [](const F_GHR& nature) {
+                return nature.NE_BaseDeCalcul.test(OptionNature::DansLaGrille) &&
+                       !nature.NE_BaseDeCalcul.test(OptionNature::AbsenceReelle);
+            });
+        });
+        onValidate(Nombre, [](FieldCall& call) { return CST_ControleCodeConstante(call); });
+        onValidate(Debut, [this](FieldCall& call) { return saisieDebut(call, fin_); });
+        onValidate(Fin, [this](FieldCall& call) { return saisieFin(call, debut_); });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            if (!demande.nature.isBlank() && !demande.joursDeSemaine.isEmpty())
+                return ScreenAnswer::Close;
+            bip_erreur();
+            return ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
+    }
+
+    GenerationSurPeriode demande;
+
+    void complete()
+    {
+        demande.periode = {debut_, fin_};
+        demande.pas = pas_;
+        demande.exclus = GenerationSurPeriode::Exclus(exclus_);
+    }
+
+private:
+    enum Champ { Nature = 201, Nombre, Debut, Fin };
+
+    Day debut_;
+    Day fin_;
+    Byte pas_ = 1;
+    Byte exclus_ = 0;
+};
+
+std::optional<GenerationSurPeriode> demandeGeneration(GenerationSurPeriode propose)
+{
+    for (int jour = Samedi; jour <= Vendredi; ++jour)
+        propose.joursDeSemaine.set(jour);
+    const auto ecran = std::make_shared<DemandeDeGeneration>(propose);
+    if (OuvreEcran(Generateur, ecran, {.alwaysModal = true}) != Commande::Valider)
+        return std::nullopt;
+    ecran->complete();
+    return ecran->demande;
+}
+
+// --- The grid
+
+class EcranSemaine : public ContexteStandard {
+public:
+    EcranSemaine(const DemandeSalarie& demande, GrilleHebdomadaire::Variante variante)
+        : montre_(*this, demande), grille_(variante)
+    {
+        declareValues();
+        declareCommands();
+        montre_.change = [this] { load(firstDay()); };
+        montre_.peutQuitter = [this] { return keepsChanges(); };
+        load(firstDay());
+        onField(Cellule, [this](FieldCall& call) { return cell(call); });
+        onField(
+            JourConforme,
+            {.display = [this](FieldCall& call) { return confirmable(call); },
+             .enter = [this](FieldCall& call) { return yesIf(confirmable(call) == Answer::Yes); },
+             .validate = [this](FieldCall& call) { return confirm(call); }});
+        onValidate(Automatique, [this](FieldCall& call) {
+            if (call.value.integer() != 0)
+                montre_.avecContexte([&](ContexteEvaluation& c) { grille_.calcule(c); });
+            return Answer::YesRedisplay;
+        });
+    }
+
+    void init() override
+    {
+        ContexteStandard::init();
+        for (const int commande : {Commande::Valider, int(Generer)})
+            MENU_ActiveCommande(!montre_.consultation, commande);
+    }
+
+private:
+    const GrilleHebdomadaire::Ligne& line() const { return grille_.lignes()[rows_.current()]; }
+
+    // The first week that is not recorded, or else that of the pay month. One of which only the
+    // week-end is left gives way to the next.
+    DayNumber firstDay() const
+    {
+        const DayNumber recorded = montre_.fiche->FP_GHR_DateDerEnreg;
+        const DayNumber jour = recorded != 0 ? addDays(recorded, 1)
+                                             : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        const JourSemaine weekday = JourDeLaSemaine(jour);
+        return weekday == Samedi || weekday == Dimanche ? addDays(jour, 2) : jour;
+    }
+
+    void load(DayNumber jour)
+    {
+        montre_.avecContexte([&](ContexteEvaluation& c) { grille_.charge(c, jour); });
+        showDays();
+    }
+
+    void showDays()
+    {
+        confirmes_ = grille_.confirmes();
+        erreurs_ = grille_.enErreur();
+    }
+
+    void declareValues()
+    {
+        bind("code", code_);
+        bind("ligne", titre_);
+        bind("total", total_);
+        bind("automatique", automatique_);
+        bindGroup(Valeurs, [this](int jour) { return ValueRef(valeurs_[jour - 1]); });
+        bindGroup(Confirmes, [this](int jour) { return ValueRef(confirmes_[jour - 1]); });
+        bindGroup(Erreurs, [this](int jour) { return ValueRef(erreurs_[jour - 1]); });
+        bindTexts(*this, Textes, [this](int numero) {
+            const Periode semaine = grille_.semaine();
+            const auto date = [](DayNumber jour) {
+                return jour != 0 ? FormateDate(jour) : programText(u"TPSJMS");
+            };
+            switch (numero) {
+            case 1:
+                return programText(u"TPSSEM")
+                    .arg(DonneNumeroSemaine(semaine.debut))
+                    .arg(FormateDate(semaine.debut), FormateDate(semaine.fin));
+            case 2:
+                return date(montre_.fiche->FP_GHR_DateDerEnreg);
+            default:
+                return date(montre_.fiche->FP_Salaire_.DateDeCloture);
+            }
+        });
+    }
+
+    void declareCommands()
+    {
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            save();
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(Retablir, [this] {
+            if (keepsChanges())
+                load(grille_.semaine().debut);
+            return ScreenAnswer::Redisplay;
+        });
+        for (const int commande : {SemainePrecedente, SemaineSuivante})
+            FIN_STD_DeclareCommande(commande, [=, this] {
+                const int days = commande == SemaineSuivante ? DaysInAWeek : -DaysInAWeek;
+                if (keepsChanges())
+                    load(addDays(grille_.semaine().debut, days));
+                return ScreenAnswer::Redisplay;
+            });
+        FIN_STD_DeclareCommande(Recalculer, [this] {
+            montre_.avecContexte([&](ContexteEvaluation& c) { grille_.calcule(c); });
+            showDays();
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(Generer, [this] {
+            if (keepsChanges())
+                generate();
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void showLine(int row)
+    {
+        const GrilleHebdomadaire::Ligne& shown = grille_.lignes()[row];
+        code_ = shown.code;
+        titre_ = shown.titre;
+        total_ = shown.total();
+        for (int jour = 0; jour < DaysInAWeek; ++jour)
+            valeurs_[jour] = shown.jours[jour].valeur;
+    }
+
+    // --- The cells
+
+    Answer cell(FieldCall& call)
+    {
+        const int row = rows_.current();
+        const int jour = call.field.CodeChamp - 1;
+        const bool open = !montre_.consultation && grille_.saisissable(row, jour);
+        if (call.displaying()) {
+            colour(call, open, line().jours[jour]);
+            return valeurs_[jour] == 0 && !line().jours[jour].nombre.isEntered() ? Answer::No
+                                                                                 : Answer::Yes;
+        }
+        if (call.entering())
+            return open ? Answer::Yes : Answer::LockCell;
+        if (!call.changed())
+            return Answer::Yes;
+        const double valeur = call.value.number();
+        if (valeur < 0 || valeur > HoursInADay)
+            return refuseAvec(call, programText(u"TPS24H"));
+        montre_.avecContexte(
+            [&](ContexteEvaluation& c) { grille_.saisit(c, row, jour, valeur, automatique_); });
+        showDays();
+        return Answer::YesRedisplay;
+    }
+
+    // Red was summed or changed after it was paid, blue was typed; grey cannot be changed.
+    static void colour(FieldCall& call, bool open, const GrilleHebdomadaire::Cellule& cellule)
+    {
+        const QColor text = cellule.sommee               ? QColor(200, 0, 0)
+                            : cellule.nombre.isEntered() ? QColor(0, 0, 255)
+                            : cellule.figee              ? QColor(0, 128, 255)
+                                                         : QColor(Qt::black);
+        ColoreCellule(call.field, open && !cellule.figee ? Qt::white : QColor(230, 230, 230), text);
+    }
+
+    // --- The days that went as planned
+
+    Answer confirmable(const FieldCall& call) const
+    {
+        const DayNumber jour = addDays(grille_.semaine().debut, call.field.CodeChamp - 1);
+        const bool open =
+            !montre_.consultation && grille_.variante() == GrilleHebdomadaire::Reelle &&
+            !confirmes_[call.field.CodeChamp - 1] && jour > montre_.fiche->FP_GHR_DateDerEnreg;
+        return open ? Answer::Yes : Answer::Disabled;
+    }
+
+    Answer confirm(FieldCall& call)
+    {
+        if (!call.changed())
+            return Answer::Yes;
+        if (call.value.integer() == 0)
+            return Answer::No;
+        montre_.avecContexte(
+            [&](ContexteEvaluation& c) { grille_.prendLePlanning(c, call.field.CodeChamp - 1); });
+        showDays();
+        return Answer::YesRedisplay;
+    }
+
+    // --- Saving
+
+    bool keepsChanges()
+    {
+        return montre_.consultation || !grille_.modifiee() ||
+               demandeAvantDePerdre([this] { return save(); });
+    }
+
+    bool save()
+    {
+        const bool saved =
+            montre_.travaille([this](ContexteEvaluation& c) { return grille_.enregistre(c); });
+        if (saved)
+            load(grille_.semaine().debut);
+        return saved;
+    }
+
+    void generate()
+    {
+        const GrilleHebdomadaire::Ligne& current = line();
+        const bool ofNature = !current.nature.isBlank() && !current.saisieAilleurs;
+        const Periode semaine = grille_.semaine();
+        const auto demande = demandeGeneration(
+            {.nature = ofNature ? current.nature : parametresTemps().NatureHTrav,
+             .nombre = ofNature ? current.jours.front().nombre : Operand(),
+             .periode = {std::max(semaine.debut, addDays(montre_.fiche->FP_GHR_DateDerEnreg, 1)),
+                         semaine.fin}});
+        if (!demande)
+            return;
+        montre_.travaille([&](ContexteEvaluation& c) {
+            return GHR_GenereSurPeriode(c, grille_.variante(), *demande);
+        });
+        load(semaine.debut);
+    }
+
+    SalarieMontre montre_;
+    GrilleHebdomadaire grille_;
+
+    QString code_;
+    QString titre_;
+    double total_ = 0;
+    std::array<double, DaysInAWeek> valeurs_{};
+    GrilleHebdomadaire::Jours confirmes_{};
+    GrilleHebdomadaire::Jours erreurs_{};
+    bool automatique_ = true;
+    MemoryRows rows_{*this, 1, [this] { return int(grille_.lignes().size()); },
+                     [this](int row) { showLine(row); }};
+};
+
+} // namespace
+
+void OuvreGrilleHebdomadaireGHR(const DemandeSalarie& demande, GrilleDuTemps grille)
+{
+    const auto variante =
+        grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle : GrilleHebdomadaire::Planning;
+    OuvreEcran(grille == GrilleDuTemps::Reelle ? GrilleReelle : GrillePrevue,
+               std::make_shared<EcranSemaine>(demande, variante), {.workspace = true});
+}
+
+void genereLesHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps grille)
+{
+    if (!aDesMarques(demande))
+        return;
+    const auto wanted =
+        demandeGeneration({.nature = parametresTemps().NatureHTrav,
+                           .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
+    const auto variante =
+        grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle : GrilleHebdomadaire::Planning;
+    if (wanted)
+        traiteLesMarques(*demande.marques, [&](ContexteEvaluation& c) {
+            return GHR_GenereSurPeriode(c, variante, *wanted);
+        });
+}
+
+} // namespace ravo

@@ -1,0 +1,227 @@
+#include "features/training/cost_grid.h"
+
+#include "core/datamodel/tables/table_types.h"
+#include "core/runtime/interaction.h"
+#include "features/training/training_codes.h"
+
+namespace ravo {
+
+namespace {
+
+using namespace Cout;
+
+enum Liste { Lignes = 4, Groupes = 7 };
+enum Groupe { Colonnes = 203, ColonnesDesGroupes = 207, Totaux = 222 };
+enum Champ {
+    Nature = 176,
+    Collectif,
+    TypeFinancement = 180,
+    Organisme,
+    PremierMontant, // in the order of the totals
+    Cadre = 190
+};
+enum Commandes { Retirer = 301, ParType, ParOrganisme };
+
+enum Colonne {
+    CodeNature = 1,
+    Intitule,
+    IndColl,
+    Financement = 6,
+    OrganismeFinanceur,
+    CadreDeLaLigne = 12,
+    PremiereColonneMontant = 101
+};
+
+} // namespace
+
+JeuModes GrilleDeCouts::modes(Genre genre)
+{
+    enum Famille { Toujours, Budgets, ReelsIndividuels, Reels, Cadres };
+    switch (genre) {
+    case Genre::Stage:
+        return {Toujours, Budgets};
+    case Genre::Session:
+        return {Toujours, Budgets, ReelsIndividuels, Reels};
+    default:
+        return {Toujours, ReelsIndividuels, Cadres};
+    }
+}
+
+GrilleDeCouts::GrilleDeCouts(ContexteStandard& ecran, Options options)
+    : ecran_(ecran), options_(std::move(options)),
+      lignes_(
+          ecran, Lignes, Colonnes,
+          [this](LigneDeCout& ligne, int numero) { return colonne(ligne, numero); },
+          [](const LigneDeCout& ligne) { return ligne.estVide(); })
+{
+    declareColonnes();
+    ecran.bindGroup(Totaux, [this](int rang) -> ValueRef { return totaux_.at(rang - 1); });
+    MemoryRows::declare(ecran, Groupes, groupes_,
+                        [this](const RegroupementDeCouts& groupe) { groupe_ = groupe; });
+    ecran.bindGroup(ColonnesDesGroupes, [this](int numero) -> ValueRef {
+        return numero == 1   ? ValueRef(groupe_.code)
+               : numero == 2 ? ValueRef(groupe_.intitule)
+                             : ValueRef(groupe_.montants.at(numero - 3));
+    });
+    ecran.FIN_STD_DeclareCommande(Retirer, [this] {
+        if (!options_.modifiable() || lignes_.courante().estVide())
+            return ScreenAnswer::Stay;
+        lignes_.retire();
+        change();
+        return ScreenAnswer::Redisplay;
+    });
+    ecran.FIN_STD_DeclareCommande(ParType, [this] { return ventile(false); });
+    ecran.FIN_STD_DeclareCommande(ParOrganisme, [this] { return ventile(true); });
+}
+
+void GrilleDeCouts::fixe(const LignesDeCout& lignes)
+{
+    lignes_.fixe(lignes);
+    change();
+    modifiee_ = false;
+}
+
+void GrilleDeCouts::recalcule()
+{
+    LignesDeCout lignes = lignes_.lignes();
+    calculeCouts(lignes, options_.regles());
+    lignes_.fixe(lignes);
+    change();
+}
+
+void GrilleDeCouts::change()
+{
+    modifiee_ = true;
+    totaux_ = totalDe(lignes_.lignes());
+    groupes_ = regroupe(lignes_.lignes());
+}
+
+ValueRef GrilleDeCouts::colonne(LigneDeCout& ligne, int numero)
+{
+    switch (numero) {
+    case CodeNature:
+        return ligne.nature;
+    case Intitule:
+        return libelle_ = intituleGRH(TypeTableGRH::NatureCout, ligne.nature);
+    case IndColl:
+        return ligne.collectif;
+    case Financement:
+        return ligne.typeFinancement;
+    case OrganismeFinanceur:
+        return ligne.organisme;
+    case CadreDeLaLigne:
+        return ligne.cadre;
+    default:
+        return ligne.montants.at(numero - PremiereColonneMontant);
+    }
+}
+
+void GrilleDeCouts::declareColonnes()
+{
+    const auto declare = [this](int champ, std::function<bool()> ouvert, FieldHandler valide) {
+        ecran_.onField(champ, {.enter =
+                                   [this, ouvert](FieldCall&) {
+                                       return options_.modifiable() && ouvert() ? Answer::Yes
+                                                                                : Answer::LockCell;
+                                   },
+                               .validate = siChange(std::move(valide))});
+    };
+    const auto toujours = [] { return true; };
+    const auto remplie = [this] { return !lignes_.courante().estVide(); };
+    declare(Nature, toujours, [this](FieldCall& call) { return saisitNature(call); });
+    declare(
+        Collectif,
+        [this] {
+            const int type = lignes_.courante().typeCalcul;
+            return !lignes_.courante().estVide() && options_.genre != Genre::Participant &&
+                   (type == TypeCalculCout::Saisi || type == TypeCalculCout::MinimumGaranti);
+        },
+        [this](FieldCall& call) {
+            lignes_.courante().montants = {};
+            lignes_.courante().collectif = Byte(call.value.integer());
+            change();
+            return Answer::YesRedisplay;
+        });
+    for (const auto& [champ, type] : {std::pair(TypeFinancement, TypeTableGRH::TypeFinancement),
+                                      {Organisme, TypeTableGRH::OrganismeFinancement},
+                                      {Cadre, TypeTableGRH::CadreFonctionnement}})
+        declare(champ, remplie,
+                [this, type](FieldCall& call) { return saisitFinancement(call, type); });
+    for (int i = 0; i < NombreDeMontants; ++i) {
+        const auto montant = Montant(i);
+        declare(
+            PremierMontant + i, [=, this] { return peutSaisir(lignes_.courante(), montant); },
+            [=, this](FieldCall& call) { return saisit(call, montant); });
+    }
+}
+
+Answer GrilleDeCouts::saisitNature(FieldCall& call)
+{
+    LigneDeCout& ligne = lignes_.courante();
+    // A nature that this screen cannot value is refused, with the list of the others.
+    const QString typed =
+        codeDeFormation(NatureCode::CodeTableGRH, TypeTableGRH::NatureCout, call.value.text());
+    const int type = codeGRH(TypeTableGRH::NatureCout, typed).TG_.TypeCalcul;
+    const bool sansValeur = options_.genre == Genre::Participant
+                                ? type == TypeCalculCout::SalaireEtCharges
+                                : options_.genre == Genre::Stage && type != TypeCalculCout::Saisi &&
+                                      type != TypeCalculCout::MinimumGaranti;
+    if (sansValeur && !call.zoom())
+        call.command = commandeZoom;
+    const Answer answer =
+        controleCodeDeFormation(call, NatureCode::CodeTableGRH, TypeTableGRH::NatureCout);
+    if (!accepts(answer))
+        return answer;
+    if (call.value.text().trimmed().isEmpty()) {
+        ligne = {};
+    } else if (call.value.text() != call.before.text() || call.zoom()) {
+        const F_TABGRH nature = codeGRH(TypeTableGRH::NatureCout, call.value.text());
+        prendNature(ligne, nature);
+        ligne.montants = {};
+        if (options_.genre == Genre::Participant)
+            ligne.collectif = 0;
+        LignesDeCout toutes = lignes_.lignes();
+        propageFinancement(toutes);
+        lignes_.fixe(toutes);
+    }
+    recalcule();
+    call.value.setText(lignes_.courante().nature.text());
+    return Answer::YesRedisplay;
+}
+
+Answer GrilleDeCouts::saisitFinancement(FieldCall& call, int type)
+{
+    const Answer answer = controleCodeDeFormation(call, NatureCode::CodeTableGRH, type);
+    if (accepts(answer))
+        modifiee_ = true;
+    return answer;
+}
+
+Answer GrilleDeCouts::saisit(FieldCall& call, Montant montant)
+{
+    LigneDeCout& ligne = lignes_.courante();
+    const double valeur = call.value.number();
+    if (valeur < 0 || !saisitMontant(ligne, montant, valeur, options_.regles()))
+        return Answer::No;
+    change();
+    return Answer::YesRedisplay;
+}
+
+ScreenAnswer GrilleDeCouts::ventile(bool parOrganisme)
+{
+    const LigneDeCout ligne = lignes_.courante();
+    const auto& financement = parOrganisme ? ligne.organisme : ligne.typeFinancement;
+    if (!options_.modifiable() || ligne.estVide() || financement.isBlank()) {
+        bip_erreur();
+        return ScreenAnswer::Stay;
+    }
+    LignesDeCout parts = ventileCout(ligne, parOrganisme, options_.genre != Genre::Stage);
+    if (parts.empty())
+        return ScreenAnswer::Stay;
+    totaliseLignes(parts, options_.regles());
+    lignes_.remplace(parts);
+    change();
+    return ScreenAnswer::Redisplay;
+}
+
+} // namespace ravo

@@ -1,0 +1,55 @@
+// The grid of the cost lines of a course, a session or a participant, with their totals and their
+// groups: training/couts.xml. Its columns go by the modes of the screen.
+#pragma once
+
+#include "core/payroll/training/cost_lines.h"
+#include "toolkit/common/editable_rows.h"
+#include "toolkit/screens/standard/standard_context.h"
+
+namespace ravo {
+
+class GrilleDeCouts {
+public:
+    enum class Genre { Stage, Session, Participant };
+
+    struct Options {
+        Genre genre;
+        std::function<ReglesDeCout()> regles;
+        std::function<bool()> modifiable;
+    };
+
+    // Of the screens that show the grid.
+    static JeuModes modes(Genre genre);
+
+    GrilleDeCouts(ContexteStandard& ecran, Options options);
+
+    void fixe(const LignesDeCout& lignes);
+    LignesDeCout lignes() const { return lignes_.lignes(); }
+    bool modifiee() const { return modifiee_; }
+    // What the amounts depend on has changed.
+    void recalcule();
+
+private:
+    ValueRef colonne(LigneDeCout& ligne, int numero);
+    void declareColonnes();
+    Answer saisitNature(FieldCall& call);
+    Answer saisitFinancement(FieldCall& call, int type);
+    Answer saisit(FieldCall& call, Cout::Montant montant);
+    ScreenAnswer ventile(bool parOrganisme);
+    void change();
+
+    ContexteStandard& ecran_;
+    const Options options_;
+    bool modifiee_ = false;
+    QString libelle_;
+    double zero_ = 0;
+    MontantsDeCout totaux_{};
+    std::vector<RegroupementDeCouts> groupes_;
+    RegroupementDeCouts groupe_;
+    LignesSaisies<LigneDeCout> lignes_;
+};
+
+// One line on several financings, by type or by body. Empty when the user gave up.
+LignesDeCout ventileCout(const LigneDeCout& ligne, bool parOrganisme, bool avecReel);
+
+} // namespace ravo

@@ -1,0 +1,263 @@
+// The print of the catalogue: a list of courses, or a sheet for each with what it plans, its costs
+// and its skills. Everything is read first, and printed line by line.
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/training/sessions.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/text.h"
+#include "core/session/commands.h"
+#include "features/skills/skill_lines_editor.h"
+#include "features/training/training.h"
+#include "features/training/training_codes.h"
+#include "toolkit/common/range_print.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+using namespace TypeTableGRH;
+
+constexpr int ecranEdition = 823;
+constexpr int tableDesMasques = 55;
+
+enum Genre : Byte { Liste, Fiches };
+enum Ordre : Byte { ParCode, ParDomaine, ParOrganisme };
+
+// The blocks of the masks.
+enum Bloc {
+    Groupe = 1,
+    Stage = 3,
+    FicheStage = 16,
+    SessionPrevue = 18,
+    Competence = 21,
+    NatureDeCout = 27,
+    TotalDesCouts,
+    Effectif = 30
+};
+
+class EditionCatalogue : public EditionIntervalle {
+public:
+    EditionCatalogue()
+    {
+        std::vector<Borne> codes;
+        for (const F_STAGE& stage : records(openFile<F_STAGE>(), 1))
+            codes.push_back({stage.ST_Code, stage.ST_Intitule});
+        declareRange(codes, [](QString& code, const QString&) {
+            FileOwner apart;
+            return hasCode(ChoisitCodeParNature({.owner = apart,
+                                                 .nature = NatureCode::Stage,
+                                                 .code = code,
+                                                 .liste = true,
+                                                 .accepte = {}}));
+        });
+        bind("genre", genre_);
+        bind("ordre", ordre_);
+        bind("details", details_);
+        bind("parPage", parPage_);
+        onValidate(6, [](FieldCall&) { return Answer::YesRedisplay; });
+        visibleIf(7, [this] { return genre_ == Liste; });
+        filtres_.declare(11, "libelleDomaine", NatureCode::CodeTableGRH, domaine_, Domaine);
+        filtres_.declare(12, "libelleTheme", NatureCode::CodeTableGRH, theme_, Theme);
+        filtres_.declare(14, "libelleOrganisme", NatureCode::OrganismeFormation, organisme_);
+        bind("domaineChoisi", domaine_);
+        bind("themeChoisi", theme_);
+        bind("organismeChoisi", organisme_);
+
+        bindRecord(ligne_.stage);
+        bind("groupe", ligne_.groupe);
+        bind("domaine", ligne_.domaine);
+        bind("theme", ligne_.theme);
+        bind("objectif", ligne_.objectif);
+        bind("organisme", ligne_.organisme);
+        bind("cadre", ligne_.cadre);
+        bind("heures", ligne_.heures);
+        bind("jours", ligne_.jours);
+        bind("code", ligne_.code);
+        bind("intitule", ligne_.intitule);
+        bind("du", ligne_.du);
+        bind("au", ligne_.au);
+        bind("nombre", ligne_.nombre);
+        bind("repartition", ligne_.repartition);
+        bind("budget", ligne_.budget);
+        bind("deductible", ligne_.deductible);
+        InitEdition({.groupe = tableDesMasques});
+        onLevel(0, lecture(), [this] { return Blocs{ligne_.bloc}; });
+    }
+
+private:
+    struct Ligne {
+        int bloc = Stage;
+        bool page = false; // starts one
+        F_STAGE stage;
+        QString groupe, domaine, theme, objectif, organisme, cadre;
+        double heures = 0;
+        double jours = 0;
+        // Of what the course has.
+        QString code, intitule, repartition;
+        Day du, au;
+        int nombre = 0;
+        double budget = 0;
+        double deductible = 0;
+    };
+
+    LectureFiche lecture()
+    {
+        return [this, next = std::size_t(0)](DemandeFiche demande) mutable -> int {
+            if (demande == DemandeFiche::NouvellePage)
+                return ReponseFiche::Prete;
+            if (demande == DemandeFiche::Premiere)
+                next = 0;
+            if (next >= lignes_.size())
+                return ReponseFiche::Fin;
+            ligne_ = lignes_[next++];
+            return ligne_.page && next > 1 ? ReponseFiche::SurNouvellePage : ReponseFiche::Prete;
+        };
+    }
+
+    bool prepare() override
+    {
+        enum Masque { DesListes, DesFiches, Exporte };
+        FixeNumeroMasqueEdition(export_ ? Exporte : genre_ == Fiches ? DesFiches : DesListes);
+        const auto garde = [](const ShortString<10>& filtre, const ShortString<10>& code) {
+            return filtre.isBlank() || filtre == code;
+        };
+        std::vector<Ligne> stages;
+        for (const F_STAGE& stage : records(openFile<F_STAGE>(), 1)) {
+            if (inRange(stage.ST_Code) && garde(domaine_, stage.TG_Domaine) &&
+                garde(theme_, stage.TG_Theme) && garde(organisme_, stage.OF_Organisme))
+                stages.push_back(lit(stage));
+        }
+        if (ordre_ != ParCode)
+            std::ranges::stable_sort(stages, {}, [](const Ligne& l) { return foldText(l.groupe); });
+
+        lignes_.clear();
+        QString groupe;
+        for (Ligne& stage : stages) {
+            const bool nouveau = ordre_ != ParCode && (lignes_.empty() || groupe != stage.groupe);
+            groupe = stage.groupe;
+            if (nouveau && genre_ == Liste && !export_) {
+                Ligne titre = stage;
+                titre.bloc = Groupe;
+                titre.page = parPage_;
+                lignes_.push_back(titre);
+            }
+            stage.page = genre_ == Fiches && !export_ && (parPage_ || nouveau);
+            lignes_.push_back(stage);
+            if (genre_ == Fiches || details_ || export_)
+                ajouteDetails(stage);
+        }
+        return !lignes_.empty() || nothingToPrint();
+    }
+
+    Ligne lit(const F_STAGE& stage) const
+    {
+        Ligne ligne{.bloc = genre_ == Fiches && !export_ ? int(FicheStage) : int(Stage),
+                    .stage = stage,
+                    .domaine = intituleGRH(Domaine, stage.TG_Domaine),
+                    .theme = intituleGRH(Theme, stage.TG_Theme),
+                    .objectif = intituleGRH(Objectif, stage.TG_Objectif),
+                    .organisme =
+                        libelleDeFormation(NatureCode::OrganismeFormation, stage.OF_Organisme),
+                    .cadre = intituleGRH(CadreFonctionnement, stage.ST_CadreFonctionnement)};
+        ligne.groupe = ordre_ == ParDomaine     ? ligne.domaine
+                       : ordre_ == ParOrganisme ? ligne.organisme
+                                                : QString();
+        for (const auto& annee : stage.ST_) {
+            ligne.heures += annee.Heures;
+            ligne.jours += annee.Jours;
+        }
+        return ligne;
+    }
+
+    void ajouteDetails(const Ligne& stage)
+    {
+        const auto ajoute = [&](int bloc) -> Ligne& {
+            Ligne& ligne = lignes_.emplace_back(stage);
+            ligne.bloc = bloc;
+            ligne.page = false;
+            return ligne;
+        };
+        const F_STAGE& s = stage.stage;
+        if (genre_ == Fiches) {
+            for (const auto& prevue : s.ST_Session_) {
+                if (prevue.Intitule.isBlank() && prevue.DateDebut == 0 && prevue.DateFin == 0)
+                    continue;
+                Ligne& ligne = ajoute(SessionPrevue);
+                ligne.intitule = prevue.Intitule;
+                ligne.du = prevue.DateDebut;
+                ligne.au = prevue.DateFin;
+            }
+            ajouteEffectifs(s, ajoute);
+        }
+        Ligne total;
+        for (const LigneDeCout& cout : coutsDuStage(s.ST_Code)) {
+            const int rang = cout.collectif ? Cout::Budget : Cout::BudgetIndividuel;
+            Ligne& ligne = ajoute(NatureDeCout);
+            ligne.code = cout.nature;
+            ligne.intitule = intituleGRH(NatureCout, cout.nature);
+            ligne.repartition = LibelleCodeTable(7201, cout.collectif + 1);
+            total.budget += ligne.budget = cout.montants[rang];
+            total.deductible += ligne.deductible = cout.montants[rang + 2];
+            ++total.nombre;
+        }
+        if (total.nombre != 0) {
+            Ligne& ligne = ajoute(TotalDesCouts);
+            ligne.budget = total.budget;
+            ligne.deductible = total.deductible;
+        }
+        if (genre_ != Fiches)
+            return;
+        for (const F_DESCOMP& competence :
+             competencesEnregistrees({ProprietaireCompetences::Acquises,
+                                      ProprietaireCompetences::Stage, s.ST_Code.text()})) {
+            Ligne& ligne = ajoute(Competence);
+            ligne.code = competence.CCC_Code;
+            ligne.intitule = codeDeLaLigne(competence).TCC_Intitule;
+        }
+    }
+
+    template <typename Ajoute>
+    static void ajouteEffectifs(const F_STAGE& stage, Ajoute ajoute)
+    {
+        const auto effectifs = openFile<F_STAGEEFFECTIFCATEGORIE>();
+        PrepareCleEffectifStage(*effectifs, stage.ST_Code, "");
+        for (const F_STAGEEFFECTIFCATEGORIE& prevu : recordsFromKey(effectifs, 2)) {
+            if (prevu.ST_Code != stage.ST_Code)
+                break;
+            Ligne& ligne = ajoute(Effectif);
+            ligne.code = prevu.OR_Categorie;
+            ligne.intitule =
+                libelleDeFormation(NatureCode::UniteOrganisation, prevu.OR_Categorie, 3);
+            ligne.nombre = prevu.SEC_EffectifCategoriePrevu;
+        }
+    }
+
+    Byte genre_ = Liste;
+    Byte ordre_ = ParCode;
+    bool details_ = false;
+    bool parPage_ = false;
+    ShortString<10> domaine_, theme_, organisme_;
+    CodesDeFormation filtres_{*this, [] { return true; }};
+    std::vector<Ligne> lignes_;
+    Ligne ligne_;
+};
+
+} // namespace
+
+void STAGE_E_ImprimeCatalogue()
+{
+    OuvreEcran(ecranEdition, std::make_shared<EditionCatalogue>());
+}
+
+void registerCourseCatalogue()
+{
+    registerCommand({.numero = CommandeFormation::ImprimerCatalogue,
+                     .prealables = {Prealable::Societe},
+                     .run = STAGE_E_ImprimeCatalogue,
+                     .droit = CommandeFormation::ImprimerCatalogue * 100});
+    declareScreenSample(ecranEdition, STAGE_E_ImprimeCatalogue);
+}
+
+} // namespace ravo

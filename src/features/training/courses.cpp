@@ -1,0 +1,470 @@
+// The catalogue of courses: their list, their record and the sessions that they plan.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_ORGFOR.h"
+#include "core/datamodel/records/F_SOUHAIT.h"
+#include "core/datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/training/replaced_group.h"
+#include "core/payroll/training/sessions.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/session/choosers.h"
+#include "core/session/commands.h"
+#include "features/skills/skill_lines_editor.h"
+#include "features/training/cost_grid.h"
+#include "features/training/training.h"
+#include "features/training/training_codes.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+
+namespace ravo {
+namespace {
+
+using namespace TypeTableGRH;
+
+enum Ecran { Liste = 801, FicheDuStage = 815, SessionsPrevues = 783 };
+enum Message { SansCadre = 438 };
+constexpr int traitement = CommandeFormation::Catalogue;
+enum Champ { ParticipantsMoyens = 39, DebutPrevu = 312, FinPrevue, DureeAnnuelle = 192 };
+
+std::vector<EffectifPrevu> effectifsDuStage(const ShortString<10>& stage)
+{
+    std::vector<EffectifPrevu> effectifs = categoriesDeSalaries();
+    const auto fichier = openFile<F_STAGEEFFECTIFCATEGORIE>();
+    PrepareCleEffectifStage(*fichier, stage, "");
+    for (const F_STAGEEFFECTIFCATEGORIE& prevu : recordsFromKey(fichier, 2)) {
+        if (prevu.ST_Code != stage)
+            break;
+        const auto sien =
+            std::ranges::find(effectifs, prevu.OR_Categorie, &EffectifPrevu::categorie);
+        if (sien != effectifs.end())
+            sien->effectif = prevu.SEC_EffectifCategoriePrevu;
+    }
+    return effectifs;
+}
+
+bool ecritEffectifsDuStage(const ShortString<10>& stage,
+                           const std::vector<EffectifPrevu>& effectifs)
+{
+    std::vector<F_STAGEEFFECTIFCATEGORIE> rows;
+    for (const EffectifPrevu& effectif : effectifs) {
+        if (effectif.effectif == 0)
+            continue;
+        F_STAGEEFFECTIFCATEGORIE& row = rows.emplace_back();
+        row.ST_Code = stage;
+        row.OR_Categorie = effectif.categorie;
+        row.SEC_EffectifCategoriePrevu = Int16(effectif.effectif);
+    }
+    const auto fichier = openFile<F_STAGEEFFECTIFCATEGORIE>();
+    PrepareCleEffectifStage(*fichier, stage, "");
+    return remplaceGroupe(
+        fichier, 2, [&](const auto& row) { return row.ST_Code == stage; }, rows);
+}
+
+ProprietaireCompetences competencesDuStage(const QString& code)
+{
+    return {ProprietaireCompetences::Acquises, ProprietaireCompetences::Stage, code};
+}
+
+class FicheStage : public FicheCodee<F_STAGE> {
+public:
+    explicit FicheStage(const OptionsFiche& options, const QString& code = {})
+        : FicheCodee(
+              options, [](F_STAGE& fiche) { return ValueRef(fiche.ST_Code); }, code)
+    {
+        markStubsIn(fiche.ZR_ST_FlagInfosGenerales);
+        declareCodes();
+        declareDurees();
+        declareEffectifs();
+        declareSessions();
+        whileSaving([this] {
+            return ecritCoutsDuStage(fiche.ST_Code, couts_.lignes()) &&
+                   ecritEffectifsDuStage(fiche.ST_Code, effectifs_) && competences_.valide();
+        });
+        afterClosing([this](CommandCall& call) {
+            if (call.result == ScreenAnswer::Close)
+                annuleCompetences();
+        });
+    }
+
+private:
+    void declareCodes()
+    {
+        const auto declare = [this](int champ, const char* nom, ShortString<10>& code, int type) {
+            codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
+        };
+        declare(11, "domaine", fiche.TG_Domaine, Domaine);
+        declare(12, "theme", fiche.TG_Theme, Theme);
+        declare(13, "objectif", fiche.TG_Objectif, Objectif);
+        declare(35, "typeAction", fiche.ST_TypeDAction, TypeAction);
+        declare(36, "classification", fiche.ST_ClassificationAF, ActionFormation);
+        declare(37, "cadre", fiche.ST_CadreFonctionnement, CadreFonctionnement);
+        codes_.declare(38, "convention", NatureCode::CodeTableGRH, fiche.ST_TypeConvention,
+                       TypeConvention, [this] {
+                           std::fill(fiche.ST_.begin() + 1, fiche.ST_.end(), F_STAGE::T_ST_{});
+                           couts_.recalcule();
+                       });
+        codes_.lieThemeAuDomaine(11, 12);
+        codes_.declare(14, "organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme, 0,
+                       [this] { prendLieu(); });
+        codes_.declare(15, "formateur", NatureCode::Salarie, fiche.SA_Matricule, 0,
+                       [this] { couts_.recalcule(); });
+    }
+
+    // A course takes place at its provider's, until another place is typed.
+    void prendLieu()
+    {
+        const auto organismes = openFile<F_ORGFOR>();
+        if (!ChercheOrganismeFormation(organismes, fiche.OF_Organisme))
+            return;
+        const TAdresse& adresse = organismes->OF_Adr;
+        const bool located = !adresse.Rue1.isBlank() || !adresse.Rue2.isBlank() ||
+                             !adresse.Commune.isBlank() || !adresse.CodePostal.isBlank();
+        if (located || fiche.ST_NomLieu.isBlank())
+            fiche.ST_NomLieu = organismes->OF_Nom.text();
+        if (located)
+            fiche.ST_Adr = adresse;
+        fiche.ST_Adr.Telephone1 = adresse.Telephone1;
+    }
+
+    void declareDurees()
+    {
+        MemoryRows& annees = MemoryRows::declare(
+            *this, 6, [] { return int(F_STAGE().ST_.size()); }, [](int) {});
+        bindGroup(212, [this, &annees](int colonne) -> ValueRef {
+            auto& annee = fiche.ST_.at(annees.current());
+            return colonne == 1   ? ValueRef(annee_ = annees.current() + 1)
+                   : colonne == 2 ? ValueRef(annee.Heures)
+                                  : ValueRef(annee.Jours);
+        });
+        for (const int champ : {DureeAnnuelle, ParticipantsMoyens})
+            onValidate(champ, siChange([this, champ](FieldCall& call) {
+                           if (call.value.number() < 0)
+                               return Answer::No;
+                           if (champ == ParticipantsMoyens)
+                               fiche.ST_NbreParticipantsMoyen = Byte(call.value.integer());
+                           couts_.recalcule();
+                           return Answer::YesRedisplay;
+                       }));
+    }
+
+    void declareEffectifs()
+    {
+        MemoryRows& rows = MemoryRows::declare(
+            *this, 5, [this] { return int(effectifs_.size()); }, [](int) {});
+        bindGroup(208, [this, &rows](int colonne) -> ValueRef {
+            static EffectifPrevu aucun;
+            EffectifPrevu& effectif = rows.hasCurrent() ? effectifs_[rows.current()] : aucun;
+            return colonne == 1   ? ValueRef(effectif.categorie)
+                   : colonne == 2 ? ValueRef(effectif.intitule)
+                                  : ValueRef(effectif.effectif);
+        });
+        onValidate(191, siChange([this](FieldCall& call) {
+                       effectifsModifies_ = true;
+                       return yesIf(call.value.integer() >= 0);
+                   }));
+    }
+
+    void declareSessions()
+    {
+        MemoryRows& prevues = MemoryRows::declare(
+            *this, 2, [] { return int(F_STAGE().ST_Session_.size()); }, [](int) {});
+        bindGroup(202, [this, &prevues](int colonne) -> ValueRef {
+            auto& prevue = fiche.ST_Session_.at(prevues.current());
+            return colonne == 1   ? ValueRef(numero_ = prevues.current() + 1)
+                   : colonne == 2 ? ValueRef(prevue.Intitule)
+                   : colonne == 3 ? ValueRef(prevue.DateDebut)
+                                  : ValueRef(prevue.DateFin);
+        });
+        onValidate(DebutPrevu, siChange([this, &prevues](FieldCall& call) {
+                       auto& prevue = fiche.ST_Session_.at(prevues.current());
+                       const auto debut = DayNumber(call.value.integer());
+                       if (prevue.DateFin == 0 || isBefore(prevue.DateFin, debut))
+                           prevue.DateFin = debut;
+                       return Answer::YesRedisplay;
+                   }));
+        onValidate(FinPrevue, [this, &prevues](FieldCall& call) {
+            const auto& prevue = fiche.ST_Session_.at(prevues.current());
+            return yesIf(call.value.integer() == 0 ||
+                         !isBefore(DayNumber(call.value.integer()), prevue.DateDebut));
+        });
+
+        bind("exercice", exercice_);
+        bindRecord(session_);
+        bind("participants", participants_);
+        bind("cout", cout_);
+        MemoryRows& ouvertes =
+            MemoryRows::declare(*this, 8, sessions_, [this](const F_FORMATION& session) {
+                session_ = session;
+                participants_ = TActualisationCout::CompteParticipants(session.FO_Code);
+                cout_ = TActualisationCout::TotalNaturesSession(session.FO_Code, false);
+            });
+        ouvertes.beforeFill = [this] {
+            sessions_.clear();
+            const auto fichier = openFile<F_FORMATION>();
+            PrepareCleFormationStage(*fichier, fiche.ST_Code, 0, "");
+            for (const F_FORMATION& session : recordsFromKey(fichier, 3)) {
+                if (session.ST_Stage != fiche.ST_Code || fiche.ST_Code.isBlank())
+                    break;
+                if (session.FO_Exercice == exercice_ && !isStub(session.ZR_FO_FlagInfosGenerales))
+                    sessions_.push_back(session);
+            }
+        };
+        onValidate(205, [](FieldCall&) { return Answer::YesRedisplay; });
+    }
+
+    ReglesDeCout regles() const
+    {
+        ReglesDeCout regles{.effectif = fiche.ST_NbreParticipantsMoyen};
+        for (const auto& annee : fiche.ST_) {
+            regles.heures += annee.Heures;
+            regles.jours += annee.Jours;
+        }
+        return regles;
+    }
+
+    Answer saisieDuCode(FieldCall& call) override
+    {
+        if (call.validating() && call.changed())
+            call.value.setText(codeDeFormation(NatureCode::Stage, 0, call.value.text()));
+        const Answer answer = FicheCodee::saisieDuCode(call);
+        if (call.validating() && accepts(answer))
+            code_ = call.value.text();
+        // The copy shows the skills of its source; they go with it when it is abandoned.
+        if (call.validating() && call.changed() && accepts(answer) && !source_.isEmpty()) {
+            static_cast<void>(copieCompetences(competencesDuStage(source_),
+                                               competencesDuStage(call.value.text())));
+            return Answer::YesRedisplay;
+        }
+        return answer;
+    }
+
+    void newRecord() override
+    {
+        source_ = copying() ? fiche.ST_Code.text() : QString();
+        FicheCodee::newRecord();
+        if (!copying())
+            fiche.ST_TypeConvention =
+                codeDeFormation(NatureCode::CodeTableGRH, TypeConvention, "002");
+    }
+
+    void recordLoaded() override
+    {
+        annuleCompetences();
+        code_ = fiche.ST_Code;
+        setSubtitle(fiche.ST_Intitule);
+        codes_.relit();
+        const ShortString<10> lu = source_.isEmpty() ? fiche.ST_Code : ShortString<10>(source_);
+        effectifs_ = effectifsDuStage(lu);
+        effectifsModifies_ = false;
+        LignesDeCout couts = lu.isBlank() ? LignesDeCout() : coutsDuStage(lu);
+        if (creating() && !copying())
+            ajouteAutomatiques(couts, CoutsAutomatiques::Stages);
+        totaliseLignes(couts, regles());
+        couts_.fixe(couts);
+        competences_.relit();
+        competences_.oublieModifications();
+    }
+
+    // What was saved bears no mark any more.
+    void annuleCompetences()
+    {
+        if (competences_.modifie() && !code_.isEmpty())
+            static_cast<void>(valideCompetences(competencesDuStage(code_), false));
+    }
+
+    bool otherChanges() override
+    {
+        return couts_.modifiee() || effectifsModifies_ || competences_.modifie();
+    }
+
+    bool complete() override
+    {
+        const int refus = fiche.ST_CadreFonctionnement.isBlank() ? int(SansCadre)
+                                                                 : refusDesCouts(couts_.lignes());
+        if (refus != 0)
+            MAIN_AfficheMessage(Boite::Information, refus);
+        return refus == 0;
+    }
+
+    QString source_; // of a copy
+    QString code_;   // under which the skills are being edited
+    CodesDeFormation codes_{*this, [] { return true; }};
+    GrilleDeCouts couts_{*this,
+                         {.genre = GrilleDeCouts::Genre::Stage,
+                          .regles = [this] { return regles(); },
+                          .modifiable = [this] { return FIN_STD_FicheModifiable(); }}};
+    std::vector<EffectifPrevu> effectifs_;
+    bool effectifsModifies_ = false;
+    int annee_ = 0;
+    int numero_ = 0;
+    EditeurCompetences competences_{
+        *this, {.liste = 3, .ecran = 1157, .commande = 310, .proprietaire = [this] {
+                    return competencesDuStage(fiche.ST_Code);
+                }}};
+    int exercice_ = ExerciceFormationCourant();
+    std::vector<F_FORMATION> sessions_;
+    F_FORMATION session_;
+    int participants_ = 0;
+    double cout_ = 0;
+};
+
+void ouvreStage(const OptionsFiche& options)
+{
+    OuvreEcran(FicheDuStage, std::make_shared<FicheStage>(options),
+               {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Stage), .workspace = true});
+}
+
+struct ListeStages : ContexteListe {
+    File<F_STAGE> stage = files().add<F_STAGE>();
+
+    explicit ListeStages(ModeListe mode, const QString& code = {})
+    {
+        PrepareCleStage(stage, code);
+        FSS_L_InitContexteListe({.fichier = stage, .mode = mode});
+        FSS_L_DeclareRecherche(stage->ST_Code, stage->ST_Intitule);
+        bind("domaine", domaine_);
+        bind("organisme", organisme_);
+        onListCommand(Commande::Creer, [this] {
+            ouvreStage({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()});
+        });
+        onListCommand(Commande::Dupliquer, [] { ouvreStage({.mode = ModeFiche::Copy}); });
+        onListCommand(Commande::Modifier, [] { ouvreStage({}); });
+        onListCommand(Commande::Imprimer, STAGE_E_ImprimeCatalogue);
+        onListCommand(Commande::Supprimer, [this] {
+            const ShortString<10> code = stage->ST_Code;
+            FSS_S_OuvreFiche(*this, stage,
+                             {.test = [=] { return !utilise(code); },
+                              .after =
+                                  [=] {
+                                      return supprimeCompetences(competencesDuStage(code)) &&
+                                             ecritEffectifsDuStage(code, {}) &&
+                                             ecritCoutsDuStage(code, {});
+                                  },
+                              .reserve = reserveDeletion,
+                              .testFirst = true});
+        });
+    }
+
+    RowAnswer accepteLigne() override { return acceptIf(!isStub(stage->ZR_ST_FlagInfosGenerales)); }
+
+    void chargeLigne() override
+    {
+        domaine_ = intituleGRH(Domaine, stage->TG_Domaine);
+        organisme_ = libelleDeFormation(NatureCode::OrganismeFormation, stage->OF_Organisme);
+    }
+
+    static bool utilise(const ShortString<10>& code)
+    {
+        return anyRecord<F_SOUHAIT>(
+                   [&](const F_SOUHAIT& souhait) { return souhait.ST_Stage == code; }) ||
+               anyRecord<F_FORMATION>([&](const F_FORMATION& session) {
+                   return session.ST_Stage == code && !exerciceClos(session.FO_Exercice);
+               });
+    }
+
+    QString domaine_;
+    QString organisme_;
+};
+
+bool choisitStage(QString& code)
+{
+    const auto liste = choisitDansListe<ListeStages>(traitement, Liste, ModeListe::Choix, code);
+    if (liste)
+        code = liste->stage->ST_Code;
+    return bool(liste);
+}
+
+void creeStage(QString& code)
+{
+    const auto fiche =
+        std::make_shared<FicheStage>(OptionsFiche{.mode = ModeFiche::Creation}, code);
+    OuvreEcran(FicheDuStage, fiche, {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Stage)});
+    if (!fiche->codeEcrit.isEmpty())
+        code = fiche->codeEcrit;
+}
+
+class ChoixSessionPrevue : public ContexteStandard {
+public:
+    ChoixSessionPrevue(const F_STAGE& stage, int numero) : stage_(stage)
+    {
+        rows_ = &MemoryRows::declare(
+            *this, 1, [this] { return int(stage_.ST_Session_.size()); },
+            [this](int rang) {
+                numero_ = rang + 1;
+                prevue_ = stage_.ST_Session_[rang];
+            });
+        bind("numero", numero_);
+        bind("intitule", prevue_.Intitule);
+        bind("debut", prevue_.DateDebut);
+        bind("fin", prevue_.DateFin);
+        setSubtitle(stage_.ST_Code.text().trimmed() + " - " + stage_.ST_Intitule.text());
+        if (numero > 0)
+            rows_->select(numero - 1);
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            choisie = rows_->current() + 1;
+            return ScreenAnswer::Close;
+        });
+    }
+
+    int choisie = 0;
+
+private:
+    F_STAGE stage_;
+    MemoryRows* rows_;
+    int numero_ = 0;
+    F_STAGE::T_ST_Session_ prevue_;
+};
+
+} // namespace
+
+void STAGE_L_GereStages()
+{
+    EXECUTE2_OuvreListe<ListeStages>(traitement, Liste, ModeListe::Gestion);
+}
+
+int SESS_L_ChoisitSession(const QString& stage, int numero)
+{
+    const auto choix = std::make_shared<ChoixSessionPrevue>(stageDe(stage), numero);
+    OuvreEcran(SessionsPrevues, choix, {.alwaysModal = true});
+    return choix->choisie;
+}
+
+void registerCourses()
+{
+    registerCommand(
+        {.numero = traitement, .prealables = {Prealable::Societe}, .run = STAGE_L_GereStages});
+    registerChooser(NatureCode::Stage,
+                    {.cherche =
+                         [](const DemandeCode& demande) {
+                             return ChercheStage(demande.owner.files().add<F_STAGE>(),
+                                                 demande.code.text());
+                         },
+                     .choisit = onTextCode([](QString& code, int) { return choisitStage(code); }),
+                     .cree = onTextCode([](QString& code, int) { creeStage(code); }),
+                     .droitCreation = [](int) { return traitement * 100 + 1; }});
+    declareScreenSample(Liste, STAGE_L_GereStages);
+    declareScreenSample(FicheDuStage, [] {
+        const auto stages = openFile<F_STAGE>();
+        QString code = "NOUVEAU";
+        if (hasRecord(SPREMIERE(stages, 1)))
+            OuvreEcran(FicheDuStage,
+                       std::make_shared<FicheStage>(OptionsFiche{.record = stages->NoEnreg}),
+                       {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Stage)});
+        else
+            creeStage(code);
+    });
+    declareScreenSample(SessionsPrevues, [] {
+        const auto stages = openFile<F_STAGE>();
+        SPREMIERE(stages, 1);
+        SESS_L_ChoisitSession(stages->ST_Code, 1);
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,635 @@
+// The participants of a session: their list, their record, and the enrolment of several at once.
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/forms/marks/marked_set.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/rights.h"
+#include "features/employees/list/employee_list.h"
+#include "features/training/cost_grid.h"
+#include "features/training/session_record.h"
+#include "features/training/training.h"
+#include "features/training/training_codes.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/coded_record.h"
+#include "toolkit/common/editable_rows.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+using namespace TypeTableGRH;
+
+enum Ecran { Liste = 832, FicheDuParticipant = 829, AbsencesDUneDate = 1328 };
+enum Message {
+    DejaInscrit = 338,
+    TropDeParticipants = 344,
+    EstFormateur = 345,
+    Absent = 426,
+    GarderLeSouhait = 427,
+    EstSonTuteur = 441,
+    AucuneDate = 437,
+    DateIncomplete = 7202,
+    SansCadre = 7203
+};
+
+// --- Who may enrol
+
+bool refuse(int message, const QString& detail = {})
+{
+    MAIN_AfficheMessage(Boite::Information, message, detail);
+    return false;
+}
+
+// Tells why an employee can't take part, or asks whether he may.
+bool peutParticiper(const F_FORMATION& session, const F_SAL& salarie)
+{
+    if (session.SA_Matricule == salarie.SA_Matricule)
+        return refuse(EstFormateur);
+    const std::vector<F_PARTICIPANT> inscrits = participantsDe(session.FO_Code);
+    if (std::ranges::any_of(inscrits, [&](const F_PARTICIPANT& autre) {
+            return autre.SA_Matricule == salarie.SA_Matricule;
+        }))
+        return refuse(DejaInscrit);
+    TBaseF files;
+    if (LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche)) {
+        const auto& dates = files.add<F_RENSSAL>()->FP_Societe_;
+        const bool absent =
+            isBefore(session.FO_DateFin, dates.DateDEmbauche) ||
+            (dates.DateDepart != 0 && isBefore(dates.DateDepart, session.FO_DateFin));
+        if (absent &&
+            MAIN_AfficheMessage(Boite::Confirmation, Absent, salarie.SA_Nom.text()) != Reponse::Oui)
+            return false;
+    }
+    const int maximum = stageDe(session.ST_Stage).ST_NbreParticipantsMax;
+    return maximum == 0 || std::ssize(inscrits) < maximum ||
+           MAIN_AfficheMessage(Boite::Question, TropDeParticipants, QString::number(maximum)) ==
+               Reponse::Oui;
+}
+
+bool enregistreInscription(Participation participation, const F_FORMATION& session)
+{
+    const auto participants = openFile<F_PARTICIPANT>();
+    Transaction transaction;
+    *participants = participation.fiche;
+    if (!written(SCREER(participants)))
+        return false;
+    participation.fiche = *participants;
+    return ecritDependants(participation) && PARTIC_G_ActualiseCoutsSession(session) &&
+           transaction.commit();
+}
+
+// --- The absences of one date
+
+class AbsencesDuJour : public ContexteStandard {
+public:
+    explicit AbsencesDuJour(const DateDeParticipation& jour) : jour_(jour)
+    {
+        const bool prise = std::ranges::any_of(
+            jour.absences, [](const F_ABSENCE_PARTIC& absence) { return absence.AB_Statut == 1; });
+        const F_ABSENCE_PARTIC premiere =
+            jour.absences.empty() ? F_ABSENCE_PARTIC() : jour.absences.front();
+        bind("debut", jour_.date.PDS_DateDebut);
+        bind("fin", jour_.date.PDS_DateFin);
+        bind("apresMidi", apresMidi_ = premiere.AB_ApresMidi);
+        bind("matin", matin_ = premiere.AB_Matin);
+        absences_.fixe(jour.absences);
+        onField(150, {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
+                      .validate =
+                          [](FieldCall& call) {
+                              return controleCode(call, NatureCode::NatureEvenement);
+                          }});
+        onField(155, {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; }});
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            resultat = absences_.lignes();
+            for (F_ABSENCE_PARTIC& absence : *resultat) {
+                absence.AB_PeriodeDebut = jour_.date.PDS_DateDebut;
+                absence.AB_PeriodeFin = jour_.date.PDS_DateFin;
+                absence.AB_ApresMidi = apresMidi_;
+                absence.AB_Matin = matin_;
+            }
+            return ScreenAnswer::Close;
+        });
+    }
+
+    std::optional<std::vector<F_ABSENCE_PARTIC>> resultat;
+
+private:
+    DateDeParticipation jour_;
+    Byte apresMidi_ = 0;
+    Byte matin_ = 0;
+    QString libelle_;
+    LignesSaisies<F_ABSENCE_PARTIC> absences_{
+        *this, 1, 206,
+        [this](F_ABSENCE_PARTIC& absence, int colonne) -> ValueRef {
+            return colonne == 1 ? ValueRef(absence.NE_CodeNature)
+                   : colonne == 2
+                       ? ValueRef(libelle_ = libelleDeFormation(NatureCode::NatureEvenement,
+                                                                absence.NE_CodeNature))
+                       : ValueRef(absence.AB_Nombre);
+        },
+        [](const F_ABSENCE_PARTIC& absence) { return absence.NE_CodeNature.isBlank(); }};
+};
+
+// --- The record
+
+enum Champ {
+    Salarie = 22,
+    CodeObjectif = 29,
+    PremierCritere = 31,
+    CodeTypeAction = 60,
+    CodeClassification,
+    Tuteur,
+    CodeConvention,
+    CadreDuJour = 343,
+    FinancementDuJour,
+    FinanceurDuJour,
+    HeuresDuJour,
+    DebutDuJour,
+    FinDuJour,
+    HeuresHorsTravail,
+    CadreDeLAnnee = 353,
+    FinancementDeLAnnee,
+    FinanceurDeLAnnee,
+    PeriodeDeLAnnee,
+    DureeDeLAnnee
+};
+enum Commandes { VoirAbsences = 116, RetirerLaDate = 304, RetirerLAnnee = 305 };
+
+class FicheParticipant : public Fiche<F_PARTICIPANT> {
+public:
+    FicheParticipant(const OptionsFiche& options, const F_FORMATION& session)
+        : Fiche(options), session_(litSession(session))
+    {
+        bind("session",
+             titre_ = session.FO_Code.text().trimmed() + "  " + session.FO_Intitule.text());
+        bind("du", session_.fiche.FO_DateDebut);
+        bind("au", session_.fiche.FO_DateFin);
+        bind("nom", nom_);
+        onField(Salarie, {.display = [this](FieldCall&) { return etatDuSalarie(); },
+                          .enter = [this](FieldCall&) { return etatDuSalarie(); },
+                          .validate = [this](FieldCall& call) { return choisitSalarie(call); }});
+        declareCodes();
+        declareDates();
+        declareAnnees();
+        beforeSaving([this](CommandCall& call) {
+            if (fiche.SA_Matricule.isBlank())
+                return Check::Confirm;
+            return complet() ? Check::GoOn : refused(call);
+        });
+        whileSaving([this] {
+            Participation participation = saisie();
+            return ecritDependants(participation) && PARTIC_G_ActualiseCoutsSession(session_.fiche);
+        });
+    }
+
+private:
+    bool modifiable()
+    {
+        return FIN_STD_FicheModifiable() && !exerciceClos(session_.fiche.FO_Exercice);
+    }
+    Answer etatDuSalarie() { return creating() ? Answer::Yes : Answer::Disabled; }
+
+    Answer choisitSalarie(FieldCall& call)
+    {
+        const bool changed = call.changed() || call.zoom();
+        const Answer answer = controleCode(call, NatureCode::Salarie);
+        if (!accepts(answer) || !changed)
+            return answer;
+        const auto salaries = openFile<F_SAL>();
+        if (!found(ChercheSalarie(salaries, call.value.text())) ||
+            !peutParticiper(session_.fiche, *salaries))
+            return Answer::No;
+        const Participation neuve = inscrit(session_, *salaries);
+        fiche = neuve.fiche;
+        montre(neuve);
+        modifiee_ = true;
+        return Answer::YesRedisplay;
+    }
+
+    void declareCodes()
+    {
+        const auto declare = [this](int champ, const char* nom, ShortString<10>& code, int type) {
+            codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
+        };
+        declare(CodeObjectif, "objectif", fiche.TG_Objectif, Objectif);
+        declare(CodeTypeAction, "typeAction", fiche.PA_TypeDAction, TypeAction);
+        declare(CodeClassification, "classification", fiche.PA_ClassificationAF, ActionFormation);
+        declare(CodeConvention, "convention", fiche.PA_TypeConvention, TypeConvention);
+        codes_.declare(Tuteur, "tuteur", NatureCode::Salarie, fiche.PA_Tuteur, 0, [this] {
+            if (fiche.PA_Tuteur != fiche.SA_Matricule || fiche.PA_Tuteur.isBlank())
+                return;
+            refuse(EstSonTuteur);
+            fiche.PA_Tuteur = "";
+            codes_.relit();
+        });
+        const auto& titres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
+        ShortString<10>* const criteres[] = {
+            &fiche.PA_CritereEvaluation1, &fiche.PA_CritereEvaluation2,
+            &fiche.PA_CritereEvaluation3, &fiche.PA_CritereEvaluation4,
+            &fiche.PA_CritereEvaluation5};
+        static constexpr std::array noms{"critere1", "critere2", "critere3", "critere4",
+                                         "critere5"};
+        for (int i = 0; i < int(noms.size()); ++i) {
+            bind("titre" + QString::number(i + 1),
+                 titres_[i] =
+                     titres[i].isBlank() ? QString("Critère %1").arg(i + 1) : titres[i].text());
+            declare(PremierCritere + i, noms[i], *criteres[i], PremierCritereEvaluation + i);
+        }
+    }
+
+    // A change of a date makes its absences again.
+    void declareDates()
+    {
+        const auto cellule = [this](int champ, FieldHandler valide) {
+            onField(
+                champ,
+                {.enter =
+                     [this](FieldCall&) {
+                         return modifiable() && !(dates_.courante().date.ZR_PDS_FlagInfosGenerales &
+                                                  dateVerrouillee)
+                                    ? Answer::Yes
+                                    : Answer::LockCell;
+                     },
+                 .validate = siChange([this, valide](FieldCall& call) {
+                     const Answer answer = valide(call);
+                     const int champ = call.field.NoFonction;
+                     modifiee_ = true;
+                     if (accepts(answer) && champ != FinancementDuJour && champ != FinanceurDuJour)
+                         refaitAbsences();
+                     return accepts(answer) ? Answer::YesRedisplay : answer;
+                 })});
+        };
+        const auto code = [](int type) {
+            return [type](FieldCall& call) {
+                return controleCodeDeFormation(call, NatureCode::CodeTableGRH, type);
+            };
+        };
+        cellule(CadreDuJour, code(CadreFonctionnement));
+        cellule(FinancementDuJour, code(TypeFinancement));
+        cellule(FinanceurDuJour, code(OrganismeFinancement));
+        cellule(HeuresDuJour, [this](FieldCall& call) {
+            auto& date = dates_.courante().date;
+            if (date.PDS_NbHeuresAbsenceSociete == 0)
+                date.PDS_NbHeuresAbsenceSociete = call.value.number();
+            return yesIf(call.value.number() >= 0);
+        });
+        cellule(HeuresHorsTravail, [](FieldCall& call) { return yesIf(call.value.number() >= 0); });
+        cellule(DebutDuJour, [this](FieldCall& call) {
+            auto& date = dates_.courante().date;
+            const auto debut = DayNumber(call.value.integer());
+            if (debut != 0 && (date.PDS_DateFin == 0 || isBefore(date.PDS_DateFin, debut)))
+                date.PDS_DateFin = debut;
+            return Answer::Yes;
+        });
+        cellule(FinDuJour, [this](FieldCall& call) {
+            return yesIf(
+                call.value.integer() == 0 ||
+                !isBefore(DayNumber(call.value.integer()), dates_.courante().date.PDS_DateDebut));
+        });
+        FIN_STD_DeclareCommande(VoirAbsences, [this] {
+            DateDeParticipation& jour = dates_.courante();
+            if (jour.date.PDS_DateDebut == 0)
+                return ScreenAnswer::Stay;
+            const auto absences = std::make_shared<AbsencesDuJour>(jour);
+            OuvreEcran(AbsencesDUneDate, absences, {.alwaysModal = true});
+            if (!absences->resultat || !modifiable())
+                return ScreenAnswer::Stay;
+            jour.absences = *absences->resultat;
+            modifiee_ = true;
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(RetirerLaDate, [this] {
+            if (!modifiable())
+                return ScreenAnswer::Stay;
+            dates_.retire();
+            modifiee_ = true;
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    void refaitAbsences()
+    {
+        DateDeParticipation& jour = dates_.courante();
+        jour.absences = absencesDeFormation(jour.date, session_.fiche.FO_StatutAbsence);
+        modifiee_ = true;
+    }
+
+    void declareAnnees()
+    {
+        const auto cellule = [this](int champ, FieldHandler valide) {
+            onField(champ, {.enter =
+                                [this](FieldCall&) {
+                                    return modifiable() ? Answer::Yes : Answer::LockCell;
+                                },
+                            .validate = siChange([this, valide](FieldCall& call) {
+                                const Answer answer = valide(call);
+                                if (accepts(answer))
+                                    suitLesAnnees();
+                                return accepts(answer) ? Answer::YesRedisplay : answer;
+                            })});
+        };
+        const auto code = [](int type) {
+            return [type](FieldCall& call) {
+                return controleCodeDeFormation(call, NatureCode::CodeTableGRH, type);
+            };
+        };
+        cellule(CadreDeLAnnee, [this, code = code(CadreFonctionnement)](FieldCall& call) {
+            auto& annee = annees_.courante();
+            if (annee.PTC_Annee == 0)
+                annee.PTC_Annee = session_.fiche.FO_Exercice;
+            return code(call);
+        });
+        cellule(FinancementDeLAnnee, code(TypeFinancement));
+        cellule(FinanceurDeLAnnee, code(OrganismeFinancement));
+        cellule(PeriodeDeLAnnee, [](FieldCall& call) {
+            int periode = int(call.value.integer());
+            if ((call.zoom() && !PARCAL_L_ChoisitPeriode(periode)) ||
+                (periode != 0 && libellePeriode(periode).isEmpty()))
+                return Answer::No;
+            call.value.setNumber(periode);
+            return Answer::Yes;
+        });
+        cellule(DureeDeLAnnee, [](FieldCall& call) { return yesIf(call.value.number() >= 0); });
+        FIN_STD_DeclareCommande(RetirerLAnnee, [this] {
+            if (!modifiable())
+                return ScreenAnswer::Stay;
+            annees_.retire();
+            suitLesAnnees();
+            return ScreenAnswer::Redisplay;
+        });
+    }
+
+    // A single date holds what the years come to, when they are all under one framework.
+    void suitLesAnnees()
+    {
+        modifiee_ = true;
+        const std::vector<F_PARTICCONVENTIONS> annees = annees_.lignes();
+        const bool unCadre =
+            !annees.empty() && std::ranges::all_of(annees, [&](const F_PARTICCONVENTIONS& annee) {
+                return annee.PTC_CadreFonctionnement == annees.front().PTC_CadreFonctionnement;
+            });
+        if (unCadre && dates_.lignes().size() == 1) {
+            DateDeParticipation& jour = dates_.premiere();
+            F_PARTICDATESSESSIONS& date = jour.date;
+            if (!(date.ZR_PDS_FlagInfosGenerales & dateVerrouillee)) {
+                const auto somme = [&](auto champ) {
+                    double total = 0;
+                    for (const F_PARTICCONVENTIONS& annee : annees)
+                        total += annee.*champ;
+                    return total;
+                };
+                using Annee = F_PARTICCONVENTIONS;
+                date.PDS_NbHeures = somme(&Annee::PTC_NbHeures);
+                date.PDS_NbJours = somme(&Annee::PTC_NbJours);
+                date.PDS_NbHeuresHorsTravail = somme(&Annee::PTC_NbHeuresHorsTravail);
+                date.PDS_NbJoursHorsTravail = somme(&Annee::PTC_NbJoursHorsTravail);
+                date.PDS_NbHeuresAbsenceSociete = somme(&Annee::PTC_NbHeuresAbsenceSociete);
+                date.PDS_CadreFonctionnement = annees.front().PTC_CadreFonctionnement;
+                jour.absences = absencesDeFormation(date, session_.fiche.FO_StatutAbsence);
+            }
+        }
+        couts_.recalcule();
+    }
+
+    // --- Loading and saving
+
+    Participation saisie() const
+    {
+        return {.fiche = fiche,
+                .conventions = annees_.lignes(),
+                .dates = dates_.lignes(),
+                .couts = couts_.lignes()};
+    }
+
+    void montre(const Participation& participation)
+    {
+        annees_.fixe(participation.conventions);
+        dates_.fixe(participation.dates);
+        couts_.fixe(participation.couts);
+        modifiee_ = false;
+        nom_ = libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule);
+        codes_.relit();
+    }
+
+    void newRecord() override { fiche = inscrit(session_, F_SAL()).fiche; }
+
+    void recordLoaded() override
+    {
+        montre(creating() ? Participation() : litParticipation(fiche));
+        setSubtitle(creating() ? titre_ : nom_);
+    }
+
+    bool otherChanges() override { return modifiee_ || couts_.modifiee(); }
+
+    Neighbour filter() override
+    {
+        return fichier->FO_Formation == session_.fiche.FO_Code ? Neighbour::Take : Neighbour::Skip;
+    }
+
+    bool complet()
+    {
+        const std::vector<DateDeParticipation> dates = dates_.lignes();
+        if (dates.empty())
+            return refuse(AucuneDate);
+        for (std::size_t i = 0; i < dates.size(); ++i) {
+            const F_PARTICDATESSESSIONS& date = dates[i].date;
+            if (date.PDS_DateDebut == 0 || date.PDS_DateFin == 0)
+                return refuse(DateIncomplete, QString::number(i + 1));
+            if (date.PDS_CadreFonctionnement.isBlank())
+                return refuse(SansCadre, QString::number(i + 1));
+        }
+        const int refus = refusDesCouts(couts_.lignes(), true);
+        return refus == 0 || refuse(refus);
+    }
+
+    SessionDeFormation session_;
+    QString titre_;
+    QString nom_;
+    std::array<QString, 5> titres_;
+    bool modifiee_ = false;
+    CodesDeFormation codes_{*this, [this] { return modifiable(); }};
+    LignesSaisies<DateDeParticipation> dates_{
+        *this, 10, 223,
+        [this](DateDeParticipation& jour, int colonne) -> ValueRef {
+            constexpr int nombreDAbsences = 20;
+            return colonne == nombreDAbsences ? ValueRef(absences_ = int(jour.absences.size()))
+                                              : ResoutChampDateSessionPartic(jour.date, colonne);
+        },
+        [](const DateDeParticipation& jour) {
+            return jour.date.PDS_DateDebut == 0 && jour.date.PDS_DateFin == 0;
+        }};
+    int absences_ = 0;
+    LignesSaisies<F_PARTICCONVENTIONS> annees_{
+        *this, 6, 226,
+        [this](F_PARTICCONVENTIONS& annee, int colonne) -> ValueRef {
+            constexpr int dates = 20;
+            return colonne == dates ? ValueRef(periode_ = libellePeriode(annee.PTC_PeriodeDeCalcul))
+                                    : ResoutChampConventionPartic(annee, colonne);
+        },
+        [](const F_PARTICCONVENTIONS& annee) { return annee.PTC_CadreFonctionnement.isBlank(); }};
+    QString periode_;
+    GrilleDeCouts couts_{*this,
+                         {.genre = GrilleDeCouts::Genre::Participant,
+                          .regles = [this] { return reglesDe(saisie(), session_.fiche); },
+                          .modifiable = [this] { return modifiable(); }}};
+};
+
+void ouvreParticipant(const OptionsFiche& options, const F_FORMATION& session)
+{
+    FSS_G_FixeConsultationSuivante(exerciceClos(session.FO_Exercice));
+    OuvreEcran(
+        FicheDuParticipant, std::make_shared<FicheParticipant>(options, session),
+        {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Participant), .workspace = true});
+}
+
+// --- The list
+
+struct ListeParticipants : ContexteListe {
+    File<F_PARTICIPANT> participant = files().add<F_PARTICIPANT>();
+
+    explicit ListeParticipants(const F_FORMATION& session) : session_(session)
+    {
+        PrepareCleParticipantFormation(participant, session.FO_Code, "");
+        FSS_L_InitContexteListe({.fichier = participant, .index = 2});
+        FSS_L_DeclareRecherche(participant->SA_Matricule, {});
+        bind("nom", nom_);
+        bind("heures", heures_);
+        bind("reel", reel_);
+        bind("total", total_);
+        bind("session",
+             titre_ = session.FO_Code.text().trimmed() + "  " + session.FO_Intitule.text());
+        onListCommand(Commande::Creer, [this] {
+            ouvreParticipant({.mode = ModeFiche::Creation, .serie = FSS_L_OptionSerie()}, session_);
+        });
+        onListCommand(Commande::Modifier,
+                      [this] { ouvreParticipant({.navigationIndex = 2}, session_); });
+        onListCommand(233, Needs::Nothing, [this] {
+            if (requireRight(DroitFormation::Inscrire))
+                PARTIC_G_InscritSalaries(session_);
+        });
+        onListCommand(Commande::Supprimer, [this] { supprime(); });
+    }
+
+    void ligneChoisie() override
+    {
+        const bool ouvert = !exerciceClos(session_.FO_Exercice);
+        MENU_ActiveCommande(ouvert, Commande::Creer);
+        MENU_ActiveCommande(ouvert, 233);
+        MENU_ActiveCommande(ouvert && nbLignes() > 0, Commande::Supprimer);
+    }
+
+    void supprime()
+    {
+        const F_PARTICIPANT efface = *participant;
+        FSS_S_OuvreFiche(
+            *this, participant,
+            {.test = [this] { return !exerciceClos(session_.FO_Exercice); },
+             .after =
+                 [=, this] {
+                     return PARTIC_G_SupprimeDependants(efface.IdPartic, true) &&
+                            PARTIC_G_ActualiseCoutsSession(session_);
+                 },
+             .end =
+                 [=, this] {
+                     if (MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) == Reponse::Oui)
+                         SOUHAI_G_SaisitSouhait(efface.SA_Matricule, session_.FO_Code);
+                 },
+             .reserve = reserveDeletion,
+             .designation = libelleDeFormation(NatureCode::Salarie, efface.SA_Matricule)});
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        if (participant->FO_Formation != session_.FO_Code)
+            return RowAnswer::Stop;
+        return acceptIf(!isStub(participant->ZR_PA_FlagInfosGenerales));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        PrepareCleParticipantFormation(participant, session_.FO_Code,
+                                       bord == Bord::Debut ? "" : "__________");
+        return true;
+    }
+
+    void chargeLigne() override
+    {
+        const Participation participation = litParticipation(*participant);
+        nom_ = libelleDeFormation(NatureCode::Salarie, participant->SA_Matricule);
+        heures_ = participation.heures();
+        reel_ = totalDe(participation.couts)[Cout::ReelIndividuel];
+        total_ = TActualisationCout::CoutParticipant(*participant, false);
+    }
+
+    const F_FORMATION session_;
+    QString titre_;
+    QString nom_;
+    double heures_ = 0;
+    double reel_ = 0;
+    double total_ = 0;
+};
+
+} // namespace
+
+void PARTIC_L_ListeParticipants(const F_FORMATION& session)
+{
+    OuvreEcran(Liste, std::make_shared<ListeParticipants>(session), {.alwaysModal = true});
+}
+
+void PARTIC_G_InscritSalaries(const F_FORMATION& session)
+{
+    EnsembleMarques choisis;
+    QString matricule;
+    if (exerciceClos(session.FO_Exercice) ||
+        !SAL_L_ChoisitSalarie(
+            matricule,
+            {.ecran = EcranChoixSalaries, .genre = GenreListe::ChoixMultiple, .marques = &choisis}))
+        return;
+    const auto salaries = openFile<F_SAL>();
+    const SessionDeFormation complete = litSession(session);
+    for (PositionMarque at = 0; SELECT_LitSuivant(at, salaries, &choisis);) {
+        const F_SAL salarie = *salaries;
+        if (peutParticiper(session, salarie) &&
+            !enregistreInscription(inscrit(complete, salarie), session))
+            refuse(MessageStandard::EcritureRefusee);
+    }
+}
+
+void registerParticipants()
+{
+    const auto premiere = [] {
+        for (const F_PARTICIPANT& participant : records(openFile<F_PARTICIPANT>(), 2))
+            return participant;
+        return F_PARTICIPANT();
+    };
+    declareScreenSample(Liste,
+                        [=] { PARTIC_L_ListeParticipants(formationDe(premiere().FO_Formation)); });
+    declareScreenSample(FicheDuParticipant, [=] {
+        const F_PARTICIPANT participant = premiere();
+        OuvreEcran(FicheDuParticipant,
+                   std::make_shared<FicheParticipant>(OptionsFiche{.record = participant.NoEnreg},
+                                                      formationDe(participant.FO_Formation)),
+                   {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Participant)});
+    });
+    declareScreenSample(AbsencesDUneDate, [=] {
+        const Participation participation = litParticipation(premiere());
+        OuvreEcran(AbsencesDUneDate,
+                   std::make_shared<AbsencesDuJour>(participation.dates.empty()
+                                                        ? DateDeParticipation()
+                                                        : participation.dates.front()));
+    });
+}
+
+} // namespace ravo

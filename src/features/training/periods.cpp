@@ -1,0 +1,510 @@
+// The training periods, with what an hour costs for each category of employees, and the general
+// parameters of training.
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
+#include "core/datamodel/records/F_PARFOR_PER.h"
+#include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/training/sessions.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/session/commands.h"
+#include "features/training/training.h"
+#include "toolkit/common/range_print.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/launcher/progress.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/lists/memory_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+enum Ecran { Liste = 840, FicheDeLaPeriode, Edition, Parametres = 7200, DatesDuCalcul = 1267 };
+enum Message { RecalculerLesBudgets = 351, EtapeEnDouble = 7200, ExerciceACorriger };
+constexpr int traitement = CommandeFormation::Periodes;
+constexpr int tableDesMasques = 7256;
+constexpr int dernierePeriode = 255;
+
+F_PARFOR_PER periodeDe(int numero)
+{
+    F_PARFOR_PER periode;
+    return numero != 0 && Get_PARFOR(numero, periode) ? periode : F_PARFOR_PER();
+}
+
+// The sessions of the open exercises that name the period in one of their years.
+bool periodeUtilisee(int numero, std::size_t annees)
+{
+    return anyRecord<F_FORMATION>([&](const F_FORMATION& session) {
+        return !exerciceClos(session.FO_Exercice) &&
+               std::any_of(session.FO_.begin(), session.FO_.begin() + annees,
+                           [&](const auto& annee) { return annee.PeriodeDeCalcul == numero; });
+    });
+}
+
+// --- The record
+
+class FichePeriode : public Fiche<F_PARFOR_PER> {
+public:
+    explicit FichePeriode(const OptionsFiche& options) : Fiche(options)
+    {
+        bindRecord(taux_);
+        bind("categorie", categorie_);
+        rows_ = &MemoryRows::declare(*this, 1, lignes_, [this](const F_PARCAL& ligne) {
+            taux_ = ligne;
+            const auto sienne =
+                std::ranges::find(categories_, ligne.FC_CodeCategorie, &EffectifPrevu::categorie);
+            categorie_ = sienne == categories_.end() ? QString() : sienne->intitule;
+        });
+        declareTaux();
+        onValidate(26, [this](FieldCall& call) {
+            const DayNumber fin = fiche.FT_.FORM_.DateFinPeriode;
+            return yesIf(fin == 0 || !isBefore(fin, DayNumber(call.value.integer())));
+        });
+        onValidate(27, [this](FieldCall& call) {
+            return yesIf(call.value.integer() == 0 || !isBefore(DayNumber(call.value.integer()),
+                                                                fiche.FT_.FORM_.DateDebutPeriode));
+        });
+        FIN_STD_DeclareCommande(201, [this] { return calcule(); });
+        beforeSaving([this](CommandCall&) {
+            recalcule_ = otherChanges() && !creating() &&
+                         periodeUtilisee(fiche.FT_IndiceFiche, 1) &&
+                         MAIN_AfficheMessage(Boite::Question, RecalculerLesBudgets) == Reponse::Oui;
+            return Check::GoOn;
+        });
+        whileSaving([this] {
+            return ecritTauxDeLaPeriode(fiche.FT_IndiceFiche, lignes_) &&
+                   (!recalcule_ || recalculeLesBudgets());
+        });
+    }
+
+private:
+    // A deductible rate never exceeds its rate: lowering one lowers the other, and raising the
+    // deductible part beyond is refused unless there was no rate yet.
+    void declareTaux()
+    {
+        struct Paire {
+            int champ;
+            Real F_PARCAL::*taux;
+            Real F_PARCAL::*deductible;
+        };
+        constexpr Paire paires[] = {
+            {22, &F_PARCAL::FC_TauxSal_Budgete, &F_PARCAL::FC_TauxSal_Deductible},
+            {24, &F_PARCAL::FC_TauxPat_Budgete, &F_PARCAL::FC_TauxPat_Deductible}};
+        for (const Paire& paire : paires) {
+            onValidate(paire.champ, [=, this](FieldCall& call) {
+                taux_.*paire.taux = call.value.number();
+                limiteTauxDeductibles(taux_);
+                return garde(call);
+            });
+            onValidate(paire.champ + 1, [=, this](FieldCall& call) {
+                if (taux_.*paire.taux == 0)
+                    taux_.*paire.taux = call.value.number();
+                else if (call.value.number() > taux_.*paire.taux)
+                    return Answer::No;
+                taux_.*paire.deductible = call.value.number();
+                return garde(call);
+            });
+        }
+    }
+
+    Answer garde(const FieldCall& call)
+    {
+        if (call.value.number() < 0)
+            return Answer::No;
+        lignes_[rows_->current()] = taux_;
+        return Answer::YesRedisplay;
+    }
+
+    ScreenAnswer calcule()
+    {
+        const auto anneeAvant = [](DayNumber jour) {
+            const CalendarDate date = DateDepuisJour(jour);
+            const Periode mois = periodOfMonths(date.mois, date.annee, 1);
+            return jour == mois.fin ? periodOfMonths(date.mois, date.annee - 1, 1).fin
+                                    : JourDepuisDate(date.jour, date.mois, date.annee - 1);
+        };
+        const auto& dates = fiche.FT_.FORM_;
+        if (dates.DateDebutPeriode == 0 || dates.DateFinPeriode == 0) {
+            bip_erreur();
+            return ScreenAnswer::Stay;
+        }
+        const auto demande = std::make_shared<ContexteStandard>();
+        Day du = anneeAvant(dates.DateDebutPeriode);
+        Day au = anneeAvant(dates.DateFinPeriode);
+        demande->bind("du", du);
+        demande->bind("au", au);
+        if (OuvreEcran(DatesDuCalcul, demande) != Commande::Valider)
+            return ScreenAnswer::Stay;
+        progression_.pendant([&] {
+            const int total = int(SFINFO(openFile<F_SAL>()).used);
+            int faits = 0;
+            const auto calcules = calculeTauxDeLaPeriode(fiche.FT_IndiceFiche, {du, au}, [&] {
+                return progression_.avance(++faits, total);
+            });
+            if (calcules)
+                lignes_ = *calcules;
+        });
+        return ScreenAnswer::Redisplay;
+    }
+
+    void newRecord() override
+    {
+        PARFOR_PrepareClePeriode(fiche, 1);
+        for (int numero = 1; numero <= dernierePeriode; ++numero) {
+            F_PARFOR_PER prise;
+            if (Get_PARFOR(numero, prise))
+                continue;
+            fiche.FT_IndiceFiche = Byte(numero);
+            break;
+        }
+    }
+
+    void recordLoaded() override
+    {
+        setSubtitle(fiche.FT_.FORM_.IntitulePeriode);
+        lignes_.clear();
+        const std::vector<F_PARCAL> stockes = tauxDeLaPeriode(fiche.FT_IndiceFiche);
+        for (const EffectifPrevu& categorie : categories_) {
+            const auto sien =
+                std::ranges::find(stockes, categorie.categorie, &F_PARCAL::FC_CodeCategorie);
+            F_PARCAL& ligne = lignes_.emplace_back(sien == stockes.end() ? F_PARCAL() : *sien);
+            ligne.FC_CodePeriode = fiche.FT_IndiceFiche;
+            ligne.FC_CodeCategorie = categorie.categorie;
+        }
+        lus_ = lignes_;
+    }
+
+    Neighbour filter() override
+    {
+        return fichier->FT_TypeFiche == TypeFiche::Periode ? Neighbour::Take : Neighbour::Stop;
+    }
+
+    bool otherChanges() override { return lignes_ != lus_; }
+
+    // The budgets of the individual pay lines, from each session's own headcounts.
+    static bool recalculeLesBudgets()
+    {
+        for (const F_FORMATION& fiche : records(openFile<F_FORMATION>(), 1)) {
+            if (exerciceClos(fiche.FO_Exercice))
+                continue;
+            SessionDeFormation session = litSession(fiche);
+            calculeCouts(session.couts, reglesDe(session));
+            if (!ecritCoutsDeLaSession(fiche.FO_Code, session.couts))
+                return false;
+        }
+        return true;
+    }
+
+    const std::vector<EffectifPrevu> categories_ = categoriesDeSalaries();
+    std::vector<F_PARCAL> lignes_;
+    std::vector<F_PARCAL> lus_;
+    F_PARCAL taux_;
+    QString categorie_;
+    MemoryRows* rows_;
+    bool recalcule_ = false;
+    Progression progression_{*this};
+};
+
+// --- The print
+
+struct EditionPeriodes : EditionIntervalle {
+    struct Ligne {
+        F_PARFOR_PER periode;
+        F_PARCAL taux;
+        QString categorie;
+        int bloc = 1;
+    };
+
+    EditionPeriodes()
+    {
+        std::vector<Borne> codes;
+        for (const F_PARFOR_PER& periode : periodes())
+            codes.push_back(
+                {numberCode(periode.FT_IndiceFiche), periode.FT_.FORM_.IntitulePeriode});
+        declareRange(codes, [](QString& code, const QString&) {
+            int periode = code.toInt();
+            const bool choisie = PARCAL_L_ChoisitPeriode(periode);
+            code = numberCode(periode);
+            return choisie;
+        });
+        bindRecord(ligne_.periode);
+        bindRecord(ligne_.taux);
+        bind("categorie", ligne_.categorie);
+        InitEdition({.groupe = tableDesMasques});
+        onLevel(0, lectureDuTableau(lignes_, [this](const Ligne& ligne) { ligne_ = ligne; }),
+                [this] { return Blocs{ligne_.bloc}; });
+    }
+
+    static std::vector<F_PARFOR_PER> periodes()
+    {
+        std::vector<F_PARFOR_PER> lues;
+        const auto fichier = openFile<F_PARFOR_PER>();
+        PARFOR_PrepareClePeriode(*fichier, 0);
+        for (const F_PARFOR_PER& periode : recordsFromKey(fichier, 1)) {
+            if (periode.FT_TypeFiche != TypeFiche::Periode)
+                break;
+            lues.push_back(periode);
+        }
+        return lues;
+    }
+
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition(export_);
+        lignes_.clear();
+        const std::vector<EffectifPrevu> categories = categoriesDeSalaries();
+        for (const F_PARFOR_PER& periode : periodes()) {
+            if (!inRange(numberCode(periode.FT_IndiceFiche)))
+                continue;
+            lignes_.push_back({.periode = periode});
+            const std::vector<F_PARCAL> taux = tauxDeLaPeriode(periode.FT_IndiceFiche);
+            for (const EffectifPrevu& categorie : categories) {
+                Ligne& ligne = lignes_.emplace_back(
+                    Ligne{.periode = periode, .categorie = categorie.intitule, .bloc = 2});
+                const auto sien =
+                    std::ranges::find(taux, categorie.categorie, &F_PARCAL::FC_CodeCategorie);
+                if (sien != taux.end())
+                    ligne.taux = *sien;
+                ligne.taux.FC_CodeCategorie = categorie.categorie;
+            }
+        }
+        return !lignes_.empty() || nothingToPrint();
+    }
+
+    std::vector<Ligne> lignes_;
+    Ligne ligne_;
+};
+
+// --- The list
+
+struct ListePeriodes : ContexteListe {
+    File<F_PARFOR_PER> periode = files().add<F_PARFOR_PER>();
+
+    explicit ListePeriodes(ModeListe mode, int numero = 0)
+    {
+        PARFOR_PrepareClePeriode(periode, Byte(numero));
+        FSS_L_InitContexteListe({.fichier = periode, .mode = mode});
+        FSS_L_DeclareRecherche(periode->FT_IndiceFiche, periode->FT_.FORM_.IntitulePeriode);
+        onListCommand(Commande::Creer, [] {
+            OuvreEcran(FicheDeLaPeriode,
+                       std::make_shared<FichePeriode>(OptionsFiche{.mode = ModeFiche::Creation}),
+                       {.workspace = true});
+        });
+        onListCommand(Commande::Modifier, [] {
+            OuvreEcran(FicheDeLaPeriode, std::make_shared<FichePeriode>(OptionsFiche{}),
+                       {.workspace = true});
+        });
+        onListCommand(Commande::Imprimer,
+                      [] { OuvreEcran(Edition, std::make_shared<EditionPeriodes>()); });
+        onListCommand(Commande::Supprimer, [this] {
+            const int numero = periode->FT_IndiceFiche;
+            FSS_S_OuvreFiche(*this, periode,
+                             {.test =
+                                  [=] {
+                                      return SocieteCourante->DonneParforPG().DonnePeriodeRef() !=
+                                                 numero &&
+                                             !periodeUtilisee(numero, F_FORMATION().FO_.size());
+                                  },
+                              .after =
+                                  [=] {
+                                      std::vector<F_PARCAL> aucun;
+                                      return ecritTauxDeLaPeriode(numero, aucun);
+                                  },
+                              .reserve = reserveDeletion,
+                              .designation = periode->FT_.FORM_.IntitulePeriode,
+                              .testFirst = true});
+        });
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        if (periode->FT_TypeFiche != TypeFiche::Periode)
+            return RowAnswer::Stop;
+        return acceptIf(!isStub(periode->ZR_FT_FlagInfosGenerales));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        PARFOR_PrepareClePeriode(periode, bord == Bord::Debut ? 0 : dernierePeriode);
+        return true;
+    }
+};
+
+// --- The general parameters, with the seven steps of a session
+
+class ParametresFormation : public ContexteStandard {
+public:
+    ParametresFormation()
+    {
+        bindRecord(general_);
+        bindRecord(etape_);
+        bind("periodeRef", libelle_);
+        bind("suivies", suivies_);
+        MemoryRows& rows =
+            MemoryRows::declare(*this, 1, etapes_, [this](const F_PARFOR_ETA& etape) {
+                etape_ = etape;
+                lisSuivies();
+            });
+        for (const int champ : {20, 21, 22})
+            onValidate(champ, [this, &rows](FieldCall&) {
+                etapes_[rows.current()] = etape_;
+                return Answer::YesRedisplay;
+            });
+        onValidate(23, [this, &rows](FieldCall& call) {
+            return ecritSuivies(call.value.text(), etapes_[rows.current()]);
+        });
+        onValidate(24, [this](FieldCall& call) {
+            if (!call.zoom() && !call.changed())
+                return Answer::Yes;
+            int periode = int(call.value.integer());
+            if (call.zoom() && !PARCAL_L_ChoisitPeriode(periode))
+                return Answer::No;
+            if (periode != 0 && periodeDe(periode).FT_IndiceFiche == 0)
+                return Answer::No;
+            call.value.setNumber(periode);
+            libelle_ = libellePeriode(periode);
+            return Answer::YesRedisplay;
+        });
+        for (int indice = 0; indice < nombreDEtapes; ++indice)
+            Get_PARFOR(indice, etapes_.emplace_back());
+        general_ = SocieteCourante->DonneParforPG().fiche();
+        libelle_ = libellePeriode(general_.PF_.FORM_.PeriodeRef);
+        avant_ = {general_, etapes_};
+        FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
+            return avant_ == std::pair(general_, etapes_) ? Check::GoOn : Check::Confirm;
+        });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            return valide() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
+    }
+
+private:
+    static constexpr int nombreDEtapes = 7;
+
+    // The steps that may follow this one, by their codes.
+    void lisSuivies()
+    {
+        QStringList codes;
+        for (int i = 0; i < nombreDEtapes; ++i) {
+            if (ValueRef(etape_.FE_.FORM_.EvenementDirection).bytes()[i])
+                codes << etapes_[i].FE_.FORM_.CodeEtape;
+        }
+        suivies_ = codes.join(' ');
+    }
+
+    Answer ecritSuivies(const QString& typed, F_PARFOR_ETA& etape)
+    {
+        const auto octets = ValueRef(etape_.FE_.FORM_.EvenementDirection).bytes();
+        std::array<Byte, nombreDEtapes> suivies{};
+        for (const QString& code : typed.toUpper().split(' ', Qt::SkipEmptyParts)) {
+            const auto suivie = std::ranges::find_if(etapes_, [&](const F_PARFOR_ETA& autre) {
+                return autre.FE_.FORM_.CodeEtape.text() == code;
+            });
+            if (suivie == etapes_.end())
+                return Answer::No;
+            suivies[suivie - etapes_.begin()] = 1;
+        }
+        std::ranges::copy(suivies, octets.begin());
+        etape = etape_;
+        return Answer::YesRedisplay;
+    }
+
+    bool valide()
+    {
+        const auto& p = general_.PF_.FORM_;
+        if (p.DerCloture >= p.EnCours)
+            return refuse(ExerciceACorriger);
+        for (std::size_t i = 0; i < etapes_.size(); ++i) {
+            const auto code = [&](std::size_t rang) { return etapes_[rang].FE_.FORM_.CodeEtape; };
+            for (std::size_t j = 0; j < i; ++j) {
+                if (!code(i).isBlank() && code(i) == code(j))
+                    return refuse(EtapeEnDouble);
+            }
+        }
+        auto& formats = general_.PF_.FORM_;
+        formats.LongueurCodeStage = Byte(formats.FormatCodeStage.text().size());
+        formats.LongueurCodeFormation = Byte(formats.FormatCodeFormation.text().size());
+        const auto etapes = openFile<F_PARFOR_ETA>();
+        Transaction transaction;
+        for (const F_PARFOR_ETA& etape : etapes_) {
+            *etapes = etape;
+            if (!written(SMODIFIER(etapes)))
+                return refuse(MessageStandard::EcritureRefusee);
+        }
+        Class_PARFOR_PG& parametres = SocieteCourante->DonneParforPG();
+        parametres.CopieDepuisEnregistrement(general_);
+        if (parametres.Sauve() && transaction.commit())
+            return true;
+        transaction.rollback();
+        parametres.Charge();
+        return refuse(MessageStandard::EcritureRefusee);
+    }
+
+    static bool refuse(int message)
+    {
+        MAIN_AfficheMessage(Boite::Information, message);
+        return false;
+    }
+
+    F_PARFOR_PG general_;
+    std::vector<F_PARFOR_ETA> etapes_;
+    std::pair<F_PARFOR_PG, std::vector<F_PARFOR_ETA>> avant_;
+    F_PARFOR_ETA etape_;
+    QString suivies_;
+    QString libelle_;
+};
+
+} // namespace
+
+QString libellePeriode(int periode)
+{
+    const auto& dates = periodeDe(periode).FT_.FORM_;
+    return dates.DateDebutPeriode == 0
+               ? QString()
+               : FormateDate(dates.DateDebutPeriode) + " - " + FormateDate(dates.DateFinPeriode);
+}
+
+void PARCAL_L_GerePeriodes()
+{
+    EXECUTE2_OuvreListe<ListePeriodes>(traitement, Liste, ModeListe::Gestion);
+}
+
+bool PARCAL_L_ChoisitPeriode(int& periode)
+{
+    const auto liste =
+        choisitDansListe<ListePeriodes>(traitement, Liste, ModeListe::Choix, periode);
+    if (liste)
+        periode = liste->periode->FT_IndiceFiche;
+    return bool(liste);
+}
+
+void PARFOR_G_GereParametresFormation()
+{
+    OuvreEcran(Parametres, std::make_shared<ParametresFormation>());
+}
+
+void registerTrainingPeriods()
+{
+    registerCommand(
+        {.numero = traitement, .prealables = {Prealable::Societe}, .run = PARCAL_L_GerePeriodes});
+    registerCommand({.numero = CommandeFormation::Parametres,
+                     .prealables = {Prealable::Societe},
+                     .run = PARFOR_G_GereParametresFormation,
+                     .droit = CommandeFormation::Parametres * 100});
+    declareScreenSample(Liste, PARCAL_L_GerePeriodes);
+    declareScreenSample(FicheDeLaPeriode, [] {
+        OuvreEcran(FicheDeLaPeriode,
+                   std::make_shared<FichePeriode>(OptionsFiche{.mode = ModeFiche::Creation}));
+    });
+    declareScreenSample(Edition, [] { OuvreEcran(Edition, std::make_shared<EditionPeriodes>()); });
+    declareScreenSample(Parametres, PARFOR_G_GereParametresFormation);
+}
+
+} // namespace ravo

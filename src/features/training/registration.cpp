@@ -1,0 +1,19 @@
+#include "features/training/registration.h"
+
+#include "features/training/training.h"
+
+namespace ravo {
+
+void registerTraining()
+{
+    registerTrainingProviders();
+    registerTrainingPeriods();
+    registerCourses();
+    registerCourseCatalogue();
+    registerTrainingSessions();
+    registerParticipants();
+    registerTrainingWishes();
+    registerTrainingPrints();
+}
+
+} // namespace ravo

@@ -1,0 +1,338 @@
+// The training sessions of one exercise, by step.
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/links/training_totals.h"
+#include "core/datamodel/records/F_FORMNATURESCOUTS.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/training/sessions.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
+#include "core/session/choosers.h"
+#include "core/session/commands.h"
+#include "core/session/rights.h"
+#include "features/training/session_record.h"
+#include "features/training/training.h"
+#include "features/training/training_codes.h"
+#include "toolkit/common/record_use.h"
+#include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/deletion.h"
+#include "toolkit/windows/command_states.h"
+#include "toolkit/windows/layout/pages.h"
+#include "toolkit/windows/screen_window.h"
+
+namespace ravo {
+namespace {
+
+constexpr int ecranListe = 826;
+constexpr int traitement = CommandeFormation::Sessions;
+constexpr int nombreDEtapes = 7;
+enum Champ { Totaux = 20 };
+enum Message { SessionVerrouillee = 211 };
+enum Commandes {
+    PremierOnglet = 201,
+    OuvrirParticipants = 209,
+    DatesPrevues = 210,
+    PremiereEtape = 211,
+    ExercicePrecedent = 221,
+    ExerciceSuivant = 222,
+    Inscrire = 233
+};
+
+class ListeSessions : public ContexteListe {
+public:
+    File<F_FORMATION> session = files().add<F_FORMATION>();
+
+    explicit ListeSessions(ModeListe mode, const QString& code = {}, bool tousExercices = false)
+        : tousExercices_(tousExercices)
+    {
+        const F_FORMATION choisie = formationDe(code);
+        if (!choisie.FO_Code.isBlank())
+            exercice_ = choisie.FO_Exercice;
+        PrepareCleFormationExercice(session, Int16(exercice_), choisie.FO_Code);
+        for (int indice = 0; indice < nombreDEtapes; ++indice) {
+            F_PARFOR_ETA etape;
+            Get_PARFOR(indice, etape);
+            etapes_.push_back(etape);
+        }
+        FSS_L_InitContexteListe({.fichier = session, .mode = mode});
+        FSS_L_DeclareRecherche(session->FO_Code, session->FO_Intitule);
+        declareValeurs();
+        declareCommandes();
+    }
+
+    void init() override
+    {
+        ContexteListe::init();
+        montreOnglets();
+        for (int i = 0; i < nombreDEtapes; ++i) {
+            const auto& etape = etapes_[i].FE_.FORM_;
+            MENU_RetireCommande(!etape.Actif, PremiereEtape + i);
+            MENU_RenommeCommande(
+                QString("%1 (%2)").arg(etape.IntituleEtape.text(), etape.CodeEtape.text()),
+                PremiereEtape + i);
+        }
+    }
+
+private:
+    void declareValeurs()
+    {
+        bind("exercice", titre_);
+        bind("clos", clos_);
+        onField(Totaux, {.display = [this](FieldCall&) {
+                    totalise();
+                    return Answer::Yes;
+                }});
+        bind("nombre", nombre_);
+        bind("heures", heures_);
+        bind("total", total_);
+        bind("participants", participants_);
+        bind("dureeDeLaSession", duree_);
+        bind("reel", reel_);
+        bind("deductible", deductible_);
+        bind("stage", stage_);
+        bind("dossier", dossier_);
+    }
+
+    void declareCommandes()
+    {
+        const auto creation = [this](ModeFiche mode) {
+            if (peutOuvrir())
+                FORM_G_GereSession({.mode = mode, .serie = FSS_L_OptionSerie()}, exercice_,
+                                   etapeChoisie());
+        };
+        onListCommand(Commande::Creer, [=] { creation(ModeFiche::Creation); });
+        onListCommand(Commande::Dupliquer, [=] { creation(ModeFiche::Copy); });
+        onListCommand(Commande::Modifier, [this] {
+            if (peutOuvrir())
+                FORM_G_GereSession({}, exercice_, etapeChoisie());
+        });
+        onListCommand(Commande::Imprimer, [this] { ImprimeSessionsFormation(etapeChoisie()); });
+        onListCommand(Commande::Supprimer, [this] {
+            const ShortString<10> code = session->FO_Code;
+            FSS_S_OuvreFiche(*this, session,
+                             {.test = [clos = exerciceClos(exercice_)] { return !clos; },
+                              .after = [=] { return supprimeDetailsDeSession(code); },
+                              .reserve = reserveDeletion,
+                              .testFirst = true});
+        });
+        onListCommand(OuvrirParticipants, Needs::Row, [this] {
+            if (requireRight(DroitFormation::Participants))
+                PARTIC_L_ListeParticipants(*session);
+        });
+        onListCommand(Inscrire, Needs::Row, [this] {
+            if (requireRight(DroitFormation::Inscrire))
+                PARTIC_G_InscritSalaries(*session);
+        });
+        onListCommand(DatesPrevues, Needs::Row, [this] {
+            if (!session->ST_Stage.isBlank())
+                SESS_L_ChoisitSession(session->ST_Stage, 0);
+        });
+        for (int rang = 0; rang < nombreDEtapes; ++rang)
+            onListCommand(PremiereEtape + rang, Needs::Rows, [=, this] { passeA(rang); });
+
+        for (int onglet = 0; onglet <= nombreDEtapes; ++onglet)
+            FIN_STD_DeclareCommande(PremierOnglet + onglet, [=, this] {
+                onglet_ = onglet;
+                montreOnglets();
+                return ScreenAnswer::Redisplay;
+            });
+        for (const auto& [commande, pas] : {std::pair(ExercicePrecedent, -1), {ExerciceSuivant, 1}})
+            FIN_STD_DeclareCommande(commande, [pas = pas, this] {
+                exercice_ += pas;
+                ExerciceFormationCourant() = exercice_;
+                return ScreenAnswer::Redisplay;
+            });
+    }
+
+    // Whoever may open none of its pages does not open a session.
+    static bool peutOuvrir()
+    {
+        for (int page = 0; page < DroitFormation::NombreDePages; ++page) {
+            if (UFILED_FonctionAutorisee(DroitFormation::PremierePage + page))
+                return true;
+        }
+        return requireRight(DroitFormation::PremierePage);
+    }
+
+    // Tab 0 has all the steps, and each of the others an active one.
+    std::vector<const F_PARFOR_ETA*> actives() const
+    {
+        std::vector<const F_PARFOR_ETA*> actives;
+        for (const F_PARFOR_ETA& etape : etapes_) {
+            if (etape.FE_.FORM_.Actif)
+                actives.push_back(&etape);
+        }
+        return actives;
+    }
+
+    QString etapeChoisie() const
+    {
+        return onglet_ == 0 ? QString() : actives()[onglet_ - 1]->FE_.FORM_.CodeEtape.text();
+    }
+
+    void montreOnglets()
+    {
+        TCustomOngletFP* onglets = TMyMDIChild::current()->onglets();
+        if (!onglets)
+            return;
+        const auto etapes = actives();
+        onglets->FixeTexteOnglet(0, LibelleCodeC(39));
+        for (int i = 1; i < onglets->NombreOnglets(); ++i) {
+            if (i <= std::ssize(etapes))
+                onglets->FixeTexteOnglet(i, etapes[i - 1]->FE_.FORM_.IntituleEtape);
+            else
+                onglets->MasqueOnglet(i);
+        }
+        onglets->SelectionneOnglet(onglet_);
+    }
+
+    RowAnswer accepteLigne() override
+    {
+        if (!tousExercices_ && session->FO_Exercice != exercice_)
+            return RowAnswer::Stop;
+        const QString etape = etapeChoisie();
+        return acceptIf(!isStub(session->ZR_FO_FlagInfosGenerales) &&
+                        (etape.isEmpty() || session->FO_Statut.text() == etape));
+    }
+
+    bool prepareCle(Bord bord) override
+    {
+        if (tousExercices_)
+            return false;
+        PrepareCleFormationExercice(session, Int16(exercice_),
+                                    bord == Bord::Debut ? "" : "__________");
+        return true;
+    }
+
+    // A pass of its own: the rows are only read as they come into sight.
+    void totalise()
+    {
+        couts_.clear();
+        for (const F_FORMNATURESCOUTS& ligne : records(openFile<F_FORMNATURESCOUTS>(), 1)) {
+            auto& [reel, deductible] = couts_[ligne.FO_Code.text()];
+            reel += ligne.FNC_MontantReel;
+            deductible += ligne.FNC_MontantReelDeductible;
+        }
+        nombre_ = 0;
+        heures_ = total_ = 0;
+        titre_ = exercice_;
+        clos_ = exerciceClos(exercice_) ? LibelleCodeC(38) : QString();
+        const QString etape = etapeChoisie();
+        const auto sessions = openFile<F_FORMATION>();
+        PrepareCleFormationExercice(*sessions, Int16(exercice_), "");
+        for (const F_FORMATION& une : recordsFromKey(sessions, 1)) {
+            if (une.FO_Exercice != exercice_)
+                break;
+            if (isStub(une.ZR_FO_FlagInfosGenerales) ||
+                (!etape.isEmpty() && une.FO_Statut.text() != etape))
+                continue;
+            ++nombre_;
+            heures_ += TotalHeuresConvention(une);
+            total_ += couts_[une.FO_Code.text()].first;
+        }
+    }
+
+    void chargeLigne() override
+    {
+        duree_ = TotalHeuresConvention(session);
+        participants_ = TActualisationCout::CompteParticipants(session->FO_Code);
+        std::tie(reel_, deductible_) = couts_[session->FO_Code.text()];
+        stage_ = libelleDeFormation(NatureCode::Stage, session->ST_Stage);
+        dossier_ = dossierComplet(session) ? "" : "*";
+    }
+
+    void ligneChoisie() override
+    {
+        const bool ouvert = !exerciceClos(exercice_);
+        const bool choisie = nbLignes() > 0;
+        MENU_ActiveCommande(ouvert, Commande::Creer);
+        MENU_ActiveCommande(ouvert && choisie, Commande::Supprimer);
+        MENU_ActiveCommande(choisie, OuvrirParticipants);
+        MENU_ActiveCommande(ouvert && choisie, Inscrire);
+        for (int rang = 0; rang < nombreDEtapes; ++rang)
+            MENU_ActiveCommande(ouvert && choisie && peutPasserA(rang), PremiereEtape + rang);
+    }
+
+    // What its own step says of those that may follow.
+    bool peutPasserA(int rang)
+    {
+        const auto courante = std::ranges::find_if(etapes_, [this](const F_PARFOR_ETA& etape) {
+            return etape.FE_.FORM_.CodeEtape == session->FO_Statut;
+        });
+        return courante != etapes_.end() &&
+               ValueRef(courante->FE_.FORM_.EvenementDirection).bytes()[rang];
+    }
+
+    void passeA(int rang)
+    {
+        if (!peutPasserA(rang))
+            return;
+        const RecordLock lock(session);
+        if (!lock) {
+            MAIN_AfficheMessage(Boite::Information, SessionVerrouillee, session->FO_Code.text());
+            return;
+        }
+        session->FO_Statut = etapes_[rang].FE_.FORM_.CodeEtape;
+        session->FO_DateModifStatut = DonneDateDuJour();
+        session->FO_DossierComplet = dossierComplet(session);
+        if (!written(SMODIFIER(session)))
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+    }
+
+    const bool tousExercices_;
+    int exercice_ = ExerciceFormationCourant();
+    int onglet_ = 0;
+    std::vector<F_PARFOR_ETA> etapes_;
+    std::map<QString, std::pair<double, double>> couts_; // by session
+    int titre_ = 0;
+    QString clos_;
+    int nombre_ = 0;
+    double heures_ = 0;
+    double total_ = 0;
+    int participants_ = 0;
+    double duree_ = 0;
+    double reel_ = 0;
+    double deductible_ = 0;
+    QString stage_;
+    QString dossier_;
+};
+
+bool choisitSession(QString& code)
+{
+    const auto liste =
+        choisitDansListe<ListeSessions>(traitement, ecranListe, ModeListe::Choix, code);
+    if (liste)
+        code = liste->session->FO_Code;
+    return bool(liste);
+}
+
+} // namespace
+
+void ListeSessionsFormation()
+{
+    EXECUTE2_OuvreListe<ListeSessions>(traitement, ecranListe, ModeListe::Gestion);
+}
+
+void registerTrainingSessions()
+{
+    registerCommand(
+        {.numero = traitement, .prealables = {Prealable::Societe}, .run = ListeSessionsFormation});
+    registerChooser(NatureCode::SessionFormation,
+                    {.cherche =
+                         [](const DemandeCode& demande) {
+                             const auto sessions = demande.owner.files().add<F_FORMATION>();
+                             PrepareCleFormation(*sessions, demande.code.text());
+                             return !demande.code.text().isEmpty() && found(SCHERCHER(sessions, 2));
+                         },
+                     .choisit = onTextCode([](QString& code, int) { return choisitSession(code); }),
+                     .cree = onTextCode([](QString& code, int) { FORM_G_CreeSession(code); }),
+                     .droitCreation = [](int) { return traitement * 100 + 1; }});
+    declareScreenSample(ecranListe, ListeSessionsFormation);
+    declareSessionSamples();
+}
+
+} // namespace ravo

@@ -1,0 +1,26 @@
+// The record of a training session, and what it needs of its participants' screens.
+#pragma once
+
+#include "core/payroll/training/session_changes.h"
+#include "toolkit/screens/standard/record_context.h"
+
+namespace ravo {
+
+// In the workspace. A new session belongs to the exercise, and starts in the step if it is given.
+void FORM_G_GereSession(const OptionsFiche& options, int exercice, const QString& etape);
+// Modal; `code` then is that of the session written, if any was.
+void FORM_G_CreeSession(QString& code);
+void declareSessionSamples();
+
+// Which of its changes apply to the participants, and to which of them.
+struct Repercussion {
+    int changements = 0;
+    std::set<int> participants;
+};
+// Asks the user; he may leave the participants as they are.
+Repercussion FORM_G_ChoisitParticipantsAMettreAJour(const F_FORMATION& session, int changements);
+
+// Enrols the employees that the user ticks.
+void PARTIC_G_InscritSalaries(const F_FORMATION& session);
+
+} // namespace ravo

@@ -1,0 +1,118 @@
+#include "features/training/training_codes.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/sheets/general_sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/forms/input_masks.h"
+#include "core/payroll/training/cost_lines.h"
+#include "toolkit/common/code_fields.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int masqueDesCodes = 9;
+
+QString sousMasque(const auto& forme, int cadrage, char numerique, char lettre, char deux,
+                   const QString& code)
+{
+    if (!forme.isBlank())
+        DefinitMasqueCodeFormation(forme, cadrage, numerique, lettre, deux);
+    return forme.isBlank() ? code : MASQUE_Applique(masqueDesCodes, false, code).trimmed();
+}
+
+} // namespace
+
+QString codeDeFormation(NatureCode nature, int type, const QString& code)
+{
+    if (code.trimmed().isEmpty() || !SocieteCourante)
+        return code.trimmed();
+    const auto& p = SocieteCourante->DonneParforPG().fiche().PF_.FORM_;
+    switch (nature) {
+    case NatureCode::CodeTableGRH:
+        return codeGRHComplet(type, code.trimmed());
+    case NatureCode::Stage:
+        return sousMasque(p.FormatCodeStage, p.CadrageCodeStage, p.CodeStage_numerique,
+                          p.CodeStage_alphabetique, p.CodeStage_alphanumerique, code);
+    case NatureCode::SessionFormation:
+        return sousMasque(p.FormatCodeFormation, p.CadrageCodeFormation, p.CodeForm_numerique,
+                          p.CodeForm_alphabetique, p.CodeForm_alphanumerique, code);
+    default:
+        return code;
+    }
+}
+
+Answer controleCodeDeFormation(FieldCall& call, NatureCode nature, int type)
+{
+    if (call.validating() && (call.changed() || call.zoom()))
+        call.value.setText(codeDeFormation(nature, type, call.value.text()));
+    return controleCode(call, nature, type);
+}
+
+QString libelleDeFormation(NatureCode nature, const QString& code, int type)
+{
+    return libelleCode(nature, codeDeFormation(nature, type, code), type);
+}
+
+void CodesDeFormation::declare(int champ, const char* nom, NatureCode nature, ValueRef code,
+                               int type, std::function<void()> suite)
+{
+    Code& declared = codes_[champ] = {nature, type, code, std::move(suite), {}};
+    ecran_.bind(nom, declared.libelle);
+    const auto etat = [this](FieldCall&) { return modifiable_() ? Answer::Yes : Answer::Disabled; };
+    ecran_.onField(champ,
+                   {.display = etat, .enter = etat, .validate = [this, &declared](FieldCall& call) {
+                        return valide(call, declared);
+                    }});
+}
+
+Answer CodesDeFormation::valide(FieldCall& call, Code& code)
+{
+    const bool changed = call.changed() || call.zoom();
+    const Answer answer = controleCodeDeFormation(call, code.nature, code.type);
+    if (!accepts(answer) || !changed)
+        return answer;
+    code.code.setText(call.value.text());
+    relit(code);
+    if (code.suite)
+        code.suite();
+    call.value.setText(code.code.text());
+    return Answer::YesRedisplay;
+}
+
+void CodesDeFormation::lieThemeAuDomaine(int domaine, int theme)
+{
+    Code& leDomaine = codes_.at(domaine);
+    Code& leTheme = codes_.at(theme);
+    const auto domaineDuTheme = [&leTheme] {
+        return codeGRH(TypeTableGRH::Theme, leTheme.code.text()).TG_.Domaine;
+    };
+    leDomaine.suite = [=, &leDomaine, &leTheme] {
+        const auto sien = domaineDuTheme();
+        if (!sien.isBlank() && sien.text() != leDomaine.code.text()) {
+            leTheme.code.clear();
+            relit(leTheme);
+        }
+    };
+    leTheme.suite = [=, &leDomaine] {
+        const auto sien = domaineDuTheme();
+        if (!sien.isBlank()) {
+            leDomaine.code.setText(sien.text());
+            relit(leDomaine);
+        }
+    };
+}
+
+void CodesDeFormation::relit(Code& code)
+{
+    code.libelle = libelleDeFormation(code.nature, code.code.text(), code.type);
+}
+
+void CodesDeFormation::relit()
+{
+    for (auto& [champ, code] : codes_)
+        relit(code);
+}
+
+} // namespace ravo

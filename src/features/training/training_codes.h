@@ -1,0 +1,53 @@
+// The coded fields of a training record, each with its label beside it: training/code.xml.
+//
+//     CodesDeFormation codes{*this, [this] { return !clos(); }};
+//     codes.declare(11, "domaine", NatureCode::CodeTableGRH, fiche.TG_Domaine, Domaine);
+#pragma once
+
+#include "core/forms/screen_context.h"
+#include "core/session/choosers.h"
+
+#include <map>
+
+namespace ravo {
+
+// As its file holds a code that was typed: in the form that the company has chosen.
+QString codeDeFormation(NatureCode nature, int type, const QString& code);
+// Validates a code typed in a cell or a field of its own.
+Answer controleCodeDeFormation(FieldCall& call, NatureCode nature, int type = 0);
+// Empty when unknown.
+QString libelleDeFormation(NatureCode nature, const QString& code, int type = 0);
+
+class CodesDeFormation {
+public:
+    CodesDeFormation(ContexteEcran& ecran, std::function<bool()> modifiable)
+        : ecran_(ecran), modifiable_(std::move(modifiable))
+    {
+    }
+
+    // `nom` is the value that shows the label; `suite` runs when another code has been stored.
+    void declare(int champ, const char* nom, NatureCode nature, ValueRef code, int type = 0,
+                 std::function<void()> suite = {});
+    // A theme brings its domain, and a domain that is not its own clears it.
+    void lieThemeAuDomaine(int domaine, int theme);
+    // After the record has changed.
+    void relit();
+
+private:
+    struct Code {
+        NatureCode nature;
+        int type;
+        ValueRef code;
+        std::function<void()> suite;
+        QString libelle;
+    };
+
+    Answer valide(FieldCall& call, Code& code);
+    static void relit(Code& code);
+
+    ContexteEcran& ecran_;
+    std::function<bool()> modifiable_;
+    std::map<int, Code> codes_;
+};
+
+} // namespace ravo

@@ -1,0 +1,249 @@
+#include "toolkit/common/breakdowns.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/records/F_AXE.h"
+#include "core/datamodel/records/F_HVAN.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/session/rights.h"
+#include "toolkit/common/code_fields.h"
+#include "toolkit/common/editable_rows.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int ecranVentilation = 5640;
+constexpr int tableDesGenres = 5605;
+constexpr int messageNonEnregistree = 5604;
+constexpr int highestAxis = 10;
+enum Groupe { Part = 201 };
+enum Colonne { Compte = 1, Titre, Pourcentage, Selon, Valeur };
+enum Champ { SaisieCompte = 20, SaisiePart, SaisiePlan };
+
+// A breakdown that an event wrote, and that the next calculation replaces.
+constexpr Byte provisoire = 0x40;
+
+bool isByAxis(int genre)
+{
+    return genre == ventilationRubrique || genre == ventilationCumul ||
+           genre >= ventilationRubriqueDuSalarie;
+}
+
+bool isOfEmployee(int genre)
+{
+    return genre >= ventilationRubriqueDuSalarie;
+}
+
+// The right that guards each kind; 0 for those of working time, which their lists guard.
+int droitDuGenre(int genre)
+{
+    constexpr std::array droits{0, 16300, 16400, 16500, 16600, 16700, 16800, 11952, 11852};
+    return std::size_t(genre) < droits.size() ? droits[genre] : 0;
+}
+
+// The two files hold the same, by date for the past payslips.
+template <typename R>
+struct Source;
+
+template <>
+struct Source<F_VAN> {
+    static bool sameDate(const F_VAN&, DayNumber, int) { return true; }
+    static void date(F_VAN&, DayNumber, int) {}
+};
+
+template <>
+struct Source<F_HVAN> {
+    static bool sameDate(const F_HVAN& part, DayNumber date, int type)
+    {
+        return part.KE_DateEffet == date && part.HV_TypeBulletin == type;
+    }
+    static void date(F_HVAN& part, DayNumber date, int type)
+    {
+        part.KE_DateEffet = date;
+        part.HV_TypeBulletin = Byte(type);
+    }
+};
+
+template <typename R>
+class EcranVentilation : public ContexteStandard {
+public:
+    EcranVentilation(int genre, const QString& code, int numero, int type, DayNumber date, int plan)
+        : genre_(genre), code_(code), numero_(numero), type_(type), date_(date), plan_(Byte(plan))
+    {
+        bind("genre", libelle_ = describe());
+        bind("plan", plan_);
+        bind("titrePlan", titrePlan_);
+        bind("total", total_);
+        onValidate(SaisieCompte, [this](FieldCall& call) {
+            return isByAxis(genre_) && plan_ != 0
+                       ? Answer::YesRedisplay // made of the accounts of several plans
+                       : controleCode(call, NatureCode::CompteAnalytique, plan_);
+        });
+        onValidate(SaisiePart, [](FieldCall&) { return Answer::YesRedisplay; });
+        onField(SaisiePlan, {.display =
+                                 [this](FieldCall&) {
+                                     showPlan();
+                                     return Answer::Yes;
+                                 },
+                             .validate = [this](FieldCall& call) { return changesPlan(call); }});
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            keepRows();
+            if (save())
+                return ScreenAnswer::Close;
+            MAIN_AfficheMessage(Boite::Information, messageNonEnregistree);
+            return ScreenAnswer::Stay;
+        });
+        read();
+        showRows();
+    }
+
+private:
+    QString describe() const
+    {
+        QString text = LibelleCodeTable(tableDesGenres, genre_ + 1);
+        for (const QString& part : {code_.trimmed(), numero_ ? QString::number(numero_) : QString(),
+                                    date_ ? FormateDate(date_) : QString()})
+            text += part.isEmpty() ? part : ' ' + part;
+        return text;
+    }
+
+    bool isOurs(const R& part) const
+    {
+        return part.VA_Ventilation == genre_ && part.VA_CptGeneraux.text() == code_;
+    }
+
+    void read()
+    {
+        const auto file = files().template add<R>();
+        SVIDER(file);
+        file->VA_Ventilation = Byte(genre_);
+        file->VA_CptGeneraux = code_;
+        for (const R& part : recordsFromKey(file, 1)) {
+            if (!isOurs(part))
+                break;
+            if (isEdited(part))
+                parts_[part.AXE_Code].push_back(part);
+        }
+    }
+
+    bool isEdited(const R& part) const
+    {
+        return part.RU_Rubrique == numero_ && Source<R>::sameDate(part, date_, type_) &&
+               !(part.ZR_VA_FlagInfosGenerales & provisoire);
+    }
+
+    void keepRows() { parts_[plan_] = rows_.lignes(); }
+    void showRows() { rows_.fixe(parts_[plan_]); }
+
+    void showPlan()
+    {
+        FileOwner apart;
+        const auto axes = apart.files().template add<F_AXE>();
+        PrepareCleAxe(axes, plan_);
+        titrePlan_ = !isByAxis(genre_)
+                         ? libelleCode(NatureCode::PlanAnalytique, QString::number(plan_))
+                     : found(SCHERCHER(axes, 1)) ? axes->AXE_Intitule.text()
+                                                 : QString();
+        total_ = 0;
+        for (const R& part : rows_.lignes())
+            total_ += part.VA_Pourcentage;
+    }
+
+    Answer changesPlan(FieldCall& call)
+    {
+        const Answer answer = !isByAxis(genre_) ? controleCode(call, NatureCode::PlanAnalytique)
+                                                : yesIf(call.value.integer() <= highestAxis);
+        if (!accepts(answer))
+            return Answer::No;
+        keepRows();
+        plan_ = Byte(call.value.integer());
+        showRows();
+        return Answer::YesRedisplay;
+    }
+
+    bool save()
+    {
+        Transaction transaction;
+        const auto file = files().template add<R>();
+        SVIDER(file);
+        file->VA_Ventilation = Byte(genre_);
+        file->VA_CptGeneraux = code_;
+        const bool cleared = changeGroup(
+            file, 1, [this](const R& part) { return isOurs(part); },
+            [&](const R& part) { return !isEdited(part) || written(SDETRUIRE(file)); });
+        const auto write = [&](const auto& plan) {
+            return std::ranges::all_of(plan.second, [&](const R& part) {
+                *file = part;
+                file->NoEnreg = 0;
+                file->VA_Ventilation = Byte(genre_);
+                file->VA_CptGeneraux = code_;
+                file->RU_Rubrique = numero_;
+                file->AXE_Code = plan.first;
+                Source<R>::date(*file, date_, type_);
+                return written(SCREER(file));
+            });
+        };
+        return cleared && std::ranges::all_of(parts_, write) && transaction.commit();
+    }
+
+    const int genre_;
+    const QString code_;
+    const int numero_;
+    const int type_;
+    const DayNumber date_;
+    Byte plan_;
+    QString libelle_;
+    QString titrePlan_;
+    QString titreCompte_;
+    double total_ = 0;
+    std::map<Byte, std::vector<R>> parts_; // by plan
+    LignesSaisies<R> rows_{
+        *this, 1, Part,
+        [this](R& part, int colonne) -> ValueRef {
+            switch (colonne) {
+            case Compte:
+                return part.VA_CptAnalytique;
+            case Titre:
+                return titreCompte_ =
+                           libelleCode(NatureCode::CompteAnalytique, part.VA_CptAnalytique,
+                                       isByAxis(genre_) ? 0 : plan_);
+            case Pourcentage:
+                return part.VA_Pourcentage;
+            case Selon:
+                return part.VA_TypeVentilation;
+            default:
+                return part.VA_Valeur;
+            }
+        },
+        [](const R& part) { return part.VA_CptAnalytique.text().trimmed().isEmpty(); }};
+};
+
+} // namespace
+
+void ANA_VentilationEntite(int genre, const QString& code, int numero, int typeBulletin,
+                           DayNumber date, int plan)
+{
+    if (const int droit = droitDuGenre(genre); droit != 0 && !requireRight(droit))
+        return;
+    const JeuModes modes = isOfEmployee(genre) ? JeuModes{0, 1} : JeuModes{0};
+    const auto open = [&]<typename R>(std::type_identity<R>) {
+        OuvreEcran(
+            ecranVentilation,
+            std::make_shared<EcranVentilation<R>>(genre, code, numero, typeBulletin, date, plan),
+            {.modes = modes, .alwaysModal = true});
+    };
+    date == 0 ? open(std::type_identity<F_VAN>()) : open(std::type_identity<F_HVAN>());
+}
+
+void declareBreakdownSample()
+{
+    declareScreenSample(ecranVentilation, [] { ANA_VentilationEntite(1, "ATEL"); });
+}
+
+} // namespace ravo

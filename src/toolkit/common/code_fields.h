@@ -1,0 +1,29 @@
+// Fields that hold the code of a record of another file, with that record's label beside them.
+#pragma once
+
+#include "core/datamodel/records/F_KES.h"
+#include "core/forms/screen_context.h"
+#include "core/payroll/selection/code_range.h"
+#include "core/session/choosers.h"
+
+#include <optional>
+
+namespace ravo {
+
+// Validates such a field: the zoom opens the list, and an unknown code may be created. None of the
+// screen's files moves. An empty code is accepted.
+Answer controleCode(FieldCall& call, NatureCode nature, int type = 0);
+
+// The title of what the code names, or the name of an employee; empty when it is unknown.
+QString libelleCode(NatureCode nature, const QString& code, int type = 0);
+
+// Two fields, `champ` and the next, that hold the codes from which and to which to go: "nomDe" and
+// "nomA". An end that precedes the start is refused; a start after the end moves it.
+void declareIntervalleDeCodes(ContexteEcran& ecran, int champ, const QString& nom,
+                              IntervalleCodes& intervalle, FieldHandler controle);
+
+// Validates a field that holds the number of a fund, and answers that fund: a blank one for 0,
+// nothing when the number is refused.
+std::optional<F_KES> saisieCaisse(FieldCall& call);
+
+} // namespace ravo

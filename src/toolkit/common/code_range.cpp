@@ -1,0 +1,134 @@
+#include "toolkit/common/code_range.h"
+
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/text.h"
+
+#include <ranges>
+
+namespace ravo {
+
+bool codeBefore(const QString& a, const QString& b)
+{
+    return foldText(a) < foldText(b);
+}
+
+void PlageDeCodes::declare(ContexteEcran& contexte, const QString& nom, int fonction, Choix choisit)
+{
+    choisit_ = std::move(choisit);
+    contexte.bind(nom + "De", montres_[0]);
+    contexte.bind(nom + "A", montres_[1]);
+    contexte.bind(nom + "DeLibelle", de_.libelle);
+    contexte.bind(nom + "ALibelle", a_.libelle);
+    for (const bool premiere : {true, false})
+        contexte.onField(fonction + !premiere, [=, this](FieldCall& call) {
+            if (call.validating())
+                return saisit(call, premiere);
+            return !active || active() ? Answer::Yes : Answer::Disabled;
+        });
+}
+
+void PlageDeCodes::fixeCodes(std::vector<Code> codes)
+{
+    codes_ = std::move(codes);
+    if (codes_.empty())
+        fixe({}, {});
+    else
+        fixe(codes_.front(), codes_.back());
+}
+
+void PlageDeCodes::fixe(Code de, Code a)
+{
+    de_ = std::move(de);
+    a_ = std::move(a);
+    montres_ = {de_.code.trimmed(), a_.code.trimmed()};
+}
+
+void PlageDeCodes::limiteA(const QString& code)
+{
+    const Code seul = cherche(code).value_or(Code());
+    fixe(seul, seul);
+}
+
+bool PlageDeCodes::contient(const QString& code) const
+{
+    return (facultative && a_.code.isEmpty()) || (!avant(code, de_.code) && !avant(a_.code, code));
+}
+
+std::optional<PlageDeCodes::Code> PlageDeCodes::cherche(const QString& code) const
+{
+    const auto same = std::ranges::find(codes_, foldText(code.trimmed()), [](const Code& each) {
+        return foldText(each.code.trimmed());
+    });
+    return same == codes_.end() ? std::nullopt : std::optional(*same);
+}
+
+std::optional<PlageDeCodes::Code> PlageDeCodes::chercheAbregee(const QString& saisie,
+                                                               bool premiere) const
+{
+    if (!saisie.contains('_'))
+        return std::nullopt;
+    const QString start = foldText(saisie.section('_', 0, 0));
+    auto alike = codes_ | std::views::filter([&](const Code& each) {
+                     return foldText(each.code).startsWith(start);
+                 });
+    if (alike.empty())
+        return std::nullopt;
+    return premiere ? alike.front() : alike.back();
+}
+
+Answer PlageDeCodes::saisit(FieldCall& call, bool premiere)
+{
+    QString code = (premiere ? de_ : a_).code;
+    if (call.zoom() ? !choisit_(code, premiere ? QString() : de_.code) : !call.changed())
+        return yesIf(!call.zoom());
+    if (facultative && !call.zoom() && call.value.text().trimmed().isEmpty()) {
+        fixe({}, {});
+        return Answer::YesRedisplay;
+    }
+    std::optional<Code> borne = cherche(call.zoom() ? code : call.value.text());
+    if (!borne && bornesAbregees)
+        borne = chercheAbregee(call.value.text(), premiere);
+    if (!borne || (!premiere && avant(borne->code, de_.code))) {
+        MAIN_AfficheMessage(Boite::Information, borne ? MessageStandard::IntervalleInverse
+                                                      : MessageStandard::CodeInconnu);
+        return Answer::No;
+    }
+    fixe(premiere ? *borne : de_, premiere && avant(borne->code, a_.code) ? a_ : *borne);
+    call.value.setText(borne->code.trimmed());
+    if (change)
+        change();
+    return Answer::YesRedisplay;
+}
+
+Answer valideBorne(FieldCall& call, ValueRef autre, bool premiere,
+                   bool (*avant)(ValueRef a, ValueRef b))
+{
+    const bool inverse = premiere ? avant(autre, call.value) : avant(call.value, autre);
+    if (!call.changed() || !inverse)
+        return Answer::Yes;
+    if (premiere) {
+        ValueCopy(call.value).storeInto(autre);
+        return Answer::YesRedisplay;
+    }
+    MAIN_AfficheMessage(Boite::Information, MessageStandard::IntervalleInverse);
+    return Answer::No;
+}
+
+bool numberBefore(ValueRef a, ValueRef b)
+{
+    return a.number() < b.number();
+}
+
+bool textBefore(ValueRef a, ValueRef b)
+{
+    return codeBefore(a.text(), b.text());
+}
+
+bool dateBefore(ValueRef a, ValueRef b)
+{
+    return isBefore(DayNumber(a.integer()), DayNumber(b.integer()));
+}
+
+} // namespace ravo

@@ -1,0 +1,64 @@
+// From a code to a code, with their labels: two fields of a screen, and the test that they make.
+//
+//     PlageDeCodes postes_;
+//     postes_.declare(*this, "poste", 801, choisit);  // "posteDe", "posteA", "posteDeLibelle"...
+//     postes_.fixeCodes(tous);                        // handlers 801 and 802
+#pragma once
+
+#include "core/forms/screen_context.h"
+
+#include <optional>
+
+namespace ravo {
+
+// As the keys of a file sort them.
+bool codeBefore(const QString& a, const QString& b);
+
+class PlageDeCodes {
+public:
+    struct Code {
+        QString code;
+        QString libelle;
+    };
+    // Runs the list of the codes from the second one on, and stores the chosen one in the first.
+    using Choix = std::function<bool(QString& code, const QString& depart)>;
+
+    void declare(ContexteEcran& contexte, const QString& nom, int fonction, Choix choisit);
+
+    // All that exist, in order; the range becomes the whole of them.
+    void fixeCodes(std::vector<Code> codes);
+    void fixe(Code de, Code a);
+    void limiteA(const QString& code);
+    bool contient(const QString& code) const;
+
+    std::function<bool(const QString& a, const QString& b)> avant = codeBefore;
+    // "A_", which is no code, stands for the first or the last of those that begin with "A".
+    bool bornesAbregees = false;
+    // Emptying a bound empties the range, which then keeps everything.
+    bool facultative = false;
+    // Greyed while this answers false.
+    std::function<bool()> active;
+    // Either bound was changed.
+    std::function<void()> change;
+
+private:
+    Answer saisit(FieldCall& call, bool premiere);
+    std::optional<Code> cherche(const QString& code) const;
+    std::optional<Code> chercheAbregee(const QString& saisie, bool premiere) const;
+
+    std::vector<Code> codes_;
+    Choix choisit_;
+    Code de_;
+    Code a_;
+    std::array<QString, 2> montres_; // their codes, without the blanks that justify them
+};
+
+// Validates one of two bounds of another kind, `autre` being the second one: the first pushes the
+// last, which may not precede it.
+Answer valideBorne(FieldCall& call, ValueRef autre, bool premiere,
+                   bool (*avant)(ValueRef a, ValueRef b));
+bool numberBefore(ValueRef a, ValueRef b);
+bool textBefore(ValueRef a, ValueRef b);
+bool dateBefore(ValueRef a, ValueRef b);
+
+} // namespace ravo

@@ -1,0 +1,32 @@
+#include "toolkit/common/employee_lock.h"
+
+#include "core/forms/lists/file_position.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/screen_window.h"
+
+namespace ravo {
+
+VerrouSalarie::VerrouSalarie(RecordNumber salarie)
+{
+    const auto fichier = cursor_.files().add<F_SAL>();
+    ContexteFiche* fenetre = fenetreDuSalarie(salarie);
+    if (!(fenetre && fenetre->modified()) && readAt(fichier, salarie))
+        lock_.emplace(fichier);
+    if (!*this)
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
+}
+
+ContexteFiche* fenetreDuSalarie(RecordNumber salarie)
+{
+    for (const TMyMDIChild* ecran : TMyMDIChild::openScreens()) {
+        auto* fiche = dynamic_cast<ContexteFiche*>(&ecran->Contexte());
+        if (fiche && !ecran->closed() && !fiche->readOnly() && fiche->position() == salarie &&
+            fiche->recordFile() && fiche->recordFile().table().name == F_SAL::table().name)
+            return fiche;
+    }
+    return nullptr;
+}
+
+} // namespace ravo

@@ -1,0 +1,29 @@
+// The lock of an employee, for the dialogs that change his payslip.
+#pragma once
+
+#include "core/database/file_set.h"
+#include "core/datamodel/records/F_SAL.h"
+
+#include <optional>
+
+namespace ravo {
+
+class ContexteFiche;
+
+// The user is told when the employee is held by another workstation, or has changes pending in one
+// of this workstation's windows.
+class VerrouSalarie {
+public:
+    explicit VerrouSalarie(RecordNumber salarie);
+    explicit operator bool() const { return lock_ && *lock_; }
+
+private:
+    FileOwner cursor_;
+    std::optional<RecordLock> lock_;
+};
+
+// The window that edits that employee or his payslip; null when there is none. Locks do not keep
+// the windows of one workstation apart.
+ContexteFiche* fenetreDuSalarie(RecordNumber salarie);
+
+} // namespace ravo

@@ -1,0 +1,62 @@
+#include "toolkit/common/field_rules.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+
+namespace ravo {
+
+bool dateInOrder(const std::optional<DateHorsOrdre>& faute)
+{
+    if (faute)
+        MAIN_AfficheMessage(Boite::Information, faute->sens, FormateDate(faute->borne));
+    return !faute;
+}
+
+bool dateInOrder(DayNumber date, DayNumber earliest, DayNumber latest)
+{
+    return dateInOrder(controleOrdreDate(date, earliest, latest));
+}
+
+void pushEnd(DayNumber start, Day& end)
+{
+    if (start != 0 && (end == 0 || isBefore(end, start)))
+        end = start;
+}
+
+Answer checkCode(const FieldCall& call, const std::function<bool()>& exists)
+{
+    const bool empty =
+        call.value.isText() ? call.value.text().trimmed().isEmpty() : call.value.number() == 0;
+    if (!call.changed() || empty || exists())
+        return redisplayIfChanged(call);
+    MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
+    return Answer::No;
+}
+
+QString codeNationalite(const F_RENSSAL& fiche)
+{
+    return fiche.FP_.Nation != 0 ? QString::number(fiche.FP_.Nation).rightJustified(3) : QString();
+}
+
+std::optional<QString> titreDuModele(int numero)
+{
+    const auto modeles = openFile<F_BMOD>();
+    PrepareCleBulletinModele(modeles, numero);
+    return found(SCHERCHER(modeles, 1)) ? std::optional(modeles->BM_Intitule.text()) : std::nullopt;
+}
+
+std::optional<QString> nomDuSalarie(const QString& matricule)
+{
+    const auto salaries = openFile<F_SAL>();
+    if (matricule.trimmed().isEmpty() || !found(ChercheSalarie(salaries, matricule)) ||
+        estCodeReserve(*salaries))
+        return std::nullopt;
+    return salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text();
+}
+
+} // namespace ravo

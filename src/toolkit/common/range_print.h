@@ -1,0 +1,36 @@
+// The base of the prints over a range of codes. The screen includes company/intervalle.xml for the
+// bounds and their labels, and company/imprimer.xml for the export option.
+#pragma once
+
+#include "toolkit/common/code_range.h"
+#include "toolkit/launcher/print_context.h"
+
+namespace ravo {
+
+class EditionIntervalle : public ContexteImpression {
+protected:
+    using Borne = PlageDeCodes::Code;
+
+    static constexpr int groupeOptions = 201;
+
+    // `codes` are all that exist, in order.
+    void declareRange(std::vector<Borne> codes, PlageDeCodes::Choix choisit);
+    // The codes are now these, and the range the whole of them.
+    void setCodes(std::vector<Borne> codes) { plage_.fixeCodes(std::move(codes)); }
+    void narrowTo(const QString& code) { plage_.limiteA(code); }
+    bool inRange(const QString& code) const { return plage_.contient(code); }
+
+    // Chooses the mask; false, once the user is told, refuses the print.
+    virtual bool prepare() { return true; }
+
+    bool export_ = false;
+    PlageDeCodes plage_;
+};
+
+// Tells the user that the range holds nothing; false, for prepare() to answer.
+bool nothingToPrint();
+
+// A number as a code that sorts in its place.
+QString numberCode(int number);
+
+} // namespace ravo

@@ -1,0 +1,17 @@
+// The screen in which the user chooses and orders the optional columns of a list.
+#pragma once
+
+#include "core/forms/lists/list_properties.h"
+
+#include <optional>
+
+namespace ravo {
+
+constexpr int ecranChoixColonnes = 1601;
+
+// Starts from the columns named by `precedent`, or from the default ones when it is empty. Nothing
+// when the user cancels, or when no definition of those names exists.
+std::optional<TListProperty> ListeChamps_Choisir(const QStringList& noms,
+                                                 const QStringList& precedent);
+
+} // namespace ravo

@@ -1,0 +1,273 @@
+// The columns of a list field, its sort and its two searches.
+#include "core/forms/lists/list_properties.h"
+#include "core/forms/lists/list_walk.h"
+#include "core/runtime/texts.h"
+#include "toolkit/fields/lists/column_chooser.h"
+#include "toolkit/fields/lists/list_field.h"
+#include "toolkit/fields/lists/list_model.h"
+#include "toolkit/fields/lists/list_view.h"
+#include "toolkit/windows/icons.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <QBoxLayout>
+#include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
+#include <QLocale>
+#include <QScopedValueRollback>
+
+namespace ravo {
+
+namespace {
+
+constexpr int searchBoxWidth = 340;
+constexpr int libelleListeVide = 16;
+
+QStringList propertiesByPlace(ListLayout layout)
+{
+    std::ranges::sort(layout.columns, {}, &ColumnLayout::place);
+    QStringList names;
+    for (const ColumnLayout& column : layout.columns)
+        names << column.property;
+    return names;
+}
+
+// What `known` says of the columns that have the same names.
+ListLayout carriedOver(ListLayout layout, const ListLayout& known)
+{
+    for (ColumnLayout& column : layout.columns) {
+        const auto same =
+            std::ranges::find(known.columns, column.property, &ColumnLayout::property);
+        if (same != known.columns.end())
+            column = {column.place, same->width, same->colour, column.property};
+    }
+    return layout;
+}
+
+bool isMarkColumn(const ListColumn& column)
+{
+    return column.aspect == ListColumn::Aspect::Mark;
+}
+
+ListColumn markColumn()
+{
+    DescripteurChamp champ;
+    champ.NoFonction = procMarqueLigne;
+    ListColumn column(champ, {});
+    column.property = "*";
+    return column;
+}
+
+QString countText(int shown, int all)
+{
+    const QLocale french(QLocale::French);
+    const QString rows = french.toString(shown) + (shown > 1 ? " lignes" : " ligne");
+    return shown == all ? rows : rows + " sur " + french.toString(all);
+}
+
+} // namespace
+
+int TList2::columnCount() const
+{
+    return model_->columnCount();
+}
+
+void TList2::setColumns(std::deque<ListColumn> columns)
+{
+    if (marksShown_ && !std::ranges::any_of(columns, isMarkColumn))
+        columns.push_front(markColumn());
+    if (columns.size() > maxListColumns)
+        columns.erase(columns.begin() + maxListColumns, columns.end());
+    for (ListColumn& column : columns)
+        column.champ.controle = this;
+    const QScopedValueRollback busy(busy_, true);
+    model_->setColumns(std::move(columns));
+    view_->resetColumns();
+    updateSearchPane();
+}
+
+void TList2::AjouteColonne(DescripteurChamp champ, const QString& titre)
+{
+    // A workspace screen runs its init again each time it comes to the front.
+    const bool known = std::ranges::any_of(model_->columns(), [&](const ListColumn& column) {
+        const DescripteurChamp& other = column.champ;
+        const bool sameNumbers =
+            other.CodeFile == champ.CodeFile && other.CodeChamp == champ.CodeChamp;
+        return column.title == titre &&
+               (champ.NomDonnee.isEmpty() ? sameNumbers : other.NomDonnee == champ.NomDonnee);
+    });
+    if (known || columnCount() >= maxListColumns)
+        return;
+    champ.controle = this;
+    champ.NoListe = descripteur().NoListe;
+    champ.set(FieldFlag::InList, true);
+    model_->addColumn({std::move(champ), titre});
+    view_->horizontalHeader()->setVisible(!titre.isEmpty() ||
+                                          !view_->horizontalHeader()->isHidden());
+    if (filled_) {
+        Lie();
+        refreshCells();
+    }
+}
+
+void TList2::MontreMarques()
+{
+    if (!std::exchange(marksShown_, true))
+        setColumns(model_->columns());
+}
+
+void TList2::Lie()
+{
+    TEditChamps::Lie();
+    for (ListColumn& column : model_->columns()) {
+        if (!ecran().bind(column.champ))
+            column.useOwnValue();
+    }
+}
+
+// At the first fill, when the screen has added its own columns.
+void TList2::restoreLayout()
+{
+    if (std::exchange(layoutRead_, true))
+        return;
+    const auto layout = LitDisposition(settingsName_);
+    if (layout && !layout->parametree && std::ssize(layout->columns) == columnCount())
+        view_->applyLayout(*layout);
+}
+
+void TList2::saveLayout() const
+{
+    EcritDisposition(settingsName_, view_->columnLayout());
+}
+
+void TList2::FixeParametrages(const QStringList& noms)
+{
+    if (noms == parametrages_)
+        return;
+    parametrages_ = noms;
+    view_->horizontalHeader()->setToolTip("Clic droit : choisir les colonnes");
+
+    const auto layout = LitDisposition(settingsName_);
+    if (!layout || !layout->parametree)
+        return;
+    ChoixColonnes choix(readListProperties(noms));
+    choix.restore(propertiesByPlace(*layout));
+    if (choix.chosen().empty())
+        return;
+    AppliqueProprietes(choix.chosen());
+    view_->applyLayout(carriedOver(view_->columnLayout(), *layout));
+}
+
+void TList2::ChoisitParametrage()
+{
+    const ListLayout before = view_->columnLayout();
+    std::optional<TListProperty> chosen;
+    ecran().run([&] {
+        chosen = ListeChamps_Choisir(parametrages_,
+                                     before.parametree ? propertiesByPlace(before) : QStringList());
+    });
+    if (!chosen || chosen->empty())
+        return;
+    RechargeCourante();
+    const bool arranged = view_->arrangedByUser();
+    AppliqueProprietes(*chosen);
+    FixeEtat(Answer::Refill);
+    if (arranged && before.parametree)
+        view_->applyLayout(carriedOver(view_->columnLayout(), before));
+    saveLayout();
+}
+
+void TList2::AppliqueProprietes(const TListProperty& proprietes)
+{
+    std::deque<ListColumn> columns;
+    for (const TProperty& propriete : proprietes) {
+        ListColumn& column = columns.emplace_back(propriete.champ, propriete.longName);
+        column.property = propriete.name;
+        column.champ.NoListe = descripteur().NoListe;
+    }
+    setColumns(std::move(columns));
+    ecran().run([this] { Lie(); });
+}
+
+void TList2::MontrePied()
+{
+    if (PiedVisible())
+        return;
+    view_->showTotals();
+    if (filled_)
+        refreshCells();
+}
+
+bool TList2::PiedVisible() const
+{
+    return view_->totals() != nullptr;
+}
+
+void TList2::TriColonne(int column)
+{
+    const auto liste = declared();
+    if (!liste || column < 0 || column >= columnCount())
+        return;
+    if (!liste->fichier)
+        return rearrange([&] { model_->setSearchColumn(column); });
+    const bool again = column == model_->sortColumn() && model_->sortOrder() == Qt::AscendingOrder;
+    rearrange([&] { model_->setSort(column, again ? Qt::DescendingOrder : Qt::AscendingOrder); });
+}
+
+void TList2::rearrange(const std::function<void()>& change)
+{
+    walking([&](DescripteurListe& liste) {
+        const Place before = place();
+        loadAll(liste);
+        change();
+        show(liste, before);
+    });
+}
+
+void TList2::searchTyped(const QString& typed)
+{
+    walking([this](DescripteurListe& liste) { loadAll(liste); });
+    selectRow(model_->nearest(typed));
+}
+
+void TList2::CreeVoletRecherche()
+{
+    if (search_)
+        return;
+    search_ = new QLineEdit;
+    search_->setClearButtonEnabled(true);
+    search_->addAction(icon("edit-find"), QLineEdit::LeadingPosition);
+    search_->setMaximumWidth(searchBoxWidth);
+    search_->setFocusPolicy(Qt::ClickFocus);
+    search_->installEventFilter(this);
+    connect(search_, &QLineEdit::textChanged, this,
+            [this](const QString& text) { rearrange([&] { model_->setFilter(text); }); });
+
+    count_ = new QLabel;
+    count_->setForegroundRole(QPalette::PlaceholderText);
+
+    auto* pane = new QHBoxLayout;
+    pane->addWidget(search_, 4);
+    pane->addStretch(1);
+    pane->addWidget(count_);
+    static_cast<QBoxLayout*>(editor()->layout())->insertLayout(0, pane);
+    updateSearchPane();
+}
+
+void TList2::updateSearchPane()
+{
+    const QString empty =
+        item().has("Vide") ? item().attribute("Vide") : LibelleCodeC(libelleListeVide);
+    view_->setEmptyText(model_->isFiltered() ? "Aucune ligne ne correspond à la recherche" : empty);
+    if (!search_)
+        return;
+    QStringList titles;
+    for (const int column : columnCount() > 0 ? model_->searchedColumns() : std::vector<int>())
+        titles << model_->columns()[column].title;
+    const QString title = titles.join(", ");
+    search_->setPlaceholderText(title.isEmpty() ? "Rechercher"
+                                                : QString("Rechercher dans « %1 »").arg(title));
+    count_->setText(countText(rowCount(), int(model_->allRows().size())));
+}
+
+} // namespace ravo

@@ -1,0 +1,245 @@
+#include "toolkit/fields/lists/list_model.h"
+
+#include "core/forms/field_text.h"
+#include "core/runtime/text.h"
+#include "toolkit/windows/icons.h"
+
+#include <QFont>
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+QString searchText(const QString& text)
+{
+    return foldText(QStringView(text).trimmed());
+}
+
+QString shownText(const ListColumn& column, const ListCell& cell)
+{
+    switch (column.aspect) {
+    case ListColumn::Aspect::Gauge:
+        return {};
+    case ListColumn::Aspect::Mark:
+        return QString(cell.text).remove('*').trimmed();
+    default:
+        return cell.text;
+    }
+}
+
+QVariant valid(const QColor& colour)
+{
+    return colour.isValid() ? colour : QVariant();
+}
+
+} // namespace
+
+void ListModel::setColumns(std::deque<ListColumn> columns)
+{
+    beginResetModel();
+    columns_ = std::move(columns);
+    sortColumn_ = searchColumn_ = -1;
+    forgetCells();
+    endResetModel();
+}
+
+void ListModel::addColumn(ListColumn column)
+{
+    beginInsertColumns({}, columnCount(), columnCount());
+    columns_.push_back(std::move(column));
+    forgetCells();
+    endInsertColumns();
+}
+
+void ListModel::forgetCells()
+{
+    for (ListRow& row : rows_)
+        row.cells.clear();
+}
+
+void ListModel::setRows(std::deque<ListRow> rows)
+{
+    beginResetModel();
+    rows_ = std::move(rows);
+    arrange();
+    endResetModel();
+}
+
+int ListModel::rowOf(RowPosition position) const
+{
+    const auto found =
+        std::ranges::find(order_, position, [this](int rank) { return rows_[rank].position; });
+    return found == order_.end() ? -1 : int(found - order_.begin());
+}
+
+int ListModel::nearest(const QString& typed) const
+{
+    const QString wanted = searchText(typed);
+    const std::vector<int> searched = searchedColumns();
+    const int column = searched.front();
+    for (std::size_t rank = 0; searched.size() > 1 && rank < searched.size(); ++rank) {
+        for (int shown = 0; shown < rowCount(); ++shown) {
+            if (searchText(cell(row(shown), searched[rank]).text).startsWith(wanted))
+                return shown;
+        }
+    }
+    int best = -1;
+    QString bestText;
+    for (int shown = 0; shown < rowCount(); ++shown) {
+        const QString text = searchText(cell(row(shown), column).text);
+        // While every text is before the wanted one, the last of them is the nearest.
+        const bool better = bestText < wanted ? text > bestText : text >= wanted && text < bestText;
+        if (best < 0 || better) {
+            best = shown;
+            bestText = text;
+        }
+    }
+    return best;
+}
+
+void ListModel::setSort(int column, Qt::SortOrder order)
+{
+    sortColumn_ = column;
+    sortOrder_ = order;
+    setSearchColumn(column);
+}
+
+void ListModel::setSearchColumn(int column)
+{
+    searchColumn_ = column;
+    setRows(std::move(rows_));
+}
+
+int ListModel::searchColumn() const
+{
+    if (searchColumn_ >= 0)
+        return searchColumn_;
+    const auto titled = std::ranges::find_if(columns_, [](const ListColumn& column) {
+        return !column.title.isEmpty() && column.aspect == ListColumn::Aspect::Text;
+    });
+    return titled == columns_.end() ? 0 : int(titled - columns_.begin());
+}
+
+std::vector<int> ListModel::searchedColumns() const
+{
+    std::vector<int> searched{searchColumn()};
+    if (columns_.empty() || !together_.contains(columns_[searched.front()].title))
+        return searched;
+    for (int column = 0; column < std::ssize(columns_); ++column) {
+        if (column != searched.front() && together_.contains(columns_[column].title))
+            searched.push_back(column);
+    }
+    return searched;
+}
+
+void ListModel::setFilter(const QString& text)
+{
+    filter_ = searchText(text);
+    setRows(std::move(rows_));
+}
+
+void ListModel::arrange()
+{
+    const std::vector<int> searched = searchedColumns();
+    order_.clear();
+    for (int rank = 0; rank < std::ssize(rows_); ++rank) {
+        const auto matches = [&](int column) {
+            return foldText(cell(rows_[rank], column).text).contains(filter_);
+        };
+        if (!isFiltered() || std::ranges::any_of(searched, matches))
+            order_.push_back(rank);
+    }
+    if (sortColumn_ >= 0)
+        sortShown();
+}
+
+void ListModel::sortShown()
+{
+    std::vector<std::pair<double, QString>> keys(rows_.size());
+    for (const int rank : order_) {
+        const ListCell& sorted = cell(rows_[rank], sortColumn_);
+        keys[rank] = {columns_[sortColumn_].isNumeric() ? sorted.number : 0,
+                      searchText(sorted.text)};
+    }
+    const bool ascending = sortOrder_ == Qt::AscendingOrder;
+    std::ranges::stable_sort(order_, [&](int left, int right) {
+        return ascending ? keys[left] < keys[right] : keys[right] < keys[left];
+    });
+}
+
+double ListModel::total(int column) const
+{
+    double sum = 0;
+    for (const int rank : order_) {
+        if (const double number = cell(rows_[rank], column).number; number != ListCell::noNumber)
+            sum += number;
+    }
+    return sum;
+}
+
+const ListCell& ListModel::cell(const ListRow& row, int column)
+{
+    static const ListCell notLoaded{{}, ListCell::noNumber, {}};
+    return column < std::ssize(row.cells) ? row.cells[column] : notLoaded;
+}
+
+int ListModel::rowCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(order_.size());
+}
+
+int ListModel::columnCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(columns_.size());
+}
+
+QVariant ListModel::data(const QModelIndex& index, int role) const
+{
+    static const CellLook plain;
+    if (!index.isValid()) // Ctrl+C asks for the current cell even when there is none
+        return {};
+    const ListColumn& column = columns_[index.column()];
+    const ListCell& shown = cell(row(index.row()), index.column());
+    const CellLook& look = shown.look ? *shown.look : plain;
+
+    switch (role) {
+    case Qt::DisplayRole:
+        return shownText(column, shown);
+    case Qt::TextAlignmentRole:
+        return int(alignmentOf(column.champ) | Qt::AlignVCenter);
+    case Qt::DecorationRole:
+        return look.icon.isEmpty() ? QVariant() : icon(look.icon);
+    case Qt::ForegroundRole:
+        return valid(look.text.isValid() ? look.text : column.colour);
+    case Qt::BackgroundRole:
+        return valid(look.background);
+    case Qt::FontRole:
+        if (look.bold) {
+            QFont bold;
+            bold.setBold(true);
+            return bold;
+        }
+        return {};
+    case MarkRole:
+        return column.aspect == ListColumn::Aspect::Mark ? shown.text.contains('*') : QVariant();
+    case GaugeRole:
+        return column.aspect == ListColumn::Aspect::Gauge ? shown.number : QVariant();
+    default:
+        return {};
+    }
+}
+
+QVariant ListModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation != Qt::Horizontal || section >= columnCount())
+        return {};
+    if (role == Qt::DisplayRole)
+        return columns_[section].title;
+    if (role == Qt::TextAlignmentRole)
+        return int(alignmentOf(columns_[section].champ) | Qt::AlignVCenter);
+    return {};
+}
+
+} // namespace ravo

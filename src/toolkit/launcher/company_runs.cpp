@@ -1,0 +1,105 @@
+#include "toolkit/launcher/company_runs.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company_opening.h"
+#include "core/forms/lists/list_descriptor.h"
+#include "core/runtime/file_names.h"
+#include "core/runtime/program.h"
+#include "core/runtime/texts.h"
+#include "core/session/company_processings.h"
+#include "core/session/processings.h"
+#include "toolkit/screens/standard/standard_screen.h"
+
+#include <QFileInfo>
+#include <QScopedValueRollback>
+
+namespace ravo {
+
+std::function<QStringList()> SocietesMarquees;
+
+namespace {
+
+constexpr int groupeJournal = 201;
+constexpr int champLigne = 12;
+constexpr int listeJournal = 3;
+
+QStringList* journal = nullptr;
+
+// The run closes and opens months, so it wants the company for itself.
+bool heldElsewhere(const QString& path)
+{
+    const RecordFile processings = PRG_X_OuvreFichierReseau(path);
+    if (!processings)
+        return false;
+    QStringList users = usersWithEntries(processings);
+    users.removeAll(currentUserCode());
+    return !users.isEmpty();
+}
+
+} // namespace
+
+void AfficheJournalEdition(const QStringList& lines)
+{
+    QString shown;
+    const auto declareList = [&] {
+        SAISVARS_DeclareListe({.numero = listeJournal,
+                               .nbLignes = int(lines.size()),
+                               .procLigne = [&](RowRequest request) {
+                                   if (request == RowRequest::Load)
+                                       shown = lines.value(LigneCouranteMemoire - 1);
+                                   return RowAnswer::Accept;
+                               }});
+    };
+    const auto binder = [&](const DescripteurChamp& champ) {
+        const bool line = champ.CodeFile == groupeJournal && champ.CodeChamp == champLigne;
+        return line ? ValueRef(shown) : ValueRef();
+    };
+    WINSTD_OuvreEcranStandard(ecranJournalEdition, {.binder = binder, .init = declareList});
+}
+
+void AjouteLigneJournalEdition(LigneJournal ligne, const QString& parametre)
+{
+    if (journal)
+        *journal << (LibelleCodeC(int(ligne)) + u' ' + parametre).trimmed();
+}
+
+ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAnswer()>& run)
+{
+    QStringList lines;
+    const QScopedValueRollback logging(journal, &lines);
+    const auto leave = [&] {
+        OFIC_FermeFichiers(contexte);
+        closeCompany();
+    };
+    const auto enter = [&](const QString& path) {
+        const bool open = openCompany(path);
+        if (open)
+            OFIC_RouvreFichiers(contexte);
+        return open;
+    };
+
+    const QString group = GSOC_CheminBase();
+    const QStringList companies = societesDuLot();
+    ScreenAnswer answer = ScreenAnswer::Stay;
+    leave();
+    for (const QString& path : companies) {
+        AjouteLigneJournalEdition(LigneJournal::Societe, QFileInfo(path).fileName());
+        if (heldElsewhere(path)) {
+            AjouteLigneJournalEdition(LigneJournal::SocieteReservee);
+        } else if (!enter(path)) {
+            AjouteLigneJournalEdition(LigneJournal::OuvertureImpossible);
+        } else {
+            answer = run();
+            leave();
+        }
+    }
+    if (!enter(group)) {
+        AjouteLigneJournalEdition(LigneJournal::OuvertureImpossible, QFileInfo(group).fileName());
+        answer = ScreenAnswer::Close;
+    }
+    AjouteLigneJournalEdition(LigneJournal::Fin);
+    AfficheJournalEdition(lines);
+    return answer;
+}
+
+} // namespace ravo

@@ -1,0 +1,45 @@
+// A report or a batch run on several companies, one after the other, with nobody to answer it. What
+// would be a message goes to a log that shows at the end.
+#pragma once
+
+#include "core/forms/handlers.h"
+
+#include <QStringList>
+
+namespace ravo {
+
+class FileOwner;
+
+// The paths of the companies that the user has marked. The list of companies fills it.
+extern std::function<QStringList()> SocietesMarquees;
+
+inline QStringList societesDuLot()
+{
+    return SocietesMarquees ? SocietesMarquees() : QStringList();
+}
+
+// Labels of the log.
+enum class LigneJournal {
+    EditionInterrompue = 990,
+    ErreursDeCalcul = 991,
+    SocieteReservee = 992,
+    MoisDejaOuvert = 993,
+    MoisNonOuvert = 994,
+    MoisNonCloture = 995,
+    Fin = 996,
+    Societe = 997,
+    RienATraiter = 998,
+    OuvertureImpossible = 999,
+};
+
+// Does nothing outside such a run.
+void AjouteLigneJournalEdition(LigneJournal ligne, const QString& parametre = {});
+
+constexpr int ecranJournalEdition = 860;
+void AfficheJournalEdition(const QStringList& lines);
+
+// Closes the open base, calls `run` with each company open and the context's files on it, opens the
+// base again and shows the log. Answers what `run` answered last.
+ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAnswer()>& run);
+
+} // namespace ravo

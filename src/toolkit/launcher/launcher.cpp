@@ -1,0 +1,403 @@
+#include "toolkit/launcher/launcher.h"
+
+#include "core/database/audit/audit_trail.h"
+#include "core/database/company/bases.h"
+#include "core/database/read_guard.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/owner_files.h"
+#include "core/payroll/periods/period_totals.h"
+#include "core/payroll/selection/generator_selection.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
+#include "core/session/run_mode.h"
+#include "toolkit/launcher/company_runs.h"
+#include "toolkit/launcher/criteria_screen.h"
+#include "toolkit/launcher/print_context.h"
+#include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/command_states.h"
+
+#include <QDate>
+#include <QLocale>
+
+namespace ravo {
+
+namespace {
+
+constexpr int groupeOptions = 201;
+constexpr int groupeSelection = 207;
+
+enum ValeurSelection { Salaries = 1, Mois, Bulletins };
+
+// The handlers of the standard options.
+constexpr int champAvecPeriodeHorsSql = 30;
+constexpr int champSiPeriode = 31;
+constexpr int champUneSociete = 32;
+constexpr int champPlusieursSocietes = 33;
+constexpr int champActifPourUneSociete = 34;
+constexpr int champAvecPeriode = 35;
+
+constexpr int choisirSelectionGA = 235;
+constexpr int messageAucuneSociete = 79;
+constexpr int messageAucunSalarie = 111;
+
+// A batch leaves one event in the audit trail, and not each of the changes that it makes.
+void FixeSuiviEdition(int ecran)
+{
+    static const std::map<int, int> events = {{288, 31}, {289, 0}, {290, 35}, {291, 36}, {312, 33}};
+    if (events.contains(ecran))
+        SUIVI_FixeMasque(events.at(ecran), 0);
+}
+
+// "2 à calculer, 17 édités"
+QString describePayslips()
+{
+    std::map<int, int> counts;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (estActif(salarie))
+            ++counts[salarie.SA_Etat_Paie];
+    }
+    QStringList parts;
+    for (const auto& [etat, count] : counts)
+        parts << programText(textKey(count > 1 ? u"SITPL" : u"SITUN", etat, 1)).arg(count);
+    return parts.isEmpty() ? programText(u"SITRIE") : parts.join(", ");
+}
+
+// The name of a selection of the report generator, or none.
+void prendSelectionGA(ContexteTraitement& traitement, const QString& nom)
+{
+    traitement.nomSelectionGA = nom;
+    traitement.avecSelectionGA = !nom.isEmpty();
+    traitement.aReconstruire = true;
+}
+
+} // namespace
+
+QString nomDuMoisDePaie(int decalage)
+{
+    const F_PAI& pai = parametresPaie();
+    const QDate first = QDate(pai.PP_AnneeEnCours, pai.PP_MoisEnCours, 1).addMonths(decalage);
+    return QLocale(QLocale::French).toString(first, "MMMM yyyy");
+}
+
+ContexteEdition::ContexteEdition(ContexteTraitement* selection)
+    : traitement(selection ? *selection : ownSelection_.emplace(*this)),
+      salarie(ownerFile<F_SAL>(traitement.fichiers))
+{
+    dateDePaie = traitement.dateDePaie;
+    debutPeriode = traitement.moisDePaie.debut;
+    finPeriode = traitement.moisDePaie.fin;
+    declareOptions();
+    declareSelectionFields();
+
+    using enum SelectionManuelle::Mode;
+    FIN_STD_DeclareCommande(Commande::Lancer, [this] { return ExecuteEcranEdition(); });
+    FIN_STD_DeclareCommande(Commande::Fermer, [this] { return LibereSelectionEdition(); });
+    FIN_STD_DeclareCommande(Commande::ChoisirSalaries,
+                            [this] { return AfficheEvenementsEdition(Choix); });
+    FIN_STD_DeclareCommande(Commande::RevoirSalaries,
+                            [this] { return AfficheEvenementsEdition(Revue); });
+    FIN_STD_DeclareCommande(Commande::ChoisirCriteres, [this] {
+        F_SEL criteres =
+            traitement.avecSelectionGA ? traitement.criteresConserves : traitement.criteres();
+        if (SEL_G_ChoisitSelection(criteres, {.imposes = traitement.criteresImposes})) {
+            traitement.criteres() = criteres;
+            prendSelectionGA(traitement, {});
+        }
+        return ScreenAnswer::Redisplay;
+    });
+    FIN_STD_DeclareCommande(choisirSelectionGA, [this] {
+        if (ChoisitSelectionGA && ChoisitSelectionGA()) {
+            if (traitement.avecSelectionGA)
+                traitement.criteres() = traitement.criteresConserves;
+            traitement.criteresConserves = traitement.criteres();
+            prendSelectionGA(traitement, nomSelectionGACourante());
+        }
+        return ScreenAnswer::Redisplay;
+    });
+}
+
+void ContexteEdition::declareOptions()
+{
+    bindGroup(groupeOptions, [this](int n) {
+        const std::array<ValueRef, 10> options{nbSalaries,
+                                               premierePage,
+                                               dateDePaie,
+                                               debutPeriode,
+                                               finPeriode,
+                                               avecCompteRendu,
+                                               debutSelection,
+                                               finSelection,
+                                               traitement.avecPeriode,
+                                               traitement.optionChargement};
+        return n >= 1 && n <= std::ssize(options) ? options[n - 1] : ValueRef();
+    });
+
+    const FieldHandler switchPeriod = [this](FieldCall& call) {
+        if (!call.changed())
+            return Answer::Yes;
+        selectionModifiee();
+        traitement.optionChargement &= call.value.integer() != 0;
+        return Answer::YesRedisplay;
+    };
+    onField(champAvecPeriodeHorsSql,
+            {.display = [](FieldCall&) { return GSOC_ModeSQL() ? Answer::Disabled : Answer::Yes; },
+             .validate = switchPeriod});
+    onField(champSiPeriode, {.display =
+                                 [this](FieldCall&) {
+                                     return traitement.avecPeriode ? Answer::Yes : Answer::Disabled;
+                                 },
+                             .validate =
+                                 [this](FieldCall& call) {
+                                     traitement.aReconstruire |= call.changed();
+                                     return Answer::Yes;
+                                 }});
+    visibleIf(champUneSociete, [] { return !EstModeTraitementLot(); });
+    visibleIf(champPlusieursSocietes, [] { return EstModeTraitementLot(); });
+    enabledIf(champActifPourUneSociete, [] { return !EstModeTraitementLot(); });
+    onValidate(champAvecPeriode, switchPeriod);
+}
+
+// The fields of reports/selection.xml and reports/mois.xml.
+void ContexteEdition::declareSelectionFields()
+{
+    bindGroup(groupeSelection, [this](int n) -> ValueRef {
+        switch (n) {
+        case Salaries:
+            describeSelection();
+            return selectionText_;
+        case Mois:
+            return monthText_ = nomDuMoisDePaie();
+        case Bulletins:
+            if (situationText_.isEmpty())
+                situationText_ = describePayslips();
+            return situationText_;
+        }
+        return {};
+    });
+}
+
+void ContexteEdition::describeSelection()
+{
+    if (traitement.unique) {
+        selectionText_ = identiteSalarie(*salarie);
+    } else if (pickedByHand_ && !traitement.aReconstruire) {
+        const int count = traitement.tri.marques().count();
+        selectionText_ = programText(count > 1 ? u"SELPLU" : u"SELUN").arg(count);
+    } else if (traitement.avecSelectionGA) {
+        selectionText_ = programText(u"SELGEN").arg(traitement.nomSelectionGA);
+    } else {
+        selectionText_ = programText(restreint(traitement.criteres()) ? u"SELCRI" : u"SELTOU");
+    }
+}
+
+void ContexteEdition::init()
+{
+    ContexteStandard::init();
+    const bool choosable = !traitement.unique && !EstModeTraitementLot();
+    MENU_RetireCommande(traitement.unique, Commande::ChoisirCriteres);
+    MENU_RetireCommande(traitement.unique || !ChoisitSelectionGA, choisirSelectionGA);
+    for (const int commande : {Commande::ChoisirSalaries, Commande::RevoirSalaries})
+        MENU_RetireCommande(!choosable || !EcranSelectionManuelle, commande);
+    if (lanceAussitot && !std::exchange(started_, true))
+        FIN_STD_EnvoieCommande(ecran(), {Command::Screen, Commande::Lancer});
+}
+
+void ContexteEdition::fixeFiltre(SelectionManuelle::Acceptation filtre)
+{
+    filtre_ = std::move(filtre);
+    traitement.tri.filtre = [this](const F_SAL& candidat) { return filtre_(candidat, false); };
+}
+
+void ContexteEdition::onLevel(int niveau, LectureFiche lecture, ChoixBlocs choix)
+{
+    levels_[niveau] = {std::move(lecture), std::move(choix), {}};
+}
+
+LectureFiche ContexteEdition::lectureDesSalaries(bool unParPage)
+{
+    return [this, unParPage](DemandeFiche demande) {
+        if (demande == DemandeFiche::NouvellePage)
+            return ReponseFiche::Prete;
+        if (demande == DemandeFiche::Premiere)
+            return ReponseFiche::preteSi(PasseAuPremierSalarie(traitement));
+        if (!PasseAuSalarieSuivant(traitement))
+            return ReponseFiche::Fin;
+        return unParPage ? ReponseFiche::SurNouvellePage : ReponseFiche::Prete;
+    };
+}
+
+// --- The selection
+
+bool ContexteEdition::buildSelection()
+{
+    if (traitement.unique) {
+        nbSalaries = 1;
+        return true;
+    }
+    const Sablier waiting;
+    const ReadGuard reads;
+    pickedByHand_ &= !traitement.aReconstruire;
+    traitement.periode = {debutSelection, finSelection};
+    if (!ChargeSelectionGAContexte(traitement, false))
+        return false;
+    traitement.garderSelectionGA = traitement.avecSelectionGA;
+    if (!PrepareSelectionTraitement(traitement))
+        return false;
+    nbSalaries = traitement.trie ? traitement.tri.nombre() : SFINFO(salarie).used;
+    return !reads.failed();
+}
+
+ScreenAnswer ContexteEdition::LibereSelectionEdition()
+{
+    traitement.tri.Libere();
+    selectionModifiee();
+    return ScreenAnswer::Close;
+}
+
+ScreenAnswer ContexteEdition::AfficheEvenementsEdition(SelectionManuelle::Mode mode)
+{
+    if (!buildSelection())
+        return ScreenAnswer::Stay;
+    const auto before = traitement.tri.marques().positions();
+    EVT_AfficheListeEvenements(traitement.tri, mode, filtre_);
+    pickedByHand_ |= traitement.tri.marques().positions() != before;
+    return ScreenAnswer::Redisplay;
+}
+
+// --- The run
+
+ScreenAnswer ContexteEdition::ExecuteEcranEdition()
+{
+    const ScreenAnswer answer = EstModeTraitementLot()
+                                    ? pourChaqueSociete(traitement.fichiers,
+                                                        [this] {
+                                                            const ScreenAnswer own = runOnCompany();
+                                                            LibereSelectionEdition();
+                                                            return own;
+                                                        })
+                                    : runOnCompany();
+    SUIVI_FixeMasque(0, toutesClassesSuivi);
+    situationText_.clear();
+    // Unless the user made it by hand, the next run selects afresh: employees change meanwhile.
+    if (answer == ScreenAnswer::Close || !pickedByHand_)
+        LibereSelectionEdition();
+    if (std::exchange(relance, false)) {
+        FIN_STD_EnvoieCommande(ecran(), {Command::Screen, Commande::Lancer});
+        return ScreenAnswer::Stay;
+    }
+    return lanceAussitot ? ScreenAnswer::Close : answer;
+}
+
+ScreenAnswer ContexteEdition::runOnCompany()
+{
+    const EntreeCommande entry = *FIN_STD_ChercheCommande(Commande::Lancer);
+    CommandCall call{Commande::Lancer};
+    if (!preparesPrint(entry, call)) {
+        AjouteLigneJournalEdition(LigneJournal::RienATraiter);
+        return call.result;
+    }
+    traitement.aReconstruire |= !pickedByHand_;
+    if (!buildSelection())
+        return ScreenAnswer::Stay;
+    if (nbSalaries == 0 && !lanceSansSalarie) {
+        AjouteLigneJournalEdition(LigneJournal::RienATraiter);
+        if (!EstModeTraitementLot())
+            MAIN_AfficheMessage(Boite::Information, messageAucunSalarie);
+        return ScreenAnswer::Redisplay;
+    }
+    if (pourChaqueSalarie && !visitEmployees())
+        return ScreenAnswer::Stay;
+
+    premierePage = 1;
+    const bool prints = imprime || avecCompteRendu;
+    ResultatEdition printed = prints ? print() : ResultatEdition::Faite;
+    if (printed == ResultatEdition::Faite) {
+        PasseAuPremierSalarie(traitement);
+        FixeSuiviEdition(ecran().NumeroEcran());
+        if (entry.end)
+            entry.end(call);
+        if (compteRendu)
+            printed = compteRendu.termine();
+    } else {
+        AjouteLigneJournalEdition(LigneJournal::EditionInterrompue);
+        call.result = ScreenAnswer::Stay;
+    }
+    if (prints && apresImpression)
+        apresImpression(printed);
+    return call.result;
+}
+
+bool ContexteEdition::visitEmployees()
+{
+    const ReadGuard reads;
+    for (bool more = PasseAuPremierSalarie(traitement); more;
+         more = PasseAuSalarieSuivant(traitement)) {
+        if (pourChaqueSalarie() || reads.failed())
+            return false;
+    }
+    return !traitement.interrompu;
+}
+
+ResultatEdition ContexteEdition::print()
+{
+    if (avecCompteRendu)
+        return compteRendu.ouvre(masque);
+
+    IMPRESS_FixeNiveaux(levels_);
+    progression.suitLaProchaineEdition(ecranDeSuivi, &*salarie, nbSalaries);
+    return IMPRESS_LanceEdition(masque,
+                                [this](const DescripteurChamp& champ) { return resolve(champ); });
+}
+
+// --- Progress
+
+void ContexteEdition::sousProgression(const std::function<void()>& travail, int ecran)
+{
+    progression.pendant(travail, ecran);
+}
+
+bool ContexteEdition::avance(const F_SAL& courant, int total)
+{
+    return progression.avance(courant, total);
+}
+
+bool ContexteEdition::parcourt(const std::function<bool()>& etape,
+                               const std::function<void()>& avantQuestion)
+{
+    bool stopAsked = false;
+    traitement.arretDemande = [&] {
+        if (stopAsked && avantQuestion)
+            avantQuestion();
+        return stopAsked;
+    };
+    const auto forget = qScopeGuard([this] { traitement.arretDemande = nullptr; });
+    for (bool more = PasseAuPremierSalarie(traitement); more;
+         more = PasseAuSalarieSuivant(traitement)) {
+        stopAsked = !avance(*salarie, nbSalaries);
+        if (!etape())
+            return false;
+    }
+    return !traitement.interrompu;
+}
+
+void LanceEcranEdition(int ecran, int fonction,
+                       const std::function<std::shared_ptr<ContexteEdition>()>& cree)
+{
+    // A user plan has no employees: its runs are on the companies marked for it.
+    const bool duPlan = modeExecution() == ModeExecution::PlanUtilisateur;
+    const ModeTraitementScope mode(duPlan ? ModeTraitement::Lot : modeTraitement());
+    if (EstModeTraitementLot() && societesDuLot().isEmpty()) {
+        MAIN_AfficheMessage(Boite::Information, messageAucuneSociete);
+        return;
+    }
+    if (!requireRight(fonction))
+        return;
+    const std::shared_ptr<ContexteEdition> contexte = cree();
+    contexte->traitement.tri.fonction = fonction;
+    OuvreEcran(ecran, contexte, {.alwaysModal = duPlan});
+}
+
+} // namespace ravo

@@ -1,0 +1,139 @@
+#include "toolkit/launcher/report_screen.h"
+
+#include "core/runtime/interaction.h"
+#include "toolkit/launcher/company_runs.h"
+#include "toolkit/launcher/exclusion_lists.h"
+#include "toolkit/launcher/launcher.h"
+#include "toolkit/screens/screen_audit.h"
+#include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/command_states.h"
+
+namespace ravo {
+
+std::function<void(TObjetEdition&)> ChoisitNaturesExclues;
+
+namespace {
+
+constexpr int rightsPerCommand = 100;
+constexpr int gestionnaireDeLEcran = 1;
+
+// A base, so that the report is made before the screen's context and ends after it.
+struct ReportHolder {
+    std::unique_ptr<TObjetEdition> edition;
+};
+
+class EcranEdition : private ReportHolder, public ContexteEdition {
+public:
+    explicit EcranEdition(std::unique_ptr<TObjetEdition> report)
+        : ReportHolder{std::move(report)}, ContexteEdition(&edition->traitement)
+    {
+        handlers().inherit({&edition->ownHandlers()});
+        fixeFiltre([this](const F_SAL& candidat, bool seul) {
+            return edition->ValideEvenement(candidat, seul);
+        });
+        edition->fenetre = {
+            .suitImpression = [this](int ecran) { progression.suitLaProchaineEdition(ecran); },
+            .sousProgression = [this](const auto& travail,
+                                      int ecran) { progression.pendant(travail, ecran); },
+            .avance = [this](const F_SAL& courant, int total) { return avance(courant, total); },
+            .ouvreEcran = [this](int ecran) { return WINSTD_OuvreEcranStandard(*this, ecran); }};
+        declareExclusions();
+        onRequest(gestionnaireDeLEcran, [this](ScreenCall& call) {
+            return edition->EvenementCommande(call.request) ? ScreenAnswer::Redisplay
+                                                            : FIN_STD_ExecuteCommande(call);
+        });
+        atRelease([this] { edition->Termine(); });
+    }
+
+    ValueRef resolve(const DescripteurChamp& champ) override
+    {
+        const ValueRef own = edition->resolve(champ);
+        return own ? own : ContexteEdition::resolve(champ);
+    }
+
+    void init() override
+    {
+        ContexteEdition::init();
+        if (edition->titre.isEmpty())
+            edition->titre = ecran().title();
+        WINSTD_FixeTitreEcranActif(edition->titre);
+        // Here it is not the review of the employees, which the base may have taken away.
+        MENU_RetireCommande(false, Commande::ExclureRubriques);
+    }
+
+private:
+    void declareExclusions()
+    {
+        auto& exclus = edition->exclus;
+        auto& secondaires = edition->exclusSecondaires;
+        const auto declare = [this](int commande, const std::function<bool()>& offered,
+                                    const std::function<void()>& choose) {
+            FIN_STD_DeclareCommande(commande, [=] {
+                offered() ? choose() : bip_erreur();
+                return ScreenAnswer::Redisplay;
+            });
+        };
+        declare(
+            Commande::ExclureRubriques, [&] { return exclus.has_value(); },
+            [&] { choisitRubriquesExclues(*exclus); });
+        declare(
+            Commande::ExclureConstantes, [&] { return secondaires.has_value(); },
+            [&] { choisitCumulsExclus(*secondaires); });
+        declare(
+            Commande::ExclureEcritures, [&] { return exclus && secondaires; },
+            [&] {
+                SELECR_OuvreSelection(&*exclus, &*secondaires,
+                                      edition->genre == GenreEdition::EcrituresDetaillees);
+            });
+        declare(
+            Commande::ExclureNatures, [&] { return exclus && ChoisitNaturesExclues; },
+            [this] { ChoisitNaturesExclues(*edition); });
+    }
+
+    bool buildSelection() override
+    {
+        pickedByHand_ &= !traitement.aReconstruire;
+        return edition->ConstruitSelection();
+    }
+
+    ScreenAnswer runOnCompany() override
+    {
+        edition->selectionManuelle = pickedByHand_;
+        const ResultatEdition resultat = edition->execute();
+        pickedByHand_ = edition->selectionManuelle;
+        if (resultat != ResultatEdition::Faite)
+            AjouteLigneJournalEdition(resultat == ResultatEdition::NonLancee
+                                          ? LigneJournal::RienATraiter
+                                          : LigneJournal::EditionInterrompue);
+        return edition->reponse;
+    }
+};
+
+} // namespace
+
+void LanceEditionParNumero(int genre, int sousGenre, int commande)
+{
+    const DescriptionEdition* description = descriptionEdition(genre);
+    if (!description)
+        return bip_erreur();
+    const int fonction = commande != 0 ? commande * rightsPerCommand : description->fonction;
+    LanceEcranEdition(description->ecran, fonction, [&] {
+        return std::make_shared<EcranEdition>(creeEdition(genre, sousGenre, fonction));
+    });
+}
+
+void registerReport(int commande, DescriptionEdition description, std::vector<Prealable> prealables,
+                    std::function<QString()> libelle)
+{
+    const auto open = [genre = description.genre] { LanceEditionParNumero(genre); };
+    description.fonction = commande * rightsPerCommand;
+    registerCommand({.numero = commande,
+                     .prealables = std::move(prealables),
+                     .run = open,
+                     .libelle = std::move(libelle)});
+    if (!hasScreenSample(description.ecran))
+        declareScreenSample(description.ecran, open);
+    enregistreEdition(std::move(description));
+}
+
+} // namespace ravo

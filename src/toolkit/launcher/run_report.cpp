@@ -1,0 +1,87 @@
+#include "toolkit/launcher/run_report.h"
+
+#include "core/forms/screen_context.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int groupeCompteRendu = 209;
+constexpr int mostNamesInABox = 8;
+
+} // namespace
+
+QString identiteSalarie(const F_SAL& salarie)
+{
+    return QString("%1  %2 %3")
+        .arg(QString(salarie.SA_Matricule).trimmed(), QString(salarie.SA_Nom).trimmed(),
+             QString(salarie.SA_Prenom).trimmed());
+}
+
+QString listeAbregee(const QStringList& lignes, QChar separateur)
+{
+    QStringList shown = lignes.mid(0, mostNamesInABox);
+    if (lignes.size() > shown.size())
+        shown << programText(u"LOTETC").arg(lignes.size() - shown.size());
+    return shown.join(separateur);
+}
+
+CompteRendu::CompteRendu(ContexteEcran& contexte) : contexte_(contexte)
+{
+    contexte.bind(groupeCompteRendu, 1, texte_);
+}
+
+ResultatEdition CompteRendu::ouvre(const QString& masque)
+{
+    masque_ = masque;
+    blocs_ = {};
+    named_ = ending_ = false;
+    IMPRESS_FixeLectureFiche(0, [this](DemandeFiche demande) {
+        if (demande != DemandeFiche::Suivante)
+            return ReponseFiche::Prete;
+        return ending_ ? ReponseFiche::Fin : ReponseFiche::Prete + ReponseFiche::Suspend;
+    });
+    IMPRESS_FixeChoixBlocs(0, [this] { return blocs_; });
+    return resume();
+}
+
+ResultatEdition CompteRendu::termine()
+{
+    if (!travail_)
+        return ResultatEdition::NonLancee;
+    blocs_ = {};
+    ending_ = true;
+    return resume();
+}
+
+bool CompteRendu::ligne(const Blocs& blocs, const QString& texte)
+{
+    if (!travail_)
+        return false;
+    blocs_ = blocs;
+    texte_ = texte;
+    return resume() == ResultatEdition::Faite;
+}
+
+bool CompteRendu::detail(const QString& texte)
+{
+    if (!std::exchange(named_, true))
+        ligne({BlocCompteRendu::Salarie});
+    return ligne({BlocCompteRendu::Detail}, texte);
+}
+
+bool CompteRendu::resultat(const QString& texte)
+{
+    named_ = false;
+    return ligne({BlocCompteRendu::Resultat}, texte);
+}
+
+ResultatEdition CompteRendu::resume()
+{
+    return IMPRESS_LanceEdition(travail_, masque_, [this](const DescripteurChamp& champ) {
+        return contexte_.resolve(champ);
+    });
+}
+
+} // namespace ravo

@@ -1,0 +1,58 @@
+// The report that a batch writes a line at a time while it works, and that shows when it ends.
+#pragma once
+
+#include "core/datamodel/records/F_SAL.h"
+#include "core/printing/print_job.h"
+
+namespace ravo {
+
+class ContexteEcran;
+
+// "0012  DUPONT Marie"
+QString identiteSalarie(const F_SAL& salarie);
+
+// The first few, for a box, then how many more there are.
+QString listeAbregee(const QStringList& lignes, QChar separateur = u'\n');
+
+// The blocks of data/masks/reports/run_report.inc.
+namespace BlocCompteRendu {
+constexpr int Salarie = 1;
+constexpr int Resultat = 2;
+constexpr int Detail = 10;
+constexpr int Conclusion = 11;
+} // namespace BlocCompteRendu
+
+// The mask finds its values in the context; the text of the line is the field 209/1. While the
+// report is not open, as after a failure of its job, lines are dropped and the batch goes on.
+class CompteRendu {
+public:
+    explicit CompteRendu(ContexteEcran& contexte);
+
+    explicit operator bool() const { return bool(travail_); }
+
+    // Asks for the destination, so it comes before any transaction. So does the end.
+    ResultatEdition ouvre(const QString& masque);
+    ResultatEdition termine();
+
+    // False when the report is not open.
+    bool ligne(const Blocs& blocs, const QString& texte = {});
+
+    // On the employee whom the context's F_SAL stands on: any number of details, which come under
+    // his name, then how it ended for him.
+    bool detail(const QString& texte);
+    bool resultat(const QString& texte);
+    bool conclusion(const QString& texte) { return ligne({BlocCompteRendu::Conclusion}, texte); }
+
+private:
+    ResultatEdition resume();
+
+    ContexteEcran& contexte_;
+    TravailEdition travail_;
+    QString masque_;
+    Blocs blocs_;
+    QString texte_;
+    bool named_ = false; // the current employee's name is printed
+    bool ending_ = false;
+};
+
+} // namespace ravo

@@ -1,0 +1,321 @@
+#include "toolkit/preview/render/object_painter.h"
+
+#include "core/platform/code_pages.h"
+#include "core/platform/paths.h"
+#include "core/runtime/text.h"
+
+#include <QPainter>
+
+namespace ravo {
+
+namespace {
+
+// The width of borders, which does not follow the device's resolution.
+constexpr double Hairline = 10;
+constexpr double NarrowestText = 0.7;
+constexpr std::size_t CacheLimit = 64;
+
+// Patterns 1 to 13 are greys and hatchings; the following ones are the same, coarser.
+QBrush patternBrush(const FormObject& object)
+{
+    constexpr int Styles = Qt::DiagCrossPattern - Qt::Dense1Pattern + 1;
+    const int index = object.pattern - 1;
+    QBrush brush(colourOf(object.patternColour),
+                 Qt::BrushStyle(Qt::Dense1Pattern + index % Styles));
+    const double dot = Hairline * (1 + index / Styles);
+    brush.setTransform(QTransform::fromScale(dot, dot));
+    return brush;
+}
+
+void drawBackground(QPainter& painter, const FormObject& object, const QRectF& box)
+{
+    const bool filled = object.pattern <= FormPatternCount;
+    const bool patterned = filled && object.pattern > 0;
+    if (object.kind != FormKind::RoundedFrame) {
+        if (filled)
+            painter.fillRect(box, colourOf(object.background));
+        if (patterned)
+            painter.fillRect(box, patternBrush(object));
+        return;
+    }
+    painter.setPen(QPen(colourOf(object.colour), Hairline));
+    painter.setBrush(filled ? QBrush(colourOf(object.background)) : QBrush());
+    painter.drawRoundedRect(box, object.cornerWidth / 2.0, object.cornerHeight / 2.0);
+    if (patterned) {
+        painter.setBrush(patternBrush(object));
+        painter.drawRoundedRect(box, object.cornerWidth / 2.0, object.cornerHeight / 2.0);
+    }
+    painter.setBrush(Qt::NoBrush);
+}
+
+void drawSides(QPainter& painter, const FormObject& object, const QRectF& box, QColor leftAndTop,
+               QColor rightAndBottom)
+{
+    const std::array<QLineF, 4> sides{{{box.topLeft(), box.bottomLeft()},
+                                       {box.topRight(), box.bottomRight()},
+                                       {box.topLeft(), box.topRight()},
+                                       {box.bottomLeft(), box.bottomRight()}}};
+    for (int side = 0; side < 4; ++side) {
+        if (!object.sides[side])
+            continue;
+        const bool lit = side == FormObject::LeftSide || side == FormObject::TopSide;
+        painter.setPen(QPen(lit ? leftAndTop : rightAndBottom, Hairline));
+        painter.drawLine(sides[side]);
+    }
+}
+
+// Answers what the borders leave for the text.
+QRectF drawBorders(QPainter& painter, const FormObject& object, const QRectF& box)
+{
+    if (object.border == FormBorder::None || object.kind == FormKind::RoundedFrame)
+        return box;
+    const auto inset = [&](double by) {
+        const auto& sides = object.sides;
+        return box.adjusted(sides[FormObject::LeftSide] * by, sides[FormObject::TopSide] * by,
+                            -sides[FormObject::RightSide] * by,
+                            -sides[FormObject::BottomSide] * by);
+    };
+    drawSides(painter, object, box, Qt::black, Qt::black);
+    if (object.border == FormBorder::Normal)
+        return inset(Hairline);
+    if (object.border == FormBorder::Raised)
+        drawSides(painter, object, inset(Hairline), Qt::white, Qt::lightGray);
+    else if (object.border == FormBorder::Sunken)
+        drawSides(painter, object, inset(Hairline), Qt::lightGray, Qt::white);
+    else
+        drawSides(painter, object, inset(Hairline), Qt::black, Qt::black);
+    return inset(2 * Hairline);
+}
+
+void drawRule(QPainter& painter, const FormObject& object, const QRectF& box)
+{
+    const double half = object.thickness / 2.0;
+    const auto style = Qt::PenStyle(Qt::SolidLine + std::min<int>(int(object.border), 4));
+    painter.setPen(
+        QPen(colourOf(object.colour), object.thickness ? object.thickness : Hairline, style));
+    const QRectF axis = box.adjusted(half, half, -half, -half);
+    painter.drawLine(object.rises() ? QLineF(axis.bottomLeft(), axis.topRight())
+                                    : QLineF(axis.topLeft(), axis.bottomRight()));
+}
+
+void drawShadow(QPainter& painter, const FormObject& object, const QRectF& box)
+{
+    const QRectF shadow = box.translated(object.thickness, object.thickness);
+    if (object.kind != FormKind::RoundedFrame)
+        return painter.fillRect(shadow, Qt::black);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(Qt::black);
+    painter.drawRoundedRect(shadow, object.cornerWidth / 2.0, object.cornerHeight / 2.0);
+}
+
+QRectF indented(QRectF box, const FormObject& object)
+{
+    using namespace form_text;
+    const auto indentIf = [](int flags, int wanted, int indent) {
+        return flags & wanted ? indent : 0;
+    };
+    return box.adjusted(indentIf(object.textFlags, Left | Centre, object.indentX),
+                        indentIf(object.vertical, Top | Middle, object.indentY),
+                        -double(indentIf(object.textFlags, Right | Centre, object.indentX)),
+                        -double(indentIf(object.vertical, Bottom | Middle, object.indentY)));
+}
+
+// One character in each box of a comb, as on administrative forms.
+void drawBoxedCharacters(QPainter& painter, const Typeface& face, const QRectF& box,
+                         const QString& text)
+{
+    constexpr int MostBoxes = FormObject::TextLimit;
+    const double pitch = std::max(face.layOut("W").width, Hairline);
+    face.draw(painter, {box.left(), box.bottom() - face.height() + face.ascent()},
+              face.layOut(text.left(qsizetype(box.width() / pitch)), pitch));
+    painter.setPen(QPen(Qt::black, Hairline));
+    painter.drawPolyline(
+        QPolygonF({box.topLeft(), box.bottomLeft(), box.bottomRight(), box.topRight()}));
+    for (int k = 1; k <= MostBoxes && k * pitch <= box.width(); ++k) {
+        const double x = box.left() + k * pitch;
+        painter.drawLine(QLineF(x, box.top() + box.height() * 2 / 3, x, box.bottom()));
+    }
+}
+
+void drawLeader(QPainter& painter, const Typeface& face, char leader, double from, double to,
+                double baseline)
+{
+    const QChar character = fromCp1252(leader);
+    const double pitch = std::max(face.layOut("n").width, Hairline);
+    const int count = int(std::clamp((to - from) / pitch, 0.0, 1000.0));
+    face.draw(painter, {to - count * pitch, baseline},
+              face.layOut(QString(count, character), pitch));
+}
+
+void drawWrapped(QPainter& painter, const FormObject& object, const Typeface& face,
+                 const QRectF& box, const QString& text)
+{
+    using namespace form_text;
+    painter.setFont(face.font());
+    int flags = Qt::TextWordWrap;
+    flags |= object.textFlags & Right    ? Qt::AlignRight
+             : object.textFlags & Centre ? Qt::AlignHCenter
+                                         : Qt::AlignLeft;
+    const bool room = painter.boundingRect(box, flags, text).height() <= box.height();
+    if (room && object.vertical & (Middle | Bottom))
+        flags |= object.vertical & Middle ? Qt::AlignVCenter : Qt::AlignBottom;
+    QRectF used;
+    painter.drawText(box, flags, text, &used);
+    if (!object.leader || !(object.textFlags & Left))
+        return;
+    const double bottom = std::min<double>(box.bottom(), sheetHeight(Orientation::Portrait));
+    for (double y = std::max(used.bottom(), 0.0); y + face.height() <= bottom; y += face.height())
+        drawLeader(painter, face, object.leader, box.left(), box.right(), y + face.ascent());
+}
+
+void drawSingleLine(QPainter& painter, const FormObject& object, const Typeface& face,
+                    const QRectF& box, const QString& text)
+{
+    using namespace form_text;
+    Typeface::Run run = face.layOut(text);
+    const double narrowing =
+        run.width > box.width() ? std::max(box.width() / run.width, NarrowestText) : 1;
+    if (run.width * narrowing > box.width() + 1) {
+        // Cut where it shows: a number that silently lost digits would read as another number.
+        const double room = box.width() / narrowing - face.layOut("…").width;
+        const auto cut =
+            std::ranges::find_if(run.positions, [&](QPointF at) { return at.x() > room; });
+        run = face.layOut(text.left(std::max<qsizetype>(cut - run.positions.begin() - 1, 0)) + "…");
+    }
+    const double width = run.width * narrowing;
+    const double spareX = box.width() - width;
+    const double spareY = box.height() - face.height();
+    const double x = box.left() + (object.textFlags & Right    ? spareX
+                                   : object.textFlags & Centre ? spareX / 2
+                                                               : 0);
+    const bool onFrame = object.textFlags & OnFrame;
+    const double top = box.top() + (object.vertical & Top || onFrame ? 0
+                                    : object.vertical & Bottom       ? spareY
+                                                                     : spareY / 2);
+    if (onFrame)
+        painter.fillRect(QRectF(x, top, width, face.height()), colourOf(object.background));
+    face.draw(painter, {x, top + face.ascent()}, run, narrowing);
+    if (object.leader && object.textFlags & Left && !onFrame)
+        drawLeader(painter, face, object.leader, x + width, box.right(), top + face.ascent());
+}
+
+void drawText(QPainter& painter, const FormObject& object, const Typeface& face, const QRectF& box,
+              const QString& text)
+{
+    painter.setPen(colourOf(object.colour));
+    if (object.kind == FormKind::Variable && object.textFlags & form_text::OnFrame)
+        return drawBoxedCharacters(painter, face, box, text);
+    QRectF area = indented(box, object);
+    if (object.textFlags & form_text::Wrapped)
+        return drawWrapped(painter, object, face, area, text);
+    if (object.angle == 0)
+        return drawSingleLine(painter, object, face, area, text);
+
+    painter.save();
+    painter.translate(area.center());
+    painter.rotate(-object.angle);
+    if (const int tilt = std::abs(object.angle) % 180; tilt > 45 && tilt < 135)
+        area = area.transposed();
+    area.moveCenter({});
+    drawSingleLine(painter, object, face, area, text);
+    painter.restore();
+}
+
+} // namespace
+
+QColor colourOf(FormColour number)
+{
+    static constexpr std::array<QRgb, 20> Palette{0x000000, 0x800000, 0x008000, 0x808000, 0x000080,
+                                                  0x800080, 0x008080, 0xC0C0C0, 0xC0DCC0, 0xA6CAF0,
+                                                  0xFFFFFF, 0xA0A0A4, 0x808080, 0xFF0000, 0x00FF00,
+                                                  0xFFFF00, 0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
+    const FormColour colour = CouleurIndice(number);
+    if (colour & FormPaletteFlag)
+        return Palette[(colour & 0xFF) % Palette.size()];
+    return QColor(colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF);
+}
+
+double ObjectPainter::draw(QPainter& painter, const FormObject& object, bool oem)
+{
+    constexpr int IgnoredBlanks = 80;
+    QRectF box(object.x, object.y, object.width, object.height);
+    if (object.kind == FormKind::Column)
+        column_ = box;
+    else if (object.marker == ColumnMarker)
+        box = QRectF(column_.left() + object.x, column_.top(), object.width, column_.height());
+    const bool drawn = object.kind <= FormKind::HiddenText || object.kind == FormKind::RoundedFrame;
+    if (!drawn || isSplitMark(object) ||
+        (object.text.size() == IgnoredBlanks && object.text.trimmed().isEmpty()))
+        return box.bottom();
+
+    if (object.kind == FormKind::Line) {
+        drawRule(painter, object, box);
+        return box.bottom();
+    }
+    const QString text = textOf(object, oem);
+    const bool titled = object.kind == FormKind::Frame && object.textFlags & form_text::OnFrame;
+    // The shadow is part of the object's rectangle.
+    const QRectF face = box.adjusted(0, 0, -object.thickness, -object.thickness);
+    const QRectF frame = face.adjusted(0, titled ? typefaceOf(object).height() / 2 : 0, 0, 0);
+    if (object.thickness > 0)
+        drawShadow(painter, object, frame);
+    drawBackground(painter, object, frame);
+    const QRectF inside = drawBorders(painter, object, frame);
+    if (object.kind == FormKind::Picture)
+        drawPicture(painter, face, text.trimmed());
+    else if (object.kind != FormKind::HiddenText && (!text.isEmpty() || object.leader))
+        drawText(painter, object, typefaceOf(object), titled ? face : inside, text);
+    return box.bottom();
+}
+
+QString ObjectPainter::textOf(const FormObject& object, bool oem) const
+{
+    const bool converted =
+        oem && (object.font.characterSet == FormFont::OemSet || object.kind == FormKind::Variable);
+    QString text = converted ? fromCp850(object.text) : fromCp1252(object.text);
+    if (variables_ && text.size() >= 2 && text.startsWith(u'$') && text.endsWith(u'$')) {
+        const QString name = text.mid(1, text.size() - 2);
+        if (const QString value = variables_(name); value != name)
+            text = value;
+    }
+    const bool wrapped = object.textFlags & form_text::Wrapped;
+    for (QChar& character : text) {
+        if (character < u' ' && !(wrapped && character == u'\n'))
+            character = u' ';
+    }
+    return object.textFlags & form_text::Centre ? text.trimmed() : trimmedRight(text);
+}
+
+const Typeface& ObjectPainter::typefaceOf(const FormObject& object)
+{
+    constexpr int UsualPoints = 10, LargestPoints = 400;
+    const FormFont& wanted = object.font;
+    const int points = object.size < 10 ? UsualPoints : std::min(object.size / 10, LargestPoints);
+    const std::tuple key(wanted.face, wanted.weight, points,
+                         wanted.italic | wanted.underline << 1 | wanted.strikeOut << 2);
+    if (const auto known = typefaces_.find(key); known != typefaces_.end())
+        return known->second;
+
+    QFont font(wanted.face.isEmpty() ? "Liberation Sans" : fromCp1252(wanted.face));
+    font.setPixelSize(points * TwipsPerPoint);
+    font.setBold(wanted.weight >= QFont::DemiBold);
+    font.setItalic(wanted.italic);
+    font.setUnderline(wanted.underline);
+    font.setStrikeOut(wanted.strikeOut);
+    return typefaces_.emplace(key, font).first->second;
+}
+
+void ObjectPainter::drawPicture(QPainter& painter, const QRectF& box, const QString& name)
+{
+    if (name.isEmpty())
+        return;
+    // A logo comes back on every page, and is then stored once in a PDF; photographs do not.
+    if (pictures_.size() >= CacheLimit)
+        pictures_.clear();
+    if (!pictures_.contains(name))
+        pictures_[name].load(productPath(name));
+    if (const QImage& picture = pictures_[name]; !picture.isNull())
+        painter.drawImage(box, picture);
+}
+
+} // namespace ravo

@@ -1,0 +1,36 @@
+// The list screens of the main menu. They check the user's rights on the processing and on each
+// command, run a command once for each selected row, and bring forward a record that is already
+// open instead of opening it twice.
+#pragma once
+
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+
+// For every processing screen opened afterwards; 0 checks no command.
+void EXECUTE2_FixeNumeroTraitement(int traitement);
+
+// OuvreEcran, with the list's handler 10 guarded. `create` runs only when the user has the right.
+int EXECUTE2_OuvreEcran(int numero,
+                        const std::function<std::shared_ptr<ContexteStandard>()>& create,
+                        ScreenOptions options = {});
+
+// The usual opening: EXECUTE2_OuvreListe<ListeBanques>(12, 160), in the workspace.
+template <class Contexte, class... Arguments>
+void EXECUTE2_OuvreListe(int traitement, int numero, Arguments&&... arguments)
+{
+    EXECUTE2_FixeNumeroTraitement(traitement);
+    const auto create = [&] {
+        return std::make_shared<Contexte>(std::forward<Arguments>(arguments)...);
+    };
+    EXECUTE2_OuvreEcran(numero, create, {.workspace = true});
+}
+
+// Moves an open screen to another processing; false, with a message, without the right.
+bool EXECUTE2_ChangeTraitement(ContexteStandard& contexte, int traitement);
+
+// Makes the handler already declared under this number run once for each selected row.
+void EXECUTE2_DeclareChampExecution(ContexteEcran& contexte, int numero);
+
+} // namespace ravo

@@ -1,0 +1,155 @@
+// The behaviour of a screen that edits one record: it locks it, reserves the code of a new one,
+// asks before losing changes, writes in one transaction and steps to the neighbours. Derive from
+// Fiche<R> (docs/screens.md).
+//
+// The fields are bound to a copy, the edited record; the file's own buffer keeps the stored one.
+#pragma once
+
+#include "toolkit/screens/standard/standard_context.h"
+
+namespace ravo {
+
+enum class ModeFiche {
+    Creation = 1,
+    Modification = 2,
+    WithoutWrite = 6, // runs the procedures of a modification; the screen itself writes
+    Copy = 7,         // a creation that starts from the current record
+};
+
+struct OptionsFiche {
+    ModeFiche mode = ModeFiche::Modification;
+    // The record to edit or copy; 0: the one that the opening screen has in that file.
+    RecordNumber record = 0;
+    bool serie = false; // after each creation, start another
+    int navigationIndex = 1;
+    int searchIndex = 1; // the index of the code
+    int requete = 0;     // the joined SQL request
+};
+
+// What the record filter says of a neighbour.
+enum class Neighbour { Skip = 0, Take = 1, Stop = 3 };
+
+class ContexteFiche : public ContexteStandard {
+public:
+    bool creating() const { return mode_ == ModeFiche::Creation; }
+    bool copying() const { return options_.mode == ModeFiche::Copy; }
+    const RecordFile& recordFile() const { return file_; }
+    // Of the record shown; 0 in a creation whose code is not reserved yet.
+    RecordNumber position() const { return position_; }
+    bool codeReserved() const { return codeReserved_; }
+    // Whether this screen has written a record.
+    bool hasWritten() const { return hasWritten_; }
+    bool modified();
+
+    // The handler of the code field, for every event: entered only in a creation, until a free
+    // code is typed, which it reserves.
+    Answer FSS_G_SaisieDuCodeEnReseau(FieldCall& call);
+    // The same; the stub that holds the code has bit 0 of this byte set, so that lists skip it.
+    Answer FSS_G_SaisieDuCodeEnReseau(FieldCall& call, Byte& indicateurs);
+
+    // Another variable of the same file, which then follows the record shown.
+    void FSS_G_RepointeFiche(const RecordFile& follower) { follower_ = follower; }
+    // A program file that is full grows by this many records.
+    void FSS_G_FixeAgrandissement(int count) { growth_ = count; }
+    // The next close does not ask: Reponse::Enregistrer, Abandonner or Annuler is its answer.
+    void presetCloseAnswer(int answer) { presetAnswer_ = answer; }
+
+    // The standard actions, for a screen that declares its own around them.
+    ScreenAnswer FSS_G_ValideFiche(ScreenCall& call);
+    ScreenAnswer FSS_G_FermeFiche(ScreenCall& call);
+    ScreenAnswer FSS_G_EnchaineEcran(ScreenCall& call);
+
+    // An override calls these.
+    void init() override;
+    void done() override;
+    void suspend(bool suspended) override;
+    void release() override;
+
+protected:
+    void FSS_G_InitContexteFiche(const RecordFile& file, RecordBytes edited, OptionsFiche options);
+
+    // The same procedure for commands 1 and 2, as nearly every screen wants.
+    void beforeSaving(const std::function<Check(CommandCall&)>& test);
+    void whileSaving(const std::function<bool()>& after);
+    void afterClosing(const std::function<void(CommandCall&)>& end);
+
+    // Takes the edited record as it is now for unchanged, after the screen adjusted it itself.
+    void markUnchanged();
+    // Puts the stored record back in the file's buffer, after a handler walked the file.
+    void FSS_G_RelitFiche();
+
+    // Gives a new record its defaults. The edited record is blank, or the copy with no number.
+    virtual void newRecord() {}
+    // The edited record is another one: at the opening, after a step, for each creation of a series
+    // and when a lock is finally obtained. The place to load what goes with it and set the title.
+    virtual void recordLoaded() {}
+    // True when something else than the record's bytes was changed, such as a grid.
+    virtual bool otherChanges() { return false; }
+    // The last changes to the edited record, inside the transaction.
+    virtual void beforeWrite() {}
+    // Asked with a neighbour in the file's buffer.
+    virtual Neighbour filter() { return Neighbour::Take; }
+    virtual bool roomForAnother();
+
+private:
+    void loadRecord(RecordNumber number);
+    void startCreation();
+    void showLockState();
+    Answer waitForLock(FieldCall& call);
+    void abandonReservation();
+    void dropOrphanStub(const FieldCall& call, std::size_t flags);
+    void tellList();
+
+    bool mayWrite(CommandCall& call, const EntreeCommande& entry);
+    void save(CommandCall& call, const EntreeCommande& entry);
+    Status writeRecord();
+    void makeRoom();
+    ScreenAnswer conclude(CommandCall& call, const EntreeCommande& entry);
+
+    ScreenAnswer step(ScreenCall& call);
+    RecordNumber findNeighbour(bool forward);
+    EntreeCommande entryOf(int command);
+
+    RecordFile file_;
+    RecordBytes edited_;
+    OptionsFiche options_;
+    ModeFiche mode_ = ModeFiche::Modification;
+    std::vector<std::uint8_t> unchanged_;
+    RecordNumber position_ = 0;
+    std::optional<RecordLock> lock_;
+    RecordFile follower_;
+    std::optional<int> presetAnswer_;
+    int growth_ = 0;
+    bool codeReserved_ = false;
+    bool hasWritten_ = false;
+    bool started_ = false;
+    bool writing_ = false;
+    bool lockedOut_ = false; // as the window shows it
+};
+
+template <DictionaryRecord R>
+class Fiche : public ContexteFiche {
+public:
+    explicit Fiche(const OptionsFiche& options)
+        : fichier(files().template add<R>(
+              options.mode == ModeFiche::Creation ? Position::None : Position::OnParent)),
+          fiche(temporaries().template add<R>())
+    {
+        FSS_G_InitContexteFiche(fichier, {reinterpret_cast<std::uint8_t*>(&fiche), sizeof(R)},
+                                options);
+    }
+
+    const File<R> fichier; // the stored record: group N of the standard binder
+    R& fiche;              // the edited record: group N + 50
+};
+
+// The next record screen opens for consultation only.
+void FSS_G_FixeConsultationSuivante(bool consultation);
+// For a window that makes its record screens later: answers that setting, and clears it.
+bool FSS_G_PrendConsultationSuivante();
+
+// The record screen opened from `list` that shows this record of the file, or with 0 a creation.
+ContexteFiche* openRecordScreen(const ContexteEcran& list, const RecordFile& file,
+                                RecordNumber record);
+
+} // namespace ravo

@@ -1,0 +1,157 @@
+#include "toolkit/windows/boxes.h"
+
+#include "core/forms/screen_reader.h"
+#include "toolkit/windows/frame.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QInputDialog>
+#include <QMessageBox>
+#include <QProgressDialog>
+
+namespace ravo {
+
+namespace {
+
+class ContexteBoite : public ContexteEcran {
+public:
+    explicit ContexteBoite(const BoxMessage& message) : lines_(message.lines), text_(message.text())
+    {
+        for (int line = 0; line < std::ssize(lines_); ++line)
+            bind(groupeBoite, line + 1, lines_[line]);
+        bind(groupeBoite, 4, text_);
+    }
+
+    // Whatever handler the box's file names, the caller's must not get its buttons.
+    void init() override
+    {
+        onRequest(ecran().Entete().ExitEcran, [](ScreenCall&) { return ScreenAnswer::Close; });
+    }
+
+private:
+    std::array<QString, 3> lines_;
+    QString text_;
+};
+
+QWidget* frontWindow()
+{
+    QWidget* modal = QApplication::activeModalWidget();
+    return modal ? modal : TMDIWindow::instance();
+}
+
+} // namespace
+
+int MAIN_AfficheBoiteMessage(const BoxMessage& message, FieldBinder binder)
+{
+    // A box that has no file still shows its lines, but its question counts as declined.
+    const bool known = screenFiles().contains(message.box);
+    const int answer = OuvreEcran(known ? message.box : Boite::Information,
+                                  std::make_shared<ContexteBoite>(message),
+                                  {.binder = std::move(binder), .alwaysModal = true});
+    if (known && answer != resultatNonModal)
+        return answer;
+    return message.box == Boite::Enregistrer ? Reponse::Annuler : Reponse::Non;
+}
+
+void MAIN_AfficheSablier(bool visible)
+{
+    static bool shown = false;
+    if (std::exchange(shown, visible) != visible)
+        interaction().setBusy(visible);
+}
+
+WindowInteraction::~WindowInteraction()
+{
+    delete progress_;
+}
+
+int WindowInteraction::showMessage(const BoxMessage& message)
+{
+    return MAIN_AfficheBoiteMessage(message);
+}
+
+// Not a screen: this also reports the screens that cannot be read.
+void WindowInteraction::showError(const QString& caption, const QString& text)
+{
+    QWidget* owner = frontWindow();
+    QMessageBox box(QMessageBox::Critical, caption, text, QMessageBox::Ok, owner);
+    box.setTextFormat(Qt::PlainText);
+    box.exec();
+    if (owner)
+        owner->activateWindow();
+}
+
+void WindowInteraction::beep()
+{
+    QApplication::beep();
+}
+
+std::optional<QString> WindowInteraction::chooseFile(const FileRequest& request)
+{
+    QFileDialog dialog(frontWindow(), request.title, request.start, request.filter);
+    if (request.kind == FileRequest::Folder) {
+        dialog.setFileMode(QFileDialog::Directory);
+        dialog.setOption(QFileDialog::ShowDirsOnly);
+    } else if (request.kind == FileRequest::Save) {
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        // The dialog completes a bare name itself, so it asks before the right file is replaced.
+        if (const QFileInfo proposed(request.start); !proposed.isDir())
+            dialog.setDefaultSuffix(proposed.suffix());
+    } else {
+        dialog.setFileMode(QFileDialog::ExistingFile);
+    }
+    dialog.setSupportedSchemes({"file"});
+    // Where the desktop has no dialog of its own, Qt's gives its details in English, and clipped.
+    dialog.setViewMode(QFileDialog::List);
+    if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty())
+        return std::nullopt;
+    return dialog.selectedFiles().constFirst();
+}
+
+std::optional<QString> WindowInteraction::askPassword(const QString& prompt)
+{
+    bool accepted = false;
+    const QString password = QInputDialog::getText(frontWindow(), "Mot de passe", prompt,
+                                                   QLineEdit::Password, {}, &accepted);
+    return accepted ? std::optional(password) : std::nullopt;
+}
+
+void WindowInteraction::setBusy(bool busy)
+{
+    if (busy)
+        QApplication::setOverrideCursor(Qt::WaitCursor);
+    else
+        QApplication::restoreOverrideCursor();
+}
+
+bool WindowInteraction::showProgress(const QString& label, int done, int total)
+{
+    if (TMyMDIChild* ecran = TMyMDIChild::active(); ecran && ecran->batchRunning()) {
+        keepWindowsAlive();
+        return !ecran->takeStopRequest();
+    }
+    if (!progress_) {
+        progress_ = new QProgressDialog(label, "Arrêter", 0, total, frontWindow());
+        progress_->setWindowTitle("Traitement en cours");
+        progress_->setWindowModality(Qt::ApplicationModal);
+        progress_->setMinimumDuration(400);
+        progress_->setAutoReset(false);
+        progress_->setValue(0);
+    }
+    progress_->setLabelText(label);
+    progress_->setMaximum(total);
+    progress_->setValue(done);
+    if (!progress_->wasCanceled())
+        return true;
+    endProgress(); // the job may ask whether to stop, and go on
+    return false;
+}
+
+void WindowInteraction::endProgress()
+{
+    delete progress_;
+}
+
+} // namespace ravo

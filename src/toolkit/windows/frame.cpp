@@ -1,0 +1,253 @@
+#include "toolkit/windows/frame.h"
+
+#include "core/forms/user_settings.h"
+#include "core/runtime/program.h"
+#include "toolkit/windows/look/colours.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QScopedValueRollback>
+#include <QSessionManager>
+
+namespace ravo {
+
+namespace {
+
+TMDIWindow* frame = nullptr;
+
+constexpr QSize firstSize(1366, 728);
+constexpr int cascadeStep = 28;
+constexpr int cascadeLength = 6;
+
+// "x;y;width;height;"
+QRect parsePlacement(const QString& text)
+{
+    const QStringList numbers = text.split(';');
+    if (numbers.size() < 4)
+        return {};
+    return {numbers[0].toInt(), numbers[1].toInt(), numbers[2].toInt(), numbers[3].toInt()};
+}
+
+} // namespace
+
+class TMDIWindow::Window : public QMdiSubWindow, public ScreenHost {
+public:
+    Window(TMDIWindow& owner, TMyMDIChild* ecran)
+        : frame_(owner), ecran_(ecran),
+          placementKey_(QString("%1/ECRAN_%2").arg(PrefixeProgramme()).arg(ecran->NumeroEcran()))
+    {
+        setWidget(ecran);
+    }
+
+    TMyMDIChild* ecran() const { return ecran_; }
+
+    void present() override
+    {
+        QRect place = parsePlacement(configurationFile().value(placementKey_).toString());
+        if (!place.isValid()) {
+            const int rank = int(frame_.workspace_->subWindowList().size() - 1) % cascadeLength;
+            place = QRect(QPoint(1, 1) * (rank * cascadeStep + cascadeStep / 2), sizeHint());
+        }
+        setGeometry(keptInside(place));
+        if (ecran_->description().root.flag("Agrandi"))
+            showMaximized();
+        else
+            show();
+        bringForward();
+    }
+
+    void bringForward() override
+    {
+        if (isMinimized())
+            showNormal();
+        frame_.switchTo(ecran_);
+        frame_.workspace_->setActiveSubWindow(this);
+    }
+
+    void refit() override
+    {
+        if (!isMaximized())
+            setGeometry(keptInside({pos(), size().expandedTo(sizeHint())}));
+        frame_.announce();
+    }
+
+    void withdraw() override
+    {
+        if (isVisible() && !isMaximized() && !isMinimized()) {
+            const QString place =
+                QString("%1;%2;%3;%4;").arg(x()).arg(y()).arg(width()).arg(height());
+            configurationFile().setValue(placementKey_, place);
+        }
+        const QScopedValueRollback quiet(frame_.rearranging_, true);
+        hide();
+        frame_.workspace_->removeSubWindow(this);
+        setParent(&frame_);
+    }
+
+    // The user goes back to the screen he came from.
+    void dismiss() override
+    {
+        deleteLater();
+        if (frame_.active_ != ecran_)
+            return;
+        frame_.active_ = nullptr;
+        const auto others = frame_.workspace_->subWindowList(QMdiArea::ActivationHistoryOrder);
+        auto* next = static_cast<TMyMDIChild*>(ecran_->EcranParent());
+        if (!next || next->closed() || next == frame_.root_)
+            next = others.isEmpty() ? nullptr : static_cast<Window*>(others.last())->ecran();
+        if (next && !next->closed())
+            next->bringForward();
+        else
+            frame_.announce();
+    }
+
+protected:
+    void closeEvent(QCloseEvent* event) override
+    {
+        event->ignore();
+        bringForward();
+        ecran_->requestClose();
+    }
+
+private:
+    QRect keptInside(QRect place) const
+    {
+        const QSize room = frame_.workspace_->viewport()->size();
+        place.setSize(place.size().boundedTo(room));
+        place.moveLeft(std::clamp(place.left(), 0, room.width() - place.width()));
+        place.moveTop(std::clamp(place.top(), 0, room.height() - place.height()));
+        return place;
+    }
+
+    TMDIWindow& frame_;
+    TMyMDIChild* ecran_;
+    QString placementKey_;
+};
+
+TMDIWindow::TMDIWindow(const QString& title) : workspace_(new QMdiArea)
+{
+    frame = this;
+    setWindowTitle(title);
+    resize(firstSize);
+    workspace_->setBackground(Colour::workspace);
+    workspace_->setOption(QMdiArea::DontMaximizeSubWindowOnActivation);
+    setCentralWidget(workspace_);
+
+    // Ending the desktop's session would cut a save or a batch short: the user quits first.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [](QSessionManager& desktop) {
+        if (desktop.allowsInteraction())
+            desktop.cancel();
+    });
+
+    // No window is active while the frame itself is not, which changes nothing for the screens.
+    connect(workspace_, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
+        const TMyMDIChild* front = TMyMDIChild::active();
+        if (window && !rearranging_ && !(front && front->modal()))
+            switchTo(static_cast<Window*>(window)->ecran());
+    });
+}
+
+TMDIWindow::~TMDIWindow()
+{
+    listeners_.clear();
+    const std::vector<TMyMDIChild*> screens = TMyMDIChild::openScreens();
+    for (TMyMDIChild* ecran : screens | std::views::reverse)
+        ecran->FermeEcran(resultatNonModal);
+    workspace_->disconnect(this);
+    frame = nullptr;
+}
+
+TMDIWindow* TMDIWindow::instance()
+{
+    return frame;
+}
+
+TMyMDIChild* TMDIWindow::activeScreen() const
+{
+    return active_;
+}
+
+void TMDIWindow::onActiveScreenChanged(std::function<void(TMyMDIChild*)> listener)
+{
+    listeners_.push_back(std::move(listener));
+}
+
+void TMDIWindow::announce()
+{
+    // Qt adds " - [title]" for a maximised window, but keeps that of one which closed over it.
+    // Given the bare title, it adds the right one.
+    const auto retitle = [this] { setWindowTitle(windowTitle().section(" - [", 0, 0)); };
+    QMetaObject::invokeMethod(this, retitle, Qt::QueuedConnection);
+
+    for (const auto& listener : listeners_)
+        listener(active_);
+}
+
+void TMDIWindow::switchTo(TMyMDIChild* ecran)
+{
+    if (ecran == active_ || ecran->closed())
+        return;
+    if (const QPointer previous = std::exchange(active_, ecran))
+        previous->deactivate();
+    ecran->activate();
+    announce();
+}
+
+void TMDIWindow::open(TMyMDIChild* ecran)
+{
+    if (const QPointer previous = std::exchange(active_, ecran))
+        previous->deactivate();
+    auto* window = new Window(*this, ecran);
+    workspace_->addSubWindow(window);
+    ecran->InitFenetre(*window);
+    announce();
+}
+
+void TMDIWindow::setRootScreen(TMyMDIChild* ecran)
+{
+    root_ = ecran;
+}
+
+void TMDIWindow::Mosaique()
+{
+    rearrange(&QMdiArea::tileSubWindows);
+}
+
+void TMDIWindow::Cascade()
+{
+    rearrange(&QMdiArea::cascadeSubWindows);
+}
+
+// Restoring a maximised window activates it; the user stays in the one he had.
+void TMDIWindow::rearrange(void (QMdiArea::*arrange)())
+{
+    const QScopedValueRollback quiet(rearranging_, true);
+    QMdiSubWindow* current = workspace_->currentSubWindow();
+    (workspace_->*arrange)();
+    workspace_->setActiveSubWindow(current);
+}
+
+bool TMDIWindow::FermeEnfants()
+{
+    const std::vector<TMyMDIChild*> screens = TMyMDIChild::openScreens();
+    const std::vector<QPointer<TMyMDIChild>> newestFirst(screens.rbegin(), screens.rend());
+    for (const QPointer<TMyMDIChild>& ecran : newestFirst) {
+        if (!ecran || ecran->closed() || ecran == root_)
+            continue;
+        ecran->bringForward();
+        ecran->requestClose();
+        if (ecran && !ecran->closed())
+            return false;
+    }
+    return true;
+}
+
+void TMDIWindow::closeEvent(QCloseEvent* event)
+{
+    event->setAccepted(FermeEnfants() && (!closeGuard_ || closeGuard_()));
+}
+
+} // namespace ravo

@@ -1,0 +1,10 @@
+#include "toolkit/windows/icons.h"
+
+namespace ravo {
+
+QIcon icon(const QString& name)
+{
+    return name.isEmpty() ? QIcon() : QIcon::fromTheme(name);
+}
+
+} // namespace ravo

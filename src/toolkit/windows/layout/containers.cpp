@@ -1,0 +1,155 @@
+#include "toolkit/windows/layout/containers.h"
+
+#include "core/forms/user_settings.h"
+#include "toolkit/windows/icons.h"
+#include "toolkit/windows/look/colours.h"
+#include "toolkit/windows/screen_window.h"
+
+#include <QPainter>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+namespace ravo {
+
+namespace {
+
+constexpr int cardPadding = 10;
+constexpr int widestSentence = 560;
+constexpr int sizeOfWeight = 1000;
+
+} // namespace
+
+void applyTextStyle(QWidget& label, const QString& style)
+{
+    QFont font = label.font();
+    font.setBold(style == "titre" || style == "gras" || style == "section");
+    if (style == "titre")
+        font.setPointSizeF(font.pointSizeF() * 1.3);
+    label.setFont(font);
+
+    static const QHash<QString, QColor> colours = {{"titre", Colour::heading},
+                                                   {"section", Colour::heading},
+                                                   {"note", Colour::quietText},
+                                                   {"alerte", Colour::alert}};
+    if (!colours.contains(style))
+        return;
+    QPalette palette = label.palette();
+    palette.setColor(QPalette::WindowText, colours[style]);
+    palette.setColor(QPalette::ButtonText, colours[style]);
+    label.setPalette(palette);
+}
+
+QWidget* makeRule()
+{
+    auto* rule = new QWidget;
+    rule->setFixedHeight(1);
+    rule->setAutoFillBackground(true);
+    QPalette palette = rule->palette();
+    palette.setColor(QPalette::Window, Colour::rule);
+    rule->setPalette(palette);
+    return rule;
+}
+
+TContainerElastic::TContainerElastic(const ScreenItem& item, bool nested)
+    : content_(new QWidget), nested_(nested)
+{
+    auto* column = new QVBoxLayout(this);
+    const int side = nested ? 0 : sideMargin;
+    column->setContentsMargins(side, nested ? 4 : cardPadding, side, nested ? 0 : cardPadding);
+    column->setSpacing(7);
+    column->addWidget(content_, 1);
+    if (item.text.isEmpty())
+        return;
+    QWidget* title = item.kind == ScreenItem::Volet ? foldingTitle(item) : new QLabel(item.text);
+    applyTextStyle(*title, "section");
+    column->insertWidget(0, title);
+}
+
+QWidget* TContainerElastic::foldingTitle(const ScreenItem& item)
+{
+    auto* title = new QToolButton;
+    title->setText(item.text);
+    title->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    title->setAutoRaise(true);
+    title->setFocusPolicy(Qt::NoFocus);
+    const auto unfold = [this, title](bool unfolded) {
+        content_->setHidden(!unfolded);
+        title->setIcon(icon(unfolded ? "arrow-down" : "arrow-right"));
+        setSizePolicy(QSizePolicy::Preferred,
+                      unfolded ? QSizePolicy::Preferred : QSizePolicy::Fixed);
+    };
+    unfold(!item.flag("Replie"));
+    connect(title, &QToolButton::clicked, this, [this, unfold] {
+        TMyMDIChild* ecran = TMyMDIChild::containing(this);
+        if (content_->isHidden() || ecran->leaveField())
+            unfold(content_->isHidden());
+    });
+    return title;
+}
+
+void TContainerElastic::paintEvent(QPaintEvent*)
+{
+    if (nested_)
+        return;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Colour::rule);
+    painter.setBrush(Colour::card);
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 6, 6);
+}
+
+TQNSplitter::TQNSplitter(int ecran, const ScreenItem& item)
+    : QSplitter(item.attribute("Sens") == "vertical" ? Qt::Vertical : Qt::Horizontal),
+      key_(QString("ECRAN%1/SPLITTER%2").arg(ecran).arg(item.id)), item_(item)
+{
+    setChildrenCollapsible(false);
+    setHandleWidth(cardPadding);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    connect(this, &QSplitter::splitterMoved, this, &TQNSplitter::EcritPosition);
+}
+
+void TQNSplitter::LitPosition()
+{
+    QList<int> wanted;
+    for (const QString& size :
+         screenSettingsFile().value(key_).toString().split(';', Qt::SkipEmptyParts))
+        wanted << size.toInt();
+    if (wanted.size() != count() ||
+        std::ranges::any_of(wanted, [](int size) { return size < 2; })) {
+        wanted.clear();
+        for (const ScreenItem& child : item_.children)
+            wanted << child.number("Poids", 1) * sizeOfWeight;
+    }
+    setSizes(wanted);
+}
+
+void TQNSplitter::EcritPosition() const
+{
+    QString text;
+    for (const int size : sizes())
+        text += QString::number(size) + ';';
+    screenSettingsFile().setValue(key_, text);
+}
+
+TStatic2::TStatic2(const ScreenItem& item) : QLabel(item.text), item_(item)
+{
+    setTextFormat(Qt::PlainText);
+    setWordWrap(true);
+    applyTextStyle(*this, item.attribute("Style"));
+}
+
+void TStatic2::refresh(TMyMDIChild& ecran)
+{
+    DescripteurChamp champ = item_.champ;
+    if (champ.asksForValue() && ecran.bind(champ))
+        setText(champ.donnee.text());
+    setHidden(hiddenByUser || !ecran.modes().contains(champ.Famille));
+}
+
+QSize TStatic2::sizeHint() const
+{
+    const int width = std::min(fontMetrics().size(0, text()).width() + 4, widestSentence);
+    return {width, heightForWidth(width)};
+}
+
+} // namespace ravo

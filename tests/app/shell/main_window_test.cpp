@@ -1,0 +1,102 @@
+// The main window itself: its windows, its help, its preferences, quitting.
+#include "app/shell/commands/main_menu.h"
+#include "core/forms/user_settings.h"
+#include "core/platform/paths.h"
+#include "core/session/commands.h"
+#include "support/program/program_fixture.h"
+
+#include <QMenu>
+#include <QMenuBar>
+#include <QTextBrowser>
+
+namespace ravo::test {
+namespace {
+
+using MainWindowTest = ProgramTest;
+
+TEST_F(MainWindowTest, PreferencesKeepAShortDelayOutAndCreateTheWorkFolder)
+{
+    user.command("Préférences");
+    user.fill("Délai", "4");
+    user.fill("Haut", "254");
+    user.fill("Répertoire de travail", productPath("TRAVAIL"));
+    user.click("Contrôle du N° SIRET");
+    user.click("OK");
+    user.click("OK");
+
+    EXPECT_EQ(interfaceSettings().DelayReaffichageListe, 5000);
+    EXPECT_EQ(interfaceSettings().AjustementTop, 1440);
+    EXPECT_EQ(interfaceSettings().ControleSIRET, 0);
+    EXPECT_EQ(interfaceSettings().RepertoireTravail, productPath("TRAVAIL/"));
+    EXPECT_TRUE(QDir(productPath("TRAVAIL")).exists());
+}
+
+TEST_F(MainWindowTest, QuittingAsksFirst)
+{
+    user.command("Quitter");
+    user.click("Annuler");
+    EXPECT_TRUE(window().isVisible());
+    user.command("Quitter");
+    user.click("Quitter");
+    EXPECT_FALSE(window().isVisible());
+}
+
+TEST_F(MainWindowTest, AWindowThatAnotherHidesIsFoundInTheViewMenu)
+{
+    user.command("Liste des salariés");
+    const QPointer first = &user.screen();
+    user.command("Saisie des bulletins");
+    ASSERT_NE(&user.screen(), first);
+
+    constexpr int closeAll = 188;
+    QMenu* view = window().menu().menuOf(closeAll);
+    emit view->aboutToShow();
+    const QList<QAction*> rows = view->actions().last(2);
+    EXPECT_TRUE(rows[1]->isChecked());
+    user.run([&] { rows[0]->trigger(); });
+    EXPECT_EQ(&user.screen(), first);
+}
+
+TEST_F(MainWindowTest, HelpShowsTheGuide)
+{
+    user.press(Qt::Key_F1);
+    const auto* help = window().findChild<QTextBrowser*>();
+    ASSERT_TRUE(help);
+    EXPECT_THAT(help->toPlainText(), Says("Clôturer le mois"));
+}
+
+void expectDistinctHotKeys(const QList<QAction*>& rows)
+{
+    std::map<QChar, QString> taken;
+    for (const QAction* row : rows) {
+        if (const qsizetype at = row->text().indexOf('&'); at >= 0) {
+            const auto [first, isNew] = taken.emplace(row->text()[at + 1].toUpper(), row->text());
+            EXPECT_TRUE(isNew) << row->text().toStdString() << " and "
+                               << first->second.toStdString();
+        }
+        if (row->menu())
+            expectDistinctHotKeys(row->menu()->actions());
+    }
+}
+
+TEST_F(MainWindowTest, EveryFunctionIsListedWithNoCompanyOpen)
+{
+    user.command("Fermer la société");
+    user.command("Toutes les fonctions");
+    EXPECT_THAT(user.rows(), testing::Contains(Says("Fichier")));
+}
+
+TEST_F(MainWindowTest, NoTwoRowsOfAMenuShareAHotKey)
+{
+    expectDistinctHotKeys(window().menuBar()->actions());
+}
+
+TEST_F(MainWindowTest, TheBarFitsASmallScreenWithTheMenusOfTheEmployeeList)
+{
+    user.run([] { runCommand(117); });
+    EXPECT_LE(window().menuBar()->sizeHint().width(), 1366);
+    expectDistinctHotKeys(window().menuBar()->actions());
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,47 @@
+// Taking over a company of the old version, from the menu to its list of employees.
+#include "app/shell/root/root_screens.h"
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/platform/paths.h"
+#include "support/core/sandbox.h"
+#include "support/program/program_fixture.h"
+#include "support/sample/old_folder.h"
+
+namespace ravo::test {
+namespace {
+
+class OldCompanies : public ProgramTest {};
+
+TEST_F(OldCompanies, OneIsFoundBelowTheChosenFolderAndOpensOnceItsPasswordIsKnown)
+{
+    const int employees = int(SFINFO(openFile<F_SAL>(), true).used);
+    const QString name = parametresSociete().PS_Raison;
+    writeOwnFormatInstallation(productPath("DISQUE/PAIE"), "secret");
+
+    user.command("Reprendre");
+    ASSERT_EQ(user.screenNumber(), EcranRepriseCopie);
+    user.fill("Ancienne installation", productPath("DISQUE"));
+    EXPECT_TRUE(user.rows().isEmpty());
+    user.click("Chercher la suivante");
+    EXPECT_THAT(user.text("Ancienne installation"), Says("DISQUE/PAIE"));
+    user.selectRow("Ancienne société");
+    user.fill("Nouveau fichier", "reprise");
+    user.click("Reprendre");
+    user.fill("Mot de passe de la société", "autre");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("mot de passe"));
+    user.press(Qt::Key_Escape);
+    user.fill("Mot de passe de la société", "secret");
+    user.click("OK");
+    for (int i = 0; i < 10 && user.screenNumber() != 0; ++i)
+        user.press(Qt::Key_Escape);
+
+    EXPECT_EQ(GSOC_NomBase().toUpper(), "REPRISE.RVB");
+    EXPECT_EQ(parametresSociete().PS_Raison.text(), name);
+    EXPECT_EQ(int(SFINFO(openFile<F_SAL>(), true).used), employees);
+    EXPECT_TRUE(SocieteCourante->DonnePSC().checkPassword("secret"));
+}
+
+} // namespace
+} // namespace ravo::test

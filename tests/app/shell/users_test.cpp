@@ -1,0 +1,168 @@
+// Users and their rights.
+#include "app/shell/commands/main_menu.h"
+#include "app/shell/users/rights_screen.h"
+#include "app/shell/users/user_screen.h"
+#include "core/platform/desktop.h"
+#include "core/runtime/program.h"
+#include "core/session/commands.h"
+#include "core/session/processings.h"
+#include "core/session/rights_files.h"
+#include "core/session/users.h"
+#include "support/program/program_fixture.h"
+
+#include <QAction>
+#include <QProcess>
+
+namespace ravo::test {
+namespace {
+
+class Users : public ProgramTest {
+protected:
+    void create(const QString& code, const QString& name, const QString& password)
+    {
+        user.command("Créer");
+        user.fill("Code", code);
+        user.fill("Nom", name);
+        user.fill("Nouveau mot de passe", password);
+        user.fill("Confirmation", password);
+        user.click("Enregistrer");
+    }
+
+    // The administrator's session stays open around it.
+    void actAs(const QString& code)
+    {
+        setCurrentUserCode(code);
+        ASSERT_TRUE(UFILED_ChargeDroitsUtilisateur(code));
+        window().refresh();
+    }
+};
+
+TEST_F(Users, AUserWithAllRightsButOneIsRefusedThatOneAndTheUsersList)
+{
+    user.command("Liste des utilisateurs");
+    create("MDU", "Marie Dupont", "Tilleul7");
+    if (user.screenNumber() == EcranFicheUtilisateur)
+        user.click("Fermer");
+    user.selectRow("Marie Dupont");
+    user.command("Droits");
+    user.click("Tout autoriser");
+    user.selectRow("Outils");
+    user.click("Interdire");
+    user.click("Enregistrer");
+    user.command("Fermer");
+    ASSERT_TRUE(userPasswordMatches("MDU", "Tilleul7"));
+
+    actAs("MDU");
+    EXPECT_TRUE(UFILED_FonctionAutorisee(11900));
+    for (const int commande : {51, 47}) {
+        user.run([=] { runCommand(commande); });
+        EXPECT_EQ(user.messages().back(), 50);
+        user.click("OK");
+        EXPECT_EQ(user.screenNumber(), 0);
+    }
+
+    actAs(codeAdministrateur);
+    user.command("Liste des utilisateurs");
+    user.selectRow("Marie Dupont");
+    user.command("Supprimer");
+    user.click("Supprimer");
+    EXPECT_FALSE(findUser("MDU"));
+    EXPECT_FALSE(readRights("MDU"));
+    EXPECT_FALSE(userHasEntry("MDU"));
+}
+
+TEST_F(Users, ColoursAreKeptInHisRecord)
+{
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", ""));
+    user.command("Liste des utilisateurs");
+    user.selectRow("Marie Dupont");
+    user.command("Couleurs");
+    user.click("Noir et blanc");
+    user.choose("Menus", "Rouge");
+    user.click("Fermer");
+    user.click("Enregistrer");
+    EXPECT_EQ(findUser("MDU")->US_Attributs[0], 7);
+    EXPECT_EQ(findUser("MDU")->US_Couleurs[0], 116);
+}
+
+TEST_F(Users, ACodeThatCouldNameAnotherFolderIsRefused)
+{
+    user.command("Liste des utilisateurs");
+    user.command("Créer");
+    user.fill("Code", "../");
+    EXPECT_THAT(user.boxText(), Says("lettres ou chiffres"));
+}
+
+TEST_F(Users, ANewUserIsRefusedEveryCommandThatReadsOrChangesThePayroll)
+{
+    // Quitting, opening and closing, windows, help, the viewer, his preferences.
+    const std::set<int> open = {0,  1,   7,   8,   9,   22,  24,  26,   28,   71,   76,   77,
+                                78, 246, 257, 499, 646, 647, 648, 1029, 1031, 7952, 7953, 8036};
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") && UFILED_CreeDroitsDefaut("MDU"));
+    user.command("Fermer la société");
+    actAs("MDU");
+    user.run([this] { window().root.ROOTUNIT_OuvreSociete(sampleCompanyPath()); });
+    user.press(Qt::Key_Escape); // the assistant that greets him
+    int sent = 0;
+    for (const int commande : registeredCommands()) {
+        if (open.contains(commande))
+            continue;
+        user.run([=] { runCommand(commande); });
+        EXPECT_TRUE(user.screenNumber() != 0 && user.boxText().contains("pas le droit"))
+            << commande;
+        for (int i = 0; i < 5 && user.screenNumber() != 0; ++i)
+            user.press(Qt::Key_Escape);
+        ++sent;
+    }
+    EXPECT_GT(sent, 60);
+    actAs(codeAdministrateur);
+}
+
+TEST_F(Users, FreeingOneWhoseProgramStillRunsIsAskedAboutFirst)
+{
+    ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") && UFILED_CreeDroitsDefaut("MDU"));
+    const auto connected = [] { return usersWithEntries(fichierTraitements()).contains("MDU"); };
+    QProcess other;
+    other.start(builtProgram("Ravo32"), {"/U=Marie Dupont"});
+    ASSERT_TRUE(user.waitFor(connected, 60'000));
+    user.command("Liste des utilisateurs");
+    user.selectRow("Marie Dupont");
+    user.command("Libérer");
+    EXPECT_THAT(user.boxText(), Says("fonctionne encore"));
+    user.click("Non");
+    EXPECT_TRUE(connected());
+
+    other.kill();
+    other.waitForFinished();
+    user.command("Libérer");
+    EXPECT_THAT(user.boxText(), Says("ont été libérées"));
+    EXPECT_FALSE(connected());
+}
+
+TEST_F(Users, AllSixteenLevelsAreEdited)
+{
+    std::uint16_t rights = 0x0001;
+    user.run([&] { editeNiveaux("Salariés", rights); });
+    user.click("15");
+    user.click("OK");
+    EXPECT_EQ(rights, 0x8001);
+}
+
+TEST_F(Users, OneWhoIsGivenASystemAccountSignsOnByIt)
+{
+    user.command("Liste des utilisateurs");
+    user.command("Créer");
+    user.fill("Nom", "Marie Dupont");
+    user.click("Nom de connexion");
+    user.press(Qt::Key_F5);
+    user.selectRow(systemAccount());
+    user.click("OK");
+    user.click("Enregistrer");
+
+    ASSERT_TRUE(userBySystemAccount());
+    EXPECT_EQ(userBySystemAccount()->US_Code, "AAA");
+    EXPECT_FALSE(userByLogin(systemAccount()));
+}
+
+} // namespace
+} // namespace ravo::test

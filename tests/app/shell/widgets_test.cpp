@@ -1,0 +1,82 @@
+// The widgets that come with the program, on the sample company.
+#include "core/database/company/bases.h"
+#include "core/database/sql/server/installation.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/platform/paths.h"
+#include "core/session/widgets/widget_filter.h"
+#include "core/session/widgets/widget_store.h"
+#include "support/sample/sample_fixture.h"
+
+#include <QDir>
+#include <QFile>
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+class WidgetsOnAServer : public SqlServer, public ::testing::Test {
+protected:
+    WidgetsOnAServer()
+    {
+        QFile::link(dataFolder() + "portal/widgets", productPath("widgets"));
+        QDir().mkpath(productPath("Util"));
+    }
+
+    // Shows them all; the rank of one by the start of its name.
+    static int showAll(TWidgets& widgets, const QString& wanted)
+    {
+        std::vector<TWidget> all = widgets.tous();
+        for (TWidget& widget : all)
+            widget.affiche = true;
+        widgets.range(std::move(all));
+        widgets.connecte(serverOfCompany(GSOC_CheminBase()));
+        for (int shown = 0; shown < widgets.nombre(); ++shown) {
+            if (widgets.widget(shown)->nom.startsWith(wanted))
+                return shown;
+        }
+        return -1;
+    }
+
+    static QString found(TWidgets& widgets, int shown)
+    {
+        EXPECT_NE(widgets.Actualise(shown), "");
+        QFile file(widgets.FichierXML(*widgets.widget(shown)));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_EQ(file.permissions() & (QFile::ReadGroup | QFile::ReadOther), 0);
+        return QString::fromUtf8(file.readAll());
+    }
+
+    OpenSample sample;
+};
+
+TEST_F(WidgetsOnAServer, ReadTheCompanyWithinTheUsersLevels)
+{
+    TWidgets widgets("___", [](int) { return true; });
+    const int toCalculate = showAll(widgets, "Bulletins");
+    ASSERT_GE(toCalculate, 0);
+    for (int shown = 0; shown < widgets.nombre(); ++shown)
+        EXPECT_THAT(found(widgets, shown).toStdString(), ::testing::HasSubstr("<ERREUR>0</ERREUR>"))
+            << widgets.widget(shown)->nom.toStdString() << "\n"
+            << widgets.widget(shown)->derniereRequete.toStdString();
+
+    fixeWidgetsCourants(&widgets);
+    TGBitmapWidgets filter;
+    filter.Charge(toCalculate);
+    int expected = 0;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        const bool listed =
+            salarie.SA_Etat_Paie == EtatPaie::ACalculer && !salarie.SA_MiseEnSommeil;
+        expected += listed;
+        EXPECT_EQ(filter.Contient(salarie.SA_CompteurNumero), listed)
+            << salarie.SA_Matricule.text().toStdString();
+    }
+    EXPECT_GT(expected, 0);
+    fixeWidgetsCourants(nullptr);
+
+    TWidgets nobody("___", [](int) { return false; });
+    EXPECT_FALSE(found(nobody, showAll(nobody, "Bulletins")).contains("<ROW"));
+}
+
+} // namespace
+} // namespace ravo::test

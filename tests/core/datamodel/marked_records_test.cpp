@@ -1,0 +1,54 @@
+// The documents and requested skills that hang on an interview.
+#include "core/datamodel/links/marked_records.h"
+#include "core/datamodel/records/F_SOUHAITHISTOSTATUTS.h"
+#include "support/company/company_fixture.h"
+#include "support/database/write_faults.h"
+
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+using testing::ElementsAre;
+
+class MarkedRecords : public CompanyTest {};
+
+TEST_F(MarkedRecords, MarkedDocumentsOfOneOwnerAreDeletedOrConfirmed)
+{
+    const auto pieces = openFile<F_PIECESJOINTES>();
+    for (const auto& [numero, flags] : {std::pair{1, 1}, {1, 2}, {1, 2}, {1, 0}, {2, 3}})
+        create<F_PIECESJOINTES>([&](F_PIECESJOINTES& piece) {
+            PrepareClePieceJointe(piece, 102, numero);
+            piece.ZR_PJ_InfosGenerales = flags;
+        });
+
+    ASSERT_TRUE(SupprimePiecesJointesMarquees(pieces, 102, 1, 1));
+    ASSERT_TRUE(DemarquePiecesJointes(pieces, 102, 1, 0));
+
+    std::vector<int> flags;
+    for (const F_PIECESJOINTES& piece : all<F_PIECESJOINTES>())
+        flags.push_back(piece.ZR_PJ_InfosGenerales);
+    EXPECT_THAT(flags, ElementsAre(0, 0, 3));
+}
+
+TEST_F(MarkedRecords, ARequestedSkillTakesItsWishWithItAndLeavesItsParticipation)
+{
+    const int demande = create<F_COMPETENCESDEMANDEES>([](F_COMPETENCESDEMANDEES& record) {
+                            record.ECC_CompteurEntretien = 4;
+                        }).CD_CompteurCompDemandee;
+    const int souhait =
+        create<F_SOUHAIT>([&](F_SOUHAIT& wish) { wish.SO_CompDemandeeLiee = demande; }).IdSouhait;
+    create<F_SOUHAITHISTOSTATUTS>([&](F_SOUHAITHISTOSTATUTS& s) { s.SO_IdSouhait = souhait; });
+    create<F_PIECESJOINTES>([&](F_PIECESJOINTES& p) { PrepareClePieceJointe(p, 120, souhait); });
+    create<F_PARTICIPANT>([&](F_PARTICIPANT& record) { record.PA_CompDemandeeLiee = demande; });
+
+    failEachWrite([] { return SupprimeCompetencesDemandees(4); },
+                  [&] { EXPECT_EQ(all<F_SOUHAIT>().size(), 1u); });
+
+    EXPECT_TRUE(all<F_COMPETENCESDEMANDEES>().empty() && all<F_SOUHAIT>().empty());
+    EXPECT_TRUE(all<F_SOUHAITHISTOSTATUTS>().empty() && all<F_PIECESJOINTES>().empty());
+    EXPECT_EQ(all<F_PARTICIPANT>().at(0).PA_CompDemandeeLiee, 0);
+}
+
+} // namespace
+} // namespace ravo::test

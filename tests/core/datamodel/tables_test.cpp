@@ -1,0 +1,117 @@
+// The company's tables: codes, their masks and lookups, funds and payroll items.
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/das_parameters.h"
+#include "core/datamodel/tables/fund_copies.h"
+#include "core/datamodel/tables/pay_items.h"
+#include "core/forms/input_masks.h"
+#include "support/company/company_fixture.h"
+
+namespace ravo {
+namespace {
+
+class Tables : public test::CompanyTest {};
+
+TEST(CodeMasks, TheNextCode)
+{
+    struct {
+        const char *forme, *code, *next;
+        Byte justification = 0;
+    } const cases[] = {
+        {"AA", "99", nullptr},    {"LE", "A9", "B0"},    {"AAAAAAAAAA", "12", "13"},
+        {"EEE", "  9", " 10", 1}, {"LL", " Z", "AA", 1}, {"EE-EE", "01-99", "02-00"},
+        {"AA", "", nullptr},      {"BE", "19", nullptr}, {"", "1", nullptr},
+    };
+    for (const auto& entry : cases) {
+        QString code = entry.code;
+        const TMasqueCode masque{.Forme = entry.forme, .Justification = entry.justification};
+        EXPECT_EQ(CodeSuivant(masque, code), entry.next != nullptr) << entry.code;
+        EXPECT_EQ(code, entry.next ? entry.next : entry.code);
+    }
+}
+
+TEST(CodeMasks, EachTableHasItsForm)
+{
+    for (const auto& [type, completed] : {std::pair{TypeTable::RuptureDUCS + 0, "____7"},
+                                          {TypeTable::Nationalite, "  7"},
+                                          {TypeTable::TypeEntree, "7 "},
+                                          {200, "7         "}}) {
+        TABLE_DefinitMasqueCode(type);
+        EXPECT_EQ(MASQUE_Applique(masqueDesCodes, false, "7"), completed);
+    }
+}
+
+TEST(CodeTables, TitlesRunOverTwoLists)
+{
+    EXPECT_EQ(titreTable(TypeTable::Metier), "Métiers");
+    EXPECT_EQ(titreTable(TypeTable::RegimeChomage), "Régimes d'assurance chômage");
+    EXPECT_EQ(titreTableGRH(TypeTableGRH::NatureCout), "Natures de coûts");
+    EXPECT_EQ(titreTableGRH(TypeTableGRH::StatutSouhait), "Statuts des souhaits");
+    EXPECT_EQ(TABGRH_DonneTableSQL(19), "T_CRITERESEVAL3");
+    EXPECT_EQ(TABGRH_DonneTableSQL(16), "");
+}
+
+TEST_F(Tables, ACodeIsUniqueWithinItsFundAndAnEmptyOneIsSearchedOnlyOnRequest)
+{
+    const auto tables = openFile<F_TAB>();
+    const auto add = [&](int caisse, const char* code) {
+        TABLE_PrepareCleComplete(tables, TypeTable::CodeDUCS, caisse, 0, code, {});
+        return written(SCREER(tables));
+    };
+    EXPECT_TRUE(add(1, "100") && add(2, "100") && add(1, ""));
+    EXPECT_FALSE(add(1, "100"));
+
+    EXPECT_TRUE(TABLE_ChercheCode(tables, TypeTable::CodeDUCS, "100"));
+    EXPECT_FALSE(TABLE_ChercheCode(tables, TypeTable::Pays, "100"));
+    EXPECT_FALSE(TABLE_ChercheCode(tables, TypeTable::CodeDUCS, ""));
+    EXPECT_TRUE(TABLE_ChercheCode(tables, TypeTable::CodeDUCS, "", true));
+}
+
+TEST(FundCopies, AnEstablishmentsOwnFieldsAreNoPartOfTheCopy)
+{
+    F_KES caisse;
+    caisse.KE_Banque_[2].Taux = 40;
+    F_ETC organisme{.ET_Code = "1", .EC_AcomptesVerses = 500};
+    EXPECT_FALSE(AdresseOrganismeIdentiqueCaisse(organisme, caisse));
+
+    CopieCaisseVersAdresseOrganisme(caisse, organisme);
+
+    EXPECT_TRUE(AdresseOrganismeIdentiqueCaisse(organisme, caisse));
+    EXPECT_EQ(organisme.EC_AcomptesVerses, 500);
+}
+
+TEST_F(Tables, CountingItemsLeavesTheFileOnItsRecord)
+{
+    for (const auto& [type, code] : {std::pair{1, 10}, {2, 2100}, {2, 2200}, {2, 2300}, {3, 8000}})
+        create<F_RUB>([&](F_RUB& rubrique) {
+            PrepareCleRubriqueType(rubrique, type, code);
+            rubrique.ZR_RU_FlagInfosGenerales = code == 2200 ? 0x80 : 0;
+        });
+    const auto rubriques = openFile<F_RUB>();
+    SPREMIERE(rubriques, 1);
+
+    EXPECT_EQ(NombreRubriquesDuType(rubriques, 2), 2);
+
+    SAVANCER(rubriques, 1);
+    EXPECT_EQ(rubriques->RU_Rubrique, 2100);
+}
+
+TEST_F(Tables, TheParametersOfAnnualDeclarationsAreMadeOnceFromTheHoursWorked)
+{
+    const auto parametres = openFile<F_DAS0>();
+    ASSERT_TRUE(ChargeParametresDAS(parametres));
+    EXPECT_EQ(parametres->D0_DefHeureAT_, parametresPaie().PP_DefTotalHTrav_);
+    EXPECT_EQ(parametres->D0_Diviseur.value(), 52);
+    EXPECT_TRUE(parametres->D0_ConstanteAAjouter.test(8));
+
+    parametres->D0_Diviseur.setValue(47);
+    ASSERT_TRUE(written(SMODIFIER(parametres)));
+    ASSERT_TRUE(ChargeParametresDAS(parametres));
+    EXPECT_EQ(parametres->D0_Diviseur.value(), 47);
+    EXPECT_EQ(SFINFO(parametres).used, 1);
+}
+
+} // namespace
+} // namespace ravo

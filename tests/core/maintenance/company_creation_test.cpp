@@ -1,0 +1,254 @@
+// Companies made from a template, filled from one, and brought up to date.
+#include "core/maintenance/company/company_creation.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CPX.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ECR.h"
+#include "core/datamodel/records/F_MONTANT.h"
+#include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_TABGCC.h"
+#include "core/maintenance/company/company_lists.h"
+#include "core/maintenance/company/default_skills.h"
+#include "core/maintenance/installation/installation.h"
+#include "core/maintenance/upgrade/structure_upgrade.h"
+#include "core/payroll/plan/standard_plan.h"
+#include "core/platform/paths.h"
+#include "support/core/recorded_interaction.h"
+#include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
+#include "support/database/write_faults.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::ElementsAre;
+
+constexpr int copyFailed = 35;
+
+template <typename R>
+int countOf(const TDescripteurBase* set = nullptr)
+{
+    return int(SFINFO(openFile<R>(set), true).used);
+}
+
+template <typename R>
+void add(const std::function<void(R&)>& fill)
+{
+    const File<R> file = openFile<R>();
+    fill(*file);
+    ASSERT_TRUE(written(SCREER(file)));
+}
+
+class Creation : public ::testing::Test {
+protected:
+    Creation()
+    {
+        install({QDir::currentPath(), [] { return QString(); }});
+    }
+    ~Creation() override { closeCompany(); }
+
+    // A company with models, an entry on one of its two accounts, and amounts.
+    static QString makeTemplate()
+    {
+        const QString path = productPath("MODELE.RVB");
+        EXPECT_TRUE(createCompany(path, {.raison = "Modèle", .motPasse = "secret", .mois = 9}) &&
+                    ChargePlanStandard() && ChargeModelesStandard());
+        for (const char* compte : {"UTILISE", "INUTILE"})
+            add<F_CPX>([&](F_CPX& record) { record.CX_Compte = compte; });
+        add<F_ECR>([](F_ECR& record) { record.CX_Compte = "UTILISE"; });
+        add<F_MONTANT>([](F_MONTANT& record) { record.IdMontant = 77, record.MT_Code = "BRUT"; });
+        for (const char* code : {"BRUT", "ORPHELIN"}) {
+            add<F_MONTANTDEF>([&](F_MONTANTDEF& record) {
+                record.MDF_IdMontant = 77, record.MDF_CodeMontant = code;
+            });
+        }
+        SocieteCourante->DonnePAI()->PP_CollectifSalarie = "421";
+        EXPECT_TRUE(SocieteCourante->DonnePAI().Sauve());
+        closeCompany();
+        return path;
+    }
+
+    static QStringList accounts()
+    {
+        QStringList codes;
+        for (const F_CPX& compte : records(openFile<F_CPX>(), 1))
+            codes << compte.CX_Compte;
+        return codes;
+    }
+
+    RecordedInteraction user;
+};
+
+TEST_F(Creation, AnotherCompanyLendsItsModelsAndOnRequestItsAccounts)
+{
+    const QString modele = makeTemplate();
+    for (const GenreCopie genre : {GenreCopie::PaieSeule, GenreCopie::PaieEtComptabilite}) {
+        const bool accounting = genre == GenreCopie::PaieEtComptabilite;
+        const QString path = productPath(QString("N%1.RVB").arg(int(genre)));
+        ASSERT_TRUE(creeSociete({path, "Nouvelle", {ModeleChoisi::AutreSociete, genre}, modele}));
+        ASSERT_TRUE(openCompany(path));
+
+        EXPECT_EQ(parametresSociete().PS_Raison.text(), "Nouvelle");
+        EXPECT_FALSE(SocieteCourante->DonnePSC().hasPassword());
+        EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
+        EXPECT_EQ(parametresPaie().PP_MoisEnCours, 1);
+        EXPECT_EQ(countOf<F_BMOD>(), 2);
+        EXPECT_EQ(accounts(), accounting ? QStringList{"UTILISE"} : QStringList{});
+        EXPECT_EQ(parametresPaie().PP_CollectifSalarie.text(), accounting ? "421" : "");
+
+        std::map<int, QString> montants;
+        for (const F_MONTANT& montant : records(openFile<F_MONTANT>(), 1))
+            montants[montant.IdMontant] = montant.MT_Code;
+        for (const F_MONTANTDEF& ligne : records(openFile<F_MONTANTDEF>(), 1))
+            EXPECT_EQ(montants[ligne.MDF_IdMontant], ligne.MDF_CodeMontant.text());
+        EXPECT_EQ(std::size_t(countOf<F_MONTANTDEF>()), montants.size());
+        closeCompany();
+    }
+}
+
+TEST_F(Creation, WithNoTemplateItHasTheConstantsButNoItem)
+{
+    ASSERT_TRUE(creeSociete({productPath("VIDE.RVB"), "Vide", {ModeleChoisi::Aucun}}));
+    ASSERT_TRUE(openCompany(productPath("VIDE.RVB")));
+    ScopedBases plan;
+    ASSERT_TRUE(ouvrePlanStandard(plan));
+    EXPECT_EQ(countOf<F_CST>(), countOf<F_CST>(&plan));
+    EXPECT_EQ(countOf<F_RUB>(), 0);
+}
+
+TEST_F(Creation, ItStartsWithLicencesDiplomasAndLanguagesThatAreNeverDoubled)
+{
+    const QString path = productPath("N.RVB");
+    ASSERT_TRUE(creeSociete({path, "Nouvelle", {ModeleChoisi::Aucun}, {}}) && openCompany(path));
+    ASSERT_TRUE(PRG_X_CreeCodesParDefaut());
+
+    QStringList skills;
+    for (const F_TABGCC& skill : records(openFile<F_TABGCC>(), 1))
+        skills << skill.TCC_Code.text() + skill.TCC_Intitule.text();
+    ASSERT_EQ(skills.size(), 20);
+    EXPECT_EQ(skills[0], "_D01  Diplôme 1");
+    EXPECT_EQ(skills[5], "_L01  Anglais");
+    EXPECT_EQ(skills[19], "_P05  Permis 5");
+}
+
+TEST_F(Creation, OneThatFailsMidwayLeavesNothing)
+{
+    const QStringList before = QDir().entryList();
+    for (const int rank : {1, 60, 200}) {
+        user.messages.clear();
+        const FailingWrite fault(rank);
+        EXPECT_FALSE(creeSociete({productPath("NEUVE.RVB"), "Neuve", {}, cheminPlanStandard()}));
+        EXPECT_TRUE(fault.reached());
+        EXPECT_THAT(user.messageNumbers(), ElementsAre(copyFailed));
+        EXPECT_EQ(QDir().entryList(), before);
+        EXPECT_FALSE(GSOC_BasesOuvertes());
+    }
+}
+
+TEST_F(Creation, OnAServerItIsFilledFromALocalTemplateAndAFailureDropsItsDatabase)
+{
+    const CreationSociete creation{productPath("NEUVE.RVB"),
+                                   "Neuve",
+                                   {ModeleChoisi::AutreSociete, GenreCopie::PaieEtComptabilite},
+                                   makeTemplate()};
+    const SqlServer server;
+    const auto databases = [&] {
+        return server.runSql("postgres", "SELECT count(*) FROM pg_database");
+    };
+    const QVariant before = databases();
+    {
+        const FailingWrite fault(200);
+        EXPECT_FALSE(creeSociete(creation));
+    }
+    EXPECT_EQ(databases(), before);
+    EXPECT_FALSE(QFile::exists(creation.path));
+
+    ASSERT_TRUE(creeSociete(creation) && openCompany(creation.path));
+    EXPECT_TRUE(GSOC_ModeSQL());
+    EXPECT_EQ(countOf<F_BMOD>(), 2);
+    closeCompany();
+    EXPECT_TRUE(supprimeSociete(creation.path));
+    EXPECT_EQ(databases(), before);
+}
+
+TEST_F(Creation, AFillingKeepsThePeriodAndIsAllOrNothing)
+{
+    ScopedBases modele;
+    ASSERT_TRUE(SOC_T_OuvreModele(modele, makeTemplate()));
+    ASSERT_TRUE(createCompany(productPath("MA.RVB"), {.raison = "Ma société", .mois = 4}));
+    add<F_RUB>([](F_RUB&) {});
+    const CopieModele copie{ModeleChoisi::AutreSociete, GenreCopie::PaieEtComptabilite, false,
+                            "SALARIES", "Salariés"};
+    {
+        const FailingWrite fault(250);
+        EXPECT_FALSE(PRGROOT_MiseAJourStructure(modele, copie));
+    }
+    EXPECT_THAT(user.messageNumbers(), ElementsAre(copyFailed));
+    EXPECT_EQ(countOf<F_RUB>(), 1);
+    EXPECT_EQ(parametresPaie().PP_MoisEnCours, 4);
+
+    ASSERT_TRUE(PRGROOT_MiseAJourStructure(modele, copie));
+    EXPECT_EQ(countOf<F_RUB>(), countOf<F_RUB>(&modele));
+    EXPECT_EQ(parametresPaie().PP_MoisEnCours, 4);
+    EXPECT_THAT(accounts(), ElementsAre("SALARIES"));
+    const File<F_ECR> ecriture = openFile<F_ECR>();
+    SPREMIERE(ecriture, 0);
+    EXPECT_EQ(ecriture->CX_Compte.text(), "SALARIES");
+}
+
+TEST_F(Creation, AnOlderCompanyReceivesWhatThePlanHasAndItLacks)
+{
+    ASSERT_TRUE(createCompany(productPath("OLD.RVB"), {.raison = "Ancienne"}));
+    SocieteCourante->DonnePSC().FixeNoVersion("2.07  ");
+    ASSERT_TRUE(SocieteCourante->DonnePSC().Sauve());
+    add<F_CST>([](F_CST& smic) { smic.CT_Code = "SMIC", smic.CT_Intitule = "Le nôtre"; });
+    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite);
+
+    ScopedBases plan;
+    ASSERT_TRUE(ouvrePlanStandard(plan));
+    EXPECT_EQ(countOf<F_CST>(), countOf<F_CST>(&plan));
+    const File<F_CST> smic = openFile<F_CST>();
+    smic->CT_Code = "SMIC";
+    ASSERT_TRUE(found(SCHERCHER(smic, 1)));
+    EXPECT_EQ(smic->CT_Intitule.text(), "Le nôtre");
+}
+
+TEST_F(Creation, TheConstantsOfTheOptionalModulesAreMergedOnce)
+{
+    ASSERT_TRUE(createCompany(productPath("MA.RVB"), {.raison = "Ma société"}));
+    SocieteCourante->DonnePAI()->PP_OptionsActives = 0x0600;
+    ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
+
+    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
+    EXPECT_GT(countOf<F_CST>(), 0);
+    ASSERT_TRUE(deleteAllRecords(openFile<F_CST>()));
+    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
+    EXPECT_EQ(countOf<F_CST>(), 0);
+}
+
+TEST_F(Creation, RunningTheSetupAgainKeepsAnEditedPlanUntilItsSourcesChange)
+{
+    ASSERT_TRUE(openCompany(cheminPlanStandard()));
+    ASSERT_TRUE(deleteAllRecords(openFile<F_RUB>()));
+    closeCompany();
+    const QByteArray edited = contentOf(cheminPlanStandard());
+    installStandardPlan();
+    EXPECT_TRUE(contentOf(cheminPlanStandard()) == edited);
+
+    writeFile(productPath("SBASE/DOZUDEZI.SRC"), "older sources");
+    installStandardPlan();
+    EXPECT_TRUE(contentOf(productPath("SBASE/DOZUDEZI.BAK")) == edited);
+    ASSERT_TRUE(openCompany(cheminPlanStandard()));
+    EXPECT_GT(countOf<F_RUB>(), 0);
+}
+
+} // namespace
+} // namespace ravo::test

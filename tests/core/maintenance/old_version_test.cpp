@@ -1,0 +1,196 @@
+// Companies of the program's first versions, taken over from their old installation.
+#include "core/maintenance/old-version/old_import.h"
+
+#include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_HST_ADRESSE.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PGRI.h"
+#include "core/datamodel/records/F_PRET.h"
+#include "core/datamodel/records/F_PSC.h"
+#include "core/maintenance/old_company.h"
+#include "core/maintenance/upgrade/structure_upgrade.h"
+#include "core/runtime/files.h"
+#include "support/core/sandbox.h"
+#include "support/database/write_faults.h"
+#include "support/sample/old_folder.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+// Every file of a folder, by name.
+std::map<QString, QByteArray> filesOf(const QString& folder)
+{
+    std::map<QString, QByteArray> files;
+    QDirIterator each(folder, QDir::Files, QDirIterator::Subdirectories);
+    while (each.hasNext()) {
+        const QString path = each.next();
+        files[path] = contentOf(path);
+    }
+    return files;
+}
+
+class OldInstallation : public OldCompany {
+protected:
+    const QString folder = QDir::currentPath() + "/ANCIENNE";
+
+    // Takes the only company of the installation, which is left as it was.
+    bool take(FormatAncien format)
+    {
+        const auto before = filesOf(folder);
+        const auto companies = societesAnciennes(folder, format);
+        if (companies.size() != 1)
+            return false;
+        EXPECT_EQ(companies[0].nom, "Ancienne société");
+        EXPECT_EQ(companies[0].dossier, folder + "/SOC1/");
+        closeCompany();
+        const bool taken = MOULV3_ImporteAncienneVersion(companies[0], format, "REPRISE.RVB");
+        EXPECT_TRUE(filesOf(folder) == before);
+        return taken;
+    }
+
+    // From now on the fixture's company is the one that was taken.
+    void openTaken()
+    {
+        ASSERT_TRUE(RenameF("REPRISE.RVB", companyPath(), true));
+        reopen();
+        EXPECT_EQ(all<F_PSC>(0)[0].PS_NoVersion.text(), "2.09  ");
+        EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
+    }
+
+    static QByteArray journal() { return contentOf("REPRISE_MAJ370.TXT"); }
+};
+
+TEST_F(OldInstallation, OfRecordFilesAtVersion015PaysAndCloses)
+{
+    writeOwnFormatInstallation(folder);
+    ASSERT_TRUE(take(FormatAncien::Fichiers)) << journal().toStdString();
+    openTaken();
+    expectTwoThousand();
+    runMonths(1);
+    EXPECT_EQ(totalsOf("0002", Cumul::Brut).Annee, 4000);
+}
+
+TEST_F(OldInstallation, OfRawFilesPaysAndCloses)
+{
+    writeRawInstallation(folder);
+    ASSERT_TRUE(take(FormatAncien::Bruts)) << journal().toStdString();
+    openTaken();
+    expectTwoThousand({"   1", "   2", "   3"});
+    runMonths(1);
+    EXPECT_EQ(totalsOf("   2", Cumul::Brut).Annee, 4000);
+}
+
+// Files that later versions split, and values that changed their place, in the layouts of 1.50.
+TEST_F(OldInstallation, OfVersion150KeepsWhatItsFilesHeldTogether)
+{
+    writeOwnFormatInstallation(folder, {}, "1.50  ");
+    const auto path = [&](const char* number) { return folder + "/SOC1/ZOK" + number + oldCode; };
+    {
+        // Histories of every kind: employee, kind, date, then what that kind keeps.
+        OwnFile histories(path("28"), 300);
+        Block address(300);
+        address.string(0, 10, "0001");
+        address.byte(11, 0);
+        address.word(12, 5000);
+        address.string(14, 32, "3 rue des Lilas");
+        histories.add(address.bytes());
+        Block unknown(300);
+        unknown.string(0, 10, "0001");
+        unknown.byte(11, 99);
+        histories.add(unknown.bytes());
+    }
+    {
+        // Two loans of the same number, with an instalment each.
+        OwnFile loans(path("88"), sizeof(F_PRET) - 4),
+            instalments(path("87"), sizeof(F_AMORTIS) - 4);
+        for (const char* employee : {"0001", "0002"}) {
+            Block loan(sizeof(F_PRET) - 4);
+            loan.word(0, 7);
+            loan.string(2, 10, employee);
+            loans.add(loan.bytes());
+            F_AMORTIS instalment;
+            instalment.PR_NoPret = 7;
+            instalment.SA_Matricule = employee;
+            instalment.AP_NoEcheance = 1;
+            instalments.add(
+                {reinterpret_cast<const char*>(&instalment) + 4, sizeof instalment - 4});
+        }
+    }
+    {
+        // A plan's entry grid, whose lines were where more columns are now.
+        Block grid(864);
+        grid.byte(0, 8);
+        grid.string(3, 30, "Grille");
+        grid.word(95, 2);
+        grid.byte(97, 200);
+        OwnFile(path("80"), 864).add(grid.bytes());
+    }
+    ASSERT_TRUE(take(FormatAncien::Fichiers)) << journal().toStdString();
+    EXPECT_TRUE(journal().contains("historique de genre inconnu"));
+    openTaken();
+
+    const auto addresses = all<F_HST_ADRESSE>();
+    ASSERT_EQ(addresses.size(), 1u);
+    EXPECT_EQ(addresses[0].AA_Date, 5000);
+    EXPECT_EQ(addresses[0].AA_Adr.Rue1.text(), "3 rue des Lilas");
+    std::map<QString, int> loans;
+    for (const F_PRET& loan : all<F_PRET>())
+        loans[loan.SA_Matricule] = loan.PR_NoPret;
+    EXPECT_EQ(loans, (std::map<QString, int>{{"0001", 8}, {"0002", 9}}));
+    for (const F_AMORTIS& instalment : all<F_AMORTIS>())
+        EXPECT_EQ(instalment.PR_NoPret, loans[instalment.SA_Matricule]);
+    const auto grids = all<F_PARFOR_GHR_PGRI>();
+    ASSERT_EQ(grids.size(), 1u);
+    EXPECT_EQ(grids[0].GG_.Gril_.Intitule.text(), "Grille");
+    EXPECT_EQ(grids[0].GG_.Gril_.Lig_.Nb, 0);
+}
+
+// Each leaves no company, and says why.
+TEST_F(OldInstallation, ThatIsDamagedGivesNoCompany)
+{
+    writeRawInstallation(folder);
+    const QString head = folder + "/SOC1/QJ0.ABC", staff = folder + "/SOC1/QJ4.ABC";
+    const QByteArray whole = contentOf(head);
+    const SocieteAncienne company = societesAnciennes(folder, FormatAncien::Bruts).at(0);
+    const auto state = [&](qsizetype offset, const QByteArray& bytes) {
+        writeFile(head, QByteArray(whole).replace(offset, bytes.size(), bytes));
+        return MOULV3_Identite(company, FormatAncien::Bruts).etat;
+    };
+    EXPECT_EQ(state(194, "1/70"), IdentiteAncienne::AutreVersion);
+    EXPECT_EQ(state(248, QByteArray("\x99\0", 2)),
+              IdentiteAncienne::Illisible); // above its capacity
+    EXPECT_EQ(state(0, "A"), IdentiteAncienne::Lue);
+
+    writeFile(staff, contentOf(staff).chopped(1));
+    EXPECT_FALSE(take(FormatAncien::Bruts));
+    EXPECT_FALSE(QFile::exists("REPRISE.RVB"));
+    EXPECT_TRUE(journal().contains("QJ4.ABC : fichier absent ou coupé"));
+}
+
+TEST_F(OldInstallation, WithoutItsParametersGivesNoCompany)
+{
+    writeOwnFormatInstallation(folder);
+    DeleteF(folder + "/SOC1/ZOK07.ABC");
+    EXPECT_FALSE(take(FormatAncien::Fichiers));
+    EXPECT_FALSE(QFile::exists("REPRISE.RVB"));
+    EXPECT_TRUE(journal().contains("ZOK07.ABC : fichier manquant"));
+}
+
+TEST_F(OldInstallation, AFailureAtAWriteLeavesNoCompany)
+{
+    writeOwnFormatInstallation(folder);
+    for (const int rank : {1, 50, 400}) {
+        const FailingWrite fault(rank);
+        EXPECT_FALSE(take(FormatAncien::Fichiers));
+        EXPECT_TRUE(fault.reached());
+        EXPECT_FALSE(QFile::exists("REPRISE.RVB")) << rank;
+    }
+    EXPECT_TRUE(take(FormatAncien::Fichiers));
+}
+
+} // namespace
+} // namespace ravo::test

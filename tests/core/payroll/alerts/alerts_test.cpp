@@ -1,0 +1,91 @@
+#include "core/payroll/alerts/alerts.h"
+
+#include "core/runtime/calendar.h"
+#include "core/runtime/program.h"
+#include "support/payroll/payroll_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+class Alerts : public PayrollTest {
+protected:
+    Alerts()
+    {
+        for (const auto& [matricule, delai] : {std::pair("0001", 10), {"0002", 90}}) {
+            hirePaid(matricule, 2000);
+            fiche().FP_Medecine_.DateVisite = addDays(DonneDateDuJour(), delai);
+            save();
+        }
+        defineConstant("VISITE", ConstantePredefinie, [](F_CST& k) {
+            k.CT_CodeOperateur = 58; // the medical visit
+            k.CT_Operande1 = 1;
+        });
+    }
+
+    F_ALRT define(const std::function<void(F_ALRT&)>& fill)
+    {
+        return create<F_ALRT>([&](F_ALRT& definition) {
+            definition.AL_Etat = DefinitionAlerte;
+            definition.AL_UserDestinataire = ToutUtilisateur;
+            definition.AL_NbreJoursAff = 30;
+            fill(definition);
+        });
+    }
+    static void onVisit(F_ALRT& definition)
+    {
+        definition.AL_TypeDAlerte = AlerteCalculee;
+        definition.AL_DateDebutCst = Operand::ofCode(u"VISITE");
+    }
+    // As on another day.
+    static bool generateAgain()
+    {
+        const auto definitions = openFile<F_ALRT>();
+        for (F_ALRT& definition : records(definitions, 3)) {
+            definition.AL_DateDernierTraitement = 0;
+            EXPECT_TRUE(written(SMODIFIER(definitions)));
+        }
+        return genereAlertes();
+    }
+};
+
+TEST_F(Alerts, AnAlertComesWhenItsDateIsNearAndNotAgainOnceDone)
+{
+    define(onVisit);
+    ASSERT_TRUE(genereAlertes() && generateAgain());
+    EXPECT_THAT(salariesEnAlerte(), ElementsAre("0001"));
+    EXPECT_EQ(nombreAlertesNouvelles(), 1);
+    ASSERT_TRUE(changeEtatAlerte(alertesOuvertes()[0].detail, AlerteVue));
+    EXPECT_THAT(salariesEnAlerte(), ElementsAre("0001"));
+    ASSERT_TRUE(changeEtatAlerte(alertesOuvertes()[0].detail, AlerteFaite));
+    ASSERT_TRUE(generateAgain());
+    EXPECT_THAT(salariesEnAlerte(), IsEmpty());
+}
+
+TEST_F(Alerts, ADefinitionMayConcernOneEmployeeOrOneUser)
+{
+    const DayNumber tomorrow = addDays(DonneDateDuJour(), 1);
+    define([&](F_ALRT& definition) {
+        definition.SA_Matricule = "0002";
+        definition.AL_DateDebut = tomorrow;
+    });
+    define([&](F_ALRT& definition) {
+        definition.ET_Etablissement = "AILLE";
+        definition.AL_DateDebut = tomorrow;
+    });
+    const F_ALRT autre = define([&](F_ALRT& definition) {
+        definition.AL_UserDestinataire = currentUserCode() == "ABC" ? "ABD" : "ABC";
+        definition.AL_DateDebut = tomorrow;
+    });
+    ASSERT_TRUE(genereAlertes());
+    EXPECT_THAT(salariesEnAlerte(), ElementsAre("0002"));
+    EXPECT_EQ(all<F_ALRTDETAIL>().size(), 3u);
+
+    ASSERT_TRUE(supprimeAlertesDe(autre.IdAlerte));
+    EXPECT_EQ(all<F_ALRTDETAIL>().size(), 1u);
+}
+
+} // namespace
+} // namespace ravo::test

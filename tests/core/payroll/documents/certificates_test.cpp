@@ -1,0 +1,35 @@
+#include "core/payroll/documents/unemployment_certificate.h"
+#include "support/company/company_fixture.h"
+#include "support/database/write_faults.h"
+
+namespace ravo::test {
+namespace {
+
+class Certificates : public CompanyTest {};
+
+TEST_F(Certificates, OneIsKeptWithItsNumberOrNotAtAll)
+{
+    hire("0001");
+    const auto stored = [this] {
+        const auto kept = all<F_SALIV_A>();
+        return std::pair(int(kept.size()), int(all<F_PAI>()[0].PP_DerNoOrdreAssedic));
+    };
+    const auto before = stored();
+    const auto save = [this] {
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.propose();
+        attestation.calcule(true);
+        return attestation.enregistre();
+    };
+    const auto oldOrNew = [&] {
+        const auto now = stored();
+        EXPECT_TRUE(now == before || now == std::pair(1, before.second + 1));
+    };
+    EXPECT_GT(killAtEachWrite(save, oldOrNew, Writes::Disk), 0);
+    EXPECT_EQ(failEachWrite(save, [&] { oldOrNew(); }), 2);
+    EXPECT_EQ(stored().first, 1);
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,153 @@
+// Hiring and changing an employee with no screen.
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/records/F_HST_ADRESSE.h"
+#include "core/datamodel/records/F_HST_CHANGEMENT.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/employee_edit.h"
+#include "support/database/write_faults.h"
+#include "support/payroll/payroll_fixture.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace ravo::test {
+namespace {
+
+DayNumber january(int jour)
+{
+    return JourDepuisDate(jour, 1, 2026);
+}
+
+Operand typed(double value)
+{
+    return Operand::ofValue(value, Operand::Entered);
+}
+
+class EmployeeEdit : public PayrollTest {
+protected:
+    void startHire(const QString& matricule)
+    {
+        saisie.commence();
+        saisie.fiche.SA_Matricule = matricule;
+        saisie.fiche.FP_Identite_.Nom = "ROUX";
+        saisie.fiche.FP_Adr_.Rue1 = "1 rue Haute";
+        saisie.fiche.FP_Salaire_.BulletinModele = ModeleNonCadre;
+        saisie.changeEmbauche(january(1));
+        saisie.valeurs.salaire.SalaireBase = typed(2500);
+        saisie.valeurs.salaire.HoraireBase = typed(151.67);
+    }
+    void startChange(const QString& matricule)
+    {
+        select(matricule);
+        ASSERT_TRUE(saisie.charge());
+    }
+    bool write(bool recalcule = true)
+    {
+        const bool done = saisie.controle().empty() && !saisie.prepare(recalcule) && saisie.ecrit();
+        done ? saisie.termine() : saisie.annule();
+        return done;
+    }
+    std::vector<int> refusals()
+    {
+        std::vector<int> motifs;
+        for (const RefusSalarie& refus : saisie.controle())
+            motifs.push_back(refus.motif);
+        return motifs;
+    }
+    double gross(const QString& matricule)
+    {
+        select(matricule);
+        EXPECT_TRUE(calculate());
+        return cumul(Cumul::Brut);
+    }
+
+    SaisieSalarie saisie{owner()};
+};
+
+TEST_F(EmployeeEdit, AHireThenARaiseAndAMoveAreWholeOrAbsentAndAskNothing)
+{
+    const auto entrees = openFile<F_TAB>();
+    ASSERT_TRUE(TABLE_ChercheCode(entrees, TypeTable::TypeEntree, "EM"));
+    entrees->TA_CodeDADSU = "001";
+    ASSERT_TRUE(written(SMODIFIER(entrees)));
+
+    startHire("0001");
+    failEachWrite([&] { return write(); },
+                  [&] { EXPECT_TRUE(all<F_SAL>().empty() && all<F_HST_CHANGEMENT>().empty()); });
+    EXPECT_EQ(gross("0001"), 2500);
+    EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, january(31));
+    EXPECT_EQ(all<F_HST_CHANGEMENT>().at(0).ACH_CodeMotifDADSU, "001");
+    create<F_CONTACT>([](F_CONTACT& contact) { contact.SA_Matricule = "0001"; });
+
+    startChange("0001");
+    saisie.fiche.FP_Identite_.Nom = "LENOIR";
+    saisie.fiche.FP_Adr_.Rue1 = "2 rue Basse";
+    saisie.valeurs.salaire.SalaireBase = typed(2700);
+    failEachWrite([&] { return write(); },
+                  [&] {
+                      EXPECT_EQ(all<F_SAL>().at(0).SA_Nom, "ROUX");
+                      EXPECT_TRUE(all<F_HST_SALAIRE>().empty());
+                      EXPECT_EQ(all<F_CONTACT>().at(0).CNT_Nom, "");
+                  });
+    EXPECT_EQ(gross("0001"), 2700);
+    EXPECT_EQ(all<F_CONTACT>().at(0).CNT_Nom, "LENOIR");
+    EXPECT_THAT(all<F_HST_ADRESSE>(), SizeIs(1));
+    ASSERT_THAT(all<F_HST_SALAIRE>(), SizeIs(1));
+    EXPECT_EQ(all<F_HST_SALAIRE>()[0].AR_SalaireBase.value(), 2500);
+    EXPECT_THAT(user.messages, IsEmpty());
+}
+
+TEST_F(EmployeeEdit, RefusalsAreValues)
+{
+    using enum RefusSalarie::Motif;
+    hirePaid("0001", 2000);
+    saisie.commence();
+    saisie.fiche.FP_Etab_.Code.clear();
+    EXPECT_THAT(refusals(), ElementsAre(SansMatricule, SansNom, SansEtablissement));
+    EXPECT_EQ(saisie.controle()[1].texte(), "Le nom du salarié est obligatoire.");
+    startHire("0001");
+    EXPECT_THAT(refusals(), ElementsAre(MatriculePris));
+    EXPECT_THAT(user.messages, IsEmpty());
+}
+
+TEST_F(EmployeeEdit, TheCallerChoosesWhetherAPayslipReadyToCloseIsCalculatedAgain)
+{
+    hirePaid("0001", 2000);
+    fiche().FP_Salaire_.EtaPaie = EtatPaie::ACloturer;
+    save();
+    for (const bool recalcule : {false, true}) {
+        startChange("0001");
+        EXPECT_TRUE(saisie.recalculFacultatif());
+        ASSERT_TRUE(write(recalcule));
+        EXPECT_EQ(all<F_SAL>().at(0).SA_Etat_Paie,
+                  recalcule ? EtatPaie::ACalculer : EtatPaie::ACloturer);
+    }
+}
+
+TEST_F(EmployeeEdit, DatesKeepTheirOrderAndTakeTheirFollowersWithThem)
+{
+    startHire("0001");
+    auto& conges = saisie.fiche.FP_Conges_;
+    const auto rule = [&](Day& date) { return regleDeDate(saisie.fiche, date); };
+    EXPECT_FALSE(rule(conges.DateFinConges1).ouverte());
+    rule(conges.DateDebutConges1).pose(january(10));
+    EXPECT_EQ(rule(conges.DateFinConges1).controle(january(9)).value().borne, january(10));
+    rule(conges.DateFinConges1).pose(january(12));
+    rule(conges.DateDebutConges1).pose(0);
+    EXPECT_EQ(conges.DateFinConges1, 0);
+
+    poseDateDeDepart(saisie.fiche, january(20));
+    EXPECT_EQ(rule(saisie.fiche.FP_Contrat_.DateDebutt).controle(january(21)).value().sens,
+              DateHorsOrdre::TropTard);
+    EXPECT_TRUE(reporteDateDeDepart(saisie.fiche));
+    ASSERT_TRUE(write());
+    EXPECT_EQ(fiche().FP_Contrat_.DateFint, january(20));
+    EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, january(20));
+}
+
+} // namespace
+} // namespace ravo::test

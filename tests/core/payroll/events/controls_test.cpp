@@ -1,0 +1,140 @@
+// The controls of events and of time sheets.
+#include "core/datamodel/records/F_EVTPOS.h"
+#include "core/payroll/constants/predefined_codes.h"
+#include "core/payroll/events/event_controls.h"
+#include "event_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using testing::ElementsAre;
+
+auto startsWith(const char* text)
+{
+    return testing::Truly([=](const QString& line) { return line.startsWith(text); });
+}
+
+const auto theEnd = startsWith("4 Fin du contrôle");
+
+class Controls : public Events {
+protected:
+    static constexpr int heures = 4; // a control cumul
+
+    Controls()
+    {
+        changeNature("0300", [](F_GHR& nature) {
+            nature.NE_CtrlAAjouter.set(heures);
+            nature.NE_TypeNombre = 2;
+            nature.NE_SousType = 3;
+        });
+        defineConstant("HS", ConstanteCumulControle, [](F_CST& c) {
+            c.CT_Operande1 = heures;
+            c.CT_Intitule = "Heures";
+        });
+        definePredefined("TOTAL", Predefinie::TotalControle, 2);
+        definePredefined("SEUIL", Predefinie::ValeurDuJour, EtatEvenements::Seuil);
+    }
+
+    void definePredefined(const QString& code, int numero, int sub)
+    {
+        defineConstant(code, ConstantePredefinie, [=](F_CST& c) {
+            c.CT_CodeOperateur = numero;
+            c.CT_Operande1 = sub;
+        });
+    }
+
+    // A constant that writes its own code in the report when `left` is above `right`.
+    Operand alert(const QString& code, const QString& left, const Operand& right)
+    {
+        defineConstant("M" + code, ConstanteQuestion, [&](F_CST& c) { c.CT_Intitule = code; });
+        defineConstant(code, ConstanteTest, [&](F_CST& c) {
+            c.CT_Constante1 = Operand::ofCode(left);
+            c.CT_Operande1 = int(Comparaison::Superieur);
+            c.CT_Constante2 = right;
+            c.CT_Constante3 = Operand::ofCode(QString("M" + code));
+        });
+        return Operand::ofCode(code);
+    }
+
+    void control(int portee, int entry, double seuil, const Operand& constante = {})
+    {
+        auto& fiche = controles.cumuls[portee].GC_.CumulControle_;
+        fiche.Cumul[entry].Actif = 1;
+        fiche.Cumul[entry].Cumul = constante;
+        fiche.Seuil[entry] = Operand::ofValue(seuil);
+    }
+
+    ParametresControle controles = parametresDeControle();
+};
+
+TEST_F(Controls, ReportDaysWeeksAndWindowsOverTheirThresholds)
+{
+    changeSheet([](ParametresTemps& temps) { temps.NbSemaineControle = 2; });
+    for (const auto& [portee, seuil] : {std::pair(0, 8), {1, 20}, {2, 30}, {3, 40}})
+        control(portee, heures, seuil);
+    addEvent("0300", {jan(5), jan(7)}, 24); // 8 a day
+    addEvent("0300", {jan(13), jan(13)}, 9);
+    run({.impactDirect = true});
+    addEvent("0300", {jan(20), jan(20)}, 50);
+
+    EXPECT_THAT(reportOf({.mode = ModeEvenements::ControleEvenements, .controles = &controles}),
+                ElementsAre("2 ", "1024 Heures > 8,00", "8192 Heures > 20,00",
+                            "16384 Heures > 30,00", startsWith("1024 Des événements"), theEnd));
+    EXPECT_FALSE(estValorise(all<F_GHRSAL>().back()));
+}
+
+TEST_F(Controls, ConstantsSeeTheTotalItsThresholdAndTheControlCumulsOfTheDay)
+{
+    constexpr int global = 30;
+    control(ParametresControle::Semaine, heures, 16,
+            alert("SEMAINE", "TOTAL", Operand::ofCode(u"SEUIL")));
+    control(ParametresControle::Jour, global, 0, alert("JOUR", "HS", Operand::ofValue(8)));
+    control(ParametresControle::Periode, global, 0, alert("MOIS", "HS", Operand::ofValue(26)));
+    auto& sousType = controles.types[1].TT_.SousType.SousTypes[2];
+    sousType.ActifJour = 1;
+    sousType.ControleJour = alert("TYPE", "TOTAL", Operand::ofValue(9));
+
+    addEvent("0300", {jan(5), jan(5)}, 9);
+    addEvent("0300", {jan(6), jan(6)}, 8);
+    addEvent("0300", {jan(13), jan(13)}, 10);
+    run({.impactDirect = true});
+    EXPECT_THAT(reportOf({.mode = ModeEvenements::ControleEvenements, .controles = &controles}),
+                ElementsAre("2 ", "1024 JOUR", "1024 TYPE", "1024 JOUR", "8192 SEMAINE",
+                            "4096 MOIS", theEnd));
+}
+
+TEST_F(Controls, ATimeSheetIsItsPlanningUnlessEveryNatureIsAsked)
+{
+    control(ParametresControle::Jour, heures, 8);
+    addEvent("0300", {jan(5), jan(5)}, 7);
+    run({.impactDirect = true});
+    const auto planning = openFile<F_EVTPOS>().as<F_GHRSAL>();
+    *planning = all<F_GHRSAL>().at(0);
+    planning->EV_Valeur = 9;
+    ASSERT_TRUE(written(SCREER(planning)));
+
+    DemandeEvenements demande{
+        .mode = ModeEvenements::ControleFeuilleDeTemps, .controles = &controles, .trace = true};
+    EXPECT_THAT(reportOf(demande),
+                ElementsAre("2 ", "1024 --> TRACE : HS = 9,000", "1024 Heures > 8,00", theEnd));
+    demande.toutesNatures = true;
+    EXPECT_THAT(reportOf(demande), ElementsAre("2 ", "1024 --> TRACE : HS = 7,000", theEnd));
+}
+
+TEST_F(Controls, ANatureChecksWhatWasEntered)
+{
+    definePredefined("VALEUR", Predefinie::Astreinte, 1);
+    defineConstant("PAS7", ConstanteCalcul, [](F_CST& c) {
+        c.CT_Intitule = "Journée incomplète";
+        c.CT_Constante1 = Operand::ofCode(u"VALEUR");
+        c.CT_Operande1 = int(Operateur::Moins);
+        c.CT_Constante2 = Operand::ofValue(7);
+    });
+    changeNature("0100", [](F_GHR& nature) { nature.NE_LeControle = Operand::ofCode(u"PAS7"); });
+    addEvent("0100", {jan(5), jan(5)}, 7);
+    addEvent("0100", {jan(6), jan(6)}, 3);
+    EXPECT_THAT(reportOf({.impactDirect = true}), ElementsAre("2 ", "1024 Journée incomplète"));
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,219 @@
+// The way of events to the payslip.
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOM.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/constants/predefined_codes.h"
+#include "core/payroll/events/payslip_events.h"
+#include "event_fixture.h"
+#include "support/database/write_faults.h"
+
+namespace ravo::test {
+namespace {
+
+using testing::ElementsAre;
+
+TEST_F(Events, AnAbsenceOfThePeriodLowersThePay)
+{
+    addEvent("0100", {jan(12), jan(13)}, 14);
+    addEvent("0100", {jan(20), jan(20)}, 7,
+             [](F_GHRSAL& e) { e.EV_FlagsControl.set(EtatEvenement::Annule); });
+    addEvent("0100", {jan(33), jan(33)}, 7);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400), 280);
+    EXPECT_EQ(cumul(Cumul::Brut), 2753.40);
+    EXPECT_EQ(all<F_GHRSAL>().size(), 2u); // the cancelled one is gone
+
+    changeSheet([](ParametresTemps& temps) { temps.ImpactDirectSurBulletin = 0; });
+    changeNature("0100", [](F_GHR& nature) { nature.NE_ImpactDirect = 0; });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 3033.40);
+}
+
+TEST_F(Events, APeriodMovedBackNeverTakesWhatAClosedPayslipTook)
+{
+    addEvent("0100", {jan(27), jan(27)}, 7);
+    runMonths(1);
+    select("1");
+    changeNature("0100", [](F_GHR& nature) { nature.NE_NombreParJour = 1; });
+    addEvent("0100", {jan(30), jan(33)}, 1); // entered since: all of it is still to pay
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(26);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400, Element::Nombre), 4);
+}
+
+TEST_F(Events, AShiftedPeriodTakesWhatTheClosedPayslipLeft)
+{
+    addEvent("0100", {jan(27), jan(27)}, 7);
+    fiche().FP_Salaire_.FinPeriodePaie = jan(25);
+    save();
+    runMonths(1);
+    select("1");
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(26);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400, Element::Nombre), 7);
+}
+
+TEST_F(Events, AnEventThatThePayslipCannotPayIsNamed)
+{
+    const auto failures = [&] { return calculate().anomalies.join('|').toStdString(); };
+    addEvent("0300", {jan(5), jan(6)}, 3);
+    ASSERT_TRUE(calculate());
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(10);
+    EXPECT_THAT(failures(), testing::ContainsRegex("05/01/2026 au 06/01/2026 non compté"));
+
+    fiche().FP_Salaire_.DebutPeriodePaie = jan(1);
+    feedItem("0300", 600, Element::MontantSalarial, AjouteALaRubrique);
+    Get_PBulletinSalarie(files()).LireLigne<F_BNSSAL>(200)->RB_Rub_.Sal_Active = 0;
+    EXPECT_THAT(failures(), testing::ContainsRegex("rubrique 200 est absente.*rubrique 600 est"));
+}
+
+TEST_F(Events, ThePassOfARunReportsOnlyItsFailures)
+{
+    addEvent("0100", {jan(5), jan(5)}, 7);
+    addEvent("9999", {jan(6), jan(6)}, 7);
+    QStringList report;
+    lot.imprime = [&](const QString& line) { return !(report << line).isEmpty(); };
+    ASSERT_TRUE(CALCUL_LotGHRSalarieEcran(owner(), lot, {.periode = {jan(1), jan(31)}}));
+    EXPECT_TRUE(estValorise(all<F_GHRSAL>().front()));
+    ASSERT_EQ(report.size(), 1);
+    EXPECT_TRUE(report[0].contains("9999"));
+}
+
+TEST_F(Events, AnAbsenceIsValuedByTheDaysOfItsMonth)
+{
+    for (const int sub : {0, 1})
+        defineConstant(QString("EVT%1").arg(sub), ConstantePredefinie, [=](F_CST& c) {
+            c.CT_CodeOperateur = Predefinie::Evenement;
+            c.CT_Operande1 = sub;
+        });
+    defineConstant("HEURES", ConstanteDate, [](F_CST& c) {
+        c.CT_Operande1 = int(FonctionDate::NombreDeJours);
+        c.CT_Constante1 = Operand::ofCode(u"EVT0");
+        c.CT_Constante2 = Operand::ofCode(u"EVT1");
+    });
+    addEvent("0100", {jan(22), jan(31)}, 0,
+             [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"HEURES"); });
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(400, Element::Nombre), 10);
+
+    defineConstant("ABSENCES", ConstanteEvenements, [](F_CST& c) {
+        c.CT_CodeOperateur = int(PeriodeConstante::Mois);
+        c.CT_Operande1 = SourceEvenements;
+        c.CT_Constante1 = Operand::ofCode(u"0100");
+        c.CT_Constante2 = Operand::ofCode(u"AA");
+    });
+    EXPECT_EQ(constant("ABSENCES"), 10);
+}
+
+TEST_F(Events, CalculatingTwiceChangesNothing)
+{
+    breakDownAbsences();
+    feedItem("0100", 310, Element::MontantSalarial, AjouteALaRubrique);
+    changeNature("0100", [](F_GHR& nature) {
+        nature.NE_NombreParJour = 1;
+        nature.NE_EditionApresRUB = 400;
+        nature.NE_BaseDeCalcul.set(OptionNature::Commentaire);
+    });
+    addEvent("0100", {jan(12), jan(13)}, 5, [](F_GHRSAL& e) {
+        inAssignmentX(e);
+        e.EV_Commentaire = "Du *deb au *FIN";
+    });
+    const auto stored = [&] {
+        EXPECT_EQ(calculateAll().calcules, 1);
+        return std::tuple(contents<F_BNSSAL>(), contents<F_COTSAL>(), contents<F_CUMSAL>(),
+                          contents<F_RENSSAL>(), contents<F_GHRSAL>(), contents<F_VALEURSGHRSAL>(),
+                          contents<F_HCUM>(), contents<F_HBNS>(), contents<F_HAFF>(),
+                          contents<F_HCOM>(), contents<F_VAN>());
+    };
+    const auto first = stored();
+    EXPECT_TRUE(stored() == first);
+    EXPECT_EQ(all<F_HCUM>().at(0).HU_ValeurCumul, 10);
+    EXPECT_EQ(all<F_HBNS>().at(0).HB_Montant, 10);
+    EXPECT_EQ(all<F_HCOM>().at(1).HM_Commentaire1.text(), QString("Du 12/01/26 au 13/01/26"));
+    EXPECT_EQ(analyticLines(), QStringList({"A??? 6", "B??? 4"}));
+}
+
+TEST_F(Events, ACalculationThatCannotWriteLeavesTheEventsAsTheyWere)
+{
+    addEvent("0100", {jan(12), jan(13)}, 14);
+    EXPECT_GT(failEachWrite([&] { return bool(calculate()); },
+                            [&] {
+                                EXPECT_FALSE(estValorise(all<F_GHRSAL>().at(0)));
+                                EXPECT_TRUE(all<F_VALEURSGHRSAL>().empty() &&
+                                            all<F_HCUM>().empty());
+                            }),
+              3);
+}
+
+TEST_F(Events, OnlyTheFirstItemOfANatureIsFedAndOnlyWhereItsFormulaAllows)
+{
+    defineNature("0600");
+    feedItem("0600", 200, Element::Nombre, SoustraitDeLaRubrique);
+    feedItem("0600", 310, Element::MontantSalarial, AjouteALaRubrique);
+    defineNature("0610");
+    feedItem("0610", 300, Element::Nombre, AjouteALaRubrique);
+    enterCumul(90, 5);
+    addEvent("0600", {jan(5), jan(5)}, 2);
+    addEvent("0610", {jan(5), jan(5)}, 2);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(200), 75);
+    EXPECT_EQ(cumul(Cumul::Brut), 3108.40);
+}
+
+TEST_F(Events, AnEventWithoutNatureIsReportedAndTheOthersCount)
+{
+    addEvent("0100", {jan(5), jan(5)}, 1);
+    addEvent("0099", {jan(6), jan(6)}, 50);
+    addEvent("0100", {jan(7), jan(7)}, 2);
+    const ResultatCalcul resultat = calculate();
+    EXPECT_TRUE(resultat.anomalies.join(' ').contains("0099"));
+    EXPECT_EQ(value(400, Element::Nombre), 3);
+}
+
+TEST_F(Events, LeaveGivesThePayslipItsDates)
+{
+    fiche().FP_Conges_.DateFinConges3 = jan(1);
+    addEvent("0200", {jan(5), jan(6)}, 2);
+    addEvent("0200", {jan(19), jan(21)}, 3);
+    ASSERT_TRUE(calculate());
+    const auto& c = fiche().FP_Conges_;
+    EXPECT_THAT((std::vector<DayNumber>{c.DateDebutConges1, c.DateFinConges1, c.DateDebutConges2,
+                                        c.DateFinConges2, c.DateFinConges3}),
+                ElementsAre(jan(5), jan(6), jan(19), jan(21), 0));
+    EXPECT_EQ(cumul(Cumul::CongesPris), 5);
+}
+
+TEST_F(Events, DaysWithoutEventGetTheDefaultOneOnce)
+{
+    defineNature("0000", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(1); });
+    fiche().FP_GHR_TypeDeSalarie = 1;
+    addEvent("0100", {jan(2), jan(29)}, 7);
+    ASSERT_TRUE(calculate());
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(all<F_GHRSAL>().size(), 4u);
+}
+
+TEST_F(Events, AnAbsenceAcrossTwoMonthsIsTakenOnceByTheMonthThatItEndsIn)
+{
+    changeNature("0100", [](F_GHR& nature) { nature.NE_NombreParJour = 1; });
+    addEvent("0100", {jan(12), jan(12)}, 1);
+    addEvent("0100", {jan(30), jan(33)}, 7);
+    runMonths(3);
+    std::vector<double> hours;
+    for (const F_HBNS& ligne : all<F_HBNS>()) {
+        if (ligne.HB_Rubrique == 400 && ligne.HB_Nombre != 0)
+            hours.push_back(ligne.HB_Nombre);
+    }
+    EXPECT_THAT(hours, ElementsAre(1, 28));
+}
+
+TEST_F(Events, AnEventThatNoPayslipWouldTakeIsReported)
+{
+    addEvent("0100", {jan(30), jan(33)}, 14, [](F_GHRSAL& e) { e.EV_DateValidite = jan(30); });
+    EXPECT_TRUE(calculate().anomalies.join(' ').contains("30/01/2026 au 02/02/2026"));
+    EXPECT_EQ(value(400), 0);
+}
+
+} // namespace
+} // namespace ravo::test

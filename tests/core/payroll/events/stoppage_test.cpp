@@ -1,0 +1,143 @@
+// Work stoppages: one event for each month, which its payslip pays once.
+#include "core/datamodel/records/F_ArretRembo.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/time_batch.h"
+#include "support/database/write_faults.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+constexpr int heuresDeMaladie = 101;
+
+DayNumber date(int jour, int mois)
+{
+    return JourDepuisDate(jour, mois, 2026);
+}
+
+class Stoppages : public MonthTest {
+protected:
+    Stoppages() { hirePaid("1", 3000); }
+
+    F_ArretDeTravail stoppage(DayNumber debut, DayNumber fin)
+    {
+        F_ArretDeTravail arret;
+        arret.SA_NumeroSal = fiche().SA_No_Salarie;
+        arret.NE_CodeNature = "0110";
+        arret.ARR_DateDeDebut = debut;
+        arret.ARR_DateDeFin = fin;
+        arret.ARR_JoursIndemnises = 9;
+        return arret;
+    }
+
+    bool work(const std::function<bool(ContexteEvaluation&)>& travail)
+    {
+        select("1");
+        const bool done = modifieLeTemps(owner(), travail);
+        select("1");
+        return done;
+    }
+    bool store(F_ArretDeTravail& arret, const NombresArret& nombres = {})
+    {
+        return work([&](ContexteEvaluation& c) { return enregistreArret(c, arret, nombres); });
+    }
+    bool erase(const F_ArretDeTravail& arret)
+    {
+        return work([&](ContexteEvaluation& c) { return supprimeArret(c, arret); });
+    }
+
+    QStringList events()
+    {
+        QStringList lines;
+        for (const F_GHRSAL& e : all<F_GHRSAL>())
+            lines << QString("%1-%2 %3%4")
+                         .arg(FormateDate(e.EV_PeriodeDebut).left(5),
+                              FormateDate(e.EV_PeriodeFin).left(5))
+                         .arg(e.EV_Valeur)
+                         .arg(e.EV_FinArretDeTravail
+                                  ? QString(" fin %1").arg(e.EV_JoursIndemnisesArret)
+                                  : QString());
+        return lines;
+    }
+    double hours()
+    {
+        EXPECT_TRUE(calculate());
+        return cumul(heuresDeMaladie);
+    }
+};
+
+TEST_F(Stoppages, EachMonthsPayslipLosesItsOwnHours)
+{
+    F_ArretDeTravail arret = stoppage(date(26, 1), date(4, 3));
+    ASSERT_TRUE(store(arret));
+    EXPECT_THAT(events(), ElementsAre("26/01-31/01 35", "01/02-28/02 140", "01/03-04/03 21 fin 9"));
+    EXPECT_EQ(hours(), 35);
+    runMonths(1);
+    select("1");
+    EXPECT_EQ(hours(), 140);
+}
+
+TEST_F(Stoppages, WhatAPayslipHasTakenIsOnlyPutRightByARegularisation)
+{
+    F_ArretDeTravail arret = stoppage(date(26, 1), date(10, 2));
+    ASSERT_TRUE(store(arret, {{date(26, 1), 30}}));
+    EXPECT_EQ(hours(), 30);
+    runMonths(1);
+
+    EXPECT_FALSE(erase(arret));
+    arret.ARR_DateDeDebut = date(25, 1);
+    EXPECT_FALSE(store(arret));
+    arret.ARR_DateDeDebut = date(26, 1);
+    arret.ARR_DateDeFin = date(6, 2);
+    EXPECT_TRUE(store(arret));
+    EXPECT_EQ(arret.ARR_Statut, StatutArret::EnPaie);
+    EXPECT_THAT(events(), ElementsAre("26/01-31/01 30", "01/02-06/02 35 fin 9"));
+
+    F_ArretRegul regularisation;
+    regularisation.ARG_MontantDeLaRegul = 5;
+    ASSERT_TRUE(work([&](auto& c) { return regulariseArret(c, arret, regularisation); }));
+    EXPECT_EQ(hours(), 40);
+    ASSERT_TRUE(
+        work([&](auto& c) { return retireRegularisation(c, arret, all<F_ArretRegul>().at(0)); }));
+    EXPECT_EQ(hours(), 35);
+    runMonths(1);
+    arret.ARR_DateDeFin = date(13, 2);
+    EXPECT_FALSE(store(arret)) << "a prolongation is another stoppage";
+}
+
+TEST_F(Stoppages, TwoStoppagesNeverOverlapUnlessOneIsCancelled)
+{
+    F_ArretDeTravail arret = stoppage(date(5, 1), date(9, 1));
+    ASSERT_TRUE(store(arret));
+    F_ArretDeTravail autre = stoppage(date(9, 1), date(12, 1));
+    EXPECT_FALSE(store(autre));
+    autre = stoppage(date(12, 1), date(9, 1));
+    EXPECT_FALSE(store(autre)) << "it ends before it starts";
+    arret.ARR_Statut |= StatutArret::Annule;
+    ASSERT_TRUE(store(arret));
+    EXPECT_THAT(events(), IsEmpty());
+    autre = stoppage(date(9, 1), date(12, 1));
+    EXPECT_TRUE(store(autre));
+}
+
+TEST_F(Stoppages, AStoppageIsStoredAndDeletedWithItsEventsOrNotAtAll)
+{
+    F_ArretDeTravail arret = stoppage(date(26, 1), date(6, 2));
+    const auto count = [&] { return all<F_ArretDeTravail>().size() + all<F_GHRSAL>().size(); };
+    failEachWrite(
+        [&] {
+            F_ArretDeTravail essai = arret;
+            return store(essai);
+        },
+        [&] { EXPECT_EQ(count(), 0u); });
+    arret = all<F_ArretDeTravail>().at(0);
+    create<F_ArretRembo>([&](auto& r) { r.ARE_IdArretDeTravail = arret.IdArretDeTravail; });
+    failEachWrite([&] { return erase(arret); }, [&] { EXPECT_EQ(count(), 3u); });
+    EXPECT_EQ(count() + all<F_ArretRembo>().size(), 0u);
+}
+
+} // namespace
+} // namespace ravo::test

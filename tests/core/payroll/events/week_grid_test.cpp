@@ -1,0 +1,306 @@
+// The weekly grid, from the planning to the payslip.
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_EVTPOS.h"
+#include "core/payroll/events/input_grids.h"
+#include "core/payroll/events/leave_requests.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/recording.h"
+#include "core/payroll/events/time_batch.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/runtime/calendar.h"
+#include "event_fixture.h"
+#include "support/database/write_faults.h"
+
+namespace ravo::test {
+namespace {
+
+using testing::ElementsAre;
+
+class WeekGrid : public Events {
+protected:
+    enum Line { AutresHeures, Heures, Total, Absence };
+
+    void work(const TravailDeTemps& travail) { ASSERT_TRUE(modifieLeTemps(owner(), travail)); }
+
+    void plan(Periode periode, bool hoursToo = true)
+    {
+        work([=](ContexteEvaluation& c) {
+            GHR_GenereEtValoriseTemps(
+                c, {.periode = periode, .automatique = true, .valoriserTemps = hoursToo});
+            return true;
+        });
+    }
+
+    static bool computeOvertime(ContexteEvaluation& c)
+    {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*c.donnees, *c.fiche);
+        GHR_TraiteHSSalarie(c, groupe, periodeDesHeuresSup(*c.fiche, groupe, 0));
+        return true;
+    }
+    void overtime() { work(computeOvertime); }
+
+    // Types on that week, as the screen does, and saves it.
+    void type(DayNumber jour, const std::function<void(ContexteEvaluation&)>& typing)
+    {
+        load(jour, typing);
+        work([this](ContexteEvaluation& c) { return grille.enregistre(c); });
+    }
+    void load(DayNumber jour, const std::function<void(ContexteEvaluation&)>& typing = {})
+    {
+        ContexteEvaluation contexte(owner());
+        EVT_InitContexteEvaluation(contexte, jan(31), {jan(1), jan(31)});
+        grille.charge(contexte, jour);
+        if (typing)
+            typing(contexte);
+    }
+
+    std::vector<double> line(int ligne)
+    {
+        std::vector<double> values;
+        for (const auto& jour : grille.lignes()[ligne].jours)
+            values.push_back(jour.valeur);
+        return values;
+    }
+
+    double paid(int rubrique)
+    {
+        calculateAll();
+        select("1");
+        return value(rubrique);
+    }
+
+    GrilleHebdomadaire grille{GrilleHebdomadaire::Reelle};
+};
+
+TEST_F(WeekGrid, HoursTypedAreShownWorkedOutAndPaidAsOvertime)
+{
+    plan({jan(1), jan(31)}, false);
+    load(jan(7));
+    EXPECT_EQ(grille.semaine(), Periode(jan(5), jan(11)));
+    EXPECT_THAT(line(Heures), ElementsAre(7, 7, 7, 7, 7, 0, 0));
+    EXPECT_FALSE(grille.modifiee());
+
+    type(jan(5), [this](ContexteEvaluation& c) {
+        for (int jour = 0; jour < 5; ++jour)
+            grille.saisit(c, Heures, jour, 9);
+    });
+    for (int pass = 0; pass < 2; ++pass) {
+        overtime();
+        EXPECT_EQ(paid(200), 8 * 20 * 1.25);
+        EXPECT_EQ(value(210), 2 * 20 * 1.5);
+        plan({jan(1), jan(31)});
+        load(jan(5));
+        EXPECT_THAT(line(Heures), ElementsAre(9, 9, 9, 9, 9, 0, 0));
+    }
+}
+
+// The week across two months is counted whole, in the month that it ends in.
+TEST_F(WeekGrid, OvertimeOfTheLastWeekIsPaidTheNextMonth)
+{
+    plan({jan(1), jan(59)}, false);
+    type(jan(26), [this](ContexteEvaluation& c) {
+        for (int jour = 0; jour < 5; ++jour)
+            grille.saisit(c, Heures, jour, 8.4);
+    });
+    overtime();
+    EXPECT_EQ(paid(200), 0);
+    runMonths(1);
+    select("1");
+    overtime();
+    EXPECT_NEAR(paid(200), 7 * 20 * 1.25, 0.001);
+}
+
+// The rest of a week counts as planned, even when one day alone was typed.
+TEST_F(WeekGrid, SavingAWeekStoresAllOfIt)
+{
+    plan({jan(1), jan(31)}, false);
+    type(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Heures, 0, 10); });
+    overtime();
+    EXPECT_EQ(paid(200), 3 * 20 * 1.25);
+    type(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Heures, 0, 0); });
+    load(jan(5));
+    EXPECT_THAT(line(Heures), ElementsAre(0, 7, 7, 7, 7, 0, 0));
+}
+
+TEST_F(WeekGrid, AnAbsenceOfTheGridIsTakenOffTheHoursAndTheSalary)
+{
+    plan({jan(1), jan(31)});
+    const double full = paid(400);
+    type(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Absence, 1, 3); });
+    EXPECT_EQ(stateOf("1"), EtatPaie::ACalculer);
+    load(jan(5));
+    EXPECT_THAT(line(Heures), ElementsAre(7, 4, 7, 7, 7, 0, 0));
+    EXPECT_EQ(std::abs(paid(400) - full), 3 * 20);
+
+    // Planning again keeps it.
+    plan({jan(1), jan(31)});
+    load(jan(5));
+    EXPECT_THAT(line(Heures), ElementsAre(7, 4, 7, 7, 7, 0, 0));
+    EXPECT_THAT(line(Absence), ElementsAre(0, 3, 0, 0, 0, 0, 0));
+}
+
+TEST_F(WeekGrid, ChangingADayThatIsPaidOnlyPaysTheDifference)
+{
+    plan({jan(1), jan(31)});
+    type(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Absence, 1, 3); });
+    runMonths(1);
+    select("1");
+    const auto before = contents<F_GHRSAL>();
+    type(jan(5), [this](ContexteEvaluation& c) {
+        EXPECT_TRUE(grille.lignes()[Absence].jours[1].figee);
+        grille.saisit(c, Absence, 1, 5);
+    });
+    for (const F_GHRSAL& e : before)
+        EXPECT_EQ(std::ranges::count(contents<F_GHRSAL>(), e), 1);
+    const auto after = contents<F_GHRSAL>();
+    ASSERT_EQ(after.size(), before.size() + 1);
+    EXPECT_EQ(std::abs(paid(400)), 2 * 20);
+    load(jan(5));
+    EXPECT_EQ(grille.lignes()[Absence].jours[1].valeur, 5);
+}
+
+TEST_F(WeekGrid, AnEventOfSeveralDaysIsShownOnEachAndChangedElsewhere)
+{
+    changeNature("1100", [](F_GHR& nature) { nature.NE_NombreParJour = 1; });
+    addEvent("1100", {jan(6), jan(8)}, 2);
+    work([](ContexteEvaluation& c) {
+        valoriseEvenementsSaisis(c);
+        return true;
+    });
+    load(jan(5));
+    EXPECT_THAT(line(Absence), ElementsAre(0, 2, 2, 2, 0, 0, 0));
+    EXPECT_FALSE(grille.saisissable(Absence, 2));
+    EXPECT_TRUE(grille.saisissable(Absence, 0));
+}
+
+TEST_F(WeekGrid, ADayChangedElsewhereMeanwhileIsNotOverwritten)
+{
+    plan({jan(5), jan(9)});
+    load(jan(5), [this](ContexteEvaluation& c) { grille.saisit(c, Heures, 0, 9); });
+    GrilleHebdomadaire other(GrilleHebdomadaire::Reelle);
+    work([&](ContexteEvaluation& c) {
+        other.charge(c, jan(5));
+        other.saisit(c, Heures, 0, 8);
+        return other.enregistre(c);
+    });
+    EXPECT_FALSE(modifieLeTemps(owner(), [this](auto& c) { return grille.enregistre(c); }));
+    load(jan(5));
+    EXPECT_EQ(grille.lignes()[Heures].jours[0].valeur, 8);
+}
+
+TEST_F(WeekGrid, ThePlanningIsChangedInAGridOfItsOwnWhichConfirmedDaysFollow)
+{
+    plan({jan(5), jan(9)});
+    GrilleHebdomadaire planning(GrilleHebdomadaire::Planning);
+    work([&](ContexteEvaluation& c) {
+        planning.charge(c, jan(5));
+        planning.saisit(c, 0, 2, 5);
+        return planning.enregistre(c);
+    });
+    load(jan(5));
+    EXPECT_THAT(line(Heures), ElementsAre(7, 7, 5, 7, 7, 0, 0));
+    EXPECT_TRUE(grille.confirmes()[2]);
+}
+
+TEST_F(WeekGrid, TheSameHoursAreTypedOverAPeriod)
+{
+    GenerationSurPeriode demande{
+        .nature = "1000", .nombre = Operand::ofValue(6), .periode = {jan(7), jan(20)}, .pas = 2};
+    demande.joursDeSemaine.set(Lundi);
+    demande.joursDeSemaine.set(Vendredi);
+    work([&](ContexteEvaluation& c) {
+        return GHR_GenereSurPeriode(c, GrilleHebdomadaire::Reelle, demande);
+    });
+    std::vector<DayNumber> days;
+    for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+        if (e.EV_Valeur == 6)
+            days.push_back(e.EV_PeriodeDebut);
+    }
+    EXPECT_THAT(days, ElementsAre(jan(9), jan(12)));
+}
+
+TEST_F(WeekGrid, AKillAtAnyWriteLosesAndDoublesNothing)
+{
+    defineNature("0210", [](F_GHR& nature) { nature.NE_NombreDefaut = Operand::ofValue(0); });
+    create<FWF_CONGE>([](FWF_CONGE& demande) {
+        demande.SA_Matricule = "1";
+        demande.NE_Code = "0210";
+        demande.CON_DateDebut = demande.CON_DateFin = jan(13);
+        demande.CON_NombreCorrige = 1;
+    });
+    plan({jan(1), jan(31)});
+    load(jan(5), [this](ContexteEvaluation& c) {
+        for (int jour = 0; jour < 5; ++jour)
+            grille.saisit(c, Heures, jour, 9);
+    });
+    const std::pair<const char*, TravailDeTemps> works[] = {
+        {"a week", [this](auto& c) { return grille.enregistre(c); }},
+        {"overtime", [](auto& c) { return computeOvertime(c); }},
+        {"a transfer of leave", [](auto& c) { return GHR_DeverseConges(c, jan(31)); }},
+        {"a recording",
+         [](auto& c) { return GHR_ClotureSalarie(c, {.date = jan(31), .recalcul = true}); }},
+    };
+    for (const auto& [name, travail] : works) {
+        SCOPED_TRACE(name);
+        select("1");
+        const auto stored = [this] {
+            return std::tuple(snapshot(), contents<F_GHRSAL>(), contents<F_VALEURSGHRSAL>(),
+                              contents<FWF_CONGE>());
+        };
+        const auto before = stored();
+        EXPECT_GT(killAtEachWrite([&] { return modifieLeTemps(owner(), travail); },
+                                  [&] { EXPECT_TRUE(stored() == before); }),
+                  2);
+        EXPECT_FALSE(stored() == before);
+    }
+    EXPECT_EQ(std::ranges::count(all<F_GHRSAL>(), "0210", &F_GHRSAL::NE_CodeNature), 1);
+    EXPECT_EQ(paid(200), 8 * 20 * 1.25);
+}
+
+TEST_F(WeekGrid, ALineOfAnInputGridThatIsKilledIsEitherALineOrAnEvent)
+{
+    F_PARFOR_GHR_PGRI parametres;
+    parametres.GG_.Gril_.NatureEvenement = "0100";
+    {
+        LignesDeGrille lignes(parametres);
+        LigneDeGrille ligne{.matricule = "1"};
+        F_GHRSAL& e = ligne.evenement;
+        e.SA_No_Salarie = files().add<F_SAL>()->SA_No_Salarie;
+        e.NE_CodeNature = "0100";
+        e.EV_PeriodeDebut = e.EV_PeriodeFin = jan(12);
+        e.CT_Nombre = Operand::ofValue(7, Operand::Entered);
+        ASSERT_TRUE(lignes.ajoute(ligne));
+    }
+    const auto kills = killAtEachWrite(
+        [&] {
+            LignesDeGrille::Bilan bilan;
+            return LignesDeGrille(parametres).valide(0, bilan) && bilan.refus.isEmpty();
+        },
+        [&] { EXPECT_EQ(all<F_GHRSAL>().size() + LignesDeGrille(parametres).lignes.size(), 1); });
+    EXPECT_GT(kills, 2);
+    EXPECT_EQ(all<F_GHRSAL>().size(), 1);
+}
+
+TEST_F(WeekGrid, ABatchNamesWhoIsHeldElsewhereAndDoesTheOthers)
+{
+    hirePaid("2", 2000);
+    const ChildProcess other = holdElsewhere("1");
+    LotDeTemps lot(owner());
+    std::vector<IssueTemps> issues;
+    for (const char* matricule : {"1", "2"}) {
+        select(matricule);
+        issues.push_back(lot.traite([](ContexteEvaluation& c) {
+            GHR_GenereEtValoriseTemps(c, {.periode = {jan(5), jan(9)}, .automatique = true});
+            return true;
+        }));
+    }
+    lot.valide();
+    EXPECT_THAT(issues, ElementsAre(IssueTemps::Verrouille, IssueTemps::Fait));
+    for (const F_EVTPOS& e : all<F_EVTPOS>())
+        EXPECT_EQ(e.SA_No_Salarie, files().add<F_SAL>()->SA_No_Salarie);
+    EXPECT_EQ(lot.nbFaits(), 1);
+}
+
+} // namespace
+} // namespace ravo::test

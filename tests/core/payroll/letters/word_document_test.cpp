@@ -1,0 +1,94 @@
+#include "core/payroll/letters/data_collection.h"
+#include "core/payroll/letters/letter_templates.h"
+#include "core/payroll/letters/word_document.h"
+#include "core/payroll/letters/zip_archive.h"
+#include "support/company/company_fixture.h"
+#include "support/core/sandbox.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+
+class Letters : public CompanyTest {
+protected:
+    // A text whose field is cut into runs, as Word stores it, and a header with a field of its own.
+    static void writeTemplate(const QString& path)
+    {
+        const QByteArray body =
+            "<w:document xmlns:w=\"w\" xmlns:r=\"r\"><w:body><w:p>"
+            "<w:r><w:fldChar w:fldCharType=\"begin\"/></w:r>"
+            "<w:r><w:instrText> MERGE</w:instrText></w:r>"
+            "<w:r><w:instrText>FIELD Montant \\# \"# ##0,00\" </w:instrText></w:r>"
+            "<w:r><w:fldChar w:fldCharType=\"separate\"/></w:r>"
+            "<w:r><w:rPr><w:b/></w:rPr><w:t>«Montant»</w:t></w:r>"
+            "<w:r><w:fldChar w:fldCharType=\"end\"/></w:r>"
+            "<w:fldSimple w:instr=\" PAGE \"><w:r><w:t>7</w:t></w:r></w:fldSimple></w:p>"
+            "<w:sectPr><w:headerReference w:type=\"default\" r:id=\"rId5\"/></w:sectPr>"
+            "</w:body></w:document>";
+        const QByteArray header =
+            "<w:hdr xmlns:w=\"w\"><w:p><w:fldSimple w:instr=\" MERGEFIELD Nom \">"
+            "<w:r><w:t>«Nom»</w:t></w:r></w:fldSimple></w:p></w:hdr>";
+        writeFile(
+            path,
+            makeArchive(
+                {{"[Content_Types].xml",
+                  "<Types><Override PartName=\"/word/header1.xml\" ContentType=\"h\"/></Types>"},
+                 {"word/_rels/document.xml.rels",
+                  "<Relationships><Relationship Id=\"rId5\" Type=\"header\" "
+                  "Target=\"header1.xml\"/></Relationships>"},
+                 {"word/document.xml", body},
+                 {"word/header1.xml", header}}));
+    }
+    static QString part(const QString& file, const QString& name)
+    {
+        const auto files = readArchive(file);
+        return files ? QString::fromUtf8(files->value(name)) : QString();
+    }
+};
+
+TEST_F(Letters, EachFieldTakesItsValueInItsOwnFormattingAndEachRecordItsPage)
+{
+    writeTemplate("modele.docx");
+    TQNOLEWord letter;
+    ASSERT_TRUE(letter.Ouvre("modele.docx"));
+    EXPECT_EQ(letter.champs(), QStringList({"Montant", "Nom"}));
+    TDataCollection values(letter.champs());
+    for (const auto& [name, amount] : {std::pair("Bois & Cie ; \"B\"", "1234.5"), {"ZOÉ", "0"}}) {
+        values.fixeValeur("Nom", name);
+        values.fixeValeur("Montant", amount);
+        values.EcritEnregistrement();
+    }
+    values.Ferme();
+    ASSERT_TRUE(letter.Fusionne(values.fichier(), "deux.docx")) << letter.erreur().toStdString();
+    const QString body = part("deux.docx", "word/document.xml");
+    EXPECT_THAT(body.toStdString(),
+                HasSubstr("<w:b/></w:rPr><w:t xml:space=\"preserve\">1 234,50</w:t>"));
+    EXPECT_THAT(body.toStdString(), HasSubstr("PAGE"));
+    EXPECT_FALSE(body.contains("MERGEFIELD"));
+    EXPECT_EQ(body.count("<w:sectPr"), 2);
+    EXPECT_TRUE(part("deux.docx", "word/header1.xml").contains("Bois &amp; Cie"));
+
+    ASSERT_TRUE(letter.FusionneSepares(values.fichier(), {"un.docx", "autre.docx"}));
+    EXPECT_TRUE(part("autre.docx", "word/header1.xml").contains("ZOÉ"));
+}
+
+TEST_F(Letters, WhatCannotBeMergedIsSaid)
+{
+    writeFile("ancien.doc", "\xD0\xCF\x11\xE0");
+    writeFile("abime.docx", "PK");
+    writeFile("sans.docx", letterTemplate("Bonjour"));
+    for (const auto& [file, words] : {std::pair("ancien.doc", "ancien format"),
+                                      {"abime.docx", "ne peut être lu"},
+                                      {"sans.docx", "aucun champ"},
+                                      {"absent.docx", "ne peut être lu"}}) {
+        TQNOLEWord letter;
+        EXPECT_FALSE(letter.Ouvre(file));
+        EXPECT_TRUE(letter.erreur().contains(words)) << letter.erreur().toStdString();
+    }
+    EXPECT_FALSE(nomDeCourrier("a/b: \"c\"").section('/', -1).contains(':'));
+}
+
+} // namespace
+} // namespace ravo::test

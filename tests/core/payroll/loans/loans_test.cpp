@@ -1,0 +1,431 @@
+// The schedule of a loan, and what decisions do to it and to the payslips.
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/loans.h"
+#include "core/payroll/loans/decisions.h"
+#include "core/payroll/loans/loan_entry.h"
+#include "core/payroll/loans/loan_reports.h"
+#include "core/session/rights.h"
+#include "support/database/write_faults.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+MATCHER_P(Says, text, "")
+{
+    return arg.contains(text);
+}
+
+constexpr int remboursement = 8600;
+
+DayNumber date(int jour, int mois, int annee = 2026)
+{
+    return JourDepuisDate(jour, mois, annee);
+}
+
+class Loans : public MonthTest {
+protected:
+    Loans()
+    {
+        hirePaid("0001", 3000);
+        hirePaid("0002", 2500);
+    }
+
+    // 3,000 at 3 % over a year, from 28 February on.
+    F_PRET lend(const QString& matricule, const std::function<void(F_PRET&)>& adjust = {})
+    {
+        F_PRET pret;
+        pret.SA_Matricule = matricule;
+        pret.PR_MontantPret = 3000;
+        pret.PR_TauxInteret = 3;
+        pret.PR_NbreEcheance = 12;
+        pret.PR_DatePremierEcheance = date(28, 2);
+        pret.RU_RubriqueRembourse = remboursement;
+        if (adjust)
+            adjust(pret);
+        if (pret.PR_MontantEcheance == 0)
+            proposeMontantEcheance(pret);
+        EXPECT_TRUE(creePret(pret));
+        return pret;
+    }
+
+    QStringList decide(const std::vector<int>& prets, DecisionPret decision,
+                       const std::function<void(DemandeDecision&)>& fill = {}, bool groupee = false)
+    {
+        DemandeDecision demande{.decision = decision, .groupee = groupee};
+        demande.effet = date(28, 2);
+        if (fill)
+            fill(demande);
+        return decidePrets(prets, demande);
+    }
+
+    F_PRET stored(int numero)
+    {
+        const auto prets = openFile<F_PRET>();
+        PrepareClePretNumero(*prets, numero);
+        EXPECT_TRUE(found(SCHERCHER(prets, 1)));
+        return *prets;
+    }
+    static std::vector<F_AMORTIS> schedule(int numero)
+    {
+        return echeancesDe(openFile<F_AMORTIS>(), numero);
+    }
+    static std::vector<QString> dates(int numero)
+    {
+        std::vector<QString> shown;
+        for (const F_AMORTIS& e : schedule(numero))
+            shown.push_back(FormateDate(e.AP_DateEcheance));
+        return shown;
+    }
+};
+
+TEST_F(Loans, TheScheduleRepaysTheCapitalToTheCent)
+{
+    const std::vector<F_AMORTIS> echeances = schedule(lend("0001").PR_NoPret);
+    ASSERT_EQ(echeances.size(), 12u);
+    double capital = 0;
+    for (const F_AMORTIS& e : echeances) {
+        EXPECT_EQ(e.AP_Annuite, e.AP_NoEcheance == 12 ? 254.10 : 254.08);
+        capital += e.AP_CapitalAmorti;
+    }
+    EXPECT_EQ(echeances[0].AP_MontantDesInterets, 7.5);
+    EXPECT_NEAR(echeances[11].AP_EcartArrondiSurEcheance, 0.02, 1e-9);
+    EXPECT_NEAR(capital, 3000, 1e-9);
+
+    // Without interest, with VAT, quarterly, and with a typed instalment.
+    const struct {
+        double taux, tva;
+        int periodicite;
+        double saisie;
+        double premiere, derniere;
+    } cases[] = {{0, 0, Mensuelle, 0, 250, 250},
+                 {12, 20, Mensuelle, 0, 269.93, 269.87},
+                 {3, 0, Trimestrielle, 0, 262.35, 262.40},
+                 {3, 0, Mensuelle, 260, 260, 188.01}};
+    for (const auto& c : cases) {
+        const auto lent = schedule(lend("0001", [&](F_PRET& pret) {
+                                       pret.PR_TauxInteret = c.taux;
+                                       pret.PR_TauxTva = c.tva;
+                                       pret.PR_PeriodiciteEcheance = Byte(c.periodicite);
+                                       pret.PR_MontantEcheance = c.saisie;
+                                   }).PR_NoPret);
+        EXPECT_EQ(lent.front().AP_Annuite, c.premiere);
+        EXPECT_EQ(lent.back().AP_Annuite, c.derniere);
+        EXPECT_EQ(lent.back().AP_CapitalAmorti, lent.back().AP_MontantCapitalDu);
+    }
+
+    // An instalment that leaves a debt, or repays before the end, is no schedule.
+    F_PRET pret = lend("0001");
+    for (const double montant : {7.5, 300.0}) {
+        pret.PR_MontantEcheance = montant;
+        EXPECT_THAT(calculeEcheancier(pret), IsEmpty()) << montant;
+    }
+}
+
+TEST_F(Loans, AnInstalmentKeepsItsDayOfTheMonth)
+{
+    EXPECT_EQ(PRET_L_DecaleDateEcheance(date(31, 1), 6), date(31, 7));
+    EXPECT_EQ(PRET_L_DecaleDateEcheance(date(28, 2), 1), date(31, 3));
+    EXPECT_EQ(PRET_L_DecaleDateEcheance(date(30, 1), 1), date(28, 2));
+    EXPECT_EQ(PRET_L_DecaleDateEcheance(date(15, 7), -6), date(15, 1));
+}
+
+TEST_F(Loans, TheTypeProposesVatAndTheStepAndScaleTheRest)
+{
+    const auto code = [&](int type, const char* nom, const std::function<void(F_TABGRH&)>& fill) {
+        create<F_TABGRH>([&](F_TABGRH& table) {
+            TABGRH_PrepareCle(table, Byte(type), nom);
+            fill(table);
+        });
+    };
+    using namespace TypeTableGRH;
+    code(TypeDePret, "AUTO", [](F_TABGRH& t) {
+        t.TG_.TauxTVA = 20;
+        t.TG_.Paliers = t.TG_.UtilBaremes = 1;
+    });
+    code(Palier, "P1", [](F_TABGRH& t) { t.TG_.MontantSupPal = 1000, t.TG_.TauxHT = 1; });
+    code(Palier, "P2", [](F_TABGRH& t) { t.TG_.MontantInfPal = 1000.01, t.TG_.TauxHT = 2; });
+    code(Bareme, "COURT", [](F_TABGRH& t) { t.TG_.DureeMois = 12; });
+    F_PRET pret;
+    pret.TG_TypeDePret = "AUTO";
+    pret.PR_MontantPret = 5000;
+    pret.PR_PeriodiciteEcheance = Trimestrielle;
+    proposeSelonType(pret, *files().add<F_SAL>());
+    EXPECT_EQ(pret.PR_TauxTva, 20);
+    EXPECT_EQ(pret.PR_TauxInteret, 2);
+    EXPECT_EQ(pret.PR_NbreEcheance, 4);
+}
+
+TEST_F(Loans, ThePayslipTakesEachInstalmentOnceAndTheLastOneEndsTheLoan)
+{
+    const int numero = lend("0001", [](F_PRET& pret) { pret.PR_NbreEcheance = 2; }).PR_NoPret;
+    EXPECT_THAT(decide({numero}, DecisionPret::Deblocage), IsEmpty());
+    runMonths(1);
+    select("0001");
+    for (int run = 0; run < 2; ++run) {
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(remboursement), schedule(numero)[0].AP_Annuite);
+    }
+    runMonths(1);
+    EXPECT_EQ(schedule(numero)[0].AP_FlagagePret, EcheanceSoldee);
+    EXPECT_FALSE(stored(numero).PR_Pretsolde);
+    runMonths(1);
+    EXPECT_TRUE(stored(numero).PR_Pretsolde);
+    EXPECT_FALSE(PRET_L_ProchaineEcheance(schedule(numero)));
+}
+
+TEST_F(Loans, ADecisionNeverAsksForWhatAClosingHasSettled)
+{
+    const int numero =
+        lend("0001", [](F_PRET& pret) { pret.PR_DatePremierEcheance = date(31, 1); }).PR_NoPret;
+    decide({numero}, DecisionPret::Deblocage, [](auto& d) { d.effet = date(15, 1); });
+    calculateAndPrint();
+    ASSERT_TRUE(clotureLeMois().moisCloture); // the company still shows January
+    const double due = schedule(numero)[1].AP_MontantCapitalDu;
+    EXPECT_EQ(due, 2753.42);
+    EXPECT_EQ(capitalARembourser(stored(numero), schedule(numero)), due);
+
+    EXPECT_THAT(
+        decide({numero}, DecisionPret::RemboursementPartiel, [](auto& d) { d.montant = 1000; }),
+        IsEmpty());
+    EXPECT_TRUE(stored(numero).PR_Pretarrete);
+    EXPECT_THAT(decide({numero}, DecisionPret::RemboursementTotal), IsEmpty());
+    EXPECT_EQ(stored(numero).PR_MontantRembourseTotal, 1753.42);
+}
+
+TEST_F(Loans, APartialRepaymentOfALoanThatRecomputesItselfLetsItRunOn)
+{
+    const int numero = lend("0001", [](F_PRET& pret) { pret.PR_CalculAutomatique = 1; }).PR_NoPret;
+    decide({numero}, DecisionPret::Deblocage);
+    const auto pay = [](DemandeDecision& d) { d.montant = 1500; };
+    EXPECT_THAT(decide({numero}, DecisionPret::RemboursementPartiel, pay, true),
+                ElementsAre(Says("recalcule")));
+    EXPECT_THAT(decide({numero}, DecisionPret::RemboursementPartiel, pay), IsEmpty());
+    EXPECT_FALSE(stored(numero).PR_Pretarrete);
+    EXPECT_EQ(schedule(numero).front().AP_Annuite, 127.04);
+    EXPECT_EQ(dates(numero).back(), "31/01/2027");
+}
+
+TEST_F(Loans, APostponementMovesWhatRemainsByItsOwnPeriods)
+{
+    const int mensuel = lend("0001").PR_NoPret;
+    const int trimestriel = lend("0002", [](F_PRET& pret) {
+                                pret.PR_PeriodiciteEcheance = Trimestrielle;
+                                pret.PR_NbreEcheance = 3;
+                                pret.PR_DatePremierEcheance = date(15, 3);
+                            }).PR_NoPret;
+    const int bloque = lend("0002").PR_NoPret;
+    decide({mensuel, trimestriel}, DecisionPret::Deblocage);
+    const auto two = [](DemandeDecision& d) { d.nombre = 2; };
+    EXPECT_THAT(decide({mensuel, trimestriel, bloque}, DecisionPret::Report, two, true),
+                ElementsAre("3 (0002 DUPONT) : Il n'est pas débloqué"));
+    EXPECT_THAT(dates(trimestriel), ElementsAre("15/09/2026", "15/12/2026", "15/03/2027"));
+    EXPECT_EQ(dates(mensuel).front(), "30/04/2026");
+    const F_AMORTIS due = schedule(mensuel).front();
+    EXPECT_EQ(due.AP_InteretsIntercalaires, 15);
+    EXPECT_EQ(due.AP_Annuite, 269.08);
+    EXPECT_EQ(dates(bloque).front(), "28/02/2026");
+
+    // Once only, from 1 to 9, and only when something is left.
+    EXPECT_THAT(decide({mensuel}, DecisionPret::Report, two), ElementsAre(Says("déjà reportée")));
+    const int autre = lend("0001").PR_NoPret;
+    decide({autre}, DecisionPret::Deblocage);
+    for (const int nombre : {0, 10})
+        EXPECT_THAT(
+            decide({autre}, DecisionPret::Report, [=](auto& d) { d.nombre = Int16(nombre); }),
+            ElementsAre(Says("1 à 9")));
+}
+
+TEST_F(Loans, ARefusedDecisionIsNamedAndChangesNothing)
+{
+    const int numero = lend("0001").PR_NoPret;
+    const struct {
+        DecisionPret decision;
+        std::function<void(DemandeDecision&)> fill;
+        const char* raison;
+    } steps[] = {
+        {DecisionPret::Arret, {}, "pas débloqué"},
+        {DecisionPret::Deblocage, [](auto& d) { d.effet = date(1, 3); }, "date"},
+        {DecisionPret::Deblocage, {}, nullptr},
+        {DecisionPret::Deblocage, {}, "déjà débloqué"},
+        {DecisionPret::Contentieux, {}, "d'abord l'arrêter"},
+        {DecisionPret::RemboursementPartiel, [](auto& d) { d.montant = 3000; }, "inférieur"},
+        {DecisionPret::RemboursementPartiel, [](auto& d) { d.montant = 0; }, "inférieur"},
+        {DecisionPret::Arret, {}, "motif"},
+        {DecisionPret::Arret, [](auto& d) { d.motif = "DEPART"; }, nullptr},
+        {DecisionPret::Report, [](auto& d) { d.nombre = 1; }, "arrêté"},
+        {DecisionPret::Contentieux, {}, nullptr},
+        {DecisionPret::RemboursementTotal, {}, nullptr},
+        {DecisionPret::RemboursementTotal, {}, "soldé"},
+    };
+    for (const auto& step : steps) {
+        const F_PRET before = stored(numero);
+        const QStringList refuses = decide({numero}, step.decision, step.fill);
+        if (step.raison) {
+            EXPECT_THAT(refuses, ElementsAre(Says(step.raison)));
+            EXPECT_EQ(stored(numero), before);
+        } else {
+            EXPECT_THAT(refuses, IsEmpty());
+        }
+    }
+}
+
+TEST_F(Loans, ADecisionSendsACalculatedPayslipBackUnderTheEmployeesLock)
+{
+    const int numero =
+        lend("0001", [](F_PRET& pret) { pret.PR_DatePremierEcheance = date(31, 1); }).PR_NoPret;
+    decide({numero}, DecisionPret::Deblocage, [](auto& d) { d.effet = date(15, 1); });
+    calculateAll();
+    const auto postpone = [](DemandeDecision& d) { d.nombre = 1; };
+    {
+        const ChildProcess elsewhere = holdElsewhere("0001");
+        EXPECT_EQ(decide({numero}, DecisionPret::Report, postpone).size(), 1);
+        EXPECT_EQ(dates(numero).front(), "31/01/2026");
+    }
+    EXPECT_THAT(decide({numero}, DecisionPret::Report, postpone), IsEmpty());
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+    EXPECT_NE(stateOf("0002"), EtatPaie::ACalculer);
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(remboursement), 0);
+}
+
+TEST_F(Loans, EachDecisionIsInItsReportWithItsAmount)
+{
+    const Periode annee{date(1, 1), date(31, 12)};
+    std::vector<int> prets;
+    for (int i = 0; i < 5; ++i)
+        prets.push_back(lend("0001").PR_NoPret);
+    decide(prets, DecisionPret::Deblocage);
+    const auto stop = [](DemandeDecision& d) { d.motif = "DEPART"; };
+    decide({prets[0]}, DecisionPret::Report, [](auto& d) {
+        d.nombre = 1;
+        d.date = d.effet;
+    });
+    decide({prets[1]}, DecisionPret::RemboursementPartiel, [](auto& d) { d.montant = 1000; });
+    decide({prets[2]}, DecisionPret::RemboursementTotal);
+    decide({prets[3], prets[4]}, DecisionPret::Arret, stop);
+    decide({prets[4]}, DecisionPret::Contentieux, [](auto& d) { d.montant = 2500; });
+
+    const auto reported = [&](DecisionEditee decision) {
+        const LignesEtatPrets etat = calculeEtatPrets({.etat = EtatPrets::Decisions,
+                                                       .decision = decision,
+                                                       .dates = annee,
+                                                       .datesDecisions = annee});
+        std::map<int, double> decided;
+        double total = 0;
+        for (const LigneEtatPrets& ligne : etat.lignes) {
+            if (ligne.genre == LigneEtatPrets::Detail)
+                decided[ligne.pret->pret.PR_NoPret] += ligne.montants[MontantDecide];
+            else if (ligne.genre == LigneEtatPrets::Total)
+                total = ligne.montants[MontantDecide];
+        }
+        for (const auto& [numero, montant] : decided)
+            total -= montant;
+        EXPECT_NEAR(total, 0, 0.001);
+        return decided;
+    };
+    using Decided = std::map<int, double>;
+    EXPECT_EQ(reported(DecisionEditee::Report), (Decided{{prets[0], 0}}));
+    EXPECT_EQ(reported(DecisionEditee::RemboursementPartiel), (Decided{{prets[1], 1000}}));
+    EXPECT_EQ(reported(DecisionEditee::RemboursementTotal), (Decided{{prets[2], 3000}}));
+    EXPECT_EQ(reported(DecisionEditee::Contentieux), (Decided{{prets[4], 2500}}));
+    const Decided arretes = reported(DecisionEditee::Arret);
+    EXPECT_TRUE(arretes.contains(prets[3]) && arretes.contains(prets[4]));
+    EXPECT_FALSE(arretes.contains(prets[0]));
+}
+
+TEST_F(Loans, ThoseOfWhoIsAboveTheUsersLevelAreInNoReport)
+{
+    constexpr int niveau = 3, imprimer = 1204;
+    const int vu = lend("0001").PR_NoPret;
+    lend("0002");
+    select("0002");
+    fiche().FP_Identite_.Confidentialite = niveau;
+    save();
+    currentRights().set(imprimer, std::uint16_t(allRights & ~(1 << niveau)));
+    for (const EtatPrets etat : {EtatPrets::Liste, EtatPrets::Amortissement}) {
+        const LignesEtatPrets lignes = calculeEtatPrets({.etat = etat, .dates = {0, DateSansFin}});
+        ASSERT_EQ(lignes.prets.size(), 1u);
+        EXPECT_EQ(lignes.prets[0].pret.PR_NoPret, vu);
+        EXPECT_EQ(lignes.lignes.back().montants[MontantPrete], 3000);
+    }
+    currentRights() = {};
+}
+
+TEST_F(Loans, TheStatisticsHoldEachLoanOnceWhateverTheNumberOfCategories)
+{
+    constexpr int categories = colonnesParPage + 1;
+    double lent = 0;
+    for (int i = 1; i <= categories; ++i) {
+        const QString matricule = QString("1%1").arg(i);
+        hirePaid(matricule, 2000);
+        fiche().FP_Affectation_.Categorie = QString("C%1").arg(i);
+        save();
+        lent += lend(matricule, [&](F_PRET& pret) {
+                    pret.PR_MontantPret = 1000 * i;
+                    pret.TG_TypeDePret = i % 2 ? "AUTO" : "LOGEMENT10"; // codes that fill the field
+                }).PR_MontantPret;
+    }
+    std::map<QString, double> titled; // by title, in the total row
+    std::map<QString, double> rows, parts;
+    std::array<QString, colonnesParPage> titres;
+    for (const auto& ligne : calculeStatistiquesPrets({.etat = EtatPrets::Statistiques})) {
+        if (ligne.genre == LigneStatistiquePrets::Titres)
+            titres = ligne.titres;
+        for (int i = 0; i < colonnesParPage && ligne.genre != LigneStatistiquePrets::Titres; ++i) {
+            if (ligne.genre == LigneStatistiquePrets::Totaux)
+                titled[titres[i]] += ligne.montants[i];
+            else if (titres[i] != "Total")
+                rows[ligne.code] += ligne.montants[i], parts[ligne.code] += ligne.parts[i];
+        }
+    }
+    EXPECT_EQ(titled["Total"], lent);
+    EXPECT_EQ(titled["C7"], 7000);
+    EXPECT_EQ(rows, (std::map<QString, double>{{"AUTO", 16000}, {"LOGEMENT10", 12000}}));
+    for (const auto& [code, part] : parts)
+        EXPECT_NEAR(part, 100, 1e-9) << code.toStdString();
+}
+
+TEST_F(Loans, APostponementIsWholeOrNotAtAll)
+{
+    for (const bool killed : {false, true}) {
+        const int numero = lend("0001", [](F_PRET& pret) { pret.PR_NbreEcheance = 3; }).PR_NoPret;
+        decide({numero}, DecisionPret::Deblocage);
+        const auto before = dates(numero);
+        const auto unchanged = [&] {
+            EXPECT_EQ(dates(numero), before);
+            EXPECT_EQ(stored(numero).PR_NoReportEcheance, "");
+        };
+        const auto postpone = [&] {
+            return decide({numero}, DecisionPret::Report,
+                          [&](auto& d) {
+                              d.nombre = 1;
+                              d.numero = killed ? "R2" : "R1";
+                          })
+                .isEmpty();
+        };
+        const int writes =
+            killed ? killAtEachWrite(postpone, unchanged) : failEachWrite(postpone, unchanged);
+        EXPECT_GT(writes, 6);
+    }
+}
+
+TEST_F(Loans, NumbersAreDrawnInTheSavingTransaction)
+{
+    EXPECT_EQ(lend("0001").PR_NoPret, 1);
+    F_PRET pret = stored(1);
+    const auto nothing = [&] {
+        EXPECT_EQ(all<F_PRET>().size(), 1u);
+        EXPECT_EQ(all<F_AMORTIS>().size(), 12u);
+    };
+    failEachWrite([&] { return creePret(pret); }, nothing);
+    EXPECT_EQ(pret.PR_NoPret, 2);
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,222 @@
+#include "core/payroll/entry/open_payslip.h"
+
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_HCOM.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/payslip_figures.h"
+#include "core/runtime/dates.h"
+#include "support/database/write_faults.h"
+#include "support/payroll/payroll_fixture.h"
+
+namespace ravo::test {
+
+namespace {
+
+DayNumber janvier(int jour)
+{
+    return JourDepuisDate(jour, 1, 2026);
+}
+
+class SaisieDuBulletin : public PayrollTest {
+protected:
+    SaisieDuBulletin()
+    {
+        hirePaid("0001", 3033.40); // 20 an hour
+        bulletin.charge(files().add<F_SAL>().recordNumber());
+    }
+
+    double brut() { return bulletin.cumul(Cumul::Brut).VB_.ValeurCum_.Intermediaire; }
+
+    F_RUB item(int code)
+    {
+        const auto rubrique = files().add<F_RUB>();
+        PrepareCleRubrique(*rubrique, code);
+        SCHERCHER(rubrique, 2);
+        return *rubrique;
+    }
+
+    static int addAbsence(TTabABS& table, int debut, int fin, double heures)
+    {
+        const int row = table.count() - 1;
+        table.fixeNature(row, *table.nature("0100"));
+        table.fixeDebut(row, janvier(debut));
+        table.fixeFin(row, janvier(fin));
+        table.fixeNombre(row, Operand::ofValue(heures));
+        return row;
+    }
+
+    template <typename R>
+    std::vector<R> stored()
+    {
+        std::vector<R> all;
+        for (const R& record : records(files().add<R>(), 1))
+            all.push_back(record);
+        return all;
+    }
+
+    void addQuestion(const QString& code, NiveauReponses niveau, int genre, const QString& lien,
+                     int element = 0, const QString& groupe = "PRESENCE")
+    {
+        const auto question = files().add<F_QUESTION>();
+        *question = {};
+        PrepareCleQuestionGroupe(*question, Byte(niveau), groupe, code);
+        question->QUEST_TypeDeLaQuestion = Byte(genre);
+        question->QUEST_EnActivite = 1;
+        question->QUEST_Entite = lien;
+        question->QUEST_ELEM = Byte(element);
+        ASSERT_TRUE(written(SCREER(question)));
+    }
+
+    BulletinEnSaisie bulletin;
+};
+
+} // namespace
+
+TEST_F(SaisieDuBulletin, ATrialGivesWayToAWorkstationThatWrites)
+{
+    const auto etat = [this] { return ChiffresDuBulletin(bulletin, [] { return true; }).etat(); };
+    ScopedBases other;
+    ASSERT_TRUE(openBases(&other, GSOC_CheminBase()));
+    Transaction writing(other);
+    EXPECT_EQ(etat(), ChiffresDuBulletin::Etat::Perimes);
+    EXPECT_EQ(user.errors, QStringList());
+    writing.rollback();
+    EXPECT_EQ(etat(), ChiffresDuBulletin::Etat::Provisoires);
+}
+
+TEST_F(SaisieDuBulletin, AnAbsenceFollowsItsChangesAndIsFlaggedWhenDeleted)
+{
+    addAbsence(bulletin.absences, 12, 12, 7);
+    ASSERT_TRUE(bulletin.calcule());
+    EXPECT_NEAR(brut(), 3033.40 - 140, 0.001);
+    EXPECT_EQ(bulletin.absences.ligne(0).EV_Valeur, 7);
+
+    bulletin.absences.fixeNombre(0, Operand::ofValue(3));
+    EXPECT_FALSE(bulletin.absences.fixeFin(0, janvier(11)));
+    ASSERT_TRUE(bulletin.calcule());
+    EXPECT_NEAR(brut(), 3033.40 - 60, 0.001);
+
+    bulletin.absences.TABABS_SupprimeLigne(0);
+    addAbsence(bulletin.absences, 20, 20, 0); // no number: not kept
+    EXPECT_TRUE(bulletin.absences.aUneLigneIncomplete());
+    ASSERT_TRUE(bulletin.absences.TABABS_EnregistreAbsences());
+    ASSERT_EQ(stored<F_GHRSAL>().size(), 1u);
+    EXPECT_TRUE(estAnnule(stored<F_GHRSAL>()[0]));
+    ASSERT_TRUE(bulletin.calcule());
+    EXPECT_NEAR(brut(), 3033.40, 0.001);
+    EXPECT_EQ(bulletin.absences.count(), 1);
+}
+
+TEST_F(SaisieDuBulletin, ARowDeletedElsewhereIsDroppedAndNoOtherEventIsRewritten)
+{
+    addAbsence(bulletin.absences, 5, 5, 7);
+    addAbsence(bulletin.absences, 12, 12, 4);
+    ASSERT_TRUE(bulletin.enregistre());
+    const auto evenements = files().add<F_GHRSAL>();
+    SPREMIERE(evenements, 1);
+    ASSERT_TRUE(written(SDETRUIRE(evenements)));
+    const std::vector<F_GHRSAL> before = stored<F_GHRSAL>();
+
+    bulletin.absences.fixeNombre(0, Operand::ofValue(2));
+    ASSERT_TRUE(bulletin.enregistre());
+    EXPECT_EQ(stored<F_GHRSAL>(), before);
+    EXPECT_EQ(bulletin.absences.count(), 2);
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_TRUE(user.messages[0].text().contains("supprimée par un autre poste"));
+}
+
+TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceLosesItsDates)
+{
+    const auto notedEnds = [&] {
+        EXPECT_TRUE(bulletin.calcule());
+        const auto conges = all<F_RENSSAL>().at(0).FP_Conges_;
+        return std::pair<DayNumber, DayNumber>(conges.DateFinConges1, conges.DateFinConges2);
+    };
+    addEvent("0200", {janvier(5), janvier(6)}, 2);
+    addEvent("0200", {janvier(19), janvier(21)}, 3);
+    EXPECT_EQ(notedEnds(), std::pair(janvier(6), janvier(21)));
+
+    bulletin.absences.fixeNature(1, *bulletin.absences.nature("0100"));
+    bulletin.absences.TABABS_SupprimeLigne(0);
+    EXPECT_EQ(notedEnds(), (std::pair<DayNumber, DayNumber>()));
+}
+
+TEST_F(SaisieDuBulletin, APlannedAbsenceGoesOnWeekByWeek)
+{
+    changeNature("0100", [](F_GHR& n) { n.NE_BaseDeCalcul.set(OptionNature::AbsencePrevue); });
+    TTabABS& table = bulletin.absencesPrevues;
+    ASSERT_TRUE(table.TABABS_GenereSuites(addAbsence(table, 5, 7, 21)));
+    ASSERT_EQ(table.count(), 5);
+    for (const auto [row, debut, fin] : {std::array{1, 8, 11}, {2, 12, 18}, {3, 19, 25}}) {
+        EXPECT_EQ(table.ligne(row).EV_PeriodeDebut, janvier(debut));
+        EXPECT_EQ(table.ligne(row).EV_PeriodeFin, janvier(fin));
+    }
+    EXPECT_FALSE(table.TABABS_GenereSuites(0));
+}
+
+TEST_F(SaisieDuBulletin, ASaveIsWholeOrNothingAndCanBeTriedAgain)
+{
+    ASSERT_TRUE(bulletin.calcule());
+    bulletin.saisit(item(310), Element::MontantSalarial, Operand::ofValue(500, Operand::Entered));
+    bulletin.commente(310, {{"Chantier", "Dupuis"}});
+    addAbsence(bulletin.absences, 12, 12, 7);
+
+    for (int write = 1;; ++write) {
+        const FailingWrite failing(write);
+        if (bulletin.enregistre())
+            break;
+        ASSERT_TRUE(stored<F_GHRSAL>().empty() && stored<F_HCOM>().empty()) << write;
+        ASSERT_EQ(stored<F_SAL>()[0].SA_Etat_Paie, EtatPaie::Calcule) << write;
+    }
+    EXPECT_EQ(stored<F_SAL>()[0].SA_Etat_Paie, EtatPaie::ACalculer);
+    EXPECT_EQ(stored<F_RENSSAL>()[0].FP_Salaire_.EtaPaie, EtatPaie::ACalculer);
+    ASSERT_TRUE(bulletin.calcule());
+    EXPECT_NEAR(brut(), 3033.40 + 500 - 140, 0.001);
+    EXPECT_EQ(stored<F_HCOM>().size(), 2u); // as entered and as computed
+
+    bulletin.retireRubrique(item(310));
+    ASSERT_TRUE(bulletin.calcule());
+    EXPECT_NEAR(brut(), 3033.40 - 140, 0.001);
+    EXPECT_TRUE(stored<F_HCOM>().empty());
+}
+
+TEST_F(SaisieDuBulletin, QuestionsWhoseLinkLeadsNowhereAreLeftOutAndTheRestPaged)
+{
+    using namespace TypeReponse;
+    constexpr auto niveau = NiveauReponses::Bulletin;
+    addQuestion("X1", niveau, Rubrique, "310", 4);  // no employer's rate on a gross item
+    addQuestion("X2", niveau, Rubrique, "8100", 3); // not on his payslip
+    addQuestion("X3", niveau, Constante, "INCONNUE");
+    addQuestion("X4", niveau, Valeur, "");
+    for (int n = 0; n < 6; ++n)
+        addQuestion("Q" + QString::number(n), niveau, Constante, "H_SUP25");
+    addQuestion("A", niveau, Rubrique, "310", 3, "SUPPLEMENT");
+
+    TGestionReponses reponses(bulletin, niveau);
+    reponses.ConstruitLignes("0001");
+    const std::vector<std::vector<int>> pages{{0, 1, 2, 3, 4}, {5}, {6}};
+    // The plan has questions of its own, for a departure.
+    const auto ours = [](const LigneReponse& ligne) {
+        return ligne.question.QUEST_Groupe != "Z0003";
+    };
+    EXPECT_EQ(reponses.NumerotePages(ours), pages);
+}
+
+TEST_F(SaisieDuBulletin, ACompanyDateReachesItsConstantWithItsFullYear)
+{
+    defineConstant("ACCORD", ConstanteValeur, [](F_CST&) {});
+    addQuestion("ACCORD", NiveauReponses::Societe, TypeReponse::Date, "ACCORD");
+    TGestionReponses reponses(bulletin, NiveauReponses::Societe);
+    reponses.ConstruitLignes();
+    reponses.lignes.at(0).valeur.nombre = janvier(15);
+    ASSERT_TRUE(reponses.EnregistreReponses());
+
+    EXPECT_EQ(constant("ACCORD"), 20260115);
+    reponses.ConstruitLignes();
+    EXPECT_EQ(reponses.lignes.at(0).texteAffiche(), "15/01/2026");
+}
+
+} // namespace ravo::test

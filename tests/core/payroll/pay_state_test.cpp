@@ -1,0 +1,49 @@
+// The pay period of an employee whose dates are corrected.
+#include "core/payroll/employees/pay_state.h"
+
+#include "core/datamodel/employee/payroll_state.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+class PayPeriod : public MonthTest {};
+
+TEST_F(PayPeriod, IsRebuiltWhenTheDatesChangeButNeverBeforeTheLastClosing)
+{
+    hirePaid("1", 2000);
+    runMonths(1);
+    select("1");
+    const F_RENSSAL opened = fiche();
+    const auto feb = [](int jour, int annee = 2026) { return JourDepuisDate(jour, 2, annee); };
+    const auto setDates = [&](Periode presence) {
+        const F_RENSSAL avant = fiche();
+        fiche().FP_Societe_.DateDEmbauche = presence.debut;
+        fiche().FP_Societe_.DateDepart = presence.fin;
+        fiche().FP_Salaire_.EtaPaie = etatDePaieAttendu(fiche());
+        rouvrePeriodeDePaie(avant, fiche());
+        FixePeriodeDePaieSalarie(fiche());
+        return Periode{fiche().FP_Salaire_.DebutPeriodePaie, fiche().FP_Salaire_.FinPeriodePaie};
+    };
+    const DayNumber longAgo = feb(1, 2020);
+    const struct {
+        Periode mistaken, corrected, expected;
+    } cases[] = {
+        {{longAgo, feb(20, 2025)}, {longAgo, feb(20)}, {feb(1), feb(20)}},
+        {{longAgo, feb(0)}, {feb(10), 0}, {feb(10), feb(28)}},
+        {{feb(3, 2062), 0}, {feb(3), 0}, {feb(3), feb(28)}},
+    };
+    for (const auto& c : cases) {
+        fiche() = opened;
+        setDates(c.mistaken);
+        EXPECT_EQ(setDates(c.corrected), c.expected);
+    }
+
+    fiche().FP_Salaire_.DateDeCloture = feb(12);
+    EXPECT_EQ(setDates({longAgo, 0}), Periode(feb(13), feb(28)));
+    fiche().FP_Salaire_.FinPeriodePaie = feb(25); // any other edit keeps what was typed
+    EXPECT_EQ(setDates({longAgo, 0}), Periode(feb(13), feb(25)));
+}
+
+} // namespace
+} // namespace ravo::test

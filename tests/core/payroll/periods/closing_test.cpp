@@ -1,0 +1,414 @@
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOM.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_HVAN.h"
+#include "core/datamodel/records/F_PRET.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/payroll/calculation/loans.h"
+#include "core/payroll/payslips/duplicate_store.h"
+#include "core/payroll/periods/advances.h"
+#include "core/payroll/periods/duplicates.h"
+#include "core/payroll/periods/history_purge.h"
+#include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
+#include "support/database/write_faults.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+void storeDuplicate(int salarie, int cloture)
+{
+    LotDeDuplicatas lot;
+    lot.prepare(salarie, cloture, "x");
+    ASSERT_TRUE(lot.ecrit(salarie) && lot.termine());
+}
+
+constexpr int prime = 310;
+constexpr int acompte = 8500;
+const DayNumber endOfJanuary = JourDepuisDate(31, 1, 2026);
+
+class Months : public MonthTest {
+protected:
+    Months()
+    {
+        hirePaid("0001", 3000);
+        hirePaid("0002", 2000);
+    }
+
+    BilanCloture close(const QStringList& matricules, const OptionsCloture& options = {},
+                       bool secondPass = false)
+    {
+        ClotureParLot cloture(owner(), options);
+        for (const QString& matricule : matricules) {
+            ChercheSalarie(files().add<F_SAL>(), matricule);
+            issue = cloture.BCLO_G_ClotureSalarie();
+        }
+        const BilanCloture bilan = cloture.BCLO_G_TermineCloture();
+        return secondPass && bilan.secondePassePossible ? cloture.BCLO_G_SecondePasse() : bilan;
+    }
+
+    std::vector<double> history(const QString& matricule, int cumul)
+    {
+        std::vector<double> values;
+        for (const F_HCUM& stored : all<F_HCUM>()) {
+            if (stored.SA_Matricule == matricule && stored.HU_Constante == cumul)
+                values.push_back(stored.HU_ValeurCumul);
+        }
+        return values;
+    }
+
+    void change(const QString& matricule, const std::function<void(F_RENSSAL&)>& edit)
+    {
+        select(matricule);
+        edit(fiche());
+        ASSERT_TRUE(enregistreSalarie(files()));
+    }
+
+    // A few lines of each kind make every sort of write.
+    void shortenPayslip(const QString& matricule)
+    {
+        select(matricule);
+        Class_BulletinSalarie& bulletin = Get_PBulletinSalarie(files());
+        for (const F_COTSAL* ligne : bulletin.lignes<F_COTSAL>()) {
+            if (ligne->CB_Numero != 2200)
+                bulletin.remove<F_COTSAL>(ligne->CB_Numero);
+        }
+        Class_CumulSalarie& cumuls = Get_PCumulSalarie(files());
+        for (const F_CUMSAL* cumul : cumuls.lignes<F_CUMSAL>()) {
+            if (cumul->VB_Numero != Cumul::Brut && cumul->VB_Numero != Cumul::CongesAcquis)
+                cumuls.remove<F_CUMSAL>(cumul->VB_Numero);
+        }
+        save();
+    }
+
+    IssueCloture issue{};
+};
+
+TEST_F(Months, ClosingWritesTheHistoryAndOpeningStartsACleanPayslip)
+{
+    select("0001");
+    enter(prime, Element::MontantSalarial, 100);
+    save();
+    create<F_HCOM>([&](F_HCOM& c) {
+        PrepareCleHistoCommentaire(c, fiche().SA_No_Salarie, prime, DateSansFin, 0, 0);
+        c.HM_Commentaire1 = "Chantier";
+    });
+    create<F_VAN>([](F_VAN& v) { PrepareCleVentilation(v, 6, "0001", 1, 0, "ATELIER"); });
+    calculateAndPrint();
+    ASSERT_TRUE(clotureLeMois().moisCloture);
+
+    EXPECT_EQ(stateOf("0001"), EtatPaie::Cloture);
+    EXPECT_EQ(value(prime), 0);
+    EXPECT_GT(value(2200, Element::TauxSalarial), 0);
+    EXPECT_EQ(fiche().FP_Conges_.AncienneteSociete, 1);
+    EXPECT_EQ(history("0001", Cumul::Brut), std::vector{3100.0});
+    const TValeursPeriodes closed = totalsOf("0001", Cumul::Brut);
+    EXPECT_EQ(
+        std::vector<double>({closed.Intermediaire, closed.Mois, closed.Trimestre, closed.Annee}),
+        std::vector<double>({0, 3100, 3100, 3100}));
+    ASSERT_EQ(all<F_HCOM>().size(), 1u);
+    EXPECT_EQ(all<F_HCOM>()[0].HM_Date, endOfJanuary);
+    ASSERT_EQ(all<F_HVAN>().size(), 1u);
+    EXPECT_EQ(all<F_HVAN>()[0].KE_DateEffet, endOfJanuary);
+
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    EXPECT_EQ(ouvreLeMoisSuivant().issue, BilanOuverture::MoisNonCloture);
+    reopen();
+    EXPECT_EQ(parametresPaie().PP_MoisEnCours, 2);
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+    EXPECT_EQ(value(2200, Element::TauxSalarial), 0);
+    EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, JourDepuisDate(28, 2, 2026));
+    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Mois, 0);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 3000);
+}
+
+TEST_F(Months, AYearAddsUpToItsHistoryAndRollsLeaveOnce)
+{
+    setParameters([](F_PAI& pai) { pai.PP_MoisClotureConges = 5; });
+    runMonths(11);
+    calculateAndPrint();
+    ASSERT_TRUE(clotureLeMois().moisCloture);
+
+    for (const int numero : {Cumul::Brut, Cumul::NetAPayer, Cumul::CotisationsPatronales}) {
+        const std::vector<double> months = history("0001", numero);
+        ASSERT_EQ(months.size(), 12u);
+        EXPECT_NEAR(totalsOf("0001", numero).Annee, std::reduce(months.begin(), months.end()),
+                    1e-6);
+    }
+    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Trimestre, 9000);
+    EXPECT_EQ(totalsOf("0001", Cumul::BrutConges).Annee, 7 * 3000);
+    const double monthly = history("0001", Cumul::CongesAcquis).at(0);
+    const auto conges = fiche().FP_Conges_;
+    EXPECT_NEAR(conges.AcquisPrecedent, 5 * monthly, 1e-6);
+    EXPECT_NEAR(conges.ResteAPrendre, 5 * monthly, 1e-6);
+    EXPECT_NEAR(conges.AcquisEnCours, 7 * monthly, 1e-6);
+    EXPECT_EQ(conges.CumulsBrutPrecedent, 5 * 3000);
+
+    EXPECT_TRUE(ouvreLeMoisSuivant().nouvelleAnnee);
+    EXPECT_EQ(parametresPaie().PP_AnneeEnCours, 2027);
+    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 0);
+    EXPECT_EQ(totalsOf("0001", Cumul::BrutConges).Annee, 7 * 3000);
+    EXPECT_EQ(history("0001", Cumul::Brut).size(), 12u);
+}
+
+TEST_F(Months, QuartersAndYearsEndAsTheirModeSays)
+{
+    struct Case {
+        int debutAnnee, mois, mode, conges;
+        bool trimestre, annee;
+    };
+    for (const Case& c : {Case{1, 3, 0, 5, true, false},
+                          {4, 3, 0, 5, true, true},
+                          {4, 2, 0, 5, false, false},
+                          {1, 5, 1, 5, true, true},
+                          {1, 2, 1, 5, true, false},
+                          {1, 12, 1, 0, true, false},
+                          {1, 12, 2, 5, true, false},
+                          {1, 1, 3, 5, true, true},
+                          {1, 6, 9, 5, true, true},
+                          {1, 12, 15, 5, true, true}}) {
+        setParameters([&](F_PAI& pai) {
+            pai.PP_DebutAnnee = Byte(c.debutAnnee);
+            pai.PP_MoisEnCours = Byte(c.mois);
+        });
+        EXPECT_EQ(finDeTrimestre(c.mode, c.conges), c.trimestre) << c.mois << ' ' << c.mode;
+        EXPECT_EQ(finDAnnee(c.mode, c.conges), c.annee) << c.mois << ' ' << c.mode;
+    }
+    setParameters([](F_PAI& pai) { pai.PP_DebutAnnee = 4; });
+    EXPECT_EQ(rangDansAnneeDePaie(3), 12);
+}
+
+TEST_F(Months, TheMonthStaysOpenWhileAnybodyIsLeft)
+{
+    calculateAndPrint();
+    BilanCloture bilan = close({"0001"});
+    EXPECT_FALSE(bilan.moisCloture || bilan.secondePassePossible);
+    EXPECT_EQ(bilan.restants, 1);
+
+    giveAdvance("0002", 1, 200);
+    bilan = close({"0001", "0002"});
+    EXPECT_EQ(issue, IssueCloture::AcompteOuvert);
+    EXPECT_FALSE(bilan.moisCloture || bilan.secondePassePossible);
+    EXPECT_EQ(bilan.avecAcompte, 1);
+    EXPECT_EQ(stateOf("0002"), EtatPaie::ACloturer);
+    EXPECT_EQ(history("0001", Cumul::Brut).size(), 1u);
+    EXPECT_TRUE(parametresPaie().PP_Mois_Ouvert);
+}
+
+TEST_F(Months, TheSecondPassDropsUnprintedPayslipsAndLeavesTheirLoansUnpaid)
+{
+    calculateAndPrint({"0001"});
+    for (const int numero : {1, 2}) {
+        const QString matricule = QString("000%1").arg(numero);
+        create<F_PRET>([&](F_PRET& pret) {
+            PrepareClePret(pret, numero, matricule, "");
+            pret.PR_NbreEcheance = 1;
+        });
+        create<F_AMORTIS>([&](F_AMORTIS& echeance) {
+            PrepareCleEcheancePret(echeance, matricule, numero, 1);
+            echeance.AP_FlagagePret = EcheancePrelevee;
+        });
+    }
+    EXPECT_TRUE(close({"0001", "0002"}, {}, true).moisCloture);
+    EXPECT_EQ(stateOf("0002"), EtatPaie::Cloture);
+    EXPECT_TRUE(history("0002", Cumul::Brut).empty());
+    EXPECT_EQ(totalsOf("0002", Cumul::Brut).Annee, 0);
+    EXPECT_EQ(all<F_AMORTIS>()[0].AP_FlagagePret, EcheanceSoldee);
+    EXPECT_EQ(all<F_AMORTIS>()[1].AP_FlagagePret, EcheanceDue);
+    EXPECT_TRUE(all<F_PRET>()[0].PR_Pretsolde);
+    EXPECT_FALSE(all<F_PRET>()[1].PR_Pretsolde);
+}
+
+TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
+{
+    const int numero = select("0001");
+    const auto payAndClose = [&](bool nouveauType) {
+        calculateAll({.periodeCommune =
+                          DatesDePaie{endOfJanuary, JourDepuisDate(1, 1, 2026), endOfJanuary}});
+        select("0001");
+        ASSERT_TRUE(marqueBulletinEdite(files()));
+        storeDuplicate(numero, numeroDuplicataEnAttente(fiche()));
+        close({"0001"}, {ModeCloture::Individuelle, endOfJanuary, nouveauType});
+    };
+    payAndClose(false);
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+    payAndClose(false);
+    EXPECT_EQ(issue, IssueCloture::Complete);
+    EXPECT_FALSE(duplicataExiste(numero, 1));
+    EXPECT_TRUE(duplicataExiste(numero, 2));
+    payAndClose(true);
+    EXPECT_EQ(history("0001", Cumul::Brut), (std::vector{6000.0, 3000.0}));
+    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 0);
+
+    // The end of the month then adds up what he was paid.
+    calculateAndPrint({"0002"});
+    EXPECT_TRUE(close({"0001", "0002"}, {}, true).moisCloture);
+    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 9000);
+}
+
+TEST_F(Months, APayslipOfAnEarlierMonthSkipsTheMonthTotal)
+{
+    runMonths(1);
+    calculateAndPrint();
+    close({"0001"}, {ModeCloture::Individuelle, JourDepuisDate(20, 1, 2026)});
+    const TValeursPeriodes brut = totalsOf("0001", Cumul::Brut);
+    EXPECT_EQ(brut.Mois, 0);
+    EXPECT_EQ(brut.Trimestre, 6000);
+    EXPECT_FALSE(fiche().FP_Salaire_.Clot & IndicateurCloture::MensuelleDue);
+}
+
+TEST_F(Months, OpeningDecidesWhoIsInThePayRun)
+{
+    hirePaid("0003", 1000);
+    hirePaid("0004", 1000);
+    calculateAndPrint();
+    ASSERT_TRUE(clotureLeMois().moisCloture);
+    change("0001", [](F_RENSSAL& f) { f.FP_Societe_.DateDepart = endOfJanuary; });
+    change("0002", [](F_RENSSAL& f) { f.FP_Societe_.DateDepart = JourDepuisDate(10, 2, 2026); });
+    change("0003", [](F_RENSSAL& f) { f.FP_Societe_.DateDEmbauche = JourDepuisDate(20, 3, 2026); });
+
+    int seen = 0;
+    const QByteArray before = snapshot();
+    EXPECT_EQ(
+        ouvreLeMoisSuivant({.avancement = [&](const F_SAL&, int) { return ++seen < 3; }}).issue,
+        BilanOuverture::Interrompu);
+    EXPECT_TRUE(snapshot() == before);
+
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    EXPECT_EQ(stateOf("0001"), EtatPaie::Parti);
+    EXPECT_EQ(stateOf("0003"), EtatPaie::HorsPaie);
+    EXPECT_EQ(stateOf("0002"), EtatPaie::ACalculer);
+    EXPECT_EQ(fiche().FP_Salaire_.DateDePaie, JourDepuisDate(10, 2, 2026));
+}
+
+TEST_F(Months, KilledAtAnyWriteThenRunAgainIsTheSameAsOneCleanRun)
+{
+    setParameters([](F_PAI& pai) { pai.PP_MoisClotureConges = 1; });
+    calculateAndPrint();
+    shortenPayslip("0001");
+    shortenPayslip("0002");
+    const std::function<bool()> steps[] = {[] { return clotureLeMois().moisCloture; },
+                                           [] { return bool(ouvreLeMoisSuivant()); }};
+    for (const auto& step : steps) {
+        QByteArray clean;
+        {
+            const Transaction undone;
+            ASSERT_TRUE(step());
+            clean = snapshot();
+        }
+        EXPECT_GT(killAtEachWrite(step, [] {}), 10);
+        reopen();
+        EXPECT_TRUE(snapshot() == clean);
+    }
+}
+
+TEST_F(Months, ARefusedWriteLeavesTheEmployeeAsHeWas)
+{
+    calculateAndPrint();
+    shortenPayslip("0001");
+    const QByteArray before = snapshot();
+    failEachWrite([&] { return !close({"0001"}).erreur; },
+                  [&] { EXPECT_TRUE(snapshot() == before); });
+    EXPECT_EQ(history("0001", Cumul::Brut), std::vector{3000.0});
+}
+
+TEST_F(Months, AnEmployeeHeldElsewhereIsLeftAsHeIs)
+{
+    calculateAndPrint();
+    {
+        const ChildProcess other = holdElsewhere("0001");
+        ASSERT_TRUE(other.isReady());
+        EXPECT_EQ(close({"0002", "0001"}, {ModeCloture::Individuelle}).clotures, 1);
+        EXPECT_EQ(issue, IssueCloture::Verrouille);
+    }
+    waitForKilledSessions();
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
+    EXPECT_EQ(stateOf("0002"), EtatPaie::ACalculer);
+    ASSERT_TRUE(close({"0001", "0002"}, {}, true).moisCloture);
+
+    const ChildProcess other = holdElsewhere("0002");
+    EXPECT_EQ(ouvreLeMoisSuivant().matricule, "0002");
+    EXPECT_EQ(stateOf("0001"), EtatPaie::Cloture);
+    EXPECT_EQ(parametresPaie().PP_MoisEnCours, 1);
+}
+
+TEST_F(Months, AnAdvanceIsTakenFromTheNetOnce)
+{
+    select("0001");
+    ASSERT_TRUE(calculate());
+    const double net = cumul(Cumul::NetAPayer);
+    giveAdvance("0001", 1, 100, EtatAcompte::AVerser);
+    giveAdvance("0001", 2, 50, EtatAcompte::Verse);
+    giveAdvance("0001", 3, 30, EtatAcompte::Integre);
+
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    const auto integrate = [&] {
+        return integreAcomptes(salarie, *donnees.rubrique(acompte), 0b11111, endOfJanuary);
+    };
+    const AcomptesIntegres first = integrate();
+    EXPECT_EQ(first.total, 150);
+    EXPECT_EQ(first.ignores, std::vector{3});
+    EXPECT_EQ(integrate().issue, AcomptesIntegres::Aucun);
+    EXPECT_EQ(history("0001", NumeroCumul::PremierAcompte + 1), std::vector{50.0});
+
+    runMonths(2);
+    const std::vector<double> paid = history("0001", Cumul::NetAPayer);
+    EXPECT_NEAR(paid.at(0), net - 150, 1e-6);
+    EXPECT_NEAR(paid.at(1), net, 1e-6);
+}
+
+TEST_F(Months, APurgeStopsAtItsLimit)
+{
+    runMonths(2);
+    const int numero = select("0001");
+    for (const int cloture : {1, 2})
+        storeDuplicate(numero, cloture);
+
+    ASSERT_TRUE(purgeHistoriques({.limite = endOfJanuary, .duplicatasSeuls = true}).terminee);
+    EXPECT_FALSE(duplicataExiste(numero, 1));
+    EXPECT_TRUE(duplicataExiste(numero, 2));
+    EXPECT_EQ(all<F_HAFF>().size(), 4u);
+
+    const std::size_t lines = all<F_HCOT>().size();
+    ASSERT_TRUE(purgeHistoriques({.limite = endOfJanuary}).terminee);
+    EXPECT_EQ(all<F_HAFF>().size(), 2u);
+    EXPECT_EQ(all<F_HCOT>().size(), lines / 2);
+    EXPECT_NE(all<F_SAL>()[0].SA_Cloture, 0);
+
+    ASSERT_TRUE(purgeHistoriques({.limite = JourDepuisDate(28, 2, 2026)}).terminee);
+    EXPECT_TRUE(all<F_HBNS>().empty() && all<F_HCUM>().empty());
+    EXPECT_EQ(all<F_SAL>()[0].SA_Cloture, 0);
+}
+
+TEST_F(Months, ANewYearDeletesTheDepartedWhomNothingRefersTo)
+{
+    setParameters([](F_PAI& pai) {
+        pai.PP_DebutAnnee = 2;
+        pai.PP_SupressionSal = 1;
+    });
+    for (const char* matricule : {"0001", "0002"}) {
+        change(matricule, [](F_RENSSAL& f) {
+            f.FP_Societe_.DateDepart = endOfJanuary;
+            f.FP_Societe_.SalarieASupprimer = 1;
+        });
+    }
+    create<F_PRET>([](F_PRET& pret) {
+        PrepareClePret(pret, 1, "0002", "");
+        pret.PR_Pretdebloque = 1;
+    });
+    runMonths(1);
+    ASSERT_EQ(all<F_SAL>().size(), 1u);
+    EXPECT_EQ(all<F_SAL>()[0].SA_Matricule, "0002");
+    EXPECT_TRUE(history("0001", Cumul::Brut).empty());
+    EXPECT_EQ(all<F_HAFF>().size(), 1u);
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,153 @@
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_HST_PREVOYANCE.h"
+#include "core/payroll/periods/global_change.h"
+#include "core/payroll/periods/salary_raise.h"
+#include "support/database/write_faults.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+constexpr OptionsChangement forReal{.simulation = false};
+
+class StaffChanges : public MonthTest {
+protected:
+    StaffChanges()
+    {
+        hirePaid("0001", 1234.56);
+        hirePaid("0002", 2000);
+    }
+
+    bool raise(const RegleAugmentation& regle, const OptionsChangement& options = {})
+    {
+        raised.clear();
+        AugmentationDesSalaires lot(owner(), regle, options);
+        for ([[maybe_unused]] const F_SAL& salarie : records(files().add<F_SAL>(), 1))
+            raised.push_back(lot.augmente(GenreSalaire::Mensuel));
+        return lot.valide();
+    }
+
+    // Answers the lines of the first employee.
+    QStringList modify(std::initializer_list<int> elements,
+                       const OptionsChangement& options = forReal)
+    {
+        demande.choix = {};
+        for (const int element : elements)
+            demande.choix.set(element);
+        ModificationGlobale lot(owner(), demande, options);
+        select("0001");
+        QStringList lines;
+        for (const SalarieModifie::Ligne& ligne : lot.modifie().lignes)
+            lines << ligne.ancien + '>' + ligne.nouveau;
+        EXPECT_TRUE(lot.valide());
+        select("0001");
+        return lines;
+    }
+
+    double salaryOf(const QString& matricule)
+    {
+        select(matricule);
+        return CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(files()), Cumul::SalaireMensuel)
+            ->VB_.ElementCum.value();
+    }
+
+    const RegleAugmentation tenPercent{.taux = Operand::ofValue(10)};
+    std::vector<Augmentation> raised;
+    DemandeModification demande;
+};
+
+TEST_F(StaffChanges, ASimulatedRaiseGivesTheNewValuesAndWritesNothing)
+{
+    const QByteArray before = snapshot();
+    using enum ArrondiAugmentation;
+    for (const auto& [arrondi, odd] :
+         {std::pair{Superieur, 1359.0}, {Inferieur, 1358}, {AuPlusPres, 1358}, {Aucun, 1358.016}}) {
+        ASSERT_TRUE(raise({Operand::ofValue(10), arrondi}));
+        EXPECT_NEAR(raised[0].nouveau, odd, 1e-6);
+        EXPECT_NEAR(raised[1].nouveau, 2200, 1e-6);
+    }
+
+    RegleAugmentation byAmount;
+    byAmount.tranches[0] = {Operand::ofValue(50), 1234.57, 2000};
+    ASSERT_TRUE(raise(byAmount));
+    EXPECT_EQ(raised[0].issue, Augmentation::HorsBornes);
+    EXPECT_EQ(raised[1].nouveau, 2050);
+    EXPECT_TRUE(snapshot() == before);
+}
+
+TEST_F(StaffChanges, ARaiseKeepsTheOldSalaryInTheHistoryAndSkipsWhoIsHeldElsewhere)
+{
+    runMonths(1);
+    calculateAll();
+    const ChildProcess other = holdElsewhere("0001");
+    ASSERT_TRUE(raise(tenPercent, forReal));
+    EXPECT_EQ(raised[0].issue, Augmentation::Verrouille);
+    EXPECT_EQ(salaryOf("0001"), 1234.56);
+    EXPECT_EQ(salaryOf("0002"), 2200);
+    EXPECT_EQ(stateOf("0002"), EtatPaie::Calcule);
+
+    ValeursSalaire january;
+    HST_RestaureALaDate(owner(), fiche(), JourDepuisDate(15, 1, 2026), EnsembleHistoriques().set(),
+                        &january);
+    EXPECT_EQ(january.SalaireBase.value(), 2000);
+    EXPECT_EQ(january.HoraireBase.code(), Operand::ofCode(u"HORAISOC").code());
+}
+
+TEST_F(StaffChanges, ARaiseKilledAtAnyWriteRaisesNobodyTwice)
+{
+    const QByteArray before = snapshot();
+    EXPECT_GT(killAtEachWrite([&] { return raise(tenPercent, forReal); },
+                              [&] { EXPECT_TRUE(snapshot() == before); }),
+              4);
+    EXPECT_EQ(salaryOf("0001"), 1359);
+    EXPECT_EQ(salaryOf("0002"), 2200);
+}
+
+TEST_F(StaffChanges, AGlobalChangeFollowsTheRuleOfEachItem)
+{
+    using namespace Modification;
+    const QByteArray before = snapshot();
+    demande.valeurs.FP_Societe_.DateDepart = JourDepuisDate(20, 1, 2026);
+    demande.cloreLesAutresDates = demande.recalculerAnciennete = true;
+    EXPECT_EQ(modify({DateDepart}, {}), QStringList{">20/01/2026"});
+    EXPECT_TRUE(snapshot() == before);
+
+    modify({DateDepart});
+    EXPECT_EQ(fiche().FP_Etab_.DateDeSortie, JourDepuisDate(20, 1, 2026));
+    EXPECT_EQ(files().add<F_SAL>()->SA_DateDePaie, JourDepuisDate(20, 1, 2026));
+
+    demande.valeurs.FP_Societe_.DateDepart = JourDepuisDate(20, 1, 2025);
+    demande.valeurs.FP_Etab_.Code = "NUL";
+    const QString code = fiche().FP_Etab_.Code.text().trimmed();
+    EXPECT_EQ(modify({DateDepart, Etablissement}),
+              (QStringList{"20/01/2026>20/01/2026", code + '>' + code}));
+
+    fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 1, 2020);
+    ASSERT_TRUE(enregistreSalarie(files()));
+    demande.valeurs.FP_Etab_.DateDEntree = JourDepuisDate(1, 3, 2024);
+    modify({DateEntree});
+    EXPECT_EQ(fiche().FP_Conges_.AncienneteEtab, 22);
+}
+
+TEST_F(StaffChanges, ProvidentContractsAndPayStatesChangeInBulk)
+{
+    using namespace Modification;
+    demande.contrat.CP_Code = "PREV";
+    modify({Prevoyance});
+    modify({Prevoyance});
+    EXPECT_EQ(all<F_PREVOYANCESALARIE>().size(), 1u);
+    demande.action = ActionPrevoyance::Supprimer;
+    modify({Prevoyance});
+    EXPECT_TRUE(all<F_PREVOYANCESALARIE>().empty());
+    EXPECT_EQ(all<F_HST_PREVOYANCE>().size(), 1u);
+
+    calculateAndPrint();
+    demande.reviserEtatDePaie = false;
+    modify({DecalculeCalcules});
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
+    EXPECT_EQ(modify({DecalculeCalcules, DecalculeEdites}).size(), 1);
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,370 @@
+// The standard plan: its loading, and the payslips that it gives.
+#include "core/datamodel/records/F_KES.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/platform/paths.h"
+#include "support/core/sandbox.h"
+#include "support/payroll/month_fixture.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+#include <cmath>
+#include <valarray>
+
+namespace ravo::test {
+namespace {
+
+// A copy of the plan in which one text is replaced.
+QString editedPlan(const QString& fileName, const QByteArray& before, const QByteArray& after)
+{
+    const QDir standard(dossierDuPlanStandard());
+    for (const QString& name : standard.entryList(QDir::Files)) {
+        QByteArray content = contentOf(standard.filePath(name));
+        if (name == fileName) {
+            EXPECT_TRUE(content.contains(before)) << before.data();
+            content.replace(before, after);
+        }
+        writeFile("plan/" + name, content);
+    }
+    return "plan";
+}
+
+class PlanLoading : public CompanyTest {};
+
+TEST_F(PlanLoading, ARateChangedInTheTextChangesThePayslip)
+{
+    ASSERT_TRUE(ChargePlanStandard(editedPlan("taux.txt", "valeur 6.90", "valeur 7.50")));
+    ASSERT_TRUE(ChargeModelesStandard());
+    ASSERT_TRUE(embaucheSalarie(files(), {"1", "DUPONT", ModeleNonCadre, 2000}));
+    ASSERT_TRUE(SUPERCAL_CalculeBulletinSalarie(owner(),
+                                                {.dates = datesDePaie(*files().add<F_RENSSAL>())}));
+    EXPECT_EQ(Get_PBulletinSalarie(files()).LireLigne<F_COTSAL>(2200)->CB_Rub_.Valeurs_.MontantSal,
+              150);
+}
+
+TEST_F(PlanLoading, AMistakeIsPlacedAndLoadsNothing)
+{
+    const struct {
+        const char *file, *before, *after, *reason;
+    } cases[] = {
+        {"taux.txt", "valeur 6.90", "valeur 6,90", "6,90"},
+        {"taux.txt", "TP_AGS    ", "TP_FNAL", "existe déjà"},
+        {"constantes.txt", " alors TRANCHE_12 sinon TRANCHE_2", "", "incomplète"},
+        {"constantes.txt", " | sinon PLAFOND", "", "clause sinon"},
+        {"constantes.txt", "- CP_PRIS + CP_SUPPL", "- CP_PRIS +", "incomplète"},
+        {"constantes.txt", "410 -100", "410 -101", "rubrique inconnue : 101"},
+        {"cumuls.txt", "cumul 17", "cumul 16", "déjà pris"},
+        {"rubriques.txt", "taux TS_CET", "taux TS_CETT", "constante inconnue : TS_CETT"},
+        {"rubriques.txt", "sauf 4", "sauf 50", "cumul 50"},
+        {"parametres.txt", "rubrique 900", "rubrique 901", "rubrique inconnue"},
+    };
+    for (const auto& c : cases) {
+        const QString erreur = ChargePlanStandard(editedPlan(c.file, c.before, c.after)).erreur;
+        EXPECT_TRUE(erreur.contains(QRegularExpression(QString("^%1:\\d+ ").arg(c.file))) &&
+                    erreur.contains(c.reason))
+            << qPrintable(erreur);
+        EXPECT_TRUE(all<F_CST>().empty() && all<F_RUB>().empty() && all<F_KES>().empty());
+        EXPECT_EQ(parametresPaie().PP_CalculEnvers_.Modes[0].Rubrique, 0);
+    }
+}
+
+class StandardPlan : public MonthTest {
+protected:
+    void closeMonth()
+    {
+        save();
+        runMonths(1);
+        select("1");
+    }
+
+    void pay(double salaire)
+    {
+        enterCumul(Cumul::SalaireMensuel, salaire);
+        ASSERT_TRUE(calculate());
+    }
+
+    double base(int rubrique) { return value(rubrique, Element::Base); }
+
+    void payFrom(DayNumber debut, DayNumber fin)
+    {
+        fiche().FP_Salaire_.DebutPeriodePaie = debut;
+        fiche().FP_Salaire_.DateDePaie = fiche().FP_Salaire_.FinPeriodePaie = fin;
+        ASSERT_TRUE(calculate());
+    }
+
+    void closePayslip()
+    {
+        save();
+        calculateAndPrint();
+        select("1");
+        ClotureParLot cloture(owner(), {.mode = ModeCloture::Individuelle});
+        ASSERT_EQ(cloture.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
+        ASSERT_TRUE(cloture.valide());
+        select("1");
+    }
+
+    static DayNumber day(int jour, int mois) { return JourDepuisDate(jour, mois, 2026); }
+    double employer(int rubrique) { return value(rubrique, Element::MontantPatronal); }
+
+    static constexpr int Reduction = 7600, Tax = 8700;
+    static constexpr int T1 = 5100, T2 = 5110, CET = 5300, CSG = 7100;
+};
+
+TEST_F(StandardPlan, FollowsTheRulesForAnyGross)
+{
+    hirePaid("1", 0, ModeleCadre);
+    constexpr double P = 4005;
+    for (const double brut :
+         {0.0, 812.37, 4004.99, 4005.01, 9876.54, 16020.0, 16020.5, 32040.0, 5e4}) {
+        pay(brut);
+        const double t1 = std::min(brut, P), t4 = std::min(brut, 4 * P);
+        const double t2 = std::min(brut, 8 * P) - t1, cet = brut > P ? t1 + t2 : 0;
+        const double csg = 0.9825 * t4 + (brut - t4) + 0.015 * t1 + 20;
+        const double salarial =
+            (10.91 * t1 + 0.40 * brut + 9.72 * t2 + 0.14 * cet + 0.024 * t4 + 9.70 * csg) / 100 +
+            20;
+        const double patronal =
+            (22.906 * brut + 16.16 * t1 + 14.57 * t2 + 0.21 * cet + 4.286 * t4) / 100 + 20;
+        EXPECT_NEAR(cumul(Cumul::CotisationsSalariales), salarial, 0.05) << brut;
+        const double relieved = patronal + employer(Reduction);
+        EXPECT_NEAR(cumul(Cumul::CotisationsPatronales), relieved, 0.05) << brut;
+        EXPECT_NEAR(cumul(Cumul::NetImposable), cumul(Cumul::NetAPayer) + value(7110) + 20, 1e-6);
+        EXPECT_NEAR(cumul(Cumul::CoutTotal), brut + relieved, 0.05);
+    }
+}
+
+TEST_F(StandardPlan, TheGeneralReductionFollowsItsCurve)
+{
+    hirePaid("1", 0);
+    constexpr double S = 12.02 * 151.67;
+    for (double brut = 1700; brut < 5600; brut += 61) {
+        pay(brut);
+        const double x = std::min((3 * S / brut - 1) / 2, 1.0);
+        const double exact = x > 0 ? 2 + 37.81 * std::pow(x, 1.75) : 0;
+        // Half a step of rounding, and the error of the roots.
+        EXPECT_NEAR(-value(Reduction, Element::TauxPatronal), exact, 0.005 + 0.001) << brut;
+    }
+    for (const double brut : {0.0, -100.0}) {
+        pay(brut);
+        EXPECT_EQ(employer(Reduction), 0);
+    }
+}
+
+TEST_F(StandardPlan, OvertimeIsRelievedAndNotTaxed)
+{
+    hirePaid("1", 3033.40); // 20 an hour
+    ASSERT_TRUE(calculate());
+    const double deductibleCsg = value(CSG);
+    enterCumul(90, 4);
+    enterCumul(91, 2);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(7500), -18.10); // 11.31 % of 160
+    EXPECT_EQ(employer(7510), -9);
+    EXPECT_EQ(value(CSG), deductibleCsg);
+    EXPECT_EQ(value(7120), 15.25);
+    EXPECT_NEAR(cumul(Cumul::NetImposable),
+                cumul(Cumul::NetAPayer) - 160 + value(7110) + 15.25 + 20, 1e-6);
+
+    // Above the ceiling his own rate is lower: (4 005 x 11.45 + 8 449.26 x 10.26) / 12 454.26.
+    pay(11830.26); // 78 an hour
+    EXPECT_NEAR(value(7500), -624 * 0.10643, 0.02);
+}
+
+TEST_F(StandardPlan, PaysThePartOfAMonth)
+{
+    hirePaid("1", 2000);
+    const struct {
+        DayNumber debut, fin;
+        double brut, plafond, mutuelle, conges;
+    } cases[] = {
+        {day(16, 2), day(28, 2), 1000, 1859.46, 9.29, 1.16},
+        {day(2, 2), day(27, 2), 2000, 3718.93, 18.57, 2.32},
+        {day(31, 1), day(31, 1), 0, 129.19, 0.65, 0.08},
+        {day(26, 1), day(25, 2), 2000, 4005, 20, 2.5},
+        {day(26, 2), day(25, 3), 2000, 4005, 20, 2.5},
+        {day(1, 1), day(15, 2), 2000, 4005, 20, 2.5},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(qPrintable(FormateDate(c.debut)));
+        payFrom(c.debut, c.fin);
+        EXPECT_EQ(cumul(Cumul::Brut), c.brut);
+        EXPECT_EQ(value(T1, Element::Plafond), c.plafond);
+        EXPECT_EQ(value(6200), c.mutuelle);
+        EXPECT_EQ(cumul(Cumul::CongesAcquis), c.conges);
+        EXPECT_EQ(cumul(Cumul::HeuresAbsence), 0);
+    }
+}
+
+TEST_F(StandardPlan, TheCeilingFollowsTheHoursOfTheRecord)
+{
+    hirePaid("1", 2000);
+    for (const auto& [heures, plafond] : {std::pair(104.0, 1275.03), {169, 1859.46}}) {
+        Class_CumulSalarie& cumuls = Get_PCumulSalarie(files());
+        ValeursDuContrat contrat = litValeursDuContrat(cumuls, fiche().FP_Salaire_.Type);
+        contrat.salaire.HoraireBase = Operand::ofValue(heures, Operand::Entered);
+        ASSERT_TRUE(ecritValeursDuContrat(cumuls, fiche().FP_Salaire_.Type, contrat));
+        payFrom(day(16, 2), day(28, 2));
+        EXPECT_EQ(cumul(Cumul::Brut), 1000);
+        EXPECT_EQ(cumul(Cumul::PlafondSalarie), plafond);
+    }
+    enterCumul(Cumul::HoraireContrat, 0);
+    fiche().FP_Salaire_.Type = TypeSalaire::Aucun;
+    payFrom(day(1, 1), day(31, 1));
+    EXPECT_EQ(cumul(Cumul::PlafondSalarie), 4005);
+}
+
+TEST_F(StandardPlan, TwoPayslipsOfAMonthAddUpToOne)
+{
+    hirePaid("1", 4600, ModeleCadre);
+    const auto figures = [&] {
+        using namespace Cumul;
+        std::valarray<double> values(7);
+        std::ranges::transform(std::array{Brut, NetAPayer, NetImposable, CotisationsPatronales,
+                                          PlafondSalarie, CongesAcquis, HeuresRemunerees},
+                               std::begin(values), [&](int numero) { return cumul(numero); });
+        return values;
+    };
+    payFrom(day(1, 1), day(31, 1));
+    std::valarray<double> gap = figures();
+    payFrom(day(1, 1), day(13, 1));
+    gap -= figures();
+    closePayslip();
+    ASSERT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(14, 1));
+    ASSERT_TRUE(calculate());
+    gap -= figures();
+    for (const double difference : gap)
+        EXPECT_NEAR(difference, 0, 0.05);
+}
+
+TEST_F(StandardPlan, ALeaverIsPaidHisUntakenLeaveOnce)
+{
+    hirePaid("1", 2600); // 100 a day
+    fiche().FP_Conges_.ResteAPrendre = 8;
+    fiche().FP_Conges_.AcquisEnCours = 17.5;
+    fiche().FP_Societe_.DateDepart = day(31, 1);
+    enterCumul(Cumul::CongesPris, 3);
+    payFrom(day(1, 1), day(15, 1));
+    EXPECT_EQ(value(520), 0);
+    closePayslip();
+
+    enterCumul(Cumul::CongesPris, 1);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(520), 2400); // 8 + 17.5 + 2.5 - 3 - 1
+    EXPECT_EQ(cumul(Cumul::CongesSupplementaires), -24);
+    closeMonth();
+    EXPECT_EQ(fiche().FP_Conges_.ResteAPrendre, 0);
+    EXPECT_EQ(fiche().FP_Conges_.AcquisEnCours, 0);
+}
+
+TEST_F(StandardPlan, WithholdsTaxAtARateTypedOnce)
+{
+    hirePaid("1", 2650);
+    enter(Tax, Element::TauxSalarial, 10);
+    closeMonth();
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::NetImposable), 2171.87); // with the employer's 20 of mutuelle
+    EXPECT_EQ(value(Tax), 217.19);
+    EXPECT_EQ(cumul(Cumul::NetAPayer), 1858.59);
+    pay(-500);
+    EXPECT_EQ(value(Tax), 0);
+}
+
+TEST_F(StandardPlan, AbsencesTakeNoMoreThanTheSalaryAndANegativeNetIsReported)
+{
+    hirePaid("1", 2000);
+    enterCumul(100, 100);
+    enterCumul(101, 51.67);
+    save();
+    hirePaid("2", 2000);
+    enter(100, Element::MontantSalarial, -300);
+    save();
+
+    const BilanCalcul bilan = calculateAll();
+    EXPECT_EQ(bilan.calcules, 2);
+    EXPECT_EQ(bilan.avecAnomalies, QStringList({"1", "2"}));
+    EXPECT_TRUE(lot.anomalies.value(0).contains("brut est négatif"));
+    select("1");
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
+    EXPECT_EQ(cumul(Cumul::NetAPayer), -21.94);
+    select("2");
+    EXPECT_EQ(cumul(Cumul::Brut), -300);
+}
+
+TEST_F(StandardPlan, RegularisesCeilingsOverTheYear)
+{
+    hirePaid("1", 0);
+    pay(3000);
+    EXPECT_EQ(base(CET), 0);
+    closeMonth();
+
+    pay(6000);
+    EXPECT_EQ(base(T1), 5010);
+    EXPECT_EQ(base(T2), 990);
+    EXPECT_EQ(base(CET), 9000);
+    EXPECT_EQ(base(CSG), 5915);
+    closeMonth();
+
+    // The year falls back under the ceiling: bracket 2 and the CET are given back.
+    pay(1000);
+    EXPECT_EQ(base(T1), 1990);
+    EXPECT_EQ(base(T2), -990);
+    EXPECT_EQ(base(CET), -9000);
+    EXPECT_EQ(base(CSG), 1002.5);
+}
+
+TEST_F(StandardPlan, AssessesEachMonthAloneWithoutRegularisation)
+{
+    hirePaid("1", 0);
+    fiche().FP_Salaire_.RegulSystematique = 0;
+    pay(6000);
+    closeMonth();
+    pay(3000);
+    EXPECT_EQ(base(T1), 3000);
+    EXPECT_EQ(base(T2), 0);
+    EXPECT_EQ(base(CET), 0);
+}
+
+TEST_F(StandardPlan, PaysOvertimeBonusAbsenceLeaveAndTakesAnAdvance)
+{
+    hirePaid("1", 3033.40); // 20 an hour
+    enterCumul(90, 4);
+    enterCumul(100, 7);
+    enterCumul(Cumul::CongesPris, 2);
+    enter(310, Element::MontantSalarial, 250);
+    enter(8500, Element::MontantSalarial, 500);
+    ListeResultat liste;
+    ASSERT_TRUE(calculate(&liste));
+
+    EXPECT_EQ(value(200), 100);
+    EXPECT_EQ(value(400), 140);
+    EXPECT_EQ(value(500), 233.34);
+    EXPECT_EQ(cumul(Cumul::Brut), 3243.40);
+    EXPECT_EQ(cumul(Cumul::HeuresTravaillees), 148.67);
+    EXPECT_EQ(cumul(Cumul::CongesAcquis), 2.5);
+    EXPECT_EQ(cumul(Cumul::JoursOuvres), 22);
+    EXPECT_NEAR(liste.totalGains, 3243.40, 1e-6);
+    EXPECT_NEAR(liste.totalCotisationsPatronales, cumul(Cumul::CotisationsPatronales), 1e-6);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), 3243.40 - liste.totalCotisationsSalariales - 500, 1e-6);
+}
+
+TEST_F(StandardPlan, SplitsTheNetByTheChoiceOfBanks)
+{
+    hirePaid("1", 2650);
+    const struct {
+        Byte choice, inPercent, served;
+        double given, bank1;
+    } cases[] = {{0, 0, 0, 500, 2075.78}, {1, 0, 0, 500, 0},     {2, 0, 0, 500, 500},
+                 {2, 0, 1, 500, 1575.78}, {2, 1, 0, 25, 518.95}, {2, 0, 0, 9000, 2075.78}};
+    for (const auto& c : cases) {
+        fiche().FP_Banque._SalChoixPaiement = c.choice;
+        fiche().FP_PaiementBanqueEnTaux = c.inPercent;
+        fiche().FP_ChoixPaiementBanque1Ou2 = c.served;
+        fiche().FP_PaiementBanque = Operand::ofValue(c.given);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(cumul(Cumul::NetBanque1), c.bank1);
+        EXPECT_NEAR(cumul(Cumul::NetBanque2), 2075.78 - c.bank1, 1e-6);
+    }
+}
+
+} // namespace
+} // namespace ravo::test

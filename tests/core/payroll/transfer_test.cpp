@@ -1,0 +1,340 @@
+#include "core/payroll/transfer/transfer.h"
+
+#include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_MONTANT.h"
+#include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/dictionary.h"
+#include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/parameters/item_usage.h"
+#include "core/platform/paths.h"
+#include "core/session/rights.h"
+#include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
+#include "support/database/write_faults.h"
+#include "support/payroll/payroll_fixture.h"
+
+#include <QFile>
+
+namespace ravo::test {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr int primeItem = 9000;
+constexpr int rateItem = 2300;
+constexpr int firstUserCumul = Cumul::PremierUtilisateur;
+
+MATCHER_P(Says, words, "")
+{
+    return QString(arg).contains(words);
+}
+
+class Transfer : public OnTheEngine, public PayrollTest {
+protected:
+    Transfer() { hirePaid("1", 3000); }
+    ~Transfer() { currentRights() = {}; }
+
+    // A company with the same employee, which `change` adapts while it is open.
+    QString target(const QString& name, const std::function<void()>& change = {})
+    {
+        const QString path = productPath(name);
+        closeCompany();
+        EXPECT_TRUE(QFile::copy(companyPath(), path));
+        if (change) {
+            EXPECT_TRUE(openCompany(path));
+            change();
+        }
+        reopen();
+        return path;
+    }
+
+    QString targetOnServer(const QString& name)
+    {
+        const QString path = productPath(name);
+        EXPECT_TRUE(createCompany(path, {.raison = "Sur serveur", .annee = 2026, .mois = 1}));
+        EXPECT_TRUE(GSOC_ModeSQL() && ChargePlanStandard() && ChargeModelesStandard());
+        {
+            TBaseF set;
+            EXPECT_TRUE(embaucheSalarie(set, {"1", "DUPONT", ModeleNonCadre, 3000}));
+        }
+        reopen();
+        return path;
+    }
+
+    template <DictionaryRecord R>
+    void mark(GenreTransfert genre, const std::function<bool(const R&)>& wanted)
+    {
+        for (const R& record : all<R>()) {
+            if (wanted(record))
+                demande.marques(genre).add(record.NoEnreg);
+        }
+    }
+    void markConstant(const QString& code)
+    {
+        mark<F_CST>(GenreTransfert::Constantes,
+                    [&](const F_CST& constante) { return constante.CT_Code.text() == code; });
+    }
+    void markItem(int code)
+    {
+        mark<F_RUB>(GenreTransfert::Rubriques,
+                    [&](const F_RUB& rubrique) { return rubrique.RU_Rubrique == code; });
+    }
+
+    void addCumul(const QString& code, int number)
+    {
+        defineConstant(code, ConstanteCumul, [&](F_CST& c) { c.CT_Operande1 = number; });
+    }
+
+    // A bonus for those who earn enough, in the model of the only employee.
+    void addBonus()
+    {
+        F_CST scale;
+        scale.CT_Code = "PRIMEGROUP";
+        scale.CT_TypeCst = ConstanteBareme;
+        scale.CT_Operande1 = int(Comparaison::InferieurOuEgal);
+        scale.CT_Constante1 = Operand::ofCode(u"SAL_BASE");
+        DetailConstante rows;
+        rows.bareme = {{Operand::ofValue(2000), Operand::ofValue(0)},
+                       {Operand::ofValue(2500), Operand::ofValue(100)},
+                       {{}, Operand::ofValue(150)}};
+        rangeBareme(scale, rows.bareme);
+        create<F_CST>([&](F_CST& constante) { constante = scale; });
+        ASSERT_TRUE(ecritDetail(scale, rows));
+        defineItem(primeItem, RubriqueBrut, FormuleMontant, [](F_RUB& r) {
+            r.RU_Intitule = "Prime du groupe";
+            r.RU_Elements_.MontantSal = Operand::ofCode(u"PRIMEGROUP");
+        });
+        const auto items = openFile<F_RUB>();
+        PrepareCleRubrique(items, primeItem);
+        ASSERT_TRUE(found(SCHERCHER(items, 2)));
+        ASSERT_TRUE(placeRubriqueDansModeles(items, {ModeleNonCadre}, true));
+        markConstant("PRIMEGROUP");
+        markItem(primeItem);
+        mark<F_BMOD>(GenreTransfert::Modeles,
+                     [](const F_BMOD& modele) { return modele.BM_Code == ModeleNonCadre; });
+    }
+
+    ResultatTransfert transfer(const QString& path, const OptionsTransfert& options = {})
+    {
+        return TRANSFERT_TraiteCible(path, demande, options);
+    }
+    static std::vector<QString> errorsOf(const ResultatTransfert& result)
+    {
+        std::vector<QString> errors;
+        for (const LigneTransfert& line : result.lignes) {
+            if (line.genre == LigneDeTransfert::Erreur)
+                errors.push_back((line.code.trimmed() + ' ' + line.texte).trimmed());
+        }
+        return errors;
+    }
+
+    // The net pay of the only employee of a company, calculated again.
+    double netIn(const QString& path)
+    {
+        closeCompany();
+        EXPECT_TRUE(openCompany(path));
+        {
+            FileOwner files;
+            const File<F_SAL> salarie = files.files().add<F_SAL>();
+            EXPECT_TRUE(hasRecord(SPREMIERE(salarie, 1)));
+            EXPECT_EQ(salarie->SA_Etat_Paie, EtatPaie::ACalculer);
+            ContexteLot run;
+            CalculParLot calcul(files, run, {});
+            calcul.BCAL_G_CalculeSalarie();
+            EXPECT_EQ(calcul.termine().calcules, 1);
+        }
+        double net = 0;
+        for (const F_CUMSAL& each : all<F_CUMSAL>()) {
+            if (each.VB_Numero == Cumul::NetAPayer)
+                net = each.VB_.ValeurCum_.Intermediaire;
+        }
+        reopen();
+        return net;
+    }
+
+    // Every record of the plan, as text without record numbers.
+    static QByteArray content(const QString& path)
+    {
+        ScopedBases base;
+        EXPECT_TRUE(openBases(&base, path));
+        QByteArray bytes;
+        for (const char* name :
+             {"F_KES", "F_RUB", "F_CST", "F_GROUPE", "F_BMOD", "F_BNSMOD", "F_COTMOD", "F_MONTANT",
+              "F_MONTANTDEF", "F_SAL", "F_RENSSAL", "F_BNSSAL", "F_COTSAL"}) {
+            const RecordFile file;
+            EXPECT_TRUE(openTable(&base, file, *companyDictionary().byName(name)));
+            for (Status status = SPREMIERE(file, 1); hasRecord(status); status = SAVANCER(file, 1))
+                bytes.append(reinterpret_cast<const char*>(file.data().data()),
+                             qsizetype(file.data().size()));
+        }
+        return bytes;
+    }
+
+    DemandeTransfert demande;
+};
+
+TEST_F(Transfer, ItemsConstantsAndModelsGiveTheSamePayslipsEverywhere)
+{
+    const QString onEngine = target("MEME.RVB");
+    const SqlServer server;
+    const QString onServer = targetOnServer("SERVEUR.RVB");
+    addBonus();
+    defineConstant("TX_HS25", ConstanteValeur,
+                   [](F_CST& c) { c.CT_Constante1 = Operand::ofValue(130); });
+    changeItem(rateItem, [](F_RUB& r) { r.RU_Elements_.TauxPat = Operand::ofValue(7.5); });
+    markConstant("TX_HS25");
+    markItem(rateItem);
+
+    const double expected = netIn(companyPath());
+    for (const QString& path : {onEngine, onServer}) {
+        const ResultatTransfert result = transfer(path);
+        EXPECT_TRUE(result.fait) << path.toStdString();
+        // The constant comes after the item, in the same run.
+        EXPECT_THAT(errorsOf(result), ElementsAre(Says("PRIMEGROUP"))) << path.toStdString();
+        EXPECT_EQ(netIn(path), expected) << path.toStdString();
+        const QByteArray once = content(path);
+        EXPECT_THAT(errorsOf(transfer(path)), ElementsAre());
+        EXPECT_TRUE(content(path) == once) << path.toStdString();
+    }
+    EXPECT_EQ(GSOC_CheminBase(), companyPath());
+    setParameters([](F_PAI& pai) { pai.PP_DerNoPiece = 12; });
+}
+
+TEST_F(Transfer, GroupsAndAmountsFollowTheCumulThatTheTargetRenumbers)
+{
+    const QString path = target("AUTRE.RVB", [this] { addCumul("LEURCUMUL", firstUserCumul); });
+    addCumul("NOTRECUMUL", firstUserCumul);
+    addCumul("RESTEICI", firstUserCumul + 1);
+    EnsembleCumuls cumuls{};
+    BSEL_D_AjouteCumulEnsemble(cumuls, firstUserCumul);
+    create<F_GROUPE>([&](F_GROUPE& groupe) {
+        groupe.GRP_Code = "PRIMES";
+        groupe.GRP_EnsConstantes.Ensembles = cumuls;
+        BSEL_D_AjouteCumulEnsemble(groupe.GRP_EnsConstantes.Ensembles, firstUserCumul + 1);
+    });
+    const F_MONTANT amount =
+        create<F_MONTANT>([](F_MONTANT& montant) { montant.MT_Code = "TOTAL"; });
+    for (const int cumul : {firstUserCumul, firstUserCumul + 1}) {
+        create<F_MONTANTDEF>([&](F_MONTANTDEF& line) {
+            line.MDF_IdMontant = amount.IdMontant;
+            line.MDF_CodeMontant = amount.MT_Code;
+            BSEL_D_AjouteCumulEnsemble(line.MDF_EnsConstantesPlus.Ensembles, cumul);
+        });
+    }
+    markConstant("NOTRECUMUL");
+    mark<F_GROUPE>(GenreTransfert::Groupes,
+                   [](const F_GROUPE& g) { return g.GRP_Code == "PRIMES"; });
+    demande.marques(GenreTransfert::Montants).add(amount.NoEnreg);
+
+    const ResultatTransfert result = transfer(path);
+    EXPECT_TRUE(result.fait);
+    EXPECT_THAT(errorsOf(result), ElementsAre("PRIMES RESTEICI: constante inconnue",
+                                              Says("RESTEICI absente de la cible")));
+    ScopedBases there;
+    ASSERT_TRUE(openBases(&there, path));
+    EnsembleCumuls renumbered{};
+    BSEL_D_AjouteCumulEnsemble(renumbered, firstUserCumul + 1);
+    const auto groupes = openFile<F_GROUPE>(&there);
+    PrepareCleGroupe(groupes, "PRIMES");
+    ASSERT_TRUE(found(SCHERCHER(groupes, 1)));
+    EXPECT_TRUE(groupes->GRP_EnsConstantes.Ensembles == renumbered);
+    std::vector<F_MONTANTDEF> lines;
+    for (const F_MONTANTDEF& line : records(openFile<F_MONTANTDEF>(&there), 1)) {
+        if (line.MDF_CodeMontant == amount.MT_Code)
+            lines.push_back(line);
+    }
+    ASSERT_EQ(lines.size(), 1);
+    EXPECT_TRUE(lines[0].MDF_EnsConstantesPlus.Ensembles == renumbered);
+}
+
+TEST_F(Transfer, EachRefusalIsNamedAndCostsOnlyItself)
+{
+    const QString path = target("AUTRE.RVB", [this] {
+        changeItem(rateItem, [](F_RUB& r) { r.RU_Formule = FormuleMontant; });
+        const auto funds = openFile<F_KES>();
+        PoseCleNumero(funds, 1);
+        ASSERT_TRUE(found(SCHERCHER(funds, 1)) && written(SDETRUIRE(funds)));
+    });
+    defineItem(9100, RubriqueCotisation, FormuleBaseParTaux, [](F_RUB& r) { r.RU_Caisse = 1; });
+    for (const int code : {rateItem, 9100})
+        markItem(code);
+    const ResultatTransfert result = transfer(path);
+    EXPECT_TRUE(result.fait);
+    EXPECT_THAT(errorsOf(result), ElementsAre("2300 Formule ou genre différent dans la cible",
+                                              "9100 Caisse 1 absente de la cible"));
+
+    const auto refusal = [&](const QString& cible) {
+        const ResultatTransfert refused = transfer(cible);
+        EXPECT_FALSE(refused.fait);
+        return errorsOf(refused).at(0);
+    };
+    ASSERT_TRUE(QFile::link(companyPath(), productPath("LIEN.RVB")));
+    EXPECT_THAT(refusal(productPath("LIEN.RVB")), Says("la société d'où viennent"));
+    EXPECT_THAT(
+        refusal(target(
+            "DOLLAR.RVB",
+            [this] { setParameters([](F_PAI& pai) { pai.PP_MonnaieTenuePaie.Code = "USD"; }); })),
+        Says("autre monnaie"));
+    currentRights().set(17700, noRights);
+    EXPECT_THAT(refusal(path), Says("pas le droit"));
+    EXPECT_EQ(GSOC_CheminBase(), companyPath());
+}
+
+TEST_F(Transfer, AFailureAtAnyWriteOrAHeldEmployeeLeavesTheTargetAsItWas)
+{
+    const QString path = target("AUTRE.RVB");
+    const QString held = target("PRIS.RVB");
+    const QString killed = target("TUE.RVB");
+    addBonus();
+    const QByteArray before = content(path);
+    const int writes = failEachWrite([&] { return transfer(path).fait; },
+                                     [&] { EXPECT_TRUE(content(path) == before); });
+    EXPECT_GE(writes, 5);
+    const auto untouchedOrComplete = testing::AnyOf(before.size(), content(path).size());
+    EXPECT_GT(killAtEachWrite([&] { return transfer(killed).fait; },
+                              [&] { EXPECT_THAT(content(killed).size(), untouchedOrComplete); },
+                              Writes::Disk),
+              5);
+
+    const QByteArray untouched = content(held);
+    const ChildProcess other([&](const auto& ready) {
+        ScopedBases base;
+        const File<F_SAL> salarie = openBases(&base, held) ? openFile<F_SAL>(&base) : File<F_SAL>();
+        if (salarie && hasRecord(SPREMIERE(salarie, 1)) && SLOCK(salarie) == Status::Done)
+            ready();
+    });
+    ASSERT_TRUE(other.isReady());
+    const ResultatTransfert result = transfer(held);
+    EXPECT_FALSE(result.fait);
+    EXPECT_THAT(errorsOf(result), ElementsAre(Says("PRIMEGROUP"), Says("DUPONT")));
+    EXPECT_TRUE(content(held) == untouched);
+}
+
+TEST_F(Transfer, ThePlansItemsReachACompanyThatKeepsItsOwnFunds)
+{
+    const QString plan = target("PLAN.SPP");
+    changeItem(rateItem, [](F_RUB& r) { r.RU_CodeMemo = "NOTRE"; });
+    ScopedBases standard(FileType::StandardPlan);
+    ASSERT_TRUE(openBases(&standard, plan));
+    const auto theirs = openFile<F_RUB>(&standard);
+    PrepareCleRubrique(theirs, rateItem);
+    ASSERT_TRUE(found(SCHERCHER(theirs, 2)));
+    theirs->RU_Intitule = "Nouveau nom";
+    ASSERT_TRUE(written(SMODIFIER(theirs)));
+    demande.marques(GenreTransfert::Rubriques).add(theirs->NoEnreg);
+
+    EXPECT_TRUE(TRANSFERT_DepuisLePlan(standard, demande).fait);
+    const auto ours = openFile<F_RUB>();
+    PrepareCleRubrique(ours, rateItem);
+    ASSERT_TRUE(found(SCHERCHER(ours, 2)));
+    EXPECT_EQ(ours->RU_Intitule.text(), "Nouveau nom");
+    EXPECT_EQ(ours->RU_CodeMemo.text(), "NOTRE");
+    EXPECT_NE(ours->RU_Caisse, 0);
+    EXPECT_FALSE(ours->RU_CodeDUCS.isEmpty());
+}
+
+} // namespace
+} // namespace ravo::test

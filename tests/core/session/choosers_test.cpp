@@ -1,0 +1,51 @@
+#include "core/session/choosers.h"
+#include "core/session/rights.h"
+
+#include "core/database/file_set.h"
+#include "support/core/recorded_interaction.h"
+#include "support/core/sandbox.h"
+
+namespace ravo {
+namespace {
+
+TEST(Choosers, AnUnknownCodeIsCreatedChosenOrRefused)
+{
+    constexpr int create = 11, list = 12;
+    const struct {
+        const char* typed;
+        int answer;
+        bool mayCreate;
+        bool saves;
+        IssueCode issue;
+        const char* code;
+    } cases[] = {
+        {"", 0, true, true, IssueCode::Vide, ""},
+        {"A", 0, true, true, IssueCode::Trouve, "A"},
+        {"B", Reponse::Non, true, true, IssueCode::Refuse, "B"},
+        {"B", list, true, true, IssueCode::Choisi, "A"},
+        {"B", create, true, true, IssueCode::Choisi, "B"},
+        {"B", create, true, false, IssueCode::Vide, ""},
+        {"B", create, false, true, IssueCode::Vide, ""},
+    };
+    for (const auto& each : cases) {
+        QStringList file{"A"};
+        registerChooser(
+            NatureCode::Poste,
+            {[&](const DemandeCode& asked) { return file.contains(asked.code.text()); },
+             [](const DemandeCode& asked) { return asked.code.setText(u"A"); },
+             [&](const DemandeCode& asked) { file << (each.saves ? asked.code.text() : "Z"); },
+             [](int) { return 39801; }});
+        currentRights().set(39801, each.mayCreate ? allRights : 0);
+        test::RecordedInteraction user;
+        user.answers = {each.answer};
+        FileOwner owner;
+        QString code = each.typed;
+        EXPECT_EQ(ChoisitCodeParNature({owner, NatureCode::Poste, code}), each.issue)
+            << each.answer;
+        EXPECT_EQ(code, each.code);
+    }
+    currentRights() = {};
+}
+
+} // namespace
+} // namespace ravo

@@ -1,0 +1,81 @@
+#include "company_screens.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/forms/decimals.h"
+#include "core/runtime/code_tables.h"
+
+namespace ravo::test {
+namespace {
+
+using Parameters = CompanyScreens;
+
+TEST_F(Parameters, PayrollParametersRefuseWhatWouldBreakStoredData)
+{
+    hirePaid("0001", 2000);
+    menu(127);
+    EXPECT_FALSE(user.enabled("Mois en cours"));
+    user.fill("Taux", "4");
+    user.fill("Montants", "3");
+
+    user.click("Calcul");
+    user.fill("D'un bulletin/Cotisations", "60");
+    user.fill("D'un bulletin modèle/Cotisations", "40");
+    expectMessage(895);
+    user.fill("D'un bulletin modèle/Cotisations", "55");
+    user.fill("Cumuls d'un salarié", "100");
+    expectMessage(895);
+    user.fill("Cumuls d'un salarié", "700");
+
+    user.click("Codification");
+    EXPECT_FALSE(user.enabled("Matricule/Forme"));
+    user.fill("Service/Forme", "eee");
+    user.click("Libellés");
+    user.fill("Mode 3", "Carte");
+    user.click("Enregistrer");
+
+    EXPECT_EQ(parametresPaie().PP_MaxiCOTMod, 55);
+    EXPECT_EQ(parametresPaie().PP_MaxiCumul, 700);
+    EXPECT_EQ(parametresPaie().PP_.Masque[1].Justification, 1);
+    EXPECT_EQ(SAISVARS_NbDecimales(GenreDecimales::Taux), 4);
+    EXPECT_EQ(LibelleCodeTable(65, 3), "Carte");
+    menu(120);
+    EXPECT_EQ(user.text("Capital"), "0,000");
+}
+
+TEST_F(Parameters, TheYearEndsTheMonthBeforeItStarts)
+{
+    menu(127);
+    user.choose("Début de l'année de paie", "avril");
+    user.click("Enregistrer");
+    EXPECT_EQ(parametresPaie().PP_FinAnnee, 3);
+}
+
+TEST_F(Parameters, AWrongSiretOnlyWarnsAndTheCompanyPrints)
+{
+    menu(120);
+    user.fill("Raison sociale", "Ateliers Martin");
+    user.fill("SIRET", "99912345800014");
+    user.click("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("SIRET"));
+    user.click("OK");
+    EXPECT_EQ(parametresSociete().PS_Raison, "Ateliers Martin");
+
+    const PrintedPdf pdf;
+    menu(121);
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("SIRET 99912345800014"));
+}
+
+TEST_F(Parameters, ANewCompanyHasFourActiveTrainingSteps)
+{
+    F_PARFOR_ETA etape;
+    ASSERT_TRUE(Get_PARFOR(1, etape));
+    EXPECT_EQ(etape.FE_.FORM_.CodeEtape, "PRE");
+    ASSERT_TRUE(Get_PARFOR(6, etape));
+    EXPECT_FALSE(etape.FE_.FORM_.Actif);
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,256 @@
+#include "annual_company.h"
+#include "core/maintenance/installation/installation.h"
+#include "core/payroll/periods/period_opening.h"
+#include "core/session/users.h"
+#include "core/workstation/modules.h"
+#include "features/dadsu/rules/declaration_tree.h"
+#include "features/dadsu/rules/file/declaration_file.h"
+#include "features/dadsu/rules/records/F_TDU_BENEFICIAIRE.h"
+#include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
+#include "features/dadsu/rules/records/F_TDU_EVENEMENT.h"
+#include "features/dadsu/rules/records/F_TDU_HONORAIRE.h"
+#include "support/database/read_faults.h"
+#include "support/database/write_faults.h"
+
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+DayNumber day(int jour, int mois)
+{
+    return JourDepuisDate(jour, mois, 2026);
+}
+
+class AnnualDeclaration : public AnnualCompany {
+protected:
+    EnsembleMarques only(const char* matricule) const
+    {
+        EnsembleMarques one;
+        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+            if (salarie.SA_Matricule == matricule)
+                one.add(salarie.NoEnreg);
+        }
+        return one;
+    }
+
+    std::vector<F_TDU_PERIODE> periodsOf(const QString& matricule) const
+    {
+        auto periods = all<F_TDU_PERIODE>(2);
+        std::erase_if(periods, [&](const auto& p) { return p.Matricule != matricule; });
+        return periods;
+    }
+};
+
+TEST_F(AnnualDeclaration, DeclaresWhatThePayslipsPaid)
+{
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+    std::map<QString, std::array<double, PaidKinds>> declared;
+    std::map<QString, int> periods;
+    for (const F_TDU_PERIODE& p : all<F_TDU_PERIODE>(2)) {
+        const double sums[] = {p.BaseBrute,          p.BasePlafonnee,   p.BaseCSG,
+                               p.NetImposable,       p.AvantagesNature, p.HeuresSupMontant,
+                               p.FraisProfessionnels};
+        for (int kind = 0; kind < PaidKinds; ++kind)
+            declared[p.Matricule][kind] += sums[kind];
+        ++periods[p.Matricule];
+    }
+    ASSERT_EQ(declared.size(), 20u);
+    std::array<int, PaidKinds> seen{};
+    for (const auto& [matricule, sums] : paidInTheYear()) {
+        for (int kind = 0; kind < PaidKinds; ++kind) {
+            EXPECT_NEAR(declared[matricule][kind], sums[kind], periods[matricule])
+                << matricule.toStdString() << ", amount " << kind;
+            seen[kind] += sums[kind] != 0;
+        }
+    }
+    EXPECT_THAT(seen, ::testing::Each(::testing::Gt(0)));
+}
+
+TEST_F(AnnualDeclaration, FollowsWhatHappenedInTheYear)
+{
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+
+    const auto left = periodsOf("0018");
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0].Fin, day(31, 1));
+    EXPECT_EQ(left[0].MotifFin, "010");
+    const auto hired = periodsOf("0020");
+    ASSERT_EQ(hired.size(), 1u);
+    EXPECT_EQ(hired[0].Debut, day(2, 2));
+    EXPECT_EQ(hired[0].MotifDebut, "001");
+    const auto moved = periodsOf("0015");
+    ASSERT_EQ(moved.size(), 2u);
+    EXPECT_NE(moved[0].NIC, moved[1].NIC);
+    EXPECT_EQ(moved[1].Debut, addDays(moved[0].Fin, 1));
+
+    const auto absences = all<F_TDU_EVENEMENT>();
+    const auto sickness = std::ranges::find(absences, Day(day(9, 3)), &F_TDU_EVENEMENT::Debut);
+    ASSERT_NE(sickness, absences.end());
+    EXPECT_EQ(sickness->Fin, day(13, 3));
+    EXPECT_EQ(sickness->Valeur, 3500);
+
+    double contributions = 0;
+    for (const F_TDU_BASEPREV& bases : all<F_TDU_BASEPREV>())
+        contributions += bases.Cotisations;
+    double paid = 0;
+    for (const F_HCOT& each : records(openFile<F_HCOT>(), 1)) {
+        if (each.HC_Rubrique == 6100 || each.HC_Rubrique == 6200)
+            paid += each.HC_Montant_Salarial + each.HC_Montant_Patronal;
+    }
+    EXPECT_GT(paid, 0);
+    EXPECT_NEAR(contributions, paid, 0.01);
+
+    std::map<QString, double> fees;
+    for (const F_TDU_BENEFICIAIRE& each : all<F_TDU_BENEFICIAIRE>()) {
+        for (const F_TDU_HONORAIRE& amount : all<F_TDU_HONORAIRE>()) {
+            if (amount.IdBeneficiaire == each.IdBeneficiaire)
+                fees[each.SIREN] += amount.Montant;
+        }
+    }
+    EXPECT_EQ(fees, (std::map<QString, double>{{"999765431", 3050}, {"999888886", 984.5}}));
+    EXPECT_EQ(all<F_TDU_ETABLISSEMENT>().size(), 2u);
+}
+
+TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
+{
+    const EnsembleMarques one = only("0001");
+    auto parametres = yearToDeclare();
+    parametres.salaries = &one;
+    const auto nothingLeft = [&] {
+        EXPECT_TRUE(all<F_TDU_DECLARATION>().empty());
+        EXPECT_TRUE(all<F_TDU_PERIODE>().empty());
+    };
+    EXPECT_GT(failEachWrite([&] { return generate(parametres) == 0; }, nothingLeft), 10);
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 1u);
+
+    // Deleting it leaves nothing either, and another declaration stays.
+    ASSERT_EQ(generate(parametres), 0);
+    const auto declarations = all<F_TDU_DECLARATION>();
+    ASSERT_EQ(declarations.size(), 2u);
+    ASSERT_TRUE(supprimeDeclaration(das, declarations[0].IdDeclaration));
+    EXPECT_EQ(all<F_TDU_PERIODE>().size(), 1u);
+    ASSERT_TRUE(supprimeDeclaration(das, declarations[1].IdDeclaration));
+    nothingLeft();
+    EXPECT_TRUE(all<F_TDU_PREVOYANCE>().empty());
+    EXPECT_TRUE(all<F_TDU_ENTETE>().empty());
+
+    for (const int rank : {1, 40, 200, 400}) {
+        {
+            const FailingRead broken(rank);
+            EXPECT_NE(generate(parametres), 0) << "read " << rank;
+            EXPECT_TRUE(broken.reached());
+        }
+        nothingLeft();
+    }
+}
+
+TEST_F(AnnualDeclaration, KeepsTheYearAsItWasOnceTheNextOneIsOpen)
+{
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    const auto sites = openFile<F_ETA>();
+    PrepareCleEtablissement(*sites, "   1");
+    ASSERT_TRUE(found(SCHERCHER(sites, 1)));
+    sites->ET_NIC = "00099"; // it has moved since
+    ASSERT_TRUE(written(SMODIFIER(sites)));
+
+    auto parametres = yearToDeclare();
+    parametres.historiqueEtablissements = 1;
+    ASSERT_EQ(generate(parametres), 0);
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 20u);
+    EXPECT_EQ(all<F_TDU_BENEFICIAIRE>().size(), 2u);
+    const auto left = periodsOf("0018");
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0].NIC, "00021");
+    EXPECT_EQ(periodsOf("0001")[0].NIC, "00013");
+}
+
+TEST_F(AnnualDeclaration, IsCopiedWholeToBeCorrected)
+{
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+    const auto counts = [this] {
+        return std::vector{all<F_TDU_SALARIE>().size(),      all<F_TDU_PERIODE>().size(),
+                           all<F_TDU_ORGANISME>().size(),    all<F_TDU_BASEPREV>().size(),
+                           all<F_TDU_HONORAIRE>().size(),    all<F_TDU_EVENEMENT>().size(),
+                           all<F_TDU_ETABLISSEMENT>().size()};
+    };
+    auto twice = counts();
+    const int first = all<F_TDU_DECLARATION>()[0].IdDeclaration;
+    ASSERT_TRUE(rectifieDeclaration(das, first));
+    std::ranges::transform(twice, twice.begin(), [](std::size_t count) { return 2 * count; });
+    EXPECT_EQ(counts(), twice);
+    EXPECT_EQ(all<F_TDU_ENTETE>().back().TypeDeclaration, "53");
+    ASSERT_TRUE(supprimeDeclaration(das, first));
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 20u);
+}
+
+TEST_F(AnnualDeclaration, OfEachKindHoldsWhoItConcerns)
+{
+    struct Kind {
+        int choix;
+        int sousType;
+        FamilleDADSU famille;
+        std::size_t employees;
+        std::size_t beneficiaries;
+    };
+    const Kind kinds[] = {
+        {1, 0, FamilleDADSU::Annuelle, 20, 2},  {2, 0, FamilleDADSU::Annuelle, 20, 0},
+        {5, 0, FamilleDADSU::Annuelle, 20, 0},  {6, 0, FamilleDADSU::Annuelle, 20, 0},
+        {11, 0, FamilleDADSU::Annuelle, 0, 2},  {0, sousTypeNeant, FamilleDADSU::Annuelle, 0, 0},
+        {0, 0, FamilleDADSU::Mensuelle, 19, 0}, {0, 0, FamilleDADSU::Assurances, 0, 0}};
+    for (const Kind& kind : kinds) {
+        SCOPED_TRACE(kind.choix * 100 + int(kind.famille) * 10 + kind.sousType);
+        auto parametres = yearToDeclare();
+        parametres.choix = Byte(kind.choix);
+        parametres.sousType = Byte(kind.sousType);
+        parametres.famille = kind.famille;
+        if (kind.famille == FamilleDADSU::Mensuelle)
+            parametres.debut = day(1, 12);
+        ASSERT_EQ(generate(parametres), 0);
+        EXPECT_EQ(all<F_TDU_SALARIE>().size(), kind.employees);
+        EXPECT_EQ(all<F_TDU_BENEFICIAIRE>().size(), kind.beneficiaries);
+        const int id = all<F_TDU_DECLARATION>().at(0).IdDeclaration;
+        EXPECT_TRUE(controleDeclaration(das, id).lu);
+        ASSERT_TRUE(supprimeDeclaration(das, id));
+    }
+}
+
+TEST_F(AnnualDeclaration, TakesInWhoWasLeftOut)
+{
+    auto parametres = yearToDeclare();
+    const EnsembleMarques one = only("0001");
+    parametres.salaries = &one;
+    ASSERT_EQ(generate(parametres), 0);
+    parametres.declaration = all<F_TDU_DECLARATION>().back().IdDeclaration;
+    EnsembleMarques again;
+    parametres.salaries = nullptr;
+    parametres.aRefaire = &again;
+    ASSERT_EQ(generate(parametres), 0);
+    EXPECT_EQ(all<F_TDU_SALARIE>().size(), 20u);
+    EXPECT_EQ(again.positions(), one.positions());
+    // Their amounts are typed.
+    const auto added = periodsOf("0002");
+    ASSERT_EQ(added.size(), 1u);
+    EXPECT_EQ(added[0].BaseBrute, 0);
+    EXPECT_EQ(added[0].CodePCS, "372c");
+}
+
+TEST(AnnualDeclarationModule, JoinsTheCompanyThatIsOpen)
+{
+    RecordedInteraction user;
+    install({.folder = "produit", .administratorPassword = [] { return QString(); }});
+    provideSample(SampleCompany::Annual);
+    Workstation workstation;
+    ASSERT_TRUE(workstation.admit(UserSession::open(*findUser(codeAdministrateur))));
+    ASSERT_EQ(workstation.openCompany(sampleCompanyPath(SampleCompany::Annual)),
+              Workstation::Opening::Done);
+    auto parametres = yearToDeclare();
+    const Module module(librairieDADSU);
+    ASSERT_TRUE(module);
+    EXPECT_EQ(module.entry<GenerationDADSU_t>("GenerationDADSU")(&parametres, nullptr, ""), 0);
+    const BaseDADSU das(GSOC_CheminBase());
+    EXPECT_TRUE(hasRecord(SPREMIERE(das.fichier<F_TDU_SALARIE>(), 1)));
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,84 @@
+// The declaration of the sample company fills an empty one.
+#include "annual_company.h"
+#include "core/datamodel/company/company_opening.h"
+#include "core/maintenance/company/company_creation.h"
+#include "features/dadsu/rules/file/declaration_file.h"
+#include "features/dadsu/rules/file/declaration_import.h"
+#include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
+#include "support/core/sandbox.h"
+#include "support/database/write_faults.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::IsEmpty;
+using ::testing::SizeIs;
+
+class DeclarationImport : public AnnualCompany {
+protected:
+    DeclarationImport()
+    {
+        EXPECT_EQ(generate(yearToDeclare()), 0);
+        EXPECT_EQ(
+            ecritFichierDADSU(das, all<F_TDU_DECLARATION>().back().IdDeclaration, "dadsu.txt"), "");
+        closeCompany();
+        const QString path = QDir::current().filePath("VIDE.RVB");
+        EXPECT_TRUE(createCompany(path, {.raison = "Vide"}));
+        EXPECT_TRUE(openCompany(path));
+    }
+
+    static std::map<QString, F_RENSSAL> employees()
+    {
+        std::map<QString, F_RENSSAL> found;
+        for (const F_RENSSAL& each : records(openFile<F_RENSSAL>(), 1))
+            found.emplace(each.SA_Matricule, each);
+        return found;
+    }
+};
+
+TEST_F(DeclarationImport, GivesItsSitesAndEmployeesOnce)
+{
+    const ImportDADSU first = importeDADSU("dadsu.txt");
+    EXPECT_FALSE(first.refuse) << first.rapport.join('\n').toStdString();
+    EXPECT_EQ(first.salaries, 20) << first.rapport.join('\n').toStdString();
+    const auto staff = employees();
+    ASSERT_THAT(staff, SizeIs(20));
+    const F_RENSSAL& sophie = staff.at("0005");
+    EXPECT_EQ(sophie.FP_Identite_.Nom, "DELORME");
+    EXPECT_EQ(sophie.FP_Identite_.NomJeuneFille, "MARCHAND");
+    EXPECT_EQ(sophie.FP_Secu_.Cle, "40");
+    EXPECT_EQ(sophie.FP_Naissance_.Date, JourDepuisDate(19, 9, 1983));
+    EXPECT_EQ(sophie.FP_InfosDADSU_.CaractActivite, 1) << "part time";
+    EXPECT_NEAR(sophie.FP_DadsCRC_.DureeNombre.value(), 121.33, 0.02);
+    EXPECT_NE(staff.at("0013").FP_Etab_.Code, staff.at("0001").FP_Etab_.Code);
+
+    const ImportDADSU second = importeDADSU("dadsu.txt");
+    EXPECT_EQ(second.salaries, 0);
+    EXPECT_EQ(second.misAJour, 20) << second.rapport.join('\n').toStdString();
+    EXPECT_THAT(employees(), SizeIs(20));
+}
+
+TEST_F(DeclarationImport, IsAllOrNothing)
+{
+    const QByteArray whole = contentOf("dadsu.txt");
+    const auto refuses = [](const QByteArray& content) {
+        QFile file("faulty.txt");
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+        file.close();
+        const ImportDADSU result = importeDADSU("faulty.txt");
+        EXPECT_THAT(employees(), IsEmpty());
+        return result.refuse && !result.rapport.isEmpty();
+    };
+    EXPECT_TRUE(refuses(whole.left(whole.size() / 2)));
+    EXPECT_TRUE(refuses("une lettre\r\n"));
+    EXPECT_TRUE(refuses("S41.G01.00.001,'01012026'\r\n"));
+    EXPECT_TRUE(refuses(
+        QByteArray(whole).replace("S30.G01.00.009,'14031971'", "S30.G01.00.009,'printemps'")));
+    const FailingWrite broken(30);
+    EXPECT_TRUE(importeDADSU("dadsu.txt").refuse);
+    EXPECT_THAT(employees(), IsEmpty());
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,134 @@
+// The declaration of the sample company's year to its pension fund, against the payslips.
+#include "features/das/rules/crc_file.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_CRC.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/runtime/dates.h"
+#include "support/core/recorded_interaction.h"
+#include "support/sample/sample_fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+constexpr int recordSize = 564;
+constexpr int fund = 2;
+
+class CrcDeclaration : public ::testing::Test {
+protected:
+    static BilanDAS prepare(int caisse = fund)
+    {
+        return CRC_X_LancePreparation(
+            {.caisse = caisse, .institution = "0123", .contrat = "RC-204817"});
+    }
+
+    static QByteArray zone(const QByteArray& file, int record, int position, int width)
+    {
+        return file.mid(record * recordSize + position - 1, width);
+    }
+
+    // The kinds of its records, in order, each once in a row.
+    static QByteArrayList kinds(const QByteArray& file)
+    {
+        QByteArrayList found;
+        for (int record = 0; record * recordSize < file.size(); ++record) {
+            const QByteArray kind = zone(file, record, 20, 3);
+            if (found.isEmpty() || found.back() != kind)
+                found += kind;
+        }
+        return found;
+    }
+
+    RecordedInteraction user;
+    const OpenSample sample{SampleCompany::Annual};
+};
+
+TEST_F(CrcDeclaration, HoldsTheBasesOfThePayslips)
+{
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    std::map<QString, std::array<double, 2>> paid;
+    for (const F_HCOT& each : records(openFile<F_HCOT>(), 1)) {
+        if (each.HC_Rubrique == 5100)
+            paid[each.SA_Matricule][0] += each.HC_Base;
+        if (each.HC_Rubrique == 5110)
+            paid[each.SA_Matricule][1] += each.HC_Base;
+    }
+    std::map<QString, std::array<double, 2>> declared;
+    std::map<QString, int> lines;
+    for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
+        declared[line.SA_Matricule][0] += line.RS_.TrancheA;
+        declared[line.SA_Matricule][1] += line.RS_.TrancheB;
+        ++lines[line.SA_Matricule];
+        EXPECT_FALSE(line.SA_NomPatronymique.isBlank());
+        EXPECT_GE(line.RS_.SalaireTotal, line.RS_.TrancheA);
+    }
+    ASSERT_EQ(declared.size(), paid.size());
+    for (const auto& [matricule, bases] : paid) {
+        for (int rank : {0, 1})
+            EXPECT_NEAR(declared[matricule][rank], bases[rank], 0.5001 * lines[matricule])
+                << matricule.toStdString();
+    }
+    EXPECT_EQ(lines["0015"], 2);
+
+    const FichierDAS file = BCRC_G_ConstruitFichier({.caisse = fund, .siret = "99912345800013"});
+    ASSERT_EQ(file.refus, "");
+    const QByteArray& text = file.contenu;
+    ASSERT_EQ(text.size() % recordSize, 0);
+    EXPECT_EQ(kinds(text), (QByteArrayList{"005", "010", "020", "200", "300", "020", "200", "300",
+                                           "310", "995"}));
+    double total = 0;
+    std::map<QByteArray, QByteArray> moves;
+    for (int record = 0; record * recordSize < text.size(); ++record) {
+        const QByteArray kind = zone(text, record, 20, 3);
+        if (kind == "200") {
+            total += zone(text, record, 369, 7).toDouble();
+            moves[zone(text, record, 23, 10).trimmed()] =
+                zone(text, record, 341, 6) + zone(text, record, 349, 6);
+        } else if (kind == "310") {
+            EXPECT_EQ(zone(text, record, 35, 12).toDouble(), total);
+            EXPECT_EQ(zone(text, record, 28, 6).toInt(), file.salaries);
+        }
+    }
+    EXPECT_GT(total, 0);
+    EXPECT_EQ(moves["0018"], "000000310126");
+    EXPECT_EQ(moves["0020"], "020226000000");
+}
+
+TEST_F(CrcDeclaration, TwoStaysShareTheAmountsOfTheYear)
+{
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    for (const F_CRC& year : records(openFile<F_CRC>(), 1)) {
+        F_CRC before = year;
+        F_CRC after = year;
+        before.RS_DateDSortie = JourDepuisDate(30, 6, 2026);
+        after.RS_DateDEntree = JourDepuisDate(1, 7, 2026);
+        ASSERT_TRUE(CRC_X_RecalculeSalarie(before) && CRC_X_RecalculeSalarie(after));
+        EXPECT_NEAR(before.RS_.TrancheA + after.RS_.TrancheA, year.RS_.TrancheA, 1)
+            << year.SA_Matricule.text().toStdString();
+    }
+    ASSERT_TRUE(CRC_X_SupprimeLignes(fund));
+    EXPECT_FALSE(hasRecord(SPREMIERE(openFile<F_CRC>(), 1)));
+}
+
+TEST_F(CrcDeclaration, FundsShareAFileAndKeepTheirLines)
+{
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    const FichierDAS first = BCRC_G_ConstruitFichier({.caisse = fund});
+    constexpr int other = 3;
+    ASSERT_EQ(prepare(other).issue, BilanDAS::Preparee);
+    EXPECT_EQ(BCRC_G_ConstruitFichier({.caisse = fund}).contenu, first.contenu);
+    const FichierDAS second = BCRC_G_ConstruitFichier({.caisse = other});
+    ASSERT_EQ(second.refus, "");
+    const QByteArray both = BCRC_G_AjouteAuFichier(first.contenu, second);
+    const QByteArrayList found = kinds(both);
+    EXPECT_EQ(found.count("005"), 1);
+    EXPECT_EQ(found.count("010"), 2);
+    EXPECT_EQ(found.count("995"), 1);
+    EXPECT_EQ(found.back(), "995");
+    EXPECT_TRUE(BCRC_G_AjouteAuFichier("something else", second).isEmpty());
+}
+
+} // namespace
+} // namespace ravo::test

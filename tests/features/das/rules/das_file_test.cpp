@@ -1,0 +1,206 @@
+// The DAS file of the sample company's year, read back by the positions of its records.
+#include "features/das/rules/das_file.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_DAS.h"
+#include "core/datamodel/records/F_DAS0.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/payroll/periods/period_opening.h"
+#include "core/platform/paths.h"
+#include "features/das/rules/das_preparation.h"
+#include "support/core/recorded_interaction.h"
+#include "support/database/sql_server.h"
+#include "support/sample/sample_fixture.h"
+
+#include <QFile>
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::Key;
+
+struct Read {
+    QByteArray kind;
+    QByteArray data; // the blocks without their prefixes
+
+    QByteArray zone(int position, int width) const { return data.mid(position - 1, width); }
+    double amount(int position, int width) const
+    {
+        bool number = false;
+        const double value = zone(position, width).toDouble(&number);
+        EXPECT_TRUE(number) << kind.toStdString() << " " << position;
+        return value;
+    }
+};
+
+// A record ends where a block numbered 1 begins another.
+std::vector<Read> readBlocks(const QByteArray& file)
+{
+    std::vector<Read> records;
+    EXPECT_EQ(file.size() % 128, 0);
+    for (int start = 0; start < file.size(); start += 128) {
+        const QByteArray block = file.mid(start, 128);
+        if (block[7] == '1')
+            records.push_back({block.mid(3, 3), {}});
+        records.back().data += block.mid(8);
+    }
+    return records;
+}
+
+class DasFile : public ::testing::Test {
+protected:
+    DasFile()
+    {
+        EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+    }
+
+    static OptionsFichierDAS sender()
+    {
+        return {.siret = "12345678900012", .nom = "Bérénice", .prenom = "Élodie"};
+    }
+
+    static double sum(const std::vector<Read>& records, const char* kind, int position, int width)
+    {
+        double total = 0;
+        for (const Read& record : records) {
+            if (record.kind == kind)
+                total += record.amount(position, width);
+        }
+        return total;
+    }
+
+    RecordedInteraction user;
+    const OpenSample sample{SampleCompany::Annual};
+};
+
+TEST_F(DasFile, HoldsEveryoneAndItsTotalsAddUp)
+{
+    const FichierDAS file = BDAS_G_ConstruitFichier(sender());
+    ASSERT_EQ(file.refus, "");
+    const auto records = readBlocks(file.contenu);
+    std::map<QByteArray, int> kinds;
+    for (const Read& record : records)
+        ++kinds[record.kind];
+    EXPECT_THAT(kinds, ElementsAre(std::pair("005", 1), std::pair("010", 1), std::pair("020", 2),
+                                   std::pair("130", 2), std::pair("200", 21), std::pair("210", 1),
+                                   std::pair("300", 2), std::pair("310", 1), std::pair("995", 1)));
+    EXPECT_EQ(records.front().kind, "005");
+    EXPECT_EQ(records.back().kind, "995");
+
+    double gross = 0;
+    double csg = 0;
+    for (const F_DAS& das : ravo::records(openFile<F_DAS>(), 1)) {
+        gross += das.DS_Assiette;
+        csg += das.DS_BaseCsg;
+    }
+    EXPECT_GT(gross, 0);
+    EXPECT_EQ(sum(records, "200", 354, 7), gross);
+    EXPECT_EQ(sum(records, "300", 23, 12), gross);
+    EXPECT_EQ(sum(records, "310", 40, 12), gross);
+    EXPECT_EQ(sum(records, "200", 539, 7), csg);
+    EXPECT_EQ(sum(records, "310", 340, 12), csg);
+    EXPECT_EQ(sum(records, "210", 296, 10), sum(records, "310", 184, 12));
+    EXPECT_EQ(sum(records, "310", 28, 6), 21);
+    EXPECT_EQ(sum(records, "300", 335, 6), 19);
+
+    std::map<QByteArray, QByteArray> stays;
+    for (const Read& record : records) {
+        if (record.kind != "200")
+            continue;
+        EXPECT_EQ(record.zone(17, 2), "26");
+        stays[record.zone(23, 10).trimmed()] = record.zone(333, 16);
+    }
+    EXPECT_EQ(stays["0018"], "0101310100000000");
+    EXPECT_EQ(stays["0020"], "0202311200000000");
+    for (const RemarqueFichierDAS& remark : file.remarques)
+        EXPECT_LT(remark.gravite, 3)
+            << remark.qui.toStdString() << " : " << remark.texte.toStdString();
+}
+
+TEST_F(DasFile, KeepsItsYearOnceJanuaryIsOpen)
+{
+    const QByteArray before = BDAS_G_ConstruitFichier(sender()).contenu;
+    ASSERT_TRUE(ouvreLeMoisSuivant());
+    EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, before);
+}
+
+TEST(DasFileOnAServer, IsTheSame)
+{
+    RecordedInteraction user;
+    std::array<QByteArray, 2> files;
+    for (const bool served : {false, true}) {
+        std::optional<SqlServer> server;
+        if (served)
+            server.emplace();
+        const OpenSample sample{SampleCompany::Annual};
+        EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+        files[served] = BDAS_G_ConstruitFichier({.siret = "12345678900012"}).contenu;
+    }
+    EXPECT_FALSE(files[0].isEmpty());
+    EXPECT_EQ(files[1], files[0]);
+}
+
+TEST_F(DasFile, ShortBlocksAreWiderByTheirYears)
+{
+    OptionsFichierDAS options = sender();
+    options.blocsCourts = true;
+    options.support = 1;
+    const FichierDAS file = BDAS_G_ConstruitFichier(options);
+    ASSERT_EQ(file.refus, "");
+    ASSERT_EQ(file.contenu.size() % 672, 0);
+    EXPECT_EQ(file.contenu.size() / 672, 1 + 2 + 21 + 1 + 2 + 1);
+    EXPECT_EQ(file.contenu.mid(19, 2), "00");
+    EXPECT_EQ(file.contenu.mid(232, 3), "00G");
+    EXPECT_EQ(file.contenu[383], 'E');
+    const QByteArray site = file.contenu.mid(672, 672);
+    EXPECT_EQ(site.mid(16, 4), "2026");
+    EXPECT_THAT(site.mid(370, 4).toStdString(), ::testing::MatchesRegex("[IN]{4}"));
+}
+
+TEST_F(DasFile, DeclaresWhatWasCorrectedAndTakenBack)
+{
+    const auto das = openFile<F_DAS>();
+    constexpr int byMatricule = 4;
+    ASSERT_TRUE(hasRecord(SPREMIERE(das, byMatricule)));
+    const double gross = das->DS_Assiette;
+    das->DS_Assiette = -1500;
+    ASSERT_TRUE(written(SMODIFIER(das)));
+    const auto records = readBlocks(BDAS_G_ConstruitFichier(sender()).contenu);
+    EXPECT_EQ(sum(records, "202", 354, 7), 1500);
+    EXPECT_EQ(sum(records, "302", 23, 12), 1500);
+    EXPECT_EQ(sum(records, "312", 40, 12), 1500);
+    EXPECT_EQ(sum(records, "200", 354, 7), sum(records, "310", 40, 12));
+    EXPECT_GT(gross, 0);
+
+    // An amount that would lose its last digits stops the file.
+    das->DS_Assiette = 123456789;
+    ASSERT_TRUE(written(SMODIFIER(das)));
+    EXPECT_THAT(BDAS_G_ConstruitFichier(sender()).refus.toStdString(),
+                ::testing::HasSubstr("123456789"));
+}
+
+TEST_F(DasFile, ReplacesTheEarlierFileOrLeavesIt)
+{
+    const FichierDAS file = BDAS_G_ConstruitFichier(sender());
+    SocieteCourante->DonnePAI().FixeAnneeEnCours(2027); // the next year is open
+    EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, file.contenu);
+    EXPECT_THAT(BDAS_G_CheminFichier(false).toStdString(), ::testing::EndsWith("DADS26.TXT"));
+    EXPECT_NE(BDAS_G_EcritFichier(file, productPath("ABSENT/DADS26.TXT"), false), "");
+    const auto parametres = openFile<F_DAS0>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(parametres, 1)));
+    EXPECT_EQ(parametres->DO_.DateHeure[7].date, 0);
+
+    const QString path = productPath("DADS26.TXT");
+    EXPECT_EQ(BDAS_G_EcritFichier(file, path, false), "");
+    QFile written(path);
+    ASSERT_TRUE(written.open(QIODevice::ReadOnly));
+    EXPECT_EQ(written.readAll(), file.contenu);
+    ASSERT_TRUE(hasRecord(SPREMIERE(parametres, 1)));
+    EXPECT_NE(parametres->DO_.DateHeure[7].date, 0);
+}
+
+} // namespace
+} // namespace ravo::test

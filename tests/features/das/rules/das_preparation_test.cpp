@@ -1,0 +1,172 @@
+// The sample company's year 2026 prepared for the DAS, against its payslips.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_DAS.h"
+#include "core/datamodel/records/F_DAS0.h"
+#include "core/datamodel/records/F_DAS2.h"
+#include "core/datamodel/records/F_DASHONO.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/calendar.h"
+#include "features/das/rules/das_preparation.h"
+#include "support/core/recorded_interaction.h"
+#include "support/database/write_faults.h"
+#include "support/sample/sample_fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace ravo::test {
+namespace {
+
+enum Paid { Gross, Capped, Csg, TaxableNet, Benefits, Overtime, Expenses, Hours, Kinds };
+using Person = std::pair<QString, QString>; // his number and the establishment
+
+// Straight from the history of the payslips.
+std::map<Person, std::array<double, Kinds>> paidInTheYear()
+{
+    std::map<std::tuple<int, int, int>, Person> payslips;
+    for (const F_HAFF& each : records(openFile<F_HAFF>(), 1))
+        payslips[{each.SA_No_Salarie, each.HA_Date, each.HA_TypeDuBulletin}] = {
+            each.SA_Matricule, each.ET_Etablissement};
+    std::map<Person, std::array<double, Kinds>> paid;
+    const auto add = [&](int salarie, int date, int type, const std::map<int, Paid>& kinds,
+                         int number, double value) {
+        if (const auto kind = kinds.find(number); kind != kinds.end())
+            paid[payslips.at({salarie, date, type})][kind->second] += value;
+    };
+    for (const F_HCUM& h : records(openFile<F_HCUM>(), 1))
+        add(h.SA_No_Salarie, h.HU_Date, h.HU_TypeDuBulletin,
+            {{Cumul::Brut, Gross},
+             {Cumul::NetImposable, TaxableNet},
+             {Cumul::AvantagesEnNature, Benefits},
+             {86, Hours}},
+            h.HU_Constante, h.HU_ValeurCumul);
+    for (const F_HCOT& h : records(openFile<F_HCOT>(), 1))
+        add(h.SA_No_Salarie, h.HC_Date, h.HC_TypeDuBulletin,
+            {{2200, Capped}, {7100, Csg}, {7120, Csg}}, h.HC_Rubrique, h.HC_Base);
+    for (const F_HBNS& h : records(openFile<F_HBNS>(), 1))
+        add(h.SA_No_Salarie, h.HB_Date, h.HB_TypeDuBulletin,
+            {{200, Overtime}, {210, Overtime}, {8100, Expenses}}, h.HB_Rubrique, h.HB_Montant);
+    return paid;
+}
+
+class DasPreparation : public ::testing::Test {
+protected:
+    template <DictionaryRecord R>
+    static std::vector<R> all()
+    {
+        std::vector<R> found;
+        for (const R& record : records(openFile<R>(), 1))
+            found.push_back(record);
+        return found;
+    }
+
+    RecordedInteraction user;
+    const OpenSample sample{SampleCompany::Annual};
+};
+
+TEST_F(DasPreparation, DeclaresWhatThePayslipsPaid)
+{
+    ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+    const auto paid = paidInTheYear();
+    std::map<Person, F_DAS> declared;
+    for (const F_DAS& das : all<F_DAS>())
+        EXPECT_TRUE(declared.insert({{das.SA_Matricule, das.ET_Etablissement}, das}).second);
+    ASSERT_EQ(declared.size(), paid.size());
+    std::array<int, Kinds> seen{};
+    for (const auto& [person, sums] : paid) {
+        const F_DAS& d = declared.at(person);
+        const double amounts[] = {d.DS_Assiette,
+                                  d.DS_BaseDAS,
+                                  d.DS_BaseCsg,
+                                  d.DS_Deduites,
+                                  d.DS_VAvantagesNature,
+                                  d.DS_RemunerationHSEtHCExo,
+                                  d.DS_FraisProfessionnels,
+                                  d.DS_HeureSalarie};
+        for (int kind = 0; kind < Kinds; ++kind) {
+            EXPECT_NEAR(amounts[kind], sums[kind], kind == Hours ? 0.001 : 0.5001)
+                << person.first.toStdString() << ", amount " << kind;
+            seen[kind] += sums[kind] != 0;
+        }
+        EXPECT_EQ(d.DS_NAvantagesNature, QString(sums[Benefits] != 0 ? "V" : ""));
+    }
+    EXPECT_THAT(seen, ::testing::Each(::testing::Gt(0)));
+}
+
+TEST_F(DasPreparation, FollowsWhoCameWentAndMoved)
+{
+    ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+    std::map<QString, std::vector<Periode>> stays;
+    for (const F_DAS& das : all<F_DAS>())
+        stays[das.SA_Matricule].push_back({das.DS_PeriodeDebutDas1, das.DS_PeriodeFinDas1});
+    const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
+    EXPECT_EQ(stays["0018"], (std::vector<Periode>{{day(1, 1), day(31, 1)}}));
+    EXPECT_EQ(stays["0020"], (std::vector<Periode>{{day(2, 2), day(31, 12)}}));
+    ASSERT_EQ(stays["0015"].size(), 2u);
+    std::ranges::sort(stays["0015"], {}, &Periode::debut);
+    EXPECT_EQ(stays["0015"][0].debut, day(1, 1));
+    EXPECT_EQ(stays["0015"][1].debut, addDays(stays["0015"][0].fin, 1));
+    EXPECT_EQ(stays["0015"][1].fin, day(31, 12));
+
+    int present = 0;
+    double risk = 0;
+    for (const F_DAS2& site : all<F_DAS2>()) {
+        present += site.DE_Effectifs;
+        risk += site.DE_Code_[0].BaseDAS2;
+        EXPECT_EQ(bool(site.DE_Deposant), site.ET_Code == "   1");
+    }
+    EXPECT_EQ(present, 19); // all but 0018
+    double gross = 0;
+    for (const auto& [person, sums] : paidInTheYear())
+        gross += sums[Gross];
+    EXPECT_NEAR(risk, gross, 1);
+
+    std::map<QString, double> fees;
+    for (const F_DASHONO& each : all<F_DASHONO>())
+        fees[each.BN_Beneficiaire] +=
+            each.DH_AutreRemuneration + each.DH_Vacations + each.DH_Commissions + each.DH_Indemnite;
+    EXPECT_EQ(fees.size(), 2u);
+}
+
+TEST_F(DasPreparation, ReplacesTheEarlierOneWholeOrNotAtAll)
+{
+    ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+    const auto employees = openFile<F_DAS>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(employees, 1)));
+    employees->DS_Assiette = 12345;
+    ASSERT_TRUE(written(SMODIFIER(employees)));
+    const auto before = all<F_DAS>();
+
+    int reached = 0;
+    const auto stopped = [&](const F_SAL&, int total) { return ++reached < total; };
+    EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   2", .avance = stopped}).issue,
+              BilanDAS::Interrompue);
+    EXPECT_EQ(all<F_DAS>(), before);
+
+    // Another part leaves the employees alone.
+    ASSERT_EQ(
+        DAS_X2_PrepareDeclaration({.partie = PartieDAS::Honoraires, .deposant = "   1"}).issue,
+        BilanDAS::Preparee);
+    EXPECT_EQ(all<F_DAS>(), before);
+
+    for (const PartieDAS part : {PartieDAS::Honoraires, PartieDAS::Salaries}) {
+        const auto fees = all<F_DASHONO>();
+        const int writes = failEachWrite(
+            [part] {
+                return DAS_X2_PrepareDeclaration({.partie = part, .deposant = "   2"}).issue ==
+                       BilanDAS::Preparee;
+            },
+            [&] {
+                EXPECT_EQ(all<F_DASHONO>(), fees);
+                EXPECT_EQ(all<F_DAS>(), before);
+            });
+        EXPECT_GT(writes, part == PartieDAS::Salaries ? 40 : 4);
+    }
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,385 @@
+// The declarations of the sample company, compared with its payslips.
+#include "core/database/company/bases.h"
+#include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/batch_calculation.h"
+#include "core/runtime/dates.h"
+#include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/rules/ducs_tables.h"
+#include "support/core/recorded_interaction.h"
+#include "support/database/read_faults.h"
+#include "support/database/write_faults.h"
+#include "support/sample/sample_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+const QString Angers = "   1";
+const QString Nantes = "   2";
+
+OptionsDUCS everything(GenreDUCS genre, Periode periode)
+{
+    return {.plage = PlageDUCS::entiere(), .genre = genre, .periode = periode};
+}
+
+Periode month(int mois)
+{
+    return periodOfMonths(mois, 2026, 1);
+}
+
+using Montants = std::map<std::tuple<QString, int, QString>, double>;
+
+// What both shares of the closed payslips of a period come to, by establishment, fund and code.
+Montants payslips(const Periode& periode)
+{
+    const TablesDUCS tables;
+    std::map<std::tuple<int, DayNumber, int>, QString> places;
+    for (const F_HAFF& place : records(openFile<F_HAFF>(), 1))
+        places[{place.SA_No_Salarie, place.HA_Date, place.HA_TypeDuBulletin}] =
+            place.ET_Etablissement;
+    Montants montants;
+    for (const F_HCOT& ligne : records(openFile<F_HCOT>(), 1)) {
+        const auto rubrique = std::ranges::find(tables.cotisations, ligne.HC_Rubrique.get(),
+                                                [](const F_RUB& r) { return r.RU_Rubrique.get(); });
+        if (ligne.HC_Date < periode.debut || ligne.HC_Date > periode.fin ||
+            rubrique == tables.cotisations.end())
+            continue;
+        montants[{places.at({ligne.SA_No_Salarie, ligne.HC_Date, ligne.HC_TypeDuBulletin}),
+                  rubrique->RU_Caisse, rubrique->RU_CodeDUCS}] +=
+            ligne.HC_Montant_Salarial + ligne.HC_Montant_Patronal;
+    }
+    return montants;
+}
+
+Montants declared()
+{
+    Montants montants;
+    for (const F_DUCS2& ligne : records(openFile<F_DUCS2>(), 1))
+        montants[{ligne.ET_Etablissement, ligne.EC_Caisse, ligne.D2_CodeDUCS}] += ligne.D2_Montant;
+    return montants;
+}
+
+F_DUCS1 header(const QString& etablissement, int caisse, int trimestre = 1, int mois = 1)
+{
+    F_DUCS1 key;
+    key.ET_CodeAPE = etablissement == Angers ? "203Z" : "454C";
+    key.ET_Etablissement = etablissement;
+    key.EC_Caisse = caisse;
+    key.D1_Annee = 26;
+    key.D1_Trimestre = Byte(trimestre);
+    key.D1_Mois = Byte(mois);
+    return chercheDUCS(key).value_or(F_DUCS1());
+}
+
+const F_DUCS2& line(const std::vector<F_DUCS2>& lignes, const QString& code)
+{
+    return *std::ranges::find_if(lignes, [&](const F_DUCS2& l) { return l.D2_CodeDUCS == code; });
+}
+
+class Declarations : public ::testing::Test {
+protected:
+    RecordedInteraction user;
+    const OpenSample sample;
+};
+
+TEST_F(Declarations, OfJanuaryHoldWhatItsPayslipsOweToTheCent)
+{
+    FileOwner owner;
+    ContexteLot lot;
+    CalculParLot february(owner, lot);
+    for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+        february.BCAL_G_CalculeSalarie();
+    ASSERT_TRUE(february.termine().echecs.isEmpty());
+
+    // A flat code declares the payslips' amounts as they are.
+    for (F_TAB& code : records(openFile<F_TAB>(), 1)) {
+        if (code.TA_TypeTable == TypeTable::CodeDUCS && code.TA_Code != "100A") {
+            code.TA_CodeDasCRC = "F";
+            const auto file = openFile<F_TAB>();
+            *file = code;
+            ASSERT_TRUE(written(SMODIFIER(file)));
+        }
+    }
+    for (F_ETC& rattachement : records(openFile<F_ETC>(), 1)) {
+        rattachement.EC_PDUCS_.Montant.Arrondi = 3;
+        const auto file = openFile<F_ETC>();
+        *file = rattachement;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+    const BilanDUCS bilan = DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1)));
+    EXPECT_EQ(bilan.issue, BilanDUCS::Calculee);
+    EXPECT_EQ(bilan.declarations, 8);
+    Montants owed = payslips(month(1));
+    Montants found = declared();
+    ASSERT_GT(owed.size(), 30u);
+    for (const auto& [key, montant] : owed) {
+        if (std::get<2>(key) == "100A")
+            continue;
+        EXPECT_NEAR(found[key], montant, 0.005) << std::get<2>(key).toStdString();
+    }
+    EXPECT_LT((found[{Angers, 1, "668P"}]), 0);
+    // The withheld income tax, which has no fund, is nowhere.
+    EXPECT_EQ(found.size(), owed.size());
+}
+
+TEST_F(Declarations, AreRoundedAsEachFundAsksAndAreTheSameWhenRunTwice)
+{
+    const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+
+    const F_DUCS1 urssaf = header(Angers, 1);
+    const std::vector<F_DUCS2> lignes = lignesDUCS(urssaf);
+    const F_DUCS2& whole = line(lignes, "100D");
+    EXPECT_NEAR(whole.D2_Taux, 22.06, 1e-9);
+    EXPECT_EQ(whole.D2_BaseDUCS2, std::round(whole.D2_BaseDUCS2));
+    EXPECT_EQ(whole.D2_Montant, std::round(whole.D2_BaseDUCS2 * 0.2206));
+    EXPECT_EQ(line(lignes, "100A").D2_Montant, 0);
+    EXPECT_EQ(urssaf.D1_MontantAPayer, DUCS_E_SommeLignes(lignes));
+    EXPECT_EQ(urssaf.Banque_[0].Montant + urssaf.Banque_[1].Montant, urssaf.D1_MontantAPayer);
+    EXPECT_NEAR(urssaf.Banque_[0].Montant, urssaf.D1_MontantAPayer * 0.6, 1);
+    EXPECT_EQ(urssaf.D1_.DatedePaiement, JourDepuisDate(15, 2, 2026));
+
+    const F_DUCS2 provident = lignesDUCS(header(Angers, 3)).at(0);
+    EXPECT_EQ(provident.D2_BaseDUCS2, 16020);
+    EXPECT_EQ(provident.D2_Montant, 240.30);
+    EXPECT_EQ(header(Angers, 4).D1_MontantAPayer, 520);
+    EXPECT_EQ(header(Nantes, 4).D1_MontantAPayer, 240);
+
+    const Montants before = declared();
+    const Int32 id = urssaf.IdDucs1;
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    EXPECT_EQ(declared(), before);
+    EXPECT_EQ(header(Angers, 1).IdDucs1, id);
+}
+
+TEST_F(Declarations, OfAnEstablishmentJoinThoseOfTheOneThatDeposits)
+{
+    const auto attachments = openFile<F_ETC>();
+    for (F_ETC& rattachement : records(attachments, 1)) {
+        rattachement.EC_CodeEtabDeposant = Angers;
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    }
+    OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    january.plage.premiereCaisse = 2;
+    const auto total = [] {
+        double total = 0;
+        for (const auto& [key, montant] : declared())
+            total += montant;
+        return total;
+    };
+    const std::pair<int, int> cases[] = {{RuptureDUCS::Etablissement, 6},
+                                         {RuptureDUCS::CodeAPE, 6},
+                                         {RuptureDUCS::Affiliation, 3},
+                                         {RuptureDUCS::GroupeInterne, 3},
+                                         {RuptureDUCS::Societe, 3}};
+    double apart = 0;
+    for (const auto& [rupture, declarations] : cases) {
+        january.rupture = rupture;
+        EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations, declarations) << rupture;
+        apart = apart == 0 ? total() : apart;
+        EXPECT_NEAR(total(), apart, 0.05) << rupture;
+        EXPECT_EQ(purgeDUCS(month(1).fin), declarations);
+    }
+}
+
+TEST_F(Declarations, NameWhatNoFundIsTold)
+{
+    const auto codes = openFile<F_TAB>();
+    for (const F_TAB& code : records(codes, 1)) {
+        if (code.TA_Code == "332P" || code.TA_Code == "100D") {
+            ASSERT_TRUE(written(SDETRUIRE(codes)));
+        }
+    }
+    const BilanDUCS bilan = DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1)));
+    const Montants owed = payslips(month(1));
+    EXPECT_NEAR((bilan.oublis.at({Angers, 2600, MontantNonDeclare::CodeInconnu})),
+                (owed.at({Angers, 1, "332P"})), 0.005);
+    // The accident rate would have been paid with the next code of its family.
+    EXPECT_TRUE(bilan.oublis.contains({Angers, 2100, MontantNonDeclare::CodeInconnu}));
+}
+
+void roundToTheCent()
+{
+    for (F_ETC& rattachement : records(openFile<F_ETC>(), 1)) {
+        rattachement.EC_PDUCS_.Base.Arrondi = rattachement.EC_PDUCS_.Montant.Arrondi = 3;
+        const auto file = openFile<F_ETC>();
+        *file = rattachement;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+}
+
+TEST(AnnualDeclarations, PayEachAccidentRateOnItsOwnBases)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    roundToTheCent();
+    double before = 0, after = 0;
+    const DayNumber change = JourDepuisDate(1, 3, 2026);
+    const auto file = openFile<F_HCOT>();
+    for (F_HCOT& ligne : records(file, 1)) {
+        if (ligne.HC_Rubrique != 2400 || isBefore(month(3).fin, ligne.HC_Date))
+            continue;
+        (isBefore(ligne.HC_Date, change) ? before : after) += ligne.HC_Base;
+        if (isBefore(ligne.HC_Date, change))
+            continue;
+        ligne.HC_Taux_Patronal += 1;
+        ligne.HC_Montant_Patronal += ligne.HC_Base / 100;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+    OptionsDUCS quarter = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
+    quarter.plage.derniereCaisse = 1;
+    ASSERT_EQ(DUCS_E_LanceCalcul(quarter).declarations, 2);
+
+    std::map<double, double> bases;
+    for (const QString& site : {Angers, Nantes}) {
+        for (const F_DUCS2& ligne : lignesDUCS(header(site, 1, 1, 0))) {
+            if (ligne.D2_CodeDUCS != "100D")
+                continue;
+            bases[ligne.D2_Taux] += ligne.D2_BaseDUCS2;
+            EXPECT_NEAR(ligne.D2_Montant, ligne.D2_BaseDUCS2 * ligne.D2_Taux / 100, 0.005);
+        }
+    }
+    ASSERT_EQ(bases.size(), 2u);
+    EXPECT_NEAR(bases.begin()->second, before, 0.005);
+    EXPECT_NEAR(bases.rbegin()->second, after, 0.005);
+    EXPECT_NEAR(bases.rbegin()->first - bases.begin()->first, 1, 1e-9);
+}
+
+TEST(AnnualDeclarations, RecapitulateTheElectronicOnesByRate)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    OptionsDUCS options = everything(GenreDUCS::Mois, month(1));
+    options.edi = true;
+    options.plage.derniereCaisse = 1;
+    double due = 0;
+    for (int mois = 1; mois <= 3; ++mois) {
+        options.periode = month(mois);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2) << mois;
+        due += header(Angers, 1, 1, mois).D1_MontantAPayer;
+    }
+    options.periode = periodOfMonths(1, 2026, 12);
+    options.recapitulatifUrssaf = true;
+    options.changements[0] = {.rubrique = 2400,
+                              .intitule = {},
+                              .date = JourDepuisDate(1, 3, 2026),
+                              .caisse = 1,
+                              .code = "100A"};
+    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+    const F_DUCS1 annual = header(Angers, 1, 0, 0);
+    EXPECT_EQ(annual.D1_TypeDUCS, TypeDUCS::AnnuelleUrssaf);
+    EXPECT_EQ(annual.D1_AcomptesVerses, due);
+    EXPECT_EQ(annual.D1_MontantAPayer, 0);
+    std::set<DayNumber> starts;
+    for (const F_DUCS2& ligne : lignesDUCS(annual)) {
+        if (ligne.D2_CodeDUCS == "100D")
+            starts.insert(ligne.D2_DebutPeriode);
+    }
+    EXPECT_EQ(starts,
+              (std::set<DayNumber>{JourDepuisDate(1, 1, 2026), JourDepuisDate(1, 3, 2026)}));
+}
+
+TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
+{
+    RecordedInteraction user;
+    const OpenSample sample(SampleCompany::Annual);
+    roundToTheCent();
+    for (int mois = 1; mois <= 12; ++mois) {
+        OptionsDUCS options = everything(GenreDUCS::Mois, month(mois));
+        options.plage.derniereCaisse = 1;
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2) << mois;
+    }
+    for (int trimestre = 0; trimestre < 4; ++trimestre) {
+        OptionsDUCS options =
+            everything(GenreDUCS::Trimestre, periodOfMonths(1 + 3 * trimestre, 2026, 3));
+        options.plage.premiereCaisse = 2;
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 6) << trimestre;
+    }
+
+    std::map<std::pair<QString, int>, double> periods;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1)) {
+        if (entete.D1_Trimestre != 0)
+            periods[{entete.ET_Etablissement, entete.EC_Caisse}] += sommeDesLignes(entete);
+    }
+    for (const auto& [key, montant] : periods) {
+        const F_DUCS1 annual = header(key.first, key.second, 0, 0);
+        ASSERT_NE(annual.IdDucs1, 0) << key.second;
+        EXPECT_NEAR(sommeDesLignes(annual), montant, 0.005) << key.second;
+        EXPECT_NEAR(annual.D1_MontantAPayer, 0, 0.005);
+    }
+    // The gross of the year, whoever moved on 15 June.
+    double gross = 0, declaredGross = 0;
+    for (const F_HCOT& ligne : records(openFile<F_HCOT>(), 1)) {
+        if (ligne.HC_Rubrique == 2100)
+            gross += ligne.HC_Base;
+    }
+    for (const QString& site : {Angers, Nantes})
+        declaredGross += line(lignesDUCS(header(site, 1, 0, 0)), "100D").D2_BaseDUCS2;
+    EXPECT_NEAR(declaredGross, gross, 0.005);
+
+    // She is counted where she was paid: in both over the quarter, once in each.
+    EXPECT_EQ(header(Nantes, 1, 2, 2).D1_Effectifs_.NbAssures -
+                  header(Nantes, 1, 2, 3).D1_Effectifs_.NbAssures,
+              1);
+}
+
+TEST_F(Declarations, PurgeAndDuplicate)
+{
+    ASSERT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations, 8);
+    const F_DUCS1 model = header(Angers, 1);
+    F_DUCS1 copy = model;
+    copy.D1_Mois = 2;
+    ASSERT_TRUE(dupliqueDUCS(model, copy));
+    EXPECT_EQ(lignesDUCS(copy).size(), lignesDUCS(model).size());
+    EXPECT_EQ(copy.D1_MontantAPayer, model.D1_MontantAPayer);
+    EXPECT_EQ(copy.D1_MoisEdite, 2);
+    EXPECT_EQ(copy.D1_.DateDeclaration, JourDepuisDate(28, 2, 2026));
+
+    EXPECT_EQ(purgeDUCS(JourDepuisDate(31, 1, 2026)), 8);
+    EXPECT_EQ(header(Angers, 1).IdDucs1, 0);
+    EXPECT_EQ(lignesDUCS(copy).size(), std::size_t(SFINFO(openFile<F_DUCS2>()).used));
+}
+
+TEST_F(Declarations, AreWholeOrAsTheyWereWhenARunFails)
+{
+    OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    january.plage.premiereCaisse = january.plage.derniereCaisse = 3;
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 2);
+    const Montants before = declared();
+    const auto asBefore = [&] {
+        EXPECT_EQ(declared(), before);
+        EXPECT_EQ(SFINFO(openFile<F_DUCS1>()).used, 2);
+    };
+    const auto compute = [&] { return DUCS_E_LanceCalcul(january).issue == BilanDUCS::Calculee; };
+    for (F_ETC& rattachement : records(openFile<F_ETC>(), 1)) {
+        rattachement.EC_PDUCS_.Montant.Arrondi = 0;
+        const auto file = openFile<F_ETC>();
+        *file = rattachement;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+    for (const int rank : {1, 10, 100, 300}) {
+        const FailingRead failure(rank);
+        EXPECT_FALSE(compute());
+        EXPECT_TRUE(failure.reached()) << rank;
+    }
+    asBefore();
+    EXPECT_GT(failEachWrite(compute, asBefore), 4);
+    EXPECT_NE(declared(), before);
+}
+
+TEST_F(Declarations, SurviveAPurgeThatIsKilled)
+{
+    OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    january.plage.premiereCaisse = 3;
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 4);
+    const Montants before = declared();
+    const auto purge = [] { return purgeDUCS(JourDepuisDate(31, 1, 2026)) == 4; };
+    EXPECT_GT(killAtEachWrite(purge, [&] { EXPECT_EQ(declared(), before); }), 4);
+}
+
+} // namespace
+} // namespace ravo::test

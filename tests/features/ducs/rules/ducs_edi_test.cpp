@@ -1,0 +1,204 @@
+// The electronic declaration, read back with no code of ours that writes it.
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/printing/output/xml_output.h"
+#include "features/ducs/rules/ducs_computation.h"
+#include "features/ducs/rules/ducs_payments.h"
+#include "features/ducs/rules/ducs_records.h"
+#include "features/ducs/rules/ducs_xml.h"
+#include "support/core/child_process.h"
+#include "support/core/little_room.h"
+#include "support/core/recorded_interaction.h"
+#include "support/core/sandbox.h"
+#include "support/sample/sample_fixture.h"
+
+#include <QProcess>
+#include <QRegularExpression>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::ElementsAre;
+
+using Segment = QStringList; // its elements, from its name
+
+// Splits at a character that no "?" precedes.
+QStringList split(const QString& text, QChar separator)
+{
+    QStringList parts{""};
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if (text[i] == u'?')
+            parts.back() += text.mid(i++, 2);
+        else if (text[i] == separator)
+            parts << "";
+        else
+            parts.back() += text[i];
+    }
+    return parts;
+}
+
+std::vector<Segment> segmentsOf(const QByteArray& file)
+{
+    EXPECT_TRUE(file.startsWith("UNA:+.? '"));
+    std::vector<Segment> segments;
+    for (const QString& text : split(QString::fromLatin1(file.mid(9)), u'\''))
+        segments.push_back(split(text, u'+'));
+    EXPECT_EQ(segments.back(), Segment{""});
+    segments.pop_back();
+    return segments;
+}
+
+// The order of the segments in the UN directory: "UNH BGM ... SG1(PNA ADR ...)", as a pattern in
+// which each segment may come back.
+QString patternOf(const QString& group, const std::map<QString, QStringList>& directory)
+{
+    QString pattern;
+    const QStringList fields = directory.at(group);
+    for (qsizetype i = 0; i + 2 < fields.size(); i += 3) {
+        const bool mandatory = fields[i + 1] == "M";
+        const bool repeated = fields[i + 2] != "1";
+        const QString unit =
+            fields[i].startsWith("SG") ? patternOf(fields[i], directory) : fields[i] + ' ';
+        pattern += "(?:" + unit + ')' + (repeated ? (mandatory ? "+" : "*") : mandatory ? "" : "?");
+    }
+    return pattern;
+}
+
+QRegularExpression copaym()
+{
+    QFile file("/usr/share/perl5/Business/EDI/data/edifact/untdid/EDMD.d99b.csv");
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << "libbusiness-edi-perl";
+    std::map<QString, QStringList> directory;
+    for (const QByteArray& line : file.readAll().split('\n')) {
+        const QStringList fields = QString::fromLatin1(line).trimmed().split(u';');
+        if (fields[0].startsWith("COPAYM:D:99B:UN::"))
+            directory[fields[0].section(':', 5)] = fields.mid(2);
+    }
+    return QRegularExpression("^" + patternOf("", directory) + "$");
+}
+
+double amount(const Segment& segment)
+{
+    return segment[1].section(u':', 1, 1).toDouble();
+}
+
+class ElectronicDeclaration : public ::testing::Test {
+protected:
+    ElectronicDeclaration()
+    {
+        EXPECT_TRUE(installXmlModels());
+        const OptionsDUCS options{.plage = PlageDUCS::entiere(),
+                                  .genre = GenreDUCS::Mois,
+                                  .periode = periodOfMonths(1, 2026, 1),
+                                  .edi = true};
+        EXPECT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
+    }
+
+    bool generate() const
+    {
+        const SelectionDUCS selection{.plage = PlageDUCS::entiere(),
+                                      .periode = periodOfMonths(1, 2026, 12),
+                                      .sortie = SelectionDUCS::EDI};
+        return ecritXmlDUCS(declarationsRetenues(selection), EmetteurDUCS::deLaSociete(),
+                            fichiers.xml);
+    }
+
+    ElementDUCS document() const
+    {
+        EXPECT_TRUE(generate());
+        EXPECT_EQ(QProcess::execute("xmllint", {"--noout", fichiers.xml}), 0)
+            << contentOf(fichiers.xml).right(600).toStdString();
+        return litXmlDUCS(fichiers.xml);
+    }
+
+    RecordedInteraction user;
+    const OpenSample sample;
+    const FichiersDUCS fichiers = FichiersDUCS::deLaSociete();
+};
+
+TEST_F(ElectronicDeclaration, FollowsTheUnitedNationsMessageAndAgreesWithTheHeaders)
+{
+    const std::vector<Segment> segments =
+        segmentsOf(convertitEnEDI(document(), QDateTime(QDate(2026, 2, 10), QTime(9, 30))));
+    ASSERT_EQ(segments.front()[0], "UNB");
+    EXPECT_EQ(segments.back()[0], "UNZ");
+    EXPECT_EQ(segments.back()[1], "8");
+
+    const QRegularExpression order = copaym();
+    std::vector<double> due, paid;
+    QString names;
+    int count = 0;
+    for (const Segment& segment : segments) {
+        if (segment[0] == "UNH") {
+            names.clear();
+            count = 0;
+            paid.push_back(0);
+        }
+        names += segment[0] + ' ';
+        ++count;
+        if (segment[0] == "MOA" && segment[1].startsWith("9:"))
+            due.push_back(amount(segment));
+        if (segment[0] == "MOA" && segment[1].startsWith("12:"))
+            paid.back() += amount(segment);
+        if (segment[0] == "UNT") {
+            EXPECT_EQ(segment[1].toInt(), count);
+            EXPECT_TRUE(order.match(names).hasMatch()) << names.toStdString();
+        }
+    }
+    std::vector<double> stored;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 2))
+        stored.push_back(entete.D1_MontantAPayer);
+    EXPECT_EQ(due, stored);
+    for (std::size_t i = 0; i < due.size(); ++i)
+        EXPECT_NEAR(paid[i], due[i], 0.005);
+    const auto named = std::ranges::find_if(segments, [](const Segment& segment) {
+        return segment.back() == "1:Siège et atelier d?'Angers";
+    });
+    EXPECT_NE(named, segments.end());
+}
+
+TEST_F(ElectronicDeclaration, IsWholeOrAsItWasWhenItsWritingIsKilled)
+{
+    ASSERT_TRUE(generate());
+    const QByteArray before = contentOf(fichiers.xml);
+    const auto etablissements = openFile<F_ETA>();
+    SPREMIERE(etablissements, 1);
+    etablissements->ET_Intitule = "Siège, atelier et magasin d'Angers";
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+
+    constexpr int Steps = 7;
+    for (int step = 0; step <= Steps + 1; ++step) {
+        const ChildProcess writer([&](const std::function<void()>& written) {
+            const LittleRoom disk(before.size() * step / Steps, SIG_DFL);
+            if (generate())
+                written();
+        });
+        EXPECT_EQ(writer.isReady(), step > Steps) << step;
+        EXPECT_EQ(contentOf(fichiers.xml) == before, step <= Steps) << step;
+    }
+    EXPECT_EQ(litXmlDUCS(fichiers.xml).enfantsNommes("Declaration").size(), 8u);
+}
+
+TEST_F(ElectronicDeclaration, IsRefusedWithAReasonForEachFault)
+{
+    for (const ErreurEDI& erreur : controleDUCS(document()))
+        ADD_FAILURE() << erreur.texte.toStdString() << erreur.valeur.toStdString();
+
+    const auto etablissements = openFile<F_ETA>();
+    SPREMIERE(etablissements, 1);
+    etablissements->ET_NIC = "00014";
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    const auto entetes = openFile<F_DUCS1>();
+    SDERNIERE(entetes, 2);
+    entetes->Banque_[0].Montant += 1;
+    ASSERT_TRUE(written(SMODIFIER(entetes)));
+
+    std::set<int> found;
+    for (const ErreurEDI& erreur : controleDUCS(document()))
+        found.insert(erreur.numero);
+    EXPECT_THAT(found, ElementsAre(2, 4, 10));
+}
+
+} // namespace
+} // namespace ravo::test

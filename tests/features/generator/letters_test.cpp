@@ -1,0 +1,256 @@
+// Letters and forms of the report generator, printed for the employees of the sample company.
+#include "features/reports/payroll/sample_reports.h"
+
+#include "core/database/own-format/own_files.h"
+#include "core/payroll/selection/field_dictionary.h"
+#include "core/platform/code_pages.h"
+#include "core/platform/paths.h"
+#include "core/runtime/amounts.h"
+#include "features/generator/catalogue.h"
+#include "features/generator/registration.h"
+#include "features/generator/template_files.h"
+#include "features/generator/template_report.h"
+#include "features/generator/template_samples.h"
+#include "support/core/sandbox.h"
+#include "support/database/write_faults.h"
+#include "support/print/printed_pdf.h"
+#include "toolkit/fields/word-processor/letter_document.h"
+#include "toolkit/preview/pdf.h"
+#include "toolkit/preview/spool_renderer.h"
+
+#include <QDir>
+
+namespace ravo::test {
+namespace {
+
+enum Field { Name = 1, Gross = 2, NameAgain = 3 };
+
+class Letters : public SampleReports {
+protected:
+    Letters()
+    {
+        registerReportGenerator();
+        installeDictionnaireGA();
+        EXPECT_TRUE(chargeDictionnaireGA());
+        EXPECT_TRUE(opened(SCREERFICHIER(FETATS::table(), "RVO.FGA", 10)));
+    }
+
+    static ChampsModele fields()
+    {
+        ChampsModele champs;
+        champs[Name] = champs[NameAgain] = colonneSur(entreeDictionnaire(31, 3));
+        ColonneGA gross = colonneSur(entreeDictionnaire(GroupeGA::Constantes, 254));
+        gross.options.designation =
+            std::bit_cast<decltype(gross.options.designation)>(ShortString<13>("BRUT"));
+        gross.options.periode = OptionsGA::Mois;
+        gross.options.numeroPeriode = 1;
+        champs[Gross] = gross;
+        for (auto& [numero, champ] : champs)
+            champ.numero = numero;
+        return champs;
+    }
+
+    static void addMark(QTextCursor& cursor, int numero)
+    {
+        cursor.insertText(QString(QChar::ObjectReplacementCharacter),
+                          formatDeMarque({numero, "champ", ""}, {}));
+        cursor.insertText(" ", QTextCharFormat());
+    }
+
+    static int addToCatalogue(const QString& nom, int genre)
+    {
+        const File<FETATS> catalogue = ouvreCatalogueGA();
+        catalogue->ET_Genre = genre;
+        catalogue->ET_Nom = nom;
+        catalogue->ET_Titre = "Courrier";
+        EXPECT_TRUE(written(SCREER(catalogue)));
+        return int(catalogue.recordNumber());
+    }
+
+    QStringList print(int document, int genre = GenreEdition::DocumentGA)
+    {
+        installPrintOutputs();
+        const auto edition = creeEdition(genre, document);
+        IMPRESS_FixeSortiePDF("lettres.pdf");
+        EXPECT_EQ(edition->execute(), ResultatEdition::Faite)
+            << user.errors.join(' ').toStdString();
+        return pdfPages("lettres.pdf");
+    }
+
+    static std::map<QString, QByteArray> filesOf(const QString& nom)
+    {
+        std::map<QString, QByteArray> files;
+        for (const QString& name : QDir("GA").entryList({nom + ".*"}, QDir::Files))
+            files[name] = contentOf("GA/" + name);
+        return files;
+    }
+
+    // The name and January's gross of each employee, in the order of the report.
+    std::map<QString, QString> grossOfEach()
+    {
+        const Amounts gross = paidInJanuary(Cumul::Brut);
+        std::map<QString, QString> amounts;
+        for (const F_SAL& salarie : records(files.add<F_SAL>(), 1)) {
+            LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche);
+            const auto found = gross.find(salarie.SA_Matricule);
+            amounts[files.add<F_RENSSAL>()->FP_Identite_.Nom] =
+                formatAmount(found == gross.end() ? 0 : double(found->second) / 100);
+        }
+        return amounts;
+    }
+};
+
+TEST_F(Letters, EachEmployeeGetsEveryParagraphWithHisValues)
+{
+    std::unique_ptr<QTextDocument> letter = nouvelleLettre();
+    QTextCursor cursor(letter.get());
+    ASSERT_TRUE(
+        insereImage(cursor, contentOf(dataFolder() + "forms/logo.png"), PlaceImage::DansLaLigne));
+    cursor.insertText("\nObjet :\tsalaire {2026}\nBonjour ");
+    addMark(cursor, Name);
+    for (int line = 1; line <= 110; ++line)
+        cursor.insertText(QString("\nArticle n° %1.").arg(line));
+    cursor.insertText("\nVotre brut de janvier : ");
+    addMark(cursor, Gross);
+    addMark(cursor, NameAgain);
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *letter, fields(), SourceGA::Salaries));
+    // Saved again as it was read, its fields have other numbers and the same values.
+    const std::optional<LettreGA> read = chargeLettreGA("DOW00001");
+    ASSERT_TRUE(read);
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *read->texte, read->champs, read->source));
+
+    const QStringList pages = print(addToCatalogue("DOW00001", 1));
+    const std::map<QString, QString> amounts = grossOfEach();
+    ASSERT_EQ(pages.size(), 3 * std::ssize(amounts));
+    for (const auto& [name, gross] : amounts) {
+        const auto first = std::ranges::find_if(
+            pages, [&](const QString& page) { return page.contains("Bonjour " + name); });
+        ASSERT_NE(first, pages.end()) << qPrintable(name);
+        const QString text = QStringList(first, first + 3).join('\n');
+        EXPECT_THAT(text, Holds("Objet : salaire {2026}"));
+        for (int line = 1; line <= 110; ++line)
+            EXPECT_EQ(text.count(QString("Article n° %1.").arg(line)), 1) << line;
+        EXPECT_THAT(text, Holds("Votre brut de janvier : " + gross + ' ' + name));
+    }
+
+    // Pages that are kept can still be shown once the letter was saved again.
+    const auto edition = creeEdition(GenreEdition::DocumentGA, 1);
+    IMPRESS_FixeSortieSpool("lettres.spo");
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    const std::optional<LettreGA> again = chargeLettreGA("DOW00001");
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *again->texte, again->champs, again->source));
+    ASSERT_TRUE(convertSpoolToPdf("lettres.spo", "gardees.pdf"));
+    EXPECT_EQ(pdfPages("gardees.pdf"), pages);
+}
+
+TEST_F(Letters, AFormPrintsTheSameTwiceAndKeepsItsFiles)
+{
+    Form form = baseForm();
+    const auto add = [&](FormKind kind, int tenths, int field = 0) -> TObjetItem& {
+        TObjetItem item =
+            newFormObject(kind, {twipsOfTenths(200), twipsOfTenths(tenths)}, form.page);
+        item.object.width = twipsOfTenths(1000);
+        item.setFieldNumber(field);
+        form.bands[0].objects.push_back(item);
+        return form.bands[0].objects.back();
+    };
+    add(FormKind::Variable, 2000, Gross); // after the page break, and placed first
+    form.bands[0].objects.push_back(
+        newFormObject(FormKind::PageBreak, {0, twipsOfTenths(1500)}, form.page));
+    TObjetItem& column = add(FormKind::Column, 300);
+    column.cells = {newColumnCell(column, FormKind::Variable)};
+    column.cells[0].setFieldNumber(Name);
+    ASSERT_TRUE(enregistreFormulaireGA("FOR00001", form, fields(), SourceGA::Salaries));
+
+    const auto before = filesOf("FOR00001");
+    const int document = addToCatalogue("FOR00001", 6);
+    const QStringList pages = print(document);
+    const std::map<QString, QString> amounts = grossOfEach();
+    ASSERT_EQ(pages.size(), 2 * std::ssize(amounts));
+    for (qsizetype page = 0; page < pages.size(); page += 2)
+        EXPECT_EQ(pages[page + 1].trimmed(), amounts.at(pages[page].trimmed()));
+    EXPECT_EQ(print(document), pages);
+
+    // At the top of a list, its values are those of the first employee of the page.
+    const std::unique_ptr<QTextDocument> notice = nouvelleLettre();
+    notice->setPlainText("Confidentiel");
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *notice, {}, SourceGA::Salaries));
+    ListeGA liste;
+    liste.colonnes = {fields().at(Name)};
+    ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", liste));
+    const File<FETATS> catalogue = ouvreCatalogueGA();
+    catalogue->ET_Nom = "LST00001";
+    catalogue->ET_Titre = "Liste";
+    catalogue->ET_Entete = "FOR00001";
+    catalogue->ET_Pied = catalogue->ET_Fin = "DOW00001";
+    ASSERT_TRUE(written(SCREER(catalogue)));
+    const QStringList list = print(int(catalogue.recordNumber()), GenreEdition::ListeGA);
+    const auto& [name, gross] = *amounts.begin();
+    EXPECT_THAT(list.front(), Holds(name));
+    EXPECT_THAT(list.front(), Holds(gross));
+    EXPECT_EQ(list.front().count(name), 2);
+    EXPECT_EQ(list.front().count("Confidentiel"), 2);
+    EXPECT_EQ(filesOf("FOR00001"), before);
+}
+
+TEST_F(Letters, TheDeliveredModelsPrintOnePageForEachEmployee)
+{
+    ASSERT_TRUE(installeLettresGA());
+    const std::map<QString, QString> amounts = grossOfEach();
+    for (const int document : {1, 2}) {
+        const QStringList pages = print(document);
+        EXPECT_EQ(pages.size(), std::ssize(amounts)) << document;
+        for (const auto& [name, gross] : amounts)
+            EXPECT_THAT(pages, testing::Contains(Holds(name))) << document;
+    }
+}
+
+TEST_F(Letters, ASpecimenShowsTheRoomOfEachField)
+{
+    ASSERT_TRUE(installeLettresGA());
+    const PrintedPdf pdf;
+    for (const int document : {1, 2}) {
+        imprimeSpecimenGA(*etatDuCatalogue(document));
+        ASSERT_EQ(pdf.pages().size(), 1);
+        EXPECT_THAT(pdf.text(), Holds(document == 1 ? "depuis le XXXXXXXXXX." : "Nom XXXXXXX"));
+    }
+}
+
+TEST_F(Letters, ASaveLeavesTheOldLetterOrTheNew)
+{
+    const auto letterOf = [](const QString& text) {
+        std::unique_ptr<QTextDocument> letter = nouvelleLettre();
+        QTextCursor cursor(letter.get());
+        cursor.insertText(text);
+        addMark(cursor, Name);
+        return letter;
+    };
+    const auto save = [&](const QString& text) {
+        return enregistreLettreGA("DOW00002", *letterOf(text), fields(), SourceGA::Salaries);
+    };
+    ASSERT_TRUE(save("Ancienne"));
+    const auto checkWhole = [] {
+        const std::optional<LettreGA> letter = chargeLettreGA("DOW00002");
+        ASSERT_TRUE(letter);
+        const std::vector<int> marks = champsDeLaLettre(*letter->texte);
+        ASSERT_EQ(marks.size(), 1u);
+        ASSERT_TRUE(letter->champs.contains(marks[0]));
+        EXPECT_EQ(letter->champs.at(marks[0]).titre, "Nom");
+    };
+    EXPECT_GT(failEachWrite([&] { return save("Nouvelle"); }, checkWhole), 0);
+    EXPECT_GT(killAtEachWrite([&] { return save("Autre"); }, checkWhole), 0);
+
+    const QByteArray definitions = contentOf("GA/DOW00002.TGA");
+    QFile::remove("GA/DOW00002.TGA");
+    EXPECT_FALSE(chargeLettreGA("DOW00002")); // rather than print blanks
+    writeFile("GA/DOW00002.TGA", definitions);
+    EXPECT_TRUE(chargeLettreGA("DOW00002"));
+    const QByteArray whole = contentOf("GA/DOW00002.TXT");
+    writeFile("GA/DOW00002.TXT", whole.chopped(1));
+    EXPECT_FALSE(chargeLettreGA("DOW00002"));
+    EXPECT_FALSE(chargeLettreGA("../GA/DOW00002"));
+    EXPECT_FALSE(enregistreLettreGA("../X", *letterOf(""), fields(), 11));
+}
+
+} // namespace
+} // namespace ravo::test

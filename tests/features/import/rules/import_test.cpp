@@ -1,0 +1,552 @@
+// Importing from a text file into a company whose January is open.
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_FORMNATURESCOUTS.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
+#include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
+#include "core/datamodel/records/F_SALIV_D.h"
+#include "core/datamodel/records/F_STAGENATURESCOUTS.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/records/F_TABGRH.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/maintenance/installation/model_workbooks.h"
+#include "core/platform/paths.h"
+#include "core/printing/import/format_source.h"
+#include "core/session/rights.h"
+#include "features/import/rules/import_run.h"
+#include "support/core/sandbox.h"
+#include "support/database/write_faults.h"
+#include "support/import/import_lines.h"
+#include "support/payroll/payroll_fixture.h"
+
+#include <QDir>
+#include <QProcess>
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace ravo::test {
+namespace {
+
+class ImportDonnees : public PayrollTest {
+protected:
+    ImportDonnees()
+    {
+        EXPECT_TRUE(installImportFormats());
+        parametres.fichierImport = "données.txt";
+        parametres.fichierDefinition = "STANDARD";
+        parametres.mode = ModeImportation::Remplace;
+        parametres.valeurConfirmation = this;
+        parametres.procRapport = [](void* self, const LigneImportation& line) {
+            auto& report = static_cast<ImportDonnees*>(self)->report;
+            report << QString("%1 %2 %3: %4")
+                          .arg(line.genre == LigneImportation::Refus ? "refus" : "note")
+                          .arg(line.numero)
+                          .arg(line.colonne.text(), line.message.text());
+        };
+    }
+
+    void add(const QString& list, const Cells& cells) { file += importLine(list, cells); }
+
+    // The model workbook of a list, as any of the three formats.
+    int runModel(const QString& list, const QString& suffix)
+    {
+        EXPECT_TRUE(installModelWorkbooks());
+        const QString model = productPath("imports/" + list + ".xlsx");
+        const QString name = QDir::current().filePath("classeur." + suffix);
+        EXPECT_EQ(QProcess::execute("ssconvert", {model, name}), 0);
+        return runWorkbook(list, name);
+    }
+    int runWorkbook(const QString& list, const QString& name)
+    {
+        parametres.sourceExcel = 1;
+        parametres.codeListe = list;
+        parametres.fichierImport = name;
+        report.clear();
+        return importeDonnees(parametres);
+    }
+
+    int run()
+    {
+        writeFile("données.txt", file);
+        report.clear();
+        return importeDonnees(parametres);
+    }
+
+    double cumulOnFile(int numero)
+    {
+        const F_CUMSAL* line = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), numero);
+        return line ? line->VB_.ElementCum.value() : 0;
+    }
+    std::string said() const { return report.join('\n').toStdString(); }
+
+    const Cells roux = {{"Matricule", "0002"},       {"Nom", "ROUX"},
+                        {"Prénom", "Éloïse"},        {"Date de naissance", "03/02/1944"},
+                        {"Code postal", "01000"},    {"Date d'embauche", "01/01/2026"},
+                        {"Modèle de bulletin", "1"}, {"Salaire", "2500,00"},
+                        {"Horaire", "151,67"},       {"IBAN", "FR7630006000011234567890189"},
+                        {"BIC", "AGRIFRPPXXX"}};
+    TParamImportation parametres;
+    QByteArray file;
+    QStringList report;
+};
+
+TEST_F(ImportDonnees, AHiredEmployeeIsPaidAsIfHeHadBeenTyped)
+{
+    hirePaid("0001", 2500);
+    ASSERT_TRUE(calculate());
+    const double net = cumul(Cumul::NetImposable);
+    add("SALARIES", roux);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("1 fiche(s) créée(s)"));
+    EXPECT_EQ(report.size(), 1) << said();
+    ASSERT_NE(select("0002"), 0);
+    EXPECT_EQ(fiche().FP_Identite_.Prenom.text(), u"Éloïse");
+    EXPECT_EQ(fiche().FP_Naissance_.Date, JourDepuisDate(3, 2, 1944));
+    EXPECT_EQ(fiche().FP_Adr_.CodePostal, "01000");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2500);
+    EXPECT_EQ(cumul(Cumul::NetImposable), net);
+}
+
+TEST_F(ImportDonnees, ValuesAndAbsencesChangeACalculatedPayslipAsTypedOnesDo)
+{
+    hirePaid("0001", 2500);
+    const int typed = hirePaid("0002", 2500);
+    hirePaid("0003", 2500);
+    addEvent("0100", {JourDepuisDate(12, 1, 2026), JourDepuisDate(12, 1, 2026)}, 7);
+    ASSERT_NE(typed, 0);
+    calculateAll();
+    add("VALEURS", {{"Matricule", "0001"},
+                    {"Élément", "3"},
+                    {"Rubrique ou constante", "310"},
+                    {"Valeur", "450,5"}});
+    add("ABSENCES", {{"Matricule", "0002"},
+                     {"Nature", "0100"},
+                     {"Du", "12/01/2026"},
+                     {"Au", "12/01/2026"},
+                     {"Nombre", "7"}});
+    add("ABSENCES", {{"Matricule", "0002"},
+                     {"Nature", "0100"},
+                     {"Du", "12/12/2025"},
+                     {"Au", "12/12/2025"},
+                     {"Nombre", "7"}});
+    hirePaid("0004", 2500);
+    add("ABSENCES", {{"Matricule", "0004"},
+                     {"Nature", "0100"},
+                     {"Du", "12/12/2025"},
+                     {"Au", "12/12/2025"},
+                     {"Nombre", "7"},
+                     {"Date de validité", "31/01/2026"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("note 3 : Le mois de cet événement est clos"));
+    EXPECT_EQ(report.size(), 2) << said();
+    std::map<QString, double> gross;
+    for (const char* matricule : {"0001", "0002", "0003", "0004"}) {
+        ASSERT_NE(select(matricule), 0);
+        EXPECT_EQ(fiche().FP_Salaire_.EtaPaie == EtatPaie::ACalculer, matricule != QString("0003"));
+        ASSERT_TRUE(calculate());
+        gross[matricule] = cumul(Cumul::Brut);
+    }
+    EXPECT_EQ(gross["0001"], 2950.5);
+    EXPECT_LT(gross["0002"], 2500);
+    EXPECT_EQ(gross["0002"], gross["0003"]);
+    EXPECT_EQ(gross["0004"], gross["0003"]);
+}
+
+TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
+{
+    hirePaid("0001", 2500);
+    const auto before = all<F_RENSSAL>();
+    Cells wrong = roux;
+    wrong["Date d'embauche"] = "31/02/2026";
+    add("SALARIES", wrong);
+    wrong = roux;
+    wrong["Salaire"] = "ABSENTE";
+    add("SALARIES", wrong);
+    wrong = roux;
+    wrong["Nom"] = "";
+    add("SALARIES", wrong);
+    wrong = roux;
+    wrong["Date de départ"] = "31/12/2025";
+    add("SALARIES", wrong);
+    const Cells value = {{"Matricule", "0001"},
+                         {"Élément", "3"},
+                         {"Rubrique ou constante", "310"},
+                         {"Valeur", "100"}};
+    const auto refuse = [&](const QString& title, const QString& text) {
+        Cells cells = value;
+        cells[title] = text;
+        add("VALEURS", cells);
+    };
+    refuse("Matricule", "9999");
+    refuse("Élément", "4");
+    refuse("Rubrique ou constante", "77");
+    refuse("Valeur", "12,5,0");
+    add("ABSENCES", {{"Matricule", "0001"}, {"Nature", "ZZ"}});
+    add("ABSENCES", {{"Matricule", "0001"}, {"Nature", "0100"}, {"Du", "12/01/2026"}});
+    add("ABSENCES", {{"Matricule", "0001"}, {"Du", "12/01/2026"}, {"Au", "12/01/2026"}});
+    refuse("Élément", "");
+    refuse("Rubrique ou constante", "");
+    ASSERT_EQ(run(), 0);
+    EXPECT_EQ(all<F_RENSSAL>(), before);
+    EXPECT_THAT(said(), HasSubstr("refus 1 Date d'embauche: Cette date n'est pas valide."));
+    EXPECT_THAT(said(), HasSubstr("refus 2 Salaire: Cette constante est inconnue."));
+    EXPECT_THAT(said(), HasSubstr("refus 3 : Le nom du salarié est obligatoire."));
+    EXPECT_THAT(said(), HasSubstr("refus 4 Date de départ: Cette date précède"));
+    EXPECT_THAT(said(), HasSubstr("refus 5 Matricule: Ce salarié est inconnu."));
+    EXPECT_THAT(said(), HasSubstr("refus 6 Rubrique ou constante: Cet élément n'existe que"));
+    EXPECT_THAT(said(), HasSubstr("refus 7 Rubrique ou constante: Cette rubrique"));
+    EXPECT_THAT(said(), HasSubstr("refus 8 Valeur: Ce n'est pas un nombre."));
+    EXPECT_THAT(said(), HasSubstr("refus 9 Nature: Cette nature"));
+    EXPECT_THAT(said(), HasSubstr("13 ligne(s) lue(s) : 0 fiche(s) créée(s), 0 autre(s)"));
+    EXPECT_EQ(report.size(), 14) << said();
+}
+
+TEST_F(ImportDonnees, AValidityDateInAClosedMonthIsRefused)
+{
+    hirePaid("0001", 2500);
+    const auto before = all<F_GHRSAL>().size();
+    add("ABSENCES", {{"Matricule", "0001"},
+                     {"Nature", "0100"},
+                     {"Du", "12/12/2025"},
+                     {"Au", "12/12/2025"},
+                     {"Date de validité", "31/12/2025"}});
+    EXPECT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("refus 1 Date de validité: "));
+    EXPECT_EQ(all<F_GHRSAL>().size(), before);
+}
+
+// A line of each kind, in the order in which they need each other.
+TEST_F(ImportDonnees, OneFileFillsACompany)
+{
+    hirePaid("0001", 2500);
+    const auto lines = linesOfACompany();
+    for (const auto& [list, cells] : lines)
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), testing::Not(HasSubstr("refus "))) << said();
+    EXPECT_THAT(said(), HasSubstr(QString("%1 ligne(s) lue(s)").arg(lines.size()).toStdString()));
+
+    // What a record derives from its line
+    EXPECT_EQ(litCaisse(77)->KE_DUCS_.Code.Longueur, 3);
+    double shares = 0;
+    for (const F_VAN& each : all<F_VAN>())
+        shares += each.VA_CptGeneraux.text().startsWith("ATEL") ? double(each.VA_Pourcentage) : 0;
+    EXPECT_EQ(shares, 100);
+    ASSERT_EQ(all<F_SALIV_D>().size(), 1);
+    EXPECT_EQ(all<F_SALIV_D>()[0].SC_.NetAPayer, 1234.5);
+    EXPECT_THAT(all<F_SALIV_D>()[0].SC_.NetLettre.text().toUpper().toStdString(),
+                HasSubstr("MILLE DEUX CENT"));
+    select("0001");
+    EXPECT_EQ(fiche().FP_Affectation_.Niveau, "II");
+    EXPECT_EQ(fiche().FP_NbFichesENF, 1);
+    ASSERT_EQ(all<F_PARTICDATESSESSIONS>().size(), 1);
+    EXPECT_EQ(all<F_PARTICDATESSESSIONS>()[0].PDS_NbHeures, 6);
+    // After the natures that every participant has
+    EXPECT_EQ(all<F_FORMNATURESCOUTS>().back().FNC_MontantReel, 300);
+    const auto weeks = all<F_GHRCAL>();
+    EXPECT_EQ(
+        std::ranges::count(weeks, TypeCalendrier::PlanningModele, &F_GHRCAL::CL_TypeCalendrier), 2);
+
+    // A second time: everything exists, and nothing is doubled.
+    const auto count = [this] {
+        return std::array{
+            all<F_ORG>().size(),    all<F_VAN>().size(),        all<F_TAB>().size(),
+            all<F_CST>().size(),    all<F_CHOIX>().size(),      all<F_STAGENATURESCOUTS>().size(),
+            all<F_GHRCAL>().size(), all<F_MONTANTDEF>().size(), all<F_PARTICNATURESCOUTS>().size()};
+    };
+    const auto before = count();
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(count(), before);
+}
+
+// A time clock sends its days again, corrected.
+TEST_F(ImportDonnees, ADayThatATimeClockGivesAgainReplacesTheFirst)
+{
+    hirePaid("0001", 2500);
+    const auto punch = [this](const QString& from, const QString& to) {
+        file.clear();
+        add("PT", {{"Matricule", "0001"},
+                   {"Nature", "1000"},
+                   {"Du", "12/01/2026"},
+                   {"De", from},
+                   {"Au", "12/01/2026"},
+                   {"À", to}});
+        ASSERT_EQ(run(), 0) << said();
+    };
+    punch("08:00", "12:00");
+    punch("09:00", "12:00");
+    ASSERT_EQ(all<F_GHRSAL>().size(), 1);
+    EXPECT_EQ(all<F_GHRSAL>()[0].EV_HeureDebut, 9 * 60);
+
+    // So does an event that says when it was made.
+    for (const char* hours : {"7", "4"}) {
+        file.clear();
+        add("EV", {{"Matricule", "0001"},
+                   {"Nature", "0100"},
+                   {"Du", "13/01/2026"},
+                   {"Au", "13/01/2026"},
+                   {"Nombre", hours},
+                   {"Créé le", "13/01/2026"},
+                   {"Instant de création", "100"},
+                   {"Créé par", "ABC"}});
+        ASSERT_EQ(run(), 0) << said();
+    }
+    ASSERT_EQ(all<F_GHRSAL>().size(), 2);
+    EXPECT_EQ(all<F_GHRSAL>()[0].CT_Nombre.value(), 4);
+}
+
+TEST_F(ImportDonnees, AnAssignmentMayAskForANumber)
+{
+    hirePaid("0001", 2500);
+    add("A1", {{"Code", "PONT"}, {"Intitulé", "Pont"}, {"Numéro demandé", "O"}});
+    Cells day = {{"Matricule", "0001"}, {"Nature", "0500"}, {"Du", "12/01/2026"},
+                 {"Au", "12/01/2026"},  {"Nombre", "7"},    {"Affectation 1", "PONT"}};
+    add("EV", day);
+    day["Numéro de l'affectation 1"] = "12";
+    add("EV", day);
+    day["Affectation 1"] = "AUTRE";
+    add("EV", day);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 2 : Une affectation de cet événement demande"));
+    EXPECT_THAT(said(), HasSubstr("refus 4 Affectation 1: Cette affectation est inconnue."));
+    EXPECT_EQ(all<F_GHRSAL>().size(), 1);
+}
+
+TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
+{
+    hirePaid("0001", 2500);
+    const auto yearOf = [this](int cumul) {
+        select("0001");
+        const F_CUMSAL* line = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(owner()), cumul);
+        return line ? double(line->VB_.ValeurCum_.Annee) : 0;
+    };
+    add("LB", {{"Matricule", "0001"}, {"Rubrique", "310"}, {"Salarial de l'année", "1000"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.size(), 1) << said();
+    EXPECT_EQ(yearOf(Cumul::Brut), 1000);
+    // It replaces what was there.
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(yearOf(Cumul::Brut), 1000);
+
+    file.clear();
+    add("HR", {{"Matricule", "0001"},
+               {"Date", "31/12/2025"},
+               {"Rubrique", "310"},
+               {"Montant salarial", "70"}});
+    add("HR", {{"Matricule", "0001"},
+               {"Date", "28/02/2026"},
+               {"Rubrique", "310"},
+               {"Montant salarial", "70"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 2"));
+    ASSERT_EQ(all<F_HBNS>().size(), 1);
+    EXPECT_EQ(all<F_HBNS>()[0].HB_Montant, 70);
+    EXPECT_EQ(yearOf(Cumul::Brut), 1000); // another year
+}
+
+TEST_F(ImportDonnees, AnExistingEmployeeIsKeptChangedOrAskedAbout)
+{
+    hirePaid("0001", 2500);
+    add("SALARIES", {{"Matricule", "0001"}, {"Emploi", "Soudeur"}});
+    const auto job = [this] {
+        select("0001");
+        return fiche().FP_Affectation_.EmploiOccupe.text();
+    };
+    parametres.mode = ModeImportation::Conserve;
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(job(), "");
+    EXPECT_THAT(said(), HasSubstr("Ce salarié existe déjà"));
+
+    static bool answer = false;
+    parametres.mode = ModeImportation::Demande;
+    parametres.procConfirmation = [](void*, const char* salarie) {
+        EXPECT_THAT(salarie, testing::StartsWith("0001 "));
+        return answer;
+    };
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(job(), "");
+    answer = true;
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(job(), "Soudeur");
+}
+
+TEST_F(ImportDonnees, TheSameHiringDateKeepsTheDeparture)
+{
+    hirePaid("0001", 2500);
+    const DayNumber departure = JourDepuisDate(20, 1, 2026);
+    fiche().FP_Societe_.DateDepart = departure;
+    save();
+    add("SALARIES",
+        {{"Matricule", "0001"}, {"Date d'embauche", "01/01/2026"}, {"Emploi", "Soudeur"}});
+    EXPECT_EQ(run(), 0);
+    select("0001");
+    EXPECT_EQ(fiche().FP_Affectation_.EmploiOccupe, "Soudeur");
+    EXPECT_EQ(fiche().FP_Societe_.DateDepart, departure);
+}
+
+TEST_F(ImportDonnees, WhoeverIsAboveTheUsersLevelIsRefused)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Identite_.Confidentialite = 3;
+    ASSERT_TRUE(enregistreSalarie(files()));
+    constexpr int importer = 11705;
+    const RightsTable former = std::exchange(currentRights(), {});
+    currentRights().set(importer, std::uint16_t(allRights & ~(1 << 3)));
+    add("SALARIES", {{"Matricule", "0001"}, {"Emploi", "Soudeur"}});
+    add("VALEURS", {{"Matricule", "0001"},
+                    {"Élément", "3"},
+                    {"Rubrique ou constante", "310"},
+                    {"Valeur", "100"}});
+    add("ABSENCES", {{"Matricule", "0001"}, {"Nature", "0100"}});
+    add("SALARIES", roux);
+    EXPECT_EQ(run(), 0);
+    currentRights() = former;
+    EXPECT_EQ(said().find("refus 4"), std::string::npos);
+    for (const char* line : {"1", "2", "3"})
+        EXPECT_THAT(said(), HasSubstr("refus " + std::string(line) +
+                                      " Matricule: Vous n'avez pas le droit"));
+}
+
+TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
+{
+    std::vector<F_RENSSAL> first;
+    for (const char* suffix : {"xlsx", "xls", "ods"}) {
+        ASSERT_EQ(runModel("SALARIES", suffix), 0) << said();
+        EXPECT_THAT(said(), HasSubstr("3 ligne(s) lue(s)"));
+        EXPECT_EQ(report.size(), 1) << said();
+        const auto staff = all<F_RENSSAL>();
+        first = first.empty() ? staff : first;
+        EXPECT_EQ(staff, first) << suffix;
+    }
+    ASSERT_EQ(first.size(), 3);
+    EXPECT_EQ(first[0].SA_Matricule, "0101");
+    EXPECT_EQ(first[0].FP_Naissance_.Date, JourDepuisDate(2, 1, 1944));
+    EXPECT_EQ(first[0].FP_Adr_.CodePostal, "01000");
+    select("0101");
+    EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 2450.5);
+
+    hirePaid("0009", 2000);
+    EXPECT_EQ(runModel("VALEURS", "ods"), 0) << said();
+    select("0009");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2450);
+}
+
+TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
+{
+    writeFile("feuille.csv", "Valeur,Matricule,Élément,Rubrique ou constante,Note\n"
+                             "=1/0,'0001,3,310,x\n"
+                             "=400+50,'0001,3,310,\n"
+                             "1,'0002,3,310,\n"
+                             "1,'0001,trois cents,310,\n"
+                             ",,,,\n"
+                             "1,'0001,3,310,\n");
+    const QString workbook = QDir::current().filePath("feuille.xlsx");
+    ASSERT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
+    hirePaid("0001", 2000);
+    EXPECT_EQ(runWorkbook("VALEURS", workbook), 0);
+    EXPECT_THAT(said(), HasSubstr("note 1 Note: Cette colonne n'est pas dans la liste"));
+    EXPECT_THAT(said(), HasSubstr("refus 2 Valeur: Cette cellule contient une erreur"));
+    EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: Ce salarié est inconnu."));
+    EXPECT_THAT(said(), HasSubstr("refus 5 Élément: Ce texte est trop long."));
+    EXPECT_THAT(said(), HasSubstr("note 6 : La lecture s'arrête à cette ligne vide"));
+    EXPECT_THAT(said(), HasSubstr("4 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2450);
+}
+
+TEST_F(ImportDonnees, AWorkbookFillsItsColumnsWhateverTheyHold)
+{
+    const auto import = [this](const QString& list, const QByteArray& cells) {
+        writeFile("feuille.csv", cells);
+        const QString workbook = QDir::current().filePath("feuille.xlsx");
+        EXPECT_EQ(QProcess::execute("ssconvert", {"feuille.csv", workbook}), 0);
+        EXPECT_EQ(runWorkbook(list, workbook), 0);
+        EXPECT_THAT(said(), HasSubstr(", 0 refusée(s)"));
+    };
+    // Its text has a gap before the last column.
+    import("F7", "Code,Intitulé,Regroupement\nCOURS,Cours,PEDAGOGIE\n");
+    const auto natures = all<F_TABGRH>();
+    const auto cours = std::ranges::find(natures, QString("Cours"), [](const F_TABGRH& nature) {
+        return nature.TG_Intitule.text();
+    });
+    ASSERT_NE(cours, natures.end());
+    EXPECT_EQ(cours->TG_.CodeRegroupement.text().trimmed(), "PEDAGOGIE");
+
+    import("TT", "Affectation 1\nChantier\n");
+
+    import("MS", "Numéro,Intitulé,Lundi de,Lundi à\n8,Matin,08:30,=0.5+1/48\n");
+    const auto models = all<F_PARFOR_GHR_PSEM>();
+    const auto& monday = models.back().GS_.P_.JoursH_[2];
+    EXPECT_EQ(monday.DebutTrav, 8 * 60 + 30);
+    EXPECT_EQ(monday.FinTrav, 12 * 60 + 30);
+}
+
+TEST_F(ImportDonnees, AWorkbookThatCannotBeReadSaysWhy)
+{
+    writeFile("octets.xlsx", "PK\x03\x04 rien");
+    for (const char* name : {"octets.xlsx", "vide.xlsx"}) {
+        writeFile("vide.xlsx", "");
+        EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath(name)),
+                  CodeImportation::NonLancee);
+        EXPECT_THAT(said(), HasSubstr("Le classeur ne peut pas être lu")) << name;
+    }
+}
+
+TEST_F(ImportDonnees, AFailureOrAStopUndoesEverything)
+{
+    hirePaid("0001", 2500);
+    calculateAll();
+    const auto staff = all<F_SAL>();
+    add("SALARIES", roux);
+    add("VALEURS", {{"Matricule", "0001"},
+                    {"Élément", "3"},
+                    {"Rubrique ou constante", "310"},
+                    {"Valeur", "100"}});
+    add("O1", {{"Code", "ATEL"}, {"Intitulé", "Atelier"}});
+    add("CO", {{"Code", "TAUX7"}, {"Type", "4"}, {"Intitulé", "Taux"}, {"Valeur 1", "7,5"}});
+    add("MO", {{"Code", "9"}, {"Intitulé", "Saisonniers"}});
+    add("ML", {{"Modèle", "9"}, {"Rubrique", "310"}, {"Montant salarial", "TAUX7"}});
+    const auto units = all<F_ORG>();
+    const auto constants = all<F_CST>();
+    const auto models = all<F_BMOD>();
+    const auto unchanged = [&] {
+        EXPECT_EQ(all<F_SAL>(), staff);
+        EXPECT_EQ(all<F_ORG>(), units);
+        EXPECT_EQ(all<F_CST>(), constants);
+        EXPECT_EQ(all<F_BMOD>(), models);
+    };
+    parametres.procProgression = [](void*, int lines, int total) { return lines < total; };
+    EXPECT_EQ(run(), CodeImportation::Arretee);
+    unchanged();
+    parametres.procProgression = nullptr;
+    failEachWrite([this] { return run() == 0; }, unchanged);
+    EXPECT_EQ(all<F_SAL>().size(), 2);
+}
+
+TEST_F(ImportDonnees, AnEmployeeHeldElsewhereIsRefused)
+{
+    hirePaid("0001", 2500);
+    const ChildProcess other = holdElsewhere("0001");
+    add("SALARIES", {{"Matricule", "0001"}, {"Emploi", "Soudeur"}});
+    add("ABSENCES", {{"Matricule", "0001"}, {"Nature", "0100"}});
+    add("SALARIES", roux);
+    EXPECT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("refus 1 Matricule: Ce salarié est utilisé"));
+    EXPECT_THAT(said(), HasSubstr("refus 2 Matricule: Ce salarié est utilisé"));
+    EXPECT_EQ(all<F_SAL>().size(), 2);
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,367 @@
+#include "core/database/company/bases.h"
+#include "core/database/transaction.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_VAN.h"
+#include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/parameters/item_totals.h"
+#include "core/payroll/parameters/item_usage.h"
+#include "core/platform/switches.h"
+#include "core/session/commands.h"
+#include "core/session/rights.h"
+#include "features/company/registration.h"
+#include "features/funds/registration.h"
+#include "features/parameters/constants/constant_list.h"
+#include "features/parameters/items/items.h"
+#include "support/database/write_faults.h"
+#include "support/payroll/payroll_fixture.h"
+#include "support/print/printed_pdf.h"
+#include "support/ui/scenario.h"
+#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/windows/command_states.h"
+
+#include <QAbstractItemView>
+#include <QTreeWidget>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using ::testing::Not;
+
+std::optional<F_RUB> item(int code)
+{
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(*rubriques, code);
+    return found(SCHERCHER(rubriques, 2)) ? std::optional(*rubriques) : std::nullopt;
+}
+
+bool onPayslip(int salarie, int rubrique)
+{
+    Class_BulletinSalarie bulletin;
+    EXPECT_TRUE(bulletin.LireFichier(salarie));
+    const LigneBulletin ligne(bulletin, *item(rubrique));
+    return ligne && ligne.estActive();
+}
+
+class Items : public ::testing::Test, public PayrollCompany {
+protected:
+    Items()
+    {
+        registerCompanyScreens();
+        registerFunds();
+        registerConstantScreens();
+        registerItems();
+    }
+
+    void onItem(int code, const QString& command)
+    {
+        if (user.screenNumber() == 0)
+            user.run([] { runCommand(119); });
+        user.selectRow(QString::number(code));
+        user.command(command);
+    }
+
+    void expectMessage(int number, const QString& button = "OK")
+    {
+        ASSERT_FALSE(user.messages().empty());
+        EXPECT_EQ(user.messages().back(), number) << user.boxText().toStdString();
+        user.click(button);
+    }
+
+    void addToModel(int modele)
+    {
+        user.click("Bulletins modèles");
+        user.click("Ajouter");
+        user.selectRow(modele == ModeleCadre ? "Cadre" : "Non-cadre");
+        user.command("Choisir");
+    }
+
+    double paid(const QString& matricule, int rubrique)
+    {
+        select(matricule);
+        EXPECT_TRUE(calculate());
+        return value(rubrique);
+    }
+
+    Scenario user;
+};
+
+TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel)
+{
+    hirePaid("0001", 3000, ModeleNonCadre);
+    hirePaid("0002", 4000, ModeleCadre);
+    onItem(100, "Créer");
+    user.fill("Code", "2100");
+    expectMessage(1);
+    user.fill("Code", "6300");
+    user.fill("Intitulé", "Retraite supplémentaire");
+    user.choose("Type", "Cotisation");
+    EXPECT_EQ(user.text("Formule"), "Base × Taux");
+    user.fill("Caisse", "3");
+    user.click("Calcul");
+    EXPECT_FALSE(user.enabled("Nombre/Valeur ou constante"));
+    user.fill("Base/Valeur ou constante", "BRUT");
+    user.fill("Taux salarial/Valeur ou constante", "TS_SUPP");
+    user.click("Créer");
+    user.click("Valeur");
+    user.click("Continuer");
+    user.fill("Valeur", "1,5");
+    user.command("Enregistrer");
+    addToModel(ModeleCadre);
+    EXPECT_EQ(user.rows().size(), 1);
+    user.command("Enregistrer");
+    expectMessage(467, "Oui");
+
+    EXPECT_EQ(item(6300)->RU_NoDOrdre, 5'630'000);
+    EXPECT_EQ(item(6300)->RU_plafond.code().text().trimmed(), "PLAFOND");
+    F_RUB created = *item(6300);
+    for (const Element printed : {Element::Base, Element::TauxSalarial, Element::MontantSalarial})
+        EXPECT_TRUE(operandeDeRubrique(created, printed).flags & IndicateurElement::Totalise);
+    EXPECT_EQ(paid("0002", 6300), 60);
+    EXPECT_EQ(paid("0001", 6300), 0);
+}
+
+TEST_F(Items, AnotherFormulaClearsTheElementsAndADeductionReversesTheCumuls)
+{
+    onItem(100, "Créer");
+    user.fill("Code", "320");
+    user.click("Calcul");
+    user.fill("Base/Valeur ou constante", "12");
+    user.click("Rubrique");
+    user.choose("Formule", "Nombre × Base");
+    user.choose("Sens", "Retenue");
+    user.click("Compl. 1");
+    user.click("Cumuls");
+    user.selectRow("AVANT_NAT");
+    user.click(*user.list().viewport(),
+               user.list().visualRect(user.list().currentIndex().siblingAtColumn(2)).center());
+    user.command("Enregistrer");
+
+    EXPECT_EQ(item(320)->RU_Elements_.BaseDeCalcul.value(), 0);
+    EXPECT_EQ(item(320)->RU_BulletinsInterdits, 0x02);
+    EXPECT_EQ(sensDuCumul(*item(320), Cumul::Brut), -1);
+    EXPECT_EQ(sensDuCumul(*item(320), Cumul::AvantagesEnNature), 1);
+    onItem(320, "Modifier");
+    for (const char* fixed : {"Code", "Type", "Formule"})
+        EXPECT_FALSE(user.enabled(fixed)) << fixed;
+}
+
+TEST_F(Items, ASaveChangesOnlyWhatWasTyped)
+{
+    changeItem(2200, [](F_RUB& rubrique) {
+        operandeDeRubrique(rubrique, Element::TauxSalarial) = Operand::ofValue(1.0 / 3);
+    });
+    for (const int code : {400, 2200}) {
+        F_RUB expected = *item(code);
+        onItem(code, "Modifier");
+        user.fill("Intitulé", "Renommée");
+        for (const char* page : {"Rubrique", "Calcul", "Cumuls", "Déclarations"}) {
+            user.click(page);
+            for (int field = 0; field < 30; ++field)
+                user.press(Qt::Key_Tab);
+        }
+        user.command("Enregistrer");
+
+        const F_RUB saved = *item(code);
+        expected.RU_Intitule = "Renommée";
+        expected.RU_DateModification = saved.RU_DateModification;
+        EXPECT_EQ(std::memcmp(&saved, &expected, sizeof saved), 0) << code;
+    }
+}
+
+TEST_F(Items, ADeactivationStripsModelsAndPayslipsOnlyWithTheWrite)
+{
+    const int salarie = hirePaid("0001", 3000);
+    for (const bool saved : {false, true}) {
+        onItem(300, "Modifier");
+        user.click("En activité");
+        user.press(Qt::Key_Escape);
+        user.click("Désactiver");
+        user.click(saved ? "Enregistrer" : "Ne pas enregistrer");
+        EXPECT_EQ(item(300)->RU_activite, !saved);
+        EXPECT_EQ(onPayslip(salarie, 300), !saved);
+        EXPECT_EQ(modelesDeLaRubrique(*item(300)).empty(), saved);
+    }
+    EXPECT_TRUE(onPayslip(salarie, 100));
+}
+
+TEST_F(Items, AnOrderNumberBelongsToOneItemOfAType)
+{
+    onItem(310, "Modifier");
+    user.fill("Numéro d'ordre", QString::number(item(300)->RU_NoDOrdre));
+    user.command("Enregistrer");
+    expectMessage(731, "Non");
+    user.click("Placer après");
+    user.selectRow("100");
+    user.click("Choisir");
+    user.command("Enregistrer");
+
+    const int first = item(100)->RU_NoDOrdre;
+    EXPECT_EQ(item(310)->RU_NoDOrdre, first + 1);
+    EXPECT_THAT(user.rows().at(1), Says("Prime exceptionnelle"));
+    EXPECT_EQ(numeroOrdreApres(RubriqueBrut, first), first + 5001);
+}
+
+TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
+{
+    const int salarie = hirePaid("0001", 3000);
+    const auto ventilations = openFile<F_VAN>();
+    ventilations->VA_Ventilation = 7;
+    ventilations->RU_Rubrique = 300;
+    ASSERT_TRUE(written(SCREER(ventilations)));
+
+    onItem(300, "Dupliquer");
+    user.fill("Code", "301");
+    user.click("Bulletins modèles");
+    user.selectRow(QString::number(ModeleCadre));
+    user.click("Retirer");
+    user.click("Oui");
+    user.command("Enregistrer");
+    expectMessage(467, "Non");
+
+    EXPECT_THAT(modelesDeLaRubrique(*item(301)), ElementsAre(ModeleNonCadre));
+    EXPECT_TRUE(onPayslip(salarie, 301));
+    EXPECT_EQ(SFINFO(ventilations).used, 2);
+}
+
+TEST_F(Items, AnItemInUseIsNotDeleted)
+{
+    for (const int code : {701, 702, 703})
+        defineItem(code, RubriqueBrut, FormuleMontant);
+    hirePaid("0001", 3000);
+    enter(701, Element::MontantSalarial, 10);
+    save();
+    const auto lignes = openFile<F_CST_RUBRIQUE>();
+    BSEL_D_PoseCleRubriqueConstante(*lignes, QString("PRIMES"), 702);
+    ASSERT_TRUE(written(SCREER(lignes)));
+
+    for (const auto& [code, message] : {std::pair{100, 149}, {701, 150}, {702, 148}, {900, 394}}) {
+        onItem(code, "Supprimer");
+        expectMessage(message);
+        EXPECT_TRUE(item(code));
+    }
+    onItem(703, "Supprimer");
+    user.click("Supprimer");
+    EXPECT_FALSE(item(703));
+}
+
+TEST_F(Items, AUserWhoMayOnlyConsultChangesNothing)
+{
+    const auto restore = qScopeGuard([] { currentRights() = {}; });
+    currentRights().set(11902, noRights);
+    currentRights().set(11907, allRights);
+    onItem(300, "Modifier");
+    EXPECT_FALSE(user.enabled("Intitulé"));
+    user.click("Bulletins modèles");
+    user.click("Retirer");
+    EXPECT_EQ(user.screenNumber(), 282);
+    EXPECT_EQ(user.rows().size(), 2);
+    EXPECT_FALSE(user.screen().commands().available(Commande::Valider));
+}
+
+TEST_F(Items, TheListFollowsItsTabsAndItsTreeAndTheChooserItsType)
+{
+    user.run([] { runCommand(119); });
+    const auto all = user.rows().size();
+    user.click("HSUP");
+    EXPECT_EQ(user.rows().size(), 2);
+    user.command("Arborescence");
+    EXPECT_EQ(user.screenNumber(), 281);
+    EXPECT_EQ(user.rows().size(), 2);
+    user.click("Autres");
+    EXPECT_THAT(user.rows(), Contains(Says("Acompte")));
+    EXPECT_THAT(user.rows(), Not(Contains(Says("Salaire de base"))));
+    user.click("Toutes");
+    user.command("Arborescence");
+    user.press(Qt::Key_Tab);
+    EXPECT_EQ(user.rows().size(), all);
+    auto& tree = *user.screen().findChild<QTreeWidget*>();
+    user.click(
+        *tree.viewport(),
+        tree.visualItemRect(tree.findItems("4 Mutuelle", Qt::MatchRecursive).at(0)).center());
+    user.press(Qt::Key_Tab);
+    EXPECT_THAT(user.rows(), ElementsAre(Says("6200")));
+
+    std::optional<F_RUB> choisie;
+    user.run([&] { choisie = ChoisitChamp({.code = 8500, .depart = {.type = RubriqueNet}}); });
+    EXPECT_THAT(user.rows(), ::testing::AllOf(Contains(Says("8500")), Not(Contains(Says("6200")))));
+    user.command("Choisir");
+    EXPECT_EQ(choisie->RU_Rubrique, 8500);
+}
+
+TEST_F(Items, ThePlansMaintainersSetItsFlagsInTheList)
+{
+    const auto restore = qScopeGuard([kept = arguments()] { setArguments(kept); });
+    setArguments({"/PPK"});
+    onItem(200, "Rubrique du plan standard");
+    EXPECT_TRUE(user.currentRow().endsWith("|N"));
+    user.command("Effacer l'indicateur du plan");
+    EXPECT_EQ(item(200)->ZR_RU_FlagInfosGenerales, 0);
+}
+
+TEST_F(Items, TheListAndTheSheetsPrint)
+{
+    PrintedPdf pdf;
+    onItem(100, "Imprimer");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("2200 Vieillesse plafonnée URSSAF Retenue Base × Taux TRANCHE_1 "
+                                  "TS_VIEIL_P TP_VIEIL_P"));
+
+    user.run(RUB_E_EditeRubriques);
+    user.fill("Du code", "600");
+    user.fill("Au code", "2200");
+    user.choose("État", "Fiches détaillées");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Se retranche de NET_PAYER, NET_IMPOS"));
+    EXPECT_THAT(pdf.text(), Not(Holds("Salaire de base")));
+}
+
+class ItemRules : public PayrollTest {};
+
+TEST_F(ItemRules, ModelAndEmployeesChangeTogetherOrNotAtAll)
+{
+    const std::array salaries{hirePaid("0001", 3000), hirePaid("0002", 2000)};
+    const F_RUB prime = *item(300);
+    const auto isHeld = [&](bool held) {
+        EXPECT_EQ(modelesDeLaRubrique(prime).contains(ModeleNonCadre), held);
+        for (const int salarie : salaries)
+            EXPECT_EQ(onPayslip(salarie, 300), held);
+    };
+    const int writes = failEachWrite(
+        [&] {
+            Transaction transaction;
+            return placeRubriqueDansModeles(prime, {ModeleCadre}, true) && transaction.commit();
+        },
+        [&] { isHeld(true); });
+    EXPECT_GE(writes, 3);
+    isHeld(false);
+}
+
+TEST_F(ItemRules, TheBasesOfTheAnnualReturnExcludeEachOther)
+{
+    using enum TotalRubrique::Regle;
+    const auto totaux = montantsDeclares(RubriqueCotisation);
+    const auto row = [&](auto regle) {
+        return *std::ranges::find(totaux, regle, &TotalRubrique::regle);
+    };
+    F_RUB rubrique;
+    row(BaseBrute).fixeSens(rubrique, 1);
+    EXPECT_EQ(row(BasePlafonnee).sens(rubrique), 1);
+    EXPECT_FALSE(row(BaseCsg).disponible(rubrique));
+
+    rubrique = {};
+    row(BaseCsg).fixeSens(rubrique, -1);
+    EXPECT_EQ(rubrique.RU_BaseCSG, 1);
+    EXPECT_EQ(rubrique.RU_DASEnMoins, 0x40);
+    EXPECT_FALSE(row(BaseBrute).disponible(rubrique));
+    row(TaxeSurSalaires).fixeSens(rubrique, 1);
+    EXPECT_EQ(rubrique.RU_DasTaux, 1);
+}
+
+} // namespace
+} // namespace ravo::test

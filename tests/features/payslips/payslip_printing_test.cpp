@@ -1,0 +1,291 @@
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/records/F_HCOM.h"
+#include "core/payroll/payslips/cumul_check.h"
+#include "core/payroll/payslips/duplicate_store.h"
+#include "core/payroll/payslips/payslip_pages.h"
+#include "core/payroll/payslips/payslip_run.h"
+#include "core/payroll/periods/duplicates.h"
+#include "core/runtime/amounts.h"
+#include "support/core/sandbox.h"
+#include "support/database/sql_server.h"
+#include "support/payroll/month_fixture.h"
+#include "support/print/printed_pdf.h"
+#include "toolkit/preview/pdf.h"
+
+#include <QDirIterator>
+#include <QSemaphore>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using ::testing::Not;
+
+class Payslips : public MonthTest {
+protected:
+    BilanEdition issue() { return emetTousLesBulletins(folder, pdfOfSpool); }
+
+    QStringList pdfFiles() const
+    {
+        QStringList names;
+        for (QDirIterator files(folder, QDir::Files, QDirIterator::Subdirectories);
+             files.hasNext();)
+            names << QDir(folder).relativeFilePath(files.next());
+        names.sort();
+        return names;
+    }
+
+    QStringList pages() const { return pdfPages(folder + '/' + pdfFiles().last()); }
+
+    std::vector<EcartDeCumul> gaps(const QString& matricule)
+    {
+        select(matricule);
+        DonneesDePaie donnees;
+        SalarieEnPaie salarie(owner(), donnees);
+        return VERIFCUM_ChercheEcarts(salarie);
+    }
+
+    const QString folder = QDir::current().filePath("pdf");
+};
+
+TEST_F(Payslips, AmountsAreWrittenOutInFrench)
+{
+    const std::pair<double, const char*> cases[] = {
+        {0.5, "Zéro euros cinquante centimes"},
+        {-1.01, "Un euro un centime"},
+        {71, "Soixante et onze euros"},
+        {81.97, "Quatre vingt un euros quatre vingt dix sept centimes"},
+        {200, "Deux cents euros"},
+        {1280, "Mille deux cent quatre vingts euros"},
+        {80100, "Quatre vingt mille cent euros"},
+        {2000000, "Deux millions de euros"},
+        {1001000021, "Un milliard un million vingt et un euros"}};
+    for (const auto& [amount, words] : cases)
+        EXPECT_EQ(SOMLET_MontantEnLettres(amount, {.monnaies = "euros", .centiemes = "centimes"}),
+                  words);
+    EXPECT_EQ(
+        SOMLET_MontantEnLettres(22, {.monnaies = "euros", .prefixe = ", ", .longueurMaximale = 12}),
+        ", deux euros");
+
+    EXPECT_EQ(SOMLET_LigneCheque("Zéro euros", 12, 1), "*ZERO EUROS*");
+    EXPECT_EQ(SOMLET_LigneCheque("Zéro euros", 12, 2), "");
+    EXPECT_EQ(SOMLET_LigneCheque("Deux cents euros", 11, 1), "*DEUX*");
+    EXPECT_EQ(SOMLET_LigneCheque("Deux cents euros", 13, 2), "*EUROS*");
+}
+
+TEST_F(Payslips, ShowWhatTheCalculationTotalled)
+{
+    const int numero = hirePaid("0001", 3000);
+    changeItem(300, [](F_RUB& prime) { prime.RU_imprimable = NonImprimee; });
+    enter(300, Element::MontantSalarial, 77);
+    enter(310, Element::MontantSalarial, 250);
+    addEvent("0200", {JourDepuisDate(5, 1, 2026), JourDepuisDate(6, 1, 2026)}, 2);
+    create<F_HCOM>([&](F_HCOM& comment) {
+        PrepareCleHistoCommentaire(comment, numero, 310, DateSansFin, 0, 0);
+        comment.HM_Commentaire1 = "Sur &SAL_MENS";
+    });
+    setParameters([](F_PAI& pai) {
+        pai.PP_BUL_Cst_ZonesLibres[1] = Cumul::BrutConges;
+        pai.PP_BUL_Titre_ZonesLibre[1] = "Base des congés";
+    });
+    ListeResultat totals;
+    ASSERT_TRUE(calculate(&totals));
+    const auto shown = [](double amount) { return formatAmount(amount).simplified(); };
+    const QString net = shown(cumul(Cumul::NetAPayer));
+    save();
+    calculateAll();
+
+    EXPECT_EQ(issue().edites, 1);
+    ASSERT_EQ(pages().size(), 1);
+    EXPECT_THAT(pages()[0].simplified(),
+                AllOf(Holds("Janvier 2026"), Holds("Prime exceptionnelle 250,00"),
+                      Holds("Sur 3000"), Not(Holds("Prime mensuelle")),
+                      Not(Holds("Heures supplémentaires")),
+                      Holds("Salaire brut " + shown(totals.totalGains)),
+                      Holds("contributions " + shown(totals.totalCotisationsSalariales) + ' ' +
+                            shown(totals.totalCotisationsPatronales)),
+                      Holds("du 05/01/2026 au 06/01/2026"), Holds("Base des congés"),
+                      Holds(net + " €"), Holds("Deux mille"), Not(Holds("DUPLICATA"))));
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
+    EXPECT_EQ(fiche().FP_Salaire_.EtaPaie, EtatPaie::ACloturer);
+    EXPECT_TRUE(duplicataExiste(numero, 1));
+}
+
+TEST_F(Payslips, ALongOneGoesOnASecondPage)
+{
+    hirePaid("0001", 3000);
+    for (int code = 701; code <= 725; ++code) {
+        defineItem(code, RubriqueBrut, FormuleMontant, [](F_RUB& prime) {
+            prime.RU_Elements_.MontantSal.flags = IndicateurElement::Totalise;
+        });
+        enter(code, Element::MontantSalarial, code);
+    }
+    save();
+    calculateAll();
+    issue();
+    EXPECT_THAT(
+        pages(),
+        ElementsAre(AllOf(Holds("710,00"), Holds("Suite page suivante"), Not(Holds("NET À PAYER"))),
+                    AllOf(Holds("BULLETIN DE PAIE"), Holds("Mutuelle"), Holds("NET À PAYER"))));
+}
+
+TEST_F(Payslips, FileNamesStayInTheFolderAndApart)
+{
+    setParameters([](F_PAI& pai) { pai.PP_ChoixSousRepertoire = 2; });
+    for (const char* matricule : {"..", "A/1", "A_1"}) {
+        hirePaid(matricule, 2000);
+        fiche().FP_Identite_.Nom = "../Lévy";
+        fiche().FP_Identite_.Prenom = "Zoé";
+        save();
+    }
+    calculateAll();
+    EXPECT_EQ(issue().pdf, 3);
+    EXPECT_THAT(pdfFiles(), ElementsAre("%2E%2E/%2E%2E_-Levy-Zoe_2026-01_001.pdf",
+                                        "A%2F1/A%2F1_-Levy-Zoe_2026-01_001.pdf",
+                                        "A%5F1/A%5F1_-Levy-Zoe_2026-01_001.pdf"));
+}
+
+TEST_F(Payslips, OneThatChangedWhileItWasPrintedIsNotReadyToClose)
+{
+    const int changed = hirePaid("0001", 2000);
+    hirePaid("0002", 2000);
+    calculateAll();
+    FileOwner printing;
+    EditionDesBulletins edition(printing);
+    for ([[maybe_unused]] const F_SAL& salarie : records(printing.files().add<F_SAL>(), 1))
+        ASSERT_TRUE(edition.prepare());
+
+    select("0001");
+    enter(310, Element::MontantSalarial, 100);
+    save();
+    calculateAll();
+
+    EXPECT_THAT(edition.valide(true).refus, ElementsAre(AllOf(Holds("0001"), Holds("a changé"))));
+    EXPECT_EQ(stateOf("0001"), EtatPaie::Calcule);
+    EXPECT_FALSE(duplicataExiste(changed, 1));
+    EXPECT_EQ(stateOf("0002"), EtatPaie::ACloturer);
+}
+
+class PayslipsWithDuplicateFiles : public OnTheEngine, public Payslips {};
+
+TEST_F(PayslipsWithDuplicateFiles, NoneIsReadyToCloseWithoutItsDuplicate)
+{
+    const int numero = hirePaid("0001", 2000);
+    calculateAll();
+    ASSERT_TRUE(QDir().mkpath(cheminDuplicata(numero, 1)));
+    EXPECT_THAT(issue().refus, ElementsAre(Holds("duplicata")));
+    EXPECT_EQ(stateOf("0001"), EtatPaie::Calcule);
+}
+
+TEST_F(Payslips, TheProgramStaysAliveDuringConversionsAndMayStopThem)
+{
+    hirePaid("0001", 2650);
+    for (int other = 2; other <= 9; ++other) // one more than can be converted at once
+        hirePaid(QString("000%1").arg(other), 2000);
+    calculateAll();
+    QSemaphore started, mayEnd;
+    EditionDesBulletins edition(owner(), [&](const QString& spool, const QString& title) {
+        started.release();
+        mayEnd.acquire();
+        return pdfOfSpool(spool, title);
+    });
+    for ([[maybe_unused]] const F_SAL& salarie : records(files().add<F_SAL>(), 1))
+        edition.prepare(folder);
+    started.acquire();
+    int calls = 0;
+    edition.attendLesPdf([&](int, int) {
+        if (++calls == 2)
+            mayEnd.release(9);
+        return false;
+    });
+
+    EXPECT_THAT(edition.valide(false).refus,
+                ::testing::Contains(AllOf(Holds("0009"), Holds("arrêtée"))));
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACloturer);
+    EXPECT_EQ(stateOf("0009"), EtatPaie::Calcule);
+    // The lines of that gross among the reference payslips.
+    EXPECT_THAT(pdfPages(folder + '/' + pdfFiles().first())[0].simplified(),
+                AllOf(Holds("6,900 182,85"), Holds("0,400 10,60"), Holds("0,860 22,79"),
+                      Holds("6,800 178,41"), Holds("2,900 76,09")));
+}
+
+TEST_F(Payslips, ConversionsRunTogetherAndTheirFilesComeInOrder)
+{
+    QSemaphore laterDone;
+    FileDeConversion queue([&](const QString& spool, const QString&) {
+        if (spool == "0")
+            EXPECT_TRUE(laterDone.tryAcquire(10, 20'000));
+        else
+            laterDone.release();
+        return spool.toLatin1();
+    });
+    for (int rank = 0; rank < 100; ++rank)
+        queue.ajoute({QString::number(rank), folder + (rank <= 10 ? "/first" : "/others"), {}});
+    queue.attend();
+    EXPECT_EQ(contentOf(folder + "/first"), "10");
+    EXPECT_EQ(contentOf(folder + "/others"), "99");
+}
+
+TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)
+{
+    const int numero = hirePaid("0001", 2650);
+    calculateAll();
+    setParameters([](F_PAI& pai) { pai.PP_GestionDuplicatas = 1; });
+    ASSERT_EQ(emetTousLesBulletins().edites, 1);
+    const QByteArray whole = litDuplicata(numero, 1).value_or("");
+    QByteArray twoAnnounced = whole;
+    twoAnnounced.replace(13, 5, "    3");
+
+    LiasseDeBulletins liasse("liasse.spo");
+    EXPECT_FALSE(liasse.ajoute(twoAnnounced));
+    for (qsizetype lost = 1; lost <= whole.size(); lost += 1 + lost / 8)
+        EXPECT_FALSE(liasse.ajoute(whole.chopped(lost))) << lost;
+    // An altered one may be taken, if the next still starts a page of its own.
+    int taken = 0;
+    for (qsizetype place = EnteteSpool::Size; place < whole.size(); place += 397) {
+        QByteArray altered = whole;
+        altered[place] = char(~altered[place]);
+        taken += liasse.ajoute(altered);
+    }
+    ASSERT_TRUE(liasse.ajoute(whole));
+    const std::optional<SpoolFile> spool = liasse.termine();
+    ASSERT_TRUE(convertSpoolToPdf(spool->path(), "liasse.pdf"));
+    EXPECT_EQ(pdfPages("liasse.pdf").size(), taken + 1);
+}
+
+TEST_F(Payslips, VerificationFindsNoGapAllYearAndMendsAnAlteredTotal)
+{
+    hirePaid("0001", 5000, ModeleCadre);
+    for (int month = 1; month <= 13; ++month) {
+        calculateAndPrint();
+        ASSERT_TRUE(clotureLeMois().moisCloture);
+        ASSERT_THAT(gaps("0001"), IsEmpty()) << month << gaps("0001")[0].libelle.toStdString();
+        ASSERT_TRUE(ouvreLeMoisSuivant());
+        ASSERT_THAT(gaps("0001"), IsEmpty()) << month << gaps("0001")[0].libelle.toStdString();
+    }
+
+    calculateAndPrint();
+    select("0001");
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    const auto year = [&](int numero) -> Real& {
+        return CSAL_X_Free_Cum_sal(salarie.cumuls, numero)->VB_.ValeurCum_.Annee;
+    };
+    year(Cumul::Brut) = 1;
+    year(Cumul::ReposAcquis) = 42; // typed: it has no history
+    salarie.cumuls.markAllModified();
+    const auto found = VERIFCUM_ChercheEcarts(salarie);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].historique, 5000);
+
+    ASSERT_TRUE(VERIFCUM_RegulariseSalarie(salarie) && salarie.ecrit());
+    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 5000);
+    EXPECT_EQ(totalsOf("0001", Cumul::ReposAcquis).Annee, 42);
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+}
+
+} // namespace
+} // namespace ravo::test

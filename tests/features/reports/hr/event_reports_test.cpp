@@ -1,0 +1,124 @@
+// The reports on events and on the planning, in February on the demonstration company.
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/report-objects/report_kinds.h"
+#include "features/reports/hr/events/calendar_report.h"
+#include "features/reports/hr/events/planning_reports.h"
+#include "features/reports/hr/registration.h"
+#include "support/core/recorded_interaction.h"
+#include "support/features/report_sheet.h"
+#include "support/sample/sample_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using namespace GenreEdition;
+using ::testing::ElementsAre;
+
+class EventReports : public ::testing::Test {
+protected:
+    EventReports() { registerStaffReports(); }
+
+    static Sheet sheet(int genre, int variante = 0, const std::map<QString, double>& options = {},
+                       Periode periode = {JourDepuisDate(1, 2, 2026), JourDepuisDate(28, 2, 2026)})
+    {
+        const std::unique_ptr<TObjetEdition> edition = creeEdition(genre, variante);
+        edition->modePeriode = ModePeriode::Dates;
+        edition->fixePeriode(periode);
+        for (const auto& [name, value] : options) {
+            DescripteurChamp champ;
+            champ.NomDonnee = name;
+            edition->resolve(champ).setNumber(value);
+        }
+        return sheetOf(*edition);
+    }
+
+    RecordedInteraction user;
+    OpenSample sample;
+};
+
+TEST_F(EventReports, EachVariantListsItsEvents)
+{
+    const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
+    const Sheet all = sheet(Evenements, TObjetEvStd::Tous, {}, january);
+    EXPECT_THAT(all.rows("0200").front().mid(2, 3),
+                ElementsAre("26/01/2026", "31/01/2026", "6,00"));
+    EXPECT_EQ(all.rows("0300").size(), 2); // the event, then the total of the nature
+    const Sheet absences = sheet(Evenements, TObjetEvStd::Absences, {{"parNature", 1}}, january);
+    EXPECT_EQ(cents(absences.rows("0110").front()[4]), 2100);
+    const Sheet groups = sheet(Evenements, TObjetEvStd::ParGroupeDeNatures, {}, january);
+    EXPECT_EQ(groups.rows("0200").front()[2], "6,00");
+}
+
+TEST_F(EventReports, AbsencesAndOvertimeAddUpToWhatThePayslipsCount)
+{
+    const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
+    const auto paid = [](int cumul) {
+        double sum = 0;
+        for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+            if (line.HU_Constante == cumul && line.HU_Date != DateSansFin)
+                sum += line.HU_ValeurCumul;
+        }
+        return sum;
+    };
+    const Sheet absences = sheet(Evenements, TObjetEvStd::Absences, {}, january);
+    const Sheet overtime = sheet(Evenements, TObjetEvStd::HeuresSup, {}, january);
+    EXPECT_TRUE(absences.rows("0300").empty());
+    for (const auto& [listed, nature, cumul] :
+         {std::tuple(&absences, "0110", 101), {&absences, "0200", 51}, {&overtime, "0300", 90}}) {
+        EXPECT_GT(paid(cumul), 0);
+        EXPECT_EQ(cents(listed->rows(nature).back()[4]), cents(paid(cumul))) << nature;
+    }
+}
+
+// Of an employee: the last line before the next one.
+QStringList totalOf(const Sheet& sheet, const QString& matricule)
+{
+    const auto named = [](const QString& text) {
+        return [text](const QStringList& row) { return row.value(0) == text; };
+    };
+    const auto from = std::ranges::find_if(sheet, named(matricule));
+    const auto total = std::find_if(from, sheet.end(), named("Total"));
+    return total == sheet.end() ? QStringList() : *total;
+}
+
+TEST_F(EventReports, WhatWasDoneStandsBesideThePlanning)
+{
+    enum { Planned = 5, Done, Difference };
+    const Sheet feuille = sheet(FeuilleDeTemps);
+    EXPECT_EQ(cents(totalOf(feuille, "0006")[Planned]), 14000);
+    EXPECT_EQ(cents(totalOf(feuille, "0005")[Planned]), 11200);
+    const QStringList marc = totalOf(feuille, "0007");
+    EXPECT_EQ(cents(marc[Planned]) + cents(marc[Difference]), cents(marc[Done]));
+    EXPECT_EQ(cents(feuille.rows("Semaine 7").front()[Planned]), 3500);
+
+    // The weekly models give the dashboard the same hours, in a line for each week.
+    const Sheet tableau =
+        sheet(TableauDeBord, 0, {{"affichePrevu", 1}, {"ecarts", 1}, {"vueHebdomadaire", 1}});
+    for (const char* matricule : {"0005", "0006", "0007"})
+        EXPECT_EQ(totalOf(tableau, matricule).mid(Planned, 3),
+                  totalOf(feuille, matricule).mid(Planned, 3))
+            << matricule;
+}
+
+// A column for each day, and how many are there.
+TEST_F(EventReports, TheCalendarCountsWhoIsThere)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const Sheet february = sheet(Calendrier);
+    EXPECT_EQ(february.row("LE GOFF")[9], "A");
+    const QStringList present = february.row("Présents sur");
+    EXPECT_EQ(february.row("VIDAL").size(), present.size());
+    EXPECT_EQ(present[1], "0"); // a Sunday
+    EXPECT_EQ(amountOf(present[9]), amountOf(present[10]) - 1);
+
+    const auto tooLong = creeEdition(Calendrier);
+    tooLong->modePeriode = ModePeriode::Dates;
+    tooLong->fixePeriode({JourDepuisDate(1, 1, 2026), JourDepuisDate(4, 3, 2026)});
+    EXPECT_NE(tooLong->execute(), ResultatEdition::Faite);
+    EXPECT_EQ(user.messages.size(), 1);
+}
+
+} // namespace
+} // namespace ravo::test

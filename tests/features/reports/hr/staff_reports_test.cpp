@@ -1,0 +1,173 @@
+// The reports of the building trade and the post history, on the demonstration company.
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/report-objects/report_kinds.h"
+#include "features/reports/hr/post_history.h"
+#include "features/reports/hr/registration.h"
+#include "features/reports/hr/trade_reports.h"
+#include "support/core/recorded_interaction.h"
+#include "support/features/report_sheet.h"
+#include "support/print/printed_pdf.h"
+#include "support/sample/sample_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using namespace GenreEdition;
+using ::testing::ElementsAre;
+
+class StaffReports : public ::testing::Test {
+protected:
+    StaffReports() { registerStaffReports(); }
+
+    static std::unique_ptr<TObjetEdition> report(int genre, Periode periode)
+    {
+        std::unique_ptr<TObjetEdition> edition = creeEdition(genre);
+        edition->modePeriode = ModePeriode::Dates;
+        edition->fixePeriode(periode);
+        return edition;
+    }
+
+    F_RENSSAL& fiche(const QString& matricule)
+    {
+        const auto salarie = files.add<F_SAL>();
+        EXPECT_TRUE(found(ChercheSalarie(salarie, matricule)));
+        LIRE_SAL(files, salarie->SA_No_Salarie, LireSal::Tout);
+        return files.file<F_RENSSAL>();
+    }
+
+    template <DictionaryRecord R>
+    void create(const R& record)
+    {
+        *files.add<R>() = record;
+        ASSERT_TRUE(written(SCREER(files.add<R>())));
+    }
+
+    long long paidInJanuary(int item, const QString& matricule = {})
+    {
+        long long sum = 0;
+        for (const F_HBNS& line : records(files.add<F_HBNS>(), 1)) {
+            if (line.HB_Rubrique == item && (matricule.isEmpty() || line.SA_Matricule == matricule))
+                sum += cents(line.HB_Montant);
+        }
+        return sum;
+    }
+
+    RecordedInteraction user;
+    OpenSample sample;
+    TBaseF files;
+};
+
+class TradeReports : public StaffReports {
+protected:
+    static constexpr int salary = 100;
+    static constexpr int leave = 510;
+
+    // The salary feeds the amount of counter 1; paid leave, those of 1 and 9.
+    TradeReports()
+    {
+        feed(salary, {1});
+        feed(leave, {1, 9});
+    }
+
+    const Periode year{JourDepuisDate(1, 10, 2025), JourDepuisDate(30, 11, 2026)};
+
+private:
+    void feed(int code, std::initializer_list<int> bits)
+    {
+        const auto item = files.add<F_RUB>();
+        PrepareCleRubrique(*item, code);
+        ASSERT_TRUE(found(SCHERCHER(item, 2)));
+        for (const int bit : bits)
+            ValueRef(item->RU_Divers_EnPlus2).setBit(bit, true);
+        ASSERT_TRUE(written(SMODIFIER(item)));
+    }
+};
+
+TEST_F(TradeReports, TheStatementAddsUpTheCountersOfEverybody)
+{
+    const Sheet sheet = sheetOf(*report(EtatAnnuelBTP, year));
+    const int counter1 = 8; // column 7, after his code and his name
+    EXPECT_EQ(cents(sheet.row("0011")[counter1]),
+              paidInJanuary(salary, "0011") + paidInJanuary(leave, "0011"));
+    EXPECT_EQ(cents(sheet.row("Total")[counter1]), paidInJanuary(salary) + paidInJanuary(leave));
+}
+
+TEST_F(TradeReports, TheCertificatesEndWithTheFirstFourQuarters)
+{
+    const auto certificats = report(CertificatBTP, year);
+    const Sheet sheet = sheetOf(*certificats);
+    const Sheet quarters = sheet.rows("Trimestre ");
+    ASSERT_EQ(quarters.size(), 4);
+    EXPECT_THAT(quarters[0].mid(1, 3), ElementsAre("01/10/2025", "31/12/2025", "0,00"));
+    EXPECT_EQ(cents(quarters[1][3]), paidInJanuary(salary) + paidInJanuary(leave));
+    EXPECT_EQ(quarters[3][2], "30/09/2026");
+    EXPECT_EQ(sheet.rows("Total").back()[3], quarters[1][3]);
+
+    PrintedPdf pdf;
+    ASSERT_EQ(certificats->execute(), ResultatEdition::Faite);
+    EXPECT_EQ(pdf.pages().size(), 20);
+    EXPECT_THAT(pdf.pages()[1], Holds("BENALI"));
+}
+
+TEST_F(TradeReports, TheHistoryIsCutWhereTheTradeInformationChanged)
+{
+    F_RENSSAL& lucas = fiche("0006");
+    lucas.FP_InfosBTP_.CategorieProf = 1;
+    ASSERT_TRUE(bool(enregistreSalarie(files, LireSal::Fiche)));
+    for (const auto& [day, category] : {std::pair(15, 0), {20, 0}}) {
+        F_HST_BTP past;
+        past.SA_Matricule = lucas.SA_Matricule;
+        past.ZR_ABT_Entite = TypeHistorique::BTP;
+        past.ABT_Date = JourDepuisDate(day, 1, 2026);
+        past.ABT_CategorieProfessionnelle = category;
+        create(past);
+    }
+    const auto historique = report(HistoriqueBTP, {year.debut, JourDepuisDate(28, 2, 2026)});
+    Critere& matricules = historique->traitement.criteres().SE_Ventil[0];
+    matricules.BorneInf = matricules.BorneSup = "0006";
+    const Sheet sheet = sheetOf(*historique);
+    EXPECT_THAT(sheet.row("01/10/2025").mid(0, 2), ElementsAre("01/10/2025", "19/01/2026"));
+    const QStringList now = sheet.row("20/01/2026");
+    EXPECT_EQ(now[1], "28/02/2026");
+    EXPECT_EQ(cents(now[9]), paidInJanuary(salary, "0006"));
+}
+
+TEST_F(StaffReports, ThePostsOfAnEmployeeGoBackFromTheOneHeHolds)
+{
+    for (const auto& [code, title] :
+         {std::pair("PROJE2", "Dessinateur-projeteur"), {"DESSI2", "Dessinateur"}}) {
+        F_POSTE poste;
+        poste.PCC_Type = 1;
+        poste.PCC_Poste = QString(code);
+        poste.PCC_Intitule = QString(title);
+        create(poste);
+    }
+    F_RENSSAL& thomas = fiche("0009");
+    thomas.PCC_Poste = "PROJE2";
+    ASSERT_TRUE(bool(enregistreSalarie(files, LireSal::Fiche)));
+    F_HST_POSTE past;
+    past.SA_Matricule = thomas.SA_Matricule;
+    past.PCC_Poste = "DESSI2";
+    past.APO_DateDebut = thomas.FP_Societe_.DateDEmbauche;
+    past.APO_Date = JourDepuisDate(31, 3, 2021);
+    past.APO_MatriculeSuperieurHie = "0004";
+    create(past);
+
+    const Periode years{JourDepuisDate(1, 1, 2021), JourDepuisDate(31, 12, 2026)};
+    const Sheet sheet = sheetOf(*report(HistoriqueDesPostes, years));
+    EXPECT_THAT(sheet.row("PROJE2").mid(1, 4),
+                ElementsAre("Dessinateur-projeteur", "31/03/2021", "", "GAUTHIER  Inès"));
+    EXPECT_THAT(sheet.row("DESSI2").mid(1, 4),
+                ElementsAre("Dessinateur", "01/02/2016", "31/03/2021", "DA SILVA  Manuel"));
+    // He had not changed posts in 2020, nor held the present one.
+    const auto earlier =
+        report(HistoriqueDesPostes, {JourDepuisDate(1, 1, 2020), JourDepuisDate(31, 12, 2020)});
+    Critere& matricules = earlier->traitement.criteres().SE_Ventil[0];
+    matricules.BorneInf = matricules.BorneSup = "0009";
+    EXPECT_EQ(earlier->execute(), ResultatEdition::NonLancee);
+}
+
+} // namespace
+} // namespace ravo::test

@@ -1,0 +1,336 @@
+// Movements, meal vouchers, profit sharing, statistics and the social report.
+#include "features/reports/payroll/sample_reports.h"
+
+#include "core/database/transaction.h"
+#include "core/datamodel/records/F_BIL.h"
+#include "core/datamodel/records/F_BILCUM.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/indicators/indicators.h"
+#include "core/runtime/amounts.h"
+#include "features/reports/payroll/staff/meal_vouchers.h"
+#include "features/reports/payroll/staff/social_report.h"
+#include "features/reports/payroll/staff/staff_statistics.h"
+#include "support/core/sandbox.h"
+#include "support/database/read_faults.h"
+#include "support/print/printed_pdf.h"
+
+namespace ravo::test {
+namespace {
+
+using namespace GenreEdition;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+class Movements : public SampleReports {
+protected:
+    static constexpr int february = 2;
+
+    // Men and women now, at the end of February, and the month's entries and exits.
+    std::vector<int> countsOf(const QString& code)
+    {
+        const auto site = files.add<F_ETA>();
+        EXPECT_TRUE(ChercheEtablissement(site, code));
+        return {site->ET_EffectifHomme,
+                site->ET_EffectifFemme,
+                site->ET_.EffectifHomme[february - 1],
+                site->ET_.EffectifFemme[february - 1],
+                site->ET_.EntreeMois[february - 1],
+                site->ET_.SortieMois[february - 1]};
+    }
+
+    int presentOnTheLastDay(const QString& code)
+    {
+        int present = 0;
+        const DayNumber last = JourDepuisDate(28, 2, 2026);
+        for (const F_RENSSAL& fiche : records(files.add<F_RENSSAL>(), 1)) {
+            const Day left = fiche.FP_Societe_.DateDepart;
+            present += fiche.FP_Etab_.Code.text() == code && (left == 0 || left > last);
+        }
+        return present;
+    }
+
+    const QString angers = inCode("1");
+    const QString nantes = inCode("2");
+
+private:
+    QString inCode(const QString& code)
+    {
+        for (const F_ETA& site : records(files.add<F_ETA>(), 1)) {
+            if (site.ET_Code.text().trimmed() == code)
+                return site.ET_Code;
+        }
+        return {};
+    }
+};
+
+TEST_F(Movements, ShowBothSidesOfATransferAndLeaveTheHeadCounts)
+{
+    for (int run = 0; run < 2; ++run) {
+        const Sheet sheet = sheetOf(*creeEdition(Mouvements));
+        const Sheet moves = sheet.rows("RENAUD");
+        ASSERT_EQ(moves.size(), 2);
+        EXPECT_THAT(moves[0].mid(4, 4), ElementsAre("01/02/2026", "TE", "", ""));
+        EXPECT_THAT(moves[1].mid(6, 2), ElementsAre("31/01/2026", "TS"));
+        EXPECT_THAT(sheet.row("VIDAL").mid(1, 5),
+                    ElementsAre("FR", "1993", "H", "02/02/2026", "RI"));
+        const Sheet counts = sheet.rows("Feuillet 1 sur 1");
+        ASSERT_EQ(counts.size(), 2);
+        EXPECT_THAT(counts[0].mid(1, 6), ElementsAre("13", "1", "0", "14", "7", "7"));
+        EXPECT_THAT(counts[1].mid(1, 6), ElementsAre("5", "1", "1", "5", "3", "2"));
+
+        EXPECT_THAT(countsOf(angers), ElementsAre(7, 7, 7, 7, 1, 0));
+        EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
+        EXPECT_EQ(presentOnTheLastDay(angers), 14);
+        EXPECT_EQ(presentOnTheLastDay(nantes), 5);
+    }
+    // A month that is declared again changes nothing to what follows it.
+    const auto january = creeEdition(Mouvements);
+    january->modePeriode = ModePeriode::Dates;
+    january->fixePeriode(test::january);
+    EXPECT_THAT(sheetOf(*january).row("ROUSSEL").mid(6, 2), ElementsAre("31/01/2026", "DM"));
+    EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
+}
+
+TEST_F(Movements, AreNotCountedWhenTheUserGivesUpOrSeesOnlySome)
+{
+    const std::vector<int> before = countsOf(nantes);
+    const auto releve = creeEdition(Mouvements);
+    int asked = 0;
+    releve->fenetre.ouvreEcran = [&](int) { return ++asked == 2 ? 2 : 150; };
+    EXPECT_EQ(releve->execute(), ResultatEdition::NonLancee);
+    EXPECT_EQ(countsOf(nantes), before);
+    EXPECT_EQ(countsOf(angers)[0], 7);
+
+    releve->fenetre = {};
+    F_SEL& criteres = releve->traitement.criteres();
+    Critere& matricules = criteres.SE_Ventil[criteres.SE_NbCriteres - 1];
+    matricules.BorneInf = matricules.BorneSup = "0020";
+    releve->selectionModifiee();
+    EXPECT_EQ(sheetOf(*releve).rows("RENAUD").size(), 0);
+    EXPECT_EQ(countsOf(nantes), before);
+    EXPECT_THAT(user.messageNumbers(), ElementsAre(5404));
+
+    // By establishment, his exit is found although he has left.
+    matricules.BorneInf.clear();
+    matricules.BorneSup = "ZZZZZZZZZZ";
+    criteres.SE_Ventil[0].BorneInf = criteres.SE_Ventil[0].BorneSup = nantes;
+    releve->selectionModifiee();
+    EXPECT_EQ(sheetOf(*releve).rows("RENAUD").size(), 1);
+    EXPECT_THAT(countsOf(nantes), ElementsAre(3, 2, 3, 2, 1, 1));
+}
+
+class Vouchers : public SampleReports {
+protected:
+    static constexpr int item = 8650;
+
+    // By matricule: what the file orders, in cents.
+    Amounts ordered()
+    {
+        Amounts amounts;
+        for (const QByteArray& line : contentOf("commande.txt").split('\n')) {
+            if (line.trimmed().isEmpty())
+                continue;
+            EXPECT_EQ(line.trimmed().size(), 89);
+            EXPECT_TRUE(line.startsWith("KELM010000204817") || line.startsWith("KELM010000204818"));
+            amounts[line.mid(21, 10).trimmed()] +=
+                line.mid(81, 3).toInt() * line.mid(84, 5).toInt();
+        }
+        return amounts;
+    }
+
+    Amounts onPayslips()
+    {
+        Amounts amounts;
+        for (const F_HBNS& line : records(files.add<F_HBNS>(), 1)) {
+            if (line.HB_Rubrique == item && line.HB_Nombre != 0)
+                amounts[line.SA_Matricule] += cents(line.HB_Nombre * line.HB_Base);
+        }
+        return amounts;
+    }
+};
+
+TEST_F(Vouchers, AreOrderedAndListedTwiceAlike)
+{
+    user.file = QDir().absoluteFilePath("commande.txt");
+    const auto commande = report(TitresRestaurant);
+    for (int run = 0; run < 2; ++run) {
+        QFile::remove("commande.txt");
+        PrintedPdf listing;
+        ASSERT_EQ(commande->execute(), ResultatEdition::Faite);
+        EXPECT_EQ(ordered(), onPayslips());
+        EXPECT_EQ(ordered().size(), 5);
+        EXPECT_THAT(listing.pages().back(),
+                    Holds(formatAmount(sumOf(onPayslips()) / 100.0).simplified()));
+    }
+}
+
+TEST_F(Vouchers, LeaveTheOldFileWhenTheNewOneFails)
+{
+    const auto commande = report(TitresRestaurant);
+    user.file = "/nulle/part/commande.txt";
+    // The second time, he gives up.
+    user.answers = {};
+    struct Once : RecordedInteraction {
+        std::optional<QString> chooseFile(const FileRequest&) override
+        {
+            return std::exchange(file, std::nullopt);
+        }
+    } once;
+    once.file = user.file;
+    EXPECT_EQ(commande->execute(), ResultatEdition::NonLancee);
+    EXPECT_THAT(once.messageNumbers(), ElementsAre(127));
+
+    QFile old("commande.txt");
+    ASSERT_TRUE(old.open(QFile::WriteOnly) && old.write("old") == 3);
+    old.close();
+    FailingRead failure(60);
+    once.file = QDir().absoluteFilePath("commande.txt");
+    EXPECT_NE(commande->execute(), ResultatEdition::Faite);
+    EXPECT_TRUE(failure.reached());
+    EXPECT_EQ(contentOf("commande.txt"), "old");
+}
+
+TEST_F(SampleReports, ProfitSharingGivesTheNetOfBothContributions)
+{
+    const Sheet sheet = sheetOf(*creeEdition(Participation));
+    EXPECT_THAT(sheet.row("0002").mid(2, 4), ElementsAre("1850,40", "170,24", "9,25", "1670,91"));
+    EXPECT_EQ(cents(sheet.row("Total")[2]), 297065);
+}
+
+TEST_F(SampleReports, StatisticsCountTheStaff)
+{
+    std::map<QString, double> totals;
+    for (const LigneStatistique& ligne : statistiquesDuPersonnel())
+        totals.emplace(ligne.libelle, ligne.valeurs.back());
+    int men = 0;
+    int women = 0;
+    for (const F_SAL& salarie : records(files.add<F_SAL>(), 1))
+        ++(salarie.SA_Civilite ? women : men);
+    EXPECT_EQ(totals.at("Hommes"), men);
+    EXPECT_EQ(totals.at("Femmes"), women);
+    EXPECT_EQ(totals.at("Française"), men + women);
+    EXPECT_EQ(totals.at("Démission"), 1);
+    EXPECT_EQ(totals.at("Contrat à durée indéterminée"), men + women);
+    EXPECT_EQ(cents(totals.at("Total des salaires bruts")), sumOf(paidInJanuary(Cumul::Brut)));
+    EXPECT_EQ(cents(totals.at("Total des nets à payer")), sumOf(paidInJanuary(Cumul::NetAPayer)));
+}
+
+TEST(SocialReport, ExpressionsAreReadFromLeftToRight)
+{
+    const ValeursIndicateurs known{{"1", 1},   {"10", 30}, {"100", 100}, {"11", 11},
+                                   {"12", 12}, {"2", 2},   {"20", 10},   {"5", 0}};
+    const auto constant = [](const QString& code) { return code == "TAUX_1" ? 4.0 : 0.0; };
+    for (const auto& [text, value] :
+         std::initializer_list<std::pair<const char*, double>>{{"#10-#20", 20},
+                                                               {"2+3*4", 20},
+                                                               {"#1:12", 1 + 30 + 100 + 11 + 12},
+                                                               {"#3", 0},
+                                                               {"#9:10", 0},
+                                                               {"#9:10+5", 0},
+                                                               {"100/#5", 0},
+                                                               {"#A+#3", 0},
+                                                               {"&1", 0},
+                                                               {" 2,5 * &TAUX_1", 10},
+                                                               {"2,5*&INCONNUE", 0},
+                                                               {"#10?2", 0}}) {
+        EXPECT_EQ(evalueExpressionBilan(text, known, constant), value) << text;
+    }
+}
+
+TEST_F(SampleReports, TheSocialReportAddsUpItsGroups)
+{
+    // Those of the sample make room for indicators whose values are known.
+    for (F_BIL& ancien : records(files.add<F_BIL>(), 1))
+        ASSERT_TRUE(written(SDETRUIRE(files.add<F_BIL>()))) << ancien.IB_Code.text().toStdString();
+    for (F_BILCUM& ancien : records(files.add<F_BILCUM>(), 1))
+        ASSERT_TRUE(written(SDETRUIRE(files.add<F_BILCUM>())))
+            << ancien.IB_Code.text().toStdString();
+    enum Formule : Byte { Effectif, Somme, Titre = 4, Societe };
+    const auto indicator = [&](const char* code, Formule formule, const char* expression = "") {
+        F_BIL indicateur;
+        indicateur.IB_Code = QString(code);
+        indicateur.IB_Intitule = QString("Indicateur ") + code;
+        indicateur.IB_Formule = formule;
+        indicateur.IB_Expression = QString(expression);
+        indicateur.IB_Imprimable = 1;
+        *files.add<F_BIL>() = indicateur;
+        ASSERT_TRUE(written(SCREER(files.add<F_BIL>())));
+    };
+    const auto count = [&](const QString& matricule, const char* code, double value, int year) {
+        const auto salarie = files.add<F_SAL>();
+        F_BILCUM cumul;
+        if (!matricule.isEmpty()) {
+            ASSERT_TRUE(found(ChercheSalarie(salarie, matricule)));
+            cumul.SA_No_Salarie = salarie->SA_No_Salarie;
+            cumul.OR_Categorie = salarie->OR_Categorie;
+        }
+        cumul.IB_Code = QString(code);
+        cumul.BC_DateDebut = JourDepuisDate(1, 1, year);
+        cumul.BC_CalculIndicateur = 1;
+        cumul.BC_CalculValeur = value;
+        *files.add<F_BILCUM>() = cumul;
+        ASSERT_TRUE(written(SCREER(files.add<F_BILCUM>())));
+    };
+    indicator("0005", Titre);
+    indicator("0010", Somme);
+    indicator("0020", Effectif);
+    indicator("0030", Somme, "#10/#20");
+    indicator("0040", Societe);
+    for (const auto& [matricule, value] :
+         {std::pair("0001", 100.0), {"0002", 50.0}, {"0003", 30.0}})
+        for (const char* code : {"0010", "0020"})
+            count(matricule, code, value, 2026);
+    count("0001", "0010", 70, 2025);
+    count({}, "0040", 12, 2026);
+
+    const auto bilan = creeEdition(BilanSocial);
+    const Sheet sheet = sheetOf(*bilan);
+    // Categories 10 to 40, then the company.
+    EXPECT_THAT(sheet.row("Indicateur 0010").mid(2, 5),
+                ElementsAre("150,00", "30,00", "0,00", "0,00", "180,00"));
+    EXPECT_THAT(sheet.row("Indicateur 0020").mid(2, 5),
+                ElementsAre("2,00", "1,00", "0,00", "0,00", "3,00"));
+    EXPECT_THAT(sheet.row("Indicateur 0030").mid(2, 2), ElementsAre("75,00", "30,00"));
+    EXPECT_EQ(sheet.row("Indicateur 0030")[6], "60,00");
+    EXPECT_EQ(sheet.row("Indicateur 0040")[6], "12,00");
+    EXPECT_EQ(sheet.row("Indicateur 0005").value(2), "");
+
+    bilan->exerciceCompare = 1;
+    EXPECT_THAT(sheetOf(*bilan).rows("Indicateur 0010").front().mid(2, 2),
+                ElementsAre("150,00", "70,00"));
+}
+
+// The sample has January's indicators.
+TEST_F(SampleReports, TheSocialReportHoldsTheGrossOfThePayslipsOnce)
+{
+    calculateFebruary();
+    for (int run = 0; run < 2; ++run) {
+        FileOwner owner;
+        CalculDesIndicateurs calcul(owner);
+        for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+            ASSERT_TRUE(calcul.calcule());
+        ASSERT_TRUE(calcul.valide());
+    }
+
+    Amounts paid, counted; // in February, by establishment
+    const Amounts gross = paidInFebruary(Cumul::Brut);
+    for (const F_SAL& salarie : records(files.add<F_SAL>(), 1)) {
+        if (const auto each = gross.find(salarie.SA_Matricule); each != gross.end())
+            paid[salarie.ET_Etablissement] += each->second;
+    }
+    for (const F_BILCUM& cumul : records(files.add<F_BILCUM>(), 1)) {
+        if (cumul.IB_Code == "0021" && cumul.BC_DateDebut > january.fin)
+            counted[cumul.ET_Etablissement] += cents(cumul.BC_CalculValeur);
+    }
+    EXPECT_EQ(paid.size(), 2u);
+    EXPECT_EQ(counted, paid);
+
+    const Sheet sheet = sheetOf(*creeEdition(BilanSocial));
+    EXPECT_EQ(cents(sheet.row("Salaires bruts")[6]),
+              sumOf(paidInJanuary(Cumul::Brut)) + sumOf(gross));
+}
+
+} // namespace
+} // namespace ravo::test

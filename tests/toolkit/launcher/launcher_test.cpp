@@ -1,0 +1,183 @@
+#include "toolkit/launcher/launcher.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/run_mode.h"
+#include "core/platform/paths.h"
+#include "core/printing/compiler/mask_compiler.h"
+#include "core/session/rights.h"
+#include "support/company/company_fixture.h"
+#include "support/core/sandbox.h"
+#include "support/ui/scenario.h"
+#include "toolkit/launcher/company_runs.h"
+#include "toolkit/launcher/registration.h"
+
+#include <QDir>
+#include <QThread>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::ElementsAre;
+
+constexpr int screen = 9920;
+constexpr int function = 14000;
+
+struct Batch : ContexteEdition {
+    explicit Batch(QStringList& seen)
+    {
+        fixeFiltre([](const F_SAL& candidat, bool) { return candidat.SA_Nom != "REFUSE"; });
+        FIN_STD_DeclareFinCommande(Commande::Lancer, [this, &seen](CommandCall&) {
+            sousProgression([&] {
+                parcourt([&] {
+                    seen << QString(salarie->SA_Nom);
+                    if (salarie->SA_Nom == "ARRET") {
+                        EcranCourant()->TraiteCommande({Command::Screen, Commande::Fermer});
+                        QThread::msleep(120); // the request is read when progress is next shown
+                    }
+                    return true;
+                });
+            });
+        });
+    }
+};
+
+// Exports the names; its handler writes them in lower case, and `stop` is the user's button.
+struct Listing : ContexteEdition {
+    explicit Listing(const bool& stop)
+    {
+        masque = "NOMS";
+        imprime = true;
+        bind(1, 1, name);
+        onLevel(0, lectureDesSalaries());
+        onField(801, [this, &stop](FieldCall&) {
+            EXPECT_EQ(EcranCourant()->NumeroEcran(), ecranImpression);
+            name = salarie->SA_Nom.text().toLower();
+            if (stop) {
+                EcranCourant()->TraiteCommande({Command::Screen, Commande::Fermer});
+                QThread::msleep(120);
+            }
+            return Answer::Yes;
+        });
+        FIN_STD_DeclareTestCommande(Commande::Lancer, [](CommandCall&) {
+            IMPRESS_FixeDestination("AA", "noms.txt");
+            IMPRESS_FixeOptionsFichier(false, true);
+            return Check::GoOn;
+        });
+    }
+    QString name;
+};
+
+class Launcher : public ::testing::Test, public OpenCompany {
+protected:
+    Launcher()
+    {
+        registerReportLauncher();
+        hire("0001", "ALBERT");
+        hire("0002", "REFUSE");
+        hire("0003", "CLAUDE");
+        user.defineScreen(screen, R"(<Ecran Title="Essai">
+            <Inclure Fichier="reports/selection.xml"/><Inclure Fichier="reports/boutons.xml"/>
+            </Ecran>)");
+    }
+    ~Launcher() override
+    {
+        currentRights() = {};
+        SocietesMarquees = nullptr;
+    }
+
+    void launch()
+    {
+        user.run([this] { LanceEcranEdition<Batch>(screen, function, seen); });
+    }
+    void runToTheEnd(int lastScreen = 0)
+    {
+        user.click("Lancer");
+        EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == lastScreen; }));
+    }
+
+    QStringList seen;
+    Scenario user;
+};
+
+TEST_F(Launcher, RunsOnTheEmployeesThatTheFilterKeeps)
+{
+    launch();
+    runToTheEnd();
+    EXPECT_THAT(seen, ElementsAre("ALBERT", "CLAUDE"));
+}
+
+TEST_F(Launcher, RunsOnThoseTickedByHandAndRefusesAnEmptySelection)
+{
+    launch();
+    user.click("Choisir");
+    user.click("Tout décocher");
+    user.click("Fermer");
+    user.click("Lancer");
+    EXPECT_THAT(user.messages(), ElementsAre(111));
+    user.press(Qt::Key_Return);
+
+    user.click("Choisir");
+    for (const char* name : {"REFUSE", "CLAUDE"}) {
+        user.selectRow(name);
+        user.press(Qt::Key_Return);
+    }
+    user.click("Fermer");
+    user.click("Voir la liste");
+    EXPECT_THAT(user.rows(), ElementsAre(Says("CLAUDE")));
+    user.click("Fermer");
+    runToTheEnd();
+    EXPECT_THAT(seen, ElementsAre("CLAUDE"));
+}
+
+TEST_F(Launcher, StopsOnceTheUserHasConfirmed)
+{
+    hire("0000", "ARRET");
+    launch();
+    runToTheEnd(Boite::Question);
+    user.click("Oui");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 0; }));
+    EXPECT_THAT(seen, ElementsAre("ARRET", "ALBERT"));
+}
+
+TEST_F(Launcher, PrintsUnderAProgressScreenFromWhichAStopDeliversNothing)
+{
+    installMask("NOMS",
+                compileMask("forms sheet\nblock 0\nline \"{1.1 text 8 handler=801}\"", "noms"),
+                RepertoireDonnees());
+    bool stop = true;
+    user.run([&] { LanceEcranEdition<Listing>(screen, function, stop); });
+    runToTheEnd(screen);
+    EXPECT_FALSE(QFile::exists("noms.txt"));
+
+    stop = false;
+    runToTheEnd();
+    EXPECT_EQ(contentOf("noms.txt").simplified(), "albert refuse claude");
+}
+
+TEST_F(Launcher, DoesNotOpenWithoutTheRight)
+{
+    currentRights().set(function, noRights);
+    launch();
+    EXPECT_THAT(user.messages(), ElementsAre(50));
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.screenNumber(), 0);
+}
+
+TEST_F(Launcher, GoesThroughTheMarkedCompaniesAndLogsThoseThatDoNotOpen)
+{
+    const QString own = GSOC_CheminBase();
+    SocietesMarquees = [&] {
+        return QStringList{own, QDir::current().filePath("PERDUE.RVB"), own};
+    };
+    const ModeTraitementScope unattended(ModeTraitement::Lot);
+    launch();
+    runToTheEnd(ecranJournalEdition);
+    user.takeErrors();
+    EXPECT_THAT(seen, ElementsAre("ALBERT", "CLAUDE", "ALBERT", "CLAUDE"));
+    EXPECT_THAT(user.rows(), ElementsAre(Says("Société"), Says("PERDUE"), Says("impossible"),
+                                         Says("Société"), Says("Fin")));
+    EXPECT_EQ(GSOC_CheminBase(), own);
+}
+
+} // namespace
+} // namespace ravo::test
