@@ -130,7 +130,7 @@ def describe_numbering(source, record, numbering):
 
 def dictionary_header(dictionary):
     return ["// Generated from the schema: change the schema, not this file.", "#pragma once", "",
-            '#include "database/generated.h"', "", "namespace ravo {", "",
+            '#include "core/database/generated.h"', "", "namespace ravo {", "",
             f"const Dictionary& {dictionary.name}();",
             f"std::span<const TableNotes* const> {dictionary.name}Notes();", "",
             "} // namespace ravo"]

@@ -4,7 +4,7 @@ from layout import Group, Record
 
 
 def header(group, prefix):
-    includes = {f"{prefix}/{name}.h" for name in shared_types(group)} | {"database/generated.h"}
+    includes = {f"{prefix}/{name}.h" for name in shared_types(group)} | {"core/database/generated.h"}
     lines = [f"// Generated from {group.source}: change that file, not this one.", "#pragma once", ""]
     lines += [f'#include "{include}"' for include in sorted(includes)]
     lines += ["", "namespace ravo {", ""]
