@@ -1,6 +1,7 @@
 #include "app/shell/features.h"
 
 #include "app/shell/company/company_password.h"
+#include "app/shell/company/company_session.h"
 #include "app/shell/company/plan_installation.h"
 #include "app/shell/home/greeting.h"
 #include "app/shell/home/portal.h"
@@ -16,6 +17,7 @@
 #include "core/workstation/generator_files.h"
 #include "features/address-books/address_books.h"
 #include "features/alerts/alert_screens.h"
+#include "features/care/registration.h"
 #include "features/company/parameters/parameter_screens.h"
 #include "features/company/registration.h"
 #include "features/dadsu/screens/registration.h"
@@ -129,6 +131,12 @@ void registerFeatures()
     registerTimeBatches();
     registerDucs();
     registerExchange();
+    registerCare(
+        {[](Class_PSC& societe) {
+             return requireCompanyLevel(droitOuvrir, societe) &&
+                    ROOTUNIT_MotDePasseSociete(societe);
+         },
+         [](const std::function<void()>& work) { RootWindow::instance()->horsSociete(work); }});
     addCreationStep(offerMemoCodes);
     registerPayslips();
     registerPayslipEntry();

@@ -31,7 +31,6 @@
 namespace ravo {
 namespace {
 
-constexpr int droitOuvrir = 24600;
 constexpr int droitPlans = 19000;
 constexpr int boiteSocieteRefusee = 152;
 constexpr int fonctionMiseAJour = 2012;

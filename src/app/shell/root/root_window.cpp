@@ -243,6 +243,14 @@ void RootWindow::manageCompanies()
     companyChanged();
 }
 
+void RootWindow::horsSociete(const std::function<void()>& work)
+{
+    switchTo([&] {
+        work();
+        return false;
+    });
+}
+
 // The welcome screen opens after the command, which would otherwise be taken for its owner.
 void RootWindow::companyChanged()
 {

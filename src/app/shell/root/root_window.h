@@ -44,6 +44,9 @@ public:
 
     void manageCompanies();
 
+    // Does the work with no company open, then goes back into the one that the user had.
+    void horsSociete(const std::function<void()>& work);
+
     RecentCompanies& recent() { return recent_; }
 
 protected:
