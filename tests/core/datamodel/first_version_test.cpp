@@ -19,7 +19,7 @@ protected:
 
     static void unpack(const QString& name)
     {
-        writeFile(name, qUncompress(contentOf(testFile("datamodel/first-version/" + name + ".z"))));
+        writeFile(name, qUncompress(contentOf(testFile("core/datamodel/first-version/" + name + ".z"))));
     }
 
     // Each employee's code, as his two records have it.

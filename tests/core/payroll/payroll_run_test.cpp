@@ -40,7 +40,7 @@ long cents(const QString& amount)
 void expectReference(const QString& name,
                      const std::function<long(const QString& column, double brut)>& tolerance)
 {
-    const QString reference = testFile("payroll/reference/" + name);
+    const QString reference = testFile("core/payroll/reference/" + name);
     const Outcome run = payrollRun({reference, "--timing"});
     ASSERT_EQ(run.exitCode, 0) << qPrintable(run.errors);
     EXPECT_THAT(run.errors.toStdString(),
@@ -90,7 +90,7 @@ TEST(PayrollRun, GoesThroughTheYearEnd)
 TEST(PayrollRun, GivesTheSamePayslipsOnAServerAndLeavesNothingThere)
 {
     const SqlServer server;
-    const QString reference = testFile("payroll/reference/payslips-2026-01.csv");
+    const QString reference = testFile("core/payroll/reference/payslips-2026-01.csv");
     const Outcome run = payrollRun({reference, "--months", "2", "--sql", server.connectionText()});
     ASSERT_EQ(run.exitCode, 0) << qPrintable(run.errors);
     EXPECT_EQ(run.errors, QString());

@@ -17,7 +17,7 @@ namespace ravo::test {
 // and no command-line switch.
 void prepareTestProgram(int& argc, char** argv);
 
-// A file of the repository's tests/ folder, such as "payroll/reference/payslips.csv".
+// A file of the repository's tests/ folder, such as "core/payroll/reference/payslips.csv".
 QString testFile(const QString& name);
 
 // A program of build/bin.

@@ -24,7 +24,7 @@ protected:
         addEmployee(stored, "A1", "Arnaud");
         addEmployee(stored, "B2", "Blanc");
         addEmployee(stored, "D4", "Durand");
-        setScreenOverrideFolder(testFile("ui/screens/example"));
+        setScreenOverrideFolder(testFile("toolkit/screens/example"));
     }
     ~StandardScreens() override { currentRights() = {}; }
 
