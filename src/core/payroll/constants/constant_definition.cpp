@@ -205,6 +205,19 @@ DetailConstante litDetail(const F_CST& constante)
     return detail;
 }
 
+bool peutEtreMonetaire(const F_CST& constante, const Operand& operande)
+{
+    return constante.CT_TypeCst == ConstanteCumul || constante.CT_TypeCst == ConstantePredefinie ||
+           (!operande.isCode() && operande.value() != 0);
+}
+
+void marqueMonetaire(const F_CST& constante, Operand& operande, bool monetaire)
+{
+    operande.flags = monetaire && peutEtreMonetaire(constante, operande)
+                         ? operande.flags | OperandeMonetaire
+                         : operande.flags & ~OperandeMonetaire;
+}
+
 bool estListee(const F_CST& constante)
 {
     return constante.CT_NoOrdre == 0 &&

@@ -18,8 +18,11 @@ constexpr Byte AReporter = 0x08; // from a plan to its companies
 constexpr Byte Nouvelle = 0x20;
 } // namespace MarqueConstante
 
-// In the flags of a literal: it is an amount of money.
+// In the flags of an operand: it is an amount of money. Only a number other than 0 can be one, but
+// the first operand of a cumul or of a predefined value has the mark for the constant itself.
 constexpr Byte OperandeMonetaire = 0x04;
+bool peutEtreMonetaire(const F_CST& constante, const Operand& operande);
+void marqueMonetaire(const F_CST& constante, Operand& operande, bool monetaire);
 
 // The value applies up to the threshold; the last row has none.
 struct LigneBareme {

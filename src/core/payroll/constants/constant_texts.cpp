@@ -38,8 +38,11 @@ public:
         case ConstanteValeur:
             return {gives(c_.CT_Constante1)};
         case ConstanteCumul:
-            return {"Mois de clôture = " +
-                    choice(TableConstante::Clotures, lowByte(c_.CT_Operande3))};
+            return {
+                "Mois de clôture = " + choice(TableConstante::Clotures, lowByte(c_.CT_Operande3)) +
+                marque(c_.CT_Constante1)};
+        case ConstantePredefinie:
+            return {code_ + marque(c_.CT_Constante1)};
         case ConstanteSommeCumuls:
         case ConstanteSommeRubriques:
             return sum();
@@ -57,11 +60,15 @@ public:
     }
 
 private:
+    QString marque(const Operand& operande) const
+    {
+        const bool money = style_.monetaire && operande.flags & OperandeMonetaire;
+        return money && peutEtreMonetaire(c_, operande) ? " M" : "";
+    }
+
     QString of(const Operand& operande) const
     {
-        const bool money = style_.monetaire && !operande.isCode() && operande.value() != 0 &&
-                           operande.flags & OperandeMonetaire;
-        return LibelleOperande(operande) + (money ? " M" : "");
+        return LibelleOperande(operande) + marque(operande);
     }
 
     QString gives(const Operand& operande) const { return code_ + " = " + of(operande); }

@@ -102,7 +102,19 @@ LigneBareme rowOfScale(PlanWriter& writer, const PlanClause& clause, bool last)
     return {writer.value(clause, 0), writer.value(clause, 2)};
 }
 
-void writeScale(PlanWriter& writer, const PlanEntry& entry, F_CST constante)
+// Of all the numbers in the rule: what it reads elsewhere has marks of its own.
+void markMoney(F_CST& c, std::vector<LigneBareme>& bareme)
+{
+    std::vector<Operand*> values{&c.CT_Constante1};
+    if (c.CT_TypeCst != ConstantePredefinie)
+        values.insert(values.end(), {&c.CT_Constante2, &c.CT_Constante3, &c.CT_Constante4});
+    for (LigneBareme& ligne : bareme)
+        values.insert(values.end(), {&ligne.seuil, &ligne.valeur});
+    for (Operand* value : values)
+        marqueMonetaire(c, *value, true);
+}
+
+void writeScale(PlanWriter& writer, const PlanEntry& entry, F_CST constante, bool money)
 {
     const auto rows = std::ranges::count_if(entry.clauses, isRowOfScale);
     if (rows < DetailConstante::MinLignesBareme || rows > DetailConstante::MaxLignesBareme)
@@ -110,6 +122,8 @@ void writeScale(PlanWriter& writer, const PlanEntry& entry, F_CST constante)
     DetailConstante detail;
     for (const PlanClause& clause : entry.clauses | std::views::filter(isRowOfScale))
         detail.bareme.push_back(rowOfScale(writer, clause, std::ssize(detail.bareme) == rows - 1));
+    if (money)
+        markMoney(constante, detail.bareme);
     rangeBareme(constante, detail.bareme);
     if (!ecritDetail(writer.create(entry, constante), detail))
         entry.refuse("un autre barème commence par les mêmes 8 caractères, ou l'écriture a échoué");
@@ -206,8 +220,11 @@ void addToGroup(PlanWriter& writer, const PlanEntry& entry, const QString& group
 void writeConstant(PlanWriter& writer, const PlanEntry& entry)
 {
     F_CST constante = named(entry);
+    bool money = false;
     for (const PlanClause& clause : entry.clauses) {
-        if (clause.keyword == "memo") {
+        if (clause.keyword == "monetaire") {
+            money = true;
+        } else if (clause.keyword == "memo") {
             constante.CT_CodeMemo = clause.word(0);
         } else if (clause.keyword == "arrondi") {
             constante.CT_Arrondi = Byte(clause.integer(0, 0, 4) + 1);
@@ -219,10 +236,14 @@ void writeConstant(PlanWriter& writer, const PlanEntry& entry)
     }
     if (constante.CT_TypeCst == 0)
         entry.refuse("la constante n'a pas de règle");
-    if (constante.CT_TypeCst == ConstanteBareme)
-        writeScale(writer, entry, constante);
-    else
-        writer.create(entry, constante);
+    if (constante.CT_TypeCst == ConstanteBareme) {
+        writeScale(writer, entry, constante, money);
+        return;
+    }
+    std::vector<LigneBareme> none;
+    if (money)
+        markMoney(constante, none);
+    writer.create(entry, constante);
 }
 
 void writeCumul(PlanWriter& writer, const PlanEntry& entry)
@@ -231,8 +252,11 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
     constante.CT_TypeCst = ConstanteCumul;
     constante.CT_CodeMemo = "CUMUL";
     QStringList groupes;
+    Byte money = 0;
     for (const PlanClause& clause : entry.clauses) {
-        if (clause.keyword == "cumul") {
+        if (clause.keyword == "monetaire") {
+            money = OperandeMonetaire;
+        } else if (clause.keyword == "cumul") {
             constante.CT_Operande1 = clause.integer(0, 1, LargestCode);
         } else if (clause.keyword == "defaut") {
             constante.CT_Constante1 = writer.value(clause, 0);
@@ -247,6 +271,8 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
             clause.refuseKeyword();
         }
     }
+
+    constante.CT_Constante1.flags |= money;
 
     const bool ofUser = constante.CT_Operande1 >= Cumul::PremierUtilisateur;
     groupes << (ofUser ? "UTILISATEU" : "KELM");

@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_TABGRH.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/payroll/plan/plan_writer.h"
 
@@ -79,6 +80,8 @@ void writeIndicator(PlanWriter& writer, const PlanEntry& entry)
             indicateur.IB_Expression = clause.word(0);
         } else if (clause.keyword == "souligne") {
             indicateur.IB_Souligne = 1;
+        } else if (clause.keyword == "monetaire") {
+            indicateur.IB_Valeur.flags |= OperandeMonetaire;
         } else {
             clause.refuseKeyword();
         }

@@ -152,8 +152,9 @@ private:
         }
         const int type = c.CT_TypeCst;
         const bool isSum = type == ConstanteSommeCumuls || type == ConstanteSommeRubriques;
-        const bool onItsRow = (type == ConstanteValeur && mode_ != Conversion) ||
-                              type == ConstantePredefinie || type == ConstanteQuestion;
+        const bool onItsRow =
+            ((type == ConstanteValeur || type == ConstantePredefinie) && mode_ != Conversion) ||
+            type == ConstanteQuestion;
         if (mode_ == Sommaire || onItsRow || (mode_ == LignesDesSommes && !isSum))
             return lines;
         return RedigeConstante(c, litDetail(c),

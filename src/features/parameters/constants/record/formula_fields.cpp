@@ -49,21 +49,9 @@ constexpr int longestCodeWithCondition = 8;
 // The comparison fields count from the first comparison.
 constexpr int firstComparison = int(Comparaison::Inferieur);
 
-bool isAmount(const Operand* operande)
-{
-    return !operande->isCode() && operande->value() != 0;
-}
-
 bool isMoney(const Operand* operande)
 {
     return operande->flags & OperandeMonetaire;
-}
-
-void markAsMoney(Operand& operande, bool money)
-{
-    operande.flags &= Byte(~OperandeMonetaire);
-    if (money && isAmount(&operande))
-        operande.flags |= OperandeMonetaire;
 }
 
 std::vector<Operand*> columnOf(std::vector<LigneBareme>& bareme, Operand LigneBareme::*colonne)
@@ -111,7 +99,7 @@ Answer FicheConstante::saisitValeur(FieldCall& call)
     if (!accepts(controleValeur(call, ouverture_.force, CST_CodeHorsEdition)))
         return Answer::No;
     Operand& valeur = *call.value.operand();
-    markAsMoney(valeur, isMoney(&valeur));
+    marqueMonetaire(fiche, valeur, isMoney(&valeur));
     return Answer::YesRedisplay;
 }
 
@@ -119,11 +107,16 @@ void FicheConstante::declareMonetaire(int number, std::function<std::vector<Oper
 {
     derive(number, {.read = [=] { return std::ranges::any_of(operands(), isMoney); },
                     .write =
-                        [=](int money) {
+                        [=, this](int money) {
                             for (Operand* operande : operands())
-                                markAsMoney(*operande, money);
+                                marqueMonetaire(fiche, *operande, money);
                         },
-                    .enabled = [=] { return std::ranges::any_of(operands(), isAmount); }});
+                    .enabled =
+                        [=, this] {
+                            return std::ranges::any_of(operands(), [this](const Operand* operande) {
+                                return peutEtreMonetaire(fiche, *operande);
+                            });
+                        }});
 }
 
 void FicheConstante::declareValues()
@@ -231,7 +224,7 @@ Answer FicheConstante::saisitCelluleBareme(FieldCall& call, Operand LigneBareme:
                        (colonne == &LigneBareme::seuil && isMoney(&fiche.CT_Constante2));
     const Answer answer = saisitValeur(call);
     if (answer == Answer::YesRedisplay)
-        markAsMoney(*call.value.operand(), money);
+        marqueMonetaire(fiche, *call.value.operand(), money);
     return answer;
 }
 
