@@ -45,4 +45,14 @@ void Sequences::raise(std::span<const std::uint8_t> record)
                                         : numberOf(record));
 }
 
+void Sequences::continueFrom(const Sequences& other)
+{
+    for (Sequence& sequence : sequences_) {
+        for (const Sequence& earlier : other.sequences_) {
+            if (earlier.name() == sequence.name())
+                sequence.raiseTo(earlier.highest);
+        }
+    }
+}
+
 } // namespace ravo

@@ -29,6 +29,8 @@ public:
     bool giveNextValues(RecordBytes record, bool keepNumber = false) const;
     // To call once the record is accepted.
     void raise(std::span<const std::uint8_t> record);
+    // Goes on from the highest values that another copy of the table ever gave.
+    void continueFrom(const Sequences& other);
 
 private:
     std::vector<Sequence> sequences_;

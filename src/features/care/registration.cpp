@@ -1,7 +1,14 @@
 #include "features/care/registration.h"
 
+#include "features/care/reduced_edition_assistant.h"
+#include "features/care/server_conversion_assistant.h"
+
 namespace ravo {
 
-void registerCare(const AccesAuxSocietes& /*acces*/) {}
+void registerCare(const AccesAuxSocietes& acces)
+{
+    registerServerConversion(acces);
+    declareReducedEditionSamples();
+}
 
 } // namespace ravo

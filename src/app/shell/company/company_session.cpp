@@ -25,6 +25,7 @@
 #include "core/session/reservations.h"
 #include "core/session/rights.h"
 #include "core/session/run_mode.h"
+#include "features/care/reduced_edition_assistant.h"
 
 #include <QDir>
 
@@ -96,11 +97,14 @@ bool loadCompany()
                refuse(ParametresIllisibles);
     if (!hasIdentity || !hasParameters)
         return refuse(ParametresIllisibles);
-    // No conversion exists for the companies of the light edition.
-    if (parametresPaie().PP_DossierLumane && modeExecution() == ModeExecution::Normal)
-        return refuse(Refusee);
     applyCompanyFormats();
     return true;
+}
+
+bool isFullEdition()
+{
+    return !parametresPaie().PP_DossierLumane || modeExecution() != ModeExecution::Normal ||
+           CONVLUMANE_OuvreAssistant();
 }
 
 } // namespace
@@ -128,7 +132,7 @@ std::unique_ptr<CompanySession> CompanySession::open(const QString& path, const 
     std::unique_ptr<CompanySession> session(new CompanySession);
     if (!openAllowedBases(path) || !session->registerSession() || !bringUpToDate() ||
         !loadCompany() || !requireCompanyLevel(droitOuvrir, SocieteCourante->DonnePSC()) ||
-        !ROOTUNIT_MotDePasseSociete(SocieteCourante->DonnePSC(), motDePasse) ||
+        !ROOTUNIT_MotDePasseSociete(SocieteCourante->DonnePSC(), motDePasse) || !isFullEdition() ||
         (parametresPaie().PP_EtatSociete == etatSocieteARefaire && !refaitSociete()))
         return nullptr;
     session->PROC_ApresOuverture();

@@ -1,17 +1,13 @@
 // Upgrading a base. Whatever happens the company is whole, old or new: on the engine a new base is
 // filled beside it and then takes its name in one step, and a server does it in one transaction.
-#include "core/database/company/progress_run.h"
-#include "core/database/company/record_converter.h"
 #include "core/database/company/set_record.h"
+#include "core/database/company/whole_copy.h"
 #include "core/database/company/work_base.h"
 #include "core/database/company/working_copy.h"
 #include "core/database/engine/engine_database.h"
-#include "core/database/engine/engine_table.h"
 #include "core/database/engine_errors.h"
 #include "core/database/sql/tables/server_database.h"
-#include "core/database/sql/tables/server_table.h"
 #include "core/database/sql/tables/server_upgrade.h"
-#include "core/database/transaction.h"
 #include "core/platform/switches.h"
 #include "core/runtime/files.h"
 #include "core/runtime/texts.h"
@@ -45,28 +41,6 @@ bool upgradeStructure(Database& from, Database& to, int structure)
                                            : step == UpgradeStep::Done;
 }
 
-using Conversion = bool (*)(Database& from, Database& to, int structure);
-
-bool fillNewBase(Database& old, const QString& path, const Dictionary& dictionary,
-                 Conversion convert)
-{
-    std::shared_ptr<EngineDatabase> base;
-    if (TIREX_ControleRetour(EngineDatabase::create(path, dictionary)) != 0 ||
-        TIREX_ControleRetour(EngineDatabase::open(path, dictionary, base)) != 0)
-        return false;
-
-    const auto tables = old.dictionary().tables;
-    Transaction transaction(*base);
-    const int outcome =
-        ExecuteAvecProgression(1, int(tables.size()), programText(u"BASMAJ"), [&](int n) {
-            return convert(old, *base, tables[n - 1]->structure) ? 0 : progressFailed;
-        });
-    const bool filled = outcome != progressFailed && transaction.commit();
-    transaction.rollback();
-    base->close();
-    return filled;
-}
-
 // A name that no company can have: whatever bears it is replaced, then deleted.
 QString asideOf(const EngineDatabase& base)
 {
@@ -93,14 +67,14 @@ bool reportFileFailure(bool succeeded)
 }
 
 // `old` stays open, on a file that has no name any more if this succeeds.
-bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary, Conversion convert)
+bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary, FileCopy copy)
 {
     // Another workstation would go on writing into the file that is replaced.
     if (TIREX_ControleRetour(old.claimExclusiveUse()) != 0)
         return false;
     const QString path = old.path();
     const QString aside = asideOf(old);
-    bool replaced = fillNewBase(old, aside, dictionary, convert);
+    bool replaced = fillNewBase(old, aside, dictionary, programText(u"BASMAJ"), copy);
     if (replaced) {
         QFile::setPermissions(aside, QFile::permissions(path));
         replaced = reportFileFailure(RenameF(aside, path, true));
@@ -109,19 +83,6 @@ bool replaceByUpgraded(EngineDatabase& old, const Dictionary& dictionary, Conver
     if (!replaced)
         old.shareAgain();
     return replaced;
-}
-
-// Stores the record under its own number. A refusal is a failure here.
-bool carry(Database& to, const TableDescription& layout, RecordBytes record)
-{
-    auto* server = dynamic_cast<ServerDatabase*>(&to);
-    const bool stored = server
-                            ? server->refresh() && server->table(layout).create(record, true)
-                            : static_cast<EngineDatabase&>(to).table(layout).create(record, true) ==
-                                  EngineTable::Outcome::Done;
-    if (!stored && !to.transactionFailed())
-        to.fail(EngineError::DuplicateKey);
-    return stored;
 }
 
 bool isOutdated(const TDescripteurBase* set, int n)
@@ -177,9 +138,7 @@ bool GSOC_MetAJourBases(TDescripteurBase* set, FileTypeMask allowed, bool intera
 
 bool upgradeWorkBase(EngineDatabase& base, const Dictionary& dictionary)
 {
-    return replaceByUpgraded(base, dictionary, [](Database& from, Database& to, int structure) {
-        return GSOC_CopieStructure(from, to, structure);
-    });
+    return replaceByUpgraded(base, dictionary, copyAsItIs);
 }
 
 CopieDeTravail::CopieDeTravail()
@@ -190,7 +149,8 @@ CopieDeTravail::CopieDeTravail()
     if (!original || TIREX_ControleRetour(original->claimExclusiveUse()) != 0)
         return;
     std::shared_ptr<EngineDatabase> copy;
-    if (!fillNewBase(*original, asideOf(*original), dictionary, upgradeStructure) ||
+    if (!fillNewBase(*original, asideOf(*original), dictionary, programText(u"BASMAJ"),
+                     upgradeStructure) ||
         TIREX_ControleRetour(EngineDatabase::open(asideOf(*original), dictionary, copy)) != 0) {
         EngineDatabase::remove(asideOf(*original));
         original->shareAgain();
@@ -226,37 +186,6 @@ bool CopieDeTravail::garde()
         original_->shareAgain();
     original_.reset();
     return kept && reopen(GSOC_DonneBases(), allFileTypes, false);
-}
-
-bool GSOC_CopieStructure(Database& from, Database& to, int structure,
-                         const RecordCompletion& complete)
-{
-    const TableDescription* oldLayout = from.dictionary().byStructure(structure);
-    const TableDescription* newLayout = to.dictionary().byStructure(structure);
-    if (!oldLayout || !newLayout)
-        return true;
-    auto* oldBase = dynamic_cast<EngineDatabase*>(&from);
-    auto* newBase = dynamic_cast<EngineDatabase*>(&to);
-    const RecordFile source, target;
-    if (!oldBase || !opened(SOUVRIRSTRUCTURE(source, structure, from)) ||
-        !opened(SOUVRIRSTRUCTURE(target, structure, to)))
-        return false;
-
-    // A server keeps its counters, and an inner level there would remember every record.
-    std::optional<Transaction> transaction;
-    if (newBase || !to.inTransaction())
-        transaction.emplace(to);
-    if (newBase && !newBase->table(*newLayout).continueSequencesOf(oldBase->table(*oldLayout)))
-        return false;
-    const RecordConverter converter(*oldLayout, *newLayout);
-    for (SPREMIERE(source, 0); hasRecord(source.status()); SAVANCER(source, 0)) {
-        converter.convert(source.buffer(), target.buffer());
-        if (complete)
-            complete(*oldLayout, source.buffer(), target.buffer());
-        if (!carry(to, *newLayout, target.buffer()))
-            return false;
-    }
-    return source.status() != Status::Failed && (!transaction || transaction->commit());
 }
 
 } // namespace ravo

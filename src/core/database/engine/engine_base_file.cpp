@@ -80,23 +80,26 @@ int recognise(sqlite::Connection& connection, const QString& path)
 int EngineDatabase::create(const QString& name, const Dictionary& dictionary)
 {
     const QString path = realPath(name);
+    const QString aside = path + ".new";
+    QFile::remove(aside);
+    int error = sqlite::engineError(writeEmptyBase(aside, dictionary));
+    if (error == 0)
+        error = rename(aside, path);
+    if (error != 0)
+        QFile::remove(aside);
+    return error;
+}
+
+int EngineDatabase::rename(const QString& from, const QString& name)
+{
+    const QString path = realPath(name);
     SideFile side;
     if (QFile::exists(SideFile::nameFor(path)) &&
         !(side.open(path) && side.claim(SideFile::Use::Exclusive)))
         return EngineError::BaseInUse;
-
-    const QString aside = path + ".new";
-    QFile::remove(aside);
-    int error = sqlite::engineError(writeEmptyBase(aside, dictionary));
-    if (error == 0) {
-        // A journal left by the file that we replace would be played into the new one.
-        QFile::remove(journalOf(path));
-        if (!RenameF(aside, path, true))
-            error = EngineError::SystemBase - ResultatFichier();
-    }
-    if (error != 0)
-        QFile::remove(aside);
-    return error;
+    // A journal left by the file that we replace would be played into the new one.
+    QFile::remove(journalOf(path));
+    return RenameF(from, path, true) ? 0 : EngineError::SystemBase - ResultatFichier();
 }
 
 void EngineDatabase::remove(const QString& path)

@@ -21,6 +21,8 @@ public:
 
     // The file appears whole or not at all. It replaces any other that nobody has open.
     static int create(const QString& path, const Dictionary& dictionary);
+    // A closed base takes this name, in place of any other that nobody has open.
+    static int rename(const QString& from, const QString& path);
     // Opens a base that has the dictionary's tag and is not newer. A refused file is not touched.
     // A base that cannot be written opens for reading.
     static int open(const QString& path, const Dictionary& dictionary,

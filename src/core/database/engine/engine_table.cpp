@@ -343,18 +343,21 @@ bool EngineTable::saveSequences()
     });
 }
 
-bool EngineTable::continueSequencesOf(EngineTable& other)
+bool EngineTable::continueSequences(const Sequences& other)
 {
-    if (!loadSequences() || !other.loadSequences())
+    if (!loadSequences())
         return false;
-    for (Sequence& sequence : sequences_) {
-        for (const Sequence& earlier : other.sequences_) {
-            if (earlier.name() == sequence.name())
-                sequence.raiseTo(earlier.highest);
-        }
-    }
-    other.forgetSequences();
+    sequences_.continueFrom(other);
     return true;
+}
+
+// Outside a transaction they may change at any moment, and are read again.
+std::optional<Sequences> EngineTable::sequences()
+{
+    if (!loadSequences())
+        return std::nullopt;
+    sequencesLoaded_ = base_.inTransaction();
+    return sequences_;
 }
 
 } // namespace ravo

@@ -70,8 +70,9 @@ public:
     Outcome create(RecordBytes record, bool keepNumber = false);
     Outcome modify(RecordBytes record);
     Outcome remove(RecordNumber number);
-    // Numbers and counters will go on from the highest that `other` ever gave.
-    bool continueSequencesOf(EngineTable& other);
+    bool continueSequences(const Sequences& other);
+    // The highest numbers ever given; nothing after a failure.
+    std::optional<Sequences> sequences();
 
     // The base calls these when a transaction ends, and when it closes.
     bool saveSequences();

@@ -26,7 +26,8 @@ std::optional<QByteArray> contentOf(const QString& path)
     return file.open(QIODevice::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
 }
 
-// None, and the user is told, when the script is missing or empty.
+} // namespace
+
 QStringList statementsOf(const QString& name)
 {
     static const QRegularExpression separator(R"(^\s*GO\s*$)",
@@ -38,8 +39,6 @@ QStringList statementsOf(const QString& name)
         MAIN_AfficheMessage(Boite::Information, messageNoScripts);
     return statements;
 }
-
-} // namespace
 
 QString scriptFolder()
 {

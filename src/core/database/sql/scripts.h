@@ -19,6 +19,9 @@ inline constexpr const char* requestLog = "REQUETES/FILESQL.LOG";
 QString scriptFolder();
 // The file that serves under this name.
 QString requestPath(const QString& name);
+// What a script runs, one after the other: a line "GO" parts them. None, and the user is told, when
+// it is missing or empty.
+QStringList statementsOf(const QString& name);
 // Puts the numbered requests in the product folder, or renews them there. Those that the
 // installation has changed are kept: answers their names, or nothing when a write failed.
 [[nodiscard]] std::optional<QStringList> installStoredRequests();

@@ -40,6 +40,15 @@ inline constexpr QStringView exportEscapes = u"␍␊∣∖";
 
 using SqlScript = std::vector<SqlRequest>;
 
+// The server's own tool for loading text files. It reads a script, named by its last argument.
+struct BulkLoader {
+    QString program; // empty when there is none
+    QStringList arguments;
+    // The way to the base, with the password: neither a file nor the command line holds it.
+    std::vector<std::pair<QString, QString>> environment;
+    QString opening; // the first lines of the script
+};
+
 class SqlDialect {
 public:
     virtual ~SqlDialect() = default;
@@ -125,6 +134,9 @@ public:
     // The control file that loads the data of an exported table: see table_export.h.
     virtual QString GenereFichierCTL(const QString& table, const std::vector<SqlColumn>& columns,
                                      const QString& dataPath) const = 0;
+    virtual BulkLoader bulkLoader(const TStringConnection&) const { return {}; }
+    // The line of the loader's script that runs a control file of its own folder.
+    virtual QString GenereLigneBCP(const QString& /*controlFile*/) const { return {}; }
 
 protected:
     // A script that loads the data as texts with `copy`, then converts them with `conversion`.

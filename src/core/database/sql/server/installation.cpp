@@ -31,19 +31,6 @@ QString administrationAccount()
     return userSettings().value("SQL/CompteAdministration", "LITRXSBVG").toString();
 }
 
-// Answers as ServerDatabase::connect() does; AccessDenied when the user gives up.
-int connectAsAdministrator(ServerDatabase& base, const TStringConnection& items)
-{
-    const QString account = administrationAccount();
-    while (const std::optional<QString> password = passwordPrompt(account)) {
-        const int error = base.connect(items.GSOC_ChaineAvecMotDePasse(account, *password));
-        if (error != EngineError::AccessDenied)
-            return error;
-        MAIN_AfficheMessage(Boite::Information, messageWrongPassword);
-    }
-    return EngineError::AccessDenied;
-}
-
 // The caller says that the connection failed; only a more precise cause is told here.
 std::shared_ptr<Database> GSOC_ConnecteAvecControle(const QString& path,
                                                     const Dictionary& dictionary, bool interactive)
@@ -56,9 +43,8 @@ std::shared_ptr<Database> GSOC_ConnecteAvecControle(const QString& path,
         return nullptr;
     }
     const auto base = std::make_shared<ServerDatabase>(path, dictionary);
-    int error = base->connect(items);
-    if (error == EngineError::AccessDenied && interactive && passwordPrompt)
-        error = connectAsAdministrator(*base, items);
+    const auto connect = [&](const TStringConnection& way) { return base->connect(way); };
+    int error = interactive ? connecteAvecControle(items, connect) : connect(items);
     if (const std::uint32_t version = base->dictionary().version;
         version != dictionary.version && !GSOC_VersionAttendue(version))
         error = EngineError::WrongVersion;
@@ -147,6 +133,27 @@ int ADO_TypeBase()
     if (!installedServer)
         return -1;
     return SqlDialect::of(*installedServer) == &SqlDialect::oracle() ? 1 : 0;
+}
+
+const std::optional<TStringConnection>& serveurInstalle()
+{
+    return installedServer;
+}
+
+int connecteAvecControle(const TStringConnection& items,
+                         const std::function<int(const TStringConnection&)>& connect)
+{
+    int error = connect(items);
+    const QString account = administrationAccount();
+    while (error == EngineError::AccessDenied && passwordPrompt) {
+        const std::optional<QString> password = passwordPrompt(account);
+        if (!password)
+            break;
+        error = connect(items.GSOC_ChaineAvecMotDePasse(account, *password));
+        if (error == EngineError::AccessDenied)
+            MAIN_AfficheMessage(Boite::Information, messageWrongPassword);
+    }
+    return error;
 }
 
 void setSqlPasswordPrompt(SqlPasswordPrompt prompt)

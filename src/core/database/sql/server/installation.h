@@ -24,6 +24,14 @@ void ADO_LibereBase();
 // 0 for PostgreSQL and SQL Server, 1 for Oracle, -1 outside an SQL installation.
 int ADO_TypeBase();
 
+// Where new companies go; nothing outside an SQL installation.
+const std::optional<TStringConnection>& serveurInstalle();
+
+// Answers what `connect` does: 0, or a code of engine_errors.h. When the server refuses the
+// account, it is tried again with the administration account, whose password the user gives.
+int connecteAvecControle(const TStringConnection& items,
+                         const std::function<int(const TStringConnection&)>& connect);
+
 // Asks for the password of `account`; nothing when the user gives up. The shell fills it.
 using SqlPasswordPrompt = std::function<std::optional<QString>(const QString& account)>;
 void setSqlPasswordPrompt(SqlPasswordPrompt prompt);

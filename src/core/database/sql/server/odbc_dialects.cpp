@@ -152,6 +152,27 @@ public:
         });
     }
 
+    BulkLoader bulkLoader(const TStringConnection& items) const override
+    {
+        BulkLoader loader{"sqlcmd",
+                          {"-b", "-f", "65001", "-i"},
+                          {{"SQLCMDSERVER", items.value(ConnectionKey::Server)},
+                           {"SQLCMDDBNAME", items.value(ConnectionKey::Catalog)}},
+                          "Set IMPLICIT_TRANSACTIONS off\r\nGo\r\n"};
+        if (items.isIntegrated()) {
+            loader.arguments.prepend("-E");
+        } else {
+            loader.environment.emplace_back("SQLCMDUSER", items.value(ConnectionKey::User));
+            loader.environment.emplace_back("SQLCMDPASSWORD", items.value(ConnectionKey::Password));
+        }
+        return loader;
+    }
+
+    QString GenereLigneBCP(const QString& controlFile) const override
+    {
+        return ":r \"" + controlFile + "\"\r\nGo\r\n";
+    }
+
 private:
     QString emptyBinary() const override { return "0x"; }
 

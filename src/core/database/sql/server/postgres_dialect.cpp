@@ -220,6 +220,27 @@ public:
         });
     }
 
+    // In one transaction, which spares a wait for the disk after each table.
+    BulkLoader bulkLoader(const TStringConnection& items) const override
+    {
+        const QStringList server = items.value(ConnectionKey::Server).split(',');
+        return {"psql",
+                {"-X", "-q", "-1", "-f"},
+                {{"PGHOST", server[0]},
+                 {"PGPORT", server.value(1)},
+                 {"PGUSER", items.value(ConnectionKey::User)},
+                 {"PGPASSWORD", items.value(ConnectionKey::Password)},
+                 {"PGDATABASE", items.value(ConnectionKey::Catalog)},
+                 {"PGSSLMODE", items.value(ConnectionKey::SslMode)},
+                 {"PGCLIENTENCODING", "UTF8"}},
+                "\\set ON_ERROR_STOP on\r\nSET synchronous_commit = off;\r\n"};
+    }
+
+    QString GenereLigneBCP(const QString& controlFile) const override
+    {
+        return "\\i " + controlFile + "\r\n";
+    }
+
 private:
     QString emptyBinary() const override { return "''"; }
 

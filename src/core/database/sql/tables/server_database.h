@@ -32,6 +32,8 @@ public:
     const TStringConnection& items() const { return items_; }
     const SqlDialect& dialect() const { return connection_.dialect(); }
     const SqlConnection::Traffic& traffic() const { return connection_.traffic(); }
+    // What the server said when it last refused something.
+    const QString& errorText() const { return connection_.errorText(); }
 
     QString path() const override { return path_; }
     bool isOracle() const override { return &dialect() == &SqlDialect::oracle(); }

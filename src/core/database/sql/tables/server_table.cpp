@@ -264,10 +264,7 @@ bool ServerTable::sendWrites()
         rows.push_back({stored, wanted});
     }
     base_.noteChanges(changes);
-    return std::ranges::all_of(
-               writeSteps(layout_, base_.dialect(), rows),
-               [&](const WriteStep& step) { return base_.change(step.statements, step.rows); }) &&
-           saveSequences();
+    return writeRows(rows) && saveSequences();
 }
 
 bool ServerTable::loadSequences()
@@ -293,6 +290,43 @@ bool ServerTable::saveSequences()
                  {qint64(sequence.highest), counterKey(description(), sequence.name())}});
     }
     return base_.change(script, int(script.size()));
+}
+
+bool ServerTable::append(std::vector<RecordImage> records)
+{
+    std::vector<RowChange> rows;
+    for (RecordImage& record : records) {
+        cutLongStrings(description(), bytesToFill(record));
+        if (!layout_.tableOf(viewOf(record)))
+            return false;
+        rows.push_back({{}, std::move(record)});
+    }
+    const SharedRow* shared = layout_.asGuest();
+    const bool stored = (!shared || base_.table(shared->host.table).sendWrites()) && sendWrites() &&
+                        writeRows(rows);
+    forget();
+    ++writeCount_;
+    return stored;
+}
+
+bool ServerTable::writeRows(const std::vector<RowChange>& rows)
+{
+    return std::ranges::all_of(
+        writeSteps(layout_, base_.dialect(), rows),
+        [this](const WriteStep& step) { return base_.change(step.statements, step.rows); });
+}
+
+bool ServerTable::continueSequences(const Sequences& other)
+{
+    if (!loadSequences())
+        return false;
+    sequences_.continueFrom(other);
+    return saveSequences();
+}
+
+std::optional<Sequences> ServerTable::sequences()
+{
+    return loadSequences() ? std::optional(sequences_) : std::nullopt;
 }
 
 void ServerTable::forget()

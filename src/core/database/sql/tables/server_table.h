@@ -33,6 +33,13 @@ public:
     // creation gives the record its counters and, unless it is to keep the one it has, its number.
     bool create(RecordBytes record, bool keepNumber = false);
     bool modify(RecordBytes record);
+    // For copies of whole files, in the outermost transaction: stores records under their own
+    // numbers. They go straight to the server, which checks their keys, and memory keeps none of
+    // them.
+    bool append(std::vector<RecordImage> records);
+    bool continueSequences(const Sequences& other);
+    // The highest numbers ever given; nothing after a failure.
+    std::optional<Sequences> sequences();
     // Answers what was deleted. The guest of a shared row goes with its host.
     RecordImage remove(RecordNumber number);
 
@@ -53,6 +60,7 @@ private:
     bool hasHost(RecordView record);
     bool keepsLink(RecordView before, RecordView after) const;
     bool removeGuest(RecordView record);
+    bool writeRows(const std::vector<RowChange>& rows);
     bool loadSequences();
     bool saveSequences();
 

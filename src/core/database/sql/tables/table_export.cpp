@@ -39,8 +39,10 @@ bool put(QIODevice& file, const QString& text)
     return file.write(bytes) == bytes.size();
 }
 
+// The columns beyond those of the fields come first.
 bool writeData(const QString& path, const RecordFile& file, const std::vector<SqlColumn>& columns)
 {
+    const std::size_t numbers = columns.size() - file.table().fields.size();
     StagedFile data(path);
     QString header;
     for (const SqlColumn& column : columns)
@@ -49,10 +51,10 @@ bool writeData(const QString& path, const RecordFile& file, const std::vector<Sq
         return false;
 
     for (SPREMIERE(file, 0); hasRecord(file.status()); SAVANCER(file, 0)) {
-        QString line;
-        for (std::size_t i = 0; i < columns.size(); ++i) {
-            const QVariant value =
-                ConvertFieldKQAtoSQL(file.table().fields[i], columns[i].type, file.buffer());
+        QString line = numbers == 0 ? QString() : QString::number(file.recordNumber()) + '|';
+        for (std::size_t i = numbers; i < columns.size(); ++i) {
+            const QVariant value = ConvertFieldKQAtoSQL(file.table().fields[i - numbers],
+                                                        columns[i].type, file.buffer());
             line += exportedText(value, columns[i]) + '|';
         }
         if (!put(data, line + lineEnd))
@@ -70,11 +72,13 @@ bool writeText(const QString& path, const QString& text, bool replace)
 }
 
 QString definitionOf(const QString& table, const std::vector<SqlColumn>& columns,
-                     const SqlDialect& dialect)
+                     const SqlDialect& dialect, bool keyed)
 {
     QStringList lines;
     for (const SqlColumn& column : columns)
         lines << dialect.name(column.name) + ' ' + dialect.typeOf(column);
+    if (keyed)
+        lines.front() += " PRIMARY KEY";
     return QStringList{"CREATE TABLE " + dialect.name(table) + " ( ", lines.join(',' + lineEnd),
                        " )", dialect.separator(), lineEnd}
         .join(lineEnd);
@@ -83,9 +87,11 @@ QString definitionOf(const QString& table, const std::vector<SqlColumn>& columns
 } // namespace
 
 bool SExporteTableSQL(const QString& table, const RecordFile& file, const SqlDialect& dialect,
-                      bool newScript, const QString& dataPath)
+                      bool newScript, const QString& dataPath, bool numbered)
 {
     std::vector<SqlColumn> columns;
+    if (numbered)
+        columns.push_back({"NOENREG"});
     for (const FieldDescription& field : file.table().fields)
         columns.push_back(
             columnFor(field, QString::fromLatin1(QByteArrayView(field.name)).toUpper()));
@@ -98,7 +104,7 @@ bool SExporteTableSQL(const QString& table, const RecordFile& file, const SqlDia
                           writeText(data.dir().filePath(data.completeBaseName() + ".CTL"),
                                     dialect.GenereFichierCTL(table, columns, path), true) &&
                           writeText(data.dir().filePath("CREATEDATABASE.SQL"),
-                                    definitionOf(table, columns, dialect), newScript);
+                                    definitionOf(table, columns, dialect, numbered), newScript);
     if (!exported && !reads.failed())
         MAIN_AfficheBoite(Boite::Information, programText(u"SQLEXP").arg(table), path);
     return exported;
