@@ -176,16 +176,22 @@ private:
         if (!connect())
             return;
         avancees_ = {};
-        const Sablier sablier;
-        finished_ = converter_.Convertit({.source = source_,
-                                          .cible = isInPlace() ? source_ : cible_,
-                                          .corrigeErreurs = corrige_,
-                                          .autorise = acces_.autorise},
-                                         [this](Avancee avancee) {
-                                             avancees_[int(avancee)] = true;
-                                             if (isOpen())
+        const auto work = [this] {
+            const Sablier sablier;
+            finished_ = converter_.Convertit({.source = source_,
+                                              .cible = isInPlace() ? source_ : cible_,
+                                              .corrigeErreurs = corrige_,
+                                              .autorise = acces_.autorise},
+                                             [this](Avancee avancee) {
+                                                 avancees_[int(avancee)] = true;
                                                  ecran().Reaffiche();
-                                         });
+                                             });
+        };
+        // The user leaves the company for that time, and then finds it where it is.
+        if (GSOC_BasesOuvertes() && QFileInfo(GSOC_CheminBase()) == QFileInfo(source_))
+            acces_.horsSociete(work);
+        else
+            work();
         compteRendu_ = converter_.ecartes();
         for (const QString& reste : converter_.restes())
             compteRendu_ << programText(u"CNVRES").arg(reste);
@@ -212,8 +218,7 @@ private:
 void RVBTOSQL_ConvertitBase(const AccesAuxSocietes& acces)
 {
     const QString source = GSOC_ModeSQL() ? QString() : GSOC_CheminBase();
-    acces.horsSociete(
-        [&] { OuvreEcran(ChoixSociete, std::make_shared<ContexteConversionSQL>(acces, source)); });
+    OuvreEcran(ChoixSociete, std::make_shared<ContexteConversionSQL>(acces, source));
 }
 
 } // namespace

@@ -1,5 +1,5 @@
-// A company of the reduced edition, which bears a mark in its payroll parameters, becomes a full one
-// the first time that it is opened here.
+// A company of the reduced edition, which bears a mark in its payroll parameters, becomes a full
+// one the first time that it is opened here.
 #pragma once
 
 namespace ravo {
