@@ -1,5 +1,6 @@
 // The guided assistant of the annual declaration, and the answers that it keeps.
 #include "core/maintenance/company/assistant_answers.h"
+#include "support/database/write_faults.h"
 #include "support/program/program_fixture.h"
 
 namespace ravo::test {
@@ -28,6 +29,8 @@ protected:
         return screens;
     }
 
+    void playDifferentAnswers();
+
     static int stored(const QString& name)
     {
         TLstReponseAssistantPaie answers;
@@ -36,7 +39,7 @@ protected:
     }
 };
 
-TEST_F(DeclarationAssistant, LeadsThroughWhatConcernsTheCompanyAndRemembersIt)
+void DeclarationAssistant::playDifferentAnswers()
 {
     EXPECT_EQ(path(), (std::vector{2020, 2021, 2022, 2024, 2026, 2027}));
     for (int page = 0; page < 5; ++page)
@@ -52,6 +55,40 @@ TEST_F(DeclarationAssistant, LeadsThroughWhatConcernsTheCompanyAndRemembersIt)
     open();
     EXPECT_EQ(path(), (std::vector{2020, 2021, 2022, 2024, 2025, 2026, 2027}));
     user.click("Fermer");
+}
+
+TEST_F(DeclarationAssistant, LeadsThroughWhatConcernsTheCompanyAndRemembersIt)
+{
+    playDifferentAnswers();
+}
+
+class DeclarationAssistantOnAServer : public SqlServer, public DeclarationAssistant {};
+
+TEST_F(DeclarationAssistantOnAServer, DoesTheSame)
+{
+    playDifferentAnswers();
+}
+
+TEST_F(DeclarationAssistant, KeepsAllTheAnswersOrNoneWhenItIsKilled)
+{
+    user.click("Fermer");
+    const QStringList names{"A001", "A002", "A014"};
+    const auto store = [&](int value) {
+        TLstReponseAssistantPaie answers;
+        for (const QString& name : names)
+            answers.FixeValeur(name, value);
+        return answers.SauveReponses();
+    };
+    ASSERT_TRUE(store(3));
+    EXPECT_GT(killAtEachWrite([&] { return store(5); },
+                              [&] {
+                                  const int first = stored(names[0]);
+                                  EXPECT_THAT(first, ::testing::AnyOf(3, 5));
+                                  for (const QString& name : names)
+                                      EXPECT_EQ(stored(name), first);
+                              },
+                              Writes::Disk),
+              2);
 }
 
 TEST_F(DeclarationAssistant, OpensTheScreensThatItNames)

@@ -2,6 +2,8 @@
 
 #include "app/shell/company/company_content.h"
 #include "core/datamodel/company/company.h"
+#include "core/platform/paths.h"
+#include "core/session/installation_settings.h"
 #include "core/session/run_mode.h"
 #include "toolkit/windows/look/colours.h"
 
@@ -20,6 +22,8 @@ constexpr int lineGap = 12;
 Backdrop::Backdrop(QMdiArea& workspace) : QObject(&workspace), workspace_(workspace)
 {
     workspace.viewport()->installEventFilter(this);
+    if (modePortail())
+        illustration_.load(productPath("rsc/images/illustration-fond-fenetre-widget.svg"));
 }
 
 void Backdrop::refresh()
@@ -52,6 +56,8 @@ bool Backdrop::eventFilter(QObject* watched, QEvent* event)
     auto* viewport = static_cast<QWidget*>(watched);
     QPainter painter(viewport);
     painter.fillRect(viewport->rect(), workspace_.background());
+    const QSize corner = viewport->size() - illustration_.size();
+    painter.drawPixmap(corner.width(), corner.height(), illustration_);
 
     QRect room = viewport->rect().adjusted(0, viewport->height() * 3 / 8, 0, 0);
     const auto write = [&](const QString& text, double scale, const QColor& colour) {

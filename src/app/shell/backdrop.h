@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QObject>
+#include <QPixmap>
 
 class QMdiArea;
 
@@ -24,6 +25,7 @@ private:
     QString nextStep();
 
     QMdiArea& workspace_;
+    QPixmap illustration_; // in the corner, with the portal
     QString title_;
     QString period_;
     QString advice_;

@@ -50,6 +50,7 @@ constexpr NamedType namedTypes[] = {
     {"tableur", FieldKind::Grid, ""},
     {"image", FieldKind::Picture, ""},
     {"graphique", FieldKind::Chart, ""},
+    {"multimedia", FieldKind::Multimedia, ""},
     {"formulaire", FieldKind::FormDesigner, ""},
     {"lettre", FieldKind::WordProcessor, ""},
     {"apercu", FieldKind::Preview, ""},

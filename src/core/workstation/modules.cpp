@@ -70,11 +70,7 @@ Module::Module(const QString& fileName)
         qApp->setProperty(folderProperty, RepertoireDonnees());
         qApp->setProperty(switchesProperty, arguments());
     }
-    // Test programs lie beside the folder of the programs.
-    QString path = resolvePath(fileName, programFolder());
-    if (!QFile::exists(path))
-        path = resolvePath(fileName, programFolder() + "../bin/");
-    handle_ = dlopen(QFile::encodeName(path).constData(), RTLD_NOW | RTLD_LOCAL);
+    handle_ = dlopen(QFile::encodeName(modulePath(fileName)).constData(), RTLD_NOW | RTLD_LOCAL);
     if (!handle_)
         DEBUGW_EcritTrace(QString::fromLocal8Bit(dlerror()));
 }

@@ -1,6 +1,7 @@
 #include "toolkit/screens/toolkit.h"
 
 #include "core/database/notifications.h"
+#include "toolkit/fields/displays/chart.h"
 #include "toolkit/fields/lists/column_chooser.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/fields/standard_fields.h"
@@ -9,10 +10,14 @@
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/lists/search_screen.h"
 #include "toolkit/screens/lists/xml_zoom.h"
+#include "toolkit/screens/media/multimedia_field.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/screens/waiting_screen.h"
+#include "toolkit/windows/look/colours.h"
 #include "toolkit/windows/screen_window.h"
+
+#include <QGraphicsScene>
 
 #include <utility>
 
@@ -63,6 +68,34 @@ void declareLetterSamples()
     });
 }
 
+// The types of field that no screen of the program uses.
+class GraphiqueEtVideo : public ContexteEcran {
+public:
+    GraphiqueEtVideo() { bind("video", video_); }
+
+    void init() override
+    {
+        constexpr int width = 120;
+        QGraphicsScene& scene = static_cast<TMyMDIChild&>(ecran()).find<TGraph2>()->scene();
+        for (int left = width; const int height : {300, 650, 500, 900}) {
+            scene.addRect(left, TGraph2::hauteur - height, width, height, Qt::NoPen,
+                          Colour::accent);
+            left += 2 * width;
+        }
+    }
+
+private:
+    QString video_ = "film.avi";
+};
+
+void declareMediaSample()
+{
+    constexpr int ecranGraphique = 7810;
+    declareScreenSample(ecranGraphique, [] {
+        OuvreEcran(ecranGraphique, std::make_shared<GraphiqueEtVideo>());
+    });
+}
+
 } // namespace
 
 void initialiseToolkit()
@@ -73,11 +106,13 @@ void initialiseToolkit()
     registerStandardFields();
     registerListFields(); // after the standard fields, whose grids it keeps
     installScreenBars();
+    registerMultimediaField();
     FIN_STD_Initialise();
     CrochetNotificationMoteur = tellOpenScreens;
     installWaitingScreen();
     declareListSamples();
     declareLetterSamples();
+    declareMediaSample();
 }
 
 } // namespace ravo

@@ -1,6 +1,8 @@
 #include "toolkit/windows/boxes.h"
 
 #include "core/forms/screen_reader.h"
+#include "core/platform/paths.h"
+#include "core/runtime/texts.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -10,15 +12,43 @@
 #include <QInputDialog>
 #include <QMessageBox>
 #include <QProgressDialog>
+#include <QUrlQuery>
 
 namespace ravo {
 
 namespace {
 
+// A message may have a page, shown in place of its lines: text "AR<number>" names a picture, and
+// the page lies beside it.
+struct PageDAlerte {
+    QString image;
+    QString adresse;
+
+    explicit PageDAlerte(const BoxMessage& message)
+    {
+        const QString name = programText(textKey(u"AR", message.number, 4));
+        const QFileInfo picture(productPath("rsc/alerte/" + name));
+        const QString page = picture.path() + '/' + picture.completeBaseName() + ".html";
+        if (name.isEmpty() || !QFile::exists(page))
+            return;
+        image = picture.filePath();
+        QUrlQuery values;
+        for (int line = 0; line < std::ssize(message.lines); ++line)
+            values.addQueryItem(QString("Chaine%1").arg(line + 1),
+                                QUrl::toPercentEncoding(message.lines[line]));
+        QUrl address = QUrl::fromLocalFile(page);
+        address.setQuery(values);
+        adresse = address.toString(QUrl::FullyEncoded);
+    }
+};
+
 class ContexteBoite : public ContexteEcran {
 public:
-    explicit ContexteBoite(const BoxMessage& message) : lines_(message.lines), text_(message.text())
+    ContexteBoite(const BoxMessage& message, PageDAlerte page)
+        : lines_(message.lines), text_(message.text()), page_(std::move(page))
     {
+        bind("imageAlerte", page_.image);
+        bind("pageAlerte", page_.adresse);
         for (int line = 0; line < std::ssize(lines_); ++line)
             bind(groupeBoite, line + 1, lines_[line]);
         bind(groupeBoite, 4, text_);
@@ -33,6 +63,7 @@ public:
 private:
     std::array<QString, 3> lines_;
     QString text_;
+    PageDAlerte page_;
 };
 
 QWidget* frontWindow()
@@ -47,9 +78,11 @@ int MAIN_AfficheBoiteMessage(const BoxMessage& message, FieldBinder binder)
 {
     // A box that has no file still shows its lines, but its question counts as declined.
     const bool known = screenFiles().contains(message.box);
-    const int answer = OuvreEcran(known ? message.box : Boite::Information,
-                                  std::make_shared<ContexteBoite>(message),
-                                  {.binder = std::move(binder), .alwaysModal = true});
+    const PageDAlerte page(message);
+    const int shown = page.adresse.isEmpty() ? familleLignes : famillePage;
+    const int answer = OuvreEcran(
+        known ? message.box : Boite::Information, std::make_shared<ContexteBoite>(message, page),
+        {.modes = {0, shown}, .binder = std::move(binder), .alwaysModal = true});
     if (known && answer != resultatNonModal)
         return answer;
     return message.box == Boite::Enregistrer ? Reponse::Annuler : Reponse::Non;

@@ -31,6 +31,10 @@ private:
 
 // The values of a box screen: CodeChamp 1 to 3 are its lines, 4 all of them as one text.
 constexpr int groupeBoite = 200;
+// Families of a box that may show a page: the page, whose address is "pageAlerte" and its picture
+// "imageAlerte", or the lines when the message has none.
+constexpr int familleLignes = 1;
+constexpr int famillePage = 2;
 
 // A box that has fields of its own besides the lines; `binder` gives their values.
 int MAIN_AfficheBoiteMessage(const BoxMessage& message, FieldBinder binder = {});

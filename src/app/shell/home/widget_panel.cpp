@@ -1,6 +1,7 @@
 #include "app/shell/home/widget_panel.h"
 
 #include "app/shell/main_window.h"
+#include "core/database/company/announcements.h"
 #include "core/database/company/bases.h"
 #include "core/database/sql/server/installation.h"
 #include "core/datamodel/company/company.h"
@@ -14,6 +15,7 @@
 #include "features/employees/record/employee_entry.h"
 #include "features/payslips/entry/payslip_screen.h"
 #include "toolkit/fields/web/browser.h"
+#include "toolkit/windows/icons.h"
 
 #include <QPushButton>
 #include <QScrollArea>
@@ -39,20 +41,29 @@ RecordNumber employeeOf(int compteur)
     return found(SCHERCHER(salaries, byCounter)) ? salaries.recordNumber() : 0;
 }
 
-// A code is a screen times 1000, plus a variant of it; the key is an employee's counter.
+void openRecord(RecordNumber salarie, int page)
+{
+    const int commande = page != 0 ? commandeDePage(page) : 0;
+    if (page != 0 && !pagePresente(commande))
+        reportMissingRight();
+    else
+        ouvreFicheSalarie({.record = salarie, .commande = commande});
+}
+
+// A code is a screen times 1000, plus a page of it; the key is an employee's counter.
 void PRGROOT_CommandeWidget(int code, int salarie)
 {
-    constexpr int variantes = 1000;
+    constexpr int pages = 1000;
     constexpr int bulletin = 13102;
     constexpr int fiche = 11702;
-    const int screen = code / variantes;
+    const int screen = code / pages;
     const RecordNumber record = salarie > 0 ? employeeOf(salarie) : 0;
     if (screen != bulletin && screen != fiche)
         runCommand(screen / 100);
     else if (record != 0 && screen == bulletin)
         BSAL_G_SaisitBulletin({.salarie = record});
     else if (record != 0)
-        ouvreFicheSalarie({.record = record});
+        openRecord(record, code % pages);
 }
 
 } // namespace
@@ -67,7 +78,7 @@ TObjWidgetApplication::TObjWidgetApplication(MainWindow& window)
     setObjectName("widgets");
     auto* content = new QWidget;
     auto* column = new QVBoxLayout(content);
-    auto* choose = new QPushButton("Choisir les widgets…");
+    auto* choose = new QPushButton(icon("list-add"), "Choisir les widgets…");
     connect(choose, &QPushButton::clicked, this, [this] {
         if (ChoixWidgets(widgets_))
             Charge();
@@ -83,12 +94,17 @@ TObjWidgetApplication::TObjWidgetApplication(MainWindow& window)
     scroll->setMinimumWidth(largeur);
     setWidget(scroll);
     window.addDockWidget(Qt::RightDockWidgetArea, this);
+    GSOC_FixeFinConnexion([this] {
+        widgets_.connecte({});
+        societe_.clear();
+    });
     setVisible(userSettings().value(cleVisible, true).toBool());
     Charge();
 }
 
 TObjWidgetApplication::~TObjWidgetApplication()
 {
+    GSOC_FixeFinConnexion({});
     fixeWidgetsCourants(nullptr);
     panel = nullptr;
 }
@@ -109,9 +125,10 @@ void TObjWidgetApplication::Affiche(bool visible)
 
 void TObjWidgetApplication::FixeConnexion()
 {
-    if (isHidden())
+    const QString company = SocieteCourante ? GSOC_CheminBase() : QString();
+    if (isHidden() || std::exchange(societe_, company) == company)
         return;
-    widgets_.connecte(SocieteCourante ? serverOfCompany(GSOC_CheminBase()) : std::nullopt);
+    widgets_.connecte(company.isEmpty() ? std::nullopt : serverOfCompany(company));
     for (int shown = 0; shown < widgets_.nombre(); ++shown)
         ActualiseWidget(shown);
 }
@@ -156,13 +173,23 @@ bool TObjWidgetApplication::suisLien(int montre, const QUrl& lien)
                 PRGROOT_CommandeWidget(command, key);
             else if (command == Actualiser)
                 ActualiseWidget(montre);
-            else if (command == Parametres && ParametresWidget(widgets_, widgets_.Indice(montre)))
-                Charge();
+            else if (command == Parametres)
+                regle(montre);
             else if (command == Ouvrir && widgets_.widget(montre)->commande != 0)
                 PRGROOT_CommandeWidget(widgets_.widget(montre)->commande, 0);
         },
         Qt::QueuedConnection);
     return false;
+}
+
+void TObjWidgetApplication::regle(int montre)
+{
+    const int height = widgets_.Hauteur(montre);
+    if (!ParametresWidget(widgets_, widgets_.Indice(montre)))
+        return;
+    if (widgets_.Hauteur(montre) != height)
+        pages_[montre]->setFixedHeight(widgets_.Hauteur(montre));
+    ActualiseWidget(montre);
 }
 
 void installeWidgets(MainWindow& window)

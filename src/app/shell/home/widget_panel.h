@@ -22,7 +22,7 @@ public:
     static TObjWidgetApplication* Instance();
 
     TWidgets& widgets() { return widgets_; }
-    // The company has changed: its server, if it has one, is asked again.
+    // The company may have changed: its server, if it has another one, is asked.
     void FixeConnexion();
     // Shows or hides it, and remembers which.
     void Affiche(bool visible);
@@ -32,8 +32,10 @@ public:
 
 private:
     bool suisLien(int montre, const QUrl& lien);
+    void regle(int montre);
 
     TWidgets widgets_;
+    QString societe_; // whose server was asked
     QVBoxLayout* colonne_;
     std::vector<TOLEWebBrowser*> pages_;
 };

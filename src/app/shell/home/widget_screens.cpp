@@ -28,9 +28,12 @@ public:
         declare(Monter, [this](std::size_t row) { swap(row, row - 1); });
         declare(Descendre, [this](std::size_t row) { swap(row, row + 1); });
         declare(Regler, [this](std::size_t row) {
+            const std::vector<TWidget> earlier = widgets_.tous();
             widgets_.range(lignes_);
-            if (ParametresWidget(widgets_, int(row)))
-                lignes_ = widgets_.tous();
+            if (!ParametresWidget(widgets_, int(row)))
+                return widgets_.range(earlier);
+            lignes_ = widgets_.tous();
+            change = true;
         });
         FIN_STD_DeclareCommande(1, [this] {
             widgets_.range(lignes_);

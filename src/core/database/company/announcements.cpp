@@ -9,6 +9,7 @@ namespace {
 
 TitleDisplay titleDisplay;
 std::function<void(int)> notificationHook;
+std::function<void()> disconnectionHook;
 
 } // namespace
 
@@ -39,6 +40,17 @@ void GSOC_Notifie(int event)
 {
     if (notificationHook)
         notificationHook(event);
+}
+
+void GSOC_FixeFinConnexion(std::function<void()> hook)
+{
+    disconnectionHook = std::move(hook);
+}
+
+void GSOC_AnnonceFinConnexion()
+{
+    if (disconnectionHook)
+        disconnectionHook();
 }
 
 QString GSOC_LibelleDossier()

@@ -20,6 +20,10 @@ void GSOC_AfficheTitre(const QString& text, bool forCurrentSet);
 void GSOC_FixeNotification(std::function<void(int)> hook);
 void GSOC_Notifie(int event);
 
+// Called before the open company leaves its server, for whoever has a session of his own there.
+void GSOC_FixeFinConnexion(std::function<void()> hook);
+void GSOC_AnnonceFinConnexion();
+
 QString GSOC_LibelleDossier();
 
 } // namespace ravo

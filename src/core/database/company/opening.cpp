@@ -221,6 +221,8 @@ bool GSOC_FermeBases(TDescripteurBase* given)
 {
     TDescripteurBase& set = setOrCurrent(given);
     const bool wasOpen = std::ranges::any_of(entriesOf(set), &TEntreeBase::ouverte);
+    if (set.connexion != 0 && isCurrent(set))
+        GSOC_AnnonceFinConnexion();
     for (TEntreeBase& entry : entriesOf(set)) {
         closeEntry(entry);
         entry.R = entry.mode = 0;
