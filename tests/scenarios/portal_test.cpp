@@ -3,6 +3,7 @@
 #include "app/shell/home/widget_panel.h"
 #include "core/database/company/bases.h"
 #include "core/platform/paths.h"
+#include "core/runtime/program.h"
 #include "core/session/installation_settings.h"
 #include "core/session/widgets/widget_store.h"
 #include "support/program/program_fixture.h"
@@ -107,6 +108,7 @@ TEST_F(WidgetPanel, CountsTheEmployeesOfTheListAndLeadsToTheirPayslips)
 {
     choose({headcount, toCalculate});
     user.command("Liste des salariés");
+    user.command("Actifs");
     EXPECT_EQ(sumOfNumbers(page(headcount).toPlainText()), user.rows().size());
     user.command(toCalculate);
     const QStringList before = user.rows();

@@ -51,13 +51,6 @@ QString programFolder()
     return withFinalSlash(QFileInfo(programFile()).path());
 }
 
-QString modulePath(const QString& name)
-{
-    // Test programs lie beside the folder of the programs.
-    const QString path = resolvePath(name, programFolder());
-    return QFile::exists(path) ? path : resolvePath(name, programFolder() + "../bin/");
-}
-
 QString dataFolder()
 {
     static const QString folder =

@@ -8,8 +8,6 @@ namespace ravo {
 // The running program, and its folder.
 QString programFile();
 QString programFolder();
-// A loadable module: it is among the programs, whatever its case, and never in the current folder.
-QString modulePath(const QString& name);
 
 // The text sources that ship with the program: the repository's data/ folder.
 QString dataFolder();

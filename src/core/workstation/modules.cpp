@@ -1,5 +1,6 @@
 #include "core/workstation/modules.h"
 
+#include "core/platform/module_path.h"
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"
 #include "core/runtime/exceptions.h"

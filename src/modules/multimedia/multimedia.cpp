@@ -53,7 +53,8 @@ public:
             &lecteur_, &QMediaPlayer::errorOccurred, this,
             [this](QMediaPlayer::Error error) {
                 if (lecteur_.error() == error && error != QMediaPlayer::NoError)
-                    echec("Ce fichier est endommagé, ou d'un format que cet ordinateur ne lit pas.");
+                    echec(
+                        "Ce fichier est endommagé, ou d'un format que cet ordinateur ne lit pas.");
             },
             Qt::QueuedConnection);
         duree_.setSingleShot(true);

@@ -91,9 +91,8 @@ private:
 void declareMediaSample()
 {
     constexpr int ecranGraphique = 7810;
-    declareScreenSample(ecranGraphique, [] {
-        OuvreEcran(ecranGraphique, std::make_shared<GraphiqueEtVideo>());
-    });
+    declareScreenSample(ecranGraphique,
+                        [] { OuvreEcran(ecranGraphique, std::make_shared<GraphiqueEtVideo>()); });
 }
 
 } // namespace

@@ -27,6 +27,7 @@
 #include <QAction>
 #include <QProcess>
 #include <QTabBar>
+#include <QTextBrowser>
 
 namespace ravo::test {
 namespace {
@@ -366,7 +367,10 @@ TEST_F(Companies, OnlyAClosedOneIsDeletedAndOnlyAfterTwoQuestions)
         EXPECT_TRUE(QFile::exists(other));
         user.selectRow("AUTRE.RVB");
         user.click("Supprimer");
+        EXPECT_THAT(user.boxText(), Says("Supprimer AUTRE.RVB ?"));
         user.click("Oui");
+        EXPECT_THAT(user.screen().findChild<QTextBrowser*>()->toPlainText(),
+                    Says("Supprimer vraiment AUTRE.RVB ?"));
         user.click(second);
     }
     EXPECT_FALSE(QFile::exists(other));

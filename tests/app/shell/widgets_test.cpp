@@ -4,12 +4,17 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/platform/paths.h"
+#include "core/report-objects/report_kinds.h"
 #include "core/session/widgets/widget_filter.h"
 #include "core/session/widgets/widget_store.h"
+#include "features/reports/payroll/registration.h"
+#include "support/core/recorded_interaction.h"
+#include "support/features/report_sheet.h"
 #include "support/sample/sample_fixture.h"
 
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 #include <gmock/gmock.h>
 
 namespace ravo::test {
@@ -47,6 +52,7 @@ protected:
         return QString::fromUtf8(file.readAll());
     }
 
+    RecordedInteraction user;
     OpenSample sample;
 };
 
@@ -76,6 +82,27 @@ TEST_F(WidgetsOnAServer, ReadTheCompanyWithinTheUsersLevels)
 
     TWidgets nobody("___", [](int) { return false; });
     EXPECT_FALSE(found(nobody, showAll(nobody, "Bulletins")).contains("<ROW"));
+}
+
+TEST_F(WidgetsOnAServer, GiveTheGrossOfTheLedger)
+{
+    TWidgets widgets("___", [](int) { return true; });
+    const QString page = found(widgets, showAll(widgets, "Brut"));
+    static const QRegularExpression january(R"(>01/2026<.*?>([\d,.\s]+)<)");
+    const QString gross = january.match(page).captured(1);
+
+    registerPayrollReports();
+    const std::unique_ptr<TObjetEdition> ledger = creeEdition(GenreEdition::LivreDePaie);
+    ledger->modePeriode = ModePeriode::Dates;
+    ledger->fixePeriode({JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)});
+    long long company = 0; // its column is the largest
+    for (const QStringList& row : sheetOf(*ledger).rows("Total brut")) {
+        for (const QString& cell : row.mid(2))
+            company = std::max(company, cents(cell));
+    }
+    EXPECT_GT(company, 0);
+    EXPECT_EQ(QString(gross).remove(QRegularExpression("\\D")).toLongLong(), company)
+        << page.toStdString();
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 
 #include <QDataStream>
 #include <QLabel>
+#include <QTest>
 
 namespace ravo::test {
 namespace {
@@ -32,6 +33,7 @@ protected:
         qputenv("PULSE_SERVER", "/nonexistent");
         bind({file, file, file});
         writeFile("bon.wav", silence(300));
+        writeFile("long.wav", silence(60'000));
         writeFile("abime.wav", silence(300).replace("fmt ", "????"));
         writeFile("air.mid", QByteArray("MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0\4\0\xff\x2f\0", 26));
     }
@@ -43,9 +45,7 @@ protected:
 
     void doubleClick(const QString& label, Qt::MouseButton button = Qt::LeftButton)
     {
-        user.run([&, button] {
-            QTest::mouseDClick(field(label).findChild<QLabel*>(), button);
-        });
+        user.run([&, button] { QTest::mouseDClick(field(label).findChild<QLabel*>(), button); });
     }
 
     QString file = "bon.wav";
@@ -62,6 +62,8 @@ TEST_F(Multimedia, ASoundPlaysToItsEndAndADoubleClickStopsIt)
     doubleClick("Son");
     EXPECT_TRUE(field("Son").joue());
     EXPECT_TRUE(user.waitFor([&] { return !field("Son").joue(); }));
+    file = "long.wav";
+    user.run([&] { user.screen().Reaffiche(); });
     user.click("Lire");
     EXPECT_TRUE(field("Son").joue());
     doubleClick("Son");

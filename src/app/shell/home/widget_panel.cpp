@@ -96,8 +96,10 @@ TObjWidgetApplication::TObjWidgetApplication(MainWindow& window)
     window.addDockWidget(Qt::RightDockWidgetArea, this);
     GSOC_FixeFinConnexion([this] {
         widgets_.connecte({});
-        societe_.clear();
+        societe_.reset();
     });
+    // The main window offers this action of its own, besides the command.
+    connect(toggleViewAction(), &QAction::triggered, this, &TObjWidgetApplication::Affiche);
     setVisible(userSettings().value(cleVisible, true).toBool());
     Charge();
 }
@@ -121,6 +123,11 @@ void TObjWidgetApplication::Affiche(bool visible)
     setVisible(visible);
     if (visible)
         FixeConnexion();
+}
+
+void TObjWidgetApplication::closeEvent(QCloseEvent*)
+{
+    Affiche(false);
 }
 
 void TObjWidgetApplication::FixeConnexion()

@@ -30,12 +30,15 @@ public:
     void Charge();
     void ActualiseWidget(int montre);
 
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
 private:
     bool suisLien(int montre, const QUrl& lien);
     void regle(int montre);
 
     TWidgets widgets_;
-    QString societe_; // whose server was asked
+    std::optional<QString> societe_; // whose server was asked last; empty when none was open
     QVBoxLayout* colonne_;
     std::vector<TOLEWebBrowser*> pages_;
 };

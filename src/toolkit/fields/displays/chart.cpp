@@ -3,9 +3,18 @@
 #include <QGraphicsView>
 
 namespace ravo {
+namespace {
+
+// The drawing follows the field, not the other way round.
+struct Vue : QGraphicsView {
+    using QGraphicsView::QGraphicsView;
+    QSize sizeHint() const override { return {320, 200}; }
+};
+
+} // namespace
 
 TGraph2::TGraph2(TMyMDIChild& ecran, const ScreenItem& item)
-    : TEditChamps(ecran, item), scene_(new QGraphicsScene(this)), view_(new QGraphicsView(scene_))
+    : TEditChamps(ecran, item), scene_(new QGraphicsScene(this)), view_(new Vue(scene_))
 {
     view_->setFrameShape(QFrame::NoFrame);
     view_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

@@ -1,5 +1,6 @@
 #include "toolkit/screens/media/multimedia_field.h"
 
+#include "core/platform/module_path.h"
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
 #include "core/runtime/interaction.h"
@@ -49,7 +50,7 @@ LecteurMedia* TQNMultimedia::lecteur()
             playing->garde(wav);
     };
     only->fin = [] {
-        DEBUGW_EcritTrace(" TQNMultimedia.MciNotify ");
+        DEBUGW_EcritTrace(u" TQNMultimedia.MciNotify ");
         if (playing)
             playing->Arrete();
     };
@@ -188,7 +189,7 @@ void TQNMultimedia::Arrete()
 {
     if (!joue())
         return;
-    DEBUGW_EcritTrace(" TQNMultimedia.ActionStop ");
+    DEBUGW_EcritTrace(u" TQNMultimedia.ActionStop ");
     playing = nullptr;
     enPause_ = false;
     lecteur()->arrete();
