@@ -1,6 +1,7 @@
 #include "features/alerts/alert_screens.h"
 
 #include "core/database/company/bases.h"
+#include "core/maintenance/conversion/anonymisation.h"
 #include "core/payroll/alerts/alerts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
@@ -204,6 +205,7 @@ private:
 
 void ALRT_L_LanceAlertes(const ShortString<10>& matricule)
 {
+    CONVERSION_X_ConvertitDossier();
     if (!genereAlertes())
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
     OuvreEcran(AlertesOuvertes, std::make_shared<MesAlertesOuvertes>(matricule),
@@ -212,6 +214,7 @@ void ALRT_L_LanceAlertes(const ShortString<10>& matricule)
 
 void ALRT_L_ListeDefinitions(const ShortString<10>& matricule)
 {
+    CONVERSION_X_ConvertitDossier();
     EXECUTE2_OuvreListe<ListeDefinitions>(Definir, Definitions, matricule);
 }
 

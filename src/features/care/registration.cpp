@@ -1,5 +1,6 @@
 #include "features/care/registration.h"
 
+#include "features/care/currency_screens.h"
 #include "features/care/reduced_edition_assistant.h"
 #include "features/care/server_conversion_assistant.h"
 
@@ -9,6 +10,7 @@ void registerCare(const AccesAuxSocietes& acces)
 {
     registerServerConversion(acces);
     declareReducedEditionSamples();
+    registerCurrencyConversion();
 }
 
 } // namespace ravo

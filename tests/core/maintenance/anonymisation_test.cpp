@@ -1,0 +1,134 @@
+// The anonymisation of the sample company.
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/maintenance/conversion/anonymisation.h"
+#include "core/payroll/payslips/duplicate_store.h"
+#include "core/platform/switches.h"
+#include "core/runtime/dates.h"
+#include "support/core/recorded_interaction.h"
+#include "support/core/sandbox.h"
+#include "support/database/write_faults.h"
+#include "support/sample/sample_fixture.h"
+
+#include <gmock/gmock.h>
+
+#include <QProcess>
+
+namespace ravo::test {
+namespace {
+
+// By an outside tool.
+bool allValid(const char* kind, const QByteArray& numbers)
+{
+    QProcess python;
+    python.start("/usr/bin/python3",
+                 {"-c", QString("import sys, stdnum.fr.%1 as n\n"
+                                "sys.exit(not all(n.is_valid(l.strip()) for l in sys.stdin))")
+                            .arg(kind)});
+    python.write(numbers);
+    python.closeWriteChannel();
+    return python.waitForFinished() && python.exitCode() == 0;
+}
+
+class Anonymisation : public ::testing::Test {
+protected:
+    Anonymisation()
+    {
+        QByteArray names;
+        for (int i = 0; i < 200; ++i)
+            names += "NOM" + QByteArray::number(i) + "\r\n";
+        writeFile("ListeDesNoms.txt", names);
+        setArguments({"/CONVERTDOSSIER"});
+    }
+
+    void run(int answer = Reponse::Oui)
+    {
+        user.answers = {answer};
+        CONVERSION_X_ConvertitDossier();
+    }
+
+    template <DictionaryRecord R>
+    static std::vector<R> all()
+    {
+        std::vector<R> result;
+        for (const R& record : records(openFile<R>(), 1))
+            result.push_back(record);
+        return result;
+    }
+
+    RecordedInteraction user;
+    OpenSample sample;
+};
+
+TEST_F(Anonymisation, GivesEverybodyInventedDataAndKeepsThePay)
+{
+    const auto salaries = all<F_SAL>();
+    const auto fiches = all<F_RENSSAL>();
+    const auto cumuls = all<F_HCUM>();
+    run();
+
+    std::set<QString> names;
+    QByteArray nirs;
+    const auto after = all<F_RENSSAL>();
+    ASSERT_EQ(after.size(), fiches.size());
+    for (std::size_t i = 0; i < after.size(); ++i) {
+        const auto& identite = after[i].FP_Identite_;
+        EXPECT_THAT(identite.Nom.text().toStdString(), testing::StartsWith("NOM"));
+        EXPECT_EQ(identite.NomJeuneFille.isBlank(), fiches[i].FP_Identite_.NomJeuneFille.isBlank());
+        names.insert(identite.Nom);
+        const auto& secu = after[i].FP_Secu_;
+        EXPECT_EQ(secu.Numero.isBlank(), fiches[i].FP_Secu_.Numero.isBlank());
+        if (!secu.Numero.isBlank()) {
+            EXPECT_NE(secu.Numero, fiches[i].FP_Secu_.Numero);
+            nirs += (secu.Numero.text() + secu.Cle.text()).toUtf8() + '\n';
+        }
+        const DayNumber born = fiches[i].FP_Naissance_.Date;
+        const DayNumber now = after[i].FP_Naissance_.Date;
+        EXPECT_EQ(DateDepuisJour(now).annee, born == 0 ? 0 : DateDepuisJour(born).annee + 1);
+    }
+    EXPECT_GT(names.size(), after.size() / 2);
+    EXPECT_TRUE(allValid("nir", nirs));
+    EXPECT_TRUE(allValid("siret", parametresSociete().PS_Siret.text().toUtf8()));
+    EXPECT_EQ(parametresSociete().PS_Raison, "jeu d'essai");
+    EXPECT_TRUE(all<F_HCUM>() == cumuls);
+    EXPECT_FALSE(duplicataExiste(fiches[0].SA_No_Salarie, 1));
+
+    const auto etablissements = all<F_ETA>();
+    ASSERT_GE(etablissements.size(), 2U);
+    EXPECT_EQ(etablissements[1].ET_Intitule, "ETA002");
+    EXPECT_EQ(etablissements[1].ET_Adr.CodePostal, "75011");
+}
+
+TEST_F(Anonymisation, ChangesNothingWithoutTheSwitchANameOrTheUsersAgreement)
+{
+    const auto before = all<F_RENSSAL>();
+    run(Reponse::Non);
+    setArguments({});
+    run();
+    EXPECT_EQ(user.messages.size(), 1U);
+    setArguments({"/CONVERTDOSSIER"});
+    writeFile("ListeDesNoms.txt", "\r\n");
+    run();
+    EXPECT_EQ(user.messages.size(), 2U);
+    EXPECT_TRUE(all<F_RENSSAL>() == before);
+}
+
+TEST_F(Anonymisation, IsAllOrNothing)
+{
+    const auto fiches = all<F_RENSSAL>();
+    for (int rank = 1;; rank = rank * 2 + 1) {
+        const FailingWrite failure(rank);
+        run();
+        if (!failure.reached())
+            break;
+        EXPECT_TRUE(all<F_RENSSAL>() == fiches) << rank;
+        EXPECT_NE(parametresSociete().PS_Raison, "jeu d'essai") << rank;
+    }
+    EXPECT_EQ(parametresSociete().PS_Raison, "jeu d'essai");
+}
+
+} // namespace
+} // namespace ravo::test
