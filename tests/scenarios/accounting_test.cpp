@@ -1,51 +1,17 @@
-// The payments and the accounting through the menus, on the sample company in February.
-#include "core/database/company/bases.h"
-#include "core/datamodel/records/F_RENSSAL.h"
-#include "core/payroll/calculation/batch_calculation.h"
+// The accounting through the menus, on the sample company in February.
+#include "core/platform/paths.h"
 #include "core/runtime/interaction.h"
-#include "employee_fixture.h"
+#include "february_fixture.h"
 #include "new_company.h"
-#include "support/online/portal_server.h"
-#include "support/payroll/mark_printed.h"
-#include "support/print/printed_pdf.h"
 #include "support/ui/grid_cells.h"
 
 namespace ravo::test {
 namespace {
 
 using ::testing::AllOf;
-using ::testing::Not;
 
-class Accounting : public EmployeeScenario {
+class Accounting : public FebruaryScenario {
 protected:
-    void calculateFebruary()
-    {
-        user.run([] {
-            FileOwner owner;
-            ContexteLot lot;
-            CalculParLot calcul(owner, lot);
-            for ([[maybe_unused]] const F_SAL& each : records(owner.files().add<F_SAL>(), 1))
-                calcul.BCAL_G_CalculeSalarie();
-            ASSERT_GT(calcul.termine().calcules, 15);
-        });
-        markAllPrinted();
-    }
-
-    QString print()
-    {
-        const PrintedPdf pdf;
-        user.click("Imprimer");
-        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }))
-            << qPrintable(user.boxText());
-        return pdf.text();
-    }
-
-    void close()
-    {
-        while (user.screenNumber() != 0)
-            user.press(Qt::Key_Escape);
-    }
-
     void addEntry(const QString& account, const QString& label, const QString& side,
                   const QString& cumul)
     {
@@ -77,28 +43,6 @@ TEST_F(Accounting, EveryListHasItsPrint)
     }
 }
 
-// By transfer from two accounts, a cheque and cash.
-TEST_F(Accounting, ThePaymentsOfAMonthAreListedPrintedAndBooked)
-{
-    calculateFebruary();
-    user.command("État des paiements");
-    EXPECT_THAT(print(), AllOf(Holds("12 30 748,24"), Holds("6 11 912,65"), Holds("20 45 503,35")));
-    close();
-
-    user.command("Chèques");
-    const PrintedPdf cheques;
-    user.click("Imprimer");
-    EXPECT_THAT(user.boxText(), Says("formules de chèque"));
-    user.press(Qt::Key_Return);
-    EXPECT_TRUE(user.waitFor([&] { return !cheques.path().isEmpty(); }));
-    EXPECT_THAT(cheques.text(), AllOf(Holds("LE GOFF"), Holds("1 473,12")));
-    close();
-
-    user.command("Transférer en comptabilité");
-    user.click("Imprimer");
-    EXPECT_THAT(user.boxText(), Says("Les écritures sont dans le fichier"));
-}
-
 TEST_F(Accounting, AModelTypedByTheUserIsPrintedAndBooked)
 {
     calculateFebruary();
@@ -118,6 +62,34 @@ TEST_F(Accounting, AModelTypedByTheUserIsPrintedAndBooked)
     user.command("Journal comptable");
     EXPECT_THAT(print(), AllOf(Holds("64110000 Salaires et appointements Brut du mois"),
                                Holds("Contrepartie")));
+}
+
+// Its payslips are marked, so a second transfer finds nothing, and leaves the month's file alone.
+TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
+{
+    const auto file = [] { return contentOf(productPath("TRANSFERT/DEMO-02.PNM")); };
+    const auto transfer = [this] {
+        user.click("Imprimer");
+        return user.boxText();
+    };
+    user.command("Transférer en comptabilité");
+    EXPECT_THAT(transfer(), Says("Les écritures sont dans le fichier"));
+    user.press(Qt::Key_Return);
+    const QByteArray first = file();
+    EXPECT_FALSE(first.isEmpty());
+    EXPECT_THAT(transfer(), Says("rien à imprimer"));
+    user.press(Qt::Key_Return);
+
+    writeFile(productPath("TRANSFERT/DEMO-02.PNM"), "sent");
+    user.click("Reprendre les bulletins déjà transférés");
+    user.fill("au", "31/01/2026");
+    EXPECT_THAT(transfer(), Says("DEMO-02.PNM existe déjà"));
+    user.click("Non");
+    EXPECT_EQ(file(), "sent");
+    transfer();
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("Les écritures sont dans le fichier"));
+    EXPECT_EQ(file().size(), first.size());
 }
 
 // It has the payroll of the standard plan, and no accounting.
@@ -240,63 +212,6 @@ TEST_F(Accounting, WhatIsUsedIsNotDeleted)
         EXPECT_EQ(user.rows().size(), rows) << list;
         close();
     }
-}
-
-// The service finds the BIC and confirms the IBAN; it does not change the account.
-TEST_F(Accounting, MissingBicsComeFromTheOnlineService)
-{
-    const auto bics = [] {
-        QStringList found;
-        for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
-            found << fiche.FP_Banque_.Sal_[0].Bic;
-        return found;
-    };
-    const QStringList before = bics();
-    const auto fiches = openFile<F_RENSSAL>();
-    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
-    fiches->FP_Banque_.Sal_[0].Bic.clear();
-    ASSERT_TRUE(written(SMODIFIER(fiches)));
-    ASSERT_NE(bics(), before);
-
-    PortalServer portal;
-    user.password = "secret";
-    user.command("Compléter les IBAN");
-    user.click("Suivant");
-    portal.answers = {{.silent = true}};
-    user.click("Envoyer la demande");
-    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("Ibanisation.xml"); }));
-    user.press(Qt::Key_Return);
-    user.click("Envoyer la demande");
-    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("demande est envoyée"); }));
-    user.press(Qt::Key_Return);
-    const QString demande = portal.requests.back().value("texte").toString();
-    EXPECT_EQ(demande.count("<RibToIbanElement>"), 1);
-
-    QString answer = demande;
-    answer.replace("</RibToIbanElement>", "<BIC>" + before[0] +
-                                              "</BIC><CodeEtatTraduction>0</CodeEtatTraduction>"
-                                              "</RibToIbanElement>");
-    QString wrong = answer;
-    const qsizetype iban = wrong.indexOf("<IBAN>") + 6;
-    wrong[iban + 3] = wrong[iban + 3] == u'0' ? u'1' : u'0';
-    portal.answers = {
-        {.result = 4, .reason = "Pas encore prête"}, {.text = wrong}, {.text = answer}};
-    user.click("Précédent");
-    user.choose("Étape", "Recevoir la réponse");
-    user.click("Suivant");
-    user.click("Recevoir la réponse");
-    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("Pas encore prête"); }));
-    user.press(Qt::Key_Return);
-    const auto receive = [this] {
-        const PrintedPdf pdf;
-        user.click("Recevoir la réponse");
-        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
-        return pdf.text();
-    };
-    EXPECT_THAT(receive(), Holds("n'est pas celui du compte"));
-    EXPECT_NE(bics(), before);
-    EXPECT_THAT(receive(), AllOf(Holds("Traitement effectué"), Not(Holds("Echec"))));
-    EXPECT_EQ(bics(), before);
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/platform/paths.h"
 #include "features/das/rules/crc_preparation.h"
+#include "features/das/rules/das_file.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
@@ -14,7 +15,34 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::Each;
+using ::testing::Not;
 using ::testing::SizeIs;
+
+// What the records of one kind hold, read by the layout of the file: blocks of `size` characters,
+// of which the first `prefix` give the kind and the block's rank.
+QByteArrayList recordsOf(const QByteArray& file, const QByteArray& kind)
+{
+    constexpr int size = 128, prefix = 8;
+    QByteArrayList found;
+    for (qsizetype start = 0; start < file.size(); start += size) {
+        const QByteArray block = file.mid(start, size);
+        if (block.mid(3, 3) != kind)
+            continue;
+        if (block[prefix - 1] == '1')
+            found.emplace_back();
+        found.back() += block.mid(prefix);
+    }
+    return found;
+}
+
+// A number of the file, as prints show it.
+QString shown(const QByteArray& record, int position, int width)
+{
+    const double amount = record.mid(position - 1, width).toDouble();
+    EXPECT_GT(amount, 0) << position;
+    return QLocale("fr").toString(amount, 'f', 2).replace(QChar(0x202F), ' ');
+}
 
 class DasScreens : public ProgramTest {
 protected:
@@ -22,6 +50,12 @@ protected:
     {
         user.command("Déclaration annuelle (DAS)");
         EXPECT_EQ(user.screenNumber(), 467);
+    }
+
+    QString print()
+    {
+        user.click("Imprimer");
+        return pdf.text();
     }
 
     PrintedPdf pdf;
@@ -47,12 +81,11 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     user.command("Enregistrer");
     user.press(Qt::Key_Escape);
 
-    for (const auto& [report, content] :
-         {std::pair("Les totaux", "Base brute"), std::pair("Les salariés déclarés", "BENALI"),
-          std::pair("Les établissements déclarés", "Effectif")}) {
+    QStringList prints;
+    for (const char* report :
+         {"Les totaux", "Les salariés déclarés", "Les établissements déclarés"}) {
         user.click(report);
-        user.click("Imprimer");
-        EXPECT_THAT(pdf.text(), Says(content));
+        prints << print();
         user.press(Qt::Key_Escape);
     }
 
@@ -61,8 +94,9 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     user.file = productPath("DAS.TXT");
     user.click("OK");
     EXPECT_THAT(user.boxText(), Says("21 salariés"));
+    EXPECT_THAT(user.rows(), Each(Not(Says("|3")))); // no anomaly that refuses it
     user.click("Fermer");
-    EXPECT_THAT(pdf.text(), Says("Bordereau"));
+    prints << pdf.text(); // the form that goes with it
 
     QFile written(productPath("DAS.TXT"));
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
@@ -70,6 +104,14 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     EXPECT_TRUE(file.contains("0058001"));
     EXPECT_TRUE(file.contains("AUBRY"));
     EXPECT_EQ(parametresSociete().PS_Effectif3112, 19);
+
+    const QByteArray total = recordsOf(file, "310").value(0);
+    const QString gross = shown(total, 40, 12);
+    const QString csg = shown(total, 340, 12);
+    for (const QString& each : prints) {
+        EXPECT_THAT(each, Holds(gross));
+        EXPECT_THAT(each, Holds(csg));
+    }
 }
 
 TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
@@ -79,6 +121,7 @@ TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
     ASSERT_EQ(user.screenNumber(), 626);
     user.click("Préparer une caisse");
     EXPECT_EQ(user.text("Caisse"), "2"); // the pension fund
+    user.fill("Numéro de l'institution", "0123");
     user.click("OK");
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 6605; }, 60000));
     EXPECT_THAT(user.boxText(), Says("21 déclarations de salariés, 2 établissements"));
@@ -93,8 +136,9 @@ TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
     user.press(Qt::Key_Escape);
 
     user.click("Imprimer"); // the employees
-    user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), Says("Tranche A"));
+    const QString employees = print();
+    user.click("Imprimer#2");
+    const QString sites = print();
     user.click("Fichier d'une caisse");
     user.fill("Caisse", "2");
     user.file = productPath("CRC.TXT");
@@ -102,7 +146,30 @@ TEST_F(DasScreens, AFundIsDeclaredFromItsPanel)
     EXPECT_THAT(user.boxText(), Says("21 salariés"));
     QFile written(productPath("CRC.TXT"));
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
-    EXPECT_TRUE(written.readAll().contains("A0012345"));
+    const QByteArray file = written.readAll();
+    EXPECT_TRUE(file.contains("A0012345"));
+
+    EXPECT_THAT(user.rows(), Each(Not(Says("|3"))));
+    user.click("Fermer");
+    const QString form = pdf.text();
+    constexpr int size = 564;
+    int found = 0;
+    for (qsizetype start = 0; start < file.size(); start += size) {
+        const QByteArray record = file.mid(start, size);
+        const QByteArray kind = record.mid(19, 3);
+        if (kind == "300") {
+            EXPECT_THAT(sites, Holds(shown(record, 30, 12)));
+            EXPECT_THAT(sites, Holds(shown(record, 43, 12)));
+            ++found;
+        } else if (kind == "310") {
+            for (const QString& each : {employees, form}) {
+                EXPECT_THAT(each, Holds(shown(record, 35, 12)));
+                EXPECT_THAT(each, Holds(shown(record, 48, 12)));
+            }
+            ++found;
+        }
+    }
+    EXPECT_EQ(found, 3); // two establishments, and the company
 }
 
 TEST_F(DasScreens, SomebodyMayBeAddedByHandOnceForAnEstablishment)
@@ -125,10 +192,18 @@ TEST_F(DasScreens, SomebodyMayBeAddedByHandOnceForAnEstablishment)
     EXPECT_FALSE(hasRecord(SAVANCER(das, 1)));
 }
 
-TEST_F(DasScreens, FeesArePrintedWithTheirTotal)
+// What is paid to a beneficiary in an establishment is declared once.
+TEST_F(DasScreens, FeesAreTypedPrintedAndDeclared)
 {
     user.press(Qt::Key_Escape);
     user.command("Honoraires versés");
+    for (const char* fee : {"300", "150,4"}) {
+        user.command("Créer");
+        user.fill("Bénéficiaire", "LEMAITRE");
+        user.fill("Établissement", "1");
+        user.fill("Commissions", fee);
+        user.command("Enregistrer");
+    }
     double total = 0;
     for (const F_HONO& fee : records(openFile<F_HONO>(), 1))
         total += totalVerse(fee);
@@ -136,6 +211,13 @@ TEST_F(DasScreens, FeesArePrintedWithTheirTotal)
     user.click("Imprimer");
     QString sum = QLocale("fr").toString(total, 'f', 2);
     EXPECT_THAT(pdf.text(), Says(sum.replace(QChar(0x202F), ' ')));
+
+    ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).honoraires, 3);
+    const FichierDAS file = BDAS_G_ConstruitFichier({.siret = "12345678900012"});
+    QByteArrayList commissions;
+    for (const QByteArray& fee : recordsOf(file.contenu, "210"))
+        commissions << fee.mid(305, 10);
+    EXPECT_EQ(commissions.count("0000000450"), 1);
 }
 
 TEST_F(DasScreens, AFurtherStayIsALineOfItsOwn)

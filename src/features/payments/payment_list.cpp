@@ -113,8 +113,16 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
                 montants[rank] += paid->second;
         }
     };
-    if (options_.bulletinEnCours && salarie.SA_Etat_Paie == EtatPaie::ACloturer)
+    const auto named = [&salarie] {
+        return QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text());
+    };
+    const int state =
+        options_.bulletinEnCours ? int(salarie.SA_Etat_Paie) : int(EtatPaie::HorsPaie);
+    if (state == EtatPaie::ACloturer)
         take(currentMode, paie_.cumuls(salarie, {.selecteur = SelecteurPeriode::Bulletin}));
+    else if ((state == EtatPaie::ACalculer || state == EtatPaie::Calcule) &&
+             !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
+        nonEdites << named();
     if (options_.historique) {
         const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
         for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed))
@@ -125,8 +133,8 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         montants[0] += recordOf(salarie).FP_RompuBilletage_.Precedent;
         if (rounded(montants[0]) > 0)
             pay(salarie, mode, montants);
-        else if (options_.historique)
-            ecartes << QString("%1 %2").arg(salarie.SA_Matricule.text(), salarie.SA_Nom.text());
+        else
+            sansNet << named();
     }
 }
 

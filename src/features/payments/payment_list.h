@@ -70,8 +70,9 @@ public:
     void trie();
 
     std::vector<Paiement> paiements;
-    // Those whose past payslips come to nothing or less.
-    QStringList ecartes;
+    // Who is left out: his payslips come to nothing or less, or that of the month is not printed.
+    QStringList sansNet;
+    QStringList nonEdites;
 
 private:
     using Montants = std::array<double, 3>; // all, to the first bank, to the second

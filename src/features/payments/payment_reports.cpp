@@ -21,7 +21,7 @@ namespace {
 enum Commande { ChoisirCompte = 233 };
 enum Champ { Historique = 801, CompteDesPaiements = 810, Acomptes, Salaires };
 enum Bloc { Groupe = 1, Ligne, TotalGroupe, Total };
-enum Message { SansHistorique = 5620, EcartesDuPaiement, SansTresorerie };
+enum Message { SansHistorique = 5620, SansNetAPayer, SansTresorerie, BulletinNonEdite };
 constexpr int tableDesModes = 65;
 constexpr int tableDesAcomptes = 8;
 
@@ -128,11 +128,19 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
 {
     if (!liste_)
         return;
-    if (!liste_->ecartes.isEmpty())
-        MAIN_AfficheMessage(Boite::Information, EcartesDuPaiement,
-                            liste_->ecartes.size() > 8 ? liste_->ecartes.first(8).join(", ") + u'…'
-                                                       : liste_->ecartes.join(", "));
+    nomme(SansNetAPayer, liste_->sansNet);
+    nomme(BulletinNonEdite, liste_->nonEdites);
     liste_.reset();
+}
+
+void TObjetPaiements::nomme(int message, const QStringList& salaries)
+{
+    constexpr int mostNamed = 8;
+    if (!salaries.isEmpty())
+        MAIN_AfficheMessage(Boite::Information, message,
+                            salaries.size() > mostNamed
+                                ? salaries.first(mostNamed).join(", ") + u'…'
+                                : salaries.join(", "));
 }
 
 void TObjetPaiements::montre(const Paiement& paiement)

@@ -37,6 +37,8 @@ protected:
     // Puts a payment and its accounts where masks find them.
     void montre(const Paiement& paiement);
     void montreEmetteur(const CompteEmetteur& emetteur);
+    // Tells who is concerned; nothing when nobody is.
+    static void nomme(int message, const QStringList& salaries);
 
     std::unique_ptr<ListeDesPaiements> liste_;
     Paiement paiement_;

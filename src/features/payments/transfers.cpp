@@ -28,7 +28,7 @@ enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
 enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic, Envoi = 850 };
 enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
-enum MessageDeFin { RibFaux = 5630, IbanFaux, AucuneCoordonneeFausse };
+enum MessageDeFin { RibFaux = 5630, IbanFaux, NomDejaPris, ComptesSansFichier };
 constexpr int ecranParametres = 391;
 constexpr int tableDesMois = 4;
 
@@ -166,13 +166,7 @@ Lancement TObjetVir::LanceImpression()
 // The payments stay as they were computed for the first file.
 bool TObjetVir::composeRangs()
 {
-    if (enSuite_)
-        return composeFichier();
-    fichiers_.clear();
-    ecrits_.clear();
-    coordonneesFausses_.clear();
-    courant_ = 0;
-    return TObjetEP::composeRangs();
+    return enSuite_ ? composeFichier() : TObjetEP::composeRangs();
 }
 
 bool TObjetVir::composePaiements()
@@ -227,15 +221,18 @@ bool TObjetVir::composeFichier()
 {
     const std::vector<Paiement>& paiements = fichiers_.at(courant_);
     montreEmetteur(paiements.front().emetteur);
-    QString name = nomDuFichier(paiements.front().emetteur);
+    const QString proposed = nomDuFichier(paiements.front().emetteur);
+    QString name = proposed;
     QDir().mkpath(productPath("TRANSFERT"));
-    const auto isTaken = [&] {
-        return std::ranges::find(ecrits_, name, &FichierEcrit::nom) != ecrits_.end();
-    };
-    do {
-        if (fenetre.ouvreEcran && !choisitFichier(name))
+    // What is sent at once keeps its name.
+    while (fenetre.ouvreEcran && !envoie_) {
+        if (!choisitFichier(name))
             return false;
-    } while (isTaken()); // by the transfers of another account
+        if (std::ranges::find(ecrits_, name, &FichierEcrit::nom) == ecrits_.end())
+            break;
+        MAIN_AfficheMessage(Boite::Information, NomDejaPris, name);
+        name = proposed;
+    }
     IMPRESS_FixeDestination(format == Sepa ? destination_code::Xml : destination_code::Export,
                             name);
     IMPRESS_FixeOptionsFichier(false, true);
@@ -401,31 +398,28 @@ bool TObjetVir::composeControle()
 void TObjetVir::TesteSelection(ScreenAnswer& reponse)
 {
     const bool written = resultat == ResultatEdition::Faite && ecritFichier() && !fichiers_.empty();
-    if (!written && ecritFichier() && !ecrits_.empty())
-        ecrits_.pop_back();
+    if (!written && ecrits_.size() > courant_)
+        ecrits_.pop_back(); // what failed was to be the current one
     enSuite_ = relance = written && courant_ + 1 < fichiers_.size();
     if (relance) {
         ++courant_;
         return;
     }
     if (ecritFichier() && !ecrits_.empty()) {
-        tellFaults();
-        if (envoie_ && written)
+        nomme(format == Sepa ? IbanFaux : RibFaux, coordonneesFausses_);
+        if (!written)
+            MAIN_AfficheMessage(Boite::Information, ComptesSansFichier,
+                                QString::number(fichiers_.size() - courant_));
+        else if (envoie_)
             EnvoieFichiers();
     }
     fichiers_.clear();
+    ecrits_.clear();
+    coordonneesFausses_.clear();
+    courant_ = 0;
+    if (controle_)
+        liste_.reset(); // who is not paid does not matter to it
     TObjetEP::TesteSelection(reponse);
-}
-
-void TObjetVir::tellFaults() const
-{
-    constexpr int mostNamed = 8;
-    if (coordonneesFausses_.isEmpty())
-        return;
-    MAIN_AfficheMessage(Boite::Information, format == Sepa ? IbanFaux : RibFaux,
-                        coordonneesFausses_.size() > mostNamed
-                            ? coordonneesFausses_.first(mostNamed).join(", ") + u'…'
-                            : coordonneesFausses_.join(", "));
 }
 
 // Nothing is lost when the portal does not take one: the files are there to be sent by other means.

@@ -56,7 +56,6 @@ private:
     bool composeControle();
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,
                   std::vector<ErreurBanque>& erreurs) const;
-    void tellFaults() const;
     void EnvoieFichiers() const;
 
     bool controle_ = false;                       // of the bank details

@@ -63,9 +63,11 @@ Widget* visibleChild(const QWidget& parent)
 
 QAbstractButton* buttonNamed(const QWidget& parent, const QString& label)
 {
+    const QString name = label.section('#', 0, 0);
+    int rank = std::max(label.section('#', 1).toInt(), 1);
     for (QAbstractButton* button : parent.findChildren<QAbstractButton*>()) {
         if (button->isVisible() &&
-            (plain(button->text()) == label || plain(button->toolTip()) == label))
+            (plain(button->text()) == name || plain(button->toolTip()) == name) && --rank == 0)
             return button;
     }
     return nullptr;
@@ -118,7 +120,14 @@ public:
         errors << text;
     }
     void beep() override { ++beeps; }
-    std::optional<QString> chooseFile(const FileRequest&) override { return scenario_.file; }
+    std::optional<QString> chooseFile(const FileRequest&) override
+    {
+        if (scenario_.files.empty())
+            return scenario_.file;
+        const QString next = scenario_.files.front();
+        scenario_.files.pop_front();
+        return next;
+    }
     std::optional<QString> askPassword(const QString&) override { return scenario_.password; }
 
     std::vector<int> messages;

@@ -19,6 +19,8 @@
 #include "toolkit/windows/screen_window.h"
 
 #include <QStringList>
+
+#include <deque>
 #include <gmock/gmock.h>
 
 class QAbstractItemView;
@@ -95,8 +97,10 @@ public:
     // Saves a picture of the front window.
     void picture(const QString& path) const;
 
-    // What the next file dialog and password prompt answer.
+    // What the next file dialogs answer, one after the other; then each of them answers `file`.
+    std::deque<QString> files;
     std::optional<QString> file;
+    // What the next password prompt answers.
     std::optional<QString> password;
 
 private:

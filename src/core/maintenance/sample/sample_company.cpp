@@ -46,6 +46,7 @@ void writeIdentity(PlanWriter& writer, const PlanEntry& entry)
                                               {"siret", into(societe->PS_Siret)},
                                               {"courriel", into(societe->PS_Mel)},
                                               {"ape", into(societe->PS_CodeNAF2008)},
+                                              {"ancien-ape", into(societe->PS_Ape)},
                                               {"prenom", into(societe->PS_Responsable)},
                                               {"nom", into(societe->PS_NomResponsable)},
                                               {"qualite", into(societe->PS_QualiteResponsable)}}));

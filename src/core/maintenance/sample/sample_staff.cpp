@@ -38,6 +38,8 @@ void describeStatus(F_RENSSAL& fiche)
     enum Conventionnel : Byte { AutreCadre = 3, Intermediaire = 4, Ouvrier = 6 };
     enum Effectif : Byte { Ouvriers = 1, Cadres = 3 };
     const QString qualification = fiche.FP_Affectation_.Qualification;
+    fiche.FP_DadsCRC_.Situation = "01";
+    fiche.FP_DadsCRC_.CPNorm = qualification == "Cadre" ? "001" : "002";
     if (qualification == "Cadre") {
         fiche.FP_InfosDADSU_.StatutProf = "13";
         fiche.FP_InfosDADSU_.StatutCategoriel = 0;

@@ -153,7 +153,9 @@ private:
         placeAddress(record, 96, company.PS_Adr);
         placeFund(record);
         missing(3, 661, company.PS_Siret);
+        missing(3, 662, company.PS_Ape);
         missing(3, 663, company.PS_Raison);
+        missing(2, 954, company.PS_Adr.Rue1);
         missing(2, 664, company.PS_Adr.Commune);
         missing(2, 674, company.PS_Adr.CodePostal);
         missing(3, 761, institution_);
@@ -193,8 +195,15 @@ private:
         record.place(519, 1, site.RE_CCP);
         placePeriod(record, site);
         missing(3, 661, site.RE_Siret);
+        missing(3, 662, site.RE_APE);
         missing(3, 663, site.RE_RaisonSocial);
+        missing(2, 954, site.RE_Adr.Rue1);
         missing(2, 674, site.RE_Adr.CodePostal);
+        missing(3, 763, site.RE_DebutPeriode == 0 ? "" : "x");
+        missing(3, 764, site.RE_FinPeriode == 0 ? "" : "x");
+        missing(3, 766, site.RE_NumeroEtab_I);
+        if (site.RE_FinPeriode != 0 && site.RE_FinPeriode < site.RE_DebutPeriode)
+            remark(3, LibelleCodeC(956));
         add(record);
         ++result_.etablissements;
 
@@ -306,9 +315,13 @@ private:
         record.place(440, 4, line.RS_CodePCS.text().rightJustified(4, '0'));
         record.place(444, 3, line.RS_CodeEXO);
         record.place(447, 1, line.RS_CodeDirigeant);
+        if (!QStringView(u" Dd").contains(line.RS_CodeDirigeant.text()))
+            remark(0, LibelleCodeC(949));
         record.place(456, 6, line.RS_CentrePayeur);
         record.place(480, 26, line.RS_LibreService);
         record.place(506, 1, line.RS_MajIdentifiant);
+        if (!QStringView(u" 123").contains(line.RS_MajIdentifiant.text()))
+            remark(0, LibelleCodeC(948));
         record.place(507, 13, line.RS_Matricule2);
     }
 

@@ -65,6 +65,7 @@ public:
 
     BilanDAS run()
     {
+        const ReadGuard reads;
         SocieteCourante->DonnePAI().Charge();
         annee_ = DAS_X2_PeriodeDeclaration(false);
         periode_ = {demande_.periode.debut != 0 ? demande_.periode.debut : annee_.debut,
@@ -72,7 +73,6 @@ public:
         const QTime now = QTime::currentTime();
         heure_ = now.hour() * 10000 + now.minute() * 100 + now.second();
 
-        const ReadGuard reads;
         Transaction transaction;
         loadItems();
         const auto employees = openFile<F_SAL>();

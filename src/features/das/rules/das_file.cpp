@@ -406,6 +406,8 @@ void Redaction::checkRisk(const TTarifAT& rate, const TGroupeRisque& group)
     if (code.size() != 5 || !DECL_UT_QueDesChiffres(code.left(3)) || !code[3].isLetter() ||
         !code[4].isLetter())
         anomaly(3, Anomalie::RisqueIncorrect, Zone::SectionAT);
+    if (!rate.CodeBureau.isBlank() && rate.CodeBureau != "B")
+        anomaly(3, Anomalie::CodeIncorrect, Zone::BureauAT);
     if (rate.Taux == 0)
         anomaly(3, Anomalie::TauxAT, Zone::BaseAT);
     const std::pair<int, double> needed[] = {{Zone::BaseAT, group.BaseDAS2},

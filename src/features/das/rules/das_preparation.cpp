@@ -63,13 +63,13 @@ public:
 
     BilanDAS run()
     {
+        const ReadGuard reads;
         SocieteCourante->DonnePAI().Charge();
         periode_ = DAS_X2_PeriodeDeclaration(false);
         const QTime now = QTime::currentTime();
         horodatage_.date = DonneDateDuJour();
         horodatage_.heure = now.hour() * 10000 + now.minute() * 100 + now.second();
 
-        const ReadGuard reads;
         Transaction transaction;
         if (!ChargeParametresDAS(parametres_))
             return {};

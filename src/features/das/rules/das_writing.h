@@ -52,6 +52,7 @@ enum : int {
     NomDeNaissance = 685,
     Prenoms = 689,
     NomUsage = 690,
+    BureauAT = 967,
 };
 } // namespace Zone
 

@@ -96,12 +96,8 @@ Lancement TObjetEditionEcritures::LanceImpression()
         return Lancement::Continue;
     }
     masque = !paie.PP_PNMPour6 ? "PC0" : paie.PP_PNMPourAvantage == TousLesAxes ? "PC1MM" : "PC1M";
-    const QString name = fichierDeTransfert();
-    if (QFile::exists(productPath(name)) &&
-        MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, name) != Reponse::Oui)
-        return Lancement::Arret;
     QDir().mkpath(productPath("TRANSFERT"));
-    IMPRESS_FixeDestination(destination_code::Export, name);
+    IMPRESS_FixeDestination(destination_code::Export, fichierDeTransfert());
     IMPRESS_FixeOptionsFichier(false, true);
     return Lancement::Continue;
 }
@@ -126,6 +122,10 @@ bool TObjetEditionEcritures::composeRangs()
     if (!parcourt([this](const LigneSelection& ligne) { journal_->ajoute(ligne.salarie); }))
         return false;
     journal_->termine();
+    const QString name = fichierDeTransfert();
+    if (ecritFichier() && !journal_->vide() && QFile::exists(productPath(name)) &&
+        MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, name) != Reponse::Oui)
+        return false;
     intitules_.clear();
     totalDebit_ = totalCredit_ = 0;
     for (const PieceDePaie& piece : journal_->pieces()) {

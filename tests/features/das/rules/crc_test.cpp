@@ -4,8 +4,11 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/dates.h"
 #include "support/core/recorded_interaction.h"
+#include "support/database/write_faults.h"
 #include "support/sample/sample_fixture.h"
 
 #include <gmock/gmock.h>
@@ -48,25 +51,29 @@ protected:
 TEST_F(CrcDeclaration, HoldsTheBasesOfThePayslips)
 {
     ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
-    std::map<QString, std::array<double, 2>> paid;
+    std::map<QString, std::array<double, 3>> paid; // brackets A and B, and the gross
     for (const F_HCOT& each : records(openFile<F_HCOT>(), 1)) {
         if (each.HC_Rubrique == 5100)
             paid[each.SA_Matricule][0] += each.HC_Base;
         if (each.HC_Rubrique == 5110)
             paid[each.SA_Matricule][1] += each.HC_Base;
     }
-    std::map<QString, std::array<double, 2>> declared;
+    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1)) {
+        if (each.HU_Constante == Cumul::Brut)
+            paid[each.SA_Matricule][2] += each.HU_ValeurCumul;
+    }
+    std::map<QString, std::array<double, 3>> declared;
     std::map<QString, int> lines;
     for (const F_CRC& line : records(openFile<F_CRC>(), 1)) {
         declared[line.SA_Matricule][0] += line.RS_.TrancheA;
         declared[line.SA_Matricule][1] += line.RS_.TrancheB;
+        declared[line.SA_Matricule][2] += line.RS_.SalaireTotal;
         ++lines[line.SA_Matricule];
         EXPECT_FALSE(line.SA_NomPatronymique.isBlank());
-        EXPECT_GE(line.RS_.SalaireTotal, line.RS_.TrancheA);
     }
     ASSERT_EQ(declared.size(), paid.size());
     for (const auto& [matricule, bases] : paid) {
-        for (int rank : {0, 1})
+        for (int rank : {0, 1, 2})
             EXPECT_NEAR(declared[matricule][rank], bases[rank], 0.5001 * lines[matricule])
                 << matricule.toStdString();
     }
@@ -110,6 +117,20 @@ TEST_F(CrcDeclaration, TwoStaysShareTheAmountsOfTheYear)
     }
     ASSERT_TRUE(CRC_X_SupprimeLignes(fund));
     EXPECT_FALSE(hasRecord(SPREMIERE(openFile<F_CRC>(), 1)));
+}
+
+TEST_F(CrcDeclaration, AFailureLeavesTheEarlierLines)
+{
+    ASSERT_EQ(prepare().issue, BilanDAS::Preparee);
+    const auto lines = openFile<F_CRC>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(lines, 1)));
+    lines->RS_.TrancheA = 12345;
+    ASSERT_TRUE(written(SMODIFIER(lines)));
+    const auto content = [] { return BCRC_G_ConstruitFichier({.caisse = fund}).contenu; };
+    const QByteArray corrected = content();
+    EXPECT_GT(failEachWrite([] { return prepare().issue == BilanDAS::Preparee; },
+                            [&] { EXPECT_EQ(content(), corrected); }),
+              40);
 }
 
 TEST_F(CrcDeclaration, FundsShareAFileAndKeepTheirLines)

@@ -5,7 +5,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_DAS.h"
 #include "core/datamodel/records/F_DAS0.h"
-#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/platform/paths.h"
 #include "features/das/rules/das_preparation.h"
@@ -118,6 +118,19 @@ TEST_F(DasFile, HoldsEveryoneAndItsTotalsAddUp)
     for (const RemarqueFichierDAS& remark : file.remarques)
         EXPECT_LT(remark.gravite, 3)
             << remark.qui.toStdString() << " : " << remark.texte.toStdString();
+}
+
+TEST_F(DasFile, NamesWhoHasNoNumber)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    fiches->FP_Secu_.Numero.clear();
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    const FichierDAS file = BDAS_G_ConstruitFichier(sender());
+    EXPECT_TRUE(std::ranges::any_of(file.remarques, [](const RemarqueFichierDAS& remark) {
+        return remark.qui == "0001 AUBRY" && remark.texte.contains("N° de Sécurité sociale");
+    }));
+    EXPECT_TRUE(file.contenu.contains("0001      00000  000000"));
 }
 
 TEST_F(DasFile, KeepsItsYearOnceJanuaryIsOpen)

@@ -1,6 +1,7 @@
 // The sample company's year 2026 prepared for the DAS, against its payslips.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_DAS.h"
 #include "core/datamodel/records/F_DAS0.h"
 #include "core/datamodel/records/F_DAS2.h"
@@ -9,10 +10,13 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/calendar.h"
+#include "features/das/rules/das_amounts.h"
 #include "features/das/rules/das_preparation.h"
 #include "support/core/recorded_interaction.h"
+#include "support/database/read_faults.h"
 #include "support/database/write_faults.h"
 #include "support/sample/sample_fixture.h"
 
@@ -21,7 +25,7 @@
 namespace ravo::test {
 namespace {
 
-enum Paid { Gross, Capped, Csg, TaxableNet, Benefits, Overtime, Expenses, Hours, Kinds };
+enum Paid { Gross, Capped, Csg, TaxableNet, Benefits, Overtime, Expenses, Tax, Hours, Kinds };
 using Person = std::pair<QString, QString>; // his number and the establishment
 
 // Straight from the history of the payslips.
@@ -49,7 +53,8 @@ std::map<Person, std::array<double, Kinds>> paidInTheYear()
             {{2200, Capped}, {7100, Csg}, {7120, Csg}}, h.HC_Rubrique, h.HC_Base);
     for (const F_HBNS& h : records(openFile<F_HBNS>(), 1))
         add(h.SA_No_Salarie, h.HB_Date, h.HB_TypeDuBulletin,
-            {{200, Overtime}, {210, Overtime}, {8100, Expenses}}, h.HB_Rubrique, h.HB_Montant);
+            {{200, Overtime}, {210, Overtime}, {8100, Expenses}, {8700, Tax}}, h.HB_Rubrique,
+            h.HB_Montant);
     return paid;
 }
 
@@ -68,28 +73,60 @@ protected:
     const OpenSample sample{SampleCompany::Annual};
 };
 
+// The sample's payslips withhold none.
+void withholdTax()
+{
+    const auto lines = openFile<F_HBNS>();
+    for (F_HBNS& line : records(lines, 1)) {
+        if (line.HB_Rubrique != 8700)
+            continue;
+        line.HB_Montant = 10.37 + line.SA_No_Salarie;
+        ASSERT_TRUE(written(SMODIFIER(lines)));
+    }
+}
+
+// To the cent, then rounded once to the euro.
 TEST_F(DasPreparation, DeclaresWhatThePayslipsPaid)
 {
+    withholdTax();
     ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
     const auto paid = paidInTheYear();
     std::map<Person, F_DAS> declared;
     for (const F_DAS& das : all<F_DAS>())
         EXPECT_TRUE(declared.insert({{das.SA_Matricule, das.ET_Etablissement}, das}).second);
     ASSERT_EQ(declared.size(), paid.size());
+    const auto amountsOf = [](const F_DAS& d) {
+        return std::array<double, Kinds>{d.DS_Assiette,
+                                         d.DS_BaseDAS,
+                                         d.DS_BaseCsg,
+                                         d.DS_Deduites,
+                                         d.DS_VAvantagesNature,
+                                         d.DS_RemunerationHSEtHCExo,
+                                         d.DS_FraisProfessionnels,
+                                         d.DS_RetenueSource,
+                                         d.DS_HeureSalarie};
+    };
+    const std::vector<F_RUB> items = all<F_RUB>();
+    const F_DAS0 parametres = all<F_DAS0>().at(0);
+    const Periode year = DAS_X2_PeriodeDeclaration(false);
+    HistoriqueDePaie paie;
     std::array<int, Kinds> seen{};
     for (const auto& [person, sums] : paid) {
         const F_DAS& d = declared.at(person);
-        const double amounts[] = {d.DS_Assiette,
-                                  d.DS_BaseDAS,
-                                  d.DS_BaseCsg,
-                                  d.DS_Deduites,
-                                  d.DS_VAvantagesNature,
-                                  d.DS_RemunerationHSEtHCExo,
-                                  d.DS_FraisProfessionnels,
-                                  d.DS_HeureSalarie};
+        const auto salarie = openFile<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salarie, person.first)));
+        paie.lit(*salarie, year);
+        F_DAS unrounded;
+        DAS_X2_CumuleRubriquesSalarie(
+            unrounded,
+            {paie, year, [&](const F_HAFF& a) { return a.ET_Etablissement == person.second; }},
+            items, parametres);
+        const auto exact = amountsOf(unrounded);
+        const auto whole = amountsOf(d);
         for (int kind = 0; kind < Kinds; ++kind) {
-            EXPECT_NEAR(amounts[kind], sums[kind], kind == Hours ? 0.001 : 0.5001)
+            EXPECT_NEAR(exact[kind], sums[kind], 0.001)
                 << person.first.toStdString() << ", amount " << kind;
+            EXPECT_EQ(whole[kind], kind == Hours ? exact[kind] : std::round(exact[kind]));
             seen[kind] += sums[kind] != 0;
         }
         EXPECT_EQ(d.DS_NAvantagesNature, QString(sums[Benefits] != 0 ? "V" : ""));
@@ -132,6 +169,37 @@ TEST_F(DasPreparation, FollowsWhoCameWentAndMoved)
     EXPECT_EQ(fees.size(), 2u);
 }
 
+// The calculated payslips of the open month are declared with those closed, and the user is told.
+TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    const auto declaredHours = [] {
+        std::vector<RemarqueDAS> remarks;
+        EXPECT_EQ(DAS_X2_PrepareDeclaration(
+                      {.deposant = "   1",
+                       .remarque = [&](RemarqueDAS remark,
+                                       const QString&) { remarks.push_back(remark); }})
+                      .issue,
+                  BilanDAS::Preparee);
+        EXPECT_THAT(remarks, ::testing::Contains(RemarqueDAS::MoisOuvert));
+        const auto das = openFile<F_DAS>();
+        DAS_PrepareCleMatricule(das, "0001");
+        constexpr int byMatricule = 4;
+        EXPECT_TRUE(found(SCHERCHER(das, byMatricule)));
+        return das->DS_HeureSalarie.get();
+    };
+    const double january = declaredHours();
+    EXPECT_GT(january, 100);
+    FileOwner owner;
+    ContexteLot lot;
+    CalculParLot calcul(owner, lot);
+    for ([[maybe_unused]] const F_SAL& each : records(owner.files().add<F_SAL>(), 1))
+        calcul.BCAL_G_CalculeSalarie();
+    ASSERT_GT(calcul.termine().calcules, 15);
+    EXPECT_GT(declaredHours(), january + 100);
+}
+
 TEST_F(DasPreparation, ReplacesTheEarlierOneWholeOrNotAtAll)
 {
     ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
@@ -166,6 +234,16 @@ TEST_F(DasPreparation, ReplacesTheEarlierOneWholeOrNotAtAll)
             });
         EXPECT_GT(writes, part == PartieDAS::Salaries ? 40 : 4);
     }
+
+    const auto prepareFees = [] {
+        return DAS_X2_PrepareDeclaration({.partie = PartieDAS::Honoraires, .deposant = "   2"})
+                   .issue == BilanDAS::Preparee;
+    };
+    auto fees = all<F_DASHONO>();
+    const auto unchanged = [&] { EXPECT_TRUE(all<F_DASHONO>() == fees); };
+    EXPECT_GT(killAtEachWrite(prepareFees, unchanged), 4);
+    fees = all<F_DASHONO>();
+    EXPECT_GT(failEachRead(prepareFees, unchanged), 4);
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_DAS2.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/das_parameters.h"
+#include "core/platform/settings.h"
 #include "core/printing/file_dialogs.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -138,6 +139,9 @@ public:
         bind("mode", mode_);
         bind("texte", texte_);
         bind("parEtablissement", parEtablissement_);
+        bind("support", support_);
+        constexpr int champSupport = 10;
+        visibleIf(champSupport, [this] { return blocsCourts_; });
         FIN_STD_DeclareCommande(1, [this] { return write(); });
     }
 
@@ -151,6 +155,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, Echec);
             return ScreenAnswer::Stay;
         }
+        userSettings().setValue(emetteurs, parEtablissement_);
         const FichierDAS fichier = build();
         if (!fichier.refus.isEmpty())
             return refuse(fichier.refus);
@@ -178,6 +183,7 @@ private:
         const Sablier wait;
         return BDAS_G_ConstruitFichier({.mode = ModeDAS(mode_),
                                         .blocsCourts = blocsCourts_,
+                                        .support = support_,
                                         .siret = parametres_->D0_NoSiret,
                                         .nom = parametres_->SA_Nom,
                                         .prenom = parametres_->SA_Prenom,
@@ -192,11 +198,14 @@ private:
         return ScreenAnswer::Stay;
     }
 
+    static constexpr auto emetteurs = "DAS/EmetteurParEtablissement";
+
     const bool blocsCourts_;
     const File<F_DAS0> parametres_ = files().add<F_DAS0>();
     Byte mode_ = Byte(ModeDAS::Tous);
     ShortString<60> texte_;
-    bool parEtablissement_ = false;
+    Byte support_ = 0;
+    bool parEtablissement_ = userSettings().value(emetteurs).toBool();
 };
 
 // --- The panel

@@ -1,0 +1,228 @@
+// The payments through the menus, on the sample company: 20 payslips of February, 45,503.35 euros.
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/platform/paths.h"
+#include "february_fixture.h"
+#include "support/online/portal_server.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+namespace ravo::test {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::Not;
+
+class Payments : public FebruaryScenario {
+protected:
+    Payments() { calculateFebruary(); }
+
+    static QString shownAmount(double amount)
+    {
+        return QLocale("fr").toString(amount, 'f', 2).replace(QChar(0x202F), u' ');
+    }
+
+    // How many transfers a SEPA file announces, and their sum.
+    static QString announced(const QString& path)
+    {
+        static const QRegularExpression sums(
+            "<NbOfTxs>(\\d+)</NbOfTxs>\\s*<CtrlSum>([\\d.]+)</CtrlSum>");
+        const auto match = sums.match(contentOf(path));
+        return match.captured(1) + ' ' + match.captured(2);
+    }
+
+    template <typename R>
+    static void forgetFirstBic(ShortString<11>& (*bic)(R&))
+    {
+        const auto file = openFile<R>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(file, 1)));
+        bic(*file).clear();
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+};
+
+// By transfer from two accounts, a cheque and cash.
+TEST_F(Payments, AreListedByModeAndAccount)
+{
+    user.command("État des paiements");
+    EXPECT_THAT(print(), AllOf(Holds("12 30 748,24"), Holds("6 11 912,65"), Holds("20 45 503,35")));
+
+    // January is paid again from its closed payslips.
+    double january = 0;
+    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1))
+        january += each.HU_Constante == Cumul::NetAPayer ? each.HU_ValeurCumul.get() : 0;
+    user.click("Payer les bulletins du mois en cours");
+    user.click("Payer les bulletins clôturés pendant la période");
+    chooseFromJanuary();
+    EXPECT_THAT(print(), Holds(shownAmount(january)));
+    close();
+
+    user.command("Chèques");
+    const PrintedPdf cheques;
+    user.click("Imprimer");
+    EXPECT_THAT(user.boxText(), Says("formules de chèque"));
+    user.press(Qt::Key_Return);
+    EXPECT_TRUE(user.waitFor([&] { return !cheques.path().isEmpty(); }));
+    EXPECT_THAT(cheques.text(), AllOf(Holds("LE GOFF"), Holds("1 473,12")));
+}
+
+TEST_F(Payments, EachPayingAccountHasItsTransferFile)
+{
+    const QString angers = productPath("ANGERS.xml");
+    const QString nantes = productPath("NANTES.xml");
+    user.command("Virements");
+    user.files = {angers, angers, nantes};
+    user.click("Imprimer");
+    user.click("Créer le fichier");
+    EXPECT_THAT(user.boxText(), Says("déjà les virements d'un autre compte"));
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(announced(angers), "12 30748.24");
+    EXPECT_EQ(announced(nantes), "6 11912.65");
+
+    // Whoever gives up the second file is told that its employees are not paid.
+    user.files = {angers};
+    user.click("Imprimer");
+    user.click("Créer le fichier");
+    EXPECT_THAT(user.boxText(), Says("manque le fichier de 1 compte"));
+}
+
+TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
+{
+    PortalServer portal;
+    user.password = "secret";
+    user.command("Virements");
+    user.click("Imprimer");
+    user.click("Créer et envoyer");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("transmis et accepté"); }))
+        << qPrintable(user.boxText());
+    const QDir folder(productPath("TRANSFERT"));
+    const QStringList files = folder.entryList({"*.xml"}, QDir::Files, QDir::Name);
+    ASSERT_EQ(files.size(), 2);
+    ASSERT_EQ(portal.requests.size(), 2u);
+    for (int rank : {0, 1})
+        EXPECT_EQ(portal.requests[rank].value("texte").toString().toUtf8(),
+                  contentOf(folder.filePath(files[rank])));
+}
+
+TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
+{
+    user.command("Acomptes");
+    user.selectRow("0013");
+    user.press(Qt::Key_Return);
+    user.fill("À verser", "250");
+    user.choose("Compte à créditer", "Le second compte");
+    user.click("Enregistrer");
+    close();
+    user.command("État des acomptes");
+    EXPECT_THAT(print(), AllOf(Holds("MARCHAND"), Holds("250,00")));
+    close();
+    user.command("Virements des acomptes");
+    user.file = productPath("ACOMPTE.xml");
+    user.click("Imprimer");
+    user.click("Créer le fichier");
+    EXPECT_EQ(announced(*user.file), "1 250.00");
+    EXPECT_THAT(QString(contentOf(*user.file)), Says("FR7699901010000000001234579"));
+}
+
+TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
+{
+    forgetFirstBic<F_RENSSAL>(
+        [](F_RENSSAL & fiche) -> auto& { return fiche.FP_Banque_.Sal_[0].Bic; });
+    forgetFirstBic<F_RIB>([](F_RIB & compte) -> auto& { return compte.RI_.Bic; });
+    user.command("Virements");
+    {
+        const PrintedPdf check;
+        user.click("Contrôler les coordonnées bancaires");
+        EXPECT_TRUE(user.waitFor([&] { return !check.path().isEmpty(); }));
+        EXPECT_THAT(check.text(), AllOf(Holds("AUBRY"), Holds("Le BIC manque")));
+    }
+    user.click("Imprimer");
+    EXPECT_THAT(user.boxText(), Says("Aucun fichier n'a été créé"));
+    EXPECT_EQ(QDir(productPath("TRANSFERT")).entryList({"*-Vir*"}).size(), 0);
+}
+
+// Money must not be missing without a word.
+TEST_F(Payments, WhoIsNotPaidIsNamed)
+{
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(salaries, 1)));
+    salaries->SA_Etat_Paie = EtatPaie::Calcule; // calculated again, and not printed since
+    ASSERT_TRUE(written(SMODIFIER(salaries)));
+    user.command("État des paiements");
+    EXPECT_THAT(print(), Not(Holds("AUBRY")));
+    EXPECT_THAT(user.boxText(), AllOf(Says("n'est pas édité"), Says("0001 AUBRY")));
+}
+
+TEST_F(Payments, TheSavingsExportsHaveALineForEachEmployee)
+{
+    user.command("Épargne salariale");
+    for (const char* kind : {"Épargne salariale", "Participation"}) {
+        user.choose("Produire", kind);
+        user.file = productPath(QString(kind) + ".txt");
+        EXPECT_THAT(print(), AllOf(Holds("AUBRY"), Holds("MARCHAND")));
+        EXPECT_EQ(contentOf(*user.file).count('\n'), 20) << kind;
+    }
+}
+
+// The service finds the BIC and confirms the IBAN; it does not change the account.
+TEST_F(Payments, MissingBicsComeFromTheOnlineService)
+{
+    const auto bics = [] {
+        QStringList found;
+        for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
+            found << fiche.FP_Banque_.Sal_[0].Bic;
+        return found;
+    };
+    const QStringList before = bics();
+    const auto fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    fiches->FP_Banque_.Sal_[0].Bic.clear();
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    ASSERT_NE(bics(), before);
+
+    PortalServer portal;
+    user.password = "secret";
+    user.command("Compléter les IBAN");
+    user.click("Suivant");
+    portal.answers = {{.silent = true}};
+    user.click("Envoyer la demande");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("Ibanisation.xml"); }));
+    user.press(Qt::Key_Return);
+    user.click("Envoyer la demande");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("demande est envoyée"); }));
+    user.press(Qt::Key_Return);
+    const QString demande = portal.requests.back().value("texte").toString();
+    EXPECT_EQ(demande.count("<RibToIbanElement>"), 1);
+
+    QString answer = demande;
+    answer.replace("</RibToIbanElement>", "<BIC>" + before[0] +
+                                              "</BIC><CodeEtatTraduction>0</CodeEtatTraduction>"
+                                              "</RibToIbanElement>");
+    QString wrong = answer;
+    const qsizetype iban = wrong.indexOf("<IBAN>") + 6;
+    wrong[iban + 3] = wrong[iban + 3] == u'0' ? u'1' : u'0';
+    portal.answers = {
+        {.result = 4, .reason = "Pas encore prête"}, {.text = wrong}, {.text = answer}};
+    user.click("Précédent");
+    user.choose("Étape", "Recevoir la réponse");
+    user.click("Suivant");
+    user.click("Recevoir la réponse");
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("Pas encore prête"); }));
+    user.press(Qt::Key_Return);
+    const auto receive = [this] {
+        const PrintedPdf pdf;
+        user.click("Recevoir la réponse");
+        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+        return pdf.text();
+    };
+    EXPECT_THAT(receive(), Holds("n'est pas celui du compte"));
+    EXPECT_NE(bics(), before);
+    EXPECT_THAT(receive(), AllOf(Holds("Traitement effectué"), Not(Holds("Echec"))));
+    EXPECT_EQ(bics(), before);
+}
+
+} // namespace
+} // namespace ravo::test
