@@ -7,7 +7,6 @@
 #include "core/datamodel/records/F_PAI.h"
 #include "core/datamodel/records/F_PSC.h"
 #include "core/maintenance/company/company_lists.h"
-#include "core/maintenance/old_company.h"
 #include "core/maintenance/upgrade/upgrade_journal.h"
 #include "core/payroll/selection/generator_selection.h"
 #include "core/platform/code_pages.h"
@@ -20,6 +19,7 @@
 #include "core/workstation/program_files.h"
 #include "support/company/company_fixture.h"
 #include "support/core/sandbox.h"
+#include "support/sample/old_company.h"
 #include "support/sample/old_folder.h"
 
 #include <QDir>

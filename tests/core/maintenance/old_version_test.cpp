@@ -3,15 +3,19 @@
 
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/records/F_AMORTIS.h"
+#include "core/datamodel/records/F_BILCUM.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_HST_ADRESSE.h"
+#include "core/datamodel/records/F_PARCAL.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PGEN.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PGRI.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_PSC.h"
-#include "core/maintenance/old_company.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
 #include "core/runtime/files.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
+#include "support/sample/old_company.h"
 #include "support/sample/old_folder.h"
 
 #include <QDir>
@@ -79,6 +83,12 @@ TEST_F(OldInstallation, OfRawFilesPaysAndCloses)
     writeRawInstallation(folder);
     ASSERT_TRUE(take(FormatAncien::Bruts)) << journal().toStdString();
     openTaken();
+    std::map<QString, Operand> constants;
+    for (const F_CST& constant : all<F_CST>())
+        constants[constant.CT_Code.text()] = constant.CT_Constante1;
+    EXPECT_EQ(constants["PRIME"].value(), 12.5);
+    EXPECT_EQ(constants["TP_AT"].value(), 2.3);
+    EXPECT_EQ(constants["PLAFOND_SS"].code().text(), "PLAFOND");
     expectTwoThousand({"   1", "   2", "   3"});
     runMonths(1);
     EXPECT_EQ(totalsOf("   2", Cumul::Brut).Annee, 4000);
@@ -147,6 +157,49 @@ TEST_F(OldInstallation, OfVersion150KeepsWhatItsFilesHeldTogether)
     ASSERT_EQ(grids.size(), 1u);
     EXPECT_EQ(grids[0].GG_.Gril_.Intitule.text(), "Grille");
     EXPECT_EQ(grids[0].GG_.Gril_.Lig_.Nb, 0);
+}
+
+// What stood elsewhere at 1.10, and what has no place today.
+TEST_F(OldInstallation, OfVersion110KeepsWhatHasMovedSince)
+{
+    setParameters([](F_PAI& pay) {
+        const ShortString<15> axis = "Chantier";
+        std::memcpy(reinterpret_cast<Byte*>(&pay) + 4 + 1165, &axis, sizeof axis);
+    });
+    writeOwnFormatInstallation(folder, {}, "1.10  ");
+    const auto path = [&](const char* number) { return folder + "/SOC1/ZOK" + number + oldCode; };
+    // An indicator for the current month, the one before and the ninth before.
+    Block indicator(97);
+    indicator.word(0, 1);
+    indicator.string(2, 4, "I1");
+    for (const auto& [kind, value, amount] :
+         {std::tuple{7, 8, 10.0}, {16, 25, 20.0}, {24, 89, 30.0}}) {
+        indicator.byte(kind, 1);
+        indicator.real(value, amount);
+    }
+    OwnFile(path("61"), 97).add(indicator.bytes());
+    Block rates(45);
+    rates.string(1, 10, "CADRES");
+    OwnFile(path("79"), 45).add(rates.bytes());
+    OwnFile(path("70"), 20).add(QByteArray(20, 'x'));
+    writeFile(folder + "/SOC1/duplic/00010004.ABC", "janvier");
+    writeFile(folder + "/SOC1/duplic/0000005.ABC/0001@012.ABC", "en cours");
+
+    ASSERT_TRUE(take(FormatAncien::Fichiers)) << journal().toStdString();
+    EXPECT_EQ(contentOf("REPRISE.DUPLICATA/00010004.DUP"), "janvier");
+    EXPECT_EQ(contentOf("REPRISE.DUPLICATA/00010002.DUP"), "en cours");
+    EXPECT_TRUE(journal().contains("ZOK70.ABC : gardé tel quel"));
+    EXPECT_TRUE(QFile::exists("REPRISE.SOCIETE/ZOK70.ABC"));
+    openTaken();
+    std::map<QDate, double> months;
+    for (const F_BILCUM& month : all<F_BILCUM>())
+        months[toQDate(month.BC_DateDebut)] = month.BC_CalculValeur;
+    EXPECT_EQ(months, (std::map<QDate, double>{
+                          {{2025, 5, 1}, 30}, {{2026, 1, 1}, 20}, {{2026, 2, 1}, 10}}));
+    ASSERT_EQ(all<F_PARCAL>().size(), 1u);
+    EXPECT_EQ(all<F_PARCAL>()[0].FC_CodeCategorie.text(), "CADRES");
+    EXPECT_EQ(all<F_PARFOR_GHR_PGEN>()[0].PG_.GHR_ParametresGeneraux.TitresAffectations[0].text(),
+              "Chantier");
 }
 
 // Each leaves no company, and says why.

@@ -25,12 +25,12 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/records/dictionary.h"
-#include "core/maintenance/old_base.h"
-#include "core/maintenance/old_company.h"
 #include "core/runtime/files.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
 #include "support/database/write_faults.h"
+#include "support/sample/old_base.h"
+#include "support/sample/old_company.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -48,36 +48,25 @@ void stampCompany(const char* version)
     ASSERT_TRUE(written(SMODIFIER(company)));
 }
 
-// Constants that sum others were coded in another way; the standard plan brings them back.
-void forgetSums()
+// The base "ANCIENNE" takes the place of the open company's.
+void upgradeOldBase(OpenCompany& company)
 {
-    const auto constants = openFile<F_CST>();
-    for (const F_CST& constant : records(constants, 1)) {
-        if (constant.CT_TypeCst == 8 || constant.CT_TypeCst == 9) {
-            EXPECT_TRUE(written(SDETRUIRE(constants)));
-        }
-    }
-    EXPECT_TRUE(deleteAllRecords(openFile<F_CST_CUMUL>()));
-    EXPECT_TRUE(deleteAllRecords(openFile<F_CST_RUBRIQUE>()));
+    ASSERT_TRUE(openBases(nullptr, "ANCIENNE.RVB"));
+    ASSERT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite)
+        << contentOf("ANCIENNE_MAJ370.TXT").toStdString();
+    closeCompany();
+    ASSERT_TRUE(RenameF("ANCIENNE.RVB", company.companyPath(), true));
+    company.reopen();
 }
 
 TEST_F(OldCompany, OfVersion170OpensPaysAndCloses)
 {
     const OnTheEngine engine;
     expectTwoThousand();
-    forgetSums();
-    stampCompany("1.70  ");
     writeOldBase("ANCIENNE.RVB");
     const QByteArray original = contentOf("ANCIENNE.RVB");
-    closeCompany();
-
-    ASSERT_TRUE(openBases(nullptr, "ANCIENNE.RVB"));
-    ASSERT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite)
-        << user.errors.join('\n').toStdString() << contentOf("ANCIENNE_MAJ370.TXT").toStdString();
+    upgradeOldBase(*this);
     EXPECT_TRUE(contentOf("ANCIENNE.BAK") == original);
-    closeCompany();
-    ASSERT_TRUE(RenameF("ANCIENNE.RVB", companyPath(), true));
-    reopen();
     expectTwoThousand();
     runMonths(1);
     EXPECT_EQ(totalsOf("0002", Cumul::Brut).Annee, 4000);
@@ -99,11 +88,8 @@ TEST_F(OldCompanyServed, OfVersion188OpensPaysAndCloses)
         fiche().FP_Banque._CFONB_[0] = {};
         save();
     }
-    forgetSums();
-    stampCompany("1.88  ");
-    ASSERT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite)
-        << user.errors.join('\n').toStdString() << contentOf("ESSAI_MAJ370.TXT").toStdString();
-    reopen();
+    writeOldBase("ANCIENNE.RVB", OldVersion::V188);
+    upgradeOldBase(*this);
     expectTwoThousand();
     runMonths(1);
     EXPECT_EQ(totalsOf("0002", Cumul::Brut).Annee, 4000);
@@ -127,10 +113,7 @@ void fillWithOldValues(OpenCompany& company)
         record.TA_Code = "ZZ";
         record.TA_CodeDADSU = "007";
     });
-    company.create<F_CPA>([](F_CPA& record) {
-        record.CA_Compte = "A1";
-        record.ZR_CA_Zonereservee = "ATELIER";
-    });
+    company.create<F_CPA>([](F_CPA& record) { record.ZR_CA_Zonereservee = "ATELIER"; });
     company.create<F_VAN>([](F_VAN& record) { record.zone_reservee = "ATELIER"; });
     company.create<F_BEN>([](F_BEN& record) {
         record.BN_Code = "B1";
@@ -332,9 +315,8 @@ TEST(OldCompanyOnAServer, EndsWithTheRecordsThatTheEngineGives)
         OpenCompany company;
         company.hire("0001", "DUPONT");
         fillWithOldValues(company);
-        stampCompany("1.88  ");
-        EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite);
-        company.reopen();
+        writeOldBase("ANCIENNE.RVB", OldVersion::V188);
+        upgradeOldBase(company);
         EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
         return everything();
     };
@@ -375,36 +357,72 @@ TEST(OldCompanyOnAServer, AScriptThatFailsIsNamedAndChangesNothing)
     EXPECT_TRUE(everything() == before);
 }
 
-TEST_F(OldValues, AFailureAtAWriteLeavesTheOriginalAsItWas)
+TEST(OldCompanyOnAServer, AKillAtAnyStatementChangesNothing)
 {
-    const OnTheEngine engine;
-    stampCompany("2.03  ");
+    const SqlServer server;
+    RecordedInteraction user;
+    installHere();
+    OpenCompany company;
+    fillWithOldValues(company);
+    stampCompany("2.08  ");
+    const auto before = everything();
     closeCompany();
-    const QByteArray before = contentOf(companyPath());
-    for (const int rank : {1, 100, 250}) {
-        ASSERT_TRUE(openBases(nullptr, companyPath()));
-        const FailingWrite fault(rank);
-        EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Refusee);
-        EXPECT_TRUE(fault.reached());
+    const auto run = [&] {
+        return openBases(nullptr, company.companyPath()) &&
+               VER_X_MiseAJourStructure() == ResultatMiseAJour::Faite;
+    };
+    const auto unchanged = [&] {
+        company.reopen();
+        EXPECT_TRUE(everything() == before);
         closeCompany();
-        EXPECT_TRUE(contentOf(companyPath()) == before) << rank;
-        EXPECT_EQ(QDir().entryList({"*.upgrade*", "*.BAK"}), QStringList());
-    }
-    ASSERT_TRUE(openBases(nullptr, companyPath()));
-    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::Faite);
+    };
+    EXPECT_GT(killAtEachWrite(run, unchanged, Writes::Statements), 10);
 }
 
-TEST_F(OldValues, AKillJustAfterTheSwapLeavesAWholeCompany)
+class BrokenUpgrade : OnTheEngine, public OldValues {
+protected:
+    // Closes the company, which is then at that version.
+    void age(const char* version)
+    {
+        stampCompany(version);
+        closeCompany();
+        original = contentOf(companyPath());
+    }
+    bool run()
+    {
+        const bool opened = openBases(nullptr, companyPath());
+        const bool done = opened && VER_X_MiseAJourStructure() == ResultatMiseAJour::Faite;
+        closeCompany();
+        return done;
+    }
+    void expectOriginal()
+    {
+        EXPECT_TRUE(contentOf(companyPath()) == original);
+        EXPECT_FALSE(QFile::exists("ESSAI.BAK"));
+    }
+
+    QByteArray original;
+};
+
+TEST_F(BrokenUpgrade, AFailureAtAnyWriteLeavesTheOriginal)
 {
-    const OnTheEngine engine;
-    stampCompany("2.03  ");
-    closeCompany();
-    const QByteArray before = contentOf(companyPath());
-    ASSERT_TRUE(killAtMoment(Moment::AfterReplacement, companyPath(), [&] {
-        return openBases(nullptr, companyPath()) &&
-               VER_X_MiseAJourStructure() == ResultatMiseAJour::Faite;
-    }));
-    EXPECT_TRUE(contentOf("ESSAI.BAK") == before);
+    age("1.70  ");
+    failSomeWrites([this] { return run(); }, [this] { expectOriginal(); });
+}
+
+TEST_F(BrokenUpgrade, AKillAtAnyWriteLeavesTheOriginal)
+{
+    age("2.08  ");
+    EXPECT_GT(killAtEachWrite([this] { return run(); }, [this] { expectOriginal(); },
+                              Writes::Disk),
+              10);
+}
+
+TEST_F(BrokenUpgrade, AKillJustAfterTheSwapLeavesAWholeCompany)
+{
+    age("2.03  ");
+    ASSERT_TRUE(killAtMoment(Moment::AfterReplacement, companyPath(), [this] { return run(); }));
+    EXPECT_TRUE(contentOf("ESSAI.BAK") == original);
     ASSERT_TRUE(openBases(nullptr, companyPath()));
     EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
 }

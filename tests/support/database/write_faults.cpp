@@ -99,6 +99,22 @@ void guardDisk(bool guarded)
     replace("unlink", guardedUnlink);
 }
 
+int failWrites(const std::function<bool()>& action,
+                      const std::function<void()>& checkUnchanged, Writes kind, bool doubling)
+{
+    for (int rank = 1;; rank += doubling ? rank : 1) {
+        SCOPED_TRACE("with write " + std::to_string(rank) + " failing");
+        std::optional<FailingWrite> fault(std::in_place, rank, kind);
+        const bool succeeded = action();
+        const bool disturbed = fault->reached();
+        fault.reset();
+        EXPECT_EQ(succeeded, !disturbed) << "what the action answered";
+        if (succeeded || !disturbed)
+            return rank - 1;
+        checkUnchanged();
+    }
+}
+
 } // namespace
 
 FailingWrite::FailingWrite(int rank, Writes kind)
@@ -127,17 +143,12 @@ bool FailingWrite::reached() const
 int failEachWrite(const std::function<bool()>& action, const std::function<void()>& checkUnchanged,
                   Writes kind)
 {
-    for (int rank = 1;; ++rank) {
-        SCOPED_TRACE("with write " + std::to_string(rank) + " failing");
-        std::optional<FailingWrite> fault(std::in_place, rank, kind);
-        const bool succeeded = action();
-        const bool disturbed = fault->reached();
-        fault.reset();
-        EXPECT_EQ(succeeded, !disturbed) << "what the action answered";
-        if (succeeded || !disturbed)
-            return rank - 1;
-        checkUnchanged();
-    }
+    return failWrites(action, checkUnchanged, kind, false);
+}
+
+int failSomeWrites(const std::function<bool()>& action, const std::function<void()>& checkUnchanged)
+{
+    return failWrites(action, checkUnchanged, Writes::Records, true);
 }
 
 int killAtEachWrite(const std::function<bool()>& action, const std::function<void()>& check,

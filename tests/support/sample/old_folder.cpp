@@ -238,13 +238,15 @@ void writeRawInstallation(const QString& installation, const QString& password)
     head.text(0, 50, "Ancienne société");
     head.text(110, 30, "Lyon");
     head.text(194, 6, "1/85");
-    for (const int capacity : {206, 208, 210, 212, 216, 220})
+    for (const int capacity : {206, 210, 212, 216, 220})
         head.word(capacity, 1);
+    for (const int constants : {208, 224, 226}) // the last one is the company's own
+        head.word(constants, 3);
     head.word(214, int(items.size()));
     head.word(234, int(items.size()));
     head.word(218, places);
     head.word(248, int(all.size()));
-    for (const int count : {222, 224, 230, 232, 242, 254})
+    for (const int count : {222, 230, 232, 242, 254})
         head.word(count, 1);
     for (const int lines : {244, 246})
         head.word(lines, 2);
@@ -267,13 +269,16 @@ void writeRawInstallation(const QString& installation, const QString& password)
     head.string(498, 3, "PAI");
     write(0, head.bytes());
 
-    // A value of 12.5.
-    Block constant(10 + 2 + 30 + 52);
-    constant.text(0, 10, "PRIME");
-    constant.word(10, 4);
-    constant.text(12, 30, "Prime de panier");
-    constant.put(42 + 8, Operand::ofValue(12.5));
-    write(1, constant.bytes());
+    Block constants(3 * (10 + 2 + 30 + 52));
+    int rank = 0;
+    for (const auto& [code, value] :
+         {std::pair{"TP_AT", 2.3}, {"PLAFOND_SS", 12000.0}, {"PRIME", 12.5}}) {
+        constants.text(10 * rank, 10, code);
+        constants.word(30 + 2 * rank, 4);
+        constants.text(36 + 30 * rank, 30, "Ancienne constante");
+        constants.put(126 + 52 * rank++ + 8, Operand::ofValue(value));
+    }
+    write(1, constants.bytes());
 
     const auto count = qsizetype(items.size());
     Block plan(count * (4 + 30 + 2 + 170));

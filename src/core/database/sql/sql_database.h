@@ -15,6 +15,8 @@ public:
     virtual bool isOracle() const { return false; }
     // Asks the server whether the session still stands, and reports nothing.
     virtual bool answers() { return true; }
+    // What the server said when it last refused a statement.
+    virtual QString lastRefusal() const { return {}; }
 
     // Each answers nothing when it failed, which the user has then been told.
     virtual std::optional<int> execute(const SqlRequest& statement) = 0; // the rows it changed

@@ -316,11 +316,16 @@ bool CONV_ConvertitInstallation()
     EnregistrementSysteme systeme = LitEnregistrementSysteme();
     const int ancienne = VER_X_NumeroVersion(systeme.version.text());
     const int programme = VER_X_NumeroVersion(VersionProgramme.toString());
-    if (ancienne >= programme)
-        return ancienne == programme;
+    journalMiseAJour() = {};
+    if (ancienne == programme)
+        return true;
+    if (ancienne > programme) {
+        bip_erreur();
+        return journalMiseAJour().echoue("Elle est en version " + systeme.version.text().trimmed() +
+                                         ", plus récente que ce programme.");
+    }
     const Sablier sablier;
     initialiseDatamodel();
-    journalMiseAJour() = {};
     const bool convertie = convertit(systeme);
     journalMiseAJour().ecris(productPath(PrefixeProgramme()), systeme.version.text());
     if (convertie) {

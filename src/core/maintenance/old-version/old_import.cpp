@@ -61,9 +61,11 @@ IdentiteAncienne identiteBrute(const SocieteAncienne& societe)
     return identite;
 }
 
-// The codes of ten kinds of hours got a digit.
-bool renommeConstantesDHeures()
+// The codes of the hours got a digit when the program changed its name.
+bool renommeConstantesDHeures(const QString& prefixe)
 {
+    if (prefixe == PrefixeProgramme())
+        return true;
     constexpr int cumulIndividuel = 6;
     return upgrade::each<F_CST>([](F_CST& constante) {
         if (constante.CT_TypeCst == cumulIndividuel && constante.CT_Operande1 >= 90 &&
@@ -102,7 +104,7 @@ bool reprendFichiers(const SocieteAncienne& societe)
     if (!VER_ConvertitBase(ancien))
         return false;
     const int version = VER_X_NumeroVersion(upgrade::premier<F_PSC>().PS_NoVersion);
-    if (!renommeConstantesDHeures() || !VER_X_ConvertitDonnees(version) ||
+    if (!renommeConstantesDHeures(societe.prefixe) || !VER_X_ConvertitDonnees(version) ||
         !VER_CopieDossiers(ancien))
         return false;
     if (version < cumulsVerifies)

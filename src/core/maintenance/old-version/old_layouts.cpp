@@ -84,15 +84,17 @@ void placeChampsAnciens(const RecordFile& file, int version)
     placeAvant<F_PARFOR_GHR_PGRI>(file, version, 166);
 }
 
-std::vector<F_BILCUM> moisDuCumulSocial(const F_BILCUM& ancien)
+std::vector<F_BILCUM> moisDuCumulSocial(Donnees ancien)
 {
+    constexpr std::size_t code = 2, indicateur = 7, valeur = 8, autresIndicateurs = 15,
+                          autresValeurs = 17;
     const F_PAI p = premier<F_PAI>();
     const DayNumber debut = JourDepuisDate(1, p.PP_MoisEnCours, p.PP_AnneeEnCours);
     F_BILCUM nouveau;
-    nouveau.SA_No_Salarie = ancien.SA_No_Salarie;
-    nouveau.IB_Code = ancien.IB_Code;
+    nouveau.SA_No_Salarie = int(valeurA<UInt16>(ancien, 0));
+    nouveau.IB_Code = valeurA<ShortString<4>>(ancien, code);
     const auto fiches = openFile<F_RENSSAL>();
-    PrepareCleFichePersonnel(fiches, ancien.SA_No_Salarie);
+    PrepareCleFichePersonnel(fiches, nouveau.SA_No_Salarie);
     if (found(SCHERCHER(fiches, 1))) {
         nouveau.ET_Etablissement = fiches->FP_Etab_.Code;
         nouveau.OR_Departement = fiches->FP_Affectation_.Departement;
@@ -102,10 +104,13 @@ std::vector<F_BILCUM> moisDuCumulSocial(const F_BILCUM& ancien)
     }
     std::vector<F_BILCUM> tous;
     for (int mois = 9; mois >= 0; --mois) {
-        nouveau.BC_CalculIndicateur = lisA<Byte>(ancien, mois == 0 ? 7 : 15 + mois);
-        nouveau.BC_CalculValeur = lisA<double>(ancien, mois == 0 ? 8 : 17 + 8 * mois);
+        const bool enCours = mois == 0;
+        nouveau.BC_CalculIndicateur =
+            valeurA<Byte>(ancien, enCours ? indicateur : autresIndicateurs + mois);
+        nouveau.BC_CalculValeur =
+            valeurA<double>(ancien, enCours ? valeur : autresValeurs + 8 * mois);
         nouveau.BC_DateDebut = AjouteMois(debut, -mois);
-        if (mois == 0 || nouveau.BC_CalculIndicateur != 0)
+        if (enCours || nouveau.BC_CalculIndicateur != 0)
             tous.push_back(nouveau);
     }
     return tous;

@@ -11,21 +11,28 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CMSA0.h"
 #include "core/datamodel/records/F_PAI.h"
+#include "core/datamodel/records/F_PARCAL.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PGEN.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_PSC.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/dictionary.h"
 #include "core/maintenance/old-version/old_installation.h"
 #include "core/maintenance/old-version/old_layouts.h"
 #include "core/maintenance/upgrade/operations.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
+#include "core/payroll/payslips/duplicate_store.h"
+#include "core/payroll/periods/duplicates.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QTemporaryDir>
 
 namespace ravo {
@@ -65,17 +72,6 @@ const Fichier fichiers[] = {
 // Nothing says what they held.
 const char* const fichiersInconnus[] = {"68", "69", "70", "71", "72", "73", "74", "75", "76"};
 
-using Donnees = std::span<const std::uint8_t>;
-
-template <typename T>
-T valeurA(Donnees donnees, std::size_t offset)
-{
-    T valeur{};
-    if (offset + sizeof valeur <= donnees.size())
-        std::memcpy(&valeur, &donnees[offset], sizeof valeur);
-    return valeur;
-}
-
 class Reprise {
 public:
     Reprise(const DossierAncien& ancien, int version) : ancien_(ancien), version_(version) {}
@@ -92,8 +88,8 @@ public:
                 version_ = VER_X_NumeroVersion(upgrade::premier<F_PSC>().PS_NoVersion);
         }
         for (const char* suffixe : fichiersInconnus) {
-            if (QFile::exists(ancien_.chemin(suffixe)))
-                journalMiseAJour().note(ancien_.chemin(suffixe) + " : fichier non repris");
+            if (QFile::exists(ancien_.chemin(suffixe)) && !gardeEntier(suffixe))
+                return false;
         }
         SocieteCourante = std::make_unique<TSociete>();
         return eclateHistorique() && eclateSalariesIV() && eclateFiches() && copieLignes();
@@ -125,6 +121,17 @@ private:
         return lu || journalMiseAJour().echoue(source + " : lecture interrompue");
     }
 
+    // What has no place in the base stays readable beside it.
+    bool gardeEntier(const QString& suffixe)
+    {
+        const QFileInfo source(ancien_.chemin(suffixe));
+        journalMiseAJour().note(source.fileName() +
+                                " : gardé tel quel dans le dossier de la société");
+        return VARINST_CopieFichier(source.filePath(),
+                                    DonneRepertoireSociete() + source.fileName()) ||
+               journalMiseAJour().echoue(source.filePath() + " : copie impossible");
+    }
+
     // The record starts as the old one did. One that today's keys refuse is noted.
     bool cree(const RecordFile& cible, Donnees donnees, const QString& origine)
     {
@@ -135,16 +142,7 @@ private:
     }
     bool enregistre(const RecordFile& cible, const QString& origine)
     {
-        constexpr int cumulsSociauxParMois = 120;
         placeChampsAnciens(cible, version_);
-        if (version_ < cumulsSociauxParMois &&
-            cible.table().structure == F_BILCUM::table().structure) {
-            return std::ranges::all_of(moisDuCumulSocial(*cible.as<F_BILCUM>()),
-                                       [&](const F_BILCUM& mois) {
-                                           *cible.as<F_BILCUM>() = mois;
-                                           return ecris(cible, origine);
-                                       });
-        }
         return ecris(cible, origine);
     }
     static bool ecris(const RecordFile& cible, const QString& origine)
@@ -161,6 +159,16 @@ private:
                journalMiseAJour().echoue(QString("Structure %1 absente").arg(structure));
     }
 
+    // Until 1.37 the parameters of the calendar were where a declaration is now.
+    QString suffixe(const Fichier& fichier) const
+    {
+        if (version_ >= 137 || !QFile::exists(ancien_.chemin("79")))
+            return fichier.suffixe;
+        return fichier.structure == F_PARCAL::table().structure  ? "79"
+               : fichier.structure == F_CMSA0::table().structure ? ""
+                                                                 : fichier.suffixe;
+    }
+
     bool copie(const Fichier& fichier)
     {
         const bool requis = &fichier < fichiers + 2;
@@ -173,19 +181,31 @@ private:
         if (fichier.structure == F_PRET::table().structure ||
             fichier.structure == F_AMORTIS::table().structure)
             return fichier.structure == F_AMORTIS::table().structure || copiePrets();
-        return lis(fichier.suffixe, [&](RecordNumber rang, Donnees donnees) {
+        constexpr int cumulsSociauxParMois = 120;
+        const QString nom = suffixe(fichier);
+        bool coupe = false;
+        const bool copie = lis(nom, [&](RecordNumber rang, Donnees donnees) {
+            const QString origine =
+                QString("%1, enregistrement %2").arg(ancien_.chemin(nom)).arg(rang);
+            if (version_ < cumulsSociauxParMois &&
+                fichier.structure == F_BILCUM::table().structure) {
+                return std::ranges::all_of(moisDuCumulSocial(donnees), [&](const F_BILCUM& mois) {
+                    *cible.as<F_BILCUM>() = mois;
+                    return ecris(cible, origine);
+                });
+            }
             std::ranges::fill(cible.buffer(), std::uint8_t(0));
             const std::size_t repris = std::min(donnees.size(), cible.data().size());
             std::ranges::copy(donnees.first(repris), cible.data().begin());
+            coupe = coupe || repris < donnees.size();
             // The lines of payslips and of models are found by these.
             if (fichier.structure == structureSalaries)
                 cible.as<F_SAL>()->SA_CompteurNumero = int(cible.as<F_SAL>()->SA_No_Salarie);
             if (fichier.structure == structureModeles)
                 cible.as<F_BMOD>()->BM_CompteurNumero = std::int32_t(rang);
-            return enregistre(
-                cible,
-                QString("%1, enregistrement %2").arg(ancien_.chemin(fichier.suffixe)).arg(rang));
+            return enregistre(cible, origine);
         });
+        return copie && (!coupe || gardeEntier(nom));
     }
 
     // Loans could share a number. If some do, all are numbered again after the last one.
@@ -236,27 +256,28 @@ private:
     }
 
     // Until 1.68 one file held the histories of every kind, each with its kind and its own length.
+    // Later kinds are comments, of which only the last was ever written.
     bool eclateHistorique()
     {
         static const std::map<int, std::size_t> longueurs{
             {0, 166}, {1, 35}, {2, 246}, {3, 1},   {4, 189}, {5, 130}, {6, 28},
             {7, 68},  {8, 4},  {9, 48},  {10, 11}, {11, 18}, {12, 45}, {24, 236}};
-        constexpr std::size_t genre = 11, entete = 14;
-        constexpr int commentaires = 13;
+        constexpr std::size_t entete = 14;
+        constexpr int commentaires = 13, premierCommentaire = 16;
         return version_ >= 168 || lis("28", [&](RecordNumber rang, Donnees donnees) {
-                   const auto longueur = longueurs.find(valeurA<Byte>(donnees, genre));
+                   const int genre = valeurA<Byte>(donnees, 11);
+                   const auto longueur = longueurs.find(genre);
+                   const bool connu = longueur != longueurs.end();
                    const QString origine =
                        QString("%1, enregistrement %2").arg(ancien_.chemin("28")).arg(rang);
-                   if (longueur == longueurs.end() || donnees.size() < entete) {
+                   if (!connu)
                        journalMiseAJour().note(origine + " : historique de genre inconnu");
+                   if (donnees.size() < entete || (!connu && genre < premierCommentaire))
                        return true;
-                   }
+                   const std::size_t repris = entete + (connu ? longueur->second : 0);
                    const RecordFile cible;
-                   return ouvre(cible,
-                                structureHistoriques + std::min(longueur->first, commentaires)) &&
-                          cree(cible,
-                               donnees.first(std::min(donnees.size(), entete + longueur->second)),
-                               origine);
+                   return ouvre(cible, structureHistoriques + std::min(genre, commentaires)) &&
+                          cree(cible, donnees.first(std::min(donnees.size(), repris)), origine);
                });
     }
 
@@ -276,9 +297,19 @@ private:
                });
     }
 
+    // Before the sheets, the payroll parameters held the general ones of working time.
     bool eclateFiches()
     {
-        constexpr int derniere = 11;
+        constexpr int derniere = 11, premiereVersion = 128;
+        constexpr std::size_t anciens = 1059, taille = 172;
+        if (version_ < premiereVersion)
+            return lis("07", [&](RecordNumber, Donnees donnees) {
+                const auto generaux = valeurA<std::array<Byte, taille>>(donnees, anciens);
+                F_PARFOR_GHR_PGEN fiche;
+                PARFOR_PrepareCleGHRPGEN(fiche, 0);
+                std::memcpy(&fiche.PG_, generaux.data(), taille);
+                return upgrade::cree(openFile<F_PARFOR_GHR_PGEN>(), fiche);
+            });
         return version_ >= 166 || lis("80", [&](RecordNumber rang, Donnees donnees) {
                    const int genre = valeurA<Byte>(donnees, 0);
                    const QString origine =
@@ -379,22 +410,47 @@ private:
     int version_; // 0 until the company's record gives it
 };
 
-// The files of a folder and of its sub-folders that end with the company's code, under other names.
-bool copieDossier(const QString& source, const QString& cible, const QString& motif,
-                  const std::function<QString(const QString&)>& nom)
+// The files of a folder that follow a pattern, under the names that they have today. None skips
+// one.
+bool copieFichiers(const QString& source, const QString& motif, const QString& cible,
+                   const std::function<QString(const QString&)>& nom)
 {
-    const QDir dossier(source);
-    for (const QString& sous :
-         dossier.entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
-        if (!copieDossier(source + sous + '/', cible + sous + '/', motif, nom))
-            return false;
-    }
-    for (const QString& fichier : dossier.entryList({motif}, QDir::Files)) {
-        if (!QDir().mkpath(cible) ||
-            !VARINST_CopieFichier(dossier.filePath(fichier), cible + nom(fichier)))
-            return journalMiseAJour().echoue(dossier.filePath(fichier) + " : copie impossible");
+    for (const QString& ancien : QDir(source).entryList({motif}, QDir::Files)) {
+        const QString nouveau = nom(ancien);
+        if (!nouveau.isEmpty() && (!QDir().mkpath(cible) ||
+                                   !VARINST_CopieFichier(source + '/' + ancien, cible + nouveau)))
+            return journalMiseAJour().echoue(source + '/' + ancien + " : copie impossible");
     }
     return true;
+}
+
+// Each is named for its employee's number and that of its closing, or "@" when it had none yet.
+// Some versions put them in sub-folders.
+bool copieDuplicatas(const DossierAncien& ancien)
+{
+    constexpr int longueur = 12;
+    const auto fiches = openFile<F_RENSSAL>();
+    LotDeDuplicatas lot;
+    QDirIterator tous(nomSansCasse(ancien.dossier, "DUPLIC"), {'*' + ancien.code}, QDir::Files,
+                      QDirIterator::Subdirectories);
+    while (tous.hasNext()) {
+        QFile fichier(tous.next());
+        const QString nom = tous.fileName();
+        const int salarie = nom.left(1).toInt(nullptr, 36) * 1000 + nom.mid(1, 3).toInt();
+        PrepareCleFichePersonnel(fiches, salarie);
+        const bool connu = nom.size() == longueur && found(SCHERCHER(fiches, 1));
+        const int cloture =
+            connu && nom[4] == '@' ? numeroDuplicataEnAttente(*fiches) : nom.mid(4, 4).toInt();
+        if (!connu || cloture <= 0) {
+            journalMiseAJour().note("Duplicata " + nom + " non repris");
+            continue;
+        }
+        if (fichier.open(QIODevice::ReadOnly))
+            lot.prepare(salarie, cloture, fichier.readAll());
+        if (!lot.ecrit(salarie))
+            return journalMiseAJour().echoue("Duplicata " + nom + " : copie impossible");
+    }
+    return lot.termine();
 }
 
 } // namespace
@@ -413,18 +469,19 @@ bool VER_CopieDossiers(const DossierAncien& ancien)
 {
     const QString numero = ancien.code.mid(1);
     const QString societe = DonneRepertoireSociete();
-    const auto avecExtension = [](const char* extension) {
-        return [extension](const QString& nom) { return nom.chopped(4) + extension; };
-    };
-    const auto aPartirDe = [](const char* debut, int position) {
-        return [=](const QString& nom) { return debut + nom.mid(position); };
-    };
-    return copieDossier(ancien.dossier + "DUPLIC/", DonneRepertoireDuplicata(), '*' + ancien.code,
-                        avecExtension(".DUP")) &&
-           copieDossier(ancien.dossier + "PHOTO/", societe + "PHOTO/", numero + "*.BMP",
-                        aPartirDe("SOC", 3)) &&
-           copieDossier(ancien.dossier + "UTIL/", societe, "DATAS" + numero + ".*",
-                        aPartirDe("DATASSOC", 8));
+    const auto sous = [&](const char* dossier) { return nomSansCasse(ancien.dossier, dossier); };
+    const auto deLaSociete = [](const QString& nom) { return nom.chopped(4) + ".SOC"; };
+    return copieDuplicatas(ancien) &&
+           copieFichiers(sous("PHOTO"), numero + "*.BMP", societe + "PHOTO/",
+                         [](const QString& nom) { return "SOC" + nom.mid(3); }) &&
+           copieFichiers(sous("UTIL"), "DATAS" + numero + ".*", societe,
+                         [](const QString& nom) { return "DATASSOC" + nom.mid(8); }) &&
+           copieFichiers(ancien.dossier, "SG*" + ancien.code, societe, deLaSociete) &&
+           copieFichiers(ancien.dossier, "VRD*" + ancien.code, societe, [&](const QString& nom) {
+               bool numerote = false;
+               nom.mid(3, 2).toInt(&numerote);
+               return numerote ? QString() : deLaSociete(nom);
+           });
 }
 
 } // namespace ravo

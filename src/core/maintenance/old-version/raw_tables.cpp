@@ -26,6 +26,7 @@
 #include "core/maintenance/old-version/raw_company.h"
 #include "core/maintenance/upgrade/operations.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -210,15 +211,57 @@ public:
             return false;
         const int simples = import_.entete.zone.entier(226);
         const int lignes = import_.entete.zone.entier(228);
+        if (!copieReglages())
+            return false;
         for (int i = std::max(simples + lignes, 1); i <= import_.entete.nombre(1); ++i) {
             if (!copieUne(i))
                 return false;
         }
-        return copieLignesDeTables(std::min(lignes, places_));
+        return copieLignesDeTables(std::min(lignes, places_)) && copieSynonymes();
     }
 
 private:
     QString code(int i) const { return zone_->element(0, i, 10).texte(); }
+
+    // For each constant that a list of the message file names, as far as the company has it.
+    bool chaqueListee(QStringView liste, const QString& debut,
+                      const std::function<bool(int i, const QString& reste)>& copie) const
+    {
+        constexpr int largeur = 10;
+        for (const KeyedText& ligne : programTextsWithPrefix(liste)) {
+            const QString listee = ligne.text.mid(debut.size(), largeur).trimmed();
+            for (int i = 1; ligne.text.startsWith(debut) && i <= import_.entete.nombre(1); ++i) {
+                if (code(i) == listee && !copie(i, ligne.text.mid(debut.size() + largeur)))
+                    return false;
+            }
+        }
+        return true;
+    }
+
+    // The first constants were the program's, but the company had set some of them.
+    bool copieReglages()
+    {
+        return chaqueListee(u"C315", "VALQXV3", [this](int i, const QString&) {
+            const F_CST constante = construite(i);
+            return supprime(constante.CT_Code) && enregistre(constante);
+        });
+    }
+
+    // Others are now known by another code, which the old one stands for.
+    bool copieSynonymes()
+    {
+        constexpr int valeur = 4;
+        return chaqueListee(u"C300", "CSTQXV3", [this](int i, const QString& nouveau) {
+            F_CST constante;
+            constante.CT_Code = code(i);
+            constante.CT_TypeCst = valeur;
+            constante.CT_Intitule = intitule(i);
+            constante.CT_Constante1 = Operand::ofCode(nouveau.trimmed());
+            return supprime(constante.CT_Code) && enregistre(constante);
+        });
+    }
+
+    QString intitule(int i) const { return zone_->element(places_ * 12, i, 30).texte(); }
 
     // What the plan calculates itself stays as the plan has it.
     bool copieUne(int i)
@@ -265,7 +308,7 @@ private:
         F_CST constante;
         constante.CT_Code = code(i);
         constante.CT_TypeCst = Byte(zone_->element(places_ * 10, i, 2).octet(0));
-        constante.CT_Intitule = zone_->element(places_ * 12, i, 30).texte();
+        constante.CT_Intitule = intitule(i);
         const QByteArray corps = zone_->element(places_ * 42, i, taille).octets();
         std::memcpy(&constante.CT_CodeOperateur, corps.constData(), taille);
         if (!(constante.CT_Constante4 == Operand()))

@@ -19,25 +19,17 @@
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRCAL.h"
 #include "core/datamodel/records/F_GHRSAL.h"
-#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_ORGFOR.h"
 #include "core/datamodel/records/F_PAI.h"
-#include "core/datamodel/records/F_PARCAL.h"
-#include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_PARFOR_GHR_CCTRL.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PGEN.h"
-#include "core/datamodel/records/F_PARFOR_GHR_PGRI.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
-#include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
-#include "core/datamodel/records/F_PARFOR_GHR_TST.h"
-#include "core/datamodel/records/F_PARFOR_PER.h"
-#include "core/datamodel/records/F_PARFOR_PG.h"
 #include "core/datamodel/records/F_PARTICIPANT.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -247,13 +239,6 @@ void formatsDUCS(Ducs& ducs)
     ducs.Base.NbDecimales = ducs.Montant.NbDecimales = 0;
     ducs.Taux = {.NbDecimales = 4, .Arrondi = 2};
     ducs.Forfait = {.NbDecimales = 2, .Arrondi = 2};
-}
-
-bool VER_X_FichesParDefaut()
-{
-    return vide<F_PARFOR_PG, F_PARFOR_PER, F_PARFOR_ETA, F_PARFOR_GHR_TST, F_PARFOR_GHR_PHS,
-                F_PARFOR_GHR_PRC, F_PARFOR_GHR_PGEN, F_PARFOR_GHR_PGRI, F_PARFOR_GHR_PSEM,
-                F_PARFOR_GHR_TCOEF, F_PARFOR_GHR_CCTRL>();
 }
 
 bool VER_X_HorodateEvenements()
@@ -595,10 +580,8 @@ const Etape etapes[] = {
      }},
     {120, vide<F_PARTICIPANT, F_FORMATION>},
     {123, vide<F_PARTICIPANT, F_FORMATION, F_STAGE, F_ORGFOR>},
-    {124, VER_X_FichesParDefaut},
-    {126, vide<F_PARCAL>},
     {128, vide<F_FORMATION>},
-    {128, [] { return VER_X_FichesParDefaut() && VER_X_ParametresGHRParDefaut(false); }},
+    {128, [] { return VER_X_ParametresGHRParDefaut(false); }},
     {131, vide<F_PARTICIPANT>},
     {132, vide<F_PARTICIPANT, F_STAGE>},
     {135,

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/sql/scripts.h"
+#include "core/database/sql/sql_database.h"
 #include "core/database/transaction.h"
 #include "core/maintenance/upgrade/upgrade_journal.h"
 #include "core/runtime/program.h"
@@ -20,7 +21,8 @@ bool execute(const QString& modele, int version)
 {
     const QString name = modele.arg(version);
     return EXEC_ScriptSQL(name, {currentUserCode(), name}) ||
-           journalMiseAJour().echoue("Script " + name);
+           journalMiseAJour().echoue("Script " + name + " : " +
+                                     sqlDatabase(GSOC_ConnexionADO())->lastRefusal());
 }
 
 } // namespace

@@ -30,6 +30,7 @@ namespace {
 constexpr int creationInProgress = 1;
 constexpr int optionalModules = 0x8600;
 constexpr int oldestPlan = 168;
+constexpr int firstOfBases = 171; // older steps empty or convert the code tables
 constexpr int oldestOnServer = 188;
 constexpr int labelRun = 8400;
 enum Message { Faite = 8400, Incomplete = 8401, Echouee = 8402, TropAncienne = 8403 };
@@ -95,8 +96,8 @@ public:
 
     int failed() const { return failed_; }
 
-    // Code tables are read by the steps. The rest of the plan comes when nothing is left that would
-    // convert it again, but for the last version, whose steps read its constants.
+    // Code tables are read by the steps of bases. The rest of the plan comes when nothing is left
+    // that would convert it again, but for the last version, whose steps read its constants.
     bool convert()
     {
         SocieteCourante = std::make_unique<TSociete>();
@@ -106,14 +107,14 @@ public:
         const auto codes = openFile<F_TAB>();
         SDERNIERE(codes, 0);
         upgrade::depart().dernierCode = codes.recordNumber();
-        if (standard && !VER_X_ReporteTablesPlan(*standard))
-            return false;
 
         Progress progress(LibelleCodeC(labelRun), to_ - from_);
         for (const auto& [version, step] : allSteps(to_)) {
             if (version <= from_ || version > to_)
                 continue;
-            if (version == to_ && standard && !VER_X_ReportePlan(*standard))
+            if (standard && ((version == std::max(from_ + 1, firstOfBases) &&
+                              !VER_X_ReporteTablesPlan(*standard)) ||
+                             (version == to_ && !VER_X_ReportePlan(*standard))))
                 return false;
             SocieteCourante->ChargeParametres();
             failed_ = version;

@@ -132,13 +132,17 @@ const Etape etapes[] = {
     {178,
      [] {
          return each<F_VAN>([](F_VAN& ventilation) {
-             deplace(ventilation.VA_CptAnalytique, ventilation.zone_reservee);
+             if (ventilation.VA_CptAnalytique.isEmpty())
+                 deplace(ventilation.VA_CptAnalytique, ventilation.zone_reservee);
          });
      }},
     {178,
      [] {
-         return each<F_CPA>(
-             [](F_CPA& compte) { deplace(compte.CA_Compte, compte.ZR_CA_Zonereservee); });
+         // Most took it while they were copied.
+         return each<F_CPA>([](F_CPA& compte) {
+             if (compte.CA_Compte.isEmpty() || compte.CA_Compte == compte.ZR_CA_Zonereservee)
+                 deplace(compte.CA_Compte, compte.ZR_CA_Zonereservee);
+         });
      }},
     {178, [] { return CreePlanAnalytiqueParDefaut(false) && CreeAxesParDefaut(); }},
     {178, VER_X_DrapeauxAffectations},

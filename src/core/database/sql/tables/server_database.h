@@ -40,6 +40,7 @@ public:
     bool hasOracleSyntax() const override { return isOracle(); }
     const Dictionary& dictionary() const override { return *dictionary_; }
     bool answers() override;
+    QString lastRefusal() const override { return connection_.errorText(); }
     std::unique_ptr<RecordBackend> openTable(const TableDescription& table) override;
     void close() override;
     std::vector<RecordChange> pollChanges() override;

@@ -8,6 +8,8 @@ namespace ravo::test {
 // Where the version's files are: the tests' product folder.
 void installHere();
 
+void payThree(MonthCompany& company);
+
 class OldCompany : public MonthTest {
 protected:
     OldCompany();

@@ -1,8 +1,9 @@
-#include "core/maintenance/old_base.h"
+#include "support/sample/old_base.h"
 
 #include "core/database/company/bases.h"
 #include "core/database/engine/engine_database.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_PSC.h"
@@ -13,13 +14,8 @@
 
 #include <gtest/gtest.h>
 
-#include <deque>
-
 namespace ravo::test {
 namespace {
-
-// The last structure that version 1.70 knew: skills and what follows came later.
-constexpr int lastStructure = 122;
 
 struct OldTable {
     TableDescription description;
@@ -116,39 +112,94 @@ void fill(const OldTable& old, RecordBytes to, const TableDescription& today, Re
     }
 }
 
-void copyTable(const OldTable& old, const TableDescription& today, EngineDatabase& base)
+class OldDictionary {
+public:
+    explicit OldDictionary(OldVersion version)
+    {
+        // Skills came after 1.70; the details of trainings, of funds and of constants after 1.88.
+        const int lastStructure = version == OldVersion::V170 ? 122 : 151;
+        for (const TableDescription* today : companyDictionary().tables) {
+            if (today->structure <= lastStructure)
+                tables.push_back(oldTable(*today));
+        }
+        for (OldTable& table : tables) {
+            table.close(); // they have moved
+            list_.push_back(&table.description);
+        }
+    }
+
+    std::vector<OldTable> tables;
+
+private:
+    std::vector<const TableDescription*> list_;
+
+public:
+    const Dictionary dictionary{"VRD1", 1024, fileVersion(2, 2), list_,
+                                companyDictionary().configuration};
+};
+
+// Constants that sum others were coded in another way; the standard plan brings them back.
+bool existedThen(const RecordFile& file)
+{
+    if (file.table().structure != F_CST::table().structure)
+        return true;
+    const F_CST& constant = *file.as<F_CST>();
+    return (constant.CT_TypeCst != 8 && constant.CT_TypeCst != 9) ||
+           !constant.CT_Constante2.isCode();
+}
+
+void copyTable(const OldTable& old, const TableDescription& today, EngineDatabase& base,
+               const char* version)
 {
     const RecordFile source, target;
     ASSERT_TRUE(opened(SOUVRIRSTRUCTURE(source, today, *databaseOf()))) << today.name;
     ASSERT_TRUE(opened(SOUVRIRSTRUCTURE(target, today.structure, base))) << today.name;
     for (SPREMIERE(source, 0); hasRecord(source.status()); SAVANCER(source, 0)) {
+        if (!existedThen(source))
+            continue;
+        if (&today == &F_PSC::table())
+            source.as<F_PSC>()->PS_NoVersion = version;
         std::ranges::fill(target.buffer(), std::uint8_t(0));
         fill(old, target.buffer(), today, source.buffer());
         ASSERT_TRUE(written(SCREER(target))) << today.name;
     }
 }
 
+void moveToServer(EngineDatabase& base, const QString& path)
+{
+    const Dictionary& old = base.dictionary();
+    GSOC_Initialise(old);
+    ASSERT_TRUE(createBases(nullptr, path) && openBases(nullptr, path));
+    Transaction transaction;
+    for (const TableDescription* table : old.tables)
+        EXPECT_TRUE(GSOC_CopieStructure(base, *databaseOf(), table->structure)) << table->name;
+    EXPECT_TRUE(transaction.commit());
+    initialiseDatamodel();
+}
+
 } // namespace
 
-void writeOldBase(const QString& path)
+void writeOldBase(const QString& path, OldVersion version)
 {
-    std::deque<OldTable> tables;
-    std::vector<const TableDescription*> list;
-    for (const TableDescription* today : companyDictionary().tables) {
-        if (today->structure <= lastStructure)
-            list.push_back(&tables.emplace_back(oldTable(*today)).description);
-    }
-    for (OldTable& table : tables)
-        table.close(); // they have moved
-    const Dictionary dictionary{"VRD1", 1024, fileVersion(2, 2), list, {}};
+    const OldDictionary old(version);
+    const bool served = GSOC_ModeSQL();
+    const QString file = served ? path + ".copie" : path;
     std::shared_ptr<EngineDatabase> base;
-    ASSERT_EQ(EngineDatabase::create(path, dictionary), 0);
-    ASSERT_EQ(EngineDatabase::open(path, dictionary, base), 0);
-    Transaction transaction(*base);
-    for (const OldTable& table : tables)
-        copyTable(table, *companyDictionary().byStructure(table.description.structure), *base);
-    EXPECT_TRUE(transaction.commit());
+    ASSERT_EQ(EngineDatabase::create(file, old.dictionary), 0);
+    ASSERT_EQ(EngineDatabase::open(file, old.dictionary, base), 0);
+    {
+        Transaction transaction(*base);
+        for (const OldTable& table : old.tables)
+            copyTable(table, *companyDictionary().byStructure(table.description.structure), *base,
+                      version == OldVersion::V170 ? "1.70  " : "1.88  ");
+        EXPECT_TRUE(transaction.commit());
+    }
+    closeCompany();
+    if (served)
+        moveToServer(*base, path);
     base->close();
+    if (served)
+        EngineDatabase::remove(file);
 }
 
 } // namespace ravo::test

@@ -1,4 +1,4 @@
-#include "core/maintenance/old_company.h"
+#include "support/sample/old_company.h"
 
 #include "core/maintenance/installation/installation.h"
 
@@ -17,27 +17,32 @@ void installHere()
     install({QDir::currentPath(), [] { return QString(); }});
 }
 
-OldCompany::OldCompany()
+void payThree(MonthCompany& company)
 {
-    installHere();
-    reopen();
-    defineItem(gross, RubriqueBrut, FormuleMontant,
-               [](F_RUB& item) { item.RU_Elements_.MontantSal = Operand::ofValue(2000); });
-    defineItem(contribution, RubriqueCotisation, FormuleBaseParTaux, [](F_RUB& item) {
+    company.defineItem(gross, RubriqueBrut, FormuleMontant,
+                       [](F_RUB& item) { item.RU_Elements_.MontantSal = Operand::ofValue(2000); });
+    company.defineItem(contribution, RubriqueCotisation, FormuleBaseParTaux, [](F_RUB& item) {
         item.RU_Elements_.BaseDeCalcul = Operand::ofValue(2000);
         item.RU_Elements_.TauxSalarial = Operand::ofValue(10);
     });
     for (const char* code : {"0001", "0002", "0003"}) {
-        hire(code, QString("NOM %1").arg(code), [](F_RENSSAL& fiche) {
+        company.hire(code, QString("NOM %1").arg(code), [](F_RENSSAL& fiche) {
             fiche.FP_Salaire_.Type = 4; // his pay is only what his lines say
             fiche.FP_Banque._CFONB_[0] = {"30002", "00550", "0000157841Z", "25"};
         });
-        select(code);
-        line(gross);
-        line(contribution);
-        save();
+        company.select(code);
+        company.line(gross);
+        company.line(contribution);
+        company.save();
     }
-    runMonths(1);
+    company.runMonths(1);
+}
+
+OldCompany::OldCompany()
+{
+    installHere();
+    reopen();
+    payThree(*this);
 }
 
 void OldCompany::expectTwoThousand(const QStringList& codes)
