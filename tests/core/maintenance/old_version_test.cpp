@@ -233,16 +233,11 @@ TEST_F(OldInstallation, WithoutItsParametersGivesNoCompany)
     EXPECT_TRUE(journal().contains("ZOK07.ABC : fichier manquant"));
 }
 
-TEST_F(OldInstallation, AFailureAtAWriteLeavesNoCompany)
+TEST_F(OldInstallation, AFailureAtAnyWriteLeavesNoCompany)
 {
     writeOwnFormatInstallation(folder);
-    for (const int rank : {1, 50, 400}) {
-        const FailingWrite fault(rank);
-        EXPECT_FALSE(take(FormatAncien::Fichiers));
-        EXPECT_TRUE(fault.reached());
-        EXPECT_FALSE(QFile::exists("REPRISE.RVB")) << rank;
-    }
-    EXPECT_TRUE(take(FormatAncien::Fichiers));
+    failSomeWrites([this] { return take(FormatAncien::Fichiers); },
+                   [] { EXPECT_FALSE(QFile::exists("REPRISE.RVB")); });
 }
 
 } // namespace

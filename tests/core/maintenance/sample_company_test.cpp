@@ -1,12 +1,15 @@
-// The sample company of the annual declarations.
+// The sample companies.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/maintenance/upgrade/structure_upgrade.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/runtime/dates.h"
 #include "support/core/recorded_interaction.h"
 #include "support/sample/sample_fixture.h"
+
+#include <QDir>
 
 namespace ravo::test {
 namespace {
@@ -37,6 +40,15 @@ TEST(AnnualSample, HasTwelveClosedMonthsAndKeepsItsLeaverIntoJanuary)
     ASSERT_TRUE(opening);
     EXPECT_TRUE(opening.nouvelleAnnee);
     EXPECT_EQ(grossOf2026("0018"), leaver);
+}
+
+TEST(Sample, OpensWithNoUpgrade)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
+    EXPECT_EQ(QDir().entryList({"*.BAK", "*.upgrade*", "*_MAJ370.TXT"}), QStringList());
+    EXPECT_TRUE(user.messages.empty());
 }
 
 } // namespace

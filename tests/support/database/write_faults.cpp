@@ -99,10 +99,23 @@ void guardDisk(bool guarded)
     replace("unlink", guardedUnlink);
 }
 
-int failWrites(const std::function<bool()>& action,
-                      const std::function<void()>& checkUnchanged, Writes kind, bool doubling)
+// The ranks of the writes to break.
+using NextRank = int (*)(int rank);
+
+int each(int rank)
 {
-    for (int rank = 1;; rank += doubling ? rank : 1) {
+    return rank + 1;
+}
+
+int doubled(int rank)
+{
+    return 2 * rank;
+}
+
+int failWrites(const std::function<bool()>& action, const std::function<void()>& checkUnchanged,
+               Writes kind, NextRank next)
+{
+    for (int rank = 1;; rank = next(rank)) {
         SCOPED_TRACE("with write " + std::to_string(rank) + " failing");
         std::optional<FailingWrite> fault(std::in_place, rank, kind);
         const bool succeeded = action();
@@ -112,6 +125,26 @@ int failWrites(const std::function<bool()>& action,
         if (succeeded || !disturbed)
             return rank - 1;
         checkUnchanged();
+    }
+}
+
+int killAtWrites(const std::function<bool()>& action, const std::function<void()>& check,
+                 Writes kind, NextRank next)
+{
+    for (int rank = 1;; rank = next(rank)) {
+        SCOPED_TRACE("killed at write " + std::to_string(rank));
+        const bool killed = diesIn([&] {
+            takeOwnSession();
+            killing = true;
+            // A server's disk is out of reach: the writes that lead to it stand in.
+            const FailingWrite fault(rank, GSOC_ModeSQL() && kind == Writes::Disk ? Writes::Records
+                                                                                  : kind);
+            return action();
+        });
+        waitForKilledSessions();
+        if (!killed)
+            return rank - 1;
+        check();
     }
 }
 
@@ -143,32 +176,25 @@ bool FailingWrite::reached() const
 int failEachWrite(const std::function<bool()>& action, const std::function<void()>& checkUnchanged,
                   Writes kind)
 {
-    return failWrites(action, checkUnchanged, kind, false);
+    return failWrites(action, checkUnchanged, kind, each);
 }
 
-int failSomeWrites(const std::function<bool()>& action, const std::function<void()>& checkUnchanged)
+int failSomeWrites(const std::function<bool()>& action, const std::function<void()>& checkUnchanged,
+                   Writes kind)
 {
-    return failWrites(action, checkUnchanged, Writes::Records, true);
+    return failWrites(action, checkUnchanged, kind, doubled);
 }
 
 int killAtEachWrite(const std::function<bool()>& action, const std::function<void()>& check,
                     Writes kind)
 {
-    for (int rank = 1;; ++rank) {
-        SCOPED_TRACE("killed at write " + std::to_string(rank));
-        const bool killed = diesIn([&] {
-            takeOwnSession();
-            killing = true;
-            // A server's disk is out of reach: the writes that lead to it stand in.
-            const FailingWrite fault(rank, GSOC_ModeSQL() && kind == Writes::Disk ? Writes::Records
-                                                                                  : kind);
-            return action();
-        });
-        waitForKilledSessions();
-        if (!killed)
-            return rank - 1;
-        check();
-    }
+    return killAtWrites(action, check, kind, each);
+}
+
+int killAtSomeWrites(const std::function<bool()>& action, const std::function<void()>& check,
+                     Writes kind)
+{
+    return killAtWrites(action, check, kind, doubled);
 }
 
 bool killAtMoment(Moment moment, const QString& base, const std::function<bool()>& action)

@@ -31,9 +31,6 @@ public:
 // Answers how many writes there were. The user is told of each failure: install an interaction.
 int failEachWrite(const std::function<bool()>& action, const std::function<void()>& checkUnchanged,
                   Writes kind = Writes::Records);
-// The same with writes 1, 2, 4, 8... of an action that has thousands.
-int failSomeWrites(const std::function<bool()>& action,
-                   const std::function<void()>& checkUnchanged);
 
 // Runs `action` in a copy of this process that is killed just before its first write, then in one
 // killed before its second, and so on until it ends by itself, answering true. `check` runs here
@@ -41,6 +38,12 @@ int failSomeWrites(const std::function<bool()>& action,
 // with no transaction in progress.
 int killAtEachWrite(const std::function<bool()>& action, const std::function<void()>& check,
                     Writes kind = Writes::Records);
+
+// The same two with writes 1, 2, 4, 8... of an action that has hundreds.
+int failSomeWrites(const std::function<bool()>& action, const std::function<void()>& checkUnchanged,
+                   Writes kind = Writes::Records);
+int killAtSomeWrites(const std::function<bool()>& action, const std::function<void()>& check,
+                     Writes kind = Writes::Records);
 
 enum class Moment {
     AfterCommit,      // the base's journal has just been deleted

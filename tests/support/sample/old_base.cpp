@@ -112,8 +112,7 @@ void fill(const OldTable& old, RecordBytes to, const TableDescription& today, Re
     }
 }
 
-class OldDictionary {
-public:
+struct OldDictionary {
     explicit OldDictionary(OldVersion version)
     {
         // Skills came after 1.70; the details of trainings, of funds and of constants after 1.88.
@@ -126,16 +125,14 @@ public:
             table.close(); // they have moved
             list_.push_back(&table.description);
         }
+        dictionary.tables = list_;
     }
 
     std::vector<OldTable> tables;
+    Dictionary dictionary{"VRD1", 1024, fileVersion(2, 2), {}, companyDictionary().configuration};
 
 private:
     std::vector<const TableDescription*> list_;
-
-public:
-    const Dictionary dictionary{"VRD1", 1024, fileVersion(2, 2), list_,
-                                companyDictionary().configuration};
 };
 
 // Constants that sum others were coded in another way; the standard plan brings them back.

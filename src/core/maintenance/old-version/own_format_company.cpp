@@ -304,10 +304,9 @@ private:
         constexpr std::size_t anciens = 1059, taille = 172;
         if (version_ < premiereVersion)
             return lis("07", [&](RecordNumber, Donnees donnees) {
-                const auto generaux = valeurA<std::array<Byte, taille>>(donnees, anciens);
                 F_PARFOR_GHR_PGEN fiche;
                 PARFOR_PrepareCleGHRPGEN(fiche, 0);
-                std::memcpy(&fiche.PG_, generaux.data(), taille);
+                upgrade::poseA(fiche, 3, valeurA<std::array<Byte, taille>>(donnees, anciens));
                 return upgrade::cree(openFile<F_PARFOR_GHR_PGEN>(), fiche);
             });
         return version_ >= 166 || lis("80", [&](RecordNumber rang, Donnees donnees) {

@@ -17,6 +17,7 @@
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/maintenance/upgrade/steps.h"
 
 namespace ravo::upgrade {
 namespace {
@@ -116,11 +117,11 @@ void reprisePeriodes(const Ancien& ancien, F_RENSSAL& fiche)
     }
 }
 
-// A code that a later version made the key. Records without any would share an empty one.
+// A code that this version made the key. Records without any would share an empty one.
 template <typename Nouveau, typename Ancienne>
-void repriseCle(const Ancien& ancien, Nouveau& code, const Ancienne& ancienCode)
+void repriseCle(const Ancien& ancien, int version, Nouveau& code, const Ancienne& ancienCode)
 {
-    if (!code.isEmpty())
+    if (!code.isEmpty() || depart().version >= version)
         return;
     if (ancienCode.isEmpty())
         code = '?' + QString::number(ancien.rang);
@@ -191,10 +192,10 @@ const std::map<int, std::function<void(const Ancien&, RecordBytes)>>& reprises()
                     QString::number(ancien.octet("FO_TypeDeFinancement"));
         }),
         pour<F_CPA>([](const Ancien& ancien, F_CPA& compte) {
-            repriseCle(ancien, compte.CA_Compte, compte.ZR_CA_Zonereservee);
+            repriseCle(ancien, 178, compte.CA_Compte, compte.ZR_CA_Zonereservee);
         }),
         pour<F_GHRTAB>([](const Ancien& ancien, F_GHRTAB& code) {
-            repriseCle(ancien, code.GT_Code, code.ZR_GT_AncCode);
+            repriseCle(ancien, 208, code.GT_Code, code.ZR_GT_AncCode);
         }),
     };
     return toutes;

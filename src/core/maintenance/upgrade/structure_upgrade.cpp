@@ -88,7 +88,6 @@ public:
     bool run()
     {
         journalMiseAJour() = {};
-        upgrade::depart() = {.version = from_};
         const bool done = GSOC_ModeSQL() ? runOnServer() : runOnCopy();
         SocieteCourante.reset();
         return done;
@@ -221,6 +220,8 @@ ResultatMiseAJour VER_X_MiseAJourStructure()
         return ResultatMiseAJour::FichierFerme;
     if (identite.presente && (identite.flags & creationInProgress))
         return ResultatMiseAJour::Refusee;
+    const int company = VER_X_NumeroVersion(identite.version);
+    upgrade::depart() = {.version = company};
     if (!identite.presente || identite.version.startsWith(VersionProgramme)) {
         if (!GSOC_MetAJourBases(nullptr, allFileTypes, true))
             return ResultatMiseAJour::FichierFerme;
@@ -229,7 +230,6 @@ ResultatMiseAJour VER_X_MiseAJourStructure()
         return ResultatMiseAJour::RienAFaire;
     }
 
-    const int company = VER_X_NumeroVersion(identite.version);
     const int program = VER_X_NumeroVersion(VersionProgramme.toString());
     if (company > program) {
         bip_erreur();
