@@ -628,7 +628,7 @@ private:
         int nombre = 0;
         for (int genre = 0; genre != 1 && nombre < int(s.SE_Ventil.size()); ++nombre) {
             const qsizetype critere = l + 180 + 10 * qsizetype(nombre);
-            genre = zone_.octet(critere - 0);
+            genre = zone_.octet(critere);
             if (genre < 1 || genre > 4)
                 break;
             auto& ventil = s.SE_Ventil[nombre];

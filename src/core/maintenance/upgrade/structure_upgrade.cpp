@@ -20,6 +20,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/trace.h"
 #include "core/session/reservations.h"
 
 #include <map>
@@ -33,7 +34,14 @@ constexpr int oldestPlan = 168;
 constexpr int firstOfBases = 171; // older steps empty or convert the code tables
 constexpr int oldestOnServer = 188;
 constexpr int labelRun = 8400;
-enum Message { Faite = 8400, Incomplete = 8401, Echouee = 8402, TropAncienne = 8403 };
+enum Message {
+    Faite = 8400,
+    Incomplete = 8401,
+    Echouee = 8402,
+    TropAncienne = 8403,
+    FaiteSurServeur = 8404,
+    IncompleteSurServeur = 8405,
+};
 
 using Steps = std::map<int, std::function<bool()>>;
 
@@ -88,6 +96,9 @@ public:
     bool run()
     {
         journalMiseAJour() = {};
+        for (const TableDescription* table : GSOC_Dictionnaire()->tables)
+            DEBUGW_EcritTraceEntiers(QString::fromUtf8(table->name).mid(2) + " : ",
+                                     int(table->bufferSize));
         const bool done = GSOC_ModeSQL() ? runOnServer() : runOnCopy();
         SocieteCourante.reset();
         return done;
@@ -179,13 +190,14 @@ bool upgradeCompany(int from, int to)
         noteErreurServeur();
     }
     const QString journal = journalMiseAJour().ecris(path, before);
-    const QString original = GSOC_ModeSQL() ? QString() : fileNameOf(VARINST_NomCopie(path));
+    const bool served = GSOC_ModeSQL();
     if (!done)
         MAIN_AfficheMessage(Boite::Information, Echouee, fileNameOf(journal));
-    else if (journal.isEmpty())
-        MAIN_AfficheMessage(Boite::Information, Faite, original);
     else
-        MAIN_AfficheMessage(Boite::Information, Incomplete, fileNameOf(journal));
+        MAIN_AfficheMessage(Boite::Information,
+                            journal.isEmpty() ? (served ? FaiteSurServeur : Faite)
+                                              : (served ? IncompleteSurServeur : Incomplete),
+                            withoutExtension(fileNameOf(path)));
     return done;
 }
 
