@@ -39,7 +39,10 @@ void LettersOfTheGenerator::writeAndPrint()
     user.press(Qt::Key_Return);
     user.type("Employeur de : ");
     insertField("Identité", "Nom");
-    user.command("Titre");
+    user.command("Liste");
+    user.selectRow("Brut et net");
+    user.command("Choisir");
+    user.command("Titre, en-tête et pied");
     user.fill("Titre", "Attestation");
     user.click("OK");
     user.command("Enregistrer");
@@ -52,6 +55,7 @@ void LettersOfTheGenerator::writeAndPrint()
     EXPECT_THAT(pdf.pages().front(), Holds("ATTESTATION {2026}"));
     EXPECT_THAT(pdf.text(), Holds("Employeur de : AUBRY"));
     EXPECT_THAT(pdf.text(), Holds("Employeur de : BENALI"));
+    EXPECT_THAT(pdf.pages().front(), Holds("Net à payer"));
 }
 
 TEST_F(LettersOfTheGenerator, AnAttestationIsPrintedForEachEmployee)
@@ -92,6 +96,21 @@ TEST_F(LettersOfTheGenerator, ReplacingGoesOverTheTextOnce)
     EXPECT_EQ(user.rows().size(), 3);
 }
 
+TEST_F(LettersOfTheGenerator, ADayNoteShowsWhatItHoldsBeforeItIsSavedOver)
+{
+    user.command("Calendrier système");
+    QString written;
+    for (const QString text : {"Inventaire", " à 9 h", ""}) {
+        user.click("Note");
+        EXPECT_EQ(user.screen().find<TTraitementTexte>()->lettre().toPlainText(), written);
+        user.press(Qt::Key_End, Qt::ControlModifier);
+        user.type(text);
+        user.command("Enregistrer");
+        user.command("Fermer");
+        written += text;
+    }
+}
+
 void LettersOfTheGenerator::drawAndPrint()
 {
     user.command("Listes et documents");
@@ -128,7 +147,7 @@ TEST_F(LettersOfTheGenerator, APayslipModelTakesADrawnPayslip)
 {
     user.command("Bulletins dessinés");
     user.command("Créer");
-    user.command("Titre");
+    user.command("Titre, en-tête et pied");
     user.fill("Titre", "Bulletin maison");
     user.click("OK");
     user.command("Enregistrer");

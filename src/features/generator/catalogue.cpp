@@ -216,6 +216,20 @@ std::optional<FETATS> choisitDocumentGA(int commande, const std::vector<int>& ge
     return liste ? std::optional<FETATS>(*liste->etat) : std::nullopt;
 }
 
+Answer choisitDocumentAutour(FieldCall& call)
+{
+    if (!call.validating())
+        return Answer::Yes;
+    const QString nom = call.value.text().trimmed();
+    if (!call.zoom() && (!call.changed() || nom.isEmpty() || etatNomme(nom)))
+        return Answer::Yes;
+    const auto choisi = choisitDocumentGA(Catalogue, {Lettre, Formulaire});
+    if (!choisi)
+        return call.zoom() ? Answer::Yes : Answer::No;
+    call.value.setText(choisi->ET_Nom.text());
+    return Answer::YesRedisplay;
+}
+
 void imprimeDocumentGA(const FETATS& etat)
 {
     const int edition = editionDuDocument(etat);

@@ -71,7 +71,9 @@ private:
         const ColonneGA& field = champs.at(numero);
         if (!reperes_.contains(numero))
             reperes_[numero] = ++dernierRepere_;
-        return {numero, field.titre, decritPourCopie(field), reperes_[numero]};
+        const std::optional<FETATS> liste = etatNomme(listeDuChamp(field));
+        return {numero, liste ? liste->ET_Titre.text() : field.titre.text(), decritPourCopie(field),
+                reperes_[numero]};
     }
 
     bool documentModifie() const override { return champ().lettre().isModified(); }

@@ -259,7 +259,10 @@ private:
     void declareColonnes()
     {
         declare(Ajouter, [this] {
-            if (const F_CRT* champ = GA_ChoisitChamp(liste_.source, int(liste_.ligne)))
+            std::set<const F_CRT*> used;
+            for (const ColonneGA& colonne : liste_.colonnes)
+                used.insert(colonne.champ);
+            if (const F_CRT* champ = GA_ChoisitChamp(liste_.source, int(liste_.ligne), used))
                 ajoute(colonneSur(champ));
         });
         declare(AjouterUnCalcul, [this] {
@@ -295,18 +298,7 @@ private:
             return Answer::YesRedisplay;
         });
         visibleIf(Limites, [this] { return aDesBornes(liste_.ligne); });
-        onField(Document, [](FieldCall& call) {
-            if (!call.validating())
-                return Answer::Yes;
-            QString nom = call.value.text().trimmed();
-            if (!call.zoom() && (!call.changed() || nom.isEmpty() || etatNomme(nom)))
-                return Answer::Yes;
-            const auto choisi = choisitDocumentGA(Catalogue, {Lettre, Formulaire});
-            if (!choisi)
-                return call.zoom() ? Answer::Yes : Answer::No;
-            call.value.setText(choisi->ET_Nom.text());
-            return Answer::YesRedisplay;
-        });
+        onField(Document, choisitDocumentAutour);
     }
 
     void modifie(bool changed) { modifiee_ |= changed; }

@@ -14,6 +14,7 @@ namespace {
 // In millimetres, as the masks count.
 constexpr double portrait = 186;
 constexpr double landscape = 273;
+constexpr double insideLetter = 170;
 constexpr double perCharacter = 1.9;
 constexpr double padding = 3;
 constexpr double itemHeight = 5.2; // of the style
@@ -65,7 +66,63 @@ QStringList totalRows(const ListeGA& liste, const QString& style, const QString&
     return rows;
 }
 
+double widthOf(const ListeGA& liste)
+{
+    double width = liste.marge * perCharacter;
+    for (const ColonneGA& colonne : liste.colonnes)
+        width += colonne.largeur * perCharacter + padding;
+    return width;
+}
+
+// The columns of a list, narrowed to the room that they have.
+struct Grid {
+    QString columns = "columns";
+    QString size{}; // of the text, when it is smaller than usual
+    QString titles{};
+    QStringList rules{};
+
+    Grid(const ListeGA& liste, double room)
+    {
+        const double scale = std::min(1.0, room / widthOf(liste));
+        const int points = std::max(smallestSize, int(std::floor(usualSize * scale)));
+        if (points != usualSize)
+            size = QString(" size=%1").arg(points);
+        double x = liste.marge * perCharacter * scale;
+        if (x != 0)
+            columns += QString(" x=%1").arg(x, 0, 'f', 1);
+        for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
+            const ColonneGA& colonne = liste.colonnes[rank];
+            const double shown = (colonne.largeur * perCharacter + padding) * scale;
+            columns += QString(" %1%2").arg(shown, 0, 'f', 1).arg(colonne.estNombre() ? "r" : "");
+            titles += " | " + escaped(colonne.titre);
+            x += shown;
+            if (colonne.filet && rank + 1 < std::ssize(liste.colonnes))
+                rules << QString("  rule %1 0 0 %2 stroke=#DCE1E8 thickness=0.1")
+                             .arg(x, 0, 'f', 1)
+                             .arg(itemHeight);
+        }
+    }
+};
+
 } // namespace
+
+QString CadreGA::section(const char* nom, const QString& document)
+{
+    return document.isEmpty() ? QString() : nom + ('\n' + document) + "  space 3\n";
+}
+
+QString GA_TableauDuMasque(const ListeGA& liste)
+{
+    const Grid grid(liste, insideLetter);
+    QString texts;
+    for (int rank = 1; rank <= std::ssize(liste.colonnes); ++rank)
+        texts += QString(" | {t%1 text 120}").arg(rank);
+    const QStringList lines{
+        grid.columns,      "block 1",  "  row head" + grid.size + grid.titles,     "block 2",
+        "  row item" + grid.size + texts, grid.rules.join('\n'), "block 3",
+        "  row subtotal" + grid.size + texts};
+    return lines.join('\n') + '\n';
+}
 
 QString GA_ChampDuMasque(const ColonneGA& colonne, int rang)
 {
@@ -74,35 +131,11 @@ QString GA_ChampDuMasque(const ColonneGA& colonne, int rang)
 
 QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const CadreGA& cadre)
 {
-    const double margin = liste.marge * perCharacter;
-    double width = margin;
-    for (const ColonneGA& colonne : liste.colonnes)
-        width += colonne.largeur * perCharacter + padding;
-    const bool wide = width > portrait;
-    const double scale = std::min(1.0, (wide ? landscape : portrait) / width);
-    const int size = std::max(smallestSize, int(std::floor(usualSize * scale)));
-
-    QString columns = "columns";
-    QString head = "  row head";
-    QString item = "  row item";
-    if (size != usualSize) {
-        head += QString(" size=%1").arg(size);
-        item += QString(" size=%1").arg(size);
-    }
-    QStringList rules;
-    double x = margin * scale;
-    if (margin != 0)
-        columns += QString(" x=%1").arg(x, 0, 'f', 1);
+    const bool wide = widthOf(liste) > portrait;
+    const Grid grid(liste, wide ? landscape : portrait);
+    QString item = "  row item" + grid.size;
     for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
         const ColonneGA& colonne = liste.colonnes[rank];
-        const double shown = (colonne.largeur * perCharacter + padding) * scale;
-        columns += QString(" %1%2").arg(shown, 0, 'f', 1).arg(colonne.estNombre() ? "r" : "");
-        x += shown;
-        if (colonne.filet && rank + 1 < std::ssize(liste.colonnes))
-            rules << QString("  rule %1 0 0 %2 stroke=#DCE1E8 thickness=0.1")
-                         .arg(x, 0, 'f', 1)
-                         .arg(itemHeight);
-        head += " | " + escaped(colonne.titre);
         QString field = GA_ChampDuMasque(colonne, rank + 1);
         if (liste.ligne == LigneGA::Rubrique && colonne.estMontant())
             field.replace("}", " nozero}");
@@ -112,15 +145,11 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
     QStringList lines{"title \"" + escaped(titre) + '"'};
     if (wide)
         lines.prepend("landscape");
-    const auto around = [&](const char* section, const QString& document) {
-        if (!document.isEmpty())
-            lines << section << document + "  space 3";
-    };
-    around("heading", cadre.entete);
-    lines << columns << "heading" << head;
-    around("summary", cadre.fin);
-    around("footer", cadre.pied);
-    lines << "block 2" << item << rules;
+    lines << CadreGA::section("heading", cadre.entete) + grid.columns << "heading"
+          << "  row head" + grid.size + grid.titles
+          << CadreGA::section("summary", cadre.fin) + CadreGA::section("footer", cadre.pied) +
+                 "block 2"
+          << item << grid.rules;
     if (liste.ligne != LigneGA::Salarie)
         lines
             << "block 8"

@@ -13,7 +13,15 @@ QString GA_ChampDuMasque(const ColonneGA& colonne, int rang);
 // What prints letters or forms at the top and the foot of each page, and after the last line.
 struct CadreGA {
     QString entete{}, pied{}, fin{};
+    double hauteur = 0; // of the first two, in twips
+
+    // That section of the mask; nothing when there is no such document.
+    static QString section(const char* nom, const QString& document);
 };
+// What prints a list inside a letter, as the blocks of a level: 1 has the titles, 2 a line and 3 a
+// total, whose texts are "t1", "t2"...
+constexpr int blocsDuTableau = 3;
+QString GA_TableauDuMasque(const ListeGA& liste);
 // The source of the mask (data/masks/README.md).
 QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const CadreGA& cadre = {});
 // The same, compiled for this user; its name, or nothing when it cannot be written.

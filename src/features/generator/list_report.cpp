@@ -7,7 +7,6 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "features/generator/documents.h"
-#include "features/generator/list_mask.h"
 #include "features/generator/template_files.h"
 
 namespace ravo {
@@ -75,16 +74,25 @@ std::optional<ListeGA> TObjetEditionGASimple::chargeListe(const FETATS& etat)
     return liste;
 }
 
-QString TObjetEditionGASimple::construitMasque()
+CadreGA TObjetEditionGASimple::documentsAutour()
 {
     champsDuCadre_.clear();
-    const auto document = [this](const QString& nom) {
-        return nom.trimmed().isEmpty() ? QString()
-                                       : masqueAutourDUneListe(nom.trimmed(), champsDuCadre_);
+    CadreGA cadre;
+    double end = 0;
+    const auto document = [this](const QString& nom, double& hauteur) {
+        return nom.trimmed().isEmpty()
+                   ? QString()
+                   : masqueAutourDUneListe(nom.trimmed(), champsDuCadre_, hauteur);
     };
-    const CadreGA cadre{document(etat_->ET_Entete), document(etat_->ET_Pied),
-                        document(etat_->ET_Fin)};
-    return GA_ConstruitMasque(*liste_, titre, cadre);
+    cadre.entete = document(etat_->ET_Entete, cadre.hauteur);
+    cadre.pied = document(etat_->ET_Pied, cadre.hauteur);
+    cadre.fin = document(etat_->ET_Fin, end);
+    return cadre;
+}
+
+QString TObjetEditionGASimple::construitMasque()
+{
+    return GA_ConstruitMasque(*liste_, titre, documentsAutour());
 }
 
 void TObjetEditionGASimple::CreeEnvironnement()
@@ -110,14 +118,26 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
             return yesIf(employee && !valeurDuCadre_.vide);
         return yesIf(!employee || (rang < valeurs_.size() && !valeurs_[rang].vide));
     });
+    onField(champTravail, [this](FieldCall&) {
+        sommes_.clear();
+        for (std::size_t rang = 0; rang < fiches_.size(); ++rang) {
+            tableau_.push_back({textesDeLaLigne(rang)});
+            const bool last = rang + 1 == fiches_.size() || fiches_[rang + 1].groupe != groupe_;
+            const bool totalled = liste_->totalParFiche() ? groupe_ != 0 : fiches_.size() > 1;
+            if (last && totalled && liste_->aDesTotaux())
+                tableau_.push_back(totalDuTableau());
+        }
+        return Answer::Yes;
+    });
 }
 
 Lancement TObjetEditionGASimple::LanceImpression()
 {
     if (TObjetEditionPaiements::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
-    masque = liste_ && !liste_->colonnes.empty() ? construitMasque() : QString();
-    if (!masque.isEmpty())
+    const bool sound = liste_ && !liste_->colonnes.empty();
+    masque = sound && avecImpression ? construitMasque() : QString();
+    if (!masque.isEmpty() || (sound && !avecImpression))
         return Lancement::Continue;
     tell(messageListeAbsente, titre);
     return Lancement::Arret;
@@ -203,11 +223,50 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
     return valeur;
 }
 
+// Of the group of the column, or of the innermost that its employee is in.
+std::optional<ValeurGA> TObjetEditionGASimple::valeurDeLEdition(const ColonneGA& colonne)
+{
+    using namespace GroupeGA;
+    if (!colonne.champ || colonnes.empty())
+        return std::nullopt;
+    const Colonne& shown = colonnes.front();
+    const QStringList& codes = shown.ligne.codes;
+    qsizetype depth = std::ssize(niveaux);
+    while (depth > 0 && !niveaux[depth - 1].Rupture && !niveaux[depth - 1].Total)
+        --depth;
+    const bool grouped = shown.estSalarie() && depth > 0;
+    const GroupeTotal groupe =
+        grouped ? GroupeTotal{niveaux[depth - 1].No, codes[depth - 1]} : shown.groupe;
+    switch (colonne.champ->CR_Groupe) {
+    case Textes:
+        return ValeurGA{0, colonne.titre};
+    case Totaux:
+        return ValeurGA{0, shown.estSalarie() ? QString() : entete()};
+    case Ruptures:
+        return ValeurGA{0, colonne.champ->CR_Numero == codeDeRupture ? groupe.code.trimmed()
+                           : groupe.code.isEmpty()                   ? QString()
+                                                                     : LibelleDuGroupe(groupe)};
+    case Effectifs: {
+        if (!shown.estSalarie())
+            return ValeurGA{totaux.ValeurElement(groupe, {{}, TypeValeur::Nombre})};
+        std::set<int> employees; // one may have a line in each place where he was
+        for (const LigneSelection& ligne : lignes) {
+            if (std::equal(codes.begin(), codes.begin() + depth, ligne.codes.begin()))
+                employees.insert(ligne.salarie.SA_No_Salarie);
+        }
+        return ValeurGA{double(employees.size())};
+    }
+    default:
+        return std::nullopt;
+    }
+}
+
 TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& colonne)
 {
     Valeur valeur;
     if (colonne.champ) {
-        valeur.lue = valeurDuChamp(*colonne.champ, colonne.options);
+        const std::optional<ValeurGA> about = valeurDeLEdition(colonne);
+        valeur.lue = about ? *about : valeurDuChamp(*colonne.champ, colonne.options);
         valeur.jour = DayNumber(valeur.lue.nombre);
         return valeur;
     }
@@ -255,10 +314,10 @@ void TObjetEditionGASimple::litValeurs()
     }
 }
 
-std::vector<QString> TObjetEditionGASimple::textesDeLaLigne()
+std::vector<QString> TObjetEditionGASimple::textesDeLaLigne(std::size_t rang)
 {
     constexpr int tableOuiNon = 7604;
-    rang_ = 0;
+    rang_ = rang;
     litValeurs();
     std::vector<QString> textes;
     for (std::size_t rang = 0; rang < valeurs_.size(); ++rang) {
@@ -277,6 +336,35 @@ std::vector<QString> TObjetEditionGASimple::textesDeLaLigne()
                              : lue.texte);
     }
     return textes;
+}
+
+LigneDeTableau TObjetEditionGASimple::totalDuTableau()
+{
+    LigneDeTableau ligne{.total = true};
+    QString caption =
+        groupe_ != 0 ? libelleDuGroupe(groupe_) : programText(u"GATOT").arg(QString()).trimmed();
+    for (std::size_t rang = 0; rang < liste_->colonnes.size(); ++rang) {
+        const ColonneGA& colonne = liste_->colonnes[rang];
+        ligne.textes.push_back(!colonne.total         ? std::exchange(caption, {})
+                               : colonne.estMontant() ? formatAmount(sansBruit(sommes_[rang]))
+                                                      : QString::number(sommes_[rang]));
+    }
+    sommes_.clear();
+    return ligne;
+}
+
+std::vector<LigneDeTableau> TObjetEditionGASimple::tableauDe(RecordNumber employe, Periode jours)
+{
+    tableau_.clear();
+    if (!found(readRecord(salarie, employe)))
+        return {};
+    avecImpression = avecTotaux = false;
+    traitement.unique = true;
+    modePeriode = ModePeriode::Dates;
+    fixePeriode(jours);
+    const IMPRESS_SauveParametres letter;
+    execute();
+    return std::move(tableau_);
 }
 
 // --- The lines
@@ -378,7 +466,8 @@ ValueRef TObjetEditionGASimple::resolve(const DescripteurChamp& champ)
     if (autour >= 1 && autour <= std::ssize(champsDuCadre_)) {
         const ColonneGA& champDuCadre = champsDuCadre_[autour - 1];
         const bool employee = !colonnes.empty() && colonnes.front().estSalarie();
-        valeurDuCadre_ = employee ? valeurDe(champDuCadre) : Valeur();
+        valeurDuCadre_ =
+            employee || valeurDeLEdition(champDuCadre) ? valeurDe(champDuCadre) : Valeur();
         return reference(valeurDuCadre_, champDuCadre);
     }
     const bool effectif = champ.NomDonnee == u"effectif";

@@ -5,7 +5,7 @@
 #include "core/payroll/selection/generator_fields.h"
 #include "core/report-objects/simple_reports.h"
 #include "core/session/records/FETATS.h"
-#include "features/generator/list_template.h"
+#include "features/generator/list_mask.h"
 
 namespace ravo {
 
@@ -31,9 +31,18 @@ struct FicheGA {
     int rang = 0; // free for the class: an index into data of its own
 };
 
+// A line of a list that a letter shows.
+struct LigneDeTableau {
+    std::vector<QString> textes;
+    bool total = false;
+};
+
 class TObjetEditionGASimple : public TObjetEditionPaiements {
 public:
     ValueRef resolve(const DescripteurChamp& champ) override;
+
+    // The lines of that employee, for a letter, with their totals. Nothing is printed.
+    std::vector<LigneDeTableau> tableauDe(RecordNumber employe, Periode jours);
 
 protected:
     void Initialise() override;
@@ -57,8 +66,10 @@ protected:
     // Whether it says what the line is about, and so prints with its totals.
     virtual bool nommeLaFiche(const F_CRT&) { return false; }
     virtual QString libelleDuGroupe(int /*groupe*/) { return {}; }
-    // The columns of the current employee's first line, as texts.
-    std::vector<QString> textesDeLaLigne();
+    // The columns of one of the current employee's lines, as texts.
+    std::vector<QString> textesDeLaLigne(std::size_t rang = 0);
+    // What prints around, whose fields it keeps.
+    CadreGA documentsAutour();
 
     QString nom_;
     std::optional<FETATS> etat_;
@@ -74,6 +85,9 @@ private:
     };
 
     Valeur valeurDe(const ColonneGA& colonne);
+    // A field that is about the print; nothing for any other.
+    std::optional<ValeurGA> valeurDeLEdition(const ColonneGA& colonne);
+    LigneDeTableau totalDuTableau();
     ValeurGA valeurDuChamp(const F_CRT& champ, OptionsGA options);
     // From the payslips that the report has read for its own period.
     std::optional<double> montantPaye(const F_CRT& champ, const OptionsGA& options);
@@ -93,6 +107,7 @@ private:
     std::map<std::pair<int, int>, FicheGA> totalisees_; // by group and key: those of the report
     std::map<QString, int> cumuls_;                     // by constant
     double montant_ = 0;
+    std::vector<LigneDeTableau> tableau_;
 };
 
 } // namespace ravo

@@ -34,6 +34,7 @@ QString fileOf(const QString& nom, const char* extension)
 }
 
 struct EnTete {
+    QByteArray octets{};
     std::array<int, widths.size()> nombres{};
     std::vector<int> ordre;
 };
@@ -44,9 +45,9 @@ std::optional<EnTete> readHeader(const QString& nom)
     if (!isPlainFileName(nom) || !file.open(QIODevice::ReadOnly))
         return std::nullopt;
     const QByteArray bytes = file.readAll();
-    if (!bytes.startsWith(tag))
+    if (!aLaMarqueGA(bytes, tag))
         return std::nullopt;
-    EnTete header;
+    EnTete header{bytes};
     qsizetype at = tag.size() + 2 * stampWidth;
     for (std::size_t rank = 0; rank < widths.size(); ++rank) {
         bool valid = false;
@@ -274,10 +275,25 @@ QByteArray horodatageGA(const QString& nom)
            QByteArray::number(dosTime).rightJustified(stampWidth);
 }
 
+bool aLaMarqueGA(const QByteArray& enTete, QByteArrayView marque)
+{
+    constexpr qsizetype letters = 2;
+    const QByteArrayView date = QByteArrayView(enTete).first(std::min(marque.size(), enTete.size()));
+    return date.size() == marque.size() && date.startsWith(marque.first(letters)) &&
+           std::ranges::all_of(date.sliced(letters), [](char c) { return c >= '0' && c <= '9'; });
+}
+
+bool metAJourGA(const QString& nom, const QByteArray& enTete, QByteArrayView marque)
+{
+    return enTete.startsWith(marque) ||
+           (opened(SREORGANISER("SOCIETE.BBL", fileOf(nom, ".TGA"), "FTGA")) &&
+            replaceFile(fileOf(nom, ".TXT"), marque.toByteArray() + enTete.mid(marque.size())));
+}
+
 std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom)
 {
     const std::optional<EnTete> header = readHeader(nom);
-    if (!header)
+    if (!header || !metAJourGA(nom, header->octets, tag))
         return std::nullopt;
     const std::map<int, ColonneGA> definitions = definitionsGA(nom);
     ListeGA liste{.source = header->nombres[Source], .marge = header->nombres[Marge]};

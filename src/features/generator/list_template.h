@@ -72,6 +72,11 @@ std::optional<int> ajouteDefinitionsGA(const QString& nom, const std::vector<int
                                        const std::vector<ColonneGA>& colonnes);
 // The 20 characters by which a header remembers when its definitions were saved.
 QByteArray horodatageGA(const QString& nom);
+// Whether a header begins with that tag, or with that of an earlier version: another date.
+bool aLaMarqueGA(const QByteArray& enTete, QByteArrayView marque);
+// A document of an earlier version, whose header is otherwise sound, takes today's form: its
+// definitions, then its tag. False when they cannot be written.
+[[nodiscard]] bool metAJourGA(const QString& nom, const QByteArray& enTete, QByteArrayView marque);
 
 // Nothing when a file is missing or damaged; neither is then touched.
 std::optional<ListeGA> GAEDITE_ChargeListe(const QString& nom);

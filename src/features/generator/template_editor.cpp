@@ -5,7 +5,7 @@
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
-#include "features/generator/documents.h"
+#include "features/generator/catalogue.h"
 #include "features/generator/field_chooser.h"
 #include "features/generator/list_designer.h"
 #include "toolkit/windows/open_screen.h"
@@ -16,24 +16,29 @@ namespace {
 
 namespace commande = commande_modele;
 
-constexpr int ecranTitre = 7625;
+constexpr int ecranProprietes = 7625;
+constexpr int catalogue = 192;
 constexpr int calculatriceDuProgramme = 26;
 constexpr int messageSansTitre = 7611;
 constexpr int messageEcriture = 7603;
 constexpr int messageTropDeChamps = 7620;
 
-class SaisieTitre : public ContexteEcran {
-public:
-    explicit SaisieTitre(const ShortString<30>& initial) : titre(initial) { bind("titre", titre); }
+struct SaisieProprietes : ContexteEcran {
+    FETATS fiche;
 
-    ShortString<30> titre;
+    explicit SaisieProprietes(const FETATS& initiale) : fiche(initiale)
+    {
+        constexpr int champDocument = 4;
+        bindRecord(fiche);
+        onField(champDocument, choisitDocumentAutour);
+    }
 };
 
 } // namespace
 
-EditeurDeModele::EditeurDeModele(const File<FETATS>& etat) : etat_(etat), titre_(etat->ET_Titre)
+EditeurDeModele::EditeurDeModele(const File<FETATS>& etat) : etat_(etat), fiche_(*etat)
 {
-    setSubtitle(titre_);
+    setSubtitle(fiche_.ET_Titre);
     declare(commande::InsereChamp, [this] {
         std::set<const F_CRT*> used;
         for (const auto& [numero, champ] : champs)
@@ -42,12 +47,24 @@ EditeurDeModele::EditeurDeModele(const File<FETATS>& etat) : etat_(etat), titre_
             ajouteChamp(champ);
     });
     declare(commande::InsereCalcul, [this] { ajouteChamp(nullptr); });
+    using namespace GroupeGA;
+    for (const auto& [commande, groupe, numero] :
+         {std::tuple(commande::InsereTexte, Textes, texteLibre),
+          {commande::InsereLibelleDuTotal, Totaux, libelleDuTotal},
+          {commande::InsereLibelleDeRupture, Ruptures, libelleDeRupture},
+          {commande::InsereCodeDeRupture, Ruptures, codeDeRupture},
+          {commande::InsereEffectif, Effectifs, effectif},
+          {commande::InsereListe, Textes, liste}})
+        declare(commande, [this, champ = entreeDictionnaire(groupe, numero)] {
+            if (champ)
+                ajouteChamp(champ);
+        });
     declare(commande::ModifieChamp, [this] { modifieChamps(); });
-    declare(commande::Proprietes, [this] { saisitTitre(); });
+    declare(commande::Proprietes, [this] { saisitProprietes(); });
     declare(commande::Enregistre, [this] { sauve(); });
     declare(commande::Calculatrice, [] { runCommand(calculatriceDuProgramme); });
     FIN_STD_DeclareCommande(commande::Fermer, [this] {
-        const int answer = documentModifie() || titre_ != etat_->ET_Titre
+        const int answer = documentModifie() || proprietesModifiees()
                                ? MAIN_AfficheBoite(Boite::Enregistrer)
                                : int(Reponse::Abandonner);
         return answer == Reponse::Abandonner || (answer == Reponse::Enregistrer && sauve())
@@ -114,28 +131,41 @@ std::optional<int> EditeurDeModele::copieChamp(int numero, const QString& descri
 
 bool EditeurDeModele::editeChamp(ColonneGA& champ) const
 {
+    if (champ.champ && champ.champ->CR_Groupe == GroupeGA::Textes &&
+        champ.champ->CR_Numero == GroupeGA::liste) {
+        const auto chosen = choisitDocumentGA(catalogue, {GenreDocumentGA::Liste});
+        if (chosen)
+            champ.titre = chosen->ET_Nom.text().trimmed() + ".TXT";
+        return chosen.has_value();
+    }
     ListeGA others{.source = source};
     for (const auto& [numero, other] : champs)
         others.colonnes.push_back(other);
     return editeColonneGA(champ, others);
 }
 
-bool EditeurDeModele::saisitTitre()
+bool EditeurDeModele::saisitProprietes()
 {
-    const auto typed = std::make_shared<SaisieTitre>(titre_);
-    if (OuvreEcran(ecranTitre, typed, {.alwaysModal = true}) != Commande::Valider)
+    const auto typed = std::make_shared<SaisieProprietes>(fiche_);
+    if (OuvreEcran(ecranProprietes, typed, {.alwaysModal = true}) != Commande::Valider)
         return false;
-    titre_ = typed->titre;
-    setSubtitle(titre_);
+    fiche_ = typed->fiche;
+    setSubtitle(fiche_.ET_Titre);
     return true;
+}
+
+bool EditeurDeModele::proprietesModifiees() const
+{
+    return fiche_.ET_Titre != etat_->ET_Titre || fiche_.ET_Entete != etat_->ET_Entete ||
+           fiche_.ET_Pied != etat_->ET_Pied;
 }
 
 // The template's files come first, and the catalogue names them last.
 bool EditeurDeModele::sauve()
 {
-    if (titre_.isBlank() && !saisitTitre())
+    if (fiche_.ET_Titre.isBlank() && !saisitProprietes())
         return false;
-    if (titre_.isBlank()) {
+    if (fiche_.ET_Titre.isBlank()) {
         MAIN_AfficheMessage(Boite::Information, messageSansTitre);
         return false;
     }
@@ -146,12 +176,14 @@ bool EditeurDeModele::sauve()
     if (done) {
         etat_->ET_Source = source;
         etat_->ET_Nom = nom;
-        etat_->ET_Titre = titre_;
+        etat_->ET_Titre = fiche_.ET_Titre;
+        etat_->ET_Entete = fiche_.ET_Entete;
+        etat_->ET_Pied = fiche_.ET_Pied;
         done = known ? written(SMODIFIER(etat_)) : VARINST_CreeAvecExtension(etat_);
     }
     if (!done) {
         *etat_ = before;
-        MAIN_AfficheMessage(Boite::Information, messageEcriture, titre_);
+        MAIN_AfficheMessage(Boite::Information, messageEcriture, fiche_.ET_Titre);
         return false;
     }
     noteEnregistrement();

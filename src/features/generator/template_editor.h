@@ -11,6 +11,9 @@ namespace ravo {
 namespace commande_modele {
 constexpr int Fermer = 5, Proprietes = 27, InsereChamp = 42, ModifieChamp = 43, SupprimeChamp = 44;
 constexpr int InsereCalcul = 65, Calculatrice = 82, Enregistre = 84;
+constexpr int InsereTexte = 61, InsereLibelleDuTotal = 62, InsereLibelleDeRupture = 63,
+              InsereCodeDeRupture = 64, InsereEffectif = 66;
+constexpr int InsereListe = 167; // in a letter
 } // namespace commande_modele
 
 class EditeurDeModele : public ContexteStandard {
@@ -43,11 +46,12 @@ private:
     void ajouteChamp(const F_CRT* champ);
     void modifieChamps();
     bool editeChamp(ColonneGA& champ) const;
-    bool saisitTitre();
+    bool saisitProprietes();
+    bool proprietesModifiees() const;
     bool sauve();
 
     const File<FETATS> etat_;
-    ShortString<30> titre_;
+    FETATS fiche_; // with the title and the documents around, as they are now
 };
 
 // What a copied field carries with it, and the field that it makes elsewhere.

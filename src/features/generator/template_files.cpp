@@ -6,7 +6,9 @@
 #include "core/printing/form/form_writing.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/files.h"
+#include "features/generator/documents.h"
 #include "features/generator/list_mask.h"
+#include "features/generator/template_editor.h"
 #include "toolkit/fields/word-processor/letter_document.h"
 
 #include <QFile>
@@ -48,89 +50,174 @@ QByteArray number(int value, int width)
     return QByteArray::number(value).rightJustified(width, ' ');
 }
 
-struct Summary {
-    int source = 0;
-    QByteArray list{}; // the numbers of the fields, and how many they are
+// What ends both sorts of summary: the source, and the numbers of the fields.
+QByteArray summaryEnd(int source, const std::vector<int>& numbers)
+{
+    QByteArray list;
+    for (const int each : numbers)
+        list.append(char(each & 0xFF)).append(char(each >> 8));
+    const int last = numbers.empty() ? 0 : std::ranges::max(numbers);
+    return number(source, 5) + number(int(numbers.size()), 5) + number(last, 10) + list;
+}
 
-    static Summary of(int source, const std::vector<int>& numbers)
-    {
-        Summary summary{source};
-        for (const int each : numbers)
-            summary.list.append(char(each & 0xFF)).append(char(each >> 8));
-        return summary;
-    }
-    QByteArray tail() const
-    {
-        const int count = int(list.size()) / 2;
-        const int last =
-            count == 0 ? 0 : qFromLittleEndian<quint16>(list.constData() + list.size() - 2);
-        return number(source, 5) + number(count, 5) + number(last, 10) + list;
-    }
-};
-
-// A paragraph as fixed text: a field is "[____]", as wide as its value.
-QByteArray rendition(const QTextBlock& paragraph, const ChampsModele& champs)
+// A paragraph as fixed text: a field is "[____]", as wide as its value. Their numbers join `marks`.
+// A list takes the whole line.
+std::optional<QByteArray> rendition(const QTextBlock& paragraph, const ChampsModele& champs,
+                                    std::vector<int>& marks)
 {
     QByteArray line;
+    const std::size_t before = marks.size();
     for (auto part = paragraph.begin(); !part.atEnd(); ++part) {
         const QTextFragment fragment = part.fragment();
         const std::optional<MarqueChamp> mark = marqueDe(fragment.charFormat());
         const auto field = mark ? champs.find(mark->numero) : champs.end();
-        if (field != champs.end())
-            line += '[' + QByteArray(std::max(field->second.largeur - 2, 0), '_') + ']';
-        else if (!mark && !fragment.charFormat().isImageFormat())
+        if (field != champs.end()) {
+            if (!listeDuChamp(field->second).isEmpty()) {
+                marks.resize(before);
+                marks.push_back(field->first);
+                return std::nullopt;
+            }
+            for (int count = fragment.length(); count > 0; --count) {
+                line += '[' + QByteArray(std::max(field->second.largeur - 2, 0), '_') + ']';
+                marks.push_back(field->first);
+            }
+        } else if (!mark && !fragment.charFormat().isImageFormat()) {
             line += toCp1252(fragment.text()).replace('\t', QByteArray(TabWidth, ' '));
+        }
     }
     return line;
 }
 
 QByteArray letterSummary(const QString& nom, const QTextDocument& texte, const ChampsModele& champs,
-                         const Summary& summary)
+                         const std::map<int, int>& numbers, int source)
 {
-    QByteArrayList lines;
+    std::vector<std::optional<QByteArray>> lines;
+    std::vector<int> marks;
     qsizetype width = 0;
-    for (QTextBlock each = texte.begin(); each.isValid() && lines.size() < MostLines;
+    for (QTextBlock each = texte.begin(); each.isValid() && std::ssize(lines) < MostLines;
          each = each.next()) {
-        lines << rendition(each, champs);
-        width = std::max(width, lines.back().size());
+        lines.push_back(rendition(each, champs, marks));
+        width = std::max(width, lines.back() ? lines.back()->size() : 2);
     }
+    marks.resize(std::min<std::size_t>(marks.size(), ListeGA::colonnesMaximum));
+    for (int& mark : marks)
+        mark = numbers.at(mark);
     QByteArray bytes = letterTag.toByteArray() + horodatageGA(nom) + number(1, 5) +
                        number(int(width), 5) + number(int(lines.size()), 5) +
-                       QByteArray("00000").repeated(lines.size()) + QByteArray(Reserved, '0') +
-                       summary.tail();
-    for (const QByteArray& line : lines)
-        bytes += line.leftJustified(width, ' ');
+                       QByteArray("00000").repeated(qsizetype(lines.size())) +
+                       QByteArray(Reserved, '0') + summaryEnd(source, marks);
+    for (const std::optional<QByteArray>& line : lines)
+        bytes += line ? line->leftJustified(width, ' ') : '[' + QByteArray(width - 2, '_') + ']';
     return bytes;
 }
 
-// The source of a summary; nothing for one that is damaged. `fixed` is what precedes it in the
-// file, and `after` what follows the list of fields.
-std::optional<int> readSummary(const QByteArray& bytes, qsizetype fixed, qsizetype after)
+struct Summary {
+    int source = 0;
+    std::vector<int> fields{};
+    QByteArrayList lines{}; // of a letter
+};
+
+int numberAt(const QByteArray& bytes, qsizetype at)
 {
-    const auto read = [&](qsizetype at) {
-        bool valid = false;
-        const int value = bytes.mid(at, 5).trimmed().toInt(&valid);
-        return valid ? value : -1;
-    };
-    const int source = read(fixed), count = read(fixed + 5);
-    const bool sound = source >= 0 && source <= 255 && count >= 0 &&
-                       count <= ListeGA::colonnesMaximum &&
-                       bytes.size() == fixed + 20 + 2 * count + after;
-    return sound ? std::optional(source) : std::nullopt;
+    bool valid = false;
+    const int value = bytes.mid(at, 5).trimmed().toInt(&valid);
+    return valid ? value : -1;
 }
 
-std::optional<int> letterSource(const QByteArray& bytes)
+// Nothing for one that is damaged. `fixed` is what precedes its end in the file, and `after` what
+// follows it.
+std::optional<Summary> readSummary(const QByteArray& bytes, qsizetype fixed, qsizetype after)
 {
-    const int width = bytes.mid(33, 5).trimmed().toInt(),
-              lines = bytes.mid(38, 5).trimmed().toInt();
-    if (!bytes.startsWith(letterTag) || width < 0 || lines < 0 || lines > MostLines)
+    constexpr int Numbers = 20;
+    const int source = numberAt(bytes, fixed), count = numberAt(bytes, fixed + 5);
+    if (source < 0 || source > 255 || count < 0 || count > ListeGA::colonnesMaximum ||
+        bytes.size() != fixed + Numbers + 2 * count + after)
         return std::nullopt;
-    return readSummary(bytes, 43 + 5 * lines + Reserved, qsizetype(lines) * width);
+    Summary summary{source};
+    for (int rank = 0; rank < count; ++rank)
+        summary.fields.push_back(
+            qFromLittleEndian<quint16>(bytes.constData() + fixed + Numbers + 2 * rank));
+    return summary;
 }
 
-std::optional<int> formSource(const QByteArray& bytes)
+std::optional<Summary> letterSummaryOf(const QByteArray& bytes)
 {
-    return bytes.startsWith(formTag) ? readSummary(bytes, 28, 0) : std::nullopt;
+    const int first = numberAt(bytes, 28), last = numberAt(bytes, 33), count = numberAt(bytes, 38);
+    if (!aLaMarqueGA(bytes, letterTag) || first < 1 || last < first - 1 || count < 0 ||
+        count > MostLines)
+        return std::nullopt;
+    const int width = last - first + 1;
+    const qsizetype text = qsizetype(count) * width;
+    std::optional<Summary> summary = readSummary(bytes, 43 + 5 * count + Reserved, text);
+    for (int line = 0; summary && line < count; ++line)
+        summary->lines << QByteArray(first - 1, ' ') +
+                              bytes.mid(bytes.size() - text + qsizetype(line) * width, width);
+    return summary;
+}
+
+bool endsPage(const ChampsModele& champs, int numero)
+{
+    const auto field = champs.find(numero);
+    return field != champs.end() && field->second.champ &&
+           field->second.champ->CR_Groupe == GroupeGA::Textes &&
+           field->second.champ->CR_Numero == GroupeGA::saut;
+}
+
+// The letter that the fixed text of its summary describes.
+std::unique_ptr<QTextDocument> letterFrom(const Summary& summary, const ChampsModele& champs)
+{
+    constexpr int UsualColumns = 80, UsualPoints = 10;
+    static const QRegularExpression place("\\[_*\\]");
+    const qsizetype columns = summary.lines.isEmpty() ? 0 : summary.lines.front().size();
+    QTextCharFormat text;
+    text.setFontFamilies({"Liberation Mono"});
+    text.setFontPointSize(double(UsualPoints * UsualColumns) /
+                          double(std::max<qsizetype>(columns, UsualColumns)));
+
+    std::unique_ptr<QTextDocument> letter = nouvelleLettre();
+    letter->setUndoRedoEnabled(false);
+    QTextCursor cursor(letter.get());
+    cursor.setBlockCharFormat(text);
+    auto field = summary.fields.begin();
+    bool first = true, newPage = false;
+    for (const QByteArray& bytes : summary.lines) {
+        QString line = fromCp1252(bytes);
+        while (line.endsWith(u' '))
+            line.chop(1);
+        if (line.startsWith(u'[') && field != summary.fields.end() && endsPage(champs, *field)) {
+            ++field;
+            newPage = true;
+            continue;
+        }
+        QTextBlockFormat paragraph;
+        if (std::exchange(newPage, false))
+            paragraph.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
+        if (!std::exchange(first, false))
+            cursor.insertBlock(paragraph, text);
+        qsizetype from = 0;
+        for (const auto& match : place.globalMatch(line)) {
+            if (field == summary.fields.end())
+                break;
+            const int numero = *field++;
+            const auto known = champs.find(numero);
+            cursor.insertText(line.mid(from, match.capturedStart() - from), text);
+            if (known != champs.end())
+                cursor.insertText(QString(QChar::ObjectReplacementCharacter),
+                                  formatDeMarque({numero, known->second.titre,
+                                                  decritPourCopie(known->second)},
+                                                 text));
+            from = match.capturedEnd();
+        }
+        cursor.insertText(line.mid(from), text);
+    }
+    letter->setUndoRedoEnabled(true);
+    letter->setModified(false);
+    return letter;
+}
+
+std::optional<Summary> formSummaryOf(const QByteArray& bytes)
+{
+    return aLaMarqueGA(bytes, formTag) ? readSummary(bytes, 28, 0) : std::nullopt;
 }
 
 // --- The fields
@@ -168,17 +255,6 @@ std::optional<std::map<int, int>> storeFields(const QString& nom, const std::vec
     for (const int old : used)
         numbers.try_emplace(old, WithoutField);
     return numbers;
-}
-
-Summary summaryOf(const std::map<int, int>& numbers, int source)
-{
-    std::vector<int> list;
-    for (const auto& [old, number] : numbers) {
-        if (number != WithoutField)
-            list.push_back(number);
-    }
-    std::ranges::sort(list);
-    return Summary::of(source, list);
 }
 
 bool storable(const QString& nom, const std::vector<int>& used)
@@ -229,13 +305,21 @@ QString widestValue(const ChampsModele& champs, int numero)
 
 } // namespace
 
+QString listeDuChamp(const ColonneGA& champ)
+{
+    const bool isList = champ.champ && champ.champ->CR_Groupe == GroupeGA::Textes &&
+                        champ.champ->CR_Numero == GroupeGA::liste;
+    return isList ? champ.titre.text().section(u'\\', -1).section(u'.', 0, 0) : QString();
+}
+
 std::optional<LettreGA> chargeLettreGA(const QString& nom)
 {
-    const auto summary = contentOf(nom, ".TXT"), document = contentOf(nom, ".HED");
-    const std::optional<int> source = summary ? letterSource(*summary) : std::nullopt;
-    LettreGA letter{.texte = source && document ? litLettre(*document) : nullptr,
-                    .champs = definitionsGA(nom),
-                    .source = source.value_or(0)};
+    const auto file = contentOf(nom, ".TXT"), document = contentOf(nom, ".HED");
+    const std::optional<Summary> summary = file ? letterSummaryOf(*file) : std::nullopt;
+    if (!summary || !metAJourGA(nom, *file, letterTag))
+        return std::nullopt;
+    LettreGA letter{.texte = nullptr, .champs = definitionsGA(nom), .source = summary->source};
+    letter.texte = document ? litLettre(*document) : letterFrom(*summary, letter.champs);
     if (!letter.texte || !complete(champsDeLaLettre(*letter.texte), letter.champs))
         return std::nullopt;
     return letter;
@@ -253,16 +337,18 @@ bool enregistreLettreGA(const QString& nom, const QTextDocument& texte, const Ch
         storeFields(nom, stored ? champsDeLaLettre(*stored) : std::vector<int>(), used, champs);
     return numbers && replaceFile(fileOf(nom, ".HED"), ecritLettre(texte, *numbers)) &&
            replaceFile(fileOf(nom, ".TXT"),
-                       letterSummary(nom, texte, champs, summaryOf(*numbers, source)));
+                       letterSummary(nom, texte, champs, *numbers, source));
 }
 
 std::optional<FormulaireGA> chargeFormulaireGA(const QString& nom)
 {
-    const auto summary = contentOf(nom, ".TXT"), document = contentOf(nom, ".FOR");
-    const std::optional<int> source = summary ? formSource(*summary) : std::nullopt;
-    FormReading reading = source && document ? readForm(*document) : FormReading();
-    FormulaireGA form{std::move(reading.form), definitionsGA(nom), source.value_or(0)};
-    if (!reading || !complete(fieldsOf(form.dessin), form.champs))
+    const auto file = contentOf(nom, ".TXT"), document = contentOf(nom, ".FOR");
+    const std::optional<Summary> summary = file ? formSummaryOf(*file) : std::nullopt;
+    FormReading reading = summary && document ? readForm(*document) : FormReading();
+    if (!reading || !metAJourGA(nom, *file, formTag))
+        return std::nullopt;
+    FormulaireGA form{std::move(reading.form), definitionsGA(nom), summary->source};
+    if (!complete(fieldsOf(form.dessin), form.champs))
         return std::nullopt;
     return form;
 }
@@ -281,28 +367,101 @@ bool enregistreFormulaireGA(const QString& nom, const Form& dessin, const Champs
     Form renumbered = dessin;
     for (TObjetItem* variable : variablesOf(renumbered))
         variable->setFieldNumber(numbers->at(variable->fieldNumber()));
+    std::vector<int> list;
+    for (const auto& [old, number] : *numbers) {
+        if (number != WithoutField)
+            list.push_back(number);
+    }
+    std::ranges::sort(list);
     return replaceFile(fileOf(nom, ".FOR"), formFile(renumbered)) &&
-           replaceFile(fileOf(nom, ".TXT"), formTag.toByteArray() + horodatageGA(nom) +
-                                                summaryOf(*numbers, source).tail());
+           replaceFile(fileOf(nom, ".TXT"),
+                       formTag.toByteArray() + horodatageGA(nom) + summaryEnd(source, list));
 }
 
-std::optional<ImpressionModele> impressionDeLettre(const QString& nom)
+namespace {
+
+// Those paragraphs on sheets of that height, with their numbers in the whole letter.
+std::vector<PageDeLettre> piecesOf(const QTextDocument& letter, int first, int last, double height)
 {
+    if (first > last)
+        return {};
+    const std::unique_ptr<QTextDocument> part = extraitDeLettre(letter, first, last);
+    metEnPage(*part, LargeurLettre);
+    std::vector<PageDeLettre> pages = pagesDeLettre(*part, height);
+    for (PageDeLettre& page : pages) {
+        page.premier += first - 1;
+        page.dernier += first - 1;
+    }
+    return pages;
+}
+
+// What follows a list stays whole when it is short, and otherwise flows from page to page.
+double heightOfPieces(const QTextDocument& letter, int first, double page)
+{
+    constexpr int MostPieces = 40;
+    double total = 0;
+    for (const PageDeLettre& each : piecesOf(letter, first, letter.blockCount(), page))
+        total += each.hauteur;
+    return total <= page / 2 ? page : std::clamp(total / MostPieces, page / 4, page);
+}
+
+// The paragraph of the letter's list, from 1; 0 when it has none that can be read.
+int paragraphOfList(QTextDocument& letter, const ChampsModele& champs, QString& liste)
+{
+    int paragraph = 0;
+    visiteMarques(letter, [&](QTextCursor& selection, const MarqueChamp& mark) {
+        const auto field = champs.find(mark.numero);
+        const QString name = field == champs.end() ? QString() : listeDuChamp(field->second);
+        if (paragraph == 0 && !name.isEmpty() && etatNomme(name) && GAEDITE_ChargeListe(name)) {
+            paragraph = selection.blockNumber() + 1;
+            liste = name;
+        }
+    });
+    return paragraph;
+}
+
+} // namespace
+
+std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double autour,
+                                                   bool avecListe)
+{
+    constexpr int MostBlocks = 60;
     const std::optional<LettreGA> letter = chargeLettreGA(nom);
-    if (!letter)
+    // The pages are drawn from the document's file.
+    if (!letter || (!QFile::exists(productPath(fileOf(nom, ".HED"))) &&
+                    !replaceFile(fileOf(nom, ".HED"), ecritLettre(*letter->texte))))
         return std::nullopt;
     ImpressionModele print;
     print.champs.source = letter->source;
     const std::unique_ptr<QTextDocument> widest = litLettre(ecritLettre(*letter->texte));
+    const int list = avecListe ? paragraphOfList(*widest, letter->champs, print.liste) : 0;
     remplitMarques(
         *widest, [&](const MarqueChamp& mark) { return widestValue(letter->champs, mark.numero); });
-    metEnPage(*widest, LargeurLettre);
 
-    for (const PageDeLettre& page : pagesDeLettre(*widest, HauteurLettre)) {
+    const double room = HauteurLettre - autour;
+    std::vector<PageDeLettre> pages =
+        piecesOf(*widest, 1, list == 0 ? widest->blockCount() : list - 1, room);
+    print.avant = int(pages.size());
+    if (list != 0)
+        std::ranges::copy(piecesOf(*widest, list + 1, widest->blockCount(),
+                                   heightOfPieces(*widest, list + 1, room)),
+                          std::back_inserter(pages));
+    if (room <= 0 || (list != 0 && pages.size() > MostBlocks))
+        return std::nullopt;
+
+    for (const PageDeLettre& page : pages) {
         const auto paragraph = [](int number, int line) {
             return line == 0 ? QString::number(number) : QString("%1:%2").arg(number).arg(line);
         };
-        if (!print.masque.isEmpty())
+        const int rank = int(print.sauts.size());
+        const bool wanted = page.premiereLigne == 0 &&
+                            widest->findBlockByNumber(page.premier - 1).blockFormat().pageBreakPolicy() &
+                                QTextFormat::PageBreak_AlwaysBefore;
+        print.sauts.push_back(rank > 0 && (rank < print.avant || wanted));
+        print.hauteur += page.hauteur;
+        if (list != 0)
+            print.masque += QString("  block %1\n").arg(blocsDuTableau + 1 + rank);
+        else if (rank > 0)
             print.masque += "  page\n";
         print.masque += QString("  letter \"%1\" %2 %3 %4\n")
                             .arg(fileOf(nom, ".HED"), paragraph(page.premier, page.premiereLigne),
@@ -312,7 +471,9 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom)
             extraitDeLettre(*letter->texte, page.premier, page.dernier);
         std::set<int> known;
         visiteMarques(*part, [&](QTextCursor&, const MarqueChamp& mark) {
-            if (letter->champs.contains(mark.numero) && known.insert(mark.repere).second)
+            const auto field = letter->champs.find(mark.numero);
+            if (field != letter->champs.end() && listeDuChamp(field->second).isEmpty() &&
+                known.insert(mark.repere).second)
                 print.masque += QString("    | %1 ").arg(mark.repere) +
                                 cellOf(print, letter->champs, mark.numero) + '\n';
         });
@@ -330,6 +491,7 @@ std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom)
     print.paysage = form->dessin.page.orientation == Orientation::Paysage;
     print.masque = QString("  form \"%1\"\n").arg(fileOf(nom, ".FOR"));
     for (const FormSheet& sheet : printedSheets(form->dessin)) {
+        print.hauteur += sheet.height;
         for (const TObjetItem& item : sheet.objects) {
             if (item.is(FormKind::Variable))
                 print.masque += "    | " + cellOf(print, form->champs, item.fieldNumber()) + '\n';
@@ -338,14 +500,16 @@ std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom)
     return print;
 }
 
-QString masqueAutourDUneListe(const QString& nom, std::vector<ColonneGA>& champs)
+QString masqueAutourDUneListe(const QString& nom, std::vector<ColonneGA>& champs, double& hauteur)
 {
     static const QRegularExpression cell("\\{c(\\d+)");
-    std::optional<ImpressionModele> print = impressionDeLettre(nom);
+    std::optional<ImpressionModele> print = impressionDeLettre(nom, 0, false);
     if (!print)
         print = impressionDeFormulaire(nom);
     if (!print)
         return {};
+    constexpr double gap = 3 * TwipsPerMillimetre;
+    hauteur += print->hauteur + gap;
     QString source;
     qsizetype from = 0;
     const QString page = print->masque.remove("  page\n");

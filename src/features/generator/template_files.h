@@ -17,12 +17,16 @@ namespace ravo {
 
 using ChampsModele = std::map<int, ColonneGA>; // by number
 
+// The list that a field of a letter prints; empty for any other field.
+QString listeDuChamp(const ColonneGA& champ);
+
 struct LettreGA {
     std::unique_ptr<QTextDocument> texte;
     ChampsModele champs;
     int source = SourceGA::Salaries;
 };
-// Nothing for files that are missing or damaged, which are then left alone.
+// Nothing for files that are missing or damaged, which are then left alone. A letter without its
+// document has the text that its summary keeps.
 std::optional<LettreGA> chargeLettreGA(const QString& nom);
 [[nodiscard]] bool enregistreLettreGA(const QString& nom, const QTextDocument& texte,
                                       const ChampsModele& champs, int source);
@@ -42,11 +46,18 @@ struct ImpressionModele {
     ListeGA champs;
     QString masque;
     bool paysage = false;
+    double hauteur = 0; // in twips, all pages included
+    // The list that a letter holds: the letter then prints in pieces, as letter_table.h says.
+    QString liste{};
+    int avant = 0;             // the pieces that come before the list
+    std::vector<bool> sauts{}; // for each piece, whether it starts a page
 };
-std::optional<ImpressionModele> impressionDeLettre(const QString& nom);
+// `autour` is the room that other documents take on each page, in twips.
+std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double autour = 0,
+                                                   bool avecListe = true);
 std::optional<ImpressionModele> impressionDeFormulaire(const QString& nom);
-// Either, without its page breaks, to print around a list. Its fields join `champs`, and print as
-// "h1", "h2"... Empty when there is no such template.
-QString masqueAutourDUneListe(const QString& nom, std::vector<ColonneGA>& champs);
+// Either, without its page breaks and its list, to print around a list or a letter. Its fields join
+// `champs`, and print as "h1", "h2"... Its height is added. Empty when there is no such template.
+QString masqueAutourDUneListe(const QString& nom, std::vector<ColonneGA>& champs, double& hauteur);
 
 } // namespace ravo

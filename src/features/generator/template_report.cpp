@@ -17,19 +17,24 @@ namespace {
 constexpr int ecranOptions = 7628;
 constexpr int rightOfPrinting = 19300;
 
-std::optional<ImpressionModele> printOf(const FETATS& etat)
+std::optional<ImpressionModele> printOf(const FETATS& etat, double autour = 0)
 {
-    return etat.ET_Genre == GenreDocumentGA::Lettre ? impressionDeLettre(etat.ET_Nom)
+    return etat.ET_Genre == GenreDocumentGA::Lettre ? impressionDeLettre(etat.ET_Nom, autour)
                                                     : impressionDeFormulaire(etat.ET_Nom);
 }
 
 // A form is drawn from the edge of the sheet.
-QString maskOf(const FETATS& etat, const ImpressionModele& print)
+QString maskOf(const FETATS& etat, const ImpressionModele& print, const CadreGA& cadre = {})
 {
-    return QString("forms page\n%1margins %2\nblock 2\n")
+    const std::optional<ListeGA> liste =
+        print.liste.isEmpty() ? std::nullopt : GAEDITE_ChargeListe(print.liste);
+    return QString("forms page\n%1margins %2\n")
                .arg(print.paysage ? "landscape\n" : "",
                     etat.ET_Genre == GenreDocumentGA::Lettre ? "20 20 20 20" : "0 0 0 0") +
-           print.masque;
+           CadreGA::section("heading", cadre.entete) + CadreGA::section("footer", cadre.pied) +
+           "block 2\n" +
+           (liste ? "level 1\n" + GA_TableauDuMasque(*liste) + print.masque + "end\n"
+                  : print.masque);
 }
 
 // Its name; empty on a failure.
@@ -58,7 +63,6 @@ std::optional<ListeGA> TObjetEditionGAModele::chargeListe(const FETATS& etat)
     std::optional<ImpressionModele> print = printOf(etat);
     if (!print)
         return std::nullopt;
-    mask_ = maskOf(etat, *print);
     if (print->champs.colonnes.empty())
         print->champs.colonnes.emplace_back(); // a text without fields still prints
     return std::move(print->champs);
@@ -66,7 +70,30 @@ std::optional<ListeGA> TObjetEditionGAModele::chargeListe(const FETATS& etat)
 
 QString TObjetEditionGAModele::construitMasque()
 {
-    return install(mask_);
+    const CadreGA cadre = documentsAutour();
+    const std::optional<ImpressionModele> print = printOf(*etat_, cadre.hauteur);
+    if (!print)
+        return {};
+    if (!print->liste.isEmpty()) {
+        const FETATS liste = *etatNomme(print->liste);
+        listeDeLettre_ = creeEdition(genreDeLaListe(liste), int(liste.NoEnreg));
+        const NiveauEdition pieces = tableauDeLettre_.emplace(*print).niveau();
+        onLevel(1, pieces.lectureFiche, pieces.choixBlocs);
+    }
+    return install(maskOf(*etat_, *print, cadre));
+}
+
+void TObjetEditionGAModele::ApresLigne(Colonne& colonne)
+{
+    TObjetEditionGASimple::ApresLigne(colonne);
+    if (auto* liste = dynamic_cast<TObjetEditionGASimple*>(listeDeLettre_.get()))
+        tableauDeLettre_->lignes = liste->tableauDe(salarie.recordNumber(), colonne.periode);
+}
+
+ValueRef TObjetEditionGAModele::resolve(const DescripteurChamp& champ)
+{
+    const ValueRef text = tableauDeLettre_ ? tableauDeLettre_->resolve(champ.NomDonnee) : ValueRef();
+    return text ? text : TObjetEditionGASimple::resolve(champ);
 }
 
 void imprimeSpecimenGA(const FETATS& etat)
@@ -78,12 +105,21 @@ void imprimeSpecimenGA(const FETATS& etat)
         return;
     }
     QStringList values;
+    TableauDeLettre tableau(*print);
+    if (!print->liste.isEmpty()) {
+        LigneDeTableau& line = tableau.lignes.emplace_back();
+        for (const ColonneGA& colonne : GAEDITE_ChargeListe(print->liste)->colonnes)
+            line.textes.emplace_back(colonne.largeur, u'X');
+        IMPRESS_FixeNiveaux({{1, tableau.niveau()}});
+    }
     for (const ColonneGA& champ : print->champs.colonnes) {
         values << QString(champ.largeur, u'X');
         print->masque.replace(GA_ChampDuMasque(champ, int(values.size())).chopped(1),
                               QString("{c%1 text").arg(values.size()));
     }
     IMPRESS_LanceEdition(install(maskOf(etat, *print)), [&](const DescripteurChamp& champ) {
+        if (const ValueRef text = tableau.resolve(champ.NomDonnee))
+            return text;
         const int rank = champ.NomDonnee.mid(1).toInt();
         return rank >= 1 && rank <= values.size() ? ValueRef(values[rank - 1]) : ValueRef();
     });

@@ -1,7 +1,7 @@
 // Prints a letter or a form of the catalogue: a page or more for each employee.
 #pragma once
 
-#include "features/generator/list_report.h"
+#include "features/generator/letter_table.h"
 
 namespace ravo {
 
@@ -10,13 +10,18 @@ constexpr int DocumentGA = 269; // its sub-kind is the template's record in the 
 } // namespace GenreEdition
 
 class TObjetEditionGAModele : public TObjetEditionGASimple {
+public:
+    ValueRef resolve(const DescripteurChamp& champ) override;
+
 protected:
     void CreeEnvironnement() override;
     std::optional<ListeGA> chargeListe(const FETATS& etat) override;
     QString construitMasque() override;
+    void ApresLigne(Colonne& colonne) override;
 
 private:
-    QString mask_;
+    std::optional<TableauDeLettre> tableauDeLettre_; // of a letter that holds a list
+    std::unique_ptr<TObjetEdition> listeDeLettre_;
 };
 
 // One copy, with a run of X in the place of each value, as wide as it can be.

@@ -147,7 +147,8 @@ TEST_F(Generator, EveryFieldHasAValueForEveryEmployee)
     };
     for (int ligne = 0; ligne <= int(LigneGA::Evenement); ++ligne)
         walk(SourceGA::Racine, ligne);
-    EXPECT_EQ(reached.size(), dictionnaireGA().size());
+    const auto hidden = std::ranges::count(dictionnaireGA(), '?', &F_CRT::CR_Etat);
+    EXPECT_EQ(std::ssize(reached) + hidden, std::ssize(dictionnaireGA()));
 }
 
 TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)

@@ -6,7 +6,9 @@
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/runtime/amounts.h"
+#include "core/session/records/FTGA.h"
 #include "features/generator/catalogue.h"
+#include "features/generator/list_bounds.h"
 #include "features/generator/registration.h"
 #include "features/generator/template_files.h"
 #include "features/generator/template_report.h"
@@ -57,20 +59,34 @@ protected:
         cursor.insertText(" ", QTextCharFormat());
     }
 
-    static int addToCatalogue(const QString& nom, int genre)
+    static int addToCatalogue(const QString& nom, int genre, LigneGA ligne = LigneGA::Salarie)
     {
         const File<FETATS> catalogue = ouvreCatalogueGA();
         catalogue->ET_Genre = genre;
+        catalogue->ET_Type = Byte(ligne);
+        ouvreBornes(*catalogue, ligne);
         catalogue->ET_Nom = nom;
         catalogue->ET_Titre = "Courrier";
         EXPECT_TRUE(written(SCREER(catalogue)));
         return int(catalogue.recordNumber());
     }
 
+    // A field that is about the print, with its own title.
+    static ColonneGA special(int groupe, int numero, const QString& titre = {})
+    {
+        ColonneGA field = colonneSur(entreeDictionnaire(groupe, numero));
+        if (!titre.isNull())
+            field.titre = titre;
+        return field;
+    }
+
+    // For January.
     QStringList print(int document, int genre = GenreEdition::DocumentGA)
     {
         installPrintOutputs();
         const auto edition = creeEdition(genre, document);
+        edition->modePeriode = ModePeriode::Dates;
+        edition->fixePeriode(january);
         IMPRESS_FixeSortiePDF("lettres.pdf");
         EXPECT_EQ(edition->execute(), ResultatEdition::Faite)
             << user.errors.join(' ').toStdString();
@@ -191,6 +207,129 @@ TEST_F(Letters, AFormPrintsTheSameTwiceAndKeepsItsFiles)
     EXPECT_EQ(list.front().count(name), 2);
     EXPECT_EQ(list.front().count("Confidentiel"), 2);
     EXPECT_EQ(filesOf("FOR00001"), before);
+}
+
+TEST_F(Letters, AListInALetterIsAboutItsEmployee)
+{
+    ListeGA items;
+    items.colonnes = {special(GroupeGA::Rubriques, 33, "Rubrique"),
+                      special(GroupeGA::Rubriques, 243, "Montant")};
+    ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", items));
+    addToCatalogue("LST00001", GenreDocumentGA::Liste, LigneGA::Rubrique);
+
+    ChampsModele champs = fields();
+    enum { List = 10, OtherList = 11 };
+    champs[List] = champs[OtherList] =
+        special(GroupeGA::Textes, GroupeGA::liste, "GA\\LST00001.TXT");
+    const std::unique_ptr<QTextDocument> letter = nouvelleLettre();
+    QTextCursor cursor(letter.get());
+    cursor.insertText("Bonjour ");
+    addMark(cursor, Name);
+    for (int line = 1; line <= 45; ++line)
+        cursor.insertText(QString("\nArticle n° %1.").arg(line));
+    cursor.insertText("\n");
+    addMark(cursor, List);
+    cursor.insertText("\nCordialement ");
+    addMark(cursor, OtherList); // only the first prints
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *letter, champs, SourceGA::Salaries));
+
+    const int document = addToCatalogue("DOW00001", GenreDocumentGA::Lettre);
+    const QStringList pages = print(document);
+    const std::map<QString, QString> amounts = grossOfEach();
+    for (const auto& [name, gross] : amounts) {
+        const auto first = std::ranges::find_if(
+            pages, [&](const QString& page) { return page.contains("Bonjour " + name); });
+        ASSERT_NE(first, pages.end()) << qPrintable(name);
+        auto last = first;
+        while (!last->contains("Cordialement"))
+            ASSERT_NE(++last, pages.end());
+        const QString text = QStringList(first, last + 1).join('\n');
+        EXPECT_EQ(text.count("Bonjour"), 1);
+        if (cents(gross) == 0) // he was not paid
+            continue;
+        EXPECT_EQ(text.count("Salaire de base"), 1) << qPrintable(text);
+        EXPECT_THAT(text, Holds(gross));
+        EXPECT_EQ(text.count("Montant"), last - first + 1); // the titles are on each page
+    }
+
+    const PrintedPdf pdf;
+    imprimeSpecimenGA(*etatDuCatalogue(document));
+    EXPECT_EQ(pdf.text().count("Montant"), 1);
+    EXPECT_THAT(pdf.text(), Holds("Cordialement"));
+}
+
+TEST_F(Letters, ADocumentAroundAnotherKnowsTheGroupThatPrints)
+{
+    ChampsModele champs;
+    champs[1] = special(GroupeGA::Textes, GroupeGA::texteLibre, "Site");
+    champs[2] = special(GroupeGA::Ruptures, GroupeGA::codeDeRupture);
+    champs[3] = special(GroupeGA::Ruptures, GroupeGA::libelleDeRupture);
+    champs[4] = special(GroupeGA::Effectifs, GroupeGA::effectif);
+    champs[5] = special(GroupeGA::Totaux, GroupeGA::libelleDuTotal);
+    const std::unique_ptr<QTextDocument> heading = nouvelleLettre();
+    QTextCursor cursor(heading.get());
+    for (const auto& [numero, champ] : champs)
+        addMark(cursor, numero);
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *heading, champs, SourceGA::Salaries));
+    const std::unique_ptr<QTextDocument> body = nouvelleLettre();
+    QTextCursor text(body.get());
+    text.insertText("Bonjour ");
+    addMark(text, Name);
+    ASSERT_TRUE(enregistreLettreGA("DOW00002", *body, fields(), SourceGA::Salaries));
+    const int document = addToCatalogue("DOW00002", GenreDocumentGA::Lettre);
+    const File<FETATS> catalogue = ouvreCatalogueGA();
+    ASSERT_TRUE(found(readRecord(catalogue, document)));
+    catalogue->ET_Entete = catalogue->ET_Pied = "DOW00001";
+    ASSERT_TRUE(written(SMODIFIER(catalogue)));
+
+    installPrintOutputs();
+    const auto edition = creeEdition(GenreEdition::DocumentGA, document);
+    TRIS_AjouteCritereSansMarque(edition->traitement, GenreCritere::Etablissement, 1, true);
+    IMPRESS_FixeSortiePDF("lettres.pdf");
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    std::map<QString, int> employees;
+    for (const F_SAL& salarie : records(files.add<F_SAL>(), 1))
+        ++employees[salarie.ET_Etablissement.text().trimmed()];
+    std::map<QString, int> letters;
+    for (const QString& page : pdfPages("lettres.pdf")) {
+        const QStringList words = page.simplified().split(u' ');
+        ASSERT_GT(words.size(), 4) << qPrintable(page);
+        EXPECT_EQ(words[0], "Site");
+        ++letters[words[1]];
+        EXPECT_THAT(page, Holds(' ' + QString::number(employees[words[1]])));
+        EXPECT_EQ(page.count("Site"), 2);
+    }
+    EXPECT_EQ(letters, employees);
+}
+
+TEST_F(Letters, ALetterWithoutItsDocumentHasItsFixedText)
+{
+    const std::unique_ptr<QTextDocument> letter = nouvelleLettre();
+    QTextCursor cursor(letter.get());
+    cursor.insertText("Objet :\tsalaire [2026]\nBonjour ");
+    addMark(cursor, Name);
+    addMark(cursor, Gross);
+    addMark(cursor, Name);
+    ASSERT_TRUE(enregistreLettreGA("DOW00001", *letter, fields(), SourceGA::Salaries));
+    ASSERT_TRUE(QFile::remove("GA/DOW00001.HED"));
+    // It was also written by an earlier version.
+    writeFile("SOCIETE.BBL", structureLibrary(std::array{LibraryMember{"FTGA", &FTGA::table()}}));
+    writeFile("GA/DOW00001.TXT", "TT010597" + contentOf("GA/DOW00001.TXT").mid(8));
+
+    const QStringList pages = print(addToCatalogue("DOW00001", GenreDocumentGA::Lettre));
+    const std::map<QString, QString> amounts = grossOfEach();
+    ASSERT_EQ(pages.size(), std::ssize(amounts));
+    for (const auto& [name, gross] : amounts)
+        EXPECT_THAT(pages, testing::Contains(Holds(name + ' ' + gross + ' ' + name)));
+    EXPECT_THAT(pages.front().simplified(), Holds("Objet : salaire [2026]"));
+    EXPECT_TRUE(contentOf("GA/DOW00001.TXT").startsWith("TT090209"));
+    EXPECT_TRUE(QFile::exists("GA/DOW00001.HED"));
+
+    // Any other file is left as it is.
+    const QByteArray other = "TT010597 Bonjour";
+    writeFile("GA/DOW00002.TXT", other);
+    EXPECT_FALSE(chargeLettreGA("DOW00002"));
+    EXPECT_EQ(contentOf("GA/DOW00002.TXT"), other);
 }
 
 TEST_F(Letters, TheDeliveredModelsPrintOnePageForEachEmployee)

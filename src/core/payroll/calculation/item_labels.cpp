@@ -57,6 +57,30 @@ std::map<int, F_HCOM> libellesSaisis(ContexteEvaluation& contexte)
     return libelles;
 }
 
+// The computed twin goes too: the next calculation writes it again.
+bool remplaceLibelles(const File<F_HCOM>& commentaires, const F_SAL& salarie, int rubrique,
+                      const F_HCOM& saisi)
+{
+    const auto key = [&](Byte genre) {
+        PrepareCleHistoCommentaire(*commentaires, salarie.SA_No_Salarie, rubrique, DateSansFin, 0,
+                                   genre);
+    };
+    for (const Byte genre : {Computed, Entered}) {
+        key(genre);
+        if (found(SCHERCHER(commentaires, 1)) && !written(SDETRUIRE(commentaires)))
+            return false;
+    }
+    if (saisi.HM_Commentaire1.isBlank() && saisi.HM_Commentaire2.isBlank())
+        return true;
+    *commentaires = {};
+    key(Entered);
+    commentaires->SA_Matricule = salarie.SA_Matricule;
+    commentaires->HM_Commentaire1 = saisi.HM_Commentaire1;
+    commentaires->HM_Commentaire2 = saisi.HM_Commentaire2;
+    commentaires->HM_Report = saisi.HM_Report;
+    return written(SCREER(commentaires));
+}
+
 void CALCUL_EcritLibellesRubrique(ContexteEvaluation& contexte, const F_HCOM& saisi)
 {
     F_HCOM calcule = saisi;

@@ -1,6 +1,7 @@
 // The comments that follow an item on a payslip. "&CODE" in one stands for the value of a constant.
 #pragma once
 
+#include "core/database/record_file.h"
 #include "core/datamodel/records/F_HCOM.h"
 
 #include <map>
@@ -8,6 +9,7 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_SAL;
 
 // A value that would make the label longer than `longueur` shows as "*".
 QString CALCUL_RemplaceVariablesLibelle(ContexteEvaluation& contexte, QString libelle,
@@ -15,6 +17,11 @@ QString CALCUL_RemplaceVariablesLibelle(ContexteEvaluation& contexte, QString li
 
 // The comments entered for the open payslip of the context's employee, by item.
 std::map<int, F_HCOM> libellesSaisis(ContexteEvaluation& contexte);
+
+// Enters the texts of `saisi` for an item of the employee's open payslip, in place of those that it
+// had; blank ones leave none.
+[[nodiscard]] bool remplaceLibelles(const File<F_HCOM>& commentaires, const F_SAL& salarie,
+                                    int rubrique, const F_HCOM& saisi);
 
 // Stores the computed twin of an entered comment.
 void CALCUL_EcritLibellesRubrique(ContexteEvaluation& contexte, const F_HCOM& saisi);

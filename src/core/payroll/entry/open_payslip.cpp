@@ -22,9 +22,6 @@ namespace ravo {
 
 namespace {
 
-constexpr Byte CommentaireSaisi = 0; // HM_FicheCalculee
-constexpr Byte CommentaireCalcule = 1;
-
 EnteteBulletin enteteDe(const F_RENSSAL& fiche)
 {
     const auto& paie = fiche.FP_Salaire_;
@@ -106,6 +103,14 @@ bool activeRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
     return rubrique.RU_type == RubriqueCotisation
                ? activate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_)
                : activate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
+}
+
+void desactiveRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
+{
+    if (rubrique.RU_type == RubriqueCotisation)
+        deactivate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_);
+    else
+        deactivate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
 }
 
 void remetACalculer(F_RENSSAL& fiche)
@@ -198,11 +203,7 @@ void BulletinEnSaisie::retireRubrique(const F_RUB& rubrique)
 {
     if (!ligne(rubrique).estActive())
         return;
-    Class_BulletinSalarie& lignes = Get_PBulletinSalarie(*this);
-    if (rubrique.RU_type == RubriqueCotisation)
-        deactivate(lignes, rubrique.RU_Rubrique, &F_COTSAL::CB_Rub_);
-    else
-        deactivate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
+    desactiveRubrique(Get_PBulletinSalarie(*this), rubrique);
     commente(rubrique.RU_Rubrique, {});
     ++changes_;
     listeRubriques();
@@ -296,27 +297,14 @@ bool BulletinEnSaisie::relitSalarie()
            LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Fiche);
 }
 
-// The computed twin goes too: the next calculation writes it again.
 bool BulletinEnSaisie::ecritCommentaire(int rubrique)
 {
-    const auto fichier = plan_->file<F_HCOM>();
-    for (const Byte genre : {CommentaireCalcule, CommentaireSaisi}) {
-        PrepareCleHistoCommentaire(*fichier, salarie_->SA_No_Salarie, rubrique, DateSansFin, 0,
-                                   genre);
-        if (found(SCHERCHER(fichier, 1)) && !written(SDETRUIRE(fichier)))
-            return false;
-    }
     const CommentaireRubrique texte = commentaire(rubrique);
-    if (texte.isEmpty())
-        return true;
-    *fichier = {};
-    PrepareCleHistoCommentaire(*fichier, salarie_->SA_No_Salarie, rubrique, DateSansFin, 0,
-                               CommentaireSaisi);
-    fichier->SA_Matricule = salarie_->SA_Matricule;
-    fichier->HM_Commentaire1 = texte.lignes[0];
-    fichier->HM_Commentaire2 = texte.lignes[1];
-    fichier->HM_Report = texte.report;
-    return written(SCREER(fichier));
+    F_HCOM saisi;
+    saisi.HM_Commentaire1 = texte.lignes[0];
+    saisi.HM_Commentaire2 = texte.lignes[1];
+    saisi.HM_Report = texte.report;
+    return remplaceLibelles(plan_->file<F_HCOM>(), *salarie_, rubrique, saisi);
 }
 
 bool BulletinEnSaisie::ecrit()

@@ -133,6 +133,7 @@ void remetACalculer(F_RENSSAL& fiche);
 
 // Gives the payslip an active line for the item. False when there is no room.
 bool activeRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);
+void desactiveRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);
 
 // Whether a value may be typed for that element of the item's line.
 bool elementSaisissable(const F_RUB& rubrique, const LigneBulletin& ligne, Element element);

@@ -325,6 +325,14 @@ bool affectationADesCodes(int rang)
     return anyRecord<F_GHRTAB>([=](const F_GHRTAB& e) { return e.GT_TypeAffectation == rang; });
 }
 
+bool elargitLaForme(const QString& ancienne, const QString& forme)
+{
+    bool widens = forme.size() >= ancienne.size();
+    for (int place = 0; widens && place < ancienne.size(); ++place)
+        widens = forme[place] == ancienne[place] || forme[place] == u'A';
+    return widens;
+}
+
 bool recodeAffectation(int rang, const TMasqueCode& nouveau)
 {
     fillSlot(nouveau);

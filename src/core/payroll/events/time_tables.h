@@ -64,6 +64,8 @@ bool GHRTAB_M_TestSuppression(const F_GHRTAB& entree);
 [[nodiscard]] bool GHRTAB_M_SupprimeLiens(const F_GHRTAB& entree);
 
 bool affectationADesCodes(int rang);
+// Whether any code of the first form fits the second.
+bool elargitLaForme(const QString& ancienne, const QString& forme);
 // Formats the codes of an assignment anew, in its table, the events, the planning and the
 // breakdowns. Two codes that come to the same are merged.
 [[nodiscard]] bool recodeAffectation(int rang, const TMasqueCode& masque);

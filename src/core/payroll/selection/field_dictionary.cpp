@@ -121,6 +121,8 @@ void readClause(F_CRT& entry, const PlanClause& clause)
         takes(yesOrNo);
     } else if (clause.keyword == "ligne") {
         entry.CR_Ligne = clause.integer(0, 1, 9);
+    } else if (clause.keyword == "genre") {
+        entry.CR_Type = clause.integer(0, 1, 255);
     } else if (clause.keyword == "retire") {
         entry.CR_Etat = retired;
     } else {

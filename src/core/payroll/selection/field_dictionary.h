@@ -19,6 +19,11 @@ namespace GroupeGA {
 constexpr int Tables = 7, Constantes = 12, Rubriques = 24, Bulletins = 47, Evenements = 63,
               Lignes = 101, Calculs = 249;
 constexpr int champCalcul = 200; // of Calculs: a column that is computed from others
+// What the editors of letters and forms insert by commands of their own: it is about the print, and
+// not about an employee.
+constexpr int Totaux = 236, Effectifs = 237, Ruptures = 239, Textes = 254;
+constexpr int libelleDuTotal = 1, effectif = 23, codeDeRupture = 1, libelleDeRupture = 2,
+              saut = 25, liste = 253, texteLibre = 255;
 } // namespace GroupeGA
 bool aPlusieursFiches(int groupe);
 

@@ -242,6 +242,8 @@ private:
             error = ErreurImport::TexteTropLong;
         if (error == 0)
             error = int(storeImportedText(field, fieldText, field.donnee));
+        if (error == 0 && demande.champLu && !isBlank(fieldText))
+            demande.champLu(field);
         return error == 0 && askHandler(FieldEvent::Print5, field) != Answer::No;
     }
 

@@ -39,6 +39,8 @@ struct DemandeImportation {
     FieldBinder champs{};
     // A record that ends before such a field is refused. Others are merely left out.
     std::function<bool(const DescripteurChamp&)> obligatoire{};
+    // A field that is not blank has its value, and its handler has not seen it yet.
+    std::function<void(const DescripteurChamp&)> champLu{};
     std::function<int(bool refusee)> finDeFiche{};
 
     // The errors go to RAPPORT_Ecrit.

@@ -33,7 +33,7 @@ bool ecrit(FicheLue& ligne)
     Document document(dossier);
     const auto corrige = [&] {
         auto lue = ligne.lue<decltype(document.image)>();
-        completeVides(lue, document.image);
+        completeVides(octetsDe(lue), lue.table(), octetsDe(document.image), ligne.donnes);
         document.image = lue;
     };
     const bool nouveau = !document.charge();

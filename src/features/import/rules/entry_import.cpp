@@ -14,7 +14,7 @@ LigneEcriture* EcrituresLues::derniere()
     return pieces_.empty() ? nullptr : &pieces_.back().lignes.back();
 }
 
-int EcrituresLues::ligne(FicheLue& ligne, const std::function<bool(const QString&)>& remplace)
+int EcrituresLues::ligne(FicheLue& ligne)
 {
     const F_ECR& lue = ligne.lue<F_ECR>();
     TBaseF& files = ligne.owner.files();
@@ -24,16 +24,13 @@ int EcrituresLues::ligne(FicheLue& ligne, const std::function<bool(const QString
     if (!found(SCHERCHER(journaux, 1)))
         return JournalInconnu;
 
-    // The first line of a journal takes the place of the models that it had.
-    if (!journaux_.contains(journal)) {
+    if (ligne.options.remplaceVentilations && !journaux_.contains(journal)) {
         std::vector<F_ENT> anciennes;
         const auto pieces = files.add<F_ENT>();
         for (const F_ENT& piece : records(pieces, 1)) {
             if (piece.PC_TypeEcriture == typeModele && piece.JL_Journal == lue.JL_Journal)
                 anciennes.push_back(piece);
         }
-        if (!anciennes.empty() && !remplace(journal))
-            return FicheConservee;
         for (const F_ENT& piece : anciennes) {
             *pieces = piece;
             if (!ECR_SupprimePiece(pieces, files.add<F_ECR>(), files.add<F_MOD>(),

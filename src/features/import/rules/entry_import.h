@@ -4,7 +4,6 @@
 
 #include "core/payroll/accounting/entry_models.h"
 
-#include <functional>
 #include <set>
 
 namespace ravo {
@@ -13,9 +12,8 @@ struct FicheLue;
 
 class EcrituresLues {
 public:
-    // `remplace` says whether the models that a journal has may be replaced. They answer an error,
-    // or 0.
-    int ligne(FicheLue& ligne, const std::function<bool(const QString& journal)>& remplace);
+    // These three answer an error, or 0.
+    int ligne(FicheLue& ligne);
     int montant(FicheLue& ligne);
     int section(FicheLue& ligne);
     // At the end of the file.

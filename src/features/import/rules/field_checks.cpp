@@ -43,6 +43,13 @@ QString codeSousMasque(int masque, const QString& texte)
     return MASQUE_Verifie(masque, code) ? code : QString();
 }
 
+bool estCalcule(std::initializer_list<const Operand*> facteurs)
+{
+    return std::ranges::any_of(facteurs, [](const Operand* facteur) {
+        return facteur->isEntered() && (facteur->isCode() || facteur->value() != 0);
+    });
+}
+
 bool constanteExiste(const Operand& operande)
 {
     if (!operande.isCode())

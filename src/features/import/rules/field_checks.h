@@ -24,5 +24,7 @@ bool refuseChamp(int erreur);
 // A code under the company's mask; empty when it does not fit.
 QString codeSousMasque(int masque, const QString& texte);
 bool constanteExiste(const Operand& operande);
+// A number, a base or a rate makes the amount, which would otherwise hide what they give.
+bool estCalcule(std::initializer_list<const Operand*> facteurs);
 
 } // namespace ravo

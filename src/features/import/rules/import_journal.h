@@ -13,7 +13,11 @@ namespace ravo {
 // The texts are "RAP<nnn>".
 namespace ErreurImportation {
 enum : int {
+    DefinitionInconnue = 10,
+    PasDesHeuresSup = 14,
     CodeGRH = 120,
+    EtapeInconnue = 121,
+    DossierSansIntitule = 122,
     Inscription = 128,
     Departement = 129,
     SalarieInconnu = 132,
@@ -57,7 +61,12 @@ enum : int {
     BadgeInconnu = 193,
     SalarieVerrouille = 200,
     FormeConservee = 202,
+    TypeDeVentilation = 184,
+    SemaineInconnue = 196,
     NumeroDeBanque = 203,
+    RangDOrganisme = 204,
+    CleRibCorrigee = 205,
+    CibleDAction = 210,
     ElementInconnu = 211,
     QuestionInconnue = 212,
     NumeroDeChoix = 214,
@@ -68,6 +77,7 @@ enum : int {
     SectionEnDouble = 236,
     ReponseImpossible = 243,
     QuestionInactive = 244,
+    MaximumRefuse = 245,
     ContratInconnu = 247,
     SansFormule = 248,
     NonImportable = 249,
@@ -75,7 +85,9 @@ enum : int {
     CompetenceInconnue = 257,
     SessionInconnue = 259,
     ExerciceClos = 260,
+    AutreCompetence = 256,
     DroitManquant = 264,
+    DateDeParticipation = 265,
     PartNulle = 266,
     OrdreDeRubrique = 269,
     OrdrePris = 270,
@@ -108,6 +120,10 @@ enum : int {
     ParametreFige = 921,
     SansFinancement = 922,
     SansCadre = 923,
+    SansSalaire = 924,
+    RattachementInconnu = 925,
+    CleRib = 926,
+    SommeSansCumul = 927,
 };
 } // namespace ErreurImportation
 

@@ -10,8 +10,7 @@
 #include "core/session/processings.h"
 #include "core/session/records/F_INSTANCE.h"
 #include "features/import/rules/field_checks.h"
-#include "features/import/rules/pay_import.h"
-#include "features/import/rules/record_import.h"
+#include "features/import/rules/payslip_records.h"
 #include "features/import/rules/spreadsheet.h"
 #include "features/import/rules/staff_import.h"
 
@@ -35,6 +34,7 @@ using namespace ErreurImportation;
 enum class Nature {
     Aucune = 0,
     Reprise = 1,
+    FicheDePaie = 2,
     Salarie = 52,
     Valeur = 26,
     Pointage = 27,
@@ -114,14 +114,17 @@ private:
         const HandlerScope scope;
         Transaction transaction;
         const auto confirm = [this](const QString& fiche) { return mayChange(fiche); };
-        ImportSalaries staff(journal_, parametres_.mode, confirm);
-        ImportPaie pay(journal_);
-        ImportFiches others(journal_, parametres_.mode, confirm);
+        ImportSalaries staff(journal_, parametres_, confirm);
+        ImportPaie pay(journal_, parametres_.toujoursCreer != 0);
+        ImportFiches others(journal_, parametres_, confirm);
+        ImportFichesDePaie payslips(others, parametres_.montants != 0);
         staff_ = &staff;
         pay_ = &pay;
         fiches_ = &others;
+        payslips_ = &payslips;
         staff.declare();
         pay.declare();
+        payslips.declare();
         others.declare();
         for (const Nature nature :
              {Nature::Salarie, Nature::Valeur, Nature::Pointage, Nature::Evenement})
@@ -138,6 +141,16 @@ private:
         for (const int key : {ReprisePaie::Arret, ReprisePaie::Ligne, ReprisePaie::Cumul,
                               ReprisePaie::MoisRubrique, ReprisePaie::MoisCumul})
             controleChamp(key, [this, key](const ChampLu&) { return openPastPay(key); });
+        for (const int key : {FicheDePaie::Ligne, FicheDePaie::Acompte, FicheDePaie::Compteurs,
+                              FicheDePaie::Participation}) {
+            controleChamp(key, [this, key](const ChampLu&) {
+                if (!open(Nature::Valeur))
+                    return false;
+                nature_ = Nature::FicheDePaie;
+                payslips_->commence(key);
+                return true;
+            });
+        }
         // The other parts of his record
         for (const int key : {31, 32, 33, 34})
             controleChamp(key, [this](const ChampLu&) { return open(Nature::Salarie); });
@@ -147,6 +160,7 @@ private:
              .fichier = workbook_ ? workbook_->texte() : parametres_.fichierImport.text(),
              .parLignes = true,
              .champs = [this](const DescripteurChamp& champ) { return valueOf(champ); },
+             .champLu = [this](const DescripteurChamp& champ) { fiches_->marque(champ); },
              .finDeFiche = [this](bool refused) { return endLine(refused); },
              .recoitRapport = [this](const LigneRapport& line, int error) { note(line, error); },
              .recoitEchec = [this](const QString& reason) { journal_.refuse(reason); }});
@@ -229,6 +243,8 @@ private:
             pay_->prendValeur();
         else if (nature == Nature::Evenement || nature == Nature::Pointage)
             pay_->prendEvenement(nature == Nature::Pointage);
+        else if (nature == Nature::FicheDePaie)
+            payslips_->prend(*pay_);
         else if (nature == Nature::Reprise)
             pay_->prendTravail(reprisePaie(reprise_, fiches_->lue(ficheDeReprise(reprise_))));
         else if (fiches_->ouverte())
@@ -295,6 +311,7 @@ private:
     ImportSalaries* staff_ = nullptr;
     ImportPaie* pay_ = nullptr;
     ImportFiches* fiches_ = nullptr;
+    ImportFichesDePaie* payslips_ = nullptr;
     ShortString<16> key_;
     Nature nature_ = Nature::Aucune;
     int reprise_ = 0;

@@ -47,6 +47,12 @@ FormeDeCode codeDeTemps(int genre)
     };
 }
 
+QString codeSousForme(const TMasqueCode& forme, const QString& code)
+{
+    DefinitMasqueCode(forme);
+    return sousMasqueDesCodes(code);
+}
+
 FormeDeCode codeEnCapitales()
 {
     return [](const QString& code) { return code.toUpper(); };
@@ -59,11 +65,13 @@ void poseValeurs(RecordBytes fiche, const TableDescription& table,
         fieldValue(fiche, *table.field(champ)).setNumber(valeur);
 }
 
-void completeVides(RecordBytes fiche, const TableDescription& table, RecordBytes source)
+void completeVides(RecordBytes fiche, const TableDescription& table, RecordBytes source,
+                   RecordBytes donnes)
 {
+    const auto isZero = [](Byte byte) { return byte == 0; };
     for (const FieldDescription& field : table.fields) {
         const RecordBytes own = fiche.subspan(field.offset, field.size);
-        if (std::ranges::all_of(own, [](Byte byte) { return byte == 0; }))
+        if (std::ranges::all_of(own, isZero) && donnes[field.offset] == 0)
             std::ranges::copy(source.subspan(field.offset, field.size), own.begin());
     }
 }

@@ -13,6 +13,7 @@ namespace ravo {
 
 class FileOwner;
 class ValueRef;
+struct TMasqueCode;
 
 // A field of a record and the number that it must hold.
 struct ValeurFixe {
@@ -29,6 +30,7 @@ FormeDeCode codeGRH(int type);      // of F_TABGRH
 FormeDeCode codeDeNature();
 FormeDeCode codeDeTemps(int genre); // of F_GHRTAB
 FormeDeCode codeEnCapitales();
+QString codeSousForme(const TMasqueCode& forme, const QString& code);
 
 struct Recherche {
     const TableDescription* table;
@@ -41,14 +43,16 @@ struct Recherche {
 void poseValeurs(RecordBytes fiche, const TableDescription& table,
                  const std::vector<ValeurFixe>& valeurs);
 
-// Gives the empty fields of a record those of another.
-void completeVides(RecordBytes fiche, const TableDescription& table, RecordBytes source);
 template <DictionaryRecord R>
-void completeVides(R& fiche, R source)
+RecordBytes octetsDe(R& fiche)
 {
-    completeVides({reinterpret_cast<Byte*>(&fiche), sizeof fiche}, R::table(),
-                  {reinterpret_cast<Byte*>(&source), sizeof source});
+    return {reinterpret_cast<Byte*>(&fiche), sizeof fiche};
 }
+
+// Gives the empty fields of a record those of another. `donnes` marks the bytes that a line gave,
+// which stay even if they are 0.
+void completeVides(RecordBytes fiche, const TableDescription& table, RecordBytes source,
+                   RecordBytes donnes);
 
 // Puts the code in its form. False when it does not fit, or when no record has it; the owner's file
 // is on it otherwise.

@@ -25,12 +25,18 @@ struct TParamImportation {
     EnteteLibrairie entete;
     StoredPath<255> fichierImport;
     Byte optionRapport = 1;
+    Byte historiques = 1; // an employee who changes leaves his former values in his histories
     Byte mode = ModeImportation::Conserve;
+    Byte anciennete = 0;           // the seniorities are counted again from his dates
+    Byte remplaceVentilations = 0; // breakdowns and accounting models lose what the file leaves out
+    Byte toujoursCreer = 0;        // an event that comes again is another one
     StoredPath<255> fichierDefinition; // the name of a format of "imports"
+    Byte montants = 0;                 // an amount is taken even beside a number, a base or a rate
     void (*procRapport)(void* proprietaire, const LigneImportation& ligne) = nullptr;
     // Whether that employee may be changed. Without it, nobody may.
     bool (*procConfirmation)(void* proprietaire, const char* salarie) = nullptr;
     void* valeurConfirmation = nullptr; // the owner that the three procedures get
+    Byte cleRib = 0;                    // a wrong key of an employee's RIB is put right
     Byte sourceExcel = 0;               // a workbook, whose first sheet has
     ShortString<10> codeListe;          // the columns of this list of the format
     // After each line; false stops the import and undoes it.

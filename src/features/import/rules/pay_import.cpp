@@ -121,7 +121,10 @@ std::optional<F_GHRSAL> pointageStocke(const File<F_GHRSAL>& file, const F_GHRSA
 
 } // namespace
 
-ImportPaie::ImportPaie(JournalImportation& journal) : journal_(journal) {}
+ImportPaie::ImportPaie(JournalImportation& journal, bool toujoursCreer)
+    : journal_(journal), toujoursCreer_(toujoursCreer)
+{
+}
 
 ValueRef ImportPaie::champ(const DescripteurChamp& champ)
 {
@@ -297,8 +300,14 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu)
     const F_GHR& nature = *donnees_.nature(evenement.NE_CodeNature);
     evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
     const auto stored = contexte.donnees->file<F_GHRSAL>();
-    const std::optional<F_GHRSAL> connu =
-        lu.pointage ? pointageStocke(stored, evenement) : evenementCree(stored, evenement);
+    const std::optional<F_GHRSAL> connu = lu.pointage       ? pointageStocke(stored, evenement)
+                                          : toujoursCreer_ ? std::nullopt
+                                                           : evenementCree(stored, evenement);
+    if (toujoursCreer_ && !lu.pointage) {
+        evenement.EV_DateCreation = 0; // it gets a stamp of its own
+        evenement.EV_HeureCreation = 0;
+        evenement.EV_Utilisateur.clear();
+    }
     if (connu) {
         if (connu->SA_No_Salarie != evenement.SA_No_Salarie ||
             connu->NE_CodeNature != evenement.NE_CodeNature ||

@@ -15,7 +15,8 @@ namespace ravo {
 
 class ImportPaie {
 public:
-    explicit ImportPaie(JournalImportation& journal);
+    // `toujoursCreer`: an event that comes again is another one.
+    explicit ImportPaie(JournalImportation& journal, bool toujoursCreer = false);
 
     void declare();
     ValueRef champ(const DescripteurChamp& champ);
@@ -55,6 +56,7 @@ private:
     bool estUnSeuil(const ShortString<4>& nature);
 
     JournalImportation& journal_;
+    const bool toujoursCreer_;
     FileOwner owner_;
     const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
     const File<F_RENSSAL> fiche_ = owner_.files().add<F_RENSSAL>();

@@ -3,9 +3,13 @@
 
 #include "core/database/file_set.h"
 #include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/records/F_ACTE.h"
 #include "core/datamodel/records/F_ACTION.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_GROUPE.h"
+#include "core/datamodel/records/F_GROUPEBMOD.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_QUESTION.h"
@@ -13,6 +17,7 @@
 #include "core/datamodel/tables/pay_items.h"
 #include "core/forms/field_input.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_files.h"
@@ -87,6 +92,18 @@ int verifieRubriqueDeMontant(FicheLue& ligne)
     return known ? 0 : int(SansFormule);
 }
 
+// The lines that follow it in the file define it anew.
+bool completeMontant(FicheLue& ligne)
+{
+    const int montant = ligne.lue<F_MONTANT>().IdMontant;
+    if (ligne.nouvelle() || montant == 0)
+        return true;
+    const auto lignes = openFile<F_MONTANTDEF>();
+    PrepareCleMontantDef(lignes, montant, 0, 0);
+    return deleteGroup(lignes, 3,
+                       [=](const F_MONTANTDEF& each) { return each.MDF_IdMontant == montant; });
+}
+
 // All the cumuls of an amount are in one record.
 int verifieCumulDeMontant(FicheLue& ligne)
 {
@@ -95,7 +112,7 @@ int verifieCumulDeMontant(FicheLue& ligne)
     if (definition.MDF_IdMontant == 0)
         return MontantInconnu;
     const auto constantes = openFile<F_CST>();
-    BSEL_D_PoseCleConstante(constantes, ligne.texte, 0);
+    BSEL_D_PoseCleConstante(constantes, ligne.texte(2), 0);
     if (!found(SCHERCHER(constantes, 1)))
         return Constante;
     if (constantes->CT_TypeCst != ConstanteCumul)
@@ -253,8 +270,11 @@ int verifieRubrique(FicheLue& ligne)
         defauts.RU_type = rubrique.RU_type;
         defauts.RU_Formule = rubrique.RU_Formule;
         fixeDefautsDuType(defauts);
+        initialiseElements(defauts);
+        for (const Element element : elementsDUneRubrique)
+            operandeDeRubrique(rubrique, element).flags |= operandeDeRubrique(defauts, element).flags;
         defauts.RU_gain = 0; // a deduction
-        completeVides(rubrique, defauts);
+        ligne.complete(defauts);
         const bool given = rubrique.RU_NoDOrdre != 0;
         if (!given)
             rubrique.RU_NoDOrdre = CalculeNumeroOrdreRubrique(rubrique);
@@ -264,10 +284,21 @@ int verifieRubrique(FicheLue& ligne)
             rubrique.RU_NoDOrdre = numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre);
         }
     }
-    for (int element = 0; element <= int(Element::BaseCotisation); ++element) {
-        if (element != int(Element::Assiette))
-            avertitOperandes(ligne, {&operandeDeRubrique(rubrique, Element(element))});
+    auto& e = rubrique.RU_Elements_;
+    if (!ligne.options.montants) {
+        static const F_RUB vide{};
+        const auto& avant = (ligne.nouvelle() ? vide : ligne.avant<F_RUB>()).RU_Elements_;
+        const auto lu = [&](auto element) {
+            return e.*element == avant.*element ? &(vide.RU_Elements_.*element) : &(e.*element);
+        };
+        using E = std::remove_cvref_t<decltype(e)>;
+        if (estCalcule({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxSalarial)}))
+            e.MontantSal = avant.MontantSal;
+        if (estCalcule({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxPat)}))
+            e.MontantPat = avant.MontantPat;
     }
+    for (const Element element : elementsDUneRubrique)
+        avertitOperandes(ligne, {&operandeDeRubrique(rubrique, element)});
     rubrique.RU_CodeMemo = memo(rubrique.RU_CodeMemo);
     return 0;
 }
@@ -330,6 +361,34 @@ void prepareModele(RecordBytes fiche)
     as<F_BMOD>(fiche).BM_ChoixTypeBulletin = bulletinStandard;
 }
 
+// A model keeps the groups that the file gives it.
+bool completeGroupeDeModele(FicheLue& ligne)
+{
+    const int modele = ligne.lue<F_GROUPEBMOD>().BM_BulletinModele;
+    const auto liens = openFile<F_GROUPEBMOD>();
+    PrepareCleGroupeBulletinModele(liens, modele, "");
+    return changeGroup(
+        liens, 1, [=](const F_GROUPEBMOD& lien) { return lien.BM_BulletinModele == modele; },
+        [&](const F_GROUPEBMOD&) { return ligne.ecriteIci(liens) || written(SDETRUIRE(liens)); });
+}
+
+// The constants that it groups, by their codes.
+int verifieGroupe(FicheLue& ligne)
+{
+    static const QRegularExpression separateurs("[ ,+]+");
+    const QStringList codes = ligne.texte(2).toUpper().split(separateurs, Qt::SkipEmptyParts);
+    EnsembleCumuls ensemble{};
+    for (const QString& code : codes) {
+        const std::optional<F_CST> constante = litConstante(code);
+        if (!constante || constante->CT_TypeCst != ConstanteCumul)
+            return constante ? int(PasUnCumul) : int(OperandeInconnu);
+        BSEL_D_AjouteCumulEnsemble(ensemble, constante->CT_Operande1);
+    }
+    if (!codes.isEmpty())
+        ligne.lue<F_GROUPE>().GRP_EnsConstantes.Ensembles = ensemble;
+    return 0;
+}
+
 // --- The items of a payslip model: its lines are keyed by its counter, not by its code
 
 bool completeLigneModele(FicheLue& ligne)
@@ -356,7 +415,14 @@ bool completeLigneModele(FicheLue& ligne)
         elements(*line, take);
         return BMOD_X_Ecr_rub_Mod(lignes, *line) && Ecrire_Mod_0(files, compteur);
     };
-    const auto& typed = lue.CM_Rubrique_;
+    F_COTMOD calculee = lue;
+    auto& typed = calculee.CM_Rubrique_;
+    if (!ligne.options.montants) {
+        if (estCalcule({&typed.Elt.Nombre, &typed.Elt.BaseDeCalcul, &typed.Elt.TauxSalarial}))
+            typed.Elt.MontantSal = {};
+        if (estCalcule({&typed.Elt.Nombre, &typed.Elt.BaseDeCalcul, &typed.Elt.TauxPat}))
+            typed.Elt.MontantPat = {};
+    }
     if (rubriques->RU_type == RubriqueCotisation) {
         const auto fill = [&](F_COTMOD& line, auto take) {
             auto& to = line.CM_Rubrique_;
@@ -479,12 +545,12 @@ int verifieReponse(FicheLue& ligne)
         return QuestionInconnue;
     if (question->QUEST_EnActivite == 0)
         return QuestionInactive;
-    const std::optional<double> valeur = valeurDeReponse(*question, ligne.texte);
+    const std::optional<double> valeur = valeurDeReponse(*question, ligne.texte(2));
     if (!valeur)
         return ReponseImpossible;
     reponse.REP_REPONSE = *valeur;
     if (question->QUEST_TypeDeLaQuestion == TypeReponse::Texte)
-        reponse.REP_ReponseTexte = ligne.texte;
+        reponse.REP_ReponseTexte = ligne.texte(2);
     // Their answer is the payslip's own value, which a line of values brings.
     const bool linked = question->QUEST_TypeDeLaQuestion == TypeReponse::Rubrique ||
                         question->QUEST_TypeDeLaQuestion == TypeReponse::Constante;
@@ -497,6 +563,61 @@ int verifieAction(FicheLue& ligne)
                                     ligne.lue<F_ACTION>().ACTION_NatureDAction
                ? int(ActionDifferente)
                : 0;
+}
+
+// What an action does. The line may also describe the action itself.
+int verifieDetailDAction(FicheLue& ligne)
+{
+    enum Nature { SurLaPaie = 0, AlEmbauche = 11 };
+    enum Cible { UnModele = 0, UneConstante = 3 };
+    const F_ACTE& acte = ligne.lue<F_ACTE>();
+    const auto actions = openFile<F_ACTION>();
+    PrepareCleAction(actions, acte.ACTION_Code);
+    const bool exists = found(SCHERCHER(actions, 2));
+    F_ACTION action = exists ? F_ACTION(*actions) : F_ACTION();
+    const LigneDeFiche& lue = ligne.autre(F_ACTION::table());
+    const int nature = action.ACTION_NatureDAction;
+    lue.poseDans(octetsDe(action));
+    if (exists && action.ACTION_NatureDAction != nature)
+        return ActionDifferente;
+    const int cible = acte.ACTE_TypeDacte;
+    const bool known = action.ACTION_NatureDAction == SurLaPaie    ? cible >= 2 && cible <= 4
+                       : action.ACTION_NatureDAction == AlEmbauche ? cible <= 2
+                                                                   : false;
+    if (!known)
+        return CibleDAction;
+    const QString code = acte.ACTE_CodeEntite.text().trimmed();
+    if (cible == UneConstante) {
+        if (!litConstante(code))
+            return Constante;
+    } else if (cible == UnModele) {
+        const auto modeles = openFile<F_BMOD>();
+        PrepareCleBulletinModele(modeles, code.toInt());
+        if (!found(SCHERCHER(modeles, 1)))
+            return Modele;
+    } else if (const int rubrique = code.toInt(); rubrique != 0) {
+        const auto rubriques = openFile<F_RUB>();
+        PrepareCleRubrique(rubriques, rubrique);
+        if (!found(SCHERCHER(rubriques, 2)))
+            return RubriqueInconnue;
+    }
+    if (exists && action == *actions)
+        return 0;
+    if (!exists)
+        action.ACTION_Code = acte.ACTION_Code;
+    *actions = action;
+    return written(exists ? SMODIFIER(actions) : SCREER(actions)) ? 0 : int(EcritureRefusee);
+}
+
+// An action keeps the details that the file gives it.
+bool completeDetailDAction(FicheLue& ligne)
+{
+    const ShortString<10> action = ligne.lue<F_ACTE>().ACTION_Code;
+    const auto actes = openFile<F_ACTE>();
+    PrepareCleActe(actes, action, 0, "");
+    return changeGroup(
+        actes, 1, [&](const F_ACTE& acte) { return acte.ACTION_Code == action; },
+        [&](const F_ACTE&) { return ligne.ecriteIci(actes) || written(SDETRUIRE(actes)); });
 }
 
 } // namespace ravo

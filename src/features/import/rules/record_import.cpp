@@ -27,6 +27,9 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/forms/handler_tables.h"
+#include "core/payroll/calculation/item_elements.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/text.h"
@@ -34,6 +37,8 @@
 #include "core/session/rights.h"
 #include "features/import/rules/field_checks.h"
 #include "features/import/rules/record_rules.h"
+
+#include <QRegularExpression>
 
 namespace ravo {
 namespace {
@@ -158,24 +163,34 @@ RecordBytes bytesOf(std::vector<Byte>& octets)
 
 } // namespace
 
-ImportFiches::ImportFiches(JournalImportation& journal, Byte mode,
+ImportFiches::ImportFiches(JournalImportation& journal, const TParamImportation& options,
                            std::function<bool(const QString&)> confirme)
-    : journal_(journal), mode_(mode), confirme_(std::move(confirme))
+    : journal_(journal), options_(options), confirme_(std::move(confirme))
 {
 }
 
-RecordBytes ImportFiches::lue(const TableDescription& table)
+LigneDeFiche& ImportFiches::ligneDe(const TableDescription& table)
 {
     auto [fiche, added] = fiches_.try_emplace(table.number());
-    if (added)
-        fiche->second.resize(table.bufferSize);
-    return bytesOf(fiche->second);
+    if (added) {
+        fiche->second.octets.resize(table.bufferSize);
+        fiche->second.donnes.resize(table.bufferSize);
+    }
+    return fiche->second;
+}
+
+void ImportFiches::marque(const DescripteurChamp& champ)
+{
+    const NamedField& named = namedField(champ.NomDonnee);
+    if (named.field)
+        std::fill_n(ligneDe(*named.table).donnes.begin() + named.field->offset, named.field->size,
+                    Byte(1));
 }
 
 ValueRef ImportFiches::champ(const DescripteurChamp& champ)
 {
     if (champ.CodeFile == groupeValeurs)
-        return texte_;
+        return champ.CodeChamp < textes_.size() ? ValueRef(textes_[champ.CodeChamp]) : ValueRef();
     if (champ.CodeFile == groupeBanque && champ.CodeChamp == champIBAN)
         return iban_;
     const NamedField& named = namedField(champ.NomDonnee);
@@ -204,7 +219,7 @@ void ImportFiches::declare()
     declareSalarie();
     declareOptions();
     constexpr int premier = 1001;
-    constexpr int dernier = 1509;
+    constexpr int dernier = 1516;
     for (int controle = premier; controle <= dernier; ++controle) {
         const NatureFiche* nature = natureFiche(INTEG_NatureDeCheck(controle));
         if (!nature || HandlerTable::current().hasField(controle))
@@ -258,6 +273,7 @@ void ImportFiches::declareOptions()
         controleChamp(option.controle, [this, &option](const ChampLu& champ) {
             const bool yes = QString("O1X").contains(champ.valeur.text().toUpper().left(1));
             const ValueRef target = this->champ({.NomDonnee = option.champ});
+            marque({.NomDonnee = option.champ});
             return option.oui ? target.setText(QString(yes ? option.oui : ""))
                               : target.setNumber(yes);
         });
@@ -272,9 +288,11 @@ void ImportFiches::declareOptions()
         if (constante->CT_TypeCst != ConstanteCumul)
             return refuseChamp(PasUnCumul);
         const int numero = constante->CT_Operande1;
-        return this->champ({.NomDonnee = "F_CUMSAL.VB_Numero"}).setNumber(numero) &&
-               this->champ({.NomDonnee = "F_HCUM.HU_Constante"}).setNumber(numero);
+        return std::ranges::all_of(
+            std::array{"F_CUMSAL.VB_Numero", "F_HCUM.HU_Constante", "F_VAN.RU_Rubrique"},
+            [&](const char* name) { return this->champ({.NomDonnee = name}).setNumber(numero); });
     });
+    declareEnsembles();
     // The cumuls that an item feeds, as "1 3 5".
     constexpr int cumuls = 1151;
     constexpr int soustraits = 3;
@@ -283,6 +301,79 @@ void ImportFiches::declareOptions()
         return poseCumuls(rubrique, champ.valeur.text(), champ.rang == soustraits) ||
                refuseChamp(ElementInconnu);
     });
+}
+
+// Sets that are typed as the numbers of their members, "-" for none. What is subtracted, with the
+// digits 03, is not added any more.
+void ImportFiches::declareEnsembles()
+{
+    struct Ensemble {
+        int controle;
+        const char* champ;
+        const char* retranches = nullptr;
+    };
+    static constexpr std::array ensembles{
+        Ensemble{1152, "F_RUB.RU_DASEnPlus", "F_RUB.RU_DASEnMoins"},
+        Ensemble{1153, "F_RUB.RU_BulletinsInterdits"},
+        Ensemble{1154, "F_RUB.RU_Divers_EnPlus", "F_RUB.RU_Divers_EnMoins"},
+        Ensemble{1155, "F_RUB.RU_CumulRegul_Ajouter", "F_RUB.RU_CumulRegul_Soustraire"},
+        Ensemble{1156, "F_RUB.RU_Crc_EnPlus", "F_RUB.RU_Crc_EnMoins"},
+        Ensemble{1178, "F_RUB.RU_DasEnPlus2", "F_RUB.RU_DasEnMoins2"},
+        Ensemble{1285, "F_RUB.RU_AjouterDADSU", "F_RUB.RU_SoustraireDADSU"},
+        Ensemble{1286, "F_RUB.RU_AjouterDADSUGHR", "F_RUB.RU_SoustraireDADSUGHR"},
+        Ensemble{1289, "F_RUB.RU_Divers_EnPlus2", "F_RUB.RU_Divers_EnMoins2"},
+        Ensemble{1179, "F_KES.KE_DUCS_.P_.Effectifs"},
+        Ensemble{1204, "F_ETC.EC_PDUCS_.Effectifs"},
+        Ensemble{1205, "F_ETC.EC_PDucsV2_.TypeSpecifique"},
+        Ensemble{1292, "F_TAB.TA_MontantEDI"},
+        Ensemble{1253, "F_SALIV_A.FA_.StatutInteresse"},
+        Ensemble{1187, "F_GHR.NE_BaseDeCalcul"},
+        Ensemble{1514, "F_GHR.NE_Axes"}, // these three are ours
+        Ensemble{1515, "F_GHR.NE_CtrlAAjouter", "F_GHR.NE_CtrlASoustraire"},
+        Ensemble{1516, "F_GHR.NE_TravailAAjouter", "F_GHR.NE_TravailASoustraire"}};
+    constexpr int soustraits = 3;
+    for (const Ensemble& ensemble : ensembles) {
+        controleChamp(ensemble.controle, [this, &ensemble](const ChampLu& champ) {
+            static const QRegularExpression separateurs("[ ,+]+");
+            const bool retranche = ensemble.retranches && champ.rang == soustraits;
+            const ValueRef cible =
+                this->champ({.NomDonnee = retranche ? ensemble.retranches : ensemble.champ});
+            const ValueRef autre =
+                ensemble.retranches
+                    ? this->champ({.NomDonnee = retranche ? ensemble.champ : ensemble.retranches})
+                    : ValueRef();
+            marque({.NomDonnee = retranche ? ensemble.retranches : ensemble.champ});
+            cible.clear();
+            const QString texte = champ.valeur.text().trimmed();
+            if (texte == "-")
+                return true;
+            for (const QString& each : texte.split(separateurs, Qt::SkipEmptyParts)) {
+                bool number = false;
+                const int membre = each.toInt(&number);
+                if (!number || membre < 0 || membre >= int(cible.bytes().size()) * 8)
+                    return refuseChamp(ElementInconnu);
+                cible.setBit(membre, true);
+                if (autre)
+                    autre.setBit(membre, false);
+            }
+            return true;
+        });
+    }
+    // The elements of an item that are printed and totalled, and those that survive the closing
+    constexpr int conserves = 1171;
+    constexpr int totalises = 1172;
+    for (const auto& [controle, indicateur] :
+         {std::pair(conserves, IndicateurElement::Conserve),
+          std::pair(totalises, IndicateurElement::Totalise)}) {
+        controleChamp(controle, [this, indicateur = indicateur](const ChampLu& champ) {
+            F_RUB& rubrique = *reinterpret_cast<F_RUB*>(lue(F_RUB::table()).data());
+            const QStringList choisis = champ.valeur.text().simplified().split(' ');
+            for (const Element element : elementsDUneRubrique)
+                fixeIndicateurElement(operandeDeRubrique(rubrique, element), indicateur,
+                                      choisis.contains(QString::number(int(element))));
+            return true;
+        });
+    }
 }
 
 int ImportFiches::cherche(const NatureFiche& nature, const ValueRef& cle)
@@ -317,7 +408,7 @@ int ImportFiches::cherche(const NatureFiche& nature, const ValueRef& cle)
     if (nature.prepare) {
         std::vector<Byte> neuve(fiche.size());
         nature.prepare(bytesOf(neuve));
-        completeVides(fiche, table, bytesOf(neuve));
+        completeVides(fiche, table, bytesOf(neuve), ligneDe(table).donnes);
     }
     return 0;
 }
@@ -351,15 +442,18 @@ int ImportFiches::ouvreExistante(const RecordFile& fichier, RecordBytes fiche)
         return FicheVerrouillee;
     stockee_.assign(fichier.buffer().begin(), fichier.buffer().end());
     // The key may come after other fields of the line.
-    completeVides(fiche, fichier.table(), bytesOf(stockee_));
-    std::ranges::copy(fichier.buffer().first(sizeof(RecordPosition)), fiche.begin());
+    const std::vector<Byte>& donnes = ligneDe(fichier.table()).donnes;
+    for (std::size_t i = 0; i < fiche.size(); ++i) {
+        if (donnes[i] == 0)
+            fiche[i] = stockee_[i];
+    }
     return 0;
 }
 
 bool ImportFiches::remplace(const QString& fiche) const
 {
-    return mode_ == ModeImportation::Remplace ||
-           (mode_ == ModeImportation::Demande && confirme_(fiche));
+    return options_.mode == ModeImportation::Remplace ||
+           (options_.mode == ModeImportation::Demande && confirme_(fiche));
 }
 
 // The file, then the key and what follows it.
@@ -393,17 +487,20 @@ void ImportFiches::ecrit()
     FicheLue ligne{
         .owner = owner_,
         .fiche = lue(table),
+        .donnes = ligneDe(table).donnes,
         .stockee = bytesOf(stockee_),
         .iban = iban_.text().trimmed(),
-        .texte = texte_.text().trimmed(),
+        .texte = [this](int numero) { return textes_[numero].text().trimmed(); },
         .avertit =
             [this](int erreur) { journal_.note(LigneImportation::Avertissement, texte(erreur)); },
+        .autre = [this](const TableDescription& other) -> LigneDeFiche& { return ligneDe(other); },
         .ecriteIci =
             [this](const RecordFile& file) {
                 return ecrites_.contains({file.table().number(), file.recordNumber()});
             },
         .ventilations = ventilations_,
         .ecritures = ecritures_,
+        .options = options_,
         .remplace = [this](const QString& fiche) { return remplace(fiche); }};
     if (const int erreur = nature_->verifie ? nature_->verifie(ligne) : 0)
         return journal_.refuse(texte(erreur));
@@ -414,31 +511,54 @@ void ImportFiches::ecrit()
         return;
     }
     journal_.crees += ligne.nouvelle();
+    if (ligne.nouvelle() && table.number() == F_CST::table().number() &&
+        ligne.lue<F_CST>().CT_NoOrdre == 0)
+        constantes_.try_emplace(ligne.lue<F_CST>().CT_Code.text(), journal_.ligne);
+}
+
+// A constant that sums others is nothing without them; one that sums items has the employee's own.
+bool ImportFiches::completeConstantes()
+{
+    const auto constantes = owner_.files().add<F_CST>();
+    for (const auto& [code, ligne] : constantes_) {
+        BSEL_D_PoseCleConstante(constantes, code, 0);
+        if (!found(SCHERCHER(constantes, 1)))
+            continue;
+        if (constantes->CT_TypeCst == ConstanteSommeRubriques &&
+            !BSEL_D_LigneRubriqueDefaut(owner_.files().add<F_CST_RUBRIQUE>(), code,
+                                        lowByte(constantes->CT_CodeOperateur) != 0))
+            return false;
+        if (constantes->CT_TypeCst != ConstanteSommeCumuls ||
+            !lignesDeConstante(owner_.files().add<F_CST_CUMUL>(), code).empty())
+            continue;
+        journal_.ligne = ligne;
+        journal_.cle = code;
+        journal_.refuse(texte(SommeSansCumul));
+        --journal_.crees;
+        if (!BSEL_D_SupprimeConstante(constantes, code, 0))
+            return false;
+    }
+    return true;
 }
 
 void ImportFiches::finit()
 {
-    if (!ecritures_.ecrit(owner_.files())) {
-        journal_.refuse(texte(EcritureRefusee));
-        journal_.echec = true;
-    }
-    constexpr double tout = 100;
-    constexpr double tolerance = 0.005;
-    for (const auto& [entite, total] : ventilations_) {
-        if (std::abs(total - tout) > tolerance) {
-            journal_.note(LigneImportation::Avertissement,
-                          texte(PartsIncompletes).arg(entite.section(' ', 0, 1)).arg(total));
-        }
-    }
+    if (ecritures_.ecrit(owner_.files()) && completeConstantes() &&
+        ventilations_.ecrit(owner_, journal_, options_.remplaceVentilations))
+        return;
+    journal_.refuse(texte(EcritureRefusee));
+    journal_.echec = true;
 }
 
 void ImportFiches::termine()
 {
-    for (auto& [numero, octets] : fiches_)
-        std::ranges::fill(octets, Byte(0));
+    for (auto& [numero, ligne] : fiches_) {
+        std::ranges::fill(ligne.octets, Byte(0));
+        std::ranges::fill(ligne.donnes, Byte(0));
+    }
     stockee_.clear();
     iban_.clear();
-    texte_.clear();
+    textes_ = {};
     nature_ = nullptr;
     cle_.clear();
 }

@@ -4,6 +4,7 @@
 
 #include "core/database/file_set.h"
 #include "core/forms/field_descriptor.h"
+#include "features/import/rules/breakdown_import.h"
 #include "features/import/rules/entry_import.h"
 #include "features/import/rules/import_journal.h"
 #include "features/import/rules/record_kinds.h"
@@ -16,7 +17,7 @@ namespace ravo {
 class ImportFiches {
 public:
     // `confirme` says whether that record, which exists already, may be changed.
-    ImportFiches(JournalImportation& journal, Byte mode,
+    ImportFiches(JournalImportation& journal, const TParamImportation& options,
                  std::function<bool(const QString& designation)> confirme);
 
     // Registers the checks of the keys, and of the codes of other records.
@@ -24,42 +25,48 @@ public:
     ValueRef champ(const DescripteurChamp& champ);
 
     // What the line has read for that file; it starts empty.
-    RecordBytes lue(const TableDescription& table);
+    RecordBytes lue(const TableDescription& table) { return ligneDe(table).fiche(); }
+    LigneDeFiche& ligneDe(const TableDescription& table);
+    // The line gives that field, were it a 0.
+    void marque(const DescripteurChamp& champ);
     // Whether the line being read has such a key.
     bool ouverte() const { return nature_ != nullptr; }
     const QString& cle() const { return cle_; }
     void ecrit();
     // The next line starts from nothing.
     void termine();
-    // At the end of the file: writes the accounting entries, and tells of the breakdowns that do
-    // not make 100 %.
+    // At the end of the file: writes the accounting entries, works out the breakdowns, and sees
+    // that the constants that sum others have something to sum.
     void finit();
 
 private:
     void declareSalarie();
     void declareOptions();
+    void declareEnsembles();
     int cherche(const NatureFiche& nature, const ValueRef& cle);
     bool memeCle(const NatureFiche& nature, const RecordFile& fichier, RecordBytes fiche) const;
     int ouvreExistante(const RecordFile& fichier, RecordBytes fiche);
     bool remplace(const QString& fiche) const;
     bool range(const FicheLue& ligne);
     QString designation(const RecordFile& fichier) const;
+    bool completeConstantes();
 
     JournalImportation& journal_;
-    const Byte mode_;
+    const TParamImportation& options_;
     const std::function<bool(const QString&)> confirme_;
     FileOwner owner_;
 
     // The line being read
-    std::map<int, std::vector<Byte>> fiches_; // by file number
+    std::map<int, LigneDeFiche> fiches_; // by file number
     const NatureFiche* nature_ = nullptr;
     QString cle_;
     std::vector<Byte> stockee_; // as it was; empty for a new record
     ShortString<44> iban_;
-    ShortString<90> texte_; // of a field that a check stores elsewhere
+    std::array<ShortString<250>, 10> textes_; // of the fields that are in no record
 
     std::set<std::pair<int, RecordNumber>> ecrites_; // by this import
-    std::map<QString, double> ventilations_;
+    std::map<QString, int> constantes_;              // that it created: their lines
+    VentilationsLues ventilations_;
     EcrituresLues ecritures_;
 };
 

@@ -1,6 +1,8 @@
 #include "features/import/rules/record_kinds.h"
 
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_ABSENCE_PARTIC.h"
+#include "core/datamodel/records/F_ACTE.h"
 #include "core/datamodel/records/F_ACTION.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_BEN.h"
@@ -43,10 +45,12 @@
 #include "core/datamodel/records/F_ORGFOR.h"
 #include "core/datamodel/records/F_PARCAL.h"
 #include "core/datamodel/records/F_PARFOR_GCC.h"
+#include "core/datamodel/records/F_PARFOR_GHR_CCTRL.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PGEN.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
+#include "core/datamodel/records/F_PARFOR_GHR_TST.h"
 #include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/records/F_PARFOR_PG.h"
 #include "core/datamodel/records/F_PARTICCONVENTIONS.h"
@@ -88,12 +92,14 @@ const TableDescription* fichier()
 
 // The only sheet of its file, which a company may not have stored yet.
 template <typename R>
-NatureFiche feuille(int numero)
+NatureFiche feuille(int numero, int (*verifie)(FicheLue&),
+                    bool (*complete)(FicheLue&) = completeParametres)
 {
     return {.numero = numero,
             .table = fichier<R>(),
             .prepare = [](RecordBytes fiche) { Get_PARFOR(*reinterpret_cast<R*>(fiche.data())); },
-            .complete = completeParametres,
+            .verifie = verifie,
+            .complete = complete,
             .unique = true};
 }
 
@@ -164,7 +170,21 @@ std::vector<NatureFiche> organisation()
                            .forme = sousMasque(UTILGA_ConvertitTypeUnite(type))};
     };
     return {
-        {.numero = 166, .table = fichier<F_PSC>(), .complete = completeParametres, .unique = true},
+        {.numero = 166,
+         .table = fichier<F_PSC>(),
+         .verifie = verifieSociete,
+         .complete = completeParametres,
+         .unique = true},
+        {.numero = 167,
+         .table = fichier<F_PAI>(),
+         .verifie = verifieSuiteDesParametres,
+         .complete = completeParametres,
+         .unique = true},
+        {.numero = 256,
+         .table = fichier<F_PAI>(),
+         .verifie = verifieDefinitionDHeures,
+         .complete = completeParametres,
+         .unique = true},
         {.numero = 188,
          .table = fichier<F_PAI>(),
          .verifie = verifieParametresDePaie,
@@ -183,6 +203,7 @@ std::vector<NatureFiche> organisation()
          .table = fichier<F_ETC>(),
          .index = 2,
          .verifie = verifieCaisseEtablissement},
+        {.numero = 171, .table = fichier<F_ETC>(), .verifie = verifieOrganisme},
         {.numero = 172, .table = fichier<F_COL>(), .forme = codeEnCapitales()},
         {.numero = 255, .table = fichier<F_CONTACT>()},
         {.numero = 235, .table = fichier<F_CEMET>()},
@@ -207,7 +228,7 @@ std::vector<NatureFiche> parametresDePaie()
          .prepare = prepareCaisse,
          .verifie = verifieCaisse,
          .complete = completeCaisse},
-        {.numero = 144, .table = fichier<F_GROUPEBMOD>()},
+        {.numero = 144, .table = fichier<F_GROUPEBMOD>(), .complete = completeGroupeDeModele},
         {.numero = 173, .table = fichier<F_BMOD>(), .prepare = prepareModele},
         {.numero = 174,
          .table = fichier<F_COTMOD>(),
@@ -218,8 +239,8 @@ std::vector<NatureFiche> parametresDePaie()
         {.numero = 210, .table = fichier<F_PREVOYANCE>()},
         {.numero = 252, .table = fichier<F_CST_RUBRIQUE>(), .verifie = verifieLigneRubriques},
         {.numero = 253, .table = fichier<F_CST_CUMUL>(), .verifie = verifieLigneCumuls},
-        {.numero = 254, .table = fichier<F_GROUPE>()},
-        {.numero = 257, .table = fichier<F_MONTANT>()},
+        {.numero = 254, .table = fichier<F_GROUPE>(), .verifie = verifieGroupe},
+        {.numero = 257, .table = fichier<F_MONTANT>(), .complete = completeMontant},
         {.numero = 258,
          .table = fichier<F_MONTANTDEF>(),
          .valeurs = {{"MDF_TypeDeDonnee", 0}},
@@ -229,6 +250,10 @@ std::vector<NatureFiche> parametresDePaie()
          .valeurs = {{"MDF_TypeDeDonnee", 1}},
          .verifie = verifieRubriqueDeMontant},
         {.numero = 190, .table = fichier<F_ACTION>(), .index = 2, .verifie = verifieAction},
+        {.numero = 191,
+         .table = fichier<F_ACTE>(),
+         .verifie = verifieDetailDAction,
+         .complete = completeDetailDAction},
         {.numero = 192,
          .table = fichier<F_QUESTION>(),
          .index = 2,
@@ -252,10 +277,10 @@ std::vector<NatureFiche> comptabilite()
         {.numero = 178,
          .table = fichier<F_CPX>(),
          .forme = sousMasque(NumeroMasque::CompteAuxiliaire)},
-        {.numero = 230, .table = fichier<F_PLAN>()},
+        {.numero = 230, .table = fichier<F_PLAN>(), .verifie = verifiePlan},
         {.numero = 195,
          .table = fichier<F_ECR>(),
-         .verifie = [](FicheLue& l) { return l.ecritures.ligne(l, l.remplace); },
+         .verifie = [](FicheLue& l) { return l.ecritures.ligne(l); },
          .toujoursNouvelle = true,
          .sansFichier = true},
         {.numero = 196,
@@ -280,11 +305,14 @@ std::vector<NatureFiche> ventilations()
 {
     constexpr int premiere = 149;
     std::vector<NatureFiche> natures;
-    for (const int genre : {0, 1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12}) {
+    constexpr int dernierGenre = 12;
+    for (int genre = 0; genre <= dernierGenre; ++genre) {
         natures.push_back({.numero = premiere + genre,
                            .table = fichier<F_VAN>(),
                            .valeurs = {{"VA_Ventilation", genre}},
-                           .verifie = verifieVentilation});
+                           .verifie = verifieVentilation,
+                           .toujoursNouvelle = true,
+                           .sansFichier = true});
     }
     return natures;
 }
@@ -300,8 +328,10 @@ std::vector<NatureFiche> temps()
     constexpr int heuresSupplementaires = 5;
     constexpr int semaine = 9;
     constexpr int ponderation = 10;
+    constexpr int typeDEvenement = 4;
+    constexpr int controle = 11;
     return {
-        feuille<F_PARFOR_GHR_PGEN>(228),
+        feuille<F_PARFOR_GHR_PGEN>(228, verifieParametresTemps, completeParametresTemps),
         {.numero = 141,
          .table = fichier<F_GHR>(),
          .forme = codeDeNature(),
@@ -332,6 +362,13 @@ std::vector<NatureFiche> temps()
          .table = fichier<F_PARFOR_GHR_TCOEF>(),
          .valeurs = {{"GP_TypeFiche", ponderation}}},
         {.numero = 219, .table = fichier<F_ACUMULERGHR>()},
+        // The other sheets of working time. These two kinds are ours.
+        {.numero = 906,
+         .table = fichier<F_PARFOR_GHR_TST>(),
+         .valeurs = {{"TT_TypeFiche", typeDEvenement}}},
+        {.numero = 907,
+         .table = fichier<F_PARFOR_GHR_CCTRL>(),
+         .valeurs = {{"GC_TypeFiche", controle}}},
     };
 }
 
@@ -345,7 +382,7 @@ std::vector<NatureFiche> competences()
                            .verifie = verifieCompetence};
     };
     return {
-        feuille<F_PARFOR_GCC>(227),
+        feuille<F_PARFOR_GCC>(227, verifieParametresCarrieres, completeParametresCarrieres),
         description(18, 0, 2),
         description(214, 1, 0),
         description(215, 2, 0),
@@ -394,7 +431,7 @@ std::vector<NatureFiche> formation()
     couts.verifie = verifieCoutDeParticipant;
     couts.complete = completeCoutDeParticipant;
     return {
-        feuille<F_PARFOR_PG>(226),
+        feuille<F_PARFOR_PG>(226, verifieParametresFormation),
         {.numero = 140, .table = fichier<F_STAGE>()},
         {.numero = 220, .table = fichier<F_ORGFOR>()},
         {.numero = 221,
@@ -442,6 +479,12 @@ std::vector<NatureFiche> formation()
          .cles = 2,
          .parent = fichier<F_FORMATION>(),
          .verifie = verifieCoutDeSession},
+        {.numero = 234,
+         .table = fichier<F_ABSENCE_PARTIC>(),
+         .forme = codeDeNature(),
+         .rattache = rattacheAbsence,
+         .parent = fichier<F_PARTICIPANT>(),
+         .verifie = verifieAbsence},
         ofParticipant(249, fichier<F_PARTICCONVENTIONS>()),
         dates,
         couts,
@@ -495,7 +538,9 @@ int INTEG_NatureDeCheck(int controle)
                                                   {1506, 902},
                                                   {1507, 903},
                                                   {1508, 904},
-                                                  {1509, 905}};
+                                                  {1509, 905},
+                                                  {1512, 906},
+                                                  {1513, 907}};
     const auto exception = exceptions.find(controle);
     constexpr int decalage = 900;
     return exception == exceptions.end() ? controle - decalage : exception->second;

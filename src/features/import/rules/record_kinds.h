@@ -9,25 +9,51 @@
 
 namespace ravo {
 
-// A record that a line has filled, about to be written.
 class EcrituresLues;
+class VentilationsLues;
+struct TParamImportation;
 
+// A record as a line fills it. The second block has a 1 for each byte that the line gave.
+struct LigneDeFiche {
+    std::vector<Byte> octets;
+    std::vector<Byte> donnes;
+
+    RecordBytes fiche() { return octets; }
+    void poseDans(RecordBytes autre) const
+    {
+        for (std::size_t i = 0; i < autre.size(); ++i) {
+            if (donnes[i] != 0)
+                autre[i] = octets[i];
+        }
+    }
+};
+
+// A record that a line has filled, about to be written.
 struct FicheLue {
     FileOwner& owner;
     RecordBytes fiche;
+    RecordBytes donnes;  // LigneDeFiche::donnes
     RecordBytes stockee; // as it was; empty for a new one
     QString iban;        // typed whole, when the line has one
-    QString texte;       // of its last field that is in no record
+    std::function<QString(int numero)> texte; // of its field 105.<numero>, which is in no record
     std::function<void(int erreur)> avertit;
+    // What the line gives of another file.
+    std::function<LigneDeFiche&(const TableDescription&)> autre;
     // Whether this import wrote the record that the file is on.
     std::function<bool(const RecordFile&)> ecriteIci;
-    // The shares that it gave, by what they break down.
-    std::map<QString, double>& ventilations;
+    VentilationsLues& ventilations;
     EcrituresLues& ecritures;
+    const TParamImportation& options;
     // Whether what exists already may be replaced.
     std::function<bool(const QString& designation)> remplace;
 
     bool nouvelle() const { return stockee.empty(); }
+    // Gives the fields that the line leaves out those of another record.
+    template <typename R>
+    void complete(R source) const
+    {
+        completeVides(fiche, R::table(), octetsDe(source), donnes);
+    }
     template <typename R>
     R& lue() const
     {

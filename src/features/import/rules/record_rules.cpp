@@ -9,14 +9,17 @@
 #include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_CPA.h"
 #include "core/datamodel/records/F_DESCOMP.h"
+#include "core/datamodel/records/F_DIP.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_JNL.h"
+#include "core/datamodel/records/F_LANGUE_SALARIE.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -32,9 +35,10 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/sub_files.h"
-#include "core/payroll/parameters/code_forms.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/text.h"
+#include "features/import/rules/breakdown_import.h"
 #include "features/import/rules/import_journal.h"
 
 namespace ravo {
@@ -90,36 +94,6 @@ int verifieClassification(FicheLue& ligne)
 
 // --- The company
 
-bool completeParametres(FicheLue&)
-{
-    SocieteCourante->ChargeParametres();
-    return true;
-}
-
-// The year and the forms of the codes stay as they are once something depends on them.
-int verifieParametresDePaie(FicheLue& ligne)
-{
-    constexpr int mois = 12;
-    F_PAI& lue = ligne.lue<F_PAI>();
-    if (ligne.nouvelle() || lue.PP_DebutAnnee < 1 || lue.PP_DebutAnnee > mois)
-        return Valeur;
-    const F_PAI& avant = ligne.avant<F_PAI>();
-    if (lue.PP_DebutAnnee != avant.PP_DebutAnnee && hasRecord(SPREMIERE(openFile<F_SAL>(), 1)))
-        return ParametreFige;
-    lue.PP_FinAnnee = (lue.PP_DebutAnnee + mois - 2) % mois + 1;
-    for (int masque = 1; masque <= NumeroMasque::Matricule; ++masque) {
-        const QString forme = lue.PP_.Masque[masque - 1].Forme;
-        lue.PP_.Masque[masque - 1] = avant.PP_.Masque[masque - 1];
-        if (forme == avant.PP_.Masque[masque - 1].Forme.text())
-            continue;
-        if (formeDesCodesFigee(masque))
-            return ParametreFige;
-        if (!fixeFormeDesCodes(lue, masque, forme))
-            return FormeInvalide;
-    }
-    return 0;
-}
-
 int verifieEtablissement(FicheLue& ligne)
 {
     F_ETA& etablissement = ligne.lue<F_ETA>();
@@ -147,7 +121,12 @@ int verifieBanque(FicheLue& ligne)
         if (banque.RI_CodeDevise.isBlank())
             banque.RI_CodeDevise = parametresPaie().PP_MonnaieTenuePaie.Code;
     }
-    const int refus = poseIBAN(ligne, banque.RI_, banque.RI_CFONB_);
+    TRibCFONB& rib = banque.RI_CFONB_;
+    if (!rib.CodeBanque.isBlank() && !rib.NumeroCompte.isBlank() && !CleRibValide(rib)) {
+        CalculeCleRib(rib);
+        ligne.avertit(CleRibCorrigee);
+    }
+    const int refus = poseIBAN(ligne, banque.RI_, rib);
     NormaliseInformationsBancaires(banque.RI_);
     return refus;
 }
@@ -162,10 +141,18 @@ int verifieCaisseEtablissement(FicheLue& ligne)
     if (ligne.nouvelle()) {
         F_ETC defauts{};
         CopieCaisseVersAdresseOrganisme(*caisse, defauts);
-        completeVides(copie, defauts);
+        ligne.complete(defauts);
     }
     copie.EC_Modifiee = !AdresseOrganismeIdentiqueCaisse(copie, *caisse);
     return 0;
+}
+
+// One of the three that have no number among the funds.
+int verifieOrganisme(FicheLue& ligne)
+{
+    constexpr int dernier = 3;
+    const int rang = ligne.lue<F_ETC>().KE_CodeCaisse;
+    return rang >= 1 && rang <= dernier ? 0 : int(RangDOrganisme);
 }
 
 int verifieBeneficiaire(FicheLue& ligne)
@@ -193,40 +180,9 @@ int verifieCompteAnalytique(FicheLue& ligne)
     return ligne.lue<F_CPA>().CA_Compte.isBlank() ? int(CleAbsente) : 0;
 }
 
-// The first line of a breakdown takes the place of the former ones.
 int verifieVentilation(FicheLue& ligne)
 {
-    F_VAN& part = ligne.lue<F_VAN>();
-    const auto sections = ligne.owner.files().add<F_CPA>();
-    PrepareCleCompteAnalytique(sections, part.AXE_Code, part.VA_CptAnalytique);
-    if (!found(SCHERCHER(sections, 1)))
-        return SectionInconnue;
-    if (part.VA_Pourcentage <= 0)
-        return PartNulle;
-    const QString entity = QString("%1 %2 %3 %4")
-                               .arg(part.VA_CptGeneraux.text().trimmed())
-                               .arg(int(part.RU_Rubrique))
-                               .arg(int(part.VA_Ventilation))
-                               .arg(int(part.AXE_Code));
-    const auto sameBreakdown = [&part](const F_VAN& each) {
-        return each.VA_Ventilation == part.VA_Ventilation && each.AXE_Code == part.AXE_Code &&
-               each.VA_CptGeneraux == part.VA_CptGeneraux && each.RU_Rubrique == part.RU_Rubrique;
-    };
-    const bool first = !ligne.ventilations.contains(entity);
-    ligne.ventilations[entity] += part.VA_Pourcentage;
-    if (!first)
-        return 0;
-    const auto parts = openFile<F_VAN>();
-    PrepareCleVentilation(parts, part.VA_Ventilation, part.VA_CptGeneraux, 0, 0, {});
-    for (const F_VAN& each : recordsFromKey(parts, 1)) {
-        if (each.VA_Ventilation != part.VA_Ventilation ||
-            each.VA_CptGeneraux != part.VA_CptGeneraux)
-            break;
-        const bool own = !ligne.nouvelle() && each.NoEnreg == part.NoEnreg;
-        if (sameBreakdown(each) && !own && !written(SDETRUIRE(parts)))
-            return EcritureRefusee;
-    }
-    return 0;
+    return ligne.ventilations.part(ligne);
 }
 
 // --- Working time
@@ -246,11 +202,15 @@ int totaliseSemaine(FicheLue& ligne)
     constexpr int minutesParJour = 24 * 60;
     constexpr double minutesParHeure = 60;
     auto& semaine = ligne.lue<F_PARFOR_GHR_PSEM>().GS_.P_;
+    // A model may have hours a day and no times.
+    const auto sansHoraire = [](const THorairesJour& times) { return times == THorairesJour(); };
     const auto hours = [](int from, int to) {
         return (to - from + (to < from ? minutesParJour : 0)) / minutesParHeure;
     };
     for (std::size_t i = 0; i < semaine.JoursH_.size(); ++i) {
         const THorairesJour& times = semaine.JoursH_[i];
+        if (sansHoraire(times))
+            continue;
         semaine.Jours_[i].Pause = hours(times.DebutDej, times.FinDej);
         semaine.Jours_[i].Amplitude = hours(times.DebutTrav, times.FinTrav);
         semaine.Jours_[i].HTrav = semaine.Jours_[i].Amplitude - semaine.Jours_[i].Pause;
@@ -271,12 +231,13 @@ bool completeHeuresSup(FicheLue& ligne)
     const int indice = ligne.lue<F_PARFOR_GHR_PHS>().GH_IndiceFiche;
     const auto repos = ligne.owner.files().add<F_PARFOR_GHR_PRC>();
     PARFOR_PrepareCleGHRPRC(repos, indice);
-    if (found(SCHERCHER(repos, 1)))
-        return true;
-    F_PARFOR_GHR_PRC regles = reposParDefaut();
-    regles.GR_IndiceFiche = Byte(indice);
-    *repos = regles;
-    return written(SCREER(repos));
+    const bool exists = found(SCHERCHER(repos, 1));
+    if (!exists) {
+        *repos = reposParDefaut();
+        repos->GR_IndiceFiche = Byte(indice);
+    }
+    ligne.autre(F_PARFOR_GHR_PRC::table()).poseDans(repos.buffer());
+    return written(exists ? SMODIFIER(repos) : SCREER(repos));
 }
 
 // The weeks of a planning that have another model than its own.
@@ -333,7 +294,21 @@ struct DebutAnnexe {
 
 int verifieAnnexe(int genre, FicheLue& ligne)
 {
+    // TCC_TypeCompetence of the skill that each kind proves
+    static const std::map<int, int> competences = {
+        {Annexe::Langues, 1}, {Annexe::Permis, 2}, {Annexe::Diplomes, 3}};
     const auto& annexe = *reinterpret_cast<const DebutAnnexe*>(ligne.fiche.data());
+    const auto type = competences.find(genre);
+    if (type != competences.end()) {
+        const QString code = genre == Annexe::Langues  ? ligne.lue<F_LANGUE_SALARIE>().TCC_CodeCompetence
+                             : genre == Annexe::Permis ? ligne.lue<F_PER>().TCC_CodeCompetence
+                                                       : ligne.lue<F_DIP>().TCC_CodeCompetence;
+        const auto codes = openFile<F_TABGCC>();
+        PrepareCleTableCompetences(codes, 0, code);
+        if (!isBlank(code) && found(SCHERCHER(codes, 1)) &&
+            codes->TCC_TypeCompetence != type->second)
+            return AutreCompetence;
+    }
     return annexe.numero >= 1 && annexe.numero <= maximumAnnexes(genre) ? 0 : int(NumeroAnnexe);
 }
 
@@ -385,7 +360,7 @@ int verifieContratSalarie(FicheLue& ligne)
         defauts.PS_CodePopulation = modele.CP_CodePopulation;
         defauts.PS_CodeOption = modele.CP_CodeOption;
         defauts.PS_UniteDeGestion = modele.CP_UniteDeGestion;
-        completeVides(contrat, defauts);
+        ligne.complete(defauts);
     }
     contrat.PS_ContratIndiv = contrat.PS_DebutContrat != modele.CP_DebutContrat ||
                               contrat.PS_FinContrat != modele.CP_FinContrat ||

@@ -15,10 +15,20 @@ int verifieCodeDeCaisse(FicheLue& ligne);
 int verifieClassification(FicheLue& ligne);
 
 bool completeParametres(FicheLue& ligne);
+int verifieSociete(FicheLue& ligne);
+int verifiePlan(FicheLue& ligne);
 int verifieParametresDePaie(FicheLue& ligne);
+int verifieSuiteDesParametres(FicheLue& ligne);
+int verifieDefinitionDHeures(FicheLue& ligne);
+int verifieParametresFormation(FicheLue& ligne);
+int verifieParametresCarrieres(FicheLue& ligne);
+bool completeParametresCarrieres(FicheLue& ligne);
+int verifieParametresTemps(FicheLue& ligne);
+bool completeParametresTemps(FicheLue& ligne);
 int verifieEtablissement(FicheLue& ligne);
 int verifieBanque(FicheLue& ligne);
 int verifieCaisseEtablissement(FicheLue& ligne);
+int verifieOrganisme(FicheLue& ligne);
 int verifieBeneficiaire(FicheLue& ligne);
 
 void cleConstante(RecordBytes fiche);
@@ -34,6 +44,9 @@ void prepareCaisse(RecordBytes fiche);
 int verifieCaisse(FicheLue& ligne);
 bool completeCaisse(FicheLue& ligne);
 void prepareModele(RecordBytes fiche);
+int verifieGroupe(FicheLue& ligne);
+bool completeGroupeDeModele(FicheLue& ligne);
+bool completeMontant(FicheLue& ligne);
 int verifieRubriqueDeMontant(FicheLue& ligne);
 int verifieCumulDeMontant(FicheLue& ligne);
 
@@ -49,6 +62,8 @@ bool completeQuestion(FicheLue& ligne);
 int verifieChoix(FicheLue& ligne);
 int verifieReponse(FicheLue& ligne);
 int verifieAction(FicheLue& ligne);
+int verifieDetailDAction(FicheLue& ligne);
+bool completeDetailDAction(FicheLue& ligne);
 
 int verifieNature(FicheLue& ligne);
 int totaliseSemaine(FicheLue& ligne);
@@ -76,6 +91,8 @@ bool completeSession(FicheLue& ligne);
 bool completeDateDeSession(FicheLue& ligne);
 bool completeDateDeParticipant(FicheLue& ligne);
 int rattacheParticipant(const CleLue& cle);
+int rattacheAbsence(const CleLue& cle);
+int verifieAbsence(FicheLue& ligne);
 int verifieParticipant(FicheLue& ligne);
 bool completeParticipant(FicheLue& ligne);
 bool completeCoutDeParticipant(FicheLue& ligne);

@@ -121,10 +121,10 @@ QString Classeur::lit(const QString& fichier)
     if (converter.isEmpty())
         return programText(u"IMDCNV");
 
-    // A cell in the first row keeps the rows that are empty before the titles.
+    // A cell at the end of the first row keeps the rows that are empty before the titles.
     const QString converted = dossier_.filePath("feuille.txt");
     QProcess process;
-    process.start(converter, {"--set", QString("BZ1=") + marker, "-T", "Gnumeric_stf:stf_assistant",
+    process.start(converter, {"--set", QString("IV1=") + marker, "-T", "Gnumeric_stf:stf_assistant",
                               "-O", "format=automatic separator=; eol=unix locale=C charset=UTF-8",
                               fichier, converted});
     QFile sheet(converted);

@@ -4,8 +4,12 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CPX.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -13,10 +17,13 @@
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/printing/import/line_import.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/import/rules/field_checks.h"
+#include "features/import/rules/lookups.h"
 
 namespace ravo {
 namespace {
@@ -30,15 +37,17 @@ constexpr int Importer = 11705;
 } // namespace Droit
 
 // The groups of fields that are the import's own.
-constexpr int groupeSalaires = 205; // numbered as the cumuls
+constexpr int groupeRattachements = 186; // 1 to 5 the funds, 11 to 15 the numbers
+constexpr int groupeSalaires = 205;      // numbered as the cumuls
+constexpr int groupeOptions = 209;       // one bit of a field
 constexpr int groupeBanque = 246;
-constexpr int premiereZoneBancaire = 100;
+constexpr int zonesBancaires = 30; // of the first account from 101 on, of the second from 131 on
 
 } // namespace
 
-ImportSalaries::ImportSalaries(JournalImportation& journal, Byte mode,
+ImportSalaries::ImportSalaries(JournalImportation& journal, const TParamImportation& options,
                                std::function<bool(const QString&)> confirme)
-    : journal_(journal), mode_(mode), confirme_(std::move(confirme))
+      : journal_(journal), options_(options), confirme_(std::move(confirme))
 {
 }
 
@@ -47,13 +56,22 @@ ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
     if (champ.CodeFile == groupeSalaires) {
         if (Operand* operande = saisie_.valeurs.operande(champ.CodeChamp))
             return *operande;
+        if (champ.CodeChamp == Cumul::BrutConges)
+            return saisie_.valeurs.brutConges;
     }
-    if (champ.CodeFile == groupeBanque) {
-        const int zone = champ.CodeChamp - premiereZoneBancaire;
+    if (champ.CodeFile == groupeBanque && champ.CodeChamp <= 100 + 2 * zonesBancaires) {
+        const int rang = (champ.CodeChamp - 101) / zonesBancaires;
+        const int zone = champ.CodeChamp - 100 - rang * zonesBancaires;
         if (zone == ZoneBancaire::IbanFormate)
-            return iban_;
+            return ibans_[rang];
         if (zone == ZoneBancaire::Bic)
-            return saisie_.fiche.FP_Banque_.Sal_[0].Bic;
+            return saisie_.fiche.FP_Banque_.Sal_[rang].Bic;
+    }
+    if (champ.CodeFile == groupeOptions)
+        return option_;
+    if (champ.CodeFile == groupeRattachements) {
+        F_RATTACHEMENTCAISSE& lu = rattachements_[(champ.CodeChamp - 1) % 10];
+        return champ.CodeChamp > 10 ? ValueRef(lu.RC_NumRattachement) : ValueRef(lu.KE_Caisse);
     }
     const NamedField& named = namedField(champ.NomDonnee);
     if (named.table != &F_RENSSAL::table())
@@ -66,7 +84,8 @@ ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
 
 int ImportSalaries::ouvre(const QString& matricule)
 {
-    iban_.clear();
+    ibans_ = {};
+    rattachements_ = {};
     QString code = codeSousMasque(NumeroMasque::Matricule, matricule.trimmed());
     if (matricule.startsWith('$')) {
         bool number = false;
@@ -98,8 +117,8 @@ int ImportSalaries::ouvreExistant()
         return DroitManquant;
     const bool ours = ecrits_.contains(salarie_->SA_Matricule);
     if (!ours &&
-        (mode_ == ModeImportation::Conserve ||
-         (mode_ == ModeImportation::Demande &&
+        (options_.mode == ModeImportation::Conserve ||
+         (options_.mode == ModeImportation::Demande &&
           !confirme_(salarie_->SA_Matricule.text().trimmed() + ' ' + salarie_->SA_Nom.text()))))
         return SalarieConserve;
     // Held until the transaction ends.
@@ -111,6 +130,7 @@ int ImportSalaries::ouvreExistant()
 bool ImportSalaries::ecrit()
 {
     poseIBAN();
+    poseSalaire();
     const std::vector<RefusSalarie> refus = saisie_.controle();
     for (const RefusSalarie& each : refus)
         journal_.refuse(each.texte());
@@ -123,7 +143,9 @@ bool ImportSalaries::ecrit()
         return false;
     }
     const bool hired = saisie_.creation();
-    if (!saisie_.ecrit()) {
+    if (!options_.historiques && saisie_.situation())
+        saisie_.situation()->abandonne();
+    if (!creeCompteAuxiliaire() || !saisie_.ecrit()) {
         saisie_.annule();
         journal_.echec = true;
         return false;
@@ -136,12 +158,47 @@ bool ImportSalaries::ecrit()
 
 void ImportSalaries::poseIBAN()
 {
-    if (iban_.isBlank())
-        return;
     F_RENSSAL& fiche = saisie_.fiche;
-    TIBANClass compte(fiche.FP_Banque_.Sal_[0], fiche.FP_Banque._CFONB_[0]);
-    compte.FixeFormatIBAN(true);
-    compte.FixeIBANTexte(iban_.text().toUpper());
+    for (std::size_t rang = 0; rang < ibans_.size(); ++rang) {
+        if (ibans_[rang].isBlank())
+            continue;
+        TIBANClass compte(fiche.FP_Banque_.Sal_[rang], fiche.FP_Banque._CFONB_[rang]);
+        compte.FixeFormatIBAN(true);
+        compte.FixeIBANTexte(ibans_[rang].text().toUpper());
+    }
+}
+
+// The one column for the pay serves both types of salary.
+void ImportSalaries::poseSalaire()
+{
+    Operand& mensuel = *saisie_.valeurs.operande(Cumul::SalaireMensuel);
+    Operand& horaire = *saisie_.valeurs.operande(Cumul::SalaireHoraire);
+    const int type = saisie_.fiche.FP_Salaire_.Type;
+    if (!mensuel.isEntered() || cumulDuType(Cumul::SalaireMensuel, type))
+        return;
+    if (cumulDuSalaire(type) == Cumul::SalaireHoraire && !horaire.isEntered())
+        horaire = mensuel;
+    else if (type == TypeSalaire::Aucun)
+        journal_.note(LigneImportation::Avertissement,
+                      programText(textKey(u"RAP", SansSalaire, 3)));
+    mensuel = *saisie_.valeursLues.operande(Cumul::SalaireMensuel);
+}
+
+bool ImportSalaries::creeCompteAuxiliaire()
+{
+    const F_RENSSAL& fiche = saisie_.fiche;
+    const ShortString<13>& compte = fiche.FP_Salaire_.CompteAuxiliaire;
+    const auto comptes = openFile<F_CPX>();
+    PrepareCleCompte(*comptes, compte);
+    if (compte.isBlank() || compte == saisie_.lue.FP_Salaire_.CompteAuxiliaire ||
+        found(SCHERCHER(comptes, 1)))
+        return true;
+    *comptes = {};
+    comptes->CX_Compte = compte;
+    comptes->CX_Intitule =
+        fiche.FP_Identite_.Nom.text().trimmed() + ' ' + fiche.FP_Identite_.Prenom.text();
+    comptes->CX_Collectif = parametresPaie().PP_CollectifSalarie;
+    return written(SCREER(comptes));
 }
 
 // --- The checks
@@ -164,6 +221,8 @@ void ImportSalaries::declare()
     declareCodes();
     declareDates();
     declareSalaire();
+    declareRattachements();
+    declareBanques();
 }
 
 // What is unknown only warns, and changes nothing.
@@ -194,10 +253,13 @@ void ImportSalaries::declareCodes()
         int erreur;
     };
     for (const Table& table : {Table{65, TypeTable::MotifDepart, MotifDepart},
+                               {64, TypeTable::MotifAbsence, MotifAbsence},
                                {66, TypeTable::NatureContrat, NatureContrat},
                                {67, TypeTable::TypeEntree, 147},
                                {69, TypeTable::Pays, 251},
                                {74, TypeTable::FonctionEntreprise, 197},
+                               {75, TypeTable::FonctionIrcantec, 198},
+                               {92, TypeTable::ConditionTravailIrcantec, 199},
                                {98, TypeTable::EmploiInsee, 246},
                                {185, TypeTable::RegimeChomage, 276},
                                {1273, TypeTable::PeriodeTravailBTP, CodeGRH},
@@ -236,24 +298,44 @@ void ImportSalaries::declareCodes()
 
 void ImportSalaries::declareDates()
 {
-    // A period that ends before it starts
-    struct Suite {
-        int controle;
-        Day& debut;
-    };
     F_RENSSAL& fiche = saisie_.fiche;
-    for (const Suite& suite : {Suite{37, fiche.FP_Etab_.DateDEntree},
-                               {39, fiche.FP_Societe_.DateDEmbauche},
-                               {47, fiche.FP_Affectation_.DateEntree},
-                               {48, fiche.FP_Contrat_.DateDebutt},
-                               {49, fiche.FP_Societe_.DateDEmbauche},
-                               {51, fiche.FP_Societe_.DateDEmbauche},
-                               {136, fiche.FP_Armee_.DateDebut}}) {
-        controleChamp(suite.controle, [&debut = suite.debut](const ChampLu& champ) {
-            return !isBefore(DayNumber(champ.valeur.integer()), debut) ||
-                   refuseChamp(OrdreDesDates);
+    for (const int controle : {19, 29, 35, 36, 37, 39, 46, 47, 48, 49, 51, 81, 82,
+                               83, 84, 85, 86, 90, 91, 93, 94, 136}) {
+        controleChamp(controle, [this, &fiche](const ChampLu& champ) {
+            const auto jour = DayNumber(champ.valeur.integer());
+            const RegleDate regle =
+                regleDeDate(fiche, *reinterpret_cast<Day*>(champ.valeur.bytes().data()));
+            if (!regle.ouverte())
+                return garde(champ, OrdreDesDates);
+            if (regle.controle(jour))
+                return refuseChamp(OrdreDesDates);
+            regle.pose(jour);
+            if (options_.anciennete)
+                regle.recalculeAnciennete();
+            return true;
         });
     }
+    // A seniority that its date gives is not taken from the line.
+    const std::map<int, Day*> origines = {{95, &fiche.FP_Societe_.DateAnciennete},
+                                          {96, &fiche.FP_Etab_.DateDEntree},
+                                          {97, &fiche.FP_Affectation_.DateEntree},
+                                          {99, &fiche.FP_InfosDADSU_.DateEntreeProf}};
+    for (const auto& [controle, date] : origines) {
+        controleChamp(controle, [this, &fiche, date = date](const ChampLu&) {
+            if (options_.anciennete && *date != 0)
+                regleDeDate(fiche, *date).recalculeAnciennete();
+            return true;
+        });
+    }
+    constexpr int preavis = 186;
+    controleChamp(preavis, [&fiche](const ChampLu& champ) {
+        const auto jour = DayNumber(champ.valeur.integer());
+        if (fiche.FP_TypeReaEtPaiementPreavis != 0 || fiche.FP_DateDebutTypeDePreavis == 0)
+            champ.valeur.setNumber(0);
+        else if (isBefore(jour, fiche.FP_DateDebutTypeDePreavis))
+            champ.valeur.setNumber(fiche.FP_DateDebutTypeDePreavis);
+        return true;
+    });
     constexpr int hiring = 30;
     constexpr int departure = 50;
     // The same day again is no new hire: it would bring a leaver back.
@@ -276,9 +358,88 @@ void ImportSalaries::declareDates()
 
 void ImportSalaries::declareSalaire()
 {
-    constexpr int amount = 150;
-    controleChamp(amount, [](const ChampLu& champ) {
-        return constanteExiste(*champ.valeur.operand()) || refuseChamp(Constante);
+    for (const int amount : {150, 1328}) {
+        controleChamp(amount, [](const ChampLu& champ) {
+            return constanteExiste(*champ.valeur.operand()) || refuseChamp(Constante);
+        });
+    }
+    // As the contribution forms number the categories of staff
+    constexpr int category = 183;
+    controleChamp(category, [](const ChampLu& champ) {
+        constexpr std::array categories{3, 3, 0, 2};
+        const long long lue = champ.valeur.integer();
+        return lue >= 0 && lue < std::ssize(categories) ? champ.valeur.setNumber(categories[lue])
+                                                        : refuseChamp(Categorie);
+    });
+    // One that does not exist is created with him.
+    constexpr int account = 72;
+    controleChamp(account, [](const ChampLu& champ) {
+        const QString compte =
+            codeSousMasque(NumeroMasque::CompteAuxiliaire, champ.valeur.text().trimmed());
+        return compte.isEmpty() || champ.valeur.setText(compte);
+    });
+    constexpr int planning = 73;
+    controleChamp(planning, [this](const ChampLu& champ) {
+        const Recherche recherche{&F_GHRTAB::table(),
+                                  "GT_Code",
+                                  1,
+                                  {{"GT_TypeAffectation", TableTemps::Plannings}},
+                                  codeDeTemps(TableTemps::Plannings)};
+        return trouve(owner_, recherche, champ.valeur) || garde(champ, SemaineInconnue);
+    });
+    // One bit for each way of taking charge of his expenses, and for each pension fund
+    struct Bits {
+        int controle;
+        Byte& champ;
+    };
+    F_RENSSAL& fiche = saisie_.fiche;
+    for (const Bits& bits : {Bits{12, fiche.FP_Fiscales_.EnCharge_.Modalite},
+                             {1275, fiche.FP_BTPCaisseRetComplementaire}}) {
+        controleChamp(bits.controle, [&champ = bits.champ](const ChampLu& lu) {
+            ValueRef(champ).setBit(lu.rang, lu.valeur.integer() != 0);
+            return true;
+        });
+    }
+}
+
+void ImportSalaries::declareRattachements()
+{
+    constexpr int numero = 184;
+    controleChamp(numero, [this](const ChampLu& champ) {
+        const int rang = champ.rang - 1;
+        const auto connus = openFile<F_RATTACHEMENTCAISSE>();
+        RattachementCaisse_PoseCle(*connus, rattachements_[rang].KE_Caisse,
+                                   rattachements_[rang].RC_NumRattachement);
+        if (found(SCHERCHER(connus, 1)))
+            saisie_.fiche.FP_IdRattachementCaisse[rang] = connus->IdRattachementCaisse;
+        else
+            IMPORTE_FixeErreur(RattachementInconnu);
+        return true;
+    });
+}
+
+void ImportSalaries::declareBanques()
+{
+    constexpr int zone = 1511; // ours
+    constexpr int cle = 1258;
+    // A spreadsheet drops the zeros that it starts with.
+    const auto complete = [](const ValueRef& valeur) {
+        valeur.setText(valeur.text().trimmed().rightJustified(valeur.capacity(), u'0'));
+    };
+    controleChamp(zone, [complete](const ChampLu& champ) {
+        complete(champ.valeur);
+        return true;
+    });
+    controleChamp(cle, [this, complete](const ChampLu& champ) {
+        complete(champ.valeur);
+        TRibCFONB& rib = saisie_.fiche.FP_Banque._CFONB_[champ.rang - 1];
+        if (rib.CodeBanque.isBlank() || rib.CodeGuichet.isBlank() || rib.NumeroCompte.isBlank() ||
+            CleRibValide(rib))
+            return true;
+        if (options_.cleRib)
+            CalculeCleRib(rib);
+        IMPORTE_FixeErreur(options_.cleRib ? CleRibCorrigee : CleRib);
+        return true;
     });
 }
 

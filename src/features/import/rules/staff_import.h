@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/file_set.h"
+#include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/forms/field_descriptor.h"
 #include "core/payroll/employees/employee_edit.h"
@@ -13,7 +14,7 @@ namespace ravo {
 
 class ImportSalaries {
 public:
-    ImportSalaries(JournalImportation& journal, Byte mode,
+    ImportSalaries(JournalImportation& journal, const TParamImportation& options,
                    std::function<bool(const QString& salarie)> confirme);
 
     // Registers the checks of the fields.
@@ -30,15 +31,21 @@ private:
     void declareCodes();
     void declareDates();
     void declareSalaire();
+    void declareRattachements();
+    void declareBanques();
     void poseIBAN();
+    void poseSalaire();
+    bool creeCompteAuxiliaire();
 
     JournalImportation& journal_;
-    const Byte mode_;
+    const TParamImportation& options_;
     const std::function<bool(const QString&)> confirme_;
     FileOwner owner_;
     const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
     SaisieSalarie saisie_{owner_};
-    ShortString<44> iban_;
+    std::array<ShortString<44>, 2> ibans_;                 // typed whole
+    std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
+    Byte option_ = 0;
     std::set<QString> ecrits_; // by this import
 };
 

@@ -7,6 +7,7 @@
 #include "core/datamodel/helpers/record_marks.h"
 #include "core/datamodel/records/F_EFFECTIFPARCATEGORIE.h"
 #include "core/datamodel/records/F_FORMATION.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_FORMDATESSESSIONS.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_ORG.h"
@@ -23,6 +24,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/events/event_records.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/dates.h"
 #include "features/import/rules/import_journal.h"
@@ -137,7 +139,7 @@ int verifieSession(FicheLue& ligne)
     if (exerciceClos(session.FO_Exercice))
         return ExerciceClos;
     if (ligne.nouvelle())
-        completeVides(session, selonLeStage(session).fiche);
+        ligne.complete(selonLeStage(session).fiche);
     return session.FO_CadreFonctionnement.isBlank() ? int(SansCadre) : 0;
 }
 
@@ -227,6 +229,44 @@ bool completeCoutDeParticipant(FicheLue& ligne)
 {
     return PARTIC_G_ActualiseCoutsSession(
         formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation));
+}
+
+// His absences hang on a day of his training.
+int rattacheAbsence(const CleLue& cle)
+{
+    if (const int refus = rattacheParticipant(cle))
+        return refus;
+    const int participant = cle.owner.files().add<F_PARTICIPANT>()->IdPartic;
+    const auto& nommee =
+        *reinterpret_cast<F_PARTICDATESSESSIONS*>(cle.lue(F_PARTICDATESSESSIONS::table()).data());
+    const auto dates = cle.owner.files().add<F_PARTICDATESSESSIONS>();
+    PrepareCleDateSessionParticipant(dates, participant, nommee.PDS_DateDebut, 0);
+    for (const F_PARTICDATESSESSIONS& date : recordsFromKey(dates, 1)) {
+        if (date.PA_IdPartic != participant || date.PDS_DateDebut != nommee.PDS_DateDebut)
+            break;
+        poseValeurs(cle.fiche, cle.table,
+                    {{"PDS_IdDateSession", int(date.IdParticDatesSessions)}});
+        return 0;
+    }
+    return ErreurImportation::DateDeParticipation;
+}
+
+int verifieAbsence(FicheLue& ligne)
+{
+    constexpr int dernierStatut = 2;
+    F_ABSENCE_PARTIC& absence = ligne.lue<F_ABSENCE_PARTIC>();
+    const auto natures = openFile<F_GHR>();
+    PrepareCleNatureEvenement(natures, absence.NE_CodeNature);
+    if (!found(SCHERCHER(natures, 1)) ||
+        !natures->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation))
+        return NatureEvenement;
+    if (absence.AB_PeriodeFin == 0)
+        absence.AB_PeriodeFin = absence.AB_PeriodeDebut;
+    if (isBefore(absence.AB_PeriodeFin, absence.AB_PeriodeDebut))
+        return OrdreDesDates;
+    if (!absence.AB_Nombre.isEntered() && ligne.nouvelle())
+        absence.AB_Nombre = natures->NE_NombreDefaut;
+    return absence.AB_Statut <= dernierStatut ? 0 : int(Valeur);
 }
 
 // A wish starts with the first status of its kind.

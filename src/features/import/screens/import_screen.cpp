@@ -1,6 +1,7 @@
 // Asks what to import, hands it to the import module, and prints what it has to say.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/forms/named_values.h"
 #include "core/platform/paths.h"
@@ -32,7 +33,7 @@ constexpr int ecranImportationListe = 1289;
 constexpr int commandeImportation = 196;
 constexpr int droitImportation = 19600;
 enum Message { SansFichier = 5, AutreVersion = 383, SansModule = 384, SansEntree = 385 };
-enum Champ { Fichier = 300, Liste = 302 };
+enum Champ { Fichier = 300, Mode = 301, Liste = 302, Historiques = 303 };
 
 struct Ligne {
     int numero = 0;
@@ -45,7 +46,7 @@ struct Ligne {
 class ImportationDonnees : public ContexteStandard {
 public:
     // From a list, only what fills it.
-    explicit ImportationDonnees(const RecordFile& liste = {})
+    explicit ImportationDonnees(const RecordFile& liste = {}) : deLaListe_(bool(liste))
     {
         offerts_ = contenusPersonnels();
         std::ranges::copy(contenusStandard(), std::back_inserter(offerts_));
@@ -55,6 +56,12 @@ public:
         bind("fichier", fichier_);
         bind("liste", liste_);
         bind("mode", mode_);
+        bind("historiques", historiques_);
+        bind("anciennete", anciennete_);
+        bind("remplace", remplaceVentilations_);
+        bind("toujoursCreer", toujoursCreer_);
+        bind("cleRib", cleRib_);
+        bind("montants", montants_);
         bind("modele", modele_);
         bind("colonnes", colonnes_);
         describe();
@@ -62,11 +69,24 @@ public:
             fichier_ = call.value.text();
             return Answer::YesRedisplay;
         });
+        // Correcting many records at once is seldom a change of their situation.
+        onValidate(Mode, [this](FieldCall& call) {
+            historiques_ = call.value.integer() == ModeImportation::Conserve && gardeHistoriques();
+            return Answer::YesRedisplay;
+        });
+        onField(Historiques, [](FieldCall& call) {
+            return gardeHistoriques()  ? Answer::Yes
+                   : call.displaying() ? Answer::Disabled
+                                       : Answer::No;
+        });
         onField(Liste, [this](FieldCall& call) { return gereListe(call); });
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return run(); });
     }
 
 private:
+    // A company may keep none.
+    static bool gardeHistoriques() { return !parametresPaie().PP_HistoriquesNon.test(0); }
+
     // A text says by itself what each of its lines is.
     Answer gereListe(FieldCall& call)
     {
@@ -89,7 +109,11 @@ private:
         if (liste_ >= offerts_.size())
             return;
         const ContenuImport& contenu = offerts_[liste_];
-        colonnes_ = programText(u"IMDTIC").arg(contenu.colonnes().join(", "));
+        constexpr int montrees = 25;
+        QStringList colonnes = contenu.colonnes();
+        if (colonnes.size() > montrees)
+            colonnes = colonnes.first(montrees) << "…";
+        colonnes_ = programText(u"IMDTIC").arg(colonnes.join(", "));
         // The columns that he named himself are those of a workbook that he has.
         modele_ = contenu.personnel ? QString()
                                     : programText(u"IMDMOD").arg(productPath(
@@ -122,6 +146,12 @@ private:
         parametres.sourceExcel = isWorkbook();
         parametres.codeListe = offerts_[liste_].code;
         parametres.mode = mode_;
+        parametres.historiques = historiques_;
+        parametres.anciennete = anciennete_;
+        parametres.remplaceVentilations = remplaceVentilations_;
+        parametres.toujoursCreer = toujoursCreer_;
+        parametres.cleRib = cleRib_;
+        parametres.montants = deLaListe_ || montants_;
         parametres.valeurConfirmation = this;
         parametres.procRapport = [](void* self, const LigneImportation& line) {
             static_cast<ImportationDonnees*>(self)->note(line);
@@ -187,12 +217,19 @@ private:
         IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values));
     }
 
+    const bool deLaListe_;
     std::vector<ContenuImport> offerts_;
     QString colonnes_;
     QString modele_;
     QString fichier_;
     Byte liste_ = 0;
     Byte mode_ = ModeImportation::Conserve;
+    Byte historiques_ = gardeHistoriques();
+    Byte anciennete_ = 0;
+    Byte remplaceVentilations_ = 0;
+    Byte toujoursCreer_ = 0;
+    Byte cleRib_ = 0;
+    Byte montants_ = 0;
     std::vector<Ligne> lignes_;
     QString bilan_;
     Progression progression_{*this};

@@ -186,10 +186,7 @@ private:
         const QString ancienne = avant_.Affectations[rang].Forme;
         if (!forme.contains(QRegularExpression("^[ELA]{1,13}$")))
             return refuseAvec(call, programText(u"TPSFOR"));
-        bool widens = forme.size() >= ancienne.size();
-        for (int place = 0; widens && place < ancienne.size(); ++place)
-            widens = forme[place] == ancienne[place] || forme[place] == u'A';
-        if (!widens && affectationADesCodes(rang))
+        if (!elargitLaForme(ancienne, forme) && affectationADesCodes(rang))
             return refuseAvec(call, programText(u"TPSELA"));
         temps_.Affectations[rang].Longueur = Byte(forme.size());
         return Answer::YesRedisplay;

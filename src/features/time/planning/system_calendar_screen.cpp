@@ -3,15 +3,13 @@
 
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/system_calendar.h"
-#include "core/platform/code_pages.h"
-#include "core/platform/paths.h"
-#include "core/platform/staged_file.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/time/planning/day_grid.h"
 #include "toolkit/common/computed_texts.h"
+#include "toolkit/common/document_editor.h"
 #include "toolkit/windows/open_screen.h"
 
 #include <QLocale>
@@ -35,24 +33,7 @@ constexpr int traitementCalendrier = 2010;
 
 QString noteFile(DayNumber jour)
 {
-    return productPath("UTIL") + QString("/C%1.BLN").arg(jour);
-}
-
-QString readNote(DayNumber jour)
-{
-    QFile file(noteFile(jour));
-    return file.open(QIODevice::ReadOnly | QIODevice::Text) ? fromCp1252(file.readAll())
-                                                            : QString();
-}
-
-// An emptied note leaves no file.
-bool writeNote(DayNumber jour, const QString& texte)
-{
-    if (texte.trimmed().isEmpty())
-        return !QFile::exists(noteFile(jour)) || QFile::remove(noteFile(jour));
-    StagedFile file(noteFile(jour));
-    file.write(toCp1252(QString(texte).replace("\n", "\r\n")));
-    return file.publish();
+    return QString("UTIL/C%1.BLN").arg(jour);
 }
 
 class EcranCalendrierSysteme : public ContexteStandard {
@@ -68,7 +49,7 @@ public:
                 return french.toString(toQDate(grille_.jour()), "dddd d MMMM yyyy");
             if (numero == 3)
                 return workedDays();
-            return readNote(grille_.jour());
+            return litDocument(noteFile(grille_.jour()))->toPlainText();
         });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             if (calendrier_.enregistre())
@@ -81,7 +62,10 @@ public:
             calendrier_.marque(grille_.jour(), !calendrier_.chome(grille_.jour()));
             return ScreenAnswer::Redisplay;
         });
-        FIN_STD_DeclareCommande(Note, [this] { return editNote(); });
+        FIN_STD_DeclareCommande(Note, [this] {
+            editeDocument(NoteDuJour, noteFile(grille_.jour()));
+            return ScreenAnswer::Redisplay;
+        });
         FIN_STD_DeclareCommande(Semaine, [this] { return markWeekdays(); });
         for (const auto& [commande, mois] : {std::pair(MoisSuivant, 1),
                                              {MoisPrecedent, -1},
@@ -109,17 +93,6 @@ private:
         for (int jour = mois.debut; jour <= mois.fin; ++jour)
             worked += !calendrier_.chome(DayNumber(jour));
         return programText(u"TPSJTR").arg(worked).arg(daysBetween(mois.debut, mois.fin) + 1);
-    }
-
-    ScreenAnswer editNote()
-    {
-        QString texte = readNote(grille_.jour());
-        const auto note = std::make_shared<ContexteEcran>();
-        note->bind("note", texte);
-        if (OuvreEcran(NoteDuJour, note, {.alwaysModal = true}) == Commande::Valider &&
-            !writeNote(grille_.jour(), texte))
-            MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"));
-        return ScreenAnswer::Redisplay;
     }
 
     ScreenAnswer markWeekdays()

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
@@ -251,6 +252,24 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     EXPECT_EQ(fiche().FP_NbFichesENF, 1);
     ASSERT_EQ(all<F_PARTICDATESSESSIONS>().size(), 1);
     EXPECT_EQ(all<F_PARTICDATESSESSIONS>()[0].PDS_NbHeures, 6);
+    // Two counters of one line, the advance beside them, a shared time, and what is typed as such
+    const auto reste = [this](int numero) {
+        return double(CSAL_X_Lire_Cum2_Sal<F_CUMCOMPTEURSAL>(Get_PCumulSalarie(owner()), numero)
+                          ->VL_Cumul_.ResteAPrendre);
+    };
+    EXPECT_EQ(reste(NumeroCumul::PremierCompteur), 4);
+    EXPECT_EQ(reste(NumeroCumul::PremierCompteur + 2), 7);
+    EXPECT_EQ(cumulOnFile(120), 150);
+    EXPECT_EQ(fiche().FP_TypeDeVentilation, 1);
+    EXPECT_NE(fiche().FP_IdRattachementCaisse[0], 0);
+    double sawing = 0;
+    for (const F_VAN& each : all<F_VAN>()) {
+        if (each.VA_Ventilation == 6 && each.VA_CptAnalytique.text().startsWith("SCIAGE"))
+            sawing = each.VA_Pourcentage;
+    }
+    EXPECT_EQ(sawing, 33.333);
+    EXPECT_TRUE(parametresPaie().PP_DefTotalHTrav_[0].Plus.test(Cumul::HeuresTravaillees));
+    EXPECT_EQ(all<F_HCOM>().size(), 1);
     // After the natures that every participant has
     EXPECT_EQ(all<F_FORMNATURESCOUTS>().back().FNC_MontantReel, 300);
     const auto weeks = all<F_GHRCAL>();
@@ -258,6 +277,7 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
         std::ranges::count(weeks, TypeCalendrier::PlanningModele, &F_GHRCAL::CL_TypeCalendrier), 2);
 
     // A second time: everything exists, and nothing is doubled.
+    parametres.remplaceVentilations = 1;
     const auto count = [this] {
         return std::array{
             all<F_ORG>().size(),    all<F_VAN>().size(),        all<F_TAB>().size(),
@@ -267,6 +287,50 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     const auto before = count();
     ASSERT_EQ(run(), 0) << said();
     EXPECT_EQ(count(), before);
+}
+
+// A blank cell keeps what is stored; a 0 does not.
+TEST_F(ImportDonnees, AZeroIsAValue)
+{
+    add("RU",
+        {{"Code", "399"}, {"Type", "1"}, {"Formule", "15"}, {"Gain", "1"}, {"En activité", "1"}});
+    ASSERT_EQ(run(), 0) << said();
+    const auto item = [this] {
+        const auto items = all<F_RUB>();
+        return *std::ranges::find(items, 399, &F_RUB::RU_Rubrique);
+    };
+    EXPECT_EQ(item().RU_activite, 1);
+    EXPECT_TRUE(operandeDeRubrique(item(), Element::MontantSalarial).flags &
+                IndicateurElement::Totalise);
+    file.clear();
+    add("RU", {{"Code", "399"}, {"Intitulé", "Froid"}, {"En activité", "0"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(item().RU_activite, 0);
+    EXPECT_EQ(item().RU_Formule, 15);
+}
+
+// Half of his days go to each workshop; the file then gives one of them another share.
+TEST_F(ImportDonnees, BreakdownsAreCompletedOrReplaced)
+{
+    hirePaid("0001", 2500);
+    for (const char* section : {"SCIAGE", "POSE", "TRI"})
+        add("CA", {{"Plan", "0"}, {"Section", section}, {"Intitulé", section}});
+    const auto share = [this](const QString& section, const QString& part) {
+        add("AL", {{"Salarié", "0001"}, {"Axe", "0"}, {"Section", section}, {"Part", part}});
+    };
+    share("SCIAGE", "50");
+    share("POSE", "50");
+    ASSERT_EQ(run(), 0) << said();
+    file.clear();
+    share("POSE", "20");
+    share("TRI", "30");
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(all<F_VAN>().size(), 3);
+    EXPECT_EQ(report.size(), 1) << said();
+    parametres.remplaceVentilations = 1;
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(all<F_VAN>().size(), 2);
+    EXPECT_THAT(said(), HasSubstr("font 50 %"));
 }
 
 // A time clock sends its days again, corrected.

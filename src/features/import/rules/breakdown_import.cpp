@@ -1,0 +1,249 @@
+#include "features/import/rules/breakdown_import.h"
+
+#include "core/database/company/bases.h"
+#include "core/database/file_set.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_AXE.h"
+#include "core/datamodel/records/F_CPA.h"
+#include "core/datamodel/records/F_PLAN.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/platform/switches.h"
+#include "core/runtime/texts.h"
+#include "features/import/rules/lookups.h"
+#include "features/import/rules/record_kinds.h"
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+namespace {
+
+// VA_Ventilation
+constexpr int duSalarie = 6;
+constexpr int deLaRubriqueDuSalarie = 11;
+constexpr int duCumulDuSalarie = 12;
+
+// VA_TypeVentilation: the others share a value out.
+constexpr int enPourcentage = 0;
+constexpr int dernierType = 5;
+
+constexpr int cumulDesHeures = 120;
+constexpr int decimalesDesParts = 3;
+
+bool sectionExiste(TBaseF& files, int plan, const QString& code)
+{
+    const auto sections = files.add<F_CPA>();
+    PrepareCleCompteAnalytique(sections, plan, code);
+    return found(SCHERCHER(sections, 1));
+}
+
+// The account of an axis is made of one from each of its plans.
+QString compteDeLAxe(TBaseF& files, int axe, const QString& texte)
+{
+    const auto axes = files.add<F_AXE>();
+    const auto plans = files.add<F_PLAN>();
+    PrepareCleAxe(axes, axe);
+    if (!found(SCHERCHER(axes, 1)))
+        return {};
+    QString compte;
+    int place = 0;
+    const int nombre = std::min<int>(axes->AXE_NombreDePlans, int(axes->AXE_Plans.size()));
+    for (int rang = 0; rang < nombre; ++rang) {
+        PrepareClePlan(plans, axes->AXE_Plans[rang]);
+        if (!found(SCHERCHER(plans, 1)))
+            return {};
+        const int longueur = plans->PLAN_Format_.Longueur;
+        const QString partie =
+            codeSousForme(plans->PLAN_Format_, texte.mid(place, longueur).trimmed());
+        if (partie.isEmpty() || !sectionExiste(files, plans->PLAN_Code, partie))
+            return {};
+        compte += partie;
+        place += longueur;
+    }
+    return compte;
+}
+
+bool estDuMemeEnsemble(const F_VAN& a, const F_VAN& b)
+{
+    return a.VA_Ventilation == b.VA_Ventilation && a.VA_CptGeneraux == b.VA_CptGeneraux &&
+           a.RU_Rubrique == b.RU_Rubrique && a.AXE_Code == b.AXE_Code;
+}
+
+// What the program works out itself has a flag, and is no entry.
+constexpr Byte provisoire = 0x40;
+
+std::vector<F_VAN> partsStockees(const F_VAN& premiere)
+{
+    const auto parts = openFile<F_VAN>();
+    PrepareCleVentilation(parts, premiere.VA_Ventilation, premiere.VA_CptGeneraux, 0, 0, {});
+    std::vector<F_VAN> stockees;
+    for (const F_VAN& part : recordsFromKey(parts, 1)) {
+        if (part.VA_Ventilation != premiere.VA_Ventilation ||
+            part.VA_CptGeneraux != premiere.VA_CptGeneraux)
+            break;
+        if (estDuMemeEnsemble(part, premiere) && !(part.ZR_VA_FlagInfosGenerales & provisoire))
+            stockees.push_back(part);
+    }
+    return stockees;
+}
+
+double total(const std::vector<F_VAN>& parts, Real F_VAN::* champ)
+{
+    double somme = 0;
+    for (const F_VAN& part : parts)
+        somme += part.*champ;
+    return somme;
+}
+
+// Values give the percentages; the last section takes what rounding leaves.
+void calculePourcentages(std::vector<F_VAN>& parts)
+{
+    constexpr double tout = 100;
+    const double valeurs = total(parts, &F_VAN::VA_Valeur);
+    for (F_VAN& part : parts)
+        part.VA_Pourcentage =
+            valeurs == 0 ? 0
+                         : ArrondiDecimales(part.VA_Valeur * tout / valeurs, decimalesDesParts);
+    if (valeurs != 0)
+        parts.back().VA_Pourcentage += ArrondiDecimales(
+            tout - total(parts, &F_VAN::VA_Pourcentage), decimalesDesParts);
+}
+
+// His record says how his time is shared out, and a cumul of each axis how much there is.
+bool reporteSurLeSalarie(FileOwner& owner, std::vector<F_VAN>& parts)
+{
+    TBaseF& files = owner.files();
+    const auto salaries = files.add<F_SAL>();
+    const auto fiches = files.add<F_RENSSAL>();
+    const F_VAN& premiere = parts.front();
+    const int type = premiere.VA_TypeVentilation;
+    if (!found(ChercheSalarie(salaries, premiere.VA_CptGeneraux.text())) ||
+        !LIRE_SAL(files, salaries->SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls))
+        return false;
+    Class_CumulSalarie& cumuls = Get_PCumulSalarie(files);
+    const double heures = total(parts, &F_VAN::VA_Valeur);
+    double reparti = 0;
+    if (premiere.AXE_Code == 0) {
+        fiches->FP_TypeDeVentilation = Byte(type);
+        F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, cumulDesHeures);
+        if (!cumul)
+            return false;
+        if (type != enPourcentage) {
+            cumul->VB_.ElementCum = Operand::ofValue(heures);
+            cumul->VB_.ElementCum.flags = 0;
+        }
+        reparti = cumul->VB_.ElementCum.value();
+        if (!CSAL_X_Ecr_Cum_Sal(cumuls, *cumul))
+            return false;
+    } else {
+        auto* cumul = CSAL_X_Free_Cum2_Sal<F_CUMPLANANALYTIQUESAL>(
+            cumuls, NumeroCumul::PremierPlan + premiere.AXE_Code);
+        if (!cumul)
+            return false;
+        if (type != enPourcentage)
+            cumul->PL_Cumul_.TotalDesHeures = heures;
+        cumul->PL_Cumul_.TypeDeRepartition = Byte(type);
+        reparti = cumul->PL_Cumul_.TotalDesHeures;
+        if (!CSAL_X_Ecr_Cum2_Sal(cumuls, *cumul))
+            return false;
+    }
+    if (type == enPourcentage) {
+        for (F_VAN& part : parts)
+            part.VA_Valeur = arrondiMontant(part.VA_Pourcentage * reparti / 100);
+    }
+    return bool(enregistreSalarie(files));
+}
+
+} // namespace
+
+int VentilationsLues::part(const FicheLue& ligne)
+{
+    F_VAN& part = ligne.lue<F_VAN>();
+    const bool parPlans = part.AXE_Code != 0 && (part.VA_Ventilation == deLaRubriqueDuSalarie ||
+                                                 part.VA_Ventilation == duCumulDuSalarie);
+    if (parPlans) {
+        part.VA_CptAnalytique =
+            compteDeLAxe(ligne.owner.files(), part.AXE_Code, part.VA_CptAnalytique);
+        if (part.VA_CptAnalytique.isBlank())
+            return SectionInconnue;
+    } else if (!sectionExiste(ligne.owner.files(), part.AXE_Code, part.VA_CptAnalytique)) {
+        return SectionInconnue;
+    }
+    const int type = part.VA_TypeVentilation;
+    if (type > dernierType)
+        return TypeDeVentilation;
+    if ((type == enPourcentage ? part.VA_Pourcentage : part.VA_Valeur) <= 0)
+        return PartNulle;
+    (type == enPourcentage ? part.VA_Valeur : part.VA_Pourcentage) = 0;
+
+    Parts& entite = entites_[{part.VA_Ventilation, part.VA_CptGeneraux.text(), part.RU_Rubrique,
+                              part.AXE_Code}];
+    if (entite.parts.empty()) {
+        const std::vector<F_VAN> stockees = partsStockees(part);
+        if (!ligne.options.remplaceVentilations && !stockees.empty() &&
+            stockees.front().VA_TypeVentilation != type)
+            return TypeDeVentilation;
+    } else if (entite.parts.front().VA_TypeVentilation != type) {
+        return TypeDeVentilation;
+    }
+    entite.parts.push_back(part);
+    return 0;
+}
+
+bool VentilationsLues::ecrit(FileOwner& owner, JournalImportation& journal, bool remplace)
+{
+    constexpr double tout = 100;
+    constexpr double tolerance = 0.005;
+    const bool ordonne = ParametrePresent(u"/ORDREANA", Qt::CaseInsensitive);
+    const auto fichier = owner.files().add<F_VAN>();
+    for (auto& [cle, entite] : entites_) {
+        if (entite.parts.empty())
+            continue;
+        const std::vector<F_VAN> stockees = partsStockees(entite.parts.front());
+        std::vector<F_VAN> parts = remplace ? std::vector<F_VAN>() : stockees;
+        for (const F_VAN& lue : entite.parts) {
+            const auto connue = std::ranges::find(parts, lue.VA_CptAnalytique, //
+                                                  &F_VAN::VA_CptAnalytique);
+            if (connue == parts.end()) {
+                parts.push_back(lue);
+                continue;
+            }
+            connue->VA_Pourcentage = lue.VA_Pourcentage;
+            connue->VA_Valeur += lue.VA_Valeur;
+        }
+        const int genre = std::get<0>(cle);
+        if (parts.front().VA_TypeVentilation != enPourcentage)
+            calculePourcentages(parts);
+        if (genre == duSalarie && !reporteSurLeSalarie(owner, parts))
+            return false;
+
+        for (const F_VAN& ancienne : stockees) {
+            *fichier = ancienne;
+            if (!written(SDETRUIRE(fichier)))
+                return false;
+        }
+        int ordre = 0;
+        for (const F_VAN& part : parts) {
+            *fichier = part;
+            fichier->NoEnreg = 0;
+            fichier->VA_NoOrdre = ordonne ? ++ordre : int(part.VA_NoOrdre);
+            if (!written(SCREER(fichier)))
+                return false;
+        }
+        const double somme = total(parts, &F_VAN::VA_Pourcentage);
+        if (std::abs(somme - tout) > tolerance) {
+            journal.ligne = entite.ligne;
+            journal.cle = std::get<1>(cle).trimmed();
+            journal.note(LigneImportation::Avertissement,
+                         programText(textKey(u"RAP", PartsIncompletes, 3))
+                             .arg(journal.cle)
+                             .arg(somme));
+        }
+    }
+    return true;
+}
+
+} // namespace ravo

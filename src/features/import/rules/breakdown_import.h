@@ -1,0 +1,34 @@
+// The analytic breakdowns that a file brings. Those of one entity are written together, at the end:
+// what each section gets depends on the others.
+#pragma once
+
+#include "core/datamodel/records/F_VAN.h"
+#include "features/import/rules/import_journal.h"
+
+#include <map>
+
+namespace ravo {
+
+class FileOwner;
+struct FicheLue;
+
+class VentilationsLues {
+public:
+    // Answers an error, or 0.
+    int part(const FicheLue& ligne);
+    // With `remplace`, an entity keeps only the sections that the file gives it. False when a write
+    // fails.
+    [[nodiscard]] bool ecrit(FileOwner& owner, JournalImportation& journal, bool remplace);
+
+private:
+    // The kind, the owner's code, the item or cumul, and the axis.
+    using Entite = std::tuple<int, QString, int, int>;
+    struct Parts {
+        int ligne = 0; // of the file, the first
+        std::vector<F_VAN> parts;
+    };
+
+    std::map<Entite, Parts> entites_;
+};
+
+} // namespace ravo

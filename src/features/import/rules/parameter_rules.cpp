@@ -1,0 +1,395 @@
+// The sheets of parameters that a company has one of: those of the pay, of training, of skills and of
+// working time.
+#include "core/database/company/bases.h"
+#include "core/database/file_set.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CPA.h"
+#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_FORMATION.h"
+#include "core/datamodel/records/F_PARFOR_ETA.h"
+#include "core/datamodel/records/F_PARFOR_GCC.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PGEN.h"
+#include "core/datamodel/records/F_PARFOR_PG.h"
+#include "core/datamodel/records/F_PLAN.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_STAGE.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/calculation/formulas.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/payroll/parameters/code_forms.h"
+#include "core/payroll/skills/code_forms.h"
+#include "features/import/rules/import_journal.h"
+#include "features/import/rules/record_rules.h"
+
+#include <QRegularExpression>
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+namespace {
+
+template <typename R>
+bool existe()
+{
+    return hasRecord(SPREMIERE(openFile<R>(), 1));
+}
+
+// "59 81 10003"
+std::vector<int> nombres(const QString& texte)
+{
+    static const QRegularExpression separateurs("[ ,+]+");
+    std::vector<int> tous;
+    for (const QString& each : texte.split(separateurs, Qt::SkipEmptyParts))
+        tous.push_back(each.toInt());
+    return tous;
+}
+
+// A constant that holds a cumul; 0 and an error for any other.
+int cumulDe(const QString& code, int& erreur)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(constantes, code, 0);
+    const bool connue = found(SCHERCHER(constantes, 1));
+    erreur = !connue ? int(Constante) : constantes->CT_TypeCst != ConstanteCumul ? PasUnCumul : 0;
+    return erreur == 0 ? int(constantes->CT_Operande1) : 0;
+}
+
+// False when the field holds no form. The rest of the mask follows from it.
+bool poseMasque(TMasqueCode& masque, const TMasqueCode& avant, int longueur)
+{
+    const QString forme = masque.Forme.text().trimmed().toUpper();
+    masque = avant;
+    return forme == avant.Forme.text() || fixeFormeDeCode(masque, forme, longueur);
+}
+
+} // namespace
+
+bool completeParametres(FicheLue&)
+{
+    SocieteCourante->ChargeParametres();
+    return true;
+}
+
+int verifieSociete(FicheLue& ligne)
+{
+    F_PSC& societe = ligne.lue<F_PSC>();
+    const auto pays = openFile<F_TAB>();
+    if (!societe.PS_CodePays.isBlank() && societe.PS_Adr.Pays.isBlank() &&
+        TABLE_ChercheCode(pays, TypeTable::Pays, societe.PS_CodePays))
+        societe.PS_Adr.Pays = pays->TA_Intitule;
+    return 0;
+}
+
+int verifiePlan(FicheLue& ligne)
+{
+    constexpr int longueur = 25;
+    static const F_PLAN vide{};
+    TMasqueCode& lue = ligne.lue<F_PLAN>().PLAN_Format_;
+    const TMasqueCode& avant = (ligne.nouvelle() ? vide : ligne.avant<F_PLAN>()).PLAN_Format_;
+    if (!lue.Forme.isBlank() && !poseMasque(lue, avant, longueur))
+        return FormeInvalide;
+    const int plan = ligne.lue<F_PLAN>().PLAN_Code;
+    const auto sections = openFile<F_CPA>();
+    PrepareCleCompteAnalytique(sections, plan, "");
+    return lue != avant && hasRecord(SCHERCHER(sections, 1)) && sections->CA_Plan == plan
+               ? int(ParametreFige)
+               : 0;
+}
+
+// --- Pay
+
+// The year and the forms of the codes stay as they are once something depends on them.
+int verifieParametresDePaie(FicheLue& ligne)
+{
+    constexpr int mois = 12;
+    F_PAI& lue = ligne.lue<F_PAI>();
+    if (ligne.nouvelle() || lue.PP_DebutAnnee < 1 || lue.PP_DebutAnnee > mois)
+        return Valeur;
+    const F_PAI& avant = ligne.avant<F_PAI>();
+    if (lue.PP_DebutAnnee != avant.PP_DebutAnnee && hasRecord(SPREMIERE(openFile<F_SAL>(), 1)))
+        return ParametreFige;
+    lue.PP_FinAnnee = (lue.PP_DebutAnnee + mois - 2) % mois + 1;
+    for (int masque = 1; masque <= NumeroMasque::Matricule; ++masque) {
+        const QString forme = lue.PP_.Masque[masque - 1].Forme;
+        lue.PP_.Masque[masque - 1] = avant.PP_.Masque[masque - 1];
+        if (forme == avant.PP_.Masque[masque - 1].Forme.text())
+            continue;
+        if (formeDesCodesFigee(masque))
+            return ParametreFige;
+        if (!fixeFormeDesCodes(lue, masque, forme))
+            return FormeInvalide;
+    }
+    return 0;
+}
+
+namespace {
+
+// A payslip and a model have room for so many lines.
+void limiteLignes(const FicheLue& ligne, F_PAI& lue, const F_PAI& avant)
+{
+    constexpr int place = 65000;
+    const auto trop = [&](Int16 F_PAI::*brut, Int16 F_PAI::*cotisation, int tailleBrut,
+                          int tailleCotisation, bool enService) {
+        const auto reduit = [&](Int16 F_PAI::*champ) {
+            return lue.*champ <= 0 || (enService && lue.*champ < avant.*champ);
+        };
+        return reduit(brut) || reduit(cotisation) ||
+               tailleBrut * (lue.*brut) + tailleCotisation * (lue.*cotisation) > place;
+    };
+    if (!trop(&F_PAI::PP_MaxiBNSMod, &F_PAI::PP_MaxiCOTMod, 52, 136, existe<F_BMOD>()) &&
+        !trop(&F_PAI::PP_MaxiBNSSal, &F_PAI::PP_MaxiCOTSal, 140, 496, existe<F_SAL>()) &&
+        lue.PP_MaxiBNSMod <= lue.PP_MaxiBNSSal && lue.PP_MaxiCOTMod <= lue.PP_MaxiCOTSal)
+        return;
+    for (const auto champ : {&F_PAI::PP_MaxiBNSMod, &F_PAI::PP_MaxiCOTMod, &F_PAI::PP_MaxiBNSSal,
+                             &F_PAI::PP_MaxiCOTSal})
+        lue.*champ = (avant.*champ).get();
+    ligne.avertit(MaximumRefuse);
+}
+
+void poseEnsemble(const QString& texte, BitSet<32>& standard, BitSet<32>& bis, BitSet<32>& utilis)
+{
+    if (texte.isEmpty())
+        return;
+    EnsembleCumuls ensemble{};
+    for (const int cumul : nombres(texte))
+        BSEL_D_AjouteCumulEnsemble(ensemble, cumul);
+    standard = ensemble[0];
+    bis = ensemble[1];
+    utilis = ensemble[2];
+}
+
+void poseHistoriques(const QString& texte, BitSet<4>& historiques)
+{
+    if (texte.isEmpty())
+        return;
+    historiques = {};
+    for (const int genre : nombres(texte)) {
+        if (genre > 0 && genre < 32)
+            historiques.set(genre);
+    }
+}
+
+} // namespace
+
+// The texts of its line are lists of numbers: "0" is none.
+int verifieSuiteDesParametres(FicheLue& ligne)
+{
+    F_PAI& lue = ligne.lue<F_PAI>();
+    if (ligne.nouvelle())
+        return Valeur;
+    limiteLignes(ligne, lue, ligne.avant<F_PAI>());
+    poseHistoriques(ligne.texte(1), lue.PP_HistoriquesAuto);
+    poseHistoriques(ligne.texte(2), lue.PP_HistoriquesNon);
+    poseEnsemble(ligne.texte(3), lue.PP_Part_CstAAjouter, lue.PP_Part_CstAAjouterBis,
+                 lue.PP_Part_CstAAjouterUtilis);
+    poseEnsemble(ligne.texte(4), lue.PP_Part_CstASoustraire, lue.PP_Part_CstASoustraireBis,
+                 lue.PP_Part_CstASoustraireUtilis);
+    int numero = 5;
+    for (Int16* champ : {&lue.PP_EA_ASSEDIC_NbHeuresTrav, &lue.PP_EA_ASSEDIC_NbJours,
+                         &lue.PP_EA_MALADIE_NbHReelles, &lue.PP_EA_MALADIE_NbHComplet}) {
+        const QString code = ligne.texte(numero++);
+        int erreur = 0;
+        if (!code.isEmpty())
+            *champ = cumulDe(code, erreur);
+        if (erreur != 0)
+            return erreur;
+    }
+    // The cumuls of each group, after the ones of the group before it: "59 81; 83"
+    if (const QString variables = ligne.texte(9); !variables.isEmpty()) {
+        auto& liste = lue.PP_VarPaie_;
+        liste.Items = {};
+        liste.NbItems = {};
+        std::size_t place = 0;
+        std::size_t groupe = 0;
+        for (const QString& each : variables.split(u';')) {
+            for (const int cumul : nombres(each)) {
+                if (groupe == liste.NbItems.size() || place == std::size(liste.Items.bytes))
+                    return Valeur;
+                liste.Items.bytes[place++] = Byte(cumul);
+                ++liste.NbItems[groupe];
+            }
+            ++groupe;
+        }
+    }
+    for (const auto& mode : lue.PP_CalculEnvers_.Modes) {
+        const auto rubriques = openFile<F_RUB>();
+        PrepareCleRubrique(rubriques, mode.Rubrique);
+        if (mode.Rubrique != 0 &&
+            (!found(SCHERCHER(rubriques, 2)) || rubriques->RU_type != RubriqueBrut))
+            return RubriqueInconnue;
+    }
+    return 0;
+}
+
+// What counts as worked, absent, overtime, preset overtime or paid hours.
+int verifieDefinitionDHeures(FicheLue& ligne)
+{
+    enum Definition { Travail, Absence, Supplementaires, Prerecuperees, Remunerees };
+    static const QStringList codes{"HTRA", "HABS", "HSUP", "HPRE", "HREM"};
+    enum Effet { Ajoute = 1, Neutre = 2, Retranche = 3 };
+    constexpr int premierDesHeuresSup = 90;
+    constexpr int dernierDesHeuresSup = 99;
+    const int definition = int(codes.indexOf(ligne.texte(1).toUpper()));
+    if (definition < 0)
+        return DefinitionInconnue;
+    int erreur = 0;
+    const int cumul = cumulDe(ligne.texte(2), erreur);
+    if (erreur != 0)
+        return erreur;
+    if (definition == Prerecuperees &&
+        (cumul < premierDesHeuresSup || cumul > dernierDesHeuresSup))
+        return PasDesHeuresSup;
+    const bool deuxEffets = definition == Supplementaires || definition == Prerecuperees;
+    const int effet = ligne.texte(3).toInt();
+    if (effet < Ajoute || effet > (deuxEffets ? Neutre : Retranche))
+        return Valeur;
+
+    F_PAI& lue = ligne.lue<F_PAI>();
+    if (deuxEffets) {
+        const bool dedans = (definition == Supplementaires) == (effet == Ajoute);
+        BSEL_D_ModifieCumulEnsemble(lue.PP_DefHeuresSup.Ensembles, !dedans, cumul);
+        return 0;
+    }
+    const int classe = BSEL_D_ClasseCumul(cumul);
+    if (classe == CumulHorsClasse)
+        return ElementInconnu;
+    auto& definitions = definition == Travail   ? lue.PP_DefTotalHTrav_
+                        : definition == Absence ? lue.PP_DefAbsence_
+                                                : lue.PP_DefHeuresRemunerees_;
+    definitions[classe].Plus.set(BSEL_D_IndiceCumul(cumul), effet == Ajoute);
+    definitions[classe].Moins.set(BSEL_D_IndiceCumul(cumul), effet == Retranche);
+    return 0;
+}
+
+// --- Training
+
+namespace {
+
+// The codes on file have the stored form.
+int poseForme(ShortString<10>& forme, const QString& avant, bool enService, Byte& longueur,
+              Byte& cadrage)
+{
+    static const QRegularExpression lettres("^[AEL]{1,10}$");
+    const QString lue = forme.text().trimmed().toUpper();
+    if (lue == avant)
+        return 0;
+    if (!lettres.match(lue).hasMatch())
+        return FormeInvalide;
+    if (enService)
+        return ParametreFige;
+    forme = lue;
+    longueur = Byte(lue.size());
+    cadrage = Byte(!lue.contains('A') && !lue.contains('L'));
+    return 0;
+}
+
+} // namespace
+
+int verifieParametresFormation(FicheLue& ligne)
+{
+    auto& lue = ligne.lue<F_PARFOR_PG>().PF_.FORM_;
+    const F_PARFOR_PG vide{};
+    const auto& avant = (ligne.nouvelle() ? vide : ligne.avant<F_PARFOR_PG>()).PF_.FORM_;
+    int refus = poseForme(lue.FormatCodeStage, avant.FormatCodeStage, existe<F_STAGE>(),
+                          lue.LongueurCodeStage, lue.CadrageCodeStage);
+    if (refus == 0)
+        refus = poseForme(lue.FormatCodeFormation, avant.FormatCodeFormation,
+                          existe<F_FORMATION>(), lue.LongueurCodeFormation,
+                          lue.CadrageCodeFormation);
+    if (refus != 0)
+        return refus;
+    if (lue.DerCloture >= lue.EnCours && lue.EnCours != 0)
+        return OrdreDesDates;
+    for (auto& dossier : lue.Dossiers) {
+        if (dossier.IntituleDossier.isBlank()) {
+            if (dossier.FormationInterne || dossier.FormationExterne || dossier.ControleElement)
+                return DossierSansIntitule;
+            dossier.EtapeControle.clear();
+            continue;
+        }
+        bool known = dossier.EtapeControle.isBlank();
+        for (const F_PARFOR_ETA& etape : records(openFile<F_PARFOR_ETA>(), 1))
+            known |= etape.FE_.FORM_.CodeEtape == dossier.EtapeControle;
+        if (!known)
+            return EtapeInconnue;
+    }
+    return 0;
+}
+
+// --- Skills and working time: the codes that exist follow their form, if they fit it
+
+namespace {
+
+std::array<TMasqueCode*, 3> masquesDesCarrieres(F_PARFOR_GCC& fiche)
+{
+    auto& p = fiche.PGCC_.GCC_;
+    return {&p.MasquePoste, &p.MasqueComp, &p.MasqueProfil};
+}
+
+} // namespace
+
+int verifieParametresCarrieres(FicheLue& ligne)
+{
+    F_PARFOR_GCC avant = ligne.nouvelle() ? F_PARFOR_GCC() : ligne.avant<F_PARFOR_GCC>();
+    const auto lus = masquesDesCarrieres(ligne.lue<F_PARFOR_GCC>());
+    const auto anciens = masquesDesCarrieres(avant);
+    for (std::size_t rang = 0; rang < lus.size(); ++rang) {
+        if (!poseMasque(*lus[rang], *anciens[rang], 10))
+            return FormeInvalide;
+        if (*lus[rang] != *anciens[rang] && !formeAcceptable(CodesCarriere(rang), *lus[rang]))
+            return ParametreFige;
+    }
+    return 0;
+}
+
+bool completeParametresCarrieres(FicheLue& ligne)
+{
+    F_PARFOR_GCC avant = ligne.nouvelle() ? F_PARFOR_GCC() : ligne.avant<F_PARFOR_GCC>();
+    const auto lus = masquesDesCarrieres(ligne.lue<F_PARFOR_GCC>());
+    const auto anciens = masquesDesCarrieres(avant);
+    for (std::size_t rang = 0; rang < lus.size(); ++rang) {
+        if (*lus[rang] != *anciens[rang] && !recodeCarriere(CodesCarriere(rang), *lus[rang]))
+            return false;
+    }
+    return completeParametres(ligne);
+}
+
+int verifieParametresTemps(FicheLue& ligne)
+{
+    constexpr int longueur = 13;
+    auto& lus = ligne.lue<F_PARFOR_GHR_PGEN>().PG_.GHR_ParametresGeneraux.Affectations;
+    const F_PARFOR_GHR_PGEN vide{};
+    const auto& anciens = (ligne.nouvelle() ? vide : ligne.avant<F_PARFOR_GHR_PGEN>())
+                              .PG_.GHR_ParametresGeneraux.Affectations;
+    for (int rang = 0; rang < std::ssize(lus); ++rang) {
+        if (!poseMasque(lus[rang], anciens[rang], longueur))
+            return FormeInvalide;
+        if (lus[rang] != anciens[rang] && affectationADesCodes(rang) &&
+            !elargitLaForme(anciens[rang].Forme, lus[rang].Forme))
+            return ParametreFige;
+    }
+    return 0;
+}
+
+bool completeParametresTemps(FicheLue& ligne)
+{
+    const auto& lus = ligne.lue<F_PARFOR_GHR_PGEN>().PG_.GHR_ParametresGeneraux.Affectations;
+    if (!ligne.nouvelle()) {
+        const auto& anciens =
+            ligne.avant<F_PARFOR_GHR_PGEN>().PG_.GHR_ParametresGeneraux.Affectations;
+        for (int rang = 0; rang < std::ssize(lus); ++rang) {
+            if (lus[rang] != anciens[rang] && affectationADesCodes(rang) &&
+                !recodeAffectation(rang, lus[rang]))
+                return false;
+        }
+    }
+    return completeParametres(ligne);
+}
+
+} // namespace ravo

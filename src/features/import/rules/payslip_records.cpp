@@ -1,0 +1,178 @@
+#include "features/import/rules/payslip_records.h"
+
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
+#include "core/payroll/calculation/item_labels.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/entry/open_payslip.h"
+#include "features/import/rules/field_checks.h"
+#include "features/import/rules/import_journal.h"
+
+namespace ravo {
+namespace {
+
+using namespace ErreurImportation;
+
+template <typename R>
+const R& lu(const LigneDeFiche& ligne)
+{
+    return *reinterpret_cast<const R*>(ligne.octets.data());
+}
+
+// --- A line of the payslip
+
+// In the order of Element; nothing in the place of Element::Assiette.
+std::array<const Operand*, 12> operandesDe(const F_COTSAL& ligne)
+{
+    const auto& r = ligne.CB_Rub_;
+    const auto& e = r.Elements_;
+    return {&e.Nombre,   &e.BaseDeCalcul, &e.TauxSalarial, &e.MontantSal, &e.TauxPat, &e.MontantPat,
+            &r.Plafond,  &r.Plancher,     &r.RapportTB,    &r.RapportTC,  nullptr,    &r.Base};
+}
+
+int poseLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneDeFiche& libelles,
+              bool montants)
+{
+    const F_COTSAL& typed = lu<F_COTSAL>(lue);
+    const F_RUB* rubrique = contexte.donnees->rubrique(typed.CB_Numero);
+    if (!rubrique)
+        return RubriqueInconnue;
+    const Byte& active = typed.CB_Rub_.Sal_Active;
+    const bool stops =
+        active == 0 && lue.donnes[&active - reinterpret_cast<const Byte*>(&typed)] != 0;
+    if (!stops && !activeRubrique(*contexte.bulletin, *rubrique))
+        return BulletinPlein;
+
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    const DonneesDePaie::Modele* modele =
+        contexte.donnees->modele(contexte.fiche->FP_Salaire_.BulletinModele);
+    const auto operandes = operandesDe(typed);
+    const auto& e = typed.CB_Rub_.Elements_;
+    for (int i = 0; i < std::ssize(operandes); ++i) {
+        const Element element = Element(i);
+        const Operand* rate = element == Element::MontantSalarial   ? &e.TauxSalarial
+                              : element == Element::MontantPatronal ? &e.TauxPat
+                                                                    : nullptr;
+        if (!operandes[i] || !operandes[i]->isEntered() || !ligne || !ligne.has(element) ||
+            operandeDeRubrique(*rubrique, element).flags & IndicateurElement::Inutilise ||
+            (rate && !montants && estCalcule({&e.Nombre, &e.BaseDeCalcul, rate})))
+            continue;
+        const Operand* ofModel =
+            modele ? operandeDeModele(modele->lignes, *rubrique, element) : nullptr;
+        const Operand& usual =
+            ofModel && ofModel->isEntered() ? *ofModel : operandeDeRubrique(*rubrique, element);
+        const bool same = usual.isCode() == operandes[i]->isCode() &&
+                          (usual.isCode() ? usual.code() == operandes[i]->code()
+                                          : usual.value() == operandes[i]->value());
+        // What the item gives by itself is no entry: it would not follow the item any more.
+        ligne.operande(element) = same ? Operand() : *operandes[i];
+    }
+    if (ligne && !ligne.store())
+        return BulletinPlein;
+    if (stops)
+        desactiveRubrique(*contexte.bulletin, *rubrique);
+    remetACalculer(*contexte.fiche);
+
+    if (std::ranges::count(libelles.donnes, Byte(1)) == 0)
+        return 0;
+    const auto saisis = libellesSaisis(contexte);
+    const auto known = saisis.find(typed.CB_Numero);
+    F_HCOM saisi = known != saisis.end() ? known->second : F_HCOM();
+    libelles.poseDans(octetsDe(saisi));
+    return remplaceLibelles(contexte.donnees->file<F_HCOM>(), *contexte.salarie, typed.CB_Numero,
+                            saisi)
+               ? 0
+               : int(EcritureRefusee);
+}
+
+// --- The cumuls of the other files
+
+template <DictionaryRecord R>
+int poseCumul(ContexteEvaluation& contexte, const LigneDeFiche& lue, int numero)
+{
+    R* cumul = CSAL_X_Free_Cum2_Sal<R>(*contexte.cumuls, numero);
+    if (!cumul)
+        return BulletinPlein;
+    lue.poseDans(octetsDe(*cumul));
+    remetACalculer(*contexte.fiche);
+    return CSAL_X_Ecr_Cum2_Sal(*contexte.cumuls, *cumul) ? 0 : int(BulletinPlein);
+}
+
+} // namespace
+
+// Their numbers in the line start from 0 or 1.
+void ImportFichesDePaie::declare()
+{
+    constexpr int acompte = 140;
+    constexpr int compteur = 141;
+    constexpr int participation = 142;
+    controleChamp(acompte, [](const ChampLu& champ) {
+        const long long numero = champ.valeur.integer() + NumeroCumul::PremierAcompte;
+        return numero >= NumeroCumul::PremierAcompte && numero <= NumeroCumul::DernierAcompte
+                   ? champ.valeur.setNumber(double(numero))
+                   : refuseChamp(ReponseImpossible);
+    });
+    controleChamp(compteur, [this](const ChampLu& champ) { return compteurSuivant(champ); });
+    controleChamp(participation, [](const ChampLu& champ) {
+        return champ.valeur.setNumber(NumeroCumul::Participation);
+    });
+}
+
+// One line may give several counters: each starts with its number.
+bool ImportFichesDePaie::compteurSuivant(const ChampLu& champ)
+{
+    constexpr int dernier = 13;
+    const long long rang = champ.valeur.integer();
+    if (rang < 1 || rang > dernier)
+        return refuseChamp(ReponseImpossible);
+    LigneDeFiche& ligne = fiches_.ligneDe(F_CUMCOMPTEURSAL::table());
+    if (compteur_ != 0) {
+        champ.valeur.setNumber(compteur_);
+        compteurs_.push_back(ligne);
+        std::ranges::fill(ligne.octets, Byte(0));
+        std::ranges::fill(ligne.donnes, Byte(0));
+    }
+    compteur_ = NumeroCumul::PremierCompteur - 1 + int(rang);
+    return champ.valeur.setNumber(compteur_);
+}
+
+void ImportFichesDePaie::commence(int genre)
+{
+    genre_ = genre;
+    compteur_ = 0;
+    compteurs_.clear();
+}
+
+void ImportFichesDePaie::prend(ImportPaie& paie)
+{
+    const auto cumul = [&]<typename R>(std::type_identity<R>, auto numero) {
+        paie.prendTravail([lue = fiches_.ligneDe(R::table()), numero](ContexteEvaluation& c) {
+            return poseCumul<R>(c, lue, numero(lu<R>(lue)));
+        });
+    };
+    switch (genre_) {
+    case FicheDePaie::Ligne:
+        return paie.prendTravail([lue = fiches_.ligneDe(F_COTSAL::table()),
+                                  libelles = fiches_.ligneDe(F_HCOM::table()),
+                                  montants = montants_](ContexteEvaluation& contexte) {
+            return poseLigne(contexte, lue, libelles, montants);
+        });
+    case FicheDePaie::Acompte:
+        return cumul(std::type_identity<F_CUM2SAL>(),
+                     [](const F_CUM2SAL& each) { return int(each.VC_Numero); });
+    case FicheDePaie::Participation:
+        return cumul(std::type_identity<F_CUMPARTSAL>(),
+                     [](const F_CUMPARTSAL&) { return NumeroCumul::Participation; });
+    default:
+        compteurs_.push_back(fiches_.ligneDe(F_CUMCOMPTEURSAL::table()));
+        for (const LigneDeFiche& each : compteurs_) {
+            paie.prendTravail([each](ContexteEvaluation& contexte) {
+                return poseCumul<F_CUMCOMPTEURSAL>(contexte, each,
+                                                   lu<F_CUMCOMPTEURSAL>(each).VL_Numero);
+            });
+        }
+    }
+}
+
+} // namespace ravo

@@ -1,0 +1,38 @@
+// What a line gives of an employee's open payslip: a whole line of it with its comments, his
+// advances, his free counters, his profit sharing.
+#pragma once
+
+#include "features/import/rules/field_checks.h"
+#include "features/import/rules/pay_import.h"
+#include "features/import/rules/record_import.h"
+
+namespace ravo {
+
+// By the check of the employee's key.
+namespace FicheDePaie {
+enum : int { Ligne = 21, Acompte = 137, Compteurs = 138, Participation = 139 };
+} // namespace FicheDePaie
+
+class ImportFichesDePaie {
+public:
+    // `montants`: TParamImportation::montants.
+    ImportFichesDePaie(ImportFiches& fiches, bool montants) : fiches_(fiches), montants_(montants)
+    {
+    }
+
+    void declare();
+    void commence(int genre);
+    // The line is accepted: what it asks for is done with the rest of the employee's.
+    void prend(ImportPaie& paie);
+
+private:
+    bool compteurSuivant(const ChampLu& champ);
+
+    ImportFiches& fiches_;
+    const bool montants_;
+    int genre_ = 0;
+    int compteur_ = 0;                    // the one being read
+    std::vector<LigneDeFiche> compteurs_; // those before it in the line
+};
+
+} // namespace ravo
