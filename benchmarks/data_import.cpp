@@ -41,7 +41,7 @@ void importWorkbook(benchmark::State& state, const QString& list, const QStringL
         return state.SkipWithError("the workbook cannot be written");
     for ([[maybe_unused]] auto _ : state) {
         if (importeDonnees(parametres) != 0 || !summary.contains(" 0 refus"))
-            state.SkipWithError(summary.toStdString());
+            state.SkipWithError(qPrintable(summary));
     }
     state.counters["lines a second"] = benchmark::Counter(
         double(rows.size() - 1) * double(state.iterations()), benchmark::Counter::kIsRate);

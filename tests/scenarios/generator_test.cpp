@@ -71,6 +71,18 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     EXPECT_THAT(pdf.text(), Holds("AUBRY 7 800,00"));
     EXPECT_THAT(pdf.text(), Holds("BENALI 4 900,00"));
     EXPECT_THAT(pdf.text(), testing::Not(Holds("CHARPENTIER")));
+
+    // Conditions for this print alone, which the list of selections does not keep.
+    user.click("Sélection");
+    user.click("Pour cette fois");
+    user.click("Conditions/Ajouter");
+    pick("Identité", "Nom");
+    user.fill("À", "B");
+    user.click("OK");
+    user.click("OK");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("AUBRY"));
+    EXPECT_THAT(pdf.text(), testing::Not(Holds("BENALI")));
 }
 
 // The sample list, with the sample selection that totals it.

@@ -10,6 +10,8 @@
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_window.h"
 
+#include <QTextBlock>
+
 namespace ravo {
 
 namespace {
@@ -82,7 +84,17 @@ private:
         return enregistreLettreGA(nom, champ().lettre(), champs, source);
     }
     void noteEnregistrement() override { champ().lettre().setModified(false); }
-    void insere(int numero) override { texte().insereMarque(marque(numero)); }
+    void insere(int numero) override
+    {
+        const bool isList = !listeDuChamp(champs.at(numero)).isEmpty();
+        const auto breakLine = [&] {
+            if (isList && !texte().textCursor().block().text().isEmpty())
+                texte().textCursor().insertBlock();
+        };
+        breakLine();
+        texte().insereMarque(marque(numero));
+        breakLine();
+    }
 
     std::vector<int> champsChoisis() const override
     {

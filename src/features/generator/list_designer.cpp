@@ -46,8 +46,8 @@ bool refuse(int message, const QString& detail = {})
 
 class SaisieColonne : public ContexteStandard {
 public:
-    enum Famille { Calcul = 1, Champ = 2, Totalisable = 3, Fusion = 4 };
-    enum { ChampLargeur = 1, PremiereTouche = 205, DerniereTouche = 228 };
+    enum Famille { Calcul = 1, Champ = 2, Totalisable = 3, Fusion = 4, Montant = 5 };
+    enum { ChampLargeur = 1, ChampDecimales = 2, PremiereTouche = 205, DerniereTouche = 228 };
 
     SaisieColonne(const ColonneGA& initiale, const ListeGA& liste)
         : colonne(initiale), liste_(liste), calcul_(colonne.calcul)
@@ -60,6 +60,7 @@ public:
         }
         bind("titreColonne", colonne.titre);
         bind("largeur", colonne.largeur);
+        bind("decimales", colonne.decimales);
         bind("total", colonne.total);
         bind("filet", colonne.filet);
         bind("nomDeFusion", colonne.nomFusion);
@@ -67,6 +68,9 @@ public:
         bind("champ", texteChamp_);
         onValidate(ChampLargeur, [this](FieldCall& call) {
             return yesIf(call.value.integer() >= 1 && call.value.integer() <= plusLarge());
+        });
+        onValidate(ChampDecimales, [](FieldCall& call) {
+            return yesIf(call.value.integer() <= ColonneGA::decimalesMaximum);
         });
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             return isSound() ? ScreenAnswer::Close : ScreenAnswer::Stay;
@@ -78,6 +82,8 @@ public:
         JeuModes shown{0, colonne.champ ? Champ : Calcul};
         if (colonne.estNombre())
             shown.add(Totalisable);
+        if (colonne.estMontant())
+            shown.add(Montant);
         if (liste_.genre == GenreDocumentGA::Fusion)
             shown.add(Fusion);
         if (options_)
@@ -232,7 +238,7 @@ private:
         Filet = 217,
         Limiter = 230,
     };
-    enum Champs { Ligne = 2, Limites = 3, Document = 4 };
+    enum Champs { Ligne = 2, Limites = 3, Document = 4, LignesVides = 5 };
 
     TMyMDIChild& window() const { return static_cast<TMyMDIChild&>(ecran()); }
     TColonnesGA& vue() const { return *window().find<TColonnesGA>(); }
@@ -299,6 +305,10 @@ private:
         });
         visibleIf(Limites, [this] { return aDesBornes(liste_.ligne); });
         onField(Document, choisitDocumentAutour);
+        onValidate(LignesVides, [](FieldCall& call) {
+            constexpr int most = 9;
+            return yesIf(call.value.integer() <= most);
+        });
     }
 
     void modifie(bool changed) { modifiee_ |= changed; }

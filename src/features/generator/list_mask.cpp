@@ -31,9 +31,11 @@ QString escaped(QString text)
 QString typeOf(const ColonneGA& colonne)
 {
     if (!colonne.champ)
-        return QString("amount dec=2 grouped handler=%1").arg(champCalculeGA);
+        return QString("amount dec=%1 grouped handler=%2")
+            .arg(colonne.decimales)
+            .arg(champCalculeGA);
     if (colonne.estMontant())
-        return "amount dec=2 grouped";
+        return QString("amount dec=%1 grouped").arg(colonne.decimales);
     if (colonne.estNombre())
         return "integer";
     switch (TypeValeurGA(colonne.champ->CR_Type)) {
@@ -117,10 +119,14 @@ QString GA_TableauDuMasque(const ListeGA& liste)
     QString texts;
     for (int rank = 1; rank <= std::ssize(liste.colonnes); ++rank)
         texts += QString(" | {t%1 text 120}").arg(rank);
-    const QStringList lines{
-        grid.columns,      "block 1",  "  row head" + grid.size + grid.titles,     "block 2",
-        "  row item" + grid.size + texts, grid.rules.join('\n'), "block 3",
-        "  row subtotal" + grid.size + texts};
+    const QStringList lines{grid.columns,
+                            "block 1",
+                            "  row head" + grid.size + grid.titles,
+                            "block 2",
+                            "  row item" + grid.size + texts,
+                            grid.rules.join('\n'),
+                            "block 3",
+                            "  row subtotal" + grid.size + texts};
     return lines.join('\n') + '\n';
 }
 
@@ -145,11 +151,14 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
     QStringList lines{"title \"" + escaped(titre) + '"'};
     if (wide)
         lines.prepend("landscape");
+    const auto blankLines = [](int count) {
+        return count == 0 ? QString() : QString("  space %1").arg(count * itemHeight, 0, 'f', 1);
+    };
     lines << CadreGA::section("heading", cadre.entete) + grid.columns << "heading"
-          << "  row head" + grid.size + grid.titles
+          << blankLines(liste.lignesAvant) << "  row head" + grid.size + grid.titles
           << CadreGA::section("summary", cadre.fin) + CadreGA::section("footer", cadre.pied) +
                  "block 2"
-          << item << grid.rules;
+          << item << blankLines(liste.lignesEntre) << grid.rules;
     if (liste.ligne != LigneGA::Salarie)
         lines
             << "block 8"

@@ -69,8 +69,11 @@ void TObjetEditionGASimple::Initialise()
 std::optional<ListeGA> TObjetEditionGASimple::chargeListe(const FETATS& etat)
 {
     std::optional<ListeGA> liste = GAEDITE_ChargeListe(etat.ET_Nom);
-    if (liste)
+    if (liste) {
         liste->ligne = LigneGA(int(etat.ET_Type));
+        liste->lignesAvant = etat.ET_LignesAvant;
+        liste->lignesEntre = etat.ET_LignesEntre;
+    }
     return liste;
 }
 
@@ -326,10 +329,10 @@ std::vector<QString> TObjetEditionGASimple::textesDeLaLigne(std::size_t rang)
         const auto type =
             colonne.champ ? TypeValeurGA(colonne.champ->CR_Type) : TypeValeurGA::Double;
         const int choice = int(lue.nombre) + 1;
-        textes.push_back(vide                            ? QString()
-                         : colonne.estMontant()          ? formatAmount(lue.nombre)
-                         : colonne.estNombre()           ? QString::number(lue.nombre)
-                         : type == TypeValeurGA::Date    ? FormateDate(jour)
+        textes.push_back(vide                         ? QString()
+                         : colonne.estMontant()       ? formatAmount(lue.nombre, colonne.decimales)
+                         : colonne.estNombre()        ? QString::number(lue.nombre)
+                         : type == TypeValeurGA::Date ? FormateDate(jour)
                          : type == TypeValeurGA::Booleen ? LibelleCodeTable(tableOuiNon, choice)
                          : type == TypeValeurGA::Ensemble
                              ? LibelleCodeTable(colonne.champ->CR_Table, choice)
@@ -345,9 +348,10 @@ LigneDeTableau TObjetEditionGASimple::totalDuTableau()
         groupe_ != 0 ? libelleDuGroupe(groupe_) : programText(u"GATOT").arg(QString()).trimmed();
     for (std::size_t rang = 0; rang < liste_->colonnes.size(); ++rang) {
         const ColonneGA& colonne = liste_->colonnes[rang];
-        ligne.textes.push_back(!colonne.total         ? std::exchange(caption, {})
-                               : colonne.estMontant() ? formatAmount(sansBruit(sommes_[rang]))
-                                                      : QString::number(sommes_[rang]));
+        ligne.textes.push_back(!colonne.total ? std::exchange(caption, {})
+                               : colonne.estMontant()
+                                   ? formatAmount(sansBruit(sommes_[rang]), colonne.decimales)
+                                   : QString::number(sommes_[rang]));
     }
     sommes_.clear();
     return ligne;

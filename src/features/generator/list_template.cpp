@@ -22,7 +22,7 @@ constexpr int stampWidth = 10;
 constexpr std::array widths{5, 5, 5, 5, 5, 10}; // of the numbers that follow the save stamp
 enum Nombre { Marge, LargeurTotale, LargeurDonnees, Source, NbColonnes, Dernier };
 constexpr int descriptorInDictionary = sizeof(RecordPosition) + 6;
-constexpr int widthInDescriptor = 2;
+constexpr int widthInDescriptor = 2, decimalsInDescriptor = 12;
 
 // The two groups of numbers that a definition may have: a save uses the one that the stored list
 // does not, so the definitions of both are in the file when the header changes.
@@ -109,6 +109,9 @@ FTGA stored(const ColonneGA& colonne, int numero, const QString& calcul)
         std::memcpy(storedExpression(definition), &expression, sizeof expression);
     }
     definition.TG_Descripteur.bytes[widthInDescriptor] = colonne.largeur;
+    // A calculation once kept none, which meant two.
+    definition.TG_Descripteur.bytes[decimalsInDescriptor] =
+        colonne.decimales + (colonne.champ ? 0 : 1);
     return definition;
 }
 
@@ -128,8 +131,11 @@ std::optional<ColonneGA> loaded(FTGA definition)
     if (named.CR_Groupe == GroupeGA::Calculs && named.CR_Numero == GroupeGA::champCalcul) {
         std::memcpy(static_cast<void*>(&colonne.calcul), storedExpression(definition),
                     sizeof colonne.calcul);
+        if (named.CR_Decimales != 0)
+            colonne.decimales = std::min(named.CR_Decimales - 1, ColonneGA::decimalesMaximum);
         return colonne;
     }
+    colonne.decimales = std::min<int>(named.CR_Decimales, ColonneGA::decimalesMaximum);
     colonne.champ = entreeDictionnaire(named.CR_Groupe, named.CR_Numero);
     std::memcpy(static_cast<void*>(&colonne.options), &definition.TG_Attributs,
                 sizeof colonne.options);
@@ -185,6 +191,7 @@ ColonneGA colonneSur(const F_CRT* champ)
     colonne.champ = champ;
     if (champ) {
         colonne.titre = champ->CR_Titre;
+        colonne.decimales = champ->CR_Decimales;
         colonne.largeur = std::clamp<int>(champ->CR_Taille, 1, 30);
     }
     // The bases and the rates of items do not add up.
@@ -278,7 +285,8 @@ QByteArray horodatageGA(const QString& nom)
 bool aLaMarqueGA(const QByteArray& enTete, QByteArrayView marque)
 {
     constexpr qsizetype letters = 2;
-    const QByteArrayView date = QByteArrayView(enTete).first(std::min(marque.size(), enTete.size()));
+    const QByteArrayView date =
+        QByteArrayView(enTete).first(std::min(marque.size(), enTete.size()));
     return date.size() == marque.size() && date.startsWith(marque.first(letters)) &&
            std::ranges::all_of(date.sliced(letters), [](char c) { return c >= '0' && c <= '9'; });
 }

@@ -9,11 +9,12 @@
 namespace ravo {
 
 struct ColonneGA {
-    static constexpr int largeurMaximale = 120;
+    static constexpr int largeurMaximale = 120, decimalesMaximum = 5;
 
     int numero = 0; // by which the expressions of the others name it
     ShortString<50> titre;
-    Byte largeur = 12; // in characters
+    Byte largeur = 12;  // in characters
+    Byte decimales = 2; // of an amount
     Byte total = 0;
     Byte filet = 1;
     const F_CRT* champ = nullptr; // none: it is calculated
@@ -48,6 +49,8 @@ struct ListeGA {
     LigneGA ligne = LigneGA::Salarie; // kept in the catalogue, and not in the list's files
     int source = SourceGA::Salaries;
     int marge = 0;
+    // Blank lines under the title and after each line, kept in the catalogue too.
+    int lignesAvant = 0, lignesEntre = 0;
     std::vector<ColonneGA> colonnes;
 
     const ColonneGA* colonne(int numero) const;

@@ -3,6 +3,7 @@
 #include "core/platform/paths.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/program.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "features/generator/condition_screen.h"
@@ -56,10 +57,11 @@ bool fillCatalogueRecord(const QString& nom)
 
 class EditeurSelection : public ContexteStandard {
 public:
-    EditeurSelection(const QString& code, bool copie) : creation_(code.isEmpty() || copie)
+    EditeurSelection(const QString& code, bool copie)
+        : duMoment_(code == selectionDuMoment()), creation_(code.isEmpty() || copie || duMoment_)
     {
         if (!code.isEmpty())
-            load(code, copie);
+            load(code, copie || duMoment_);
         if (tris_.empty())
             tris_.push_back(matricule());
         intacte_ = image();
@@ -115,7 +117,8 @@ private:
     void load(const QString& code, bool copie)
     {
         const auto selection = std::make_unique<SelectionGA>();
-        if (SELGA_Lit(code, *selection)) {
+        const bool first = duMoment_ && !QFile::exists(productPath("GA/" + code + ".SEL"));
+        if (!first && SELGA_Lit(code, *selection)) {
             conditions_.assign(selection->conditions().begin(), selection->conditions().end());
             tris_.assign(selection->tris().begin(), selection->tris().end());
         }
@@ -123,7 +126,7 @@ private:
             intitule_ = listeSelectionsGA()->SG_Intitule;
         if (!copie)
             code_ = code;
-        else if (intitule_.size() < decltype(intitule_)::capacity)
+        else if (!duMoment_ && intitule_.size() < decltype(intitule_)::capacity)
             intitule_ = intitule_.text() + u'*';
     }
 
@@ -198,6 +201,12 @@ private:
             MAIN_AfficheMessage(Boite::Information, message, detail);
             return false;
         };
+        if (nom.isEmpty() && duMoment_) {
+            SelectionGA selection;
+            std::memcpy(static_cast<void*>(&selection), image().constData(), sizeof selection);
+            codeEcrit = selectionDuMoment();
+            return SELGA_Ecrit(codeEcrit, selection) || refuse(messageEcriture, intitule_);
+        }
         if (nom.isEmpty() || !isPlainFileName(nom))
             return refuse(messageNom, nom);
         const bool known = fillCatalogueRecord(nom);
@@ -222,6 +231,7 @@ private:
         return true;
     }
 
+    const bool duMoment_;
     const bool creation_;
     std::vector<ConditionGA> conditions_;
     std::vector<TriGA> tris_;
@@ -233,6 +243,11 @@ private:
 };
 
 } // namespace
+
+QString selectionDuMoment()
+{
+    return "@@" + userFileTag();
+}
 
 QString SELGA_G_EditeSelection(const QString& code, bool copie)
 {

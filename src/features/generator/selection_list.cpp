@@ -19,8 +19,18 @@ constexpr int ecranListe = 7601;
 struct ListeSelections : ContexteListe {
     const File<F_SGA>& selection = listeSelectionsGA();
 
+    static constexpr int PourCetteFois = 220;
+
+    QString ecrite; // the selection of the moment, or the one that it became
+
     explicit ListeSelections(ModeListe mode)
     {
+        constexpr int bouton = 220;
+        visibleIf(bouton, [mode] { return mode == ModeListe::Choix; });
+        FIN_STD_DeclareCommande(PourCetteFois, [this] {
+            ecrite = SELGA_G_EditeSelection(selectionDuMoment());
+            return ecrite.isEmpty() ? ScreenAnswer::Stay : ScreenAnswer::Close;
+        });
         bindRecord(*selection);
         FSS_L_InitContexteListe({.fichier = selection, .mode = mode});
         FSS_L_DeclareRecherche(selection->SG_Nom, selection->SG_Intitule);
@@ -68,8 +78,15 @@ void gereSelectionsGA()
 
 bool choisitSelectionGA()
 {
-    const auto liste = choisitDansListe<ListeSelections>(traitement, ecranListe, ModeListe::Choix);
-    if (!liste)
+    std::shared_ptr<ListeSelections> liste;
+    const auto create = [&liste] {
+        return liste = std::make_shared<ListeSelections>(ModeListe::Choix);
+    };
+    EXECUTE2_FixeNumeroTraitement(traitement);
+    const int answer = EXECUTE2_OuvreEcran(ecranListe, create, {.alwaysModal = true});
+    if (answer == ListeSelections::PourCetteFois)
+        listeSelectionsGA()->SG_Nom = liste->ecrite;
+    else if (answer != Commande::Choisir)
         return false;
     SelectionGA& selection = SELGA_AlloueSelection();
     selection = {};

@@ -202,10 +202,10 @@ std::unique_ptr<QTextDocument> letterFrom(const Summary& summary, const ChampsMo
             const auto known = champs.find(numero);
             cursor.insertText(line.mid(from, match.capturedStart() - from), text);
             if (known != champs.end())
-                cursor.insertText(QString(QChar::ObjectReplacementCharacter),
-                                  formatDeMarque({numero, known->second.titre,
-                                                  decritPourCopie(known->second)},
-                                                 text));
+                cursor.insertText(
+                    QString(QChar::ObjectReplacementCharacter),
+                    formatDeMarque({numero, known->second.titre, decritPourCopie(known->second)},
+                                   text));
             from = match.capturedEnd();
         }
         cursor.insertText(line.mid(from), text);
@@ -336,8 +336,7 @@ bool enregistreLettreGA(const QString& nom, const QTextDocument& texte, const Ch
     const auto numbers =
         storeFields(nom, stored ? champsDeLaLettre(*stored) : std::vector<int>(), used, champs);
     return numbers && replaceFile(fileOf(nom, ".HED"), ecritLettre(texte, *numbers)) &&
-           replaceFile(fileOf(nom, ".TXT"),
-                       letterSummary(nom, texte, champs, *numbers, source));
+           replaceFile(fileOf(nom, ".TXT"), letterSummary(nom, texte, champs, *numbers, source));
 }
 
 std::optional<FormulaireGA> chargeFormulaireGA(const QString& nom)
@@ -405,19 +404,26 @@ double heightOfPieces(const QTextDocument& letter, int first, double page)
     return total <= page / 2 ? page : std::clamp(total / MostPieces, page / 4, page);
 }
 
-// The paragraph of the letter's list, from 1; 0 when it has none that can be read.
-int paragraphOfList(QTextDocument& letter, const ChampsModele& champs, QString& liste)
+// Where the letter's list prints: between these paragraphs. It takes the place of its own, unless
+// that one has a text too.
+struct PlaceOfList {
+    int after = 0, next = 0;
+};
+std::optional<PlaceOfList> placeOfList(QTextDocument& letter, const ChampsModele& champs,
+                                       QString& liste)
 {
-    int paragraph = 0;
+    std::optional<PlaceOfList> place;
     visiteMarques(letter, [&](QTextCursor& selection, const MarqueChamp& mark) {
         const auto field = champs.find(mark.numero);
         const QString name = field == champs.end() ? QString() : listeDuChamp(field->second);
-        if (paragraph == 0 && !name.isEmpty() && etatNomme(name) && GAEDITE_ChargeListe(name)) {
-            paragraph = selection.blockNumber() + 1;
+        if (!place && !name.isEmpty() && etatNomme(name) && GAEDITE_ChargeListe(name)) {
+            const int paragraph = selection.blockNumber() + 1;
+            const bool alone = selection.block().text().trimmed().size() == 1;
+            place = {alone ? paragraph - 1 : paragraph, paragraph + 1};
             liste = name;
         }
     });
-    return paragraph;
+    return place;
 }
 
 } // namespace
@@ -434,19 +440,20 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
     ImpressionModele print;
     print.champs.source = letter->source;
     const std::unique_ptr<QTextDocument> widest = litLettre(ecritLettre(*letter->texte));
-    const int list = avecListe ? paragraphOfList(*widest, letter->champs, print.liste) : 0;
+    const std::optional<PlaceOfList> list =
+        avecListe ? placeOfList(*widest, letter->champs, print.liste) : std::nullopt;
     remplitMarques(
         *widest, [&](const MarqueChamp& mark) { return widestValue(letter->champs, mark.numero); });
 
     const double room = HauteurLettre - autour;
     std::vector<PageDeLettre> pages =
-        piecesOf(*widest, 1, list == 0 ? widest->blockCount() : list - 1, room);
+        piecesOf(*widest, 1, list ? list->after : widest->blockCount(), room);
     print.avant = int(pages.size());
-    if (list != 0)
-        std::ranges::copy(piecesOf(*widest, list + 1, widest->blockCount(),
-                                   heightOfPieces(*widest, list + 1, room)),
+    if (list)
+        std::ranges::copy(piecesOf(*widest, list->next, widest->blockCount(),
+                                   heightOfPieces(*widest, list->next, room)),
                           std::back_inserter(pages));
-    if (room <= 0 || (list != 0 && pages.size() > MostBlocks))
+    if (room <= 0 || (list && pages.size() > MostBlocks))
         return std::nullopt;
 
     for (const PageDeLettre& page : pages) {
@@ -454,12 +461,13 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
             return line == 0 ? QString::number(number) : QString("%1:%2").arg(number).arg(line);
         };
         const int rank = int(print.sauts.size());
-        const bool wanted = page.premiereLigne == 0 &&
-                            widest->findBlockByNumber(page.premier - 1).blockFormat().pageBreakPolicy() &
-                                QTextFormat::PageBreak_AlwaysBefore;
+        const bool wanted =
+            page.premiereLigne == 0 &&
+            widest->findBlockByNumber(page.premier - 1).blockFormat().pageBreakPolicy() &
+                QTextFormat::PageBreak_AlwaysBefore;
         print.sauts.push_back(rank > 0 && (rank < print.avant || wanted));
         print.hauteur += page.hauteur;
-        if (list != 0)
+        if (list)
             print.masque += QString("  block %1\n").arg(blocsDuTableau + 1 + rank);
         else if (rank > 0)
             print.masque += "  page\n";

@@ -92,7 +92,8 @@ void TObjetEditionGAModele::ApresLigne(Colonne& colonne)
 
 ValueRef TObjetEditionGAModele::resolve(const DescripteurChamp& champ)
 {
-    const ValueRef text = tableauDeLettre_ ? tableauDeLettre_->resolve(champ.NomDonnee) : ValueRef();
+    const ValueRef text =
+        tableauDeLettre_ ? tableauDeLettre_->resolve(champ.NomDonnee) : ValueRef();
     return text ? text : TObjetEditionGASimple::resolve(champ);
 }
 

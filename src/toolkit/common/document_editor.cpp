@@ -37,8 +37,7 @@ public:
         FIN_STD_DeclareCommande(fermer, [this] {
             const int answer = champ().lettre().isModified() ? MAIN_AfficheBoite(Boite::Enregistrer)
                                                              : int(Reponse::Abandonner);
-            return answer == Reponse::Abandonner ||
-                           (answer == Reponse::Enregistrer && enregistre())
+            return answer == Reponse::Abandonner || (answer == Reponse::Enregistrer && enregistre())
                        ? ScreenAnswer::Close
                        : ScreenAnswer::Stay;
         });

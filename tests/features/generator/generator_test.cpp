@@ -155,7 +155,9 @@ TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
 {
     ListeGA liste;
     liste.colonnes = {column(1, field(31, 3)), column(2, field(33, 1)), cumul(3, "BRUT"),
-                      cumul(4, "NET_PAYER"),   computed(5, "#3-#4"),    computed(6, "#3/0")};
+                      cumul(4, "NET_PAYER"),   computed(5, "#3-#4"),    computed(6, "#3/0"),
+                      computed(7, "#3/#3")};
+    liste.colonnes.back().decimales = 3;
     ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", liste));
     // Saved again, its columns keep their order and their calculation.
     ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", *GAEDITE_ChargeListe("LST00001")));
@@ -183,6 +185,7 @@ TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
         EXPECT_EQ(cents(line[3]), net.at(code));
         EXPECT_EQ(cents(line[4]), gross.at(code) - net.at(code));
         EXPECT_EQ(line[5], "");
+        EXPECT_EQ(line[6], "1,000");
         grossOfSite[salarie.ET_Etablissement] += gross.at(code);
     }
     ASSERT_EQ(grossOfSite.size(), 2);

@@ -22,8 +22,8 @@ constexpr int champCalcul = 200; // of Calculs: a column that is computed from o
 // What the editors of letters and forms insert by commands of their own: it is about the print, and
 // not about an employee.
 constexpr int Totaux = 236, Effectifs = 237, Ruptures = 239, Textes = 254;
-constexpr int libelleDuTotal = 1, effectif = 23, codeDeRupture = 1, libelleDeRupture = 2,
-              saut = 25, liste = 253, texteLibre = 255;
+constexpr int libelleDuTotal = 1, effectif = 23, codeDeRupture = 1, libelleDeRupture = 2, saut = 25,
+              liste = 253, texteLibre = 255;
 } // namespace GroupeGA
 bool aPlusieursFiches(int groupe);
 

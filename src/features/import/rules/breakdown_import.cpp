@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/platform/switches.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
 #include "features/import/rules/lookups.h"
 #include "features/import/rules/record_kinds.h"
@@ -90,7 +91,7 @@ std::vector<F_VAN> partsStockees(const F_VAN& premiere)
     return stockees;
 }
 
-double total(const std::vector<F_VAN>& parts, Real F_VAN::* champ)
+double total(const std::vector<F_VAN>& parts, Real F_VAN::*champ)
 {
     double somme = 0;
     for (const F_VAN& part : parts)
@@ -105,11 +106,10 @@ void calculePourcentages(std::vector<F_VAN>& parts)
     const double valeurs = total(parts, &F_VAN::VA_Valeur);
     for (F_VAN& part : parts)
         part.VA_Pourcentage =
-            valeurs == 0 ? 0
-                         : ArrondiDecimales(part.VA_Valeur * tout / valeurs, decimalesDesParts);
+            valeurs == 0 ? 0 : ArrondiDecimales(decimalesDesParts, part.VA_Valeur * tout / valeurs);
     if (valeurs != 0)
-        parts.back().VA_Pourcentage += ArrondiDecimales(
-            tout - total(parts, &F_VAN::VA_Pourcentage), decimalesDesParts);
+        parts.back().VA_Pourcentage +=
+            ArrondiDecimales(decimalesDesParts, tout - total(parts, &F_VAN::VA_Pourcentage));
 }
 
 // His record says how his time is shared out, and a cumul of each axis how much there is.
@@ -152,9 +152,9 @@ bool reporteSurLeSalarie(FileOwner& owner, std::vector<F_VAN>& parts)
     }
     if (type == enPourcentage) {
         for (F_VAN& part : parts)
-            part.VA_Valeur = arrondiMontant(part.VA_Pourcentage * reparti / 100);
+            part.VA_Valeur = ArrondiDecimales(2, part.VA_Pourcentage * reparti / 100);
     }
-    return bool(enregistreSalarie(files));
+    return bool(enregistreSalarie(files, LireSal::Fiche | LireSal::Cumuls));
 }
 
 } // namespace
@@ -237,10 +237,9 @@ bool VentilationsLues::ecrit(FileOwner& owner, JournalImportation& journal, bool
         if (std::abs(somme - tout) > tolerance) {
             journal.ligne = entite.ligne;
             journal.cle = std::get<1>(cle).trimmed();
-            journal.note(LigneImportation::Avertissement,
-                         programText(textKey(u"RAP", PartsIncompletes, 3))
-                             .arg(journal.cle)
-                             .arg(somme));
+            journal.note(
+                LigneImportation::Avertissement,
+                programText(textKey(u"RAP", PartsIncompletes, 3)).arg(journal.cle).arg(somme));
         }
     }
     return true;

@@ -1,5 +1,5 @@
-// The sheets of parameters that a company has one of: those of the pay, of training, of skills and of
-// working time.
+// The sheets of parameters that a company has one of: those of the pay, of training, of skills and
+// of working time.
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/company/company.h"
@@ -242,8 +242,7 @@ int verifieDefinitionDHeures(FicheLue& ligne)
     const int cumul = cumulDe(ligne.texte(2), erreur);
     if (erreur != 0)
         return erreur;
-    if (definition == Prerecuperees &&
-        (cumul < premierDesHeuresSup || cumul > dernierDesHeuresSup))
+    if (definition == Prerecuperees && (cumul < premierDesHeuresSup || cumul > dernierDesHeuresSup))
         return PasDesHeuresSup;
     const bool deuxEffets = definition == Supplementaires || definition == Prerecuperees;
     const int effet = ligne.texte(3).toInt();
@@ -299,9 +298,8 @@ int verifieParametresFormation(FicheLue& ligne)
     int refus = poseForme(lue.FormatCodeStage, avant.FormatCodeStage, existe<F_STAGE>(),
                           lue.LongueurCodeStage, lue.CadrageCodeStage);
     if (refus == 0)
-        refus = poseForme(lue.FormatCodeFormation, avant.FormatCodeFormation,
-                          existe<F_FORMATION>(), lue.LongueurCodeFormation,
-                          lue.CadrageCodeFormation);
+        refus = poseForme(lue.FormatCodeFormation, avant.FormatCodeFormation, existe<F_FORMATION>(),
+                          lue.LongueurCodeFormation, lue.CadrageCodeFormation);
     if (refus != 0)
         return refus;
     if (lue.DerCloture >= lue.EnCours && lue.EnCours != 0)

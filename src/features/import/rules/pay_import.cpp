@@ -300,7 +300,7 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu)
     const F_GHR& nature = *donnees_.nature(evenement.NE_CodeNature);
     evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
     const auto stored = contexte.donnees->file<F_GHRSAL>();
-    const std::optional<F_GHRSAL> connu = lu.pointage       ? pointageStocke(stored, evenement)
+    const std::optional<F_GHRSAL> connu = lu.pointage      ? pointageStocke(stored, evenement)
                                           : toujoursCreer_ ? std::nullopt
                                                            : evenementCree(stored, evenement);
     if (toujoursCreer_ && !lu.pointage) {

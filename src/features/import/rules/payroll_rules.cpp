@@ -2,8 +2,8 @@
 #include "features/import/rules/record_rules.h"
 
 #include "core/database/file_set.h"
-#include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/records/F_ACTE.h"
 #include "core/datamodel/records/F_ACTION.h"
 #include "core/datamodel/records/F_BMOD.h"
@@ -272,7 +272,8 @@ int verifieRubrique(FicheLue& ligne)
         fixeDefautsDuType(defauts);
         initialiseElements(defauts);
         for (const Element element : elementsDUneRubrique)
-            operandeDeRubrique(rubrique, element).flags |= operandeDeRubrique(defauts, element).flags;
+            operandeDeRubrique(rubrique, element).flags |=
+                operandeDeRubrique(defauts, element).flags;
         defauts.RU_gain = 0; // a deduction
         ligne.complete(defauts);
         const bool given = rubrique.RU_NoDOrdre != 0;

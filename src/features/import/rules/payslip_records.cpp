@@ -27,8 +27,8 @@ std::array<const Operand*, 12> operandesDe(const F_COTSAL& ligne)
 {
     const auto& r = ligne.CB_Rub_;
     const auto& e = r.Elements_;
-    return {&e.Nombre,   &e.BaseDeCalcul, &e.TauxSalarial, &e.MontantSal, &e.TauxPat, &e.MontantPat,
-            &r.Plafond,  &r.Plancher,     &r.RapportTB,    &r.RapportTC,  nullptr,    &r.Base};
+    return {&e.Nombre,  &e.BaseDeCalcul, &e.TauxSalarial, &e.MontantSal, &e.TauxPat, &e.MontantPat,
+            &r.Plafond, &r.Plancher,     &r.RapportTB,    &r.RapportTC,  nullptr,    &r.Base};
 }
 
 int poseLigne(ContexteEvaluation& contexte, const LigneDeFiche& lue, const LigneDeFiche& libelles,

@@ -190,7 +190,8 @@ void ImportFiches::marque(const DescripteurChamp& champ)
 ValueRef ImportFiches::champ(const DescripteurChamp& champ)
 {
     if (champ.CodeFile == groupeValeurs)
-        return champ.CodeChamp < textes_.size() ? ValueRef(textes_[champ.CodeChamp]) : ValueRef();
+        return champ.CodeChamp < std::ssize(textes_) ? ValueRef(textes_[champ.CodeChamp])
+                                                     : ValueRef();
     if (champ.CodeFile == groupeBanque && champ.CodeChamp == champIBAN)
         return iban_;
     const NamedField& named = namedField(champ.NomDonnee);
@@ -362,9 +363,8 @@ void ImportFiches::declareEnsembles()
     // The elements of an item that are printed and totalled, and those that survive the closing
     constexpr int conserves = 1171;
     constexpr int totalises = 1172;
-    for (const auto& [controle, indicateur] :
-         {std::pair(conserves, IndicateurElement::Conserve),
-          std::pair(totalises, IndicateurElement::Totalise)}) {
+    for (const auto& [controle, indicateur] : {std::pair(conserves, IndicateurElement::Conserve),
+                                               std::pair(totalises, IndicateurElement::Totalise)}) {
         controleChamp(controle, [this, indicateur = indicateur](const ChampLu& champ) {
             F_RUB& rubrique = *reinterpret_cast<F_RUB*>(lue(F_RUB::table()).data());
             const QStringList choisis = champ.valeur.text().simplified().split(' ');

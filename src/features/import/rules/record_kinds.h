@@ -32,9 +32,9 @@ struct LigneDeFiche {
 struct FicheLue {
     FileOwner& owner;
     RecordBytes fiche;
-    RecordBytes donnes;  // LigneDeFiche::donnes
-    RecordBytes stockee; // as it was; empty for a new one
-    QString iban;        // typed whole, when the line has one
+    RecordBytes donnes;                       // LigneDeFiche::donnes
+    RecordBytes stockee;                      // as it was; empty for a new one
+    QString iban;                             // typed whole, when the line has one
     std::function<QString(int numero)> texte; // of its field 105.<numero>, which is in no record
     std::function<void(int erreur)> avertit;
     // What the line gives of another file.

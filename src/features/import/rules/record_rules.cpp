@@ -300,7 +300,8 @@ int verifieAnnexe(int genre, FicheLue& ligne)
     const auto& annexe = *reinterpret_cast<const DebutAnnexe*>(ligne.fiche.data());
     const auto type = competences.find(genre);
     if (type != competences.end()) {
-        const QString code = genre == Annexe::Langues  ? ligne.lue<F_LANGUE_SALARIE>().TCC_CodeCompetence
+        const QString code = genre == Annexe::Langues
+                                 ? ligne.lue<F_LANGUE_SALARIE>().TCC_CodeCompetence
                              : genre == Annexe::Permis ? ligne.lue<F_PER>().TCC_CodeCompetence
                                                        : ligne.lue<F_DIP>().TCC_CodeCompetence;
         const auto codes = openFile<F_TABGCC>();

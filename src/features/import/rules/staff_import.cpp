@@ -47,7 +47,7 @@ constexpr int zonesBancaires = 30; // of the first account from 101 on, of the s
 
 ImportSalaries::ImportSalaries(JournalImportation& journal, const TParamImportation& options,
                                std::function<bool(const QString&)> confirme)
-      : journal_(journal), options_(options), confirme_(std::move(confirme))
+    : journal_(journal), options_(options), confirme_(std::move(confirme))
 {
 }
 
@@ -299,8 +299,8 @@ void ImportSalaries::declareCodes()
 void ImportSalaries::declareDates()
 {
     F_RENSSAL& fiche = saisie_.fiche;
-    for (const int controle : {19, 29, 35, 36, 37, 39, 46, 47, 48, 49, 51, 81, 82,
-                               83, 84, 85, 86, 90, 91, 93, 94, 136}) {
+    for (const int controle : {19, 29, 35, 36, 37, 39, 46, 47, 48, 49, 51,
+                               81, 82, 83, 84, 85, 86, 90, 91, 93, 94, 136}) {
         controleChamp(controle, [this, &fiche](const ChampLu& champ) {
             const auto jour = DayNumber(champ.valeur.integer());
             const RegleDate regle =

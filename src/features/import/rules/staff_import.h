@@ -43,7 +43,7 @@ private:
     FileOwner owner_;
     const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
     SaisieSalarie saisie_{owner_};
-    std::array<ShortString<44>, 2> ibans_;                 // typed whole
+    std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
     Byte option_ = 0;
     std::set<QString> ecrits_; // by this import

@@ -7,9 +7,9 @@
 #include "core/datamodel/helpers/record_marks.h"
 #include "core/datamodel/records/F_EFFECTIFPARCATEGORIE.h"
 #include "core/datamodel/records/F_FORMATION.h"
-#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_FORMDATESSESSIONS.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_PARCAL.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
@@ -244,8 +244,7 @@ int rattacheAbsence(const CleLue& cle)
     for (const F_PARTICDATESSESSIONS& date : recordsFromKey(dates, 1)) {
         if (date.PA_IdPartic != participant || date.PDS_DateDebut != nommee.PDS_DateDebut)
             break;
-        poseValeurs(cle.fiche, cle.table,
-                    {{"PDS_IdDateSession", int(date.IdParticDatesSessions)}});
+        poseValeurs(cle.fiche, cle.table, {{"PDS_IdDateSession", int(date.IdParticDatesSessions)}});
         return 0;
     }
     return ErreurImportation::DateDeParticipation;

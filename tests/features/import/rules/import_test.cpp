@@ -297,7 +297,8 @@ TEST_F(ImportDonnees, AZeroIsAValue)
     ASSERT_EQ(run(), 0) << said();
     const auto item = [this] {
         const auto items = all<F_RUB>();
-        return *std::ranges::find(items, 399, &F_RUB::RU_Rubrique);
+        return *std::ranges::find_if(items,
+                                     [](const F_RUB& each) { return each.RU_Rubrique == 399; });
     };
     EXPECT_EQ(item().RU_activite, 1);
     EXPECT_TRUE(operandeDeRubrique(item(), Element::MontantSalarial).flags &
