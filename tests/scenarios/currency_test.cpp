@@ -1,6 +1,7 @@
 // The company goes over to francs, and is made anonymous, from the menus.
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/maintenance/conversion/currency_conversion.h"
 #include "core/platform/switches.h"
 #include "support/print/printed_pdf.h"
@@ -12,6 +13,14 @@ namespace {
 class CurrencyScreens : public ProgramTest {
 protected:
     static constexpr int boite = 130, information = 124;
+
+    static File<F_CST> smic()
+    {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constantes, "SMIC", 0);
+        EXPECT_TRUE(found(SCHERCHER(constantes, 1)));
+        return constantes;
+    }
 
     void convert()
     {
@@ -26,6 +35,11 @@ protected:
 
 TEST_F(CurrencyScreens, TheAssistantConvertsTheCompanyOnce)
 {
+    const double euros = smic()->CT_Constante1.value();
+    const auto unmarked = smic();
+    unmarked->CT_Constante1.flags = 0;
+    ASSERT_TRUE(written(SMODIFIER(unmarked)));
+
     user.command("Convertir la monnaie de tenue");
     user.fill("Monnaie cotée", "USD");
     EXPECT_THAT(user.boxText(), Says("l'une des deux monnaies"));
@@ -40,6 +54,7 @@ TEST_F(CurrencyScreens, TheAssistantConvertsTheCompanyOnce)
     convert();
     ASSERT_TRUE(user.waitFor([this] { return user.screenNumber() == 1491; }, 60000));
     EXPECT_EQ(parametresPaie().PP_MonnaieTenuePaie.Code, "FRF");
+    EXPECT_NEAR(smic()->CT_Constante1.value(), euros * 6.55957, 0.001);
     EXPECT_TRUE(QFile::exists(cheminSauvegardeAvantConversion()));
     const PrintedPdf pdf;
     user.click("Imprimer un compte rendu");

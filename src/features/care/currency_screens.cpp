@@ -10,6 +10,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
+#include "core/session/rights.h"
 #include "features/parameters/constants/constant_print.h"
 #include "features/parameters/items/items.h"
 #include "toolkit/launcher/progress.h"
@@ -237,10 +238,11 @@ void ouvre(int ecran)
 
 void registerCurrencyConversion()
 {
-    registerCommand({.numero = Convertir,
-                     .prealables = {Prealable::FermerTout, Prealable::Societe},
-                     .run = [] { ouvre(Monnaies); },
-                     .droit = 100 * Convertir});
+    registerCommand(
+        {.numero = Convertir, .prealables = {Prealable::FermerTout, Prealable::Societe}, .run = [] {
+             if (requireRight(100 * Convertir, TousLesDroits))
+                 ouvre(Monnaies);
+         }});
     for (int ecran = Lancement; ecran <= Fin; ++ecran)
         declareScreenSample(ecran, [ecran] { ouvre(ecran); });
 }

@@ -33,7 +33,8 @@ bool allValid(const char* kind, const QByteArray& numbers)
     return python.waitForFinished() && python.exitCode() == 0;
 }
 
-class Anonymisation : public ::testing::Test {
+// On the engine, then on a server.
+class Anonymisation : public ::testing::TestWithParam<bool> {
 protected:
     Anonymisation()
     {
@@ -60,10 +61,13 @@ protected:
     }
 
     RecordedInteraction user;
+    const std::unique_ptr<SqlServer> server = GetParam() ? std::make_unique<SqlServer>() : nullptr;
     OpenSample sample;
 };
 
-TEST_F(Anonymisation, GivesEverybodyInventedDataAndKeepsThePay)
+INSTANTIATE_TEST_SUITE_P(BothBackEnds, Anonymisation, testing::Bool());
+
+TEST_P(Anonymisation, GivesEverybodyInventedDataAndKeepsThePay)
 {
     const auto salaries = all<F_SAL>();
     const auto fiches = all<F_RENSSAL>();
@@ -102,7 +106,7 @@ TEST_F(Anonymisation, GivesEverybodyInventedDataAndKeepsThePay)
     EXPECT_EQ(etablissements[1].ET_Adr.CodePostal, "75011");
 }
 
-TEST_F(Anonymisation, ChangesNothingWithoutTheSwitchANameOrTheUsersAgreement)
+TEST_P(Anonymisation, ChangesNothingWithoutTheSwitchANameOrTheUsersAgreement)
 {
     const auto before = all<F_RENSSAL>();
     run(Reponse::Non);
@@ -116,7 +120,7 @@ TEST_F(Anonymisation, ChangesNothingWithoutTheSwitchANameOrTheUsersAgreement)
     EXPECT_TRUE(all<F_RENSSAL>() == before);
 }
 
-TEST_F(Anonymisation, IsAllOrNothing)
+TEST_P(Anonymisation, IsAllOrNothing)
 {
     const auto fiches = all<F_RENSSAL>();
     for (int rank = 1;; rank = rank * 2 + 1) {

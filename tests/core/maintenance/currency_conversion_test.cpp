@@ -47,7 +47,8 @@ TEST(ConversionDUnMontant, SuitLaMonnaieCoteeEtLesDecimales)
     }
 }
 
-class ConversionDeLExemple : public ::testing::Test {
+// On the engine, then on a server.
+class ConversionDeLExemple : public ::testing::TestWithParam<bool> {
 protected:
     using Valeurs = std::map<QString, double>;
 
@@ -117,10 +118,13 @@ protected:
     }
 
     RecordedInteraction user;
+    const std::unique_ptr<SqlServer> server = GetParam() ? std::make_unique<SqlServer>() : nullptr;
     OpenSample sample;
 };
 
-TEST_F(ConversionDeLExemple, DonneLesMemesBulletinsEnFrancs)
+INSTANTIATE_TEST_SUITE_P(BothBackEnds, ConversionDeLExemple, testing::Bool());
+
+TEST_P(ConversionDeLExemple, DonneLesMemesBulletinsEnFrancs)
 {
     const Paie closed = historique(), open = bulletins();
     const F_PRET pret = *records(openFile<F_PRET>(), 1).begin();
