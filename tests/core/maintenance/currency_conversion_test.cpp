@@ -58,6 +58,15 @@ protected:
         Valeurs quantites;
     };
 
+    // Hours, days and numbers, whatever the plan says of them.
+    static bool isQuantity(int cumul)
+    {
+        return (cumul >= Cumul::CongesPris && cumul <= Cumul::ReposPris) ||
+               cumul == Cumul::JoursOuvres ||
+               (cumul >= Cumul::FormationAcquise && cumul <= Cumul::PeriodesPayees) ||
+               cumul >= Cumul::CongesSupplementaires;
+    }
+
     static Paie historique()
     {
         Paie paie;
@@ -75,6 +84,14 @@ protected:
             paie.montants[key + "f"] += h.HC_.Plafond;
             paie.quantites[key + "ts"] += h.HC_Taux_Salarial;
             paie.quantites[key + "tp"] += h.HC_Taux_Patronal;
+        }
+        for (const F_HCUM& h : records(openFile<F_HCUM>(), 1)) {
+            const int cumul = h.HU_Constante;
+            if (h.HU_Date == DateSansFin) // of the open payslip
+                continue;
+            Valeurs& valeurs = isQuantity(cumul) ? paie.quantites : paie.montants;
+            valeurs[QString("%1 cumul %2").arg(int(h.SA_No_Salarie)).arg(cumul)] +=
+                h.HU_ValeurCumul;
         }
         return paie;
     }
@@ -114,7 +131,9 @@ protected:
         EXPECT_EQ(euros.montants.size(), francs.montants.size());
         for (const auto& [key, montant] : euros.montants)
             EXPECT_NEAR(francs.montants.at(key), montant * taux, tolerance) << key.toStdString();
-        EXPECT_EQ(euros.quantites, francs.quantites);
+        EXPECT_EQ(euros.quantites.size(), francs.quantites.size());
+        for (const auto& [key, quantite] : euros.quantites)
+            EXPECT_EQ(francs.quantites.at(key), quantite) << key.toStdString();
     }
 
     RecordedInteraction user;

@@ -22,7 +22,7 @@
 #include "core/datamodel/records/F_DASHONO.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_EVTPOS.h"
-#include "core/datamodel/records/F_FORMATION.h"
+#include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
@@ -39,11 +39,12 @@
 #include "core/datamodel/records/F_PARFOR_GHR_CCTRL.h"
 #include "core/datamodel/records/F_PARFOR_GHR_TST.h"
 #include "core/datamodel/records/F_PARFOR_PER.h"
-#include "core/datamodel/records/F_PARTICIPANT.h"
+#include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_STAGE.h"
+#include "core/datamodel/records/F_STAGENATURESCOUTS.h"
 #include "core/datamodel/records/F_TABGRH.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/forms/decimals.h"
@@ -209,11 +210,19 @@ private:
     template <DictionaryRecord R, typename Change>
     void passe(const Change& change)
     {
+        commencePasse(0);
+        parcourt<R>(change);
+    }
+
+    // The same for a file that goes with that of the pass.
+    template <DictionaryRecord R, typename Change>
+    void parcourt(const Change& change)
+    {
         const File<R> file = openFile<R>();
         const Arret failure{{ResultatConversion::Echec, QString::fromUtf8(R::table().title)}};
         if (!file)
             throw failure;
-        commencePasse(SFINFO(file).used);
+        etat_.total += SFINFO(file).used;
         for (R& record : records(file, 1)) {
             if constexpr (requires { record.SA_Matricule; })
                 matricule_ = record.SA_Matricule;
@@ -454,6 +463,17 @@ void Conversion::convertitFichiers()
         return montants(Montants, stage.ST_CoutPedagogiqueDeduct, stage.ST_CoutPedagogiqueB,
                         stage.ST_FraisDeplacementD, stage.ST_FraisDeplacementB);
     });
+    parcourt<F_STAGENATURESCOUTS>([this](F_STAGENATURESCOUTS& cout) {
+        return montants(Montants, cout.SNC_MontantBudgete, cout.SNC_MontantDeductible);
+    });
+    parcourt<F_FORMNATURESCOUTS>([this](F_FORMNATURESCOUTS& cout) {
+        return montants(Montants, cout.FNC_MontantBudgete, cout.FNC_MontantBudgeteDeductible,
+                        cout.FNC_MontantReel, cout.FNC_MontantReelDeductible,
+                        cout.FNC_MontantIndReel, cout.FNC_MontantIndReelDeductible);
+    });
+    parcourt<F_PARTICNATURESCOUTS>([this](F_PARTICNATURESCOUTS& cout) {
+        return montants(Montants, cout.PNC_MontantReel, cout.PNC_MontantReelDeductible);
+    });
     passe<F_TABGRH>([this](F_TABGRH& code) {
         auto& infos = code.TG_;
         return montants(Montants, infos.MontantInfPal, infos.MontantSupPal, infos.MontantInfBar,
@@ -469,7 +489,7 @@ void Conversion::convertitSalaries()
     passe<F_AMORTIS>([this](F_AMORTIS& echeance) {
         return montants(Montants, echeance.AP_MontantCapitalDu, echeance.AP_MontantDesInterets,
                         echeance.AP_InteretsIntercalaires, echeance.AP_Annuite,
-                        echeance.AP_CapitalAmorti);
+                        echeance.AP_CapitalAmorti, echeance.AP_EcartArrondiSurEcheance);
     });
     passe<F_BIL>([this](F_BIL& indicateur) {
         return estMonetaire(indicateur.IB_Valeur) && convertit(indicateur.IB_Valeur, Constantes);
@@ -653,7 +673,8 @@ void Conversion::convertitBulletins()
     finEtape();
 }
 
-// The open payslip is cleared: it is calculated again in the new currency. Totals that no history
+// The open payslip is cleared, but for the rates, which a closing keeps too: it is calculated again
+// in the new currency. Totals that no history
 // explains, since they were typed or imported, are converted as they are.
 void Conversion::lignes(SalarieEnPaie& salarie)
 {
@@ -662,7 +683,10 @@ void Conversion::lignes(SalarieEnPaie& salarie)
         saisies(*rubrique, [&](Element element) {
             return ligne.has(element) ? &ligne.operande(element) : nullptr;
         });
-        ligne.resetValues();
+        for (const Element element : elementsDUneRubrique) {
+            if (ligne.has(element) && element != TauxSalarial && element != TauxPatronal)
+                ligne.valeur(element) = ligne.valeurEvenement(element) = 0;
+        }
         const auto totaux = [&](Element element, auto&... values) {
             if (estMonetaire(operandeDeRubrique(*rubrique, element)))
                 montants(genreDe(element), values...);
@@ -679,7 +703,6 @@ void Conversion::lignes(SalarieEnPaie& salarie)
             periodes(Plancher, rub.Plancher_);
             periodes(RapportTB, rub.RapportTB_);
             periodes(RapportTC, rub.RapportTC_);
-            rub.ValeurBase = 0;
             totaux(BaseCotisation, rub.AssietteMens, rub.Assiette);
         } else {
             auto& rub = salarie.bulletin.LireLigne<F_BNSSAL>(rubrique->RU_Rubrique)->RB_Rub_;
