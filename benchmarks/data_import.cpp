@@ -82,7 +82,7 @@ void payBonuses(benchmark::State& state)
         return state.SkipWithError("nobody to pay");
     QStringList rows{"Matricule,Élément,Rubrique ou constante,Valeur"};
     for (int employee = 1; employee <= employees; ++employee) {
-        for (const char* element : {"3,310,450.5", "255,PRIMES,12", "3,320,80"})
+        for (const char* element : {"3,310,450.5", "3,300,80", "0,400,2"})
             rows << '\'' + matricule(employee) + ',' + element;
     }
     importWorkbook(state, "VALEURS", rows);

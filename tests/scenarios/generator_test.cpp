@@ -106,6 +106,7 @@ TEST_F(ReportGenerator, EachEstablishmentHasTheTotalsOfItsPayslips)
     const PrintedPdf pdf;
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Total général (20) " + formatAmount(all)));
+    EXPECT_THAT(pdf.text(), Holds("Janvier 2026 Établissement"));
     if (qEnvironmentVariableIsSet("RAVO_PICTURES"))
         pdf.picture().save(qEnvironmentVariable("RAVO_PICTURES") + "/list.png");
 }

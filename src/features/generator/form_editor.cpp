@@ -1,6 +1,7 @@
 #include "features/generator/form_editor.h"
 
 #include "core/platform/code_pages.h"
+#include "core/platform/paths.h"
 #include "core/printing/form/form_reading.h"
 #include "core/printing/form/sample_form.h"
 #include "core/runtime/interaction.h"
@@ -8,6 +9,7 @@
 #include "features/generator/documents.h"
 #include "features/generator/template_editor.h"
 #include "features/generator/template_report.h"
+#include "features/generator/text_choice.h"
 #include "features/parameters/models/models.h"
 #include "toolkit/designer/commands.h"
 #include "toolkit/designer/designer_field.h"
@@ -15,6 +17,8 @@
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_window.h"
+
+#include <QDir>
 
 namespace ravo {
 
@@ -175,11 +179,25 @@ private:
     std::optional<Form> ouvert_; // until the screen shows it
 };
 
-// From the form that a new one starts with.
-FormulaireGA nouveauFormulaire(bool bulletin)
+// What a new payslip starts from: "BASEBUL3.FOR", or the user's choice when there are others.
+std::optional<QString> baseDuBulletin()
 {
+    const QStringList bases =
+        QDir(productPath("GA")).entryList({"BASEBUL?.FOR"}, QDir::Files, QDir::Name);
+    if (bases.isEmpty())
+        return BasePayslipName;
+    const std::optional<int> chosen = choisitTexte(bases);
+    return chosen ? std::optional("GA/" + bases[*chosen]) : std::nullopt;
+}
+
+// None when the user gives up.
+std::optional<FormulaireGA> nouveauFormulaire(bool bulletin)
+{
+    const std::optional<QString> name = bulletin ? baseDuBulletin() : BaseFormName;
+    if (!name)
+        return std::nullopt;
     FormulaireGA formulaire;
-    FormReading base = readFormFile(bulletin ? BasePayslipName : BaseFormName);
+    FormReading base = readFormFile(*name);
     formulaire.dessin = base ? std::move(base.form) : baseForm();
     for (TObjetItem* variable : variablesOf(formulaire.dessin)) {
         const int numero = int(formulaire.champs.size()) + 1;
@@ -212,8 +230,11 @@ bool choisitBulletin(QString& code)
 bool GA_LanceFormulaire(const File<FETATS>& etat)
 {
     const bool bulletin = etat->ET_Genre == GenreDocumentGA::Bulletin;
+    const bool isNew = etat->ET_Nom.isBlank();
     std::optional<FormulaireGA> formulaire =
-        etat->ET_Nom.isBlank() ? nouveauFormulaire(bulletin) : chargeFormulaireGA(etat->ET_Nom);
+        isNew ? nouveauFormulaire(bulletin) : chargeFormulaireGA(etat->ET_Nom);
+    if (!formulaire && isNew)
+        return false;
     if (!formulaire) {
         MAIN_AfficheMessage(Boite::Information, messageIllisible, etat->ET_Titre);
         return false;

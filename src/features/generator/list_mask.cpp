@@ -121,6 +121,7 @@ QString GA_TableauDuMasque(const ListeGA& liste)
         texts += QString(" | {t%1 text 120}").arg(rank);
     const QStringList lines{grid.columns,
                             "block 1",
+                            "  space 2",
                             "  row head" + grid.size + grid.titles,
                             "block 2",
                             "  row item" + grid.size + texts,
@@ -154,7 +155,11 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
     const auto blankLines = [](int count) {
         return count == 0 ? QString() : QString("  space %1").arg(count * itemHeight, 0, 'f', 1);
     };
-    lines << CadreGA::section("heading", cadre.entete) + grid.columns << "heading"
+    lines << "columns 70 *"
+          << "heading"
+          << "  row nosheet pad=0 top height=6 | [bold] {periode text 40} | [right muted] {niveaux "
+             "text 200}"
+          << CadreGA::section("heading", cadre.entete) + grid.columns << "heading"
           << blankLines(liste.lignesAvant) << "  row head" + grid.size + grid.titles
           << CadreGA::section("summary", cadre.fin) + CadreGA::section("footer", cadre.pied) +
                  "block 2"
@@ -219,9 +224,8 @@ bool GA_ImprimeSpecimen(ListeGA liste, const QString& titre)
     QString value;
     IMPRESS_LanceEdition(masque, [&](const DescripteurChamp& champ) -> ValueRef {
         const auto rank = std::size_t(champ.NomDonnee.mid(1).toInt()) - 1;
-        if (!champ.NomDonnee.startsWith(u'c') || rank >= liste.colonnes.size())
-            return {};
-        return value = QString(liste.colonnes[rank].largeur, u'X');
+        const bool isColumn = champ.NomDonnee.startsWith(u'c') && rank < liste.colonnes.size();
+        return value = isColumn ? QString(liste.colonnes[rank].largeur, u'X') : QString();
     });
     return true;
 }

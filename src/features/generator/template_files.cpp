@@ -468,7 +468,9 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
         print.sauts.push_back(rank > 0 && (rank < print.avant || wanted));
         print.hauteur += page.hauteur;
         if (list)
-            print.masque += QString("  block %1\n").arg(blocsDuTableau + 1 + rank);
+            print.masque += QString("  block %1\n%2")
+                                .arg(blocsDuTableau + 1 + rank)
+                                .arg(rank == print.avant ? "  space 2\n" : "");
         else if (rank > 0)
             print.masque += "  page\n";
         print.masque += QString("  letter \"%1\" %2 %3 %4\n")
