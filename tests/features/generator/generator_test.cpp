@@ -260,8 +260,12 @@ TEST_F(Generator, CumulsHaveTheirOwnLines)
 {
     ColonneGA value = column(2, field(12, 254));
     const Sheet sheet = listOf(LigneGA::Constante, {column(1, field(12, 12)), value});
-    const QStringList total = sheet.rows("Salaire brut").back();
-    EXPECT_EQ(cents(total[1]), sumOf(paidInJanuary(Cumul::Brut)));
+    const auto rows = sheet.rows("Salaire brut"); // other titles begin alike
+    const auto total = std::find_if(rows.rbegin(), rows.rend(), [](const QStringList& row) {
+        return row[0] == "Salaire brut";
+    });
+    ASSERT_NE(total, rows.rend());
+    EXPECT_EQ(cents((*total)[1]), sumOf(paidInJanuary(Cumul::Brut)));
 }
 
 TEST_F(Generator, AChangeOfSituationStartsALine)
