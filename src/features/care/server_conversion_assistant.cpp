@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/care/registration.h"
+#include "features/dadsu/rules/work_base.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -192,6 +193,9 @@ private:
             acces_.horsSociete(work);
         else
             work();
+        // The first opening takes the declarations to the server.
+        if (finished_)
+            BaseDADSU declarations(cible_);
         compteRendu_ = converter_.ecartes();
         for (const QString& reste : converter_.restes())
             compteRendu_ << programText(u"CNVRES").arg(reste);

@@ -7,6 +7,7 @@
 namespace ravo {
 
 class EngineDatabase;
+class TStringConnection;
 
 // Open for as long as it lives.
 class BaseDeTravail {
@@ -14,6 +15,10 @@ public:
     // A missing file is created. One that was made with another layout is rebuilt, record by
     // record.
     BaseDeTravail(const QString& path, const Dictionary& dictionary);
+    // The same in the database of a company that is on a server, as tables of their own `schema`.
+    // They are created when missing, and take in the file at `path` that the company had before.
+    BaseDeTravail(const QString& path, const Dictionary& dictionary, TStringConnection server,
+                  const QString& schema);
     ~BaseDeTravail();
     BaseDeTravail(const BaseDeTravail&) = delete;
 
@@ -21,6 +26,8 @@ public:
     const TDescripteurBase* set() const { return &set_; }
 
 private:
+    explicit BaseDeTravail(const Dictionary& dictionary);
+
     TDescripteurBase set_;
 };
 

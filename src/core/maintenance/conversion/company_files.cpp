@@ -67,6 +67,9 @@ std::optional<QString> remplaceSociete(const QString& connection, const QString&
     const QString stem = withoutExtension(path), formerStem = withoutExtension(former);
     if (const auto failed = copyFolder(stem + companyFolder, formerStem + companyFolder))
         return failed;
+    if (QFile::exists(stem + declarations) &&
+        !VARINST_CopieFichier(stem + declarations, formerStem + declarations))
+        return failure(formerStem + declarations);
     if (!keepUnder(path, former))
         return failure(former);
     if (!RenameF(connection, path, true)) {

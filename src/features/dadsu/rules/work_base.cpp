@@ -1,5 +1,7 @@
 #include "features/dadsu/rules/work_base.h"
 
+#include "core/database/sql/server/dialect.h"
+#include "core/database/sql/server/installation.h"
 #include "features/dadsu/rules/records/dictionary.h"
 
 #include <QFileInfo>
@@ -16,7 +18,13 @@ QString CheminBaseDAS(const QString& cheminSociete)
 BaseDADSU::BaseDADSU(const QString& cheminSociete)
 {
     const QString path = CheminBaseDAS(cheminSociete);
-    if (!path.isEmpty())
+    if (path.isEmpty())
+        return;
+    const auto server = serverOfCompany(cheminSociete);
+    const QString schema = "dadsu";
+    if (server && !SqlDialect::of(*server)->schemaChoice(schema).isEmpty())
+        base_.emplace(path, dadsuDictionary(), *server, schema);
+    else
         base_.emplace(path, dadsuDictionary());
 }
 

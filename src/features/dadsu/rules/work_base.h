@@ -1,4 +1,5 @@
-// The DADS-U declarations of a company, in "<company>.DAS" beside it.
+// The DADS-U declarations of a company: "<company>.DAS" beside it, or on a server the tables of the
+// schema "dadsu" in its database.
 #pragma once
 
 #include "core/database/company/work_base.h"

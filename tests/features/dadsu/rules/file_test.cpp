@@ -1,7 +1,10 @@
 #include "features/dadsu/rules/file/declaration_file.h"
 
 #include "annual_company.h"
+#include "core/database/sql/scripts.h"
+#include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/maintenance/conversion/server_conversion.h"
 #include "features/dadsu/rules/records/dictionary.h"
 #include "support/core/sandbox.h"
 
@@ -132,6 +135,44 @@ TEST(DeclarationOnAServer, HasTheSameFile)
     SqlServer server;
     server.installServer();
     EXPECT_EQ(fileOfTheYear(), onEngine);
+}
+
+TEST(DeclarationOnAServer, FollowsACompanyThatGoesThere)
+{
+    RecordedInteraction user;
+    const OnTheEngine engine;
+    const QString path = sampleCompanyPath(), file = QString(path).replace(".RVB", ".DAS");
+    const auto add = [](const BaseDADSU& das) {
+        const auto declarations = das.fichier<F_TDU_DECLARATION>();
+        declarations->Libelle = "2025";
+        EXPECT_TRUE(written(SCREER(declarations)));
+        return declarations;
+    };
+    {
+        const OpenSample sample;
+        const BaseDADSU das(path);
+        EXPECT_TRUE(written(SDETRUIRE(add(das))));
+        add(das);
+    }
+    const SqlServer server;
+    TConvertRvbToSql conversion;
+    ASSERT_TRUE(conversion.Connect());
+    ASSERT_TRUE(conversion.Convertit({.source = path, .cible = path}, [](Avancee) {}));
+
+    ASSERT_TRUE(openCompany(path));
+    {
+        const BaseDADSU das(path);
+        EXPECT_TRUE(GSOC_ModeSQL(&das.bases()));
+        EXPECT_FALSE(QFile::exists(file));
+        const auto declarations = das.fichier<F_TDU_DECLARATION>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(declarations, 1)));
+        EXPECT_EQ(declarations->IdDeclaration, 2);
+        EXPECT_EQ(declarations->Libelle, "2025");
+        EXPECT_EQ(add(das)->IdDeclaration, 3);
+    }
+    EXPECT_TRUE(EXEC_ScriptSQL("SuppressionDuplicataEtDadsu.txt"));
+    EXPECT_FALSE(hasRecord(SPREMIERE(BaseDADSU(path).fichier<F_TDU_DECLARATION>(), 1)));
+    closeCompany();
 }
 
 TEST(DeclarationBase, OfAnOlderLayoutKeepsItsDeclarations)

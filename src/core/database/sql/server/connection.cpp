@@ -71,10 +71,12 @@ bool SqlConnection::open(const TStringConnection& items)
                     error.databaseText());
     }
     watchdog_ = Watchdog::watch(database_);
-    return std::ranges::all_of(dialect->sessionSettings(items.value(ConnectionKey::Catalog)),
-                               [this](const QString& setting) {
-                                   return execute(SqlRequest{setting, {}}).has_value();
-                               });
+    QStringList settings = dialect->sessionSettings(items.value(ConnectionKey::Catalog));
+    if (const QString schema = items.value(ConnectionKey::Schema); !schema.isEmpty())
+        settings << dialect->schemaChoice(schema);
+    return std::ranges::all_of(settings, [this](const QString& setting) {
+        return execute(SqlRequest{setting, {}}).has_value();
+    });
 }
 
 // The session goes first: its statements end with it, and need not be freed one by one.

@@ -24,6 +24,8 @@ inline constexpr QStringView Password = u"Password";
 // "SSPI": the server recognises the system account, and no password is needed.
 inline constexpr QStringView Integrated = u"Integrated Security";
 inline constexpr QStringView SslMode = u"SSL Mode";
+// Never in a file: the part of the database that a session works in, when it is not the company.
+inline constexpr QStringView Schema = u"Schema";
 } // namespace ConnectionKey
 
 class TStringConnection {

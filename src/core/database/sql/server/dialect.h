@@ -62,6 +62,13 @@ public:
     virtual QString driver() const { return "QODBC"; }
     virtual void configure(QSqlDatabase& database, const TStringConnection& items) const = 0;
     virtual QStringList sessionSettings(const QString& catalog) const = 0;
+    // These let a second dictionary lie in the database of a company, with tables of the same
+    // names. Empty where a session cannot choose the part that it works in.
+    virtual QStringList schemaChoice(const QString& /*schema*/) const { return {}; }
+    virtual QString schemaCreation(const QString& schema) const
+    {
+        return "CREATE SCHEMA " + name(schema);
+    }
     virtual QStringList databaseCreation(const QString& catalog) const = 0;
     virtual QString databaseRemoval(const QString& catalog) const;
 

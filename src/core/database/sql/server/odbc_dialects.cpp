@@ -15,6 +15,9 @@ QString driverName(const TStringConnection& items, const QString& usual)
     return named.isEmpty() ? usual : named;
 }
 
+// Here a company's database has no schema but its own.
+const QString schemaRemoval = "DROP SCHEMA IF EXISTS";
+
 SqlScript forEachLock(const QString& text, const std::vector<qint64>& ids)
 {
     SqlScript script;
@@ -90,6 +93,8 @@ public:
             return "EXEC sp_MSforeachtable 'ALTER TABLE ? NOCHECK CONSTRAINT ALL'";
         if (statement == "SET CONSTRAINTS ALL IMMEDIATE")
             return "EXEC sp_MSforeachtable 'ALTER TABLE ? WITH CHECK CHECK CONSTRAINT ALL'";
+        if (statement.startsWith(schemaRemoval))
+            return "SELECT 1";
         return request;
     }
 
@@ -272,6 +277,8 @@ public:
 
     QString translate(const QString& request) const override
     {
+        if (request.simplified().toUpper().startsWith(schemaRemoval))
+            return "SELECT 1 FROM DUAL";
         return standardised(request, "NVL");
     }
 

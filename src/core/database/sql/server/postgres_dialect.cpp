@@ -78,6 +78,13 @@ public:
                 "SET default_transaction_isolation = 'read committed'"};
     }
 
+    // Its sessions are no workstations of the company.
+    QStringList schemaChoice(const QString& schema) const override
+    {
+        return {"SET search_path TO " + name(schema) +
+                "; SET application_name = " + quoted("Ravo " + schema, '\'', '\'')};
+    }
+
     QStringList databaseCreation(const QString& catalog) const override
     {
         return {"CREATE DATABASE " + quoted(catalog) + " TEMPLATE template0 ENCODING 'UTF8'"};
@@ -180,7 +187,8 @@ public:
     {
         return {"LOCK TABLE " + table, "SELECT pg_stat_clear_snapshot()",
                 "SELECT count(*) FROM pg_stat_activity WHERE datname = current_database()"
-                " AND application_name = 'Ravo' AND pid <> pg_backend_pid()"};
+                " AND application_name = current_setting('application_name') AND pid <> "
+                "pg_backend_pid()"};
     }
 
     SqlScript sideSessionSettings() const override

@@ -61,6 +61,7 @@ ServerDatabase::~ServerDatabase() = default;
 int ServerDatabase::connect(const TStringConnection& items)
 {
     items_ = items;
+    inSchema_ = !items.value(ConnectionKey::Schema).isEmpty();
     connection_.ADO_SetFileLog(requestLog);
     QString digest;
     if (!connection_.open(items) ||

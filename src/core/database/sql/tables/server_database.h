@@ -113,6 +113,7 @@ private:
     void endTransaction();
     void forgetRecords();
     void distrustRecords();
+    qint64 lockId(int structure, RecordNumber number) const;
     Status takeLock(qint64 id);
     bool release(const std::vector<qint64>& locks);
     SqlRequest translated(const SqlRequest& request) const;
@@ -122,6 +123,7 @@ private:
     const Dictionary* dictionary_ = &program_;
     std::unique_ptr<StoredDictionary> olderDictionary_;
     TStringConnection items_;
+    bool inSchema_ = false;
     SqlConnection connection_;
     std::map<int, std::unique_ptr<ServerTable>> tables_; // by structure
     const LoadingRequests loadingRequests_;

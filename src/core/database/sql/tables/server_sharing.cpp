@@ -12,12 +12,14 @@ constexpr std::size_t namedChanges = 32;
 constexpr qint64 locksOfABatch = 4;
 constexpr qint64 mostLocksAhead = 32;
 
-qint64 lockId(int structure, RecordNumber number)
-{
-    return qint64(structure) << 32 | number;
-}
-
 } // namespace
+
+// The server does not tell the schemas of a database apart.
+qint64 ServerDatabase::lockId(int structure, RecordNumber number) const
+{
+    constexpr int otherSchema = 0x10000;
+    return qint64(structure | (inSchema_ ? otherSchema : 0)) << 32 | number;
+}
 
 // A server counts the times that a session takes a lock, so it is asked only once.
 Status ServerDatabase::lock(int structure, RecordNumber number)
