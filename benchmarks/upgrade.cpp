@@ -73,6 +73,9 @@ void upgrade(benchmark::State& state)
             VER_X_MiseAJourStructure() != ResultatMiseAJour::Faite)
             state.SkipWithError("the company is not upgraded");
     }
+    state.counters["closed lines"] =
+        SFINFO(openFile<F_HBNS>()).used + SFINFO(openFile<F_HCOT>()).used;
+    state.counters["closed cumuls"] = SFINFO(openFile<F_HCUM>()).used;
     closeCompany();
 }
 BENCHMARK(upgrade)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSecond);

@@ -11,7 +11,26 @@
 namespace ravo::test {
 namespace {
 
-class OldCompanies : public ProgramTest {};
+class OldCompanies : public ProgramTest {
+protected:
+    // Takes the only company that is listed, whose password is "secret".
+    void take(const QString& file)
+    {
+        user.selectRow("Ancienne société");
+        user.fill("Nouveau fichier", file);
+        user.click("Reprendre");
+        user.fill("Mot de passe de la société", "autre");
+        user.click("OK");
+        EXPECT_THAT(user.boxText(), Says("mot de passe"));
+        user.press(Qt::Key_Escape);
+        user.fill("Mot de passe de la société", "secret");
+        user.click("OK");
+        for (int i = 0; i < 10 && user.screenNumber() != 0; ++i)
+            user.press(Qt::Key_Escape);
+        EXPECT_EQ(GSOC_NomBase().toUpper(), file.toUpper() + ".RVB");
+        EXPECT_TRUE(SocieteCourante->DonnePSC().checkPassword("secret"));
+    }
+};
 
 TEST_F(OldCompanies, OneIsFoundBelowTheChosenFolderAndOpensOnceItsPasswordIsKnown)
 {
@@ -25,22 +44,21 @@ TEST_F(OldCompanies, OneIsFoundBelowTheChosenFolderAndOpensOnceItsPasswordIsKnow
     EXPECT_TRUE(user.rows().isEmpty());
     user.click("Chercher la suivante");
     EXPECT_THAT(user.text("Ancienne installation"), Says("DISQUE/PAIE"));
-    user.selectRow("Ancienne société");
-    user.fill("Nouveau fichier", "reprise");
-    user.click("Reprendre");
-    user.fill("Mot de passe de la société", "autre");
-    user.click("OK");
-    EXPECT_THAT(user.boxText(), Says("mot de passe"));
-    user.press(Qt::Key_Escape);
-    user.fill("Mot de passe de la société", "secret");
-    user.click("OK");
-    for (int i = 0; i < 10 && user.screenNumber() != 0; ++i)
-        user.press(Qt::Key_Escape);
-
-    EXPECT_EQ(GSOC_NomBase().toUpper(), "REPRISE.RVB");
+    take("reprise");
     EXPECT_EQ(parametresSociete().PS_Raison.text(), name);
     EXPECT_EQ(int(SFINFO(openFile<F_SAL>(), true).used), employees);
-    EXPECT_TRUE(SocieteCourante->DonnePSC().checkPassword("secret"));
+}
+
+TEST_F(OldCompanies, RawFilesAreConverted)
+{
+    const int employees = int(SFINFO(openFile<F_SAL>(), true).used);
+    writeRawInstallation(productPath("PAIE"), "secret");
+    user.command("Convertir");
+    ASSERT_EQ(user.screenNumber(), EcranRepriseConversion);
+    user.fill("Ancienne installation", productPath("PAIE"));
+    take("convertie");
+    EXPECT_EQ(parametresSociete().PS_Raison.text(), "Ancienne société");
+    EXPECT_EQ(int(SFINFO(openFile<F_SAL>(), true).used), employees);
 }
 
 } // namespace

@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_PSC.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
+#include "core/payroll/payslips/duplicate_store.h"
 #include "core/runtime/files.h"
 #include "support/core/sandbox.h"
 #include "support/database/write_faults.h"
@@ -186,8 +187,10 @@ TEST_F(OldInstallation, OfVersion110KeepsWhatHasMovedSince)
     writeFile(folder + "/SOC1/duplic/0000005.ABC/0001@012.ABC", "en cours");
 
     ASSERT_TRUE(take(FormatAncien::Fichiers)) << journal().toStdString();
-    EXPECT_EQ(contentOf("REPRISE.DUPLICATA/00010004.DUP"), "janvier");
-    EXPECT_EQ(contentOf("REPRISE.DUPLICATA/00010002.DUP"), "en cours");
+    ASSERT_TRUE(openBases(nullptr, "REPRISE.RVB"));
+    EXPECT_EQ(litDuplicata(1, 4), "janvier");
+    EXPECT_EQ(litDuplicata(1, 2), "en cours");
+    closeCompany();
     EXPECT_TRUE(journal().contains("ZOK70.ABC : gardé tel quel"));
     EXPECT_TRUE(QFile::exists("REPRISE.SOCIETE/ZOK70.ABC"));
     openTaken();

@@ -210,7 +210,10 @@ protected:
     QByteArray journal;
 };
 
-TEST_F(OldValues, TakeTheirNewPlaceAndForm)
+// A server has no company of that age.
+class OldValuesOf170 : OnTheEngine, public OldValues {};
+
+TEST_F(OldValuesOf170, TakeTheirNewPlaceAndForm)
 {
     stampCompany("1.70  ");
     ASSERT_EQ(upgrade(), ResultatMiseAJour::Faite) << journal.toStdString();
@@ -379,7 +382,7 @@ TEST(OldCompanyOnAServer, AKillAtAnyStatementChangesNothing)
     EXPECT_GT(killAtSomeWrites(run, unchanged, Writes::Statements), 10);
 }
 
-class BrokenUpgrade : OnTheEngine, public OldValues {
+class BrokenUpgrade : public OldValuesOf170 {
 protected:
     // Closes the company, which is then at that version.
     void age(const char* version)

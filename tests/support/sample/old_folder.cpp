@@ -228,10 +228,11 @@ void writeRawInstallation(const QString& installation, const QString& password)
 
     const std::vector<F_SAL> all = employees();
     std::vector<F_RUB> items;
-    for (const F_RUB& item : records(openFile<F_RUB>(), 1)) {
-        if (item.RU_Rubrique > 9900)
-            items.push_back(item);
-    }
+    for (const F_RUB& item : records(openFile<F_RUB>(), 1))
+        items.push_back(item);
+    // The plan's come with the new company, so those that were added are enough.
+    if (items.back().RU_Rubrique > 9900)
+        std::erase_if(items, [](const F_RUB& item) { return item.RU_Rubrique <= 9900; });
     const int places = int(all.size()) + 1; // one is free
 
     Block head(502);
