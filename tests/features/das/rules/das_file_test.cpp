@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/platform/paths.h"
+#include "features/das/rules/crc_file.h"
 #include "features/das/rules/das_preparation.h"
 #include "support/core/recorded_interaction.h"
 #include "support/database/sql_server.h"
@@ -140,7 +141,7 @@ TEST_F(DasFile, KeepsItsYearOnceJanuaryIsOpen)
     EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, before);
 }
 
-TEST(DasFileOnAServer, IsTheSame)
+TEST(AnnualFilesOnAServer, AreTheSame)
 {
     RecordedInteraction user;
     std::array<QByteArray, 2> files;
@@ -150,9 +151,16 @@ TEST(DasFileOnAServer, IsTheSame)
             server.emplace();
         const OpenSample sample{SampleCompany::Annual};
         EXPECT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
-        files[served] = BDAS_G_ConstruitFichier({.siret = "12345678900012"}).contenu;
+        constexpr int fund = 2;
+        EXPECT_EQ(CRC_X_LancePreparation({.caisse = fund}).issue, BilanDAS::Preparee);
+        for (const QByteArray& file :
+             {BDAS_G_ConstruitFichier({.siret = "12345678900012"}).contenu,
+              BDAS_G_ConstruitFichier({.blocsCourts = true, .siret = "12345678900012"}).contenu,
+              BCRC_G_ConstruitFichier({.caisse = fund}).contenu}) {
+            EXPECT_FALSE(file.isEmpty());
+            files[served] += file;
+        }
     }
-    EXPECT_FALSE(files[0].isEmpty());
     EXPECT_EQ(files[1], files[0]);
 }
 
@@ -171,6 +179,8 @@ TEST_F(DasFile, ShortBlocksAreWiderByTheirYears)
     const QByteArray site = file.contenu.mid(672, 672);
     EXPECT_EQ(site.mid(16, 4), "2026");
     EXPECT_THAT(site.mid(370, 4).toStdString(), ::testing::MatchesRegex("[IN]{4}"));
+    for (const RemarqueFichierDAS& remark : file.remarques)
+        EXPECT_LT(remark.gravite, 3) << qPrintable(remark.qui + " : " + remark.texte);
 }
 
 TEST_F(DasFile, DeclaresWhatWasCorrectedAndTakenBack)

@@ -316,7 +316,7 @@ void registerDas()
                          fabriqueDe<TObjetDasSocieteEtablissement>});
     declareScreenSample(Panneau, LDAS_G_OuvrePanneau);
     declareScreenSample(Preparation, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); });
-    declareScreenSample(Fichier, [] { BDAS_G_Transfert(false); });
+    declareScreenSample(Fichier, [] { BDAS_G_Transfert(true); });
     declareScreenSample(CompteRenduDAS, [] {
         montreCompteRenduDAS("Rien", {{"0001 MARTIN", "Zone non renseignée : Emploi", "2"}});
     });
