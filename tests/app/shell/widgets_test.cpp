@@ -84,11 +84,29 @@ TEST_F(WidgetsOnAServer, ReadTheCompanyWithinTheUsersLevels)
     EXPECT_FALSE(found(nobody, showAll(nobody, "Bulletins")).contains("<ROW"));
 }
 
+TEST_F(WidgetsOnAServer, NameThoseWhoseContractEndsOrWhoMustSeeTheDoctor)
+{
+    const QString change = "UPDATE T_SAL SET %1 WHERE MatriculeSalarie = '%2'";
+    runSql("DEMO", change.arg("FP_Contrat_DateFint = '2026-04-30'", "0002"));
+    runSql("DEMO", change.arg("FP_Medecine_DateVisite = '2021-03-31'", "0003"));
+    TWidgets widgets("___", [](int) { return true; });
+    const auto names = [&](const QString& widget) {
+        const QString page = found(widgets, showAll(widgets, widget));
+        static const QRegularExpression first("<ROW[^>]*><COLUMN>([^<]*)");
+        QStringList all;
+        for (auto row = first.globalMatch(page); row.hasNext();)
+            all << row.next().captured(1);
+        return all;
+    };
+    EXPECT_EQ(names("Contrats"), QStringList("BENALI"));
+    EXPECT_EQ(names("Visites"), (QStringList{"TESSIER", "CHARPENTIER"})) << "hired in December";
+}
+
 TEST_F(WidgetsOnAServer, GiveTheGrossOfTheLedger)
 {
     TWidgets widgets("___", [](int) { return true; });
     const QString page = found(widgets, showAll(widgets, "Brut"));
-    static const QRegularExpression january(R"(>01/2026<.*?>([\d,.\s]+)<)");
+    static const QRegularExpression january(R"(>01/2026<.*?>([^<]+)<)");
     const QString gross = january.match(page).captured(1);
 
     registerPayrollReports();

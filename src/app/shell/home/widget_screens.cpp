@@ -104,8 +104,11 @@ private:
                                                        {"MSGItem", widget_.commandeLigne}};
         for (const auto& [name, value] : numbers)
             navigateur_->EcritValeurFormulaire(name, QString::number(value));
-        for (const auto& [name, value] : widget_.parametres.asKeyValueRange())
-            navigateur_->EcritValeurFormulaire(QString(name).remove('%'), value);
+        // One that was never set keeps what the page proposes.
+        for (const auto& [name, value] : widget_.parametres.asKeyValueRange()) {
+            if (!value.isEmpty())
+                navigateur_->EcritValeurFormulaire(QString(name).remove('%'), value);
+        }
     }
 
     ScreenAnswer store()

@@ -178,8 +178,7 @@ SqlRequest prepareRequeteWidget(const QString& sql, const QMap<QString, QString>
         if (token.kind == Token::Parameter) {
             request.text += '?';
             const QString value = parametres.value(token.text);
-            request.values +=
-                value.isEmpty() ? QVariant(QMetaType::fromType<QString>()) : QVariant(value);
+            request.values += value.isEmpty() ? QVariant() : QVariant(value);
         } else {
             request.text += token.text;
         }

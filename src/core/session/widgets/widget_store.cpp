@@ -16,6 +16,12 @@ namespace {
 constexpr int niveauxDeConfidentialite = 16;
 constexpr int longueurDUneValeur = 255;
 
+// A query writes nothing, and lasts no longer than a few seconds. The server cannot tell how many
+// employees the user's levels leave: it would compare each with every row of a history.
+constexpr const char* limitesDUneRequete[] = {
+    "SET TRANSACTION READ ONLY", "SET LOCAL statement_timeout = 5000",
+    "SET LOCAL enable_nestloop = off", "SET LOCAL jit = off"};
+
 QString readText(const QString& path)
 {
     QFile file(path);
@@ -144,7 +150,7 @@ int TWidgets::Hauteur(int montre) const
 
 // --- What a query finds
 
-// In a transaction of its own, which may write nothing and last no longer than a few seconds.
+// In a transaction of its own.
 std::optional<std::vector<TWidgets::Ligne>> TWidgets::lignes(TWidget& widget)
 {
     std::vector<int> levels;
@@ -157,13 +163,17 @@ std::optional<std::vector<TWidgets::Ligne>> TWidgets::lignes(TWidget& widget)
     if (request.isEmpty() || !connexion_->begin())
         return std::nullopt;
     std::vector<Ligne> rows;
-    const bool done = connexion_->execute(SqlRequest{"SET TRANSACTION READ ONLY", {}}) &&
-                      connexion_->execute(SqlRequest{"SET LOCAL statement_timeout = 5000", {}}) &&
-                      connexion_->query(request, [&rows](const QSqlQuery& row) {
-                          Ligne& values = rows.emplace_back();
-                          for (int column = 0; column < row.record().count(); ++column)
-                              values += row.value(column).toString().left(longueurDUneValeur);
-                      });
+    const auto keep = [&rows](const QSqlQuery& row) {
+        Ligne& values = rows.emplace_back();
+        for (int column = 0; column < row.record().count(); ++column)
+            values += row.value(column).toString().left(longueurDUneValeur);
+    };
+    const bool done =
+        std::ranges::all_of(limitesDUneRequete,
+                            [this](const char* setting) {
+                                return connexion_->execute(SqlRequest{setting, {}}).has_value();
+                            }) &&
+        connexion_->query(request, keep);
     connexion_->rollback();
     return done ? std::optional(rows) : std::nullopt;
 }
