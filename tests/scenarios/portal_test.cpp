@@ -8,6 +8,7 @@
 #include "core/session/widgets/widget_store.h"
 #include "support/program/program_fixture.h"
 
+#include <QComboBox>
 #include <QDir>
 #include <QLineEdit>
 #include <QPushButton>
@@ -73,9 +74,9 @@ protected:
         user.click("OK");
     }
 
-    static QTextBrowser& page(const QString& widget)
+    QTextBrowser& page(const QString& widget)
     {
-        for (auto* page : panel().findChildren<QTextBrowser*>()) {
+        for (auto* page : window().findChildren<QTextBrowser*>()) {
             if (page->toPlainText().contains(widget))
                 return *page;
         }
@@ -137,7 +138,9 @@ TEST_F(WidgetPanel, KeepsItsOrderAndItsOptionsAndCanBeHidden)
     user.click(*rows);
     user.press(Qt::Key_A, Qt::ControlModifier);
     user.type("5");
+    user.run([this] { user.screen().findChild<QComboBox*>()->setCurrentText("En liste"); });
     user.click("OK");
+    EXPECT_THAT(page(toCalculate).toPlainText(), Says("AUBRY"));
     EXPECT_EQ(page(toCalculate).height(), height + 2 * 35);
 
     const TWidgets again(userFileTag(), [](int) { return true; });
@@ -145,6 +148,13 @@ TEST_F(WidgetPanel, KeepsItsOrderAndItsOptionsAndCanBeHidden)
     EXPECT_EQ(again.widget(0)->nom, toCalculate);
     EXPECT_EQ(again.widget(0)->nbElements, 5);
     EXPECT_EQ(again.widget(1)->nom, headcount);
+
+    click(toCalculate, "détacher");
+    QWidget* alone = page(toCalculate).window();
+    EXPECT_EQ(alone->windowTitle(), toCalculate);
+    user.run([&] { alone->close(); });
+    EXPECT_TRUE(panel().isAncestorOf(alone));
+    EXPECT_LT(alone->y(), page(headcount).parentWidget()->y());
 
     user.command("Widgets");
     EXPECT_TRUE(panel().isHidden());

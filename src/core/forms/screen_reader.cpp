@@ -33,8 +33,8 @@ const QHash<QString, ScreenItem::Kind> layoutElements = {
 
 // The type that each field element has when it names none.
 const Attributes fieldElements = {
-    {"Champ", "texte"}, {"Colonne", "texte"}, {"Bouton", "bouton"},
-    {"Liste", "liste"}, {"Arbre", "arbre"},   {"Grille", "grille"},
+    {"Champ", "texte"}, {"Colonne", "texte"}, {"Bouton", "bouton"},   {"Liste", "liste"},
+    {"Arbre", "arbre"}, {"Grille", "grille"}, {"Navigateur", "page"},
 };
 
 // <Champ Class="..."> is another way to write these elements.
@@ -49,6 +49,7 @@ const Attributes itemClasses = {
     {"QNClassContainer", "Bloc"},
     {"QNElastic", "Bloc"},
     {"QNSplitter", "Separation"},
+    {"QNWebBrowser", "Navigateur"},
     {"QNClassSplitter", "Separation"},
 };
 

@@ -29,7 +29,7 @@ constexpr int commandeVolet = 520;
 constexpr int droitSalaries = 11700;
 const QString cleVisible = "Widgets Window/Visible";
 
-enum LienDeWidget { Parametres = 100, Actualiser = 101, Ouvrir = 102, DernierDuVolet = 254 };
+enum LienDeWidget { Parametres = 100, Actualiser, Ouvrir, Detacher, DernierDuVolet = 254 };
 
 TObjWidgetApplication* panel = nullptr;
 
@@ -149,6 +149,8 @@ void TObjWidgetApplication::Charge()
         page->setFixedHeight(widgets_.Hauteur(shown));
         page->FixeSurAvantNavigation(
             [this, shown](const QUrl& link) { return suisLien(shown, link); });
+        page->setWindowTitle(widgets_.widget(shown)->nom);
+        page->installEventFilter(this);
         colonne_->addWidget(page);
         pages_.push_back(page);
         ActualiseWidget(shown);
@@ -182,11 +184,40 @@ bool TObjWidgetApplication::suisLien(int montre, const QUrl& lien)
                 ActualiseWidget(montre);
             else if (command == Parametres)
                 regle(montre);
+            else if (command == Detacher)
+                Flotte(montre, !pages_[montre]->isWindow());
             else if (command == Ouvrir && widgets_.widget(montre)->commande != 0)
                 PRGROOT_CommandeWidget(widgets_.widget(montre)->commande, 0);
         },
         Qt::QueuedConnection);
     return false;
+}
+
+void TObjWidgetApplication::Flotte(int montre, bool flotte)
+{
+    TOLEWebBrowser* page = pages_[montre];
+    const QPoint place = page->mapToGlobal(QPoint());
+    if (flotte) {
+        page->setParent(window(), Qt::Tool);
+        page->move(place);
+    } else {
+        const auto before = std::span(pages_).first(montre);
+        const auto docked = std::ranges::count_if(
+            before, [](const TOLEWebBrowser* each) { return !each->isWindow(); });
+        colonne_->insertWidget(int(docked), page);
+    }
+    page->show();
+}
+
+// One that floats goes back to its place when it is closed.
+bool TObjWidgetApplication::eventFilter(QObject* watched, QEvent* event)
+{
+    const auto page = std::ranges::find(pages_, watched);
+    if (event->type() != QEvent::Close || page == pages_.end() || !(*page)->isWindow())
+        return QDockWidget::eventFilter(watched, event);
+    event->ignore();
+    Flotte(int(page - pages_.begin()), false);
+    return true;
 }
 
 void TObjWidgetApplication::regle(int montre)

@@ -29,9 +29,12 @@ public:
     // Builds the column again after the user has chosen others.
     void Charge();
     void ActualiseWidget(int montre);
+    // Takes one widget out of the column, or puts it back.
+    void Flotte(int montre, bool flotte);
 
 protected:
     void closeEvent(QCloseEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     bool suisLien(int montre, const QUrl& lien);

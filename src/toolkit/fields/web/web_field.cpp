@@ -17,7 +17,8 @@ TQNOLEWebBrowser::TQNOLEWebBrowser(TMyMDIChild& ecran, const ScreenItem& item)
 // The same address is not loaded again, or a redisplay would lose what was typed in the page.
 void TQNOLEWebBrowser::AfficheDonnee()
 {
-    QString address = donnee().text().trimmed();
+    const QString value = donnee().text().trimmed();
+    QString address = value.isEmpty() ? item().text : value;
     if (address.startsWith('.'))
         address = QUrl::fromLocalFile(productPath(address.mid(1).remove(0, 1))).toString();
     if (address.isEmpty() || address == navigateur_->adresse())

@@ -1,5 +1,5 @@
-// A page (`TypeChamp="page"`): its address is the field's value. One that begins with "." is a file
-// of the product folder.
+// A page (`TypeChamp="page"`): its address is the field's value, or its label. One that begins with
+// "." is a file of the product folder.
 #pragma once
 
 #include "toolkit/windows/field_control.h"
@@ -16,6 +16,7 @@ public:
 
     void AfficheDonnee() override;
     bool AccepteFocus() const override { return false; }
+    bool showsOwnCaption() const override { return true; }
 
 protected:
     void setEditable(bool) override {}

@@ -1,28 +1,11 @@
 <?xml version="1.0" encoding="UTF-8"?>
 <xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
-<xsl:output method="html" encoding="UTF-8"/>
-<xsl:template match="/ROOT">
-<html><body style="color:#1F3A5F">
-<table width="100%" cellpadding="3" bgcolor="#1F3A5F"><tr>
-<td><a href="?M=102" style="color:white;text-decoration:none"><b><xsl:value-of select="TITLE"/></b></a></td>
-<td align="right"><a href="?M=101" style="color:white">actualiser</a> <xsl:text> </xsl:text><a href="?M=100" style="color:white">régler</a></td>
-</tr></table>
-<xsl:choose>
-<xsl:when test="NOCONNECT = 1"><p>Ce widget a besoin d'une société installée sur un serveur.</p></xsl:when>
-<xsl:when test="ERREUR = 1"><p>Les données n'ont pas pu être lues.</p></xsl:when>
-<xsl:when test="not(ROW)"><p>Rien à signaler.</p></xsl:when>
-<xsl:otherwise>
+<xsl:import href="../../widget1/ressources/transformer.xsl"/>
+<xsl:template name="lignes">
 <ul>
 <xsl:for-each select="ROW[position() &lt;= /ROOT/NB_ELEMENTS]"><li>
-<xsl:for-each select="COLUMN"><xsl:choose>
-<xsl:when test="position() = 1 and ../@CLE != '' and /ROOT/MSGITEM != 0"><a href="?M={/ROOT/MSGITEM}&amp;CLE={../@CLE}"><xsl:value-of select="."/></a></xsl:when>
-<xsl:otherwise><xsl:value-of select="."/></xsl:otherwise>
-</xsl:choose> <xsl:text> </xsl:text></xsl:for-each>
+<xsl:for-each select="COLUMN"><xsl:apply-templates select="."/> <xsl:text> </xsl:text></xsl:for-each>
 </li></xsl:for-each>
 </ul>
-<xsl:if test="count(ROW) &gt; NB_ELEMENTS"><p><a href="?M=102">… et <xsl:value-of select="count(ROW) - NB_ELEMENTS"/> de plus</a></p></xsl:if>
-</xsl:otherwise>
-</xsl:choose>
-</body></html>
 </xsl:template>
 </xsl:stylesheet>

@@ -1,0 +1,69 @@
+// The pages shown inside screens.
+#include "support/ui/opened_addresses.h"
+#include "toolkit/fields/field_screen.h"
+#include "toolkit/fields/web/browser.h"
+#include "toolkit/fields/web/web_field.h"
+
+#include <QDir>
+#include <QTextBrowser>
+
+namespace ravo::test {
+namespace {
+
+class Pages : public FieldScreen {
+protected:
+    Pages()
+    {
+        QDir().mkdir("aide");
+        writeFile("aide/page.html",
+                  "<html><head><meta charset='UTF-8'/><script>x</script></head><body>"
+                  "Bonjour <b data-valeur='nom'></b><p data-si='absent'>Rien</p>"
+                  "<form><input name='ville' value='Angers'/><textarea name='note'></textarea>"
+                  "<select name='vue'><option value='1'>Liste</option><option value='2'>Table"
+                  "</option></select></form><form><input name='autre' value='x'/></form></body>");
+    }
+
+    TOLEWebBrowser& page() { return *navigateurDe(user.screen()); }
+    QString text() { return page().findChild<QTextBrowser*>()->toPlainText(); }
+
+    Scenario user;
+};
+
+TEST_F(Pages, ShowTheValuesOfTheirAddressAndLendTheirFirstForm)
+{
+    QString address = ".\\AIDE\\PAGE.HTML";
+    bind({address});
+    open(user, "<Champ TypeChamp='page' n='1'/>");
+    EXPECT_THAT(text(), Says("Bonjour"));
+    EXPECT_THAT(text(), ::testing::Not(Says("Rien")));
+
+    address = "file://" + QDir::currentPath() + "/aide/page.html?nom=%3Ci%3EA%26B";
+    user.run([this] { user.screen().Reaffiche(); });
+    EXPECT_THAT(text(), Says("Bonjour <i>A&B"));
+    page().EcritValeurFormulaire("vue", "2");
+    page().EcritValeurFormulaire("inconnu", "2");
+    const std::pair<const char*, const char*> values[] = {
+        {"ville", "Angers"}, {"note", ""}, {"vue", "2"}, {"inconnu", ""}, {"autre", ""}};
+    for (const auto& [name, value] : values)
+        EXPECT_EQ(page().LitValeurFormulaire(name), value) << name;
+}
+
+TEST_F(Pages, AskTheProgramBeforeTheyFollowALink)
+{
+    OpenedAddresses desktop;
+    open(user, "<Champ Class='QNWebBrowser'>.\\aide\\page.html</Champ>");
+    EXPECT_THAT(text(), Says("Bonjour"));
+    int command = 0;
+    page().FixeSurAvantNavigation(
+        [&](const QUrl& link) { return (command = parametreDuLien(link, "M")) == 0; });
+    QTextBrowser& view = *page().findChild<QTextBrowser*>();
+    for (const char* link : {"?M=12&CLE=5", "https://exemple.fr/?NOM=M=7"})
+        emit view.anchorClicked(QUrl(link));
+    EXPECT_EQ(command, 0);
+    EXPECT_EQ(desktop.opened, QStringList("https://exemple.fr/?NOM=M=7"));
+    emit view.anchorClicked(QUrl("absente.html"));
+    EXPECT_THAT(text(), Says("ne peut pas être lue"));
+}
+
+} // namespace
+} // namespace ravo::test
