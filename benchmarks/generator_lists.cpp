@@ -1,4 +1,5 @@
-// A list of the report generator, to a spreadsheet: ten columns, two of which are pay items.
+// The report generator: a list to a spreadsheet, with ten columns, two of which are pay items; then
+// a letter to PDF, alone and with the employee's paid items in it.
 #include "core/database/own-format/own_files.h"
 #include "core/platform/paths.h"
 #include "core/printing/output/printers.h"
@@ -7,7 +8,10 @@
 #include "features/generator/documents.h"
 #include "features/generator/list_report.h"
 #include "features/generator/registration.h"
+#include "features/generator/template_files.h"
+#include "features/generator/template_report.h"
 #include "support/payroll/payroll_fixture.h"
+#include "toolkit/fields/word-processor/letter_document.h"
 #include "toolkit/preview/printing.h"
 
 #include <QApplication>
@@ -39,7 +43,49 @@ ListeGA tenColumns()
     return liste;
 }
 
-void printList(benchmark::State& state)
+bool addToCatalogue(const File<FETATS>& catalogue, const char* name, int genre,
+                    LigneGA lines = LigneGA::Salarie)
+{
+    SVIDER(catalogue);
+    catalogue->ET_Genre = genre;
+    catalogue->ET_Nom = name;
+    catalogue->ET_Titre = name;
+    catalogue->ET_Type = Byte(lines);
+    return written(SCREER(catalogue));
+}
+
+bool makeLetter(const File<FETATS>& catalogue, bool withItems)
+{
+    ListeGA items;
+    items.colonnes = {colonneSur(entreeDictionnaire(24, 33)),
+                      colonneSur(entreeDictionnaire(24, 243))};
+    ChampsModele fields;
+    const std::unique_ptr<QTextDocument> letter = nouvelleLettre();
+    QTextCursor cursor(letter.get());
+    const auto add = [&](int groupe, int numero) {
+        const int rank = int(fields.size()) + 1;
+        fields[rank] = colonneSur(entreeDictionnaire(groupe, numero));
+        cursor.insertText(QString(QChar::ObjectReplacementCharacter),
+                          formatDeMarque({rank, fields[rank].titre}, {}));
+        cursor.insertText("\n", QTextCharFormat());
+    };
+    for (int line = 0; line < 20; ++line)
+        cursor.insertText("Nous certifions que cette personne fait partie de notre personnel.\n");
+    add(31, 3);
+    add(33, 1);
+    if (withItems) {
+        add(GroupeGA::Textes, GroupeGA::liste);
+        fields.rbegin()->second.titre = "LST00002.TXT";
+    }
+    return GAEDITE_EnregistreListe("LST00002", items) &&
+           addToCatalogue(catalogue, "LST00002", GenreDocumentGA::Liste, LigneGA::Rubrique) &&
+           enregistreLettreGA("DOW00001", *letter, fields, SourceGA::Salaries) &&
+           addToCatalogue(catalogue, "DOW00001", GenreDocumentGA::Lettre);
+}
+
+enum class Document { List, Letter, LetterWithItems };
+
+void print(benchmark::State& state, Document document)
 {
     const QTemporaryDir folder;
     QDir::setCurrent(folder.path());
@@ -50,27 +96,50 @@ void printList(benchmark::State& state)
         !GAEDITE_EnregistreListe("LST00001", tenColumns()))
         return state.SkipWithError("the list cannot be written");
     const File<FETATS> catalogue = ouvreCatalogueGA();
-    catalogue->ET_Nom = "LST00001";
-    catalogue->ET_Titre = "Dix colonnes";
+    const bool isList = document == Document::List;
+    if (isList ? !addToCatalogue(catalogue, "LST00001", GenreDocumentGA::Liste)
+               : !makeLetter(catalogue, document == Document::LetterWithItems))
+        return state.SkipWithError("the document cannot be written");
     Transaction hiring;
     for (int employee = 1; employee <= state.range(); ++employee)
         company.hirePaid(QString::number(employee).rightJustified(6, '0'), 1900 + employee % 3000);
-    if (!written(SCREER(catalogue)) || !hiring.commit() ||
-        company.calculateAll().calcules != state.range())
+    if (!hiring.commit() || company.calculateAll().calcules != state.range())
         return state.SkipWithError("the payslips cannot be calculated");
 
     for ([[maybe_unused]] auto _ : state) {
-        const auto edition = creeEdition(GenreEdition::ListeGA, int(catalogue.recordNumber()));
-        IMPRESS_FixeDestination(destination_code::Spreadsheet, folder.filePath("list.csv"));
-        IMPRESS_FixeOptionsFichier(false, true);
+        const auto edition = creeEdition(isList ? GenreEdition::ListeGA : GenreEdition::DocumentGA,
+                                         int(catalogue.recordNumber()));
+        if (isList) {
+            IMPRESS_FixeDestination(destination_code::Spreadsheet, folder.filePath("list.csv"));
+            IMPRESS_FixeOptionsFichier(false, true);
+        } else {
+            IMPRESS_FixeSortiePDF(folder.filePath("letters.pdf"));
+        }
         if (edition->execute() != ResultatEdition::Faite)
-            state.SkipWithError("the list is not made");
+            state.SkipWithError("the document is not made");
     }
     state.counters["employees a second"] = benchmark::Counter(
         double(state.range()) * double(state.iterations()), benchmark::Counter::kIsRate);
 }
 
+void printList(benchmark::State& state)
+{
+    print(state, Document::List);
+}
+
+void printLetters(benchmark::State& state)
+{
+    print(state, Document::Letter);
+}
+
+void printLettersWithItems(benchmark::State& state)
+{
+    print(state, Document::LetterWithItems);
+}
+
 BENCHMARK(printList)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(printLetters)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(printLettersWithItems)->Arg(1'000)->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace
 } // namespace ravo
