@@ -45,6 +45,7 @@ enum Message {
     SansCopie,
     PlanAbsent,
     CotationInconnue,
+    MontantsNonMarques,
 };
 
 class ConversionDeMonnaie : public ContexteStandard {
@@ -190,6 +191,7 @@ private:
         static const std::map<ResultatConversion::Issue, int> messages{
             {FaiteSansCopie, SansCopie},
             {ResultatConversion::MonnaiesInvalides, Message::MonnaiesInvalides},
+            {SansMarques, MontantsNonMarques},
             {DejaFaite, DejaConvertie},
             {SauvegardeImpossible, CopieImpossible},
             {ResultatConversion::TexteTropLong, Message::TexteTropLong},

@@ -212,6 +212,17 @@ TEST_F(Conversion, RefusesWhatItCannotDo)
     EXPECT_EQ(convertitMonnaie(monnaies).issue, ResultatConversion::MonnaiesInvalides);
     EXPECT_EQ(snapshot(), before);
 
+    const auto markNet = [&](Byte flags) {
+        const auto constantes = openFile<F_CST>();
+        BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, Cumul::NetAPayer);
+        ASSERT_TRUE(found(SCHERCHER(constantes, 2)));
+        constantes->CT_Constante1.flags = flags;
+        ASSERT_TRUE(written(SMODIFIER(constantes)));
+    };
+    markNet(0);
+    EXPECT_EQ(convertit().issue, ResultatConversion::SansMarques);
+    markNet(0x04);
+
     // A classification level that the company pays by the amount.
     defineConstant("NIVEAU", ConstantePredefinie, [](F_CST& constante) {
         constante.CT_CodeOperateur = 6;

@@ -938,6 +938,11 @@ convertitMonnaie(const MonnaiesDeConversion& monnaies,
     if (QFileInfo::exists(sauvegarde))
         return {ResultatConversion::DejaFaite, sauvegarde};
 
+    DonneesDePaie donnees;
+    const F_CST* net = donnees.constanteDuCumul(Cumul::NetAPayer);
+    if (net && !estMonetaire(net->CT_Constante1))
+        return {ResultatConversion::SansMarques};
+
     ResultatConversion resultat;
     Transaction transaction;
     CopieDeSociete copie(sauvegarde);
@@ -949,7 +954,7 @@ convertitMonnaie(const MonnaiesDeConversion& monnaies,
     try {
         Conversion(monnaies, avancement).B_EURO_ConvertitBase();
         if (!metsParametresAJour(monnaies) || !transaction.commit())
-            resultat.issue = ResultatConversion::Echec;
+            resultat = {ResultatConversion::Echec, programText(u"EURENR")};
     } catch (const Arret& arret) {
         resultat = arret.resultat;
         transaction.rollback();

@@ -40,6 +40,7 @@ struct ResultatConversion {
         Faite,
         FaiteSansCopie,    // which could not take its name
         MonnaiesInvalides, // the same one twice, or no rate
+        SansMarques,       // not even the net pay is marked as money: see below
         DejaFaite,         // the copy is there
         SauvegardeImpossible,
         TexteTropLong, // an amount kept as text, which its field cannot hold once converted
