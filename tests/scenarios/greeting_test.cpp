@@ -14,6 +14,7 @@ namespace ravo::test {
 namespace {
 
 constexpr int commandeAssistant = 499;
+constexpr int ecranMesAlertes = 5810;
 const QString sansSuite = "Ne plus afficher à l'ouverture d'une société";
 
 class Greeting : public ProgramTest {
@@ -84,10 +85,9 @@ TEST_F(Greeting, PresentsOnlyTheChosenSubjectsWhereTheInstallationGreetsAtTheSta
 TEST_F(Greeting, AnIconTellsOfNewAlertsToWhomWantsItUntilItIsClicked)
 {
     ASSERT_TRUE(fixeAssistantEnAttente(codeAdministrateur, false));
-    int opened = 0;
-    registerCommand({.numero = CommandeMesAlertes, .run = [&] { ++opened; }});
     const auto definition = openFile<F_ALRT>();
     definition->AL_Etat = DefinitionAlerte;
+    definition->AL_Commentaire = "Renouveler le bail";
     definition->AL_UserDestinataire = ToutUtilisateur;
     definition->AL_NbreJoursAff = 30;
     definition->AL_DateDebut = DonneDateDuJour();
@@ -100,13 +100,13 @@ TEST_F(Greeting, AnIconTellsOfNewAlertsToWhomWantsItUntilItIsClicked)
     openCompany();
     ASSERT_TRUE(icon());
     user.click(*icon());
-    EXPECT_EQ(opened, 1);
+    EXPECT_EQ(user.screenNumber(), ecranMesAlertes);
+    EXPECT_THAT(user.rows().join('\n'), Says("Renouveler le bail"));
     EXPECT_FALSE(icon());
+    user.press(Qt::Key_Escape);
 
-    for (const AlerteOuverte& alerte : alertesOuvertes())
-        ASSERT_TRUE(changeEtatAlerte(alerte.detail, AlerteVue));
     openCompany();
-    EXPECT_FALSE(icon());
+    EXPECT_FALSE(icon()) << "he has seen it";
     interfaceSettings().ZoneNotificationActive = 0;
 }
 
