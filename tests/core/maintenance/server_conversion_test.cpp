@@ -14,7 +14,9 @@
 #include "core/datamodel/records/dictionary.h"
 #include "core/maintenance/conversion/company_files.h"
 #include "core/maintenance/conversion/reduced_edition.h"
+#include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/payslips/duplicate_store.h"
+#include "core/runtime/file_names.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/sample/sample_fixture.h"
@@ -63,6 +65,27 @@ int createAndDelete(const File<R>& file, auto change, auto number)
     const int given = number(*file);
     EXPECT_TRUE(written(SDETRUIRE(file)));
     return given;
+}
+
+// What February's payslips come to, calculated there.
+std::map<QString, QByteArray> februaryOf(const QString& path)
+{
+    EXPECT_TRUE(openCompany(path));
+    {
+        FileOwner owner;
+        ContexteLot lot;
+        CalculParLot calcul(owner, lot);
+        for ([[maybe_unused]] const F_SAL& salarie : records(owner.files().add<F_SAL>(), 1))
+            calcul.BCAL_G_CalculeSalarie();
+        EXPECT_GT(calcul.termine().calcules, 15);
+    }
+    closeCompany();
+    std::map<QString, QByteArray> payslips = recordsOf(path);
+    std::erase_if(payslips, [](const auto& record) {
+        return !record.first.startsWith("F_BNSSAL") && !record.first.startsWith("F_COTSAL") &&
+               !record.first.startsWith("F_CUMSAL");
+    });
+    return payslips;
 }
 
 int statementsLeft = 0;
@@ -167,6 +190,7 @@ TEST_F(ServerConversion, InPlaceKeepsEveryRecordNumberAndDuplicate)
             << name.toStdString();
     EXPECT_EQ(giveEmployeeNumber(), lastEmployee_ + 1);
     closeCompany();
+    EXPECT_EQ(februaryOf(source), februaryOf(cheminTravail(source)));
     ASSERT_FALSE(convert(source));
     EXPECT_THAT(errors(), HasSubstr("déjà sur un serveur"));
 }
@@ -174,7 +198,9 @@ TEST_F(ServerConversion, InPlaceKeepsEveryRecordNumberAndDuplicate)
 TEST_F(ServerConversion, AnOddNameGoesToANewCompanyAndTheSourceStays)
 {
     const QString target = QFileInfo(source).path() + "/l'été; x.RVB";
+    writeFile(companyFolderOf(source) + "PHOTO/1.jpg", "photo");
     ASSERT_TRUE(convert(target)) << errors();
+    EXPECT_EQ(contentOf(companyFolderOf(target) + "PHOTO/1.jpg"), "photo");
     EXPECT_EQ(recordsOf(target), before_);
     EXPECT_EQ(recordsOf(source), before_);
 
