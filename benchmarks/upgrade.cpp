@@ -1,6 +1,9 @@
 // Opening a company of version 1.70, with so many employees and a year's history of each. It is to
 // take 3 minutes for 10,000, and as long for each as with 1,000.
 #include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCOT.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/maintenance/upgrade/structure_upgrade.h"
 #include "support/payroll/year_of_pay.h"
 #include "support/sample/old_base.h"

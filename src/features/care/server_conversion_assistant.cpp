@@ -11,6 +11,8 @@
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/screens/step_assistant.h"
+#include "toolkit/windows/field_control.h"
+#include "toolkit/windows/hint.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -69,8 +71,11 @@ public:
         });
         onValidate(Source, [this](FieldCall& call) {
             const QString path = call.value.text();
-            if (path.isEmpty() || !QFileInfo(path).isFile())
+            if (!QFileInfo(path).isFile()) {
+                if (const TEditChamps* control = call.field.controle)
+                    showHint(*control, programText(u"CNVFIC"));
                 return Answer::No;
+            }
             source_ = path;
             if (!nouvelleSociete_)
                 convertInPlace();

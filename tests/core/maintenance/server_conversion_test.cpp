@@ -257,10 +257,24 @@ TEST_F(ServerConversion, AfterAStopOrAKillTheCompanyIsAsBeforeAndTheNextTrySucce
     server_->startServer();
     EXPECT_EQ(recordsOf(source), before_);
 
+    // Somebody's own file of that name stays.
+    const QString former = cheminTravail(source);
+    writeFile(former, "à moi");
+    EXPECT_FALSE(convert(source));
+    EXPECT_THAT(errors(), HasSubstr("TRAVAIL_DEMO.RVB"));
+    EXPECT_EQ(contentOf(former), "à moi");
+    QFile::remove(former);
+
     int kills = 0;
     for (int rank = 1; killedAtStatement(rank, [&] { return convert(source); }); rank *= 3) {
         ++kills;
         EXPECT_EQ(recordsOf(source), before_) << "killed at statement " << rank;
+        if (kills == 4) { // as if that had been just before the company's file changes
+            const QString state =
+                TConvertRvbToSql::ConversionFolder(source, source) + "/CONVERSION.TXT";
+            writeFile(state, contentOf(state).replace("commencee", "remplacement"));
+            EXPECT_TRUE(QFile::copy(source, former));
+        }
     }
     EXPECT_GT(kills, 5);
     EXPECT_EQ(recordsOf(source), before_);
