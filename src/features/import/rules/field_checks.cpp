@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/forms/handler_tables.h"
 #include "core/forms/input_masks.h"
+#include "core/platform/switches.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/text.h"
 
@@ -40,7 +41,15 @@ QString codeSousMasque(int masque, const QString& texte)
 {
     SocieteCourante->DonnePAI().DefinitMasqueSaisie(masque, masque);
     const QString code = MASQUE_Applique(masque, false, texte);
-    return MASQUE_Verifie(masque, code) ? code : QString();
+    return MASQUE_Verifie(masque, code) ? sansBlancDevant(masque, code) : QString();
+}
+
+QString sansBlancDevant(int masque, const QString& code)
+{
+    const bool misplaced = code.startsWith(u' ') && !isBlank(code) &&
+                           !MASQUE_Lit(masque).cadreADroite &&
+                           !ParametrePresent(u"/IMPEXT", Qt::CaseInsensitive);
+    return misplaced ? QString() : code;
 }
 
 bool estCalcule(std::initializer_list<const Operand*> facteurs)

@@ -23,6 +23,8 @@ bool refuseChamp(int erreur);
 
 // A code under the company's mask; empty when it does not fit.
 QString codeSousMasque(int masque, const QString& texte);
+// The code, unless it begins with a blank that the form of that slot does not put there.
+QString sansBlancDevant(int masque, const QString& code);
 bool constanteExiste(const Operand& operande);
 // A number, a base or a rate makes the amount, which would otherwise hide what they give.
 bool estCalcule(std::initializer_list<const Operand*> facteurs);

@@ -17,18 +17,25 @@ FormeDeCode sousMasque(int masque)
 
 FormeDeCode codeDeTable(int type)
 {
-    return [type](const QString& code) { return codeDeTableComplet(type, code.toUpper()); };
+    return [type](const QString& code) {
+        TABLE_DefinitMasqueCode(type);
+        return sansBlancDevant(masqueDesCodes, codeDeTableComplet(type, code.toUpper()));
+    };
 }
 
 FormeDeCode codeGRH(int type)
 {
-    return [type](const QString& code) { return codeGRHComplet(type, code); };
+    return [type](const QString& code) {
+        TABGRH_DefinitMasqueCode(type);
+        return sansBlancDevant(masqueDesCodes, codeGRHComplet(type, code));
+    };
 }
 
 static QString sousMasqueDesCodes(const QString& code)
 {
     const QString complete = MASQUE_Applique(masqueDesCodes, false, code);
-    return MASQUE_Verifie(masqueDesCodes, complete) ? complete : QString();
+    return MASQUE_Verifie(masqueDesCodes, complete) ? sansBlancDevant(masqueDesCodes, complete)
+                                                    : QString();
 }
 
 FormeDeCode codeDeNature()

@@ -289,6 +289,20 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     EXPECT_EQ(count(), before);
 }
 
+TEST_F(ImportDonnees, ACodeDoesNotBeginWithABlank)
+{
+    const auto refused = [this](const QString& list, const QString& code) {
+        file.clear();
+        add(list, {{"Code", code}, {"Intitulé", "Atelier"}});
+        EXPECT_EQ(run(), 0) << said();
+        return said().find("refus 1") != std::string::npos;
+    };
+    EXPECT_TRUE(refused("O1", " AT"));
+    EXPECT_FALSE(refused("O1", "AT"));
+    EXPECT_TRUE(refused("T1", " AT"));
+    EXPECT_FALSE(refused("T1", "AT"));
+}
+
 // A blank cell keeps what is stored; a 0 does not.
 TEST_F(ImportDonnees, AZeroIsAValue)
 {
