@@ -202,8 +202,8 @@ private:
         if (finished_)
             BaseDADSU declarations(cible_);
         compteRendu_ = converter_.ecartes();
-        for (const QString& reste : converter_.restes())
-            compteRendu_ << programText(u"CNVRES").arg(reste);
+        if (finished_)
+            compteRendu_ << programText(u"CNVRES") << converter_.restes();
         RVBTOSQL_AfficheErreurs(converter_.erreurs());
     }
 

@@ -84,6 +84,8 @@ std::optional<QString> remplaceSociete(const QString& connection, const QString&
         restes << (moved ? formerStem : stem) + duplicatesFolder;
     }
     restes << formerStem + companyFolder;
+    if (QFile::exists(formerStem + declarations))
+        restes << formerStem + declarations;
     return std::nullopt;
 }
 

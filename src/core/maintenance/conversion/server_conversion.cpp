@@ -563,7 +563,7 @@ bool TConvertRvbToSql::FinishFiles()
         errors_ << *failure;
         return false;
     }
-    leftovers_ << folder_;
+    leftovers_ << folder_ << programText(u"CNVBAS").arg(odbcBase_->GetDatabaseName());
     // The company is whole whether this is noted or not.
     (void)StagedFile(folder_ + '/' + stateFile, (mark_ + '\n' + finished + '\n').toUtf8())
         .publish();
