@@ -39,6 +39,8 @@ TEST_F(CurrencyScreens, TheAssistantConvertsTheCompanyOnce)
     const auto unmarked = smic();
     unmarked->CT_Constante1.flags = 0;
     ASSERT_TRUE(written(SMODIFIER(unmarked)));
+    BSEL_D_PoseCleConstante(*unmarked, "SAL_ANNUEL", 0);
+    ASSERT_TRUE(found(SCHERCHER(unmarked, 1)) && written(SDETRUIRE(unmarked)));
 
     user.command("Convertir la monnaie de tenue");
     user.fill("Monnaie cotée", "USD");
@@ -49,6 +51,8 @@ TEST_F(CurrencyScreens, TheAssistantConvertsTheCompanyOnce)
     user.click("Reprendre");
     user.click("Oui");
     EXPECT_THAT(user.boxText(), Says("reprises"));
+    BSEL_D_PoseCleConstante(*unmarked, "SAL_ANNUEL", 0);
+    EXPECT_TRUE(found(SCHERCHER(unmarked, 1)));
     user.press(Qt::Key_Escape);
 
     convert();

@@ -237,6 +237,19 @@ TEST_F(Conversion, RefusesWhatItCannotDo)
     EXPECT_FALSE(QFile::exists(cheminSauvegardeAvantConversion()));
 }
 
+TEST_F(Conversion, KeepsTheCopyOfAProgramKilledJustAfterItsCommit)
+{
+    if (GSOC_ModeSQL())
+        return;
+    const auto action = [] { return convertit().issue == ResultatConversion::Faite; };
+    ASSERT_TRUE(killAtMoment(Moment::AfterCommit, GSOC_CheminBase(), action));
+    reopen();
+    EXPECT_EQ(parametresPaie().PP_MonnaieTenuePaie.Code, "FRF");
+    EXPECT_EQ(convertit().issue, ResultatConversion::DejaFaite);
+    ScopedBases copie;
+    EXPECT_TRUE(openBases(&copie, cheminSauvegardeAvantConversion()));
+}
+
 TEST_F(Conversion, LeavesTheCompanyAsItWasWhenItFailsStopsOrDies)
 {
     const QByteArray before = snapshot();

@@ -121,7 +121,7 @@ bool fillNewBase(Database& from, const QString& path, const Dictionary& dictiona
 
 // No company can have the name that it is written under.
 CopieDeSociete::CopieDeSociete(const QString& path, const TDescripteurBase* set)
-    : path_(path), aside_(path + ".copie")
+    : path_(path), aside_(aside(path))
 {
     Database* base = databaseOf(set);
     complete_ =

@@ -32,6 +32,9 @@ public:
     ~CopieDeSociete(); // without publish() it leaves no trace
     CopieDeSociete(const CopieDeSociete&) = delete;
 
+    // The name that it has until then.
+    static QString aside(const QString& path) { return path + ".copie"; }
+
     explicit operator bool() const { return complete_; }
     [[nodiscard]] bool publish();
 

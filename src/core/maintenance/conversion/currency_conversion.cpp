@@ -2,6 +2,8 @@
 
 #include "core/database/company/bases.h"
 #include "core/database/company/whole_copy.h"
+#include "core/database/engine/engine_database.h"
+#include "core/database/engine_errors.h"
 #include "core/database/own-format/own_files.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
@@ -885,6 +887,23 @@ bool trouveRubriqueDuPlan(const File<F_RUB>& rubriques, const F_RUB& duPlan)
     return found(SCHERCHER(rubriques, 2));
 }
 
+// A program killed just after its commit has left the copy under its first name. Unlike that of a
+// conversion that failed, this copy is in the other currency.
+void nommeCopieOubliee(const QString& sauvegarde)
+{
+    const QString aside = CopieDeSociete::aside(sauvegarde);
+    std::shared_ptr<EngineDatabase> base;
+    const File<F_PAI> pai;
+    const bool forgotten =
+        QFileInfo::exists(aside) && EngineDatabase::open(aside, *GSOC_Dictionnaire(), base) == 0 &&
+        opened(SOUVRIRSTRUCTURE(pai, F_PAI::table(), *base)) && hasRecord(SPREMIERE(pai, 0)) &&
+        !(pai->PP_MonnaieTenuePaie.Code == parametresPaie().PP_MonnaieTenuePaie.Code);
+    if (base)
+        base->close();
+    if (forgotten)
+        TIREX_ControleRetour(EngineDatabase::rename(aside, sauvegarde));
+}
+
 } // namespace
 
 MonnaiesDeConversion MonnaiesDeConversion::deLaSociete()
@@ -935,6 +954,7 @@ convertitMonnaie(const MonnaiesDeConversion& monnaies,
         monnaies.tenue.Code == monnaies.equivalence.Code)
         return {ResultatConversion::MonnaiesInvalides};
     const QString sauvegarde = cheminSauvegardeAvantConversion();
+    nommeCopieOubliee(sauvegarde);
     if (QFileInfo::exists(sauvegarde))
         return {ResultatConversion::DejaFaite, sauvegarde};
 
@@ -984,7 +1004,15 @@ ReprisePlan B_EURO_RecopieIndicateursConstantes()
     Transaction transaction;
     for (const F_CST& duPlan : records(openFile<F_CST>(&plan), 1)) {
         BSEL_D_PoseCleConstante(*constantes, duPlan.CT_Code, duPlan.CT_NoOrdre);
-        if (!found(SCHERCHER(constantes, 1)) || constantes->CT_TypeCst != duPlan.CT_TypeCst)
+        if (!found(SCHERCHER(constantes, 1))) {
+            // Nothing else would say that this field of the employee's record is money.
+            *constantes = duPlan;
+            if (duPlan.CT_TypeCst == ConstantePredefinie && estMonetaire(duPlan.CT_Constante1) &&
+                !written(SCREER(constantes)))
+                return ReprisePlan::Refusee;
+            continue;
+        }
+        if (constantes->CT_TypeCst != duPlan.CT_TypeCst)
             continue;
         bool changed = false;
         for (const auto valeur : {&F_CST::CT_Constante1, &F_CST::CT_Constante2,
