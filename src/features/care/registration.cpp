@@ -1,5 +1,6 @@
 #include "features/care/registration.h"
 
+#include "features/care/checks.h"
 #include "features/care/currency_screens.h"
 #include "features/care/reduced_edition_assistant.h"
 #include "features/care/server_conversion_assistant.h"
@@ -8,6 +9,8 @@ namespace ravo {
 
 void registerCare(const AccesAuxSocietes& acces)
 {
+    registerCoherenceCheck();
+    registerValueCheck();
     registerServerConversion(acces);
     declareReducedEditionSamples();
     registerCurrencyConversion();

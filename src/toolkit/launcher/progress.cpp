@@ -49,9 +49,10 @@ bool Progression::avance(const F_SAL& courant, int total)
     return show(&courant, total);
 }
 
-bool Progression::avance(int faits, int total)
+bool Progression::avance(int faits, int total, const QString& sujet)
 {
     done_ = faits;
+    name_ = sujet;
     return show(nullptr, total);
 }
 

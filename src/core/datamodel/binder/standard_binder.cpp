@@ -243,6 +243,17 @@ const NamedField& namedField(const QString& name)
     return named != known.end() ? named->second : known[name] = lookUp(name);
 }
 
+QString titleOf(const NamedField& named)
+{
+    const auto fields = named.table->fields;
+    const auto field = std::ranges::find(fields, named.field->offset, &FieldDescription::offset);
+    for (const TableNotes* notes : companyDictionaryNotes()) {
+        if (&notes->table == named.table && field != fields.end())
+            return notes->titleOf(*field);
+    }
+    return {};
+}
+
 std::optional<ValueRef> standardField(const FileOwner& owner, int groupe, int numero)
 {
     switch (groupe) {

@@ -49,6 +49,8 @@ struct NamedField {
     bool misspelt() const { return table && !field; }
 };
 const NamedField& namedField(const QString& name);
+// As the schema words it; empty for a field that has no title.
+QString titleOf(const NamedField& named);
 
 // The value of a field, by its numbers or its name; what is unknown goes to `repli`.
 ValueRef ResoutAdresseChamp(const FileOwner& owner, const DescripteurChamp& champ,

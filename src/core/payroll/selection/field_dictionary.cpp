@@ -65,17 +65,6 @@ std::optional<Format> formatOf(const ValueRef& value)
     }
 }
 
-QString titleOf(const NamedField& named)
-{
-    const auto fields = named.table->fields;
-    const auto field = std::ranges::find(fields, named.field->offset, &FieldDescription::offset);
-    for (const TableNotes* notes : companyDictionaryNotes()) {
-        if (&notes->table == named.table && field != fields.end())
-            return notes->titleOf(*field);
-    }
-    return {};
-}
-
 // One more than the kind of history that keeps a field of the personnel record.
 int historyOf(const NamedField& named)
 {

@@ -1,6 +1,7 @@
 // Reads the statements of a mask source into levels and bands, and lays its rows out.
 #include "core/printing/compiler/mask_source.h"
 
+#include "core/datamodel/records/dictionary.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/printing/compiler/source_words.h"
@@ -407,12 +408,42 @@ private:
     void readCall(Statement& statement)
     {
         const QString handler = "handler=" + take(statement);
-        Piece call = definitions_.readField({statement.words.value(0, "0.0"), "text", handler},
-                                            statement.place);
+        if (statement.words.isEmpty())
+            statement.words << "0.0";
+        if (statement.words.front().endsWith(".*"))
+            return callForEachField(statement, handler);
+        if (statement.words.size() == 1)
+            statement.words << "text";
+        addCall(statement.words << handler, statement);
+    }
+
+    void addCall(const QStringList& field, const Statement& statement)
+    {
+        Piece call = definitions_.readField(field, statement.place);
+        call.field->set(MaskDescriptor::CalledType, call.field->type());
         call.field->set(MaskDescriptor::Kind, MaskKind::Call);
         Element element{.kind = Element::Call, .place = statement.place};
         element.cells.emplace_back().pieces = {call};
         add(std::move(element), statement);
+    }
+
+    // "F_SAL.* except NAME...": the texts and the reals, but those whose name starts like that.
+    void callForEachField(const Statement& statement, const QString& handler)
+    {
+        const QString record = statement.words.front().chopped(2);
+        const TableDescription* table = companyDictionary().byName(record.toStdString());
+        if (!table || (statement.words.size() > 1 && statement.words[1] != "except"))
+            statement.place.refuse("a record is expected, then \"except\" and names");
+        const QStringList exceptions = statement.words.mid(2);
+        for (const FieldDescription& field : table->fields) {
+            const QString name = QString::fromUtf8(field.name);
+            const bool text = isShortString(field.type);
+            const bool real = field.type == FieldType::Real || field.type == FieldType::Single;
+            const bool excepted = std::ranges::any_of(
+                exceptions, [&](const QString& start) { return name.startsWith(start); });
+            if (!excepted && (text || real))
+                addCall({record + '.' + name, text ? "text" : "amount", handler}, statement);
+        }
     }
 
     bool canEndPage() const

@@ -105,7 +105,9 @@ DescripteurChamp Interpreter::bind(const MaskDescriptor& line) const
 
 void Interpreter::callHandler(const MaskDescriptor& line)
 {
-    DescripteurChamp field = bind(line);
+    MaskDescriptor value = line;
+    value.set(D::Kind, line[D::CalledType]);
+    DescripteurChamp field = bind(value);
     askHandler(field);
 }
 

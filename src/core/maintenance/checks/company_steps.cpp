@@ -1,0 +1,54 @@
+// The steps on establishments, constants and payroll items.
+#include "core/maintenance/checks/steps.h"
+#include "core/payroll/constants/constant_rules.h"
+
+namespace ravo {
+
+void Coherence::etablissements()
+{
+    parcourt<F_ETA>([&](const File<F_ETA>& fiche) {
+        if (!fiche->CO_Convention.isEmpty() && !codes_.conventions.contient(fiche->CO_Convention))
+            erreur(Incoherence::ConventionInconnue, fiche->ET_Code, fiche->CO_Convention);
+        if (!fiche->ET_Caisse.isEmpty() && fiche->KE_Caisse != 0 &&
+            !codes_.caisses.contient(fiche->KE_Caisse))
+            erreur(Incoherence::CaisseInconnue, fiche->ET_Code, QString::number(fiche->KE_Caisse));
+    });
+}
+
+void Coherence::constantes()
+{
+    parcourt<F_CST>([&](const File<F_CST>& fiche) {
+        const int type = fiche->CT_TypeCst;
+        if (type == ConstantePredefinie || type == ConstanteCumul || type == ConstanteCumulBis)
+            return;
+        const QString code = fiche->CT_Code.text();
+        // Those codes are for the rows in which tests and scales go on.
+        if (code.startsWith("^^") && type != ConstanteTest && type != ConstanteBareme)
+            erreur(Incoherence::CodeReserve, code);
+        if (type == ConstanteSommeRubriques) {
+            constexpr int highest = 32767;
+            const int rubrique = wholePart(fiche->CT_Constante1.value(), highest);
+            if (!codes_.rubriques.contient(rubrique))
+                erreur(Incoherence::RubriqueInconnue, code, QString::number(rubrique));
+        }
+        constante(fiche->CT_Constante1, code);
+        if (type != ConstanteSommeCumuls && type != ConstanteSommeRubriques)
+            constante(fiche->CT_Constante2, code);
+        constante(fiche->CT_Constante3, code);
+        constante(fiche->CT_Constante4, code);
+    });
+}
+
+void Coherence::rubriques()
+{
+    parcourt<F_RUB>([&](const File<F_RUB>& fiche) {
+        const auto& elements = fiche->RU_Elements_;
+        for (const Operand& element :
+             {fiche->RU_plafond, fiche->RU_plancher, fiche->RU_BaseCotisation, fiche->RU_PlafondTB,
+              fiche->RU_PlafondTC, elements.Nombre, elements.BaseDeCalcul, elements.TauxSalarial,
+              elements.MontantSal, elements.TauxPat, elements.MontantPat})
+            constante(element, QString::number(fiche->RU_Rubrique));
+    });
+}
+
+} // namespace ravo
