@@ -5,7 +5,7 @@
 //     ancien.FP_Arret[0].Debut  the same for bindRecord("ancien", fiche); the path is that of C++
 #pragma once
 
-#include "core/database/record_file.h"
+#include "core/database/dictionary.h"
 #include "core/forms/field_descriptor.h"
 
 #include <QHash>
@@ -34,9 +34,6 @@ public:
 
     // Empty for an unknown name.
     ValueRef operator()(const DescripteurChamp& champ) const;
-
-    // Under the name of its type.
-    void bindRecord(const RecordFile& file) { add({}, {&file.table(), file.buffer()}); }
 
 private:
     struct Record {

@@ -14,6 +14,8 @@ constexpr int ecranCoherence = 1480;
 enum Bouton { ToutCocher = 200, ToutDecocher };
 constexpr int boiteAvertissement = 121;
 constexpr int messageIncoherences = 380;
+constexpr int groupeProgression = 208;
+constexpr int sujetDeLaProgression = 1;
 
 class EcranControle : public ContexteStandard {
 public:
@@ -22,6 +24,7 @@ public:
         etapes_.coche(true);
         bind("serie1", etapes_.serie1);
         bind("serie2", etapes_.serie2);
+        bind(groupeProgression, sujetDeLaProgression, titre_); // where an employee's name would be
         FIN_STD_DeclareCommande(Commande::Valider, [this] { return controle(); });
         FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
         for (const int bouton : {ToutCocher, ToutDecocher}) {
@@ -38,7 +41,8 @@ private:
         BilanCoherence bilan = BilanCoherence::SansErreur;
         progression_.pendant([&] {
             bilan = controleCoherence(etapes_, [this](const QString& titre, int faits, int total) {
-                return progression_.avance(faits, total, titre);
+                titre_ = titre;
+                return progression_.avance(faits, total);
             });
         });
         if (bilan == BilanCoherence::AvecErreurs)
@@ -47,6 +51,7 @@ private:
     }
 
     EtapesDeCoherence etapes_;
+    QString titre_;
     Progression progression_{*this};
 };
 

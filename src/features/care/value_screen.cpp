@@ -2,7 +2,6 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/histories/history_kinds.h"
-#include "core/forms/named_values.h"
 #include "core/maintenance/checks/value_check.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/interaction.h"
@@ -84,8 +83,8 @@ public:
                 erreurs_.push_back(erreurDu(call.field));
             return Answer::Yes;
         });
-        valeurs_.bind("champ", erreur_.champ);
-        valeurs_.bind("valeur", erreur_.valeur);
+        bind("champ", erreur_.champ);
+        bind("valeur", erreur_.valeur);
     }
 
 private:
@@ -122,8 +121,13 @@ private:
         IMPRESS_FixeLectureFiche(0, [this](DemandeFiche demande) { return lit(demande); });
         IMPRESS_FixeChoixBlocs(0, [this] { return Blocs{bloc_}; });
         progression_.suitLaProchaineEdition();
-        const ResultatEdition resultat = IMPRESS_LanceEdition(
-            masque_, [this](const DescripteurChamp& champ) { return valeurs_(champ); });
+        const ResultatEdition resultat =
+            IMPRESS_LanceEdition(masque_, [this](const DescripteurChamp& champ) {
+                const NamedField& named = namedField(champ.NomDonnee);
+                return named.table == &fichier_.table()
+                           ? fieldValue(fichier_.buffer(), *named.field)
+                           : resolve(champ);
+            });
         return resultat == ResultatEdition::Faite ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
 
@@ -135,7 +139,6 @@ private:
             if (!GSOC_OuvreFichierNumero(nullptr, fichier_, suivant_->numero) ||
                 !hasRecord(SPREMIERE(fichier_, 1)))
                 continue;
-            valeurs_.bindRecord(fichier_);
             masque_ = LibelleCodeI(suivant_->table, suivant_->masque);
             ++suivant_;
             montreLaFiche();
@@ -182,7 +185,6 @@ private:
     int bloc_ = UneFiche;
     std::deque<Erreur> erreurs_;
     Erreur erreur_;
-    NamedValues valeurs_;
     Progression progression_{*this};
 };
 

@@ -49,10 +49,9 @@ bool Progression::avance(const F_SAL& courant, int total)
     return show(&courant, total);
 }
 
-bool Progression::avance(int faits, int total, const QString& sujet)
+bool Progression::avance(int faits, int total)
 {
     done_ = faits;
-    name_ = sujet;
     return show(nullptr, total);
 }
 

@@ -22,8 +22,8 @@ public:
     void pendant(const std::function<void()>& travail, int ecran = ecranProgression);
     // Shows the employee being processed, the next of `total`. False when the user asks to stop.
     bool avance(const F_SAL& courant, int total);
-    // The same for work that is not on employees; `sujet` says on what.
-    bool avance(int faits, int total, const QString& sujet = {});
+    // The same for work that is not on employees.
+    bool avance(int faits, int total);
 
     // The next print job makes its pages under that screen; a stop delivers nothing. `courant` is
     // the record through which the job walks its `total` employees, if it does.

@@ -28,6 +28,7 @@
 #include "core/maintenance/checks/coherence_check.h"
 #include "core/runtime/dates.h"
 #include "support/core/recorded_interaction.h"
+#include "support/database/read_faults.h"
 #include "support/sample/sample_fixture.h"
 
 #include <QFile>
@@ -56,9 +57,9 @@ QStringList check(int step = 0)
     return lines;
 }
 
-QString text(const QStringList& lines)
+std::string text(const QStringList& lines)
 {
-    return lines.join('\n');
+    return lines.join('\n').toStdString();
 }
 
 TEST(CoherenceCheck, FindsNothingInASoundCompany)
@@ -66,7 +67,7 @@ TEST(CoherenceCheck, FindsNothingInASoundCompany)
     RecordedInteraction user;
     for (const SampleCompany company : {SampleCompany::Demo, SampleCompany::Annual}) {
         const OpenSample sample(company);
-        EXPECT_EQ(text(check()), QString());
+        EXPECT_EQ(text(check()), "");
     }
 }
 
@@ -137,9 +138,9 @@ const std::vector<Damage> damages{
              fiche.CT_TypeCst = 9;
              fiche.CT_Constante1 = Operand::ofValue(12.9);
          });
-         return QStringList{"Constante ^^ESSAI : ce code est réservé aux tests et aux barèmes",
-                            "Constante ^^ESSAI : la constante ABSENTE n'existe pas",
-                            "Constante ESSAI : la rubrique 12 n'existe pas"};
+         return QStringList{"Constante ESSAI : la rubrique 12 n'existe pas",
+                            "Constante ^^ESSAI : ce code est réservé aux tests et aux barèmes",
+                            "Constante ^^ESSAI : la constante ABSENTE n'existe pas"};
      }},
     {3,
      [] {
@@ -359,8 +360,24 @@ TEST(CoherenceCheck, NamesEachDamageAndRepairsOnlyWhatItCan)
         EXPECT_EQ(text(check(step)), text(left < 0 ? expected : expected.first(left)))
             << "step " << step << " again";
     }
-    EXPECT_EQ(text(check()), QString());
+    EXPECT_EQ(text(check()), "");
     EXPECT_TRUE(user.messages.empty());
+}
+
+// A company that could not be read must not pass for sound, and the rest is still checked.
+TEST(CoherenceCheck, TellsWhatItCouldNotRead)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    for (const int step : {1, 22}) {
+        EtapesDeCoherence etapes;
+        step == 1 ? etapes.serie1.set(0) : etapes.serie2.set(6);
+        const auto isSound = [&] {
+            return controleCoherence(etapes, [](const QString&, int, int) { return true; }) ==
+                   BilanCoherence::SansErreur;
+        };
+        failEachRead(isSound, [&] { EXPECT_FALSE(std::exchange(user.errors, {}).empty()); });
+    }
 }
 
 } // namespace

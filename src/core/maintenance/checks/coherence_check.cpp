@@ -23,7 +23,12 @@ QString FichierErreursCoherence()
 
 BilanCoherence controleCoherence(const EtapesDeCoherence& etapes, const SuiviCoherence& avance)
 {
-    SocieteCourante->DonnePAI().Charge();
+    {
+        const ReadGuard reads;
+        SocieteCourante->DonnePAI().Charge();
+        if (reads.failed())
+            return BilanCoherence::NonFait;
+    }
     ListeDErreurs liste(FichierErreursCoherence());
     Coherence controle(liste, avance);
     bool continues = true;
@@ -36,7 +41,7 @@ BilanCoherence controleCoherence(const EtapesDeCoherence& etapes, const SuiviCoh
     }
     if (!liste.publish()) {
         MAIN_AfficheBoite(Boite::Information, liste.failure());
-        return BilanCoherence::ListeNonEcrite;
+        return BilanCoherence::NonFait;
     }
     return liste.ErreursTrouvees() ? BilanCoherence::AvecErreurs : BilanCoherence::SansErreur;
 }

@@ -25,7 +25,8 @@ struct EtapesDeCoherence {
 // "ERROR.RVB", in the company's own folder: among the companies it would pass for one.
 QString FichierErreursCoherence();
 
-enum class BilanCoherence { SansErreur, AvecErreurs, ListeNonEcrite };
+// The last when the user has been told why there is no list.
+enum class BilanCoherence { SansErreur, AvecErreurs, NonFait };
 
 // `avance` is told the title of the step and how far it is; false gives up the rest of the check.
 using SuiviCoherence = std::function<bool(const QString& titre, int faits, int total)>;

@@ -1,6 +1,9 @@
 // The steps on establishments, constants and payroll items.
 #include "core/maintenance/checks/steps.h"
+#include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_rules.h"
+
+#include <set>
 
 namespace ravo {
 
@@ -15,6 +18,23 @@ void Coherence::etablissements()
     });
 }
 
+// Older versions kept the only item of a sum in the constant itself. 0 is the item being
+// calculated.
+void Coherence::rubriquesSommees(const F_CST& constante)
+{
+    constexpr int highest = 32767;
+    std::set<int> rubriques{wholePart(constante.CT_Constante1.value(), highest)};
+    for (const F_CST_RUBRIQUE& ligne :
+         lignesDeConstante(openFile<F_CST_RUBRIQUE>(), constante.CT_Code))
+        rubriques.insert(ligne.CRB_CodeRubrique);
+    rubriques.erase(0);
+    for (const int rubrique : rubriques) {
+        if (!codes_.rubriques.contient(rubrique))
+            erreur(Incoherence::RubriqueInconnue, constante.CT_Code.text(),
+                   QString::number(rubrique));
+    }
+}
+
 void Coherence::constantes()
 {
     parcourt<F_CST>([&](const File<F_CST>& fiche) {
@@ -25,14 +45,14 @@ void Coherence::constantes()
         // Those codes are for the rows in which tests and scales go on.
         if (code.startsWith("^^") && type != ConstanteTest && type != ConstanteBareme)
             erreur(Incoherence::CodeReserve, code);
-        if (type == ConstanteSommeRubriques) {
-            constexpr int highest = 32767;
-            const int rubrique = wholePart(fiche->CT_Constante1.value(), highest);
-            if (!codes_.rubriques.contient(rubrique))
-                erreur(Incoherence::RubriqueInconnue, code, QString::number(rubrique));
-        }
-        constante(fiche->CT_Constante1, code);
-        if (type != ConstanteSommeCumuls && type != ConstanteSommeRubriques)
+        if (type == ConstanteSommeRubriques)
+            rubriquesSommees(fiche);
+        // The first operand of the last two is a question or a nature; the second of all these but
+        // questions is a month.
+        if (type != ConstanteReponse && type != ConstanteEvenements)
+            constante(fiche->CT_Constante1, code);
+        if (type != ConstanteSommeCumuls && type != ConstanteSommeRubriques &&
+            type != ConstanteEvenements)
             constante(fiche->CT_Constante2, code);
         constante(fiche->CT_Constante3, code);
         constante(fiche->CT_Constante4, code);

@@ -87,7 +87,8 @@ bool Coherence::videCodesBlancs(std::initializer_list<ShortString<10>*> codes)
 
 void Coherence::constante(const Operand& element, const QString& premier)
 {
-    if (element.kind != Operand::Literal && !codes_.constantes.contient(element.code(), 0))
+    if (element.isCode() && !element.code().isBlank() &&
+        !codes_.constantes.contient(element.code(), 0))
         erreur(Incoherence::ConstanteInconnue, premier, element.code().text());
 }
 

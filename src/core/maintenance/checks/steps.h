@@ -70,6 +70,7 @@ private:
     // company_steps.cpp
     void etablissements();
     void constantes();
+    void rubriquesSommees(const F_CST& constante);
     void rubriques();
     // employee_steps.cpp
     void salaries();

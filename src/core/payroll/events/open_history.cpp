@@ -125,8 +125,16 @@ double historiqueOuvert(ContexteEvaluation& contexte, const F_RUB& rubrique, Ele
 
 void EVT_CreeHistoriqueAffectation(ContexteEvaluation& contexte)
 {
-    if (const auto affectation = openAssignment(contexte); affectation.recordNumber() == 0)
-        enregistre(contexte, affectation);
+    const auto affectation = openAssignment(contexte);
+    if (affectation.recordNumber() != 0)
+        return;
+    const F_SAL& salarie = *contexte.salarie;
+    affectation->OR_Departement = salarie.OR_Departement;
+    affectation->OR_Service = salarie.OR_Service;
+    affectation->OR_Unite = salarie.OR_Unite;
+    affectation->OR_Categorie = salarie.OR_Categorie;
+    affectation->ET_Etablissement = salarie.ET_Etablissement;
+    enregistre(contexte, affectation);
 }
 
 void supprimeHistoriqueOuvert(ContexteEvaluation& contexte)

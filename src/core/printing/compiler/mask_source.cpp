@@ -420,7 +420,7 @@ private:
     void addCall(const QStringList& field, const Statement& statement)
     {
         Piece call = definitions_.readField(field, statement.place);
-        call.field->set(MaskDescriptor::CalledType, call.field->type());
+        call.field->set(MaskDescriptor::Width, call.field->type());
         call.field->set(MaskDescriptor::Kind, MaskKind::Call);
         Element element{.kind = Element::Call, .place = statement.place};
         element.cells.emplace_back().pieces = {call};

@@ -105,8 +105,9 @@ DescripteurChamp Interpreter::bind(const MaskDescriptor& line) const
 
 void Interpreter::callHandler(const MaskDescriptor& line)
 {
+    // A call keeps the type of its value where a field has its width.
     MaskDescriptor value = line;
-    value.set(D::Kind, line[D::CalledType]);
+    value.set(D::Kind, line[D::Width]);
     DescripteurChamp field = bind(value);
     askHandler(field);
 }

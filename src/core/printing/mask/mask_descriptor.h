@@ -89,7 +89,6 @@ struct MaskDescriptor {
         Height = 0,
         Width = 2,
         Lines = 2,
-        CalledType = 2, // of a call: the type of the value that its handler gets
         Code = 4,
         CodeLetter = 5,
         NameRank = 6, // among the mask's field names, from 1
