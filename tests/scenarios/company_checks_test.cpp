@@ -20,7 +20,7 @@ protected:
     // Answers the error list.
     QString checkCoherence()
     {
-        user.command("Vérifier la cohérence");
+        user.command("Vérifier la cohérence des données");
         user.click("Contrôler");
         EXPECT_TRUE(user.waitFor(
             [this] { return user.screenNumber() == 0 || user.screenNumber() == warningBox; },
@@ -58,7 +58,6 @@ TEST_F(CompanyChecks, FindNothingInTheSampleNorInANewCompany)
     NewCompany company(user);
     company.create();
     company.createModel();
-    company.hire();
     expectSound();
 }
 

@@ -1,5 +1,6 @@
 // The check of stored values prints the records of the files that the user ticks, in one document.
 #include "core/database/company/bases.h"
+#include "core/database/generated.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/histories/history_kinds.h"
 #include "core/maintenance/checks/value_check.h"
