@@ -71,7 +71,9 @@ TEST_F(CompanyChecks, FindWhatIsWrong)
     establishments->ET_TypeDas = 99;
     ASSERT_TRUE(written(SMODIFIER(establishments)));
     EXPECT_THAT(checkCoherence(), Holds("la convention collective @BSENTE n'existe pas"));
-    EXPECT_EQ(checkValues().size(), 4);
+    const QStringList impossible = checkValues();
+    EXPECT_EQ(impossible.size(), 4);
+    EXPECT_THAT(impossible.join(u'\n'), Holds("Taxe sur salaire : 2"));
 }
 
 class AnnualCompanyChecks : public CompanyChecks {

@@ -5,6 +5,7 @@
 #include "core/datamodel/histories/history_kinds.h"
 #include "core/maintenance/checks/value_check.h"
 #include "core/printing/print_job.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
@@ -12,6 +13,8 @@
 #include "toolkit/launcher/progress.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
+
+#include <QRegularExpression>
 
 #include <deque>
 
@@ -55,12 +58,26 @@ struct Erreur {
     QString valeur;
 };
 
+// "ET_TaxeSurSalaire" reads "Taxe sur salaire".
+QString enMots(const QString& nom)
+{
+    static const QRegularExpression start("^\\w+\\.[A-Z]+_"), capital("(?<=[a-z])(?=[A-Z])");
+    QString mots = QString(nom).remove(start).replace(u'_', u' ').replace(capital, " ");
+    for (qsizetype i = 1; i + 1 < mots.size(); ++i) {
+        if (mots[i - 1] == u' ' && mots[i + 1].isLower())
+            mots[i] = mots[i].toLower();
+    }
+    return mots;
+}
+
 Erreur erreurDu(const DescripteurChamp& champ)
 {
     const QString titre = titleOf(namedField(champ.NomDonnee));
     const ValueRef& valeur = champ.donnee;
-    return {titre.isEmpty() ? champ.NomDonnee.section(u'.', 1) : titre,
-            valeur.isText() ? valeur.text() : QString::number(valeur.number())};
+    return {titre.isEmpty() ? enMots(champ.NomDonnee) : titre,
+            valeur.isText()   ? valeur.text()
+            : valeur.isReal() ? formatAmount(valeur.number())
+                              : QString::number(valeur.integer())};
 }
 
 class ControleDesValeurs : public ContexteStandard {
