@@ -365,7 +365,8 @@ TEST_F(PayCycle, ConstantValuesAreSavedAndAnUnknownOneIsGreyed)
 TEST_F(PayCycle, ThePayrollParametersPrintWithTheirCumuls)
 {
     user.run([] { runCommand(128); });
-    EXPECT_THAT(report("Imprimer", home), AllOf(Says("février 2026"), Says("H_SUP25")));
+    EXPECT_THAT(report("Imprimer", home),
+                AllOf(Says("février 2026"), Says("BQ Banque"), Says("JOURS_OUV"), Says("H_SUP25")));
 }
 
 } // namespace

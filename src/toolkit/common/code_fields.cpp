@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_FORMATION.h"
 #include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_JNL.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_ORGFOR.h"
@@ -74,6 +75,8 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
         return apart.files().add<F_JNL>()->JL_Intitule;
     case NatureCode::NatureEvenement:
         return apart.files().add<F_GHR>()->NE_Intitule;
+    case NatureCode::TableEvenements:
+        return apart.files().add<F_GHRTAB>()->GT_Intitule;
     case NatureCode::OrganismeFormation:
         return apart.files().add<F_ORGFOR>()->OF_Nom;
     case NatureCode::Stage:

@@ -58,8 +58,12 @@ inline constexpr DetailDeFiche detailsDeLaFiche[] = {
     {197, 1194, PageSalarie::Sante},
     {198, 1195, PageSalarie::ZonesLibres},
     {199, 1196, PageSalarie::Epargne},
+    {208, 332, PageSalarie::Conges}, // leave and seniority
     {221, 893, PageSalarie::Temps, false},
+    {224, 1094, PageSalarie::Temps}, // counters
     {226, 623, PageSalarie::Prevoyance, false},
+    {246, 1136, PageSalarie::Formation}, // national service
+    {247, 1155, PageSalarie::Formation}, // right to training
     {250, 1198, PageSalarie::BTP},
     {252, 974, PageSalarie::Hierarchie},
 };

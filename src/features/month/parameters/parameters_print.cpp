@@ -1,10 +1,13 @@
 // The print of the payroll parameters, and of the cumuls as those parameters sort them.
 #include "features/month/registration.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_JNL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/runtime/texts.h"
+#include "toolkit/common/code_fields.h"
 #include "toolkit/launcher/print_context.h"
 #include "toolkit/launcher/treatment.h"
 #include "toolkit/windows/open_screen.h"
@@ -118,6 +121,12 @@ public:
         bind(200, 2, shown_.code);
         bind(200, 3, shown_.intitule);
         bind(200, 4, shown_.remarque);
+        bind("historiques", historiques_);
+        bind("collectif", collectif_);
+        bind("journal", journal_);
+        bind("groupes", groupes_);
+        for (std::size_t rang = 0; rang < codes_.size(); ++rang)
+            bind(QString("cumul%1").arg(rang + 1), codes_[rang]);
         onLevel(
             0, [this](DemandeFiche demande) { return read(demande); },
             [this] { return Blocs{shown_.bloc}; });
@@ -160,11 +169,42 @@ private:
         }
     }
 
+    // What the parameters only name by a number or a code.
+    void describe(const F_PAI& pai)
+    {
+        enum { SurDemande = 0, Toujours = 1, Jamais = 2 };
+        historiques_ = pai.PP_HistoriquesAuto.test(0)  ? Toujours
+                       : pai.PP_HistoriquesNon.test(0) ? Jamais
+                                                       : SurDemande;
+        collectif_ = libelleCode(NatureCode::CompteGeneral, pai.PP_CollectifSalarie);
+        const auto journaux = openFile<F_JNL>();
+        journal_ = hasRecord(SPREMIERE(journaux, 1))
+                       ? journaux->JL_Code.text() + ' ' + journaux->JL_Intitule
+                       : QString();
+
+        const int numeros[] = {pai.PP_EA_ASSEDIC_NbHeuresTrav, pai.PP_EA_ASSEDIC_NbJours,
+                               pai.PP_EA_MALADIE_NbHReelles,   pai.PP_EA_MALADIE_NbHComplet,
+                               pai.PP_BUL_Cst_ZonesLibres[0],  pai.PP_BUL_Cst_ZonesLibres[1],
+                               pai.PP_BUL_Cst_ZonesLibres[2]};
+        for (std::size_t rang = 0; rang < codes_.size(); ++rang) {
+            const F_CST* cumul = donnees_->constanteDuCumul(numeros[rang]);
+            codes_[rang] =
+                cumul && numeros[rang] != 0 ? cumul->CT_Code.text().trimmed() : QString();
+        }
+
+        QStringList groupes{pai.PP_GroupeAbsConges.text()};
+        for (const auto& groupe : pai.PP_Groupes)
+            groupes << groupe.text();
+        groupes.removeAll(QString());
+        groupes_ = groupes.join(", ");
+    }
+
     void collect()
     {
         SocieteCourante->DonnePAI().Charge();
         const F_PAI& pai = parametresPaie();
         donnees_.emplace();
+        describe(pai);
         rows_ = {Row()};
         next_ = 0;
 
@@ -203,6 +243,11 @@ private:
     }
 
     std::optional<DonneesDePaie> donnees_;
+    Byte historiques_ = 0;
+    QString collectif_;
+    QString journal_;
+    QString groupes_;              // of values
+    std::array<QString, 7> codes_; // of the certificates, then of the payslip's free zones
     std::vector<Row> rows_;
     std::size_t next_ = 0;
     Row shown_;

@@ -38,6 +38,8 @@ constexpr int groupeLibelles = 224;
 constexpr int premiereValeur = 100;
 constexpr int commandeChoisirContrat = 5230;
 
+constexpr int affectationPlanning = 6; // GT_TypeAffectation
+
 constexpr int blocSalarie = 3;
 constexpr int blocElement = 4;
 
@@ -55,6 +57,7 @@ const std::map<int, CodeList> codeLists = {
     {Unite, {NatureCode::UniteOrganisation, 2}},
     {Categorie, {NatureCode::UniteOrganisation, 3}},
     {NatureContrat, {NatureCode::CodeTable, TypeTable::NatureContrat}},
+    {Planning, {NatureCode::TableEvenements, affectationPlanning}},
     {PaysDeNaissance, {NatureCode::CodeTable, TypeTable::Pays}},
     {Nationalite, {NatureCode::CodeTable, TypeTable::Nationalite}},
     {StatutProfessionnel, {NatureCode::CodeTable, TypeTable::StatutProfessionnel}},
