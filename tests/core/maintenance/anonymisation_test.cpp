@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/maintenance/checks/coherence_check.h"
 #include "core/maintenance/conversion/anonymisation.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/platform/switches.h"
@@ -99,6 +100,11 @@ TEST_P(Anonymisation, GivesEverybodyInventedDataAndKeepsThePay)
     EXPECT_EQ(parametresSociete().PS_Raison, "jeu d'essai");
     EXPECT_TRUE(all<F_HCUM>() == cumuls);
     EXPECT_FALSE(duplicataExiste(fiches[0].SA_No_Salarie, 1));
+
+    EtapesDeCoherence etapes;
+    etapes.coche(true);
+    EXPECT_EQ(controleCoherence(etapes, [](const auto&...) { return true; }),
+              BilanCoherence::SansErreur);
 
     const auto etablissements = all<F_ETA>();
     ASSERT_GE(etablissements.size(), 2U);

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/forms/decimals.h"
+#include "core/maintenance/checks/coherence_check.h"
 #include "core/maintenance/conversion/currency_conversion.h"
 #include "core/payroll/payslips/cumul_check.h"
 #include "core/payroll/periods/period_totals.h"
@@ -156,6 +157,11 @@ TEST_P(ConversionDeLExemple, DonneLesMemesBulletinsEnFrancs)
     expectConverted(open, bulletins(), 0.5);
     EXPECT_NEAR((*records(openFile<F_PRET>(), 1).begin()).PR_MontantPret,
                 pret.PR_MontantPret * taux, 0.006);
+
+    EtapesDeCoherence etapes;
+    etapes.coche(true);
+    EXPECT_EQ(controleCoherence(etapes, [](const auto&...) { return true; }),
+              BilanCoherence::SansErreur);
 
     const QString copie = cheminSauvegardeAvantConversion();
     const ResultatConversion again = convertit();
