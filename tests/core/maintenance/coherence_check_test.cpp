@@ -31,7 +31,7 @@
 #include "support/database/read_faults.h"
 #include "support/sample/sample_fixture.h"
 
-#include <QFile>
+#include <QDir>
 
 namespace ravo::test {
 namespace {
@@ -378,6 +378,16 @@ TEST(CoherenceCheck, TellsWhatItCouldNotRead)
         };
         failEachRead(isSound, [&] { EXPECT_FALSE(std::exchange(user.errors, {}).empty()); });
     }
+}
+
+TEST(CoherenceCheck, SaysWhyThereIsNoList)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    ASSERT_TRUE(QDir().mkpath(FichierErreursCoherence() + "/occupied"));
+    EXPECT_EQ(controleCoherence({}, [](const QString&, int, int) { return true; }),
+              BilanCoherence::NonFait);
+    EXPECT_EQ(user.messages.size(), 1);
 }
 
 } // namespace
