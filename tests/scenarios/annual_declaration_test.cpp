@@ -1,11 +1,14 @@
 // The DADS-U declaration of the sample company's year, from the menus.
 #include "core/database/company/bases.h"
+#include "core/platform/module_path.h"
 #include "core/platform/paths.h"
 #include "core/runtime/dates.h"
 #include "features/dadsu/rules/records/F_TDU_PERIODE.h"
 #include "features/dadsu/rules/work_base.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -73,6 +76,18 @@ TEST_F(AnnualDeclarationScreens, PrepareCheckCorrectAndTransfer)
 
     user.command("Supprimer");
     user.click("Oui");
+    EXPECT_THAT(user.rows(), SizeIs(0));
+}
+
+TEST_F(AnnualDeclarationScreens, NameTheModuleThatAnInstallationHasLost)
+{
+    const QScopedValueRollback lost(moduleFolder(), QDir::currentPath() + '/');
+    user.command("Préparer");
+    user.click("Lancer");
+    ASSERT_TRUE(user.waitFor([&] { return !user.boxText().isEmpty(); }, 60000));
+    EXPECT_THAT(user.boxText(), Says("QUIMBREL30.dll"));
+    user.press(Qt::Key_Return);
+    user.press(Qt::Key_Escape);
     EXPECT_THAT(user.rows(), SizeIs(0));
 }
 

@@ -16,10 +16,11 @@
 #include "core/session/rights.h"
 #include "support/database/write_faults.h"
 #include "support/print/printed_pdf.h"
+#include "support/program/killed_program.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/screens/lists/list_commands.h"
 
-#include <QFile>
+#include <QProcess>
 #include <QTableView>
 #include <QTreeWidget>
 
@@ -42,8 +43,41 @@ qsizetype count()
     return rows;
 }
 
+template <class R>
+void addRows(QStringList& all, const char* what)
+{
+    for (const R& row : records(openFile<R>(), 1)) {
+        const auto* bytes = reinterpret_cast<const char*>(&row) + sizeof row.NoEnreg;
+        all << what + QByteArray(bytes, sizeof row - sizeof row.NoEnreg).toHex(' ');
+    }
+}
+
+// All that hangs on the sessions.
+Holdings sessionFiles()
+{
+    QStringList all;
+    addRows<F_FORMATION>(all, "session ");
+    addRows<F_PARTICIPANT>(all, "participant ");
+    addRows<F_ABSENCE_PARTIC>(all, "absence ");
+    addRows<F_EFFECTIFPARCATEGORIE>(all, "headcount ");
+    addRows<F_FORMDATESSESSIONS>(all, "date ");
+    addRows<F_FORMNATURESCOUTS>(all, "cost ");
+    addRows<F_PARTICCONVENTIONS>(all, "participant's year ");
+    addRows<F_PARTICDATESSESSIONS>(all, "participant's date ");
+    addRows<F_PARTICNATURESCOUTS>(all, "participant's cost ");
+    return {{"sessions", all}};
+}
+
 class Training : public ProgramTest {
 protected:
+    std::function<bool()> clicks(const QString& button)
+    {
+        return [this, button] {
+            user.click(button);
+            return user.takeErrors().isEmpty();
+        };
+    }
+
     void leave()
     {
         for (int depth = 0; depth < 6 && user.screenNumber() != 0; ++depth)
@@ -363,34 +397,35 @@ TEST_F(Training, WhatIsFinancedOtherwiseMayBeLeftOutOfThePrint)
     EXPECT_THAT(pdf.text(), Holds("Total, sessions : 3 0,00 0,00 0,00 0,00"));
 }
 
-TEST_F(Training, AnExportHasTheTotalsOfThePrint)
+TEST_F(Training, AnExportOpensInASpreadsheetWithTheTotalsOfTheSessions)
 {
+    openSession();
     user.command("Sessions");
     user.command("Imprimer");
     user.click("Exporter dans un fichier");
     user.file = QDir::current().filePath("sessions.txt");
     user.click("Imprimer");
-    QFile file(*user.file);
-    ASSERT_TRUE(user.waitFor([&] { return file.size() > 0 && user.screenNumber() != 803; }) ||
-                file.size() > 0);
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    QStringList lines = QString::fromLatin1(file.readAll()).split("\r\n", Qt::SkipEmptyParts);
-    const auto reel = [](const QString& line) {
-        constexpr int deductible = 14;
-        return line.chopped(deductible + 1)
-            .right(14)
-            .remove(' ')
-            .remove(QChar(0xA0))
-            .replace(',', '.')
-            .toDouble();
-    };
-    const double total = reel(lines.takeLast());
-    double sum = 0;
-    for (const QString& line : lines)
-        sum += line.startsWith("S ") ? reel(line) : 0;
-    EXPECT_GT(total, 0);
-    EXPECT_NEAR(sum, total, 0.001);
     leave();
+    ASSERT_EQ(QProcess::execute("ssconvert",
+                                {"-O", "separator=| format=raw", *user.file, "sessions.csv.txt"}),
+              0);
+    enum Column { Kind, Session, Title, Actual = 10, Columns = 13 };
+    std::map<QString, double> totals;
+    const QStringList rows =
+        QString::fromUtf8(contentOf("sessions.csv.txt")).split('\n', Qt::SkipEmptyParts);
+    EXPECT_THAT(rows.value(0), Says("Ligne|Session|Intitulé|"));
+    for (const QString& row : rows.mid(1)) {
+        const QStringList cells = row.split('|');
+        ASSERT_EQ(cells.size(), Columns) << row.toStdString();
+        totals[cells[Kind]] += QString(cells[Actual]).remove('"').replace(',', '.').toDouble();
+    }
+    double sum = 0;
+    for (const F_FORMATION& session : records(openFile<F_FORMATION>(), 1))
+        sum += totalDe(coutsDeLaSession(session.FO_Code))[Cout::Reel];
+    EXPECT_GT(totals["P"], 0);
+    EXPECT_NEAR(totals["S"], sum, 0.005);
+    EXPECT_NEAR(totals["T"], sum, 0.005);
+    EXPECT_NEAR(totals["C"], sum, 0.005);
 }
 
 TEST_F(Training, LookingAtARecordChangesNothing)
@@ -529,6 +564,30 @@ TEST_F(Training, ASessionIsDeletedWithAllThatHangsOnItOrNotAtAll)
     EXPECT_EQ(before[6] - after[6], 2);
     EXPECT_EQ(before[7] - after[7], 2);
     EXPECT_EQ(before[8] - after[8], 6);
+}
+
+TEST_F(Training, AKilledProgramLeavesASessionWhollyOldOrNew)
+{
+    openSession();
+    user.command("Sessions");
+    user.selectRow("DSN2601");
+    user.command("Modifier");
+    user.fill("au", "20/01/2026");
+    user.fill("Du", "19/01/2026");
+    user.command("Enregistrer");
+    expectWhole(clicks("OK"), sessionFiles);
+    EXPECT_EQ(participation("DSN2601", "0002").dates.front().date.PDS_DateDebut,
+              JourDepuisDate(19, 1, 2026));
+}
+
+TEST_F(Training, AKilledProgramLeavesADeletedSessionWholeOrNothingOfIt)
+{
+    openSession();
+    user.command("Sessions");
+    user.selectRow("DSN2601");
+    user.command("Supprimer");
+    expectWhole(clicks("Supprimer"), sessionFiles);
+    EXPECT_TRUE(formationDe("DSN2601").FO_Code.isBlank());
 }
 
 TEST_F(Training, ThePayrollGivesTheRatesOfAPeriodAndTheBudgetsFollow)

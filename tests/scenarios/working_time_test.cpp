@@ -5,13 +5,21 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/FWF_COMPTEURS.h"
+#include "core/datamodel/records/FWF_CONGE.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/event_records.h"
+#include "core/payroll/events/input_grids.h"
 #include "core/runtime/dates.h"
+#include "support/core/child_process.h"
+#include "support/payroll/mark_printed.h"
 #include "support/print/printed_pdf.h"
+#include "support/program/killed_program.h"
 #include "support/program/program_fixture.h"
 #include "support/ui/grid_cells.h"
 
@@ -25,6 +33,7 @@ class WorkingTime : public ProgramTest {
 protected:
     enum Line { AutresHeures, Heures, Total, Absence };
     static constexpr int infoBox = 124;
+    static constexpr int saveBox = 125;
 
     void select(const QString& matricule)
     {
@@ -110,6 +119,130 @@ protected:
         user.command("Calculer les bulletins");
         finish("Calculer");
         leave();
+    }
+
+    void closeMonth()
+    {
+        markAllPrinted();
+        user.command("Clôturer le mois");
+        user.choose("Compte rendu", "Aucun");
+        EXPECT_THAT(finish("Clôturer"), Says("est clôturée"));
+        user.command("Ouvrir le mois");
+        EXPECT_THAT(finish("Ouvrir"), Says("est ouverte"));
+        leave();
+    }
+
+    // A batch that asks before it starts.
+    void runAfterQuestion(const QString& batch, const QString& button)
+    {
+        user.command(batch);
+        user.click("Éditer un compte rendu");
+        user.click(button);
+        finish("Oui");
+        leave();
+    }
+
+    void waitForRecordings()
+    {
+        user.command("Paramètres du bulletin et des absences");
+        user.click("Les événements agissent directement sur le bulletin");
+        user.click("Enregistrer");
+        user.click("Oui");
+        leave();
+    }
+
+    // On that day, for him.
+    void enterEvent(const QString& nom, const QString& nature, const QString& jour,
+                    const QString& nombre)
+    {
+        user.command("Feuilles de temps et grilles");
+        user.selectRow(nom);
+        user.command("Feuille de temps");
+        user.command("Créer");
+        user.selectRow(nature);
+        user.press(Qt::Key_Return);
+        user.fill("Du", jour);
+        user.fill("Nombre", nombre);
+        user.click("OK");
+        leave();
+    }
+
+    void takeOnly(const QStringList& noms)
+    {
+        user.click("Choisir");
+        user.click("Tout décocher");
+        for (const QString& nom : noms) {
+            user.selectRow(nom);
+            user.press(Qt::Key_Plus);
+        }
+        user.click("Fermer");
+    }
+
+    // The user gives up what the program that was left alone has done.
+    void survives(const std::function<void()>& act, Writes kind = Writes::Disk)
+    {
+        expectWhole(
+            [&] {
+                act();
+                return true;
+            },
+            time, kind);
+        user.press(Qt::Key_Escape);
+        if (user.screenNumber() == saveBox)
+            user.click("Ne pas enregistrer");
+        leave();
+        user.takeErrors();
+    }
+
+    // With a line for each of three employees.
+    void openAbsenceGrid()
+    {
+        user.command("Définir les grilles de saisie");
+        user.selectRow("Absences du mois");
+        user.command("Mettre dans mon menu");
+        leave();
+        user.command("A  Absences du mois");
+        for (const int row : {1, 2, 3}) {
+            for (const auto& [column, text] :
+                 {std::pair(3, "10/02/2026"), {4, "10/02/2026"}, {5, "7"}})
+                fillCell(user, row, column, text);
+        }
+    }
+
+    void offerLeaveRequests()
+    {
+        user.command("Paramètres de paie");
+        user.click("Options");
+        user.click("Les salariés demandent leurs congés en ligne");
+        user.click("Enregistrer");
+    }
+
+    // The events, how far they are recorded, the requests of leave and the lines of the first grid.
+    static Holdings time()
+    {
+        Holdings held;
+        const auto line = [](const F_GHRSAL& e) {
+            return QString("%1 %2 %3 %4 %5")
+                .arg(e.NE_CodeNature.text())
+                .arg(int(e.EV_PeriodeDebut))
+                .arg(int(e.EV_PeriodeFin))
+                .arg(e.EV_Valeur.get())
+                .arg(e.EV_FlagsControl.test(EtatEvenement::Annule));
+        };
+        std::map<int, QString> matricules;
+        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
+            matricules[salarie.SA_No_Salarie] = salarie.SA_Matricule.text();
+        for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1))
+            held[fiche.SA_Matricule] << QString::number(int(fiche.FP_GHR_DateDerEnreg));
+        for (const F_GHRSAL& e : records(openFile<F_GHRSAL>(), 1))
+            held[matricules[e.SA_No_Salarie]] << line(e);
+        for (const FWF_CONGE& demande : records(openFile<FWF_CONGE>(), 1))
+            held[demande.SA_Matricule] << QString("demande %1").arg(int(demande.CON_Deverse));
+        F_PARFOR_GHR_PGRI grille;
+        Get_PARFOR(1, grille);
+        for (const LigneDeGrille& each : LignesDeGrille(grille).lignes)
+            held[each.matricule] << "saisi " + line(each.evenement);
+        return held;
     }
 
     void play();
@@ -250,10 +383,7 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
 
 TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
 {
-    user.command("Paramètres de paie");
-    user.click("Options");
-    user.click("Les salariés demandent leurs congés en ligne");
-    user.click("Enregistrer");
+    offerLeaveRequests();
     user.command("Liste des demandes");
     EXPECT_THAT(reportOf("Imprimer"), Holds("Vacances d'hiver"));
     for (int pass = 0; pass < 2; ++pass) {
@@ -280,6 +410,147 @@ TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
             EXPECT_GT(compteur->COM_SoldeN_cloture, 0);
         }
     }
+}
+
+// The hours of that week are counted whole, in the month that it ends in.
+TEST_F(WorkingTime, OvertimeOfAWeekAcrossTwoMonthsIsPaidInTheSecond)
+{
+    openWeek("ÉTIENNE");
+    for (int week = 0; week < 3; ++week)
+        user.command("Semaine suivante");
+    for (int day = 0; day < 5; ++day)
+        type(Heures, day, "8,4");
+    user.command("Enregistrer");
+    leave();
+    calculateOvertimeAndPayslips();
+    select("0006");
+    EXPECT_EQ(paid(200), 0);
+    closeMonth();
+    calculateOvertimeAndPayslips();
+    select("0006");
+    EXPECT_NEAR(paid(200), 7 * 14.18 * 1.25, 0.01);
+    EXPECT_EQ(paid(210), 0);
+}
+
+TEST_F(WorkingTime, WithoutDirectImpactEventsArePaidByTheirRecordingAndGivenBackByItsUndoing)
+{
+    EXPECT_ANY_THROW(user.command("Enregistrer les événements"));
+    EXPECT_ANY_THROW(user.command("Désenregistrer les événements"));
+    waitForRecordings();
+    user.command("Natures d'événements");
+    user.selectRow("0100");
+    user.press(Qt::Key_Return);
+    user.click("Bulletin");
+    user.click("Agit sur le bulletin sans enregistrement");
+    user.command("Enregistrer");
+    user.command("Créer");
+    user.fill("Code", "0900");
+    user.fill("Intitulé", "Prime de panier");
+    user.click("Bulletin");
+    user.fill("Rubrique", "310");
+    user.choose("Élément", "Montant salarial");
+    user.command("Enregistrer");
+    leave();
+    const auto calculated = [this] {
+        user.command("Calculer les bulletins");
+        finish("Calculer");
+        leave();
+        select("0006");
+        return std::pair(std::abs(paid(400)), paid(310));
+    };
+    runAfterQuestion("Enregistrer les événements", "Enregistrer");
+    calculated();
+    closeMonth();
+
+    enterEvent("ÉTIENNE", "0100", "10/03/2026", "7");
+    enterEvent("ÉTIENNE", "0900", "11/03/2026", "50");
+    const std::pair nothing(0.0, 0.0);
+    EXPECT_EQ(calculated(), nothing);
+    for (int pass = 0; pass < 2; ++pass) {
+        for (int twice = 0; twice < 2; ++twice) {
+            runAfterQuestion("Enregistrer les événements", "Enregistrer");
+            const auto [absence, prime] = calculated();
+            EXPECT_NEAR(absence, 7 * 14.18, 0.02);
+            EXPECT_EQ(prime, 50);
+        }
+        if (pass == 0) {
+            runAfterQuestion("Désenregistrer les événements", "Désenregistrer");
+            EXPECT_EQ(calculated(), nothing);
+        }
+    }
+}
+
+// A kill loses and doubles nothing: each employee's time is as it was, or as the work leaves it.
+TEST_F(WorkingTime, AWeekAndItsOvertimeSurviveAKill)
+{
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 5; ++day)
+        type(Heures, day, "9");
+    survives([this] { user.command("Enregistrer"); });
+    user.command("Calculer les heures supplémentaires");
+    takeOnly({"ÉTIENNE", "DA SILVA"});
+    survives([this] { finish("Calculer"); });
+}
+
+TEST_F(WorkingTime, ARecordingSurvivesAKill)
+{
+    waitForRecordings();
+    enterEvent("ÉTIENNE", "0100", "10/02/2026", "7");
+    user.command("Enregistrer les événements");
+    takeOnly({"ÉTIENNE", "DA SILVA"});
+    user.click("Éditer un compte rendu");
+    user.click("Enregistrer");
+    survives([this] { finish("Oui"); });
+}
+
+TEST_F(WorkingTime, TheLinesOfAnInputGridSurviveAKill)
+{
+    openAbsenceGrid();
+    leave();
+    survives(
+        [this] {
+            user.command("A  Absences du mois");
+            user.command("Créer les événements");
+            user.click("Oui");
+        },
+        Writes::Records);
+    calculateOvertimeAndPayslips();
+    for (const char* matricule : {"0002", "0003", "0004"}) {
+        select(matricule);
+        EXPECT_NE(paid(400), 0) << matricule;
+    }
+}
+
+TEST_F(WorkingTime, ATransferOfLeaveSurvivesAKill)
+{
+    offerLeaveRequests();
+    user.command("Déverser les demandes");
+    user.click("Éditer un compte rendu");
+    survives([this] { finish("Déverser"); });
+}
+
+TEST_F(WorkingTime, AnEmployeeHeldElsewhereIsNamedAndTheOthersAreDone)
+{
+    openWeek("ÉTIENNE");
+    for (int day = 0; day < 5; ++day)
+        type(Heures, day, "9");
+    user.command("Enregistrer");
+    leave();
+    const ChildProcess other([](const auto& ready) {
+        takeOwnSession();
+        closeCompany(); // for locks of its own
+        ASSERT_TRUE(openCompany(sampleCompanyPath()));
+        const auto salarie = openFile<F_SAL>();
+        if (found(ChercheSalarie(salarie, "0002")) && SLOCK(salarie) == Status::Done)
+            ready();
+    });
+    ASSERT_TRUE(other.isReady());
+    user.command("Calculer les heures supplémentaires");
+    user.click("Éditer un compte rendu");
+    EXPECT_THAT(reportOf("Calculer"), Holds("BENALI"));
+    calculateOvertimeAndPayslips();
+    select("0006");
+    EXPECT_NEAR(paid(200), 141.80, 0.001);
 }
 
 class WorkingTimeOnAServer : public SqlServer, public WorkingTime {};

@@ -6,11 +6,17 @@
 
 namespace ravo {
 
+QString& moduleFolder()
+{
+    static QString folder = programFolder();
+    return folder;
+}
+
 QString modulePath(const QString& name)
 {
     // Test programs lie beside the folder of the programs.
-    const QString path = resolvePath(name, programFolder());
-    return QFile::exists(path) ? path : resolvePath(name, programFolder() + "../bin/");
+    const QString path = resolvePath(name, moduleFolder());
+    return QFile::exists(path) ? path : resolvePath(name, moduleFolder() + "../bin/");
 }
 
 } // namespace ravo

@@ -12,6 +12,7 @@
 #include "core/session/commands.h"
 #include "features/loans/loans.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/code_range.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/launcher/print_context.h"
@@ -154,8 +155,8 @@ private:
     void declareIntervalle(int rang, const QString& nom, IntervalleCodes& intervalle,
                            NatureCode nature, int type)
     {
-        declareIntervalleDeCodes(*this, PremiereBorne + 2 * rang, nom, intervalle,
-                                 [=](FieldCall& call) { return controleCode(call, nature, type); });
+        declareBornes(*this, nom, PremiereBorne + 2 * rang, intervalle,
+                      [=](FieldCall& call) { return controleCode(call, nature, type); });
     }
 
     void declareValues()

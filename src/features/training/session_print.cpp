@@ -22,7 +22,7 @@
 #include "features/company/tables/hr_tables.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
-#include "toolkit/common/code_fields.h"
+#include "toolkit/common/code_range.h"
 #include "toolkit/launcher/print_context.h"
 #include "toolkit/launcher/progress.h"
 #include "toolkit/screens/screen_audit.h"
@@ -274,9 +274,8 @@ private:
     void declareIntervalle(int champ, const QString& nom, IntervalleCodes& intervalle,
                            NatureCode nature)
     {
-        declareIntervalleDeCodes(*this, champ, nom, intervalle, [=](FieldCall& call) {
-            return controleCodeDeFormation(call, nature);
-        });
+        declareBornes(*this, nom, champ, intervalle,
+                      [=](FieldCall& call) { return controleCodeDeFormation(call, nature); });
     }
 
     void declareLignes()

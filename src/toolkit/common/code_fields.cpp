@@ -21,9 +21,6 @@
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/records/F_TABGRH.h"
 #include "core/datamodel/tables/funds.h"
-#include "core/runtime/interaction.h"
-#include "core/runtime/standard_messages.h"
-#include "core/runtime/text.h"
 
 namespace ravo {
 
@@ -90,30 +87,6 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
     default:
         return {};
     }
-}
-
-void declareIntervalleDeCodes(ContexteEcran& ecran, int champ, const QString& nom,
-                              IntervalleCodes& intervalle, FieldHandler controle)
-{
-    ecran.bind(nom + "De", intervalle.de);
-    ecran.bind(nom + "A", intervalle.a);
-    const auto inverse = [](const QString& de, const QString& a) {
-        return !de.isEmpty() && !a.isEmpty() && foldText(a) < foldText(de);
-    };
-    ecran.onValidate(champ, [=, &intervalle](FieldCall& call) {
-        const Answer answer = controle(call);
-        if (!accepts(answer) || !inverse(call.value.text(), intervalle.a))
-            return answer;
-        intervalle.a = call.value.text();
-        return Answer::YesRedisplay;
-    });
-    ecran.onValidate(champ + 1, [=, &intervalle](FieldCall& call) {
-        const Answer answer = controle(call);
-        if (!accepts(answer) || !inverse(intervalle.de, call.value.text()))
-            return answer;
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::IntervalleInverse);
-        return Answer::No;
-    });
 }
 
 std::optional<F_KES> saisieCaisse(FieldCall& call)

@@ -3,7 +3,6 @@
 
 #include "core/datamodel/records/F_KES.h"
 #include "core/forms/screen_context.h"
-#include "core/payroll/selection/code_range.h"
 #include "core/session/choosers.h"
 
 #include <optional>
@@ -16,11 +15,6 @@ Answer controleCode(FieldCall& call, NatureCode nature, int type = 0);
 
 // The title of what the code names, or the name of an employee; empty when it is unknown.
 QString libelleCode(NatureCode nature, const QString& code, int type = 0);
-
-// Two fields, `champ` and the next, that hold the codes from which and to which to go: "nomDe" and
-// "nomA". An end that precedes the start is refused; a start after the end moves it.
-void declareIntervalleDeCodes(ContexteEcran& ecran, int champ, const QString& nom,
-                              IntervalleCodes& intervalle, FieldHandler controle);
 
 // Validates a field that holds the number of a fund, and answers that fund: a blank one for 0,
 // nothing when the number is refused.

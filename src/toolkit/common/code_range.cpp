@@ -102,6 +102,22 @@ Answer PlageDeCodes::saisit(FieldCall& call, bool premiere)
     return Answer::YesRedisplay;
 }
 
+void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
+                   IntervalleCodes& intervalle, const FieldHandler& controle)
+{
+    contexte.bind(nom + "De", intervalle.de);
+    contexte.bind(nom + "A", intervalle.a);
+    for (const bool premiere : {true, false})
+        contexte.onValidate(fonction + !premiere, [=, &intervalle](FieldCall& call) {
+            const Answer answer = controle(call);
+            QString& autre = premiere ? intervalle.a : intervalle.de;
+            if (!accepts(answer) || call.value.text().isEmpty() || autre.isEmpty())
+                return answer;
+            const Answer order = valideBorne(call, autre, premiere, textBefore);
+            return order == Answer::Yes ? answer : order;
+        });
+}
+
 Answer valideBorne(FieldCall& call, ValueRef autre, bool premiere,
                    bool (*avant)(ValueRef a, ValueRef b))
 {

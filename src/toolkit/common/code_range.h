@@ -1,11 +1,17 @@
-// From a code to a code, with their labels: two fields of a screen, and the test that they make.
+// From a code to a code: two fields of a screen, and the test that they make. A range starts as the
+// whole of the codes that exist, and shows their labels:
 //
 //     PlageDeCodes postes_;
 //     postes_.declare(*this, "poste", 801, choisit);  // "posteDe", "posteA", "posteDeLibelle"...
 //     postes_.fixeCodes(tous);                        // handlers 801 and 802
+//
+// or as two empty bounds, which let everything through:
+//
+//     declareBornes(*this, "stages", 11, selection.stages, controle);  // "stagesDe" and "stagesA"
 #pragma once
 
 #include "core/forms/screen_context.h"
+#include "core/payroll/selection/code_range.h"
 
 #include <optional>
 
@@ -52,6 +58,10 @@ private:
     Code a_;
     std::array<QString, 2> montres_; // their codes, without the blanks that justify them
 };
+
+// `controle` validates either bound.
+void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
+                   IntervalleCodes& intervalle, const FieldHandler& controle);
 
 // Validates one of two bounds of another kind, `autre` being the second one: the first pushes the
 // last, which may not precede it.

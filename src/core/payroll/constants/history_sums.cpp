@@ -87,28 +87,34 @@ double sumOfTotals(const F_SAL& salarie, const DemandeCumul& demande, const Open
     }
 }
 
+// Calls `visit` on his payslips closed within the period, in order. False when there is a later
+// one: the open payslip is then later still.
+bool walkClosed(TBaseF& files, const F_SAL& salarie, const Periode& periode,
+                const std::function<void(const F_HAFF&)>& visit)
+{
+    const auto bulletins = files.add<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, salarie.SA_No_Salarie, periode.debut, 0);
+    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
+        if (bulletin.SA_No_Salarie != salarie.SA_No_Salarie)
+            break;
+        if (bulletin.HA_Date > periode.fin)
+            return bulletin.HA_Date == DateSansFin;
+        visit(bulletin);
+    }
+    return true;
+}
+
 double sumOverPeriod(TBaseF& files, const F_SAL& salarie, const DemandeCumul& demande,
                      const OpenValues& open, const std::function<double(const F_HAFF&)>& closed)
 {
     if (!readsHistory(demande))
         return sumOfTotals(salarie, demande, open);
-
-    const auto bulletins = files.add<F_HAFF>();
-    PrepareCleHistoAffectation(*bulletins, salarie.SA_No_Salarie, demande.periode.debut, 0);
     double sum = 0;
-    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
-        if (bulletin.SA_No_Salarie != salarie.SA_No_Salarie)
-            break;
-        if (bulletin.HA_Date > demande.periode.fin) {
-            // A payslip closed after the period: the open one is later still.
-            if (bulletin.HA_Date != DateSansFin)
-                return sum;
-            break;
-        }
+    const bool last = walkClosed(files, salarie, demande.periode, [&](const F_HAFF& bulletin) {
         if (!demande.filtre || demande.filtre(salarie, bulletin))
             sum += closed(bulletin);
-    }
-    return countsOpenPayslip(salarie, demande) ? sum + open.current : sum;
+    });
+    return last && countsOpenPayslip(salarie, demande) ? sum + open.current : sum;
 }
 
 OpenValues openValuesOf(const LigneBulletin& ligne, const std::vector<Element>& elements)
@@ -137,6 +143,64 @@ double storedColumn(const File<R>& history, const std::vector<Element>& elements
             sum += *value;
     }
     return sum;
+}
+
+// What the item comes to on a closed payslip.
+double closedValue(TBaseF& files, const F_RUB& rubrique, const std::vector<Element>& elements,
+                   const F_HAFF& bulletin)
+{
+    if (rubrique.RU_type == RubriqueCotisation) {
+        const auto history = files.add<F_HCOT>();
+        PrepareCleHistoCotisation(*history, bulletin.SA_No_Salarie, rubrique.RU_Rubrique,
+                                  bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
+        return storedColumn(history, elements);
+    }
+    const auto history = files.add<F_HBNS>();
+    PrepareCleHistoRubrique(*history, bulletin.SA_No_Salarie, rubrique.RU_Rubrique,
+                            bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
+    return storedColumn(history, elements);
+}
+
+OpenValues openItem(FileOwner& owner, const F_RUB& rubrique, const std::vector<Element>& elements,
+                    const DemandeCumul& demande)
+{
+    return openValuesOf(
+        LigneBulletin(demande.bulletin ? *demande.bulletin : Get_PBulletinSalarie(owner), rubrique),
+        elements);
+}
+
+// Item 0 is the owner's current one; null for an unknown item.
+const F_RUB* itemOf(FileOwner& owner, int rubrique)
+{
+    if (rubrique == 0)
+        return &*ownerFile<F_RUB>(owner);
+    const auto rubriques = historyFiles(owner).add<F_RUB>();
+    PrepareCleRubrique(*rubriques, rubrique);
+    return found(SCHERCHER(rubriques, 2)) ? &*rubriques : nullptr;
+}
+
+// The days that the first and the last payslip with a value were paid for.
+Periode daysPaid(FileOwner& owner, const F_SAL& salarie, int rubrique, int colonne,
+                 const Periode& periode)
+{
+    Periode days;
+    const F_RUB* item = itemOf(owner, rubrique);
+    if (!item)
+        return days;
+    TBaseF& files = historyFiles(owner);
+    const std::vector<Element> elements = elementsOfColumn(colonne);
+    const auto add = [&](DayNumber debut, DayNumber fin) {
+        days = {days.debut == 0 ? debut : days.debut, std::max(days.fin, fin)};
+    };
+    walkClosed(files, salarie, periode, [&](const F_HAFF& bulletin) {
+        if (closedValue(files, *item, elements, bulletin) != 0)
+            add(bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement);
+    });
+    if (UTILGA_ValeurBulletinEnCours(owner, salarie, rubrique, colonne, {periode}) != 0) {
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        add(mois.debut, mois.fin);
+    }
+    return days;
 }
 
 } // namespace
@@ -168,6 +232,8 @@ bool countsOpenPayslip(const F_SAL& salarie, const DemandeCumul& demande)
 
 std::vector<Element> elementsOfColumn(int colonne)
 {
+    if (colonne == ColonneRubrique::TauxGlobal)
+        return {Element::TauxSalarial, Element::TauxPatronal};
     if (colonne == ColonneRubrique::MontantGlobal)
         return {Element::MontantSalarial, Element::MontantPatronal};
     const int column = colonne >= ColonneRubrique::Plafond
@@ -229,14 +295,8 @@ FiltreAffectation UTILGA_FiltreAffectation(FileOwner& owner)
 double UTILGA_CumulRubriquePeriode(FileOwner& owner, const F_SAL& salarie, int rubrique,
                                    int colonne, const DemandeCumul& demande)
 {
-    if (rubrique == 0)
-        return UTILGA_CumulRubriquePeriode(owner, salarie, *ownerFile<F_RUB>(owner), colonne,
-                                           demande);
-    const auto rubriques = historyFiles(owner).add<F_RUB>();
-    PrepareCleRubrique(*rubriques, rubrique);
-    if (!found(SCHERCHER(rubriques, 2)))
-        return 0;
-    return UTILGA_CumulRubriquePeriode(owner, salarie, *rubriques, colonne, demande);
+    const F_RUB* item = itemOf(owner, rubrique);
+    return item ? UTILGA_CumulRubriquePeriode(owner, salarie, *item, colonne, demande) : 0;
 }
 
 double UTILGA_CumulRubriquePeriode(FileOwner& owner, const F_SAL& salarie, const F_RUB& rubrique,
@@ -244,21 +304,30 @@ double UTILGA_CumulRubriquePeriode(FileOwner& owner, const F_SAL& salarie, const
 {
     TBaseF& files = historyFiles(owner);
     const std::vector<Element> elements = elementsOfColumn(colonne);
-    const LigneBulletin ligne(demande.bulletin ? *demande.bulletin : Get_PBulletinSalarie(owner),
-                              rubrique);
-    const auto closed = [&](const F_HAFF& bulletin) {
-        if (rubrique.RU_type == RubriqueCotisation) {
-            const auto history = files.add<F_HCOT>();
-            PrepareCleHistoCotisation(*history, bulletin.SA_No_Salarie, rubrique.RU_Rubrique,
-                                      bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
-            return storedColumn(history, elements);
-        }
-        const auto history = files.add<F_HBNS>();
-        PrepareCleHistoRubrique(*history, bulletin.SA_No_Salarie, rubrique.RU_Rubrique,
-                                bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
-        return storedColumn(history, elements);
-    };
-    return sumOverPeriod(files, salarie, demande, openValuesOf(ligne, elements), closed);
+    return sumOverPeriod(
+        files, salarie, demande, openItem(owner, rubrique, elements, demande),
+        [&](const F_HAFF& bulletin) { return closedValue(files, rubrique, elements, bulletin); });
+}
+
+double UTILGA_ValeurBulletinEnCours(FileOwner& owner, const F_SAL& salarie, int rubrique,
+                                    int colonne, const DemandeCumul& demande, DayNumber premierJour)
+{
+    const F_RUB* item = itemOf(owner, rubrique);
+    return item && demande.periode.fin >= premierJour && countsOpenPayslip(salarie, demande)
+               ? openItem(owner, *item, elementsOfColumn(colonne), demande).current
+               : 0;
+}
+
+DayNumber UTILGA_PremierePaieRubrique(FileOwner& owner, const F_SAL& salarie, int rubrique,
+                                      int colonne, const Periode& periode)
+{
+    return daysPaid(owner, salarie, rubrique, colonne, periode).debut;
+}
+
+DayNumber UTILGA_DernierePaieRubrique(FileOwner& owner, const F_SAL& salarie, int rubrique,
+                                      int colonne, const Periode& periode)
+{
+    return daysPaid(owner, salarie, rubrique, colonne, periode).fin;
 }
 
 double UTILGA_CumulCumulPeriode(FileOwner& owner, const F_SAL& salarie, int cumul,

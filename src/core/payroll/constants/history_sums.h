@@ -68,7 +68,8 @@ constexpr int Plancher = 247;
 constexpr int RapportTB = 248;
 constexpr int RapportTC = 249;
 constexpr int BaseCotisation = 250;
-constexpr int MontantGlobal = 252; // the employee's and the employer's
+constexpr int TauxGlobal = 251; // the employee's and the employer's, as are the next
+constexpr int MontantGlobal = 252;
 } // namespace ColonneRubrique
 
 // The rules of these sums, for those who read the history in another way.
@@ -86,6 +87,17 @@ double UTILGA_CumulRubriquePeriode(FileOwner& owner, const F_SAL& salarie, const
                                    int colonne, const DemandeCumul& demande);
 double UTILGA_CumulCumulPeriode(FileOwner& owner, const F_SAL& salarie, int cumul,
                                 const DemandeCumul& demande);
+// What the open payslip counts for in such a sum; 0 when the period ends before `premierJour`.
+double UTILGA_ValeurBulletinEnCours(FileOwner& owner, const F_SAL& salarie, int rubrique,
+                                    int colonne, const DemandeCumul& demande,
+                                    DayNumber premierJour = 0);
+
+// The first and the last day that the payslips of the period with a value of the item were paid
+// for; 0 when there is none.
+DayNumber UTILGA_PremierePaieRubrique(FileOwner& owner, const F_SAL& salarie, int rubrique,
+                                      int colonne, const Periode& periode);
+DayNumber UTILGA_DernierePaieRubrique(FileOwner& owner, const F_SAL& salarie, int rubrique,
+                                      int colonne, const Periode& periode);
 
 // Whether the open payslip holds values that mean something.
 bool estCalcule(const F_SAL& salarie);

@@ -1,7 +1,9 @@
 // The declarations of a family, and all that can be done with one.
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/platform/switches.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
 #include "features/dadsu/rules/declaration_tree.h"
@@ -52,6 +54,7 @@ enum Action {
     PremiereCommande = 100,
 };
 constexpr int premiereAction = 600;
+constexpr int champFiltre = 1;
 
 struct LigneDeclaration {
     int id = 0;
@@ -90,6 +93,14 @@ public:
         bind("declarant", montree_.declarant);
         bind("creee", montree_.creee);
         bind("transferee", montree_.transferee);
+        bind("annee", annee_);
+        bind("partie", partie_);
+        onValidate(champFiltre, [this](FieldCall& call) {
+            if (!call.changed() || !call.field.donnee.setNumber(call.value.number()))
+                return Answer::Yes;
+            reload(0);
+            return Answer::YesRedisplay;
+        });
         liste_.onSelection = [this] { refreshLinks(); };
         for (int action = Preparer; action < PremiereCommande; ++action)
             FIN_STD_DeclareCommande(premiereAction + action,
@@ -147,13 +158,29 @@ private:
                (!ligne->type.startsWith(rectificative) && !ligne->type.startsWith(neant));
     }
 
+    bool isShown(const Day& debut) const
+    {
+        enum { Toutes, Precedente };
+        const CalendarDate date = DateDepuisJour(debut);
+        const int monthsOfPart = famille_ == FamilleDADSU::Mensuelle ? 1 : 3;
+        return (annee_ == Toutes ||
+                date.annee == parametresPaie().PP_AnneeEnCours - (annee_ == Precedente)) &&
+               (partie_ == 0 || (date.mois - 1) / monthsOfPart == partie_ - 1);
+    }
+
     void read()
     {
-        lignes_.clear();
+        lignes_ = declarations();
+        std::erase_if(lignes_, [this](const auto& ligne) { return !isShown(ligne.debut); });
+    }
+
+    std::vector<LigneDeclaration> declarations() const
+    {
+        std::vector<LigneDeclaration> lignes;
         const BaseDADSU base(GSOC_CheminBase());
         if (!base) {
             MAIN_AfficheMessage(Boite::Information, BaseFermee);
-            return;
+            return lignes;
         }
         const auto entetes = base.fichier<F_TDU_ENTETE>();
         for (const F_TDU_DECLARATION& each : records(base.fichier<F_TDU_DECLARATION>(), 1)) {
@@ -161,13 +188,14 @@ private:
             if (each.Variante != Byte(famille_) || !found(SCHERCHER(entetes, 1)))
                 continue;
             const F_TDU_ENTETE& entete = entetes;
-            lignes_.push_back({each.IdDeclaration, libelleDuCodeDADSU(Natures, entete.Nature),
-                               entete.TypeDeclaration == rectificative
-                                   ? rectificative + " - Rectificative"
-                                   : libelleDuCodeDADSU(Types, entete.TypeDeclaration),
-                               each.Libelle, entete.DebutPeriode, entete.FinPeriode,
-                               entete.Emetteur_Nom, each.DateCreation, each.DateTransfert});
+            lignes.push_back({each.IdDeclaration, libelleDuCodeDADSU(Natures, entete.Nature),
+                              entete.TypeDeclaration == rectificative
+                                  ? rectificative + " - Rectificative"
+                                  : libelleDuCodeDADSU(Types, entete.TypeDeclaration),
+                              each.Libelle, entete.DebutPeriode, entete.FinPeriode,
+                              entete.Emetteur_Nom, each.DateCreation, each.DateTransfert});
         }
+        return lignes;
     }
 
     // The row of that declaration, or else the last one.
@@ -267,7 +295,7 @@ private:
         const BaseDADSU base(GSOC_CheminBase());
         int removed = 0;
         bool whole = true;
-        for (const LigneDeclaration& ligne : lignes_) {
+        for (const LigneDeclaration& ligne : declarations()) {
             if (whole && ligne.fin < demande->avant) {
                 whole = supprimeDeclaration(base, ligne.id);
                 removed += whole;
@@ -279,6 +307,8 @@ private:
     }
 
     const FamilleDADSU famille_;
+    Byte annee_ = 0;  // shown; 0 for all of them
+    Byte partie_ = 0; // its month, or its quarter
     std::vector<LigneDeclaration> lignes_;
     LigneDeclaration montree_;
     MemoryRows& liste_;

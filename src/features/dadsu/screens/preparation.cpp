@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/selection/code_range.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -16,6 +17,7 @@
 #include "features/dadsu/screens/dadsu_screens.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
+#include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/screens/screen_audit.h"
 
@@ -25,7 +27,7 @@ namespace {
 constexpr int droitPreparation = 44000;
 constexpr int droitCompteRendu = 11791;
 constexpr int commandeEtablissements = 210;
-enum Message { SansModule = 6810, Echec = 6811, Faite = 6812, TropLongue = 6813, AucunSite = 6814 };
+enum Message { SansModule = 6810, Echec, Faite, TropLongue, AucunSite, AnneePassee };
 enum Champ {
     Nature = 101,
     Etablissement = 102,
@@ -36,7 +38,8 @@ enum Champ {
 };
 constexpr int tableTitres = 6803;
 enum PeriodeDeclaree : Byte { Trimestre = 0, EnCours = 1, Precedente = 2 };
-constexpr Byte congesPayes = 3;
+constexpr Byte congesPayes = 3; // a nature, of building firms alone
+constexpr Byte neant = 3;       // a type
 constexpr int dureeMaximale = 397;
 
 class PreparationDADSU : public ContexteEdition {
@@ -147,18 +150,25 @@ private:
 
     void declareFields()
     {
-        onField(Nature, {.validate = [this](FieldCall& call) {
-                    if (!call.changed())
-                        return Answer::Yes;
-                    p_.choix = Byte(call.value.integer());
-                    constexpr Byte honorairesSeuls = 11;
-                    p_.sousType = 0;
-                    p_.avecSalaires = p_.choix != honorairesSeuls;
-                    p_.avecEvenements = p_.choix <= 1;
-                    p_.avecHonoraires = p_.choix <= 1 || p_.choix == honorairesSeuls;
-                    setPeriod();
-                    return Answer::YesRedisplay;
-                }});
+        onField(Nature, {.display =
+                             [](FieldCall& call) {
+                                 if (!parametresPaie().PP_DossierBTP)
+                                     RetireCodes(call.field, 1u << congesPayes);
+                                 return Answer::Yes;
+                             },
+                         .validate =
+                             [this](FieldCall& call) {
+                                 if (!call.changed())
+                                     return Answer::Yes;
+                                 p_.choix = Byte(call.value.integer());
+                                 constexpr Byte honorairesSeuls = 11;
+                                 p_.sousType = 0;
+                                 p_.avecSalaires = p_.choix != honorairesSeuls;
+                                 p_.avecEvenements = p_.choix <= 1;
+                                 p_.avecHonoraires = p_.choix <= 1 || p_.choix == honorairesSeuls;
+                                 setPeriod();
+                                 return Answer::YesRedisplay;
+                             }});
         onValidate(Etablissement, [this](FieldCall& call) {
             const Answer answer = controleCode(call, NatureCode::Etablissement);
             nomEtablissement_ = nameOfSite(call.value.text());
@@ -199,8 +209,10 @@ private:
             return false;
         }
         for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
-            if (!exclus_.contains(site.NoEnreg))
-                return true;
+            if (!exclus_.contains(site.NoEnreg) && (p_.sousType != neant || site.ET_DADSUNature))
+                return p_.typePeriode != Precedente || compteRenduSeul_ ||
+                       MAIN_AfficheMessage(Boite::Question, AnneePassee, p_.libelle) ==
+                           Reponse::Oui;
         }
         MAIN_AfficheMessage(Boite::Information, AucunSite);
         return false;
@@ -220,6 +232,23 @@ private:
         for (const auto& [site, count] : counts)
             result.push_back({site, std::int16_t(count)});
         return result;
+    }
+
+    // Those that the user left out, and those that his criteria do.
+    EnsembleMarques excludedSites()
+    {
+        constexpr int parEtablissement = 5;
+        EnsembleMarques excluded = exclus_;
+        const F_SEL& criteres = traitement.criteres();
+        for (int rank = 0; rank < criteres.SE_NbCriteres; ++rank) {
+            const TTAB_SEL_Critere_& critere = criteres.SE_Ventil[rank];
+            const IntervalleCodes codes{critere.BorneInf, critere.BorneSup};
+            for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+                if (critere.No == parEtablissement && !codes.contient(site.ET_Code))
+                    excluded.add(site.NoEnreg);
+            }
+        }
+        return excluded;
     }
 
     void run(CommandCall& call)
@@ -244,7 +273,8 @@ private:
         p_.emetteur = {};
         if (emetteurExterne_)
             fillSender(societe.PS_Emet);
-        p_.etablissementsExclus = &exclus_;
+        const EnsembleMarques excluded = excludedSites();
+        p_.etablissementsExclus = &excluded;
         p_.salaries = &chosen;
         p_.compteRenduSeul = compteRenduSeul_;
         p_.rapport = [](void* self, LigneRapportDADSU::Code code, const LigneRapportDADSU& line) {
@@ -255,11 +285,11 @@ private:
         p_.nombreEffectifs = int(counts.size());
         p_.declaration = declaration_;
 
-        const int result = generate();
+        const std::optional<int> result = generate();
         if (result != 0) {
             call.result = ScreenAnswer::Stay;
-            MAIN_AfficheMessage(Boite::Information, result < 0 ? SansModule : Echec,
-                                QString::number(result & 0xFFF));
+            MAIN_AfficheMessage(Boite::Information, result ? Echec : SansModule,
+                                QString::number(result.value_or(0) & 0xFFF));
         } else if (!compteRenduSeul_) {
             MAIN_AfficheMessage(Boite::Information, Faite, p_.libelle);
         }
@@ -281,13 +311,13 @@ private:
                        .codeEtendu = emetteur.CodeEtenduAdresse};
     }
 
-    // Below 0 when the module cannot be used.
-    int generate()
+    // Nothing when the module is missing.
+    std::optional<int> generate()
     {
         const Sablier wait;
         const Module module(librairieDADSU);
         auto* const entry = module ? module.entry<GenerationDADSU_t>("GenerationDADSU") : nullptr;
-        return entry ? entry(&p_, this, "") : -1;
+        return entry ? std::optional<int>(entry(&p_, this, "")) : std::nullopt;
     }
 
     void report(LigneRapportDADSU::Code code, const LigneRapportDADSU& line)

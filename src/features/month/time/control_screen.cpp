@@ -24,8 +24,12 @@ constexpr int commandeSeuils = 203;
 
 class EcranControle : public EcranDeTemps {
 public:
-    explicit EcranControle(ControleDuTemps controle)
-        : EcranDeTemps(Population::DansLaPaie, libelleFin), controle_(controle)
+    explicit EcranControle(ControleDuTemps controle, int seul = 0)
+        : EcranDeTemps(Population::DansLaPaie, libelleFin,
+                       [seul](const F_SAL& candidat) {
+                           return seul == 0 || candidat.SA_No_Salarie == seul;
+                       }),
+          controle_(controle)
     {
         avecCompteRendu = true;
         nommeLesFaits = false;
@@ -90,11 +94,12 @@ private:
 
 } // namespace
 
-void GHR_LanceControleFeuilleTemps(ControleDuTemps controle)
+void GHR_LanceControleFeuilleTemps(ControleDuTemps controle, const F_SAL* seul)
 {
     const bool events = controle == ControleDuTemps::Evenements;
     LanceEcranEdition<EcranControle>(events ? DesEvenements : DuPlanning,
-                                     events ? Evenements : Planning, controle);
+                                     events ? Evenements : Planning, controle,
+                                     seul ? seul->SA_No_Salarie.get() : 0);
 }
 
 void declareControlSamples()

@@ -1,5 +1,6 @@
 #include "features/month/time/leave_list.h"
 
+#include "core/datamodel/employee/employee_access.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/leave_requests.h"
 
@@ -7,9 +8,10 @@ namespace ravo {
 
 namespace {
 
-constexpr int champEtats = 821;
+constexpr int champChoix = 821;
+constexpr int aTempsPartiel = 2;
 
-}
+} // namespace
 
 // The year, since leave is asked for in advance.
 void TObjetConge::CreeEnvironnement()
@@ -23,7 +25,8 @@ void TObjetConge::EnregistreGestionnaires()
 {
     TObjetEditionRien::EnregistreGestionnaires();
     bind("etats", etats_);
-    onValidate(champEtats, [this](FieldCall& call) {
+    bind("tempsPartiel", tempsPartiel_);
+    onValidate(champChoix, [this](FieldCall& call) {
         if (call.changed())
             selectionModifiee();
         return Answer::YesRedisplay;
@@ -52,6 +55,9 @@ std::vector<FWF_CONGE> TObjetConge::demandesDe(const F_SAL& candidat)
 
 bool TObjetConge::ValideEvenement(const F_SAL& candidat, bool)
 {
+    if (tempsPartiel_ && (!LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche) ||
+                          apart_.add<F_RENSSAL>()->FP_DAS_.Cipdz != aTempsPartiel))
+        return false;
     return !demandesDe(candidat).empty();
 }
 

@@ -28,6 +28,8 @@ private:
     std::vector<FWF_CONGE> demandesDe(const F_SAL& salarie);
 
     Etats etats_ = Etats::Toutes;
+    bool tempsPartiel_ = false; // the part-timers alone
+    TBaseF apart_;
     std::vector<FWF_CONGE> demandes_;
     std::size_t rang_ = 0;
     FWF_CONGE demande_;

@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "features/month/time/leave_list.h"
+#include "features/time/planning/working_time.h"
 #include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/screen_audit.h"
 
@@ -63,6 +64,9 @@ void registerTimeBatches()
                    {GenreEdition::DemandesDeConges, 6002, 0, "DEMCONGES", fabriqueDe<TObjetConge>},
                    {Prealable::Societe}, siCongesEnLigne(u"TPSC10"));
     declareControlSamples();
+    ControleSesEvenements = [](const F_SAL& salarie) {
+        GHR_LanceControleFeuilleTemps(ControleDuTemps::Evenements, &salarie);
+    };
 }
 
 } // namespace ravo

@@ -3,6 +3,8 @@
 
 namespace ravo {
 
+struct F_SAL;
+
 void GHR_LanceValorisation();
 void GHR_LanceCloture();
 void GHR_LanceDesenregistrement();
@@ -16,7 +18,8 @@ void GHR_PurgeLesConges();
 void GHR_CompteLesConges();
 
 enum class ControleDuTemps { Evenements, Planning };
-void GHR_LanceControleFeuilleTemps(ControleDuTemps controle);
+// Of one employee, when he is given.
+void GHR_LanceControleFeuilleTemps(ControleDuTemps controle, const F_SAL* seul = nullptr);
 
 void declareControlSamples();
 void registerTimeBatches();

@@ -32,9 +32,9 @@ namespace {
 enum Ecran { Feuille = 569, Absences = 949 };
 enum Groupe { Textes = 210 };
 enum Champ { ChoixDeVue = 30 };
-enum Action { PeriodePrecedente = 224, PeriodeSuivante, Valorisations = 243 };
+enum Action { Controler = 221, PeriodePrecedente = 224, PeriodeSuivante, Valorisations = 243 };
 enum Filtre { NonComptes = 222, Saisis = 223, TousLesEvenements = 226 };
-constexpr int messageAnnulation = 369;
+enum Message { DejaCompte = 340, Annulation = 369 };
 enum Etat { Saisi = 1, Valorise, Enregistre = 4 };
 constexpr int tableMotifs = 0;
 constexpr int libelleAnnee = 220;
@@ -189,6 +189,10 @@ private:
             montreValorisations(montre_);
             return ScreenAnswer::Stay;
         });
+        FIN_STD_DeclareCommande(Controler, [this] {
+            ControleSesEvenements(*montre_.salarie);
+            return ScreenAnswer::Stay;
+        });
         onListCommand(Commande::Modifier, [this] { modifie(); });
         if (montre_.consultation)
             return;
@@ -247,6 +251,11 @@ private:
 
     bool enregistreLaModification(const F_GHRSAL& lu, const F_GHRSAL& saisi)
     {
+        const auto& flags = lu.EV_FlagsControl;
+        const bool counted =
+            flags.test(EtatEvenement::CompteEnHeuresSup) || flags.test(EtatEvenement::ReposAcquis);
+        if (counted && MAIN_AfficheMessage(Boite::Question, DejaCompte) != Reponse::Oui)
+            return true;
         return montre_.travaille([&](ContexteEvaluation& contexte) {
             if (!modifieEvenementSaisi(contexte, lu, saisi))
                 return false;
@@ -263,7 +272,7 @@ private:
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSFIG"));
             return;
         }
-        if (MAIN_AfficheMessage(Boite::Question, messageAnnulation) == Reponse::Oui)
+        if (MAIN_AfficheMessage(Boite::Question, Annulation) == Reponse::Oui)
             montre_.travaille([&](ContexteEvaluation& contexte) {
                 return annuleEvenement(contexte, lu) && recalculeLesHeures(contexte, lu);
             });
@@ -282,6 +291,8 @@ private:
 };
 
 } // namespace
+
+std::function<void(const F_SAL&)> ControleSesEvenements;
 
 bool estUneAbsence(const F_GHR& nature)
 {

@@ -50,8 +50,10 @@ public:
         bindTexts(*this, Textes, [this](int) { return intituleNature(demande.nature); });
         onValidate(Nature, [](FieldCall& call) {
             return saisieNature(call, [](const F_GHR& nature) {
-                return nature.NE_BaseDeCalcul.test(OptionNature::DansLaGrille) &&
-                       !nature.NE_BaseDeCalcul.test(OptionNature::AbsenceReelle);
+                const auto& options = nature.NE_BaseDeCalcul;
+                return options.test(OptionNature::DansLaGrille) &&
+                       !options.test(OptionNature::AbsenceReelle) &&
+                       !options.test(OptionNature::AbsencePrevue);
             });
         });
         onValidate(Nombre, [](FieldCall& call) { return CST_ControleCodeConstante(call); });

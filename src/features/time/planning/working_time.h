@@ -19,6 +19,8 @@ void genereLesHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps gril
 void GHR_LanceFeuilleTemps(const DemandeSalarie& demande, bool absences = false,
                            DayNumber jour = 0);
 void saisitPourLesMarques(const DemandeSalarie& demande, bool absences);
+// Controls the events of one employee. The batches of working time fill it.
+extern std::function<void(const F_SAL&)> ControleSesEvenements;
 // Whether it is typed as an absence.
 bool estUneAbsence(const F_GHR& nature);
 

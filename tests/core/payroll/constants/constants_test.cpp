@@ -82,6 +82,8 @@ protected:
         create<F_HAFF>([&](F_HAFF& h) {
             PrepareCleHistoAffectation(h, salarie, day(yyyymmdd), 0);
             h.OR_Service = service;
+            h.HA_DebutPaiement = day(yyyymmdd / 100 * 100 + 1);
+            h.HA_FinPaiement = day(yyyymmdd);
         });
         create<F_HBNS>([&](F_HBNS& h) {
             PrepareCleHistoRubrique(h, salarie, 100, day(yyyymmdd), 0);
@@ -381,6 +383,15 @@ TEST_F(Constants, HistorySumsAddTheOpenPayslipAndFollowTheFilter)
                                           {.selecteur = SelecteurPeriode::Bulletin}),
               463.5);
 
+    const auto open = [&](const DemandeCumul& demande, DayNumber premierJour = 0) {
+        return UTILGA_ValeurBulletinEnCours(owner(), salarie, 2200, ColonneRubrique::MontantGlobal,
+                                            demande, premierJour);
+    };
+    EXPECT_EQ(open({year}), 463.5);
+    EXPECT_EQ(open({year}, addDays(year.fin, 1)), 0);
+    EXPECT_EQ(open({{year.debut, day(20260228)}}), 0);
+    EXPECT_EQ(open({.periode = year, .sansBulletinEnCours = true}), 0);
+
     F_SEL& selection = *files().add<F_SEL>();
     selection.SE_NbCriteres = 2;
     selection.SE_Ventil[0].No = 2;
@@ -412,6 +423,14 @@ TEST_F(Constants, AHistoryReadOnceGivesTheSameSums)
                 << last << ' ' << column;
     }
     EXPECT_GT(paie.rubrique(2200, ColonneRubrique::BaseCotisation, year), 0);
+    for (const auto& [first, last] :
+         {std::pair(20260101, 20260228), {20260201, 20260331}, {20260301, 20260331}}) {
+        const Periode period{day(first), day(last)};
+        EXPECT_EQ(UTILGA_PremierePaieRubrique(owner(), salarie, 100, 3, period), period.debut);
+        EXPECT_EQ(UTILGA_DernierePaieRubrique(owner(), salarie, 100, 3, period), period.fin);
+        EXPECT_EQ(paie.joursPayes(100, 3, period), period);
+    }
+    EXPECT_EQ(UTILGA_PremierePaieRubrique(owner(), salarie, 310, 3, year), 0);
     EXPECT_FALSE(paie.contient(2200, {day(20260301), day(20260302)}));
     // The open payslip belongs to the one period that holds the end of its month.
     EXPECT_EQ(paie.cumul(Cumul::Brut, {day(20260301), day(20260315)}), 0);

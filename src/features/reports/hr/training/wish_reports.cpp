@@ -12,7 +12,7 @@
 #include "features/company/tables/hr_tables.h"
 #include "features/reports/hr/training/report_kinds.h"
 #include "features/training/training_codes.h"
-#include "toolkit/common/code_fields.h"
+#include "toolkit/common/code_range.h"
 
 namespace ravo {
 namespace {
@@ -76,12 +76,12 @@ void TObjetSouhaits::EnregistreGestionnaires()
         {"financements", NatureCode::CodeTableGRH, TypeFinancement}};
     for (std::size_t i = 0; i < codes_.size(); ++i) {
         const auto& [nom, nature, type] = intervalles[i];
-        declareIntervalleDeCodes(*this, PremierIntervalle + 2 * int(i), nom, codes_[i],
-                                 [=, nature = nature, type = type](FieldCall& call) {
-                                     if (call.changed() || call.zoom())
-                                         change();
-                                     return controleCodeDeFormation(call, nature, type);
-                                 });
+        declareBornes(*this, nom, PremierIntervalle + 2 * int(i), codes_[i],
+                      [=, nature = nature, type = type](FieldCall& call) {
+                          if (call.changed() || call.zoom())
+                              change();
+                          return controleCodeDeFormation(call, nature, type);
+                      });
     }
     bind("premierePriorite", premierePriorite_);
     bind("dernierePriorite", dernierePriorite_);
