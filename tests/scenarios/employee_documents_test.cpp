@@ -61,7 +61,9 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
                                   Holds("2 347,80")));
 
     start("ROUSSEL", "Attestation pour l'assurance chômage");
+    user.fill("Dernier jour travaillé et payé", "31/12/2025");
     user.click("Reprendre tel quel");
+    EXPECT_EQ(user.text("Dernier jour travaillé et payé"), "31/01/2026");
     user.fill("Forme juridique", "SAS unipersonnelle");
     user.click("Enregistrer");
     user.click("Fermer");
@@ -168,6 +170,11 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     EXPECT_THAT(user.boxText(), Says("Dernier jour travaillé"));
     user.press(Qt::Key_Escape);
     user.fill("Dernier jour travaillé", "08/02/2026");
+    user.choose("Motif", "Paternité et accueil de l'enfant");
+    user.choose("Formulaire", "Ancien");
+    EXPECT_EQ(user.text("Motif"), "Maternité");
+    user.choose("Motif", "Maladie");
+    user.choose("Formulaire", "Courant");
     user.click("Continuer");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 1 757,55"), Holds("2 040,00")));

@@ -3,11 +3,14 @@
 
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/salary_certificates.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/field_rules.h"
 
 namespace ravo {
 namespace {
+
+constexpr int messagePaternite = 6218;
 
 // The labels of the dates that a reference period needs.
 QString firstMissing(std::initializer_list<std::pair<DayNumber, const char*>> dates)
@@ -44,8 +47,21 @@ public:
             document_.proposeReference();
             return Answer::YesRedisplay;
         });
-        onValidate(Choix, [](FieldCall&) { return Answer::YesRedisplay; });
-        enabledIf(SiNaissance, [&zones] { return zones.AM_MotifArret > 1; });
+        onValidate(Formulaire, [&zones](FieldCall& call) {
+            if (call.value.integer() != AttestationMaladie::Courant &&
+                zones.AM_MotifArret == AttestationMaladie::Paternite)
+                zones.AM_MotifArret = AttestationMaladie::Maternite;
+            return Answer::YesRedisplay;
+        });
+        onValidate(Motif, [&zones](FieldCall& call) {
+            if (call.value.integer() != AttestationMaladie::Paternite ||
+                zones.AM_CerfaL == AttestationMaladie::Courant)
+                return Answer::YesRedisplay;
+            MAIN_AfficheMessage(Boite::Information, messagePaternite);
+            return Answer::No;
+        });
+        enabledIf(SiNaissance,
+                  [&zones] { return zones.AM_MotifArret != AttestationMaladie::Maladie; });
         enabledIf(SiAncienFormulaire,
                   [&zones] { return zones.AM_CerfaL == AttestationMaladie::Ancien; });
         bind("identite", identite_);
@@ -55,7 +71,8 @@ public:
 private:
     enum Champ {
         TypePaie = 1,
-        Choix = 2,
+        Formulaire = 2,
+        Motif = 3,
         SiNaissance = 4,
         DernierJour = 7,
         SiAncienFormulaire = 122

@@ -93,6 +93,8 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     aConserver_ = fresh || choice == Recalculer;
     if (aConserver_)
         document().calcule(fresh);
+    else
+        document().charge(); // its amounts go with the dates that it was kept with
     garde();
     if (dossier_.attendUnBulletin(document().jusquAu()))
         avertissement_ = programText(u"DOCBUL").replace("%1", nomDuMoisDePaie());

@@ -18,6 +18,8 @@ public:
     enum TypePaie { Mensuelle = 0, ParBulletin = 1, ParBulletinLong = 2, Annuelle = 3 };
     // AM_CerfaL
     enum Formulaire { Ancien = 0, Detaille = 1, Courant = 2 };
+    // AM_MotifArret
+    enum Motif { Maladie = 1, Maternite = 2, Paternite = 3 };
 
     void propose() override;
     void calcule(bool nouveau) override;

@@ -46,7 +46,7 @@ void AttestationMaladie::propose()
 {
     auto& zones = image.FM_;
     zones.AM_CerfaL = Courant;
-    zones.AM_MotifArret = 1;
+    zones.AM_MotifArret = Maladie;
     if (const TPeriodeArret* arret = dernierArret(dossier.fiche())) {
         zones.AM_DernierJour = addDays(arret->Debut, -1);
         zones.AM_JourReprise = arret->Fin != 0 ? addDays(arret->Fin, 1) : DayNumber(0);
