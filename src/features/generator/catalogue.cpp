@@ -186,7 +186,7 @@ void registerForms()
         };
         registerCommand(
             {.numero = rank <= perRange ? first + rank - 1 : second + rank - perRange - 1,
-             .prealables = {Prealable::Societe},
+             .prealables = {Prealable::Societe, Prealable::EspaceDisque},
              .run =
                  [form] {
                      if (const std::optional<FETATS> etat = form())
@@ -249,8 +249,9 @@ void registerCatalogue()
                                                            {Etats, {EtatDesMenus}},
                                                            {Imports, {Import}}};
     for (const auto& [commande, genres] : catalogues)
-        registerCommand(
-            {.numero = commande, .run = [commande, genres] { gereCatalogueGA(commande, genres); }});
+        registerCommand({.numero = commande,
+                         .prealables = {Prealable::EspaceDisque},
+                         .run = [commande, genres] { gereCatalogueGA(commande, genres); }});
     // It asks before it opens a screen that checks the right.
     registerCommand({.numero = AutresDocuments,
                      .run =
@@ -266,7 +267,9 @@ void registerCatalogue()
     };
     // No menu shows the other two.
     for (const int commande : {Execution, EditionsGenerales, EditionsGA})
-        registerCommand({.numero = commande, .prealables = {Prealable::Societe}, .run = execute});
+        registerCommand({.numero = commande,
+                         .prealables = {Prealable::Societe, Prealable::EspaceDisque},
+                         .run = execute});
     registerForms();
     declareScreenSample(ListeDocuments, [] { gereCatalogueGA(Catalogue, principaux); });
     declareChoixDeTexte();

@@ -96,7 +96,8 @@ bool choisitSelectionGA()
 
 void registerSelections()
 {
-    registerCommand({.numero = traitement, .run = gereSelectionsGA});
+    registerCommand(
+        {.numero = traitement, .prealables = {Prealable::EspaceDisque}, .run = gereSelectionsGA});
     ChoisitSelectionGA = choisitSelectionGA;
     declareScreenSample(ecranListe, gereSelectionsGA);
     declareScreenSample(7600, [] { GA_ChoisitChamp(); });

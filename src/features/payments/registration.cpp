@@ -19,9 +19,13 @@ void registerPayments()
         EcranPont,
         EcranEpargne = 5670
     };
-    const std::pair<int, DescriptionEdition> reports[] = {
+    const std::pair<int, DescriptionEdition> accounting[] = {
         {173, {Ecritures, Comptabilite, 0, "PC1", fabriqueDe<TObjetEditionEcritures>}},
         {175, {EcrituresDetaillees, Comptabilite, 0, "PC3", fabriqueDe<TObjetEditionEcritures>}},
+    };
+    for (const auto& [commande, description] : accounting)
+        registerReport(commande, description, {Prealable::FermerTout, Prealable::Societe});
+    const std::pair<int, DescriptionEdition> reports[] = {
         {134, {EtatDesPaiements, EcranPaiements, 0, "ETATPAIE", fabriqueDe<TObjetEP>}},
         {135, {Virements, EcranVirements, 0, "VD1", fabriqueDe<TObjetVir>}},
         {136, {Cheques, EcranCheques, 0, "ChqEur1", fabriqueDe<TObjetChe>}},

@@ -4,6 +4,7 @@
 #include "core/platform/paths.h"
 #include "core/session/commands.h"
 #include "support/program/program_fixture.h"
+#include "toolkit/screens/bars/menu_catalogue.h"
 
 #include <QMenu>
 #include <QMenuBar>
@@ -89,6 +90,16 @@ TEST_F(MainWindowTest, EveryFunctionIsListedWithNoCompanyOpen)
 TEST_F(MainWindowTest, NoTwoRowsOfAMenuShareAHotKey)
 {
     expectDistinctHotKeys(window().menuBar()->actions());
+}
+
+TEST_F(MainWindowTest, EveryRowOfTheMenusHasItsCommand)
+{
+    constexpr int widgets = 520; // only where a portal is set up
+    for (const int menu : menusOfScreen(0)->menus) {
+        for (const LigneMenu& row : commandRows(menu))
+            EXPECT_TRUE(findCommand(row.command.number) || row.command.number == widgets)
+                << row.label.toStdString();
+    }
 }
 
 TEST_F(MainWindowTest, TheBarFitsASmallScreenWithTheMenusOfTheEmployeeList)

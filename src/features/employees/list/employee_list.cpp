@@ -113,8 +113,8 @@ bool SAL_L_ChoisitSalarie(QString& matricule, const ChoixSalarie& choix)
 
 void registerEmployeeList()
 {
-    for (const int ouverture :
-         {0, CommandeListe::SaisirAcompte, CommandeListe::SaisirParticipation})
+    for (const int ouverture : {0, CommandeListe::SaisirAcompte, CommandeListe::SaisirParticipation,
+                                CommandeListe::Carriere})
         offerListsOf(ouverture);
     watchEmployeeActions(offerListsOf);
     registerChooser(NatureCode::Salarie,

@@ -38,7 +38,7 @@ constexpr ProfilListe profils[] = {
     {GrilleHeures,          plain, 299, Action::GrillePlanning, 0, 0, false, 299},
     {Planning,              plain, 372, Action::FeuilleDAbsences, 0, 37200, true, 372},
     {Entretiens,            plain, 400, Action::Entretiens, 0, {}, false, 400},
-    {Carriere,              plain, 408, CommandeListe::Carriere},
+    {Carriere,              plain, 408, CommandeListe::Carriere, 0, {}, false, 408},
     {DeclarationEmbauche,   188,   117, Action::DeclarationEmbauche},
     {ChoixMultiple,         1376,  117, 0, 0, 0},
 };
@@ -47,9 +47,12 @@ constexpr ProfilListe profils[] = {
 // The navigation bar knows three of the lists by other numbers.
 constexpr std::pair<int, int> synonyms[] = {{117, 70}, {131, 73}, {223, 74}};
 
-std::vector<Prealable> prealablesDe(GenreListe genre)
+std::vector<Prealable> prealablesDe(const ProfilListe& profil)
 {
-    switch (genre) {
+    constexpr int historiqueBulletins = 171;
+    if (profil.commandePrincipale == historiqueBulletins)
+        return {Prealable::FermerTout};
+    switch (profil.genre) {
     case Bulletins:
         return {Prealable::Periode};
     case Registre:
@@ -83,7 +86,7 @@ void offerListsOf(int ouverture)
         if (profil.ouverture != ouverture || profil.commandePrincipale == 0)
             continue;
         MainCommand command{.numero = profil.commandePrincipale,
-                            .prealables = prealablesDe(profil.genre),
+                            .prealables = prealablesDe(profil),
                             .run = [&profil] { SAL_L_OuvreListe(profil.genre, profil.ecran); }};
         registerCommand(command);
         for (const auto& [numero, synonym] : synonyms) {

@@ -260,7 +260,10 @@ void registerImport()
 {
     registerWorkbookColumns();
     importDesListes() = {.remplit = fills, .ouvre = openListImport};
-    registerCommand({.numero = commandeImportation, .run = openImport, .droit = droitImportation});
+    registerCommand({.numero = commandeImportation,
+                     .prealables = {Prealable::FermerTout},
+                     .run = openImport,
+                     .droit = droitImportation});
     registerEmployeeAction(ActionSalarie::Importer, [](const DemandeSalarie&) { openImport(); });
     declareScreenSample(ecranImportation, openImport);
     declareScreenSample(ecranImportationListe, [] { openListImport(openFile<F_TAB>()); });

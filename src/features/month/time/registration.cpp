@@ -39,6 +39,7 @@ void registerTimeBatches()
         std::function<QString()> libelle = {};
     } entries[] = {
         {231, 578, GHR_LanceValorisation},
+        {424, 0, GHR_LanceValorisation}, // the same, for the navigation bar
         {232, 579, GHR_LanceCloture, siEnregistrement(u"TPSENR")},
         {236, 617, [] { GHR_LanceControleFeuilleTemps(ControleDuTemps::Evenements); }},
         {283, 878, GHR_LanceHeuresSupplementaires},

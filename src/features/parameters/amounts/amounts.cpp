@@ -337,9 +337,12 @@ void registerAmounts()
 {
     registerCommand({.numero = traitement, .run = MONTANT_L_GereMontants});
     registerCommand({.numero = NouveauMontant,
+                     .prealables = {Prealable::FermerTout},
                      .run = [] { ListeMontants::creeMontant(false); },
                      .droit = 100 * NouveauMontant});
-    registerCommand({.numero = ModifierUnMontant, .run = modifieUnMontant});
+    registerCommand({.numero = ModifierUnMontant,
+                     .prealables = {Prealable::FermerTout},
+                     .run = modifieUnMontant});
     declareScreenSample(Liste, MONTANT_L_GereMontants);
     declareScreenSample(FicheMontant, [] {
         ouvreFiche<Montant>(FicheMontant, OptionsFiche{.mode = ModeFiche::Creation});

@@ -286,7 +286,9 @@ bool BIL_L_ChoisitIndicateur(QString& code)
 void registerIndicators()
 {
     registerCommand({.numero = Definitions, .run = BIL_M_Lance});
-    registerCommand({.numero = DeLaSociete, .run = BILSOC_LanceIndicateurs});
+    registerCommand({.numero = DeLaSociete,
+                     .prealables = {Prealable::FermerTout},
+                     .run = BILSOC_LanceIndicateurs});
     registerCommand({.numero = Lancement, .prealables = {Prealable::FermerTout}, .run = [] {
                          BILSOC_LanceCalcul(false);
                      }});

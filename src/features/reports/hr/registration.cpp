@@ -136,7 +136,7 @@ void registerStaffReports()
           fabriqueDe<TObjetEditionPasseportFormation>}},
         {270, {Edition::Souhaits, Souhaites, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>}},
         {272, {Edition::SuiviDesSouhaits, Souhaites, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>}},
-        {278,
+        {275,
          {Edition::SouhaitsDesEntretiens, Souhaites, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>}}};
     for (const auto& [commande, description] : training)
         registerReport(commande, description);

@@ -267,16 +267,18 @@ void PARFOR_G_GereParametres(PagesDuTemps pages)
 
 void registerGeneralParameters()
 {
-    const auto declare = [](int commande, int ecran, PagesDuTemps pages) {
+    const auto declare = [](int commande, int ecran, PagesDuTemps pages,
+                            std::vector<Prealable> prealables) {
         const auto run = [pages] { PARFOR_G_GereParametres(pages); };
         registerCommand({.numero = commande,
-                         .prealables = {Prealable::FermerTout},
+                         .prealables = std::move(prealables),
                          .run = run,
                          .droit = 100 * commande});
         declareScreenSample(ecran, run);
     };
-    declare(Generaux, Complet, PagesDuTemps::Toutes);
-    declare(Bulletin, DuBulletin, PagesDuTemps::Bulletin);
+    using enum Prealable;
+    declare(Generaux, Complet, PagesDuTemps::Toutes, {Societe, FermerTout});
+    declare(Bulletin, DuBulletin, PagesDuTemps::Bulletin, {FermerTout});
 }
 
 } // namespace ravo

@@ -265,7 +265,10 @@ void registerCrc()
 {
     constexpr int commande = 238;
     constexpr int droit = 23800;
-    registerCommand({.numero = commande, .run = LCRC_G_OuvrePanneau, .droit = droit});
+    registerCommand({.numero = commande,
+                     .prealables = {Prealable::FermerTout, Prealable::Societe},
+                     .run = LCRC_G_OuvrePanneau,
+                     .droit = droit});
     declareScreenSample(Panneau, LCRC_G_OuvrePanneau);
     declareScreenSample(Preparation, [] {
         OuvreEcran(Preparation, std::make_shared<EcranPreparation>(PartieDAS::Toutes));

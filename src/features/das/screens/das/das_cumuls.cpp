@@ -80,7 +80,10 @@ void registerDasCumuls()
 {
     constexpr int commande = 205;
     constexpr int droit = 20500;
-    registerCommand({.numero = commande, .run = [] { DASP_G_Lance(1); }, .droit = droit});
+    registerCommand({.numero = commande,
+                     .prealables = {Prealable::FermerTout},
+                     .run = [] { DASP_G_Lance(1); },
+                     .droit = droit});
     declareScreenSample(ecran, [] { DASP_G_Lance(2); });
 }
 

@@ -298,15 +298,20 @@ void declareDasRecordSamples();
 
 void registerDas()
 {
-    const auto add = [](int numero, std::function<void()> run) {
-        constexpr int functionsPerCommand = 100;
-        registerCommand(
-            {.numero = numero, .run = std::move(run), .droit = numero * functionsPerCommand});
+    const auto add = [](int numero, std::vector<Prealable> prealables, std::function<void()> run,
+                        int droit) {
+        registerCommand({.numero = numero,
+                         .prealables = std::move(prealables),
+                         .run = std::move(run),
+                         .droit = droit});
     };
-    add(CommandeDAS::Panneau, LDAS_G_OuvrePanneau);
-    add(CommandeDAS::Preparer, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); });
-    registerCommand({.numero = CommandeDAS::Salaries, .run = DAS_L_OuvreListe});
-    registerCommand({.numero = CommandeDAS::Etablissements, .run = DAS_L2_OuvreListe});
+    using enum Prealable;
+    add(CommandeDAS::Panneau, {FermerTout, Societe}, LDAS_G_OuvrePanneau, 20000);
+    add(
+        CommandeDAS::Preparer, {Societe}, [] { DAS_X1_LancePreparation(PartieDAS::Toutes); },
+        16000);
+    add(CommandeDAS::Salaries, {Societe}, DAS_L_OuvreListe, 0);
+    add(CommandeDAS::Etablissements, {Societe}, DAS_L2_OuvreListe, 0);
     constexpr int ecran = 6607;
     registerReport(
         161, {GenreEdition::DasSalaries, ecran, 0, "DASSALARIES", fabriqueDe<TObjetDasSalaries>});

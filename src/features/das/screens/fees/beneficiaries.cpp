@@ -149,7 +149,8 @@ bool BEN_L_ChoisitBeneficiaire(QString& code)
 
 void registerBeneficiaries()
 {
-    registerCommand({.numero = traitement, .run = BEN_L_GereBeneficiaires});
+    registerCommand(
+        {.numero = traitement, .prealables = {Prealable::Societe}, .run = BEN_L_GereBeneficiaires});
     declareScreenSample(Liste, BEN_L_GereBeneficiaires);
     declareScreenSample(FicheBeneficiaire, [] {
         ouvreFiche<Beneficiaire>(FicheBeneficiaire, OptionsFiche{.mode = ModeFiche::Creation});

@@ -101,7 +101,8 @@ void HONO_L_GereHonoraires()
 
 void registerFees()
 {
-    registerCommand({.numero = traitement, .run = HONO_L_GereHonoraires});
+    registerCommand(
+        {.numero = traitement, .prealables = {Prealable::Societe}, .run = HONO_L_GereHonoraires});
     declareFeePrintSamples();
     declareScreenSample(Liste, HONO_L_GereHonoraires);
     declareScreenSample(FicheHonoraire, [] {
