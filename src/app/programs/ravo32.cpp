@@ -4,7 +4,9 @@
 #include "app/shell/start/installation_conversion.h"
 #include "app/shell/start/interruptions.h"
 #include "app/shell/start/logo.h"
+#include "core/platform/switches.h"
 #include "core/runtime/program.h"
+#include "core/runtime/trace.h"
 #include "toolkit/windows/application.h"
 #include "toolkit/windows/boxes.h"
 
@@ -19,6 +21,8 @@ int main(int argc, char** argv)
     WindowInteraction windows;
     const InteractionScope interaction(windows);
     showFatalErrors();
+    for (const QString& argument : ModeDeveloppeur() ? arguments() : QStringList())
+        windows.showError("ParamStr ", argument);
     leaveOnInterruption();
     NPRG_AfficheLogo();
     convertitInstallation();

@@ -2,6 +2,7 @@
 
 #include "app/shell/company/company_content.h"
 #include "core/datamodel/company/company.h"
+#include "core/forms/user_settings.h"
 #include "core/platform/paths.h"
 #include "core/session/installation_settings.h"
 #include "core/session/run_mode.h"
@@ -22,12 +23,15 @@ constexpr int lineGap = 12;
 Backdrop::Backdrop(QMdiArea& workspace) : QObject(&workspace), workspace_(workspace)
 {
     workspace.viewport()->installEventFilter(this);
-    if (modePortail())
-        illustration_.load(productPath("rsc/images/illustration-fond-fenetre-widget.svg"));
 }
 
 void Backdrop::refresh()
 {
+    const QString picture = modePortail()                   ? "illustration-fond-fenetre-widget"
+                            : interfaceSettings().ImageFond ? "fond-start-paie"
+                                                            : QString();
+    if (std::exchange(picture_, picture) != picture)
+        illustration_ = QPixmap(productPath("rsc/images/" + picture + ".svg"));
     title_ = SocieteCourante ? parametresSociete().PS_Raison.text() : QString();
     period_ = periodText();
     advice_ = SocieteCourante ? nextStep() : QString();

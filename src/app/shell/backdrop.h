@@ -25,7 +25,8 @@ private:
     QString nextStep();
 
     QMdiArea& workspace_;
-    QPixmap illustration_; // in the corner, with the portal
+    QString picture_;
+    QPixmap illustration_; // in the corner: the portal's, or the one that the user asked for
     QString title_;
     QString period_;
     QString advice_;

@@ -139,6 +139,7 @@ void EQNInstanceUser::AfficheMessage() const
 
 void SignaleTraitementIndisponible(int kind)
 {
+    bip_erreur();
     MAIN_AfficheBoite(kind == 0 ? 24 : kind == 1 ? 25 : kind == 3 ? 28 : 29);
 }
 

@@ -3,6 +3,7 @@
 #include "core/forms/lists/list_descriptor.h"
 #include "core/forms/screen_reader.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/trace.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -127,6 +128,8 @@ int OuvreEcran(int numero, std::shared_ptr<ContexteEcran> contexte, ScreenOption
     if (!contexte)
         return resultatNonModal;
 
+    if (ModeDeveloppeur())
+        interaction().showError("NumEcran", QString::number(numero));
     ScreenDescription description;
     try {
         description = readScreen(numero);

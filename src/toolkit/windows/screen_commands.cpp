@@ -57,6 +57,10 @@ void TMyMDIChild::TraiteCommande(Command command)
         stopRequested_ = stopRequested_ || command.number == Entete().MsgClose;
         return;
     }
+    // The menus still show the commands of a minimised window: none may act on rows out of sight.
+    const bool minimised = parentWidget() && parentWidget()->isMinimized();
+    if (minimised && command.kind != Command::Request && command.number != Entete().MsgClose)
+        return;
     run([&] {
         if (command.kind == Command::Field) {
             TEditChamps* target = commandTarget(*this, command.number);

@@ -3,6 +3,8 @@
 #include "core/forms/screen_reader.h"
 #include "core/platform/switches.h"
 #include "core/runtime/exceptions.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/trace.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/icons.h"
 #include "toolkit/windows/layout/screen_body.h"
@@ -284,6 +286,8 @@ void TMyMDIChild::ChangeEcran(int numero)
 {
     if (numero == 0)
         return;
+    if (ModeDeveloppeur())
+        interaction().showError("Change NumEcran", QString::number(numero));
     run([&] {
         description_ = readScreen(numero);
         buildBody();

@@ -8,6 +8,7 @@
 #include "toolkit/screens/bars/screen_bars.h"
 #include "toolkit/screens/bars/status_bar.h"
 #include "toolkit/screens/bars/toolbar.h"
+#include "toolkit/screens/bars/workspace_icon.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/frame.h"
 
@@ -15,7 +16,11 @@
 #include <QComboBox>
 #include <QInputDialog>
 #include <QLineEdit>
+#include <QMdiArea>
+#include <QMdiSubWindow>
 #include <QMenu>
+#include <QMenuBar>
+#include <QTableView>
 #include <QTest>
 
 namespace ravo::test {
@@ -127,6 +132,49 @@ TEST_F(Bars, AMenuIsReadFromItsRecordsAndASubMenuThatLeadsBackEnds)
     EXPECT_TRUE(rows[0].checked && !rows[0].greyed && rows[1].greyed);
     EXPECT_EQ(rows[0].command, (Command{Command::Screen, 5}));
     EXPECT_EQ(rows[1].command, (Command{Command::Field, 6}));
+}
+
+TEST_F(Bars, AScreenPutsACommandInTheMenuBarAndAnIconOnTheWorkspace)
+{
+    addTexts(
+        "MAS901 = M9001;9002;\nIT901 = document-edit;7;\nD9001 = ^Calcul;\n  - ^Calculer;M5;S;\n"
+        "D9002 = S^uite;\n  - ^Trier;M6;S;\n  - ^Grouper;M8;S;\n");
+    user.defineScreen(901, R"(<Ecran Title="Essai"><Liste W="200"><Colonne Label="Nom"/></Liste>
+        </Ecran>)");
+    auto& workspace = *user.frame().findChild<QMdiArea*>();
+    mergeScreenMenus(user.frame(), workspace);
+    std::vector<int> sent;
+    const auto contexte = std::make_shared<ContexteEcran>();
+    contexte->onRequest(1, [&](ScreenCall& call) {
+        sent.push_back(call.request);
+        return ScreenAnswer::Stay;
+    });
+    user.open(901, contexte, {.workspace = true});
+
+    const QList<QAction*> bar = user.frame().menuBar()->actions();
+    ASSERT_TRUE(actionNamed(bar, "Calculer") && actionNamed(bar, "Suite"));
+    user.run([&] { actionNamed(bar, "Calculer")->trigger(); });
+    auto* picture = workspace.viewport()->findChild<TQNImageICON*>();
+    ASSERT_TRUE(picture);
+    user.run([&] { QTest::mouseDClick(picture, Qt::LeftButton); });
+    EXPECT_THAT(sent, testing::ElementsAre(5, 7));
+
+    // The right click of a list that has no row of its own offers the first menu.
+    auto* rows = user.screen().findChild<QTableView*>()->viewport();
+    user.run([&] {
+        QContextMenuEvent click(QContextMenuEvent::Mouse, {5, 5}, rows->mapToGlobal(QPoint(5, 5)));
+        QApplication::sendEvent(rows, &click);
+    });
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    EXPECT_TRUE(actionNamed(menu->actions(), "Calculer"));
+    menu->close();
+
+    // What is out of sight gets no command, but can be closed.
+    workspace.currentSubWindow()->showMinimized();
+    user.run([&] { actionNamed(bar, "Calculer")->trigger(); });
+    user.run([&] { user.screen().requestClose(); });
+    EXPECT_THAT(sent, testing::ElementsAre(5, 7, 2));
 }
 
 TEST_F(Bars, TheExplorerBarTurnsPagesUnlessItsOwnerRefuses)

@@ -40,6 +40,7 @@ public:
         bind(groupe, 2022, repertoire_);
         bind(groupe, 2024, edited_.DatesAvecAnneeSur4);
         bind(groupe, 2025, edited_.AlphabetOccidental);
+        bind(groupe, 2026, edited_.ImageFond);
         bind(groupe, 2027, edited_.AfficheEtiquette);
         bind(groupe, 2028, edited_.ControleSIRET);
         bind(groupe, 2030, edited_.ZoneNotificationActive);

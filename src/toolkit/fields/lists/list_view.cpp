@@ -2,6 +2,7 @@
 
 #include "core/forms/field_text.h"
 #include "toolkit/fields/lists/list_model.h"
+#include "toolkit/windows/look/style.h"
 
 #include <QColorDialog>
 #include <QHeaderView>
@@ -225,7 +226,7 @@ ListView::ListView(ListModel& model) : model_(model)
     setEditTriggers(NoEditTriggers);
     setTabKeyNavigation(false);
     setShowGrid(false);
-    setAlternatingRowColors(true);
+    setAlternatingRowColors(!ancienAspect());
     setHorizontalScrollMode(ScrollPerPixel);
     setVerticalScrollMode(ScrollPerItem);
     verticalHeader()->hide();

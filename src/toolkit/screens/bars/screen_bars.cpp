@@ -3,6 +3,8 @@
 #include "toolkit/screens/bars/explorer_bar.h"
 #include "toolkit/screens/bars/status_bar.h"
 #include "toolkit/screens/bars/toolbar.h"
+#include "toolkit/screens/bars/workspace_icon.h"
+#include "toolkit/windows/field_control.h"
 #include "toolkit/windows/screen_window.h"
 
 #include <QMainWindow>
@@ -18,6 +20,7 @@ namespace {
 
 const char* const screenMenuName = "screen menu";
 const char* const framePositionProperty = "framePosition";
+const char* const barCommandProperty = "barCommand"; // its only row stands in the bar itself
 
 // Shows one screen's menus in the main window's menu bar, before its last menu.
 class MenuMerger : public QObject {
@@ -44,10 +47,14 @@ public:
             if (host && host->menu())
                 std::ranges::for_each(menu->actions(),
                                       [&](QAction* row) { add(*host->menu(), row); });
+            else if (menu->property(barCommandProperty).toBool())
+                add(*frame_.menuBar(), menu->actions().first(), own.value(own.size() - 1));
             else
                 add(*frame_.menuBar(), menu->menuAction(), own.value(own.size() - 1));
         }
     }
+
+    QWidget& workspace() const { return *workspace_.viewport(); }
 
 private:
     void add(QWidget& holder, QAction* action, QAction* before = nullptr)
@@ -63,7 +70,16 @@ private:
 
 QPointer<MenuMerger> merger;
 
-void buildMenus(TMyMDIChild& ecran, const std::vector<int>& numbers, const ActionSource& actionOf)
+// A list or a grid whose screen gives the right click no row of its own offers the first menu.
+void offerFirstMenu(TMyMDIChild& ecran, const QPoint& position)
+{
+    const TEditChamps* field = TEditChamps::containing(ecran.childAt(position));
+    const FieldKind kind = field ? field->descripteur().TypeChamp : FieldKind::None;
+    if ((kind == FieldKind::List || kind == FieldKind::Grid) && !menusOf(ecran).isEmpty())
+        menusOf(ecran).first()->popup(ecran.mapToGlobal(position));
+}
+
+void buildMenus(TMyMDIChild& ecran, const ListeMenus& listed, const ActionSource& actionOf)
 {
     for (QMenu* old : menusOf(ecran)) {
         old->setObjectName({});
@@ -72,19 +88,24 @@ void buildMenus(TMyMDIChild& ecran, const std::vector<int>& numbers, const Actio
     }
     for (QAction* old : ecran.actions())
         ecran.removeAction(old);
-    ecran.setContextMenuPolicy(Qt::ActionsContextMenu);
 
-    for (const int number : numbers) {
+    for (const int number : listed.menus) {
         const DefinitionMenu definition = menuDefinition(number);
         auto* menu = new QMenu(definition.title, &ecran);
         menu->setObjectName(screenMenuName);
         menu->setProperty(framePositionProperty, definition.framePosition);
         fillMenu(*menu, number, actionOf);
+        menu->setProperty(barCommandProperty, listed.singleCommands && menu->actions().size() == 1);
         for (const LigneMenu& row : commandRows(number)) {
             if (row.inPopup)
                 ecran.addAction(actionOf(row));
         }
     }
+    QObject::disconnect(&ecran, &QWidget::customContextMenuRequested, nullptr, nullptr);
+    ecran.setContextMenuPolicy(ecran.actions().isEmpty() ? Qt::CustomContextMenu
+                                                         : Qt::ActionsContextMenu);
+    QObject::connect(&ecran, &QWidget::customContextMenuRequested, &ecran,
+                     [&ecran](const QPoint& position) { offerFirstMenu(ecran, position); });
 }
 
 // A modal screen has no menu bar, so its toolbar ends with the menus that hold more than it shows.
@@ -105,7 +126,7 @@ void decorate(TMyMDIChild& ecran)
     };
     BarDefinition bar = barDefinition(ecran.Entete().ToolbarName);
     const std::optional<ListeMenus> listed = menusOfScreen(ecran.NumeroEcran());
-    buildMenus(ecran, listed ? listed->menus : bar.menus, actionOf);
+    buildMenus(ecran, listed.value_or(ListeMenus{bar.menus}), actionOf);
 
     if (listed)
         bar.menus.insert(bar.menus.begin(), listed->menus.begin(), listed->menus.end());
@@ -121,8 +142,10 @@ void decorate(TMyMDIChild& ecran)
 
     const std::vector<VoletBarreEtat> panes = barDefinition(ecran.Entete().StatusbarName).panes;
     ecran.setBand(TMyMDIChild::Band::Bottom, panes.empty() ? nullptr : new TQNStatusBar(panes));
-    if (merger && !ecran.modal())
+    if (merger && !ecran.modal()) {
         merger->merge();
+        ChargeIconesEcran(merger->workspace(), ecran);
+    }
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "core/forms/user_settings.h"
 #include "toolkit/windows/icons.h"
 #include "toolkit/windows/look/colours.h"
+#include "toolkit/windows/look/style.h"
 #include "toolkit/windows/screen_window.h"
 
 #include <QPainter>
@@ -89,7 +90,7 @@ QWidget* TContainerElastic::foldingTitle(const ScreenItem& item)
 
 void TContainerElastic::paintEvent(QPaintEvent*)
 {
-    if (nested_)
+    if (nested_ || ancienAspect())
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);

@@ -1,5 +1,6 @@
 #include "toolkit/windows/look/style.h"
 
+#include "core/platform/switches.h"
 #include "toolkit/windows/look/colours.h"
 
 #include <QApplication>
@@ -337,10 +338,20 @@ QPalette programPalette()
     }
     // A value that cannot be changed must still be easy to read.
     palette.setColor(QPalette::Disabled, QPalette::Text, Colour::quietText);
+    if (ancienAspect()) {
+        const QPalette desktop = QApplication::palette();
+        for (const QPalette::ColorRole role : {QPalette::Highlight, QPalette::HighlightedText})
+            palette.setColor(role, desktop.color(role));
+    }
     return palette;
 }
 
 } // namespace
+
+bool ancienAspect()
+{
+    return ParametrePresent(u"/OLDLOOK");
+}
 
 void installLook()
 {

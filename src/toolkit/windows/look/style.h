@@ -6,4 +6,7 @@ namespace ravo {
 // Sets the application's style, palette, font and icon theme.
 void installLook();
 
+// "/OLDLOOK": the desktop's own selection colours, plain rows, groups with no border.
+bool ancienAspect();
+
 } // namespace ravo
