@@ -31,7 +31,27 @@ TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
     user.fill("Nom", "EDEN");
     user.click("OK");
     EXPECT_THAT(user.rows(), SizeIs(3));
+    // From one address to the next, which keeps what was corrected on the way.
+    user.selectRow("EDEN");
+    user.command("Modifier");
+    user.fill("Ville", "LYON");
+    user.click("Suivante");
+    user.click("Enregistrer");
+    EXPECT_EQ(user.text("Nom"), "ELAN FORMATION");
+    user.click("Précédente");
+    EXPECT_EQ(user.text("Ville"), "LYON");
+    user.click("OK");
+
+    // Of a file, only the names that the user wants.
+    writeFile("lot.txt", "DUVAL\t\tRue A\t\t69001\tLYON\r\nEVRARD\t\tRue B\t\t69002\tLYON\r\n");
     const PrintedPdf pdf;
+    user.command("Importer un fichier");
+    user.fill("Du nom", "E");
+    user.file = "lot.txt";
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("ces 1 adresses"));
+    user.click("Oui");
+    EXPECT_THAT(user.rows(), Contains(Says("EVRARD")));
     user.command("Imprimer");
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("EDEN"), Holds("CABINET GIRARD")));

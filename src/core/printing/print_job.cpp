@@ -161,7 +161,7 @@ public:
         if (!writer_->close())
             return false;
         if (xml_)
-            xml_->publish();
+            publishXml();
         const Livraison::Genre kind = listener_ ? deliverPages() : deliverFile();
         lastDelivery = {kind, choice_.fileName, writer_->finishedPages()};
         lastXmlFile = xml_ ? xml_->fileName() : QString();
@@ -170,6 +170,7 @@ public:
 
     const QString& fileName() const { return choice_.fileName; }
     XmlOutput* xml() const { return xml_.get(); }
+    void giveXmlTo(QString& text) { xmlText_ = &text; }
     Interpreter& interpreter() { return *interpreter_; }
 
 private:
@@ -231,6 +232,14 @@ private:
                                                      : choice_.fileName);
     }
 
+    void publishXml()
+    {
+        xml_->publish();
+        QFile document(xml_->fileName());
+        if (xmlText_ && document.open(QIODevice::ReadOnly))
+            *xmlText_ = QString::fromUtf8(document.readAll());
+    }
+
     Livraison::Genre deliverPages()
     {
         const ParametresImpression& settings = choice_.settings;
@@ -268,6 +277,7 @@ private:
     std::unique_ptr<LineWriter> writer_;
     std::shared_ptr<PrintListener> listener_; // graphic printer only
     std::unique_ptr<XmlOutput> xml_;
+    QString* xmlText_ = nullptr;
     std::unique_ptr<Interpreter> interpreter_;
     bool givenUp_ = false;
 };
@@ -464,6 +474,12 @@ QString IMPRESS_DonneFichierXML(const TravailEdition* travail)
     if (!job)
         return lastDelivery.genre == Livraison::Rien ? QString() : lastXmlFile;
     return job->xml() ? job->xml()->fileName() : QString();
+}
+
+void IMPRESS_FixeResultatXML(QString& resultat, TravailEdition* travail)
+{
+    if (PrintJob* job = travail ? travail->job.get() : runningJob)
+        job->giveXmlTo(resultat);
 }
 
 void IMPRESS_RelanceXML(TravailEdition* travail)

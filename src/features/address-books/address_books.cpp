@@ -11,9 +11,11 @@
 #include "core/session/processings.h"
 #include "toolkit/common/range_print.h"
 #include "toolkit/screens/lists/list_context.h"
+#include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
 #include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
 
 namespace ravo {
 namespace {
@@ -24,13 +26,71 @@ constexpr int messageCarnetRefuse = 6230;
 constexpr int questionSupprimer = 6231;
 constexpr int questionCopier = 6232;
 constexpr int indisponible = 3;
-enum Ecran { Adresses = 6210, Carte = 6211, Edition = 6212, Carnets = 6213, Titre = 1110 };
+constexpr int horsBornes = 53;
+enum Ecran {
+    Adresses = 6210,
+    Carte = 6211,
+    Edition = 6212,
+    Carnets = 6213,
+    Importation = 6214,
+    Noms = 6215,
+    Titre = 1110
+};
 
-// What a dialog of a few fields edits.
+// One address, and from there its neighbours in the list. What was typed is kept or given up before
+// another one shows.
 class EcranAdresse : public ContexteEcran {
 public:
-    explicit EcranAdresse(const FADR& adresse) : fiche(adresse) { bindRecord(fiche); }
-    FADR fiche;
+    // Writes the record, and gives a new one its place.
+    std::function<bool(FADR& adresse)> enregistre;
+    std::function<std::optional<FADR>(const FADR& adresse, bool suivante)> voisine;
+
+    explicit EcranAdresse(const FADR& adresse) : fiche_(adresse), connue_(adresse)
+    {
+        bindRecord(fiche_);
+        onRequest(1, [this](ScreenCall& call) { return run(call.request); });
+    }
+
+    void init() override
+    {
+        for (const int bouton : {Precedente, Suivante})
+            SUNT_ActiveBouton(connue_.NoEnreg != RecordPosition(), bouton);
+    }
+
+private:
+    enum { Valider = 1, Precedente = 204, Suivante = 205 };
+
+    bool save()
+    {
+        if (fiche_.AD_Nom.isBlank()) {
+            bip_erreur();
+            return false;
+        }
+        if (!enregistre(fiche_))
+            return false;
+        connue_ = fiche_;
+        return true;
+    }
+
+    ScreenAnswer run(int request)
+    {
+        if (fiche_ != connue_) {
+            const int answer =
+                request == Valider ? Reponse::Enregistrer : MAIN_AfficheBoite(Boite::Enregistrer);
+            if (answer == Reponse::Annuler || (answer == Reponse::Enregistrer && !save()))
+                return ScreenAnswer::Stay;
+        }
+        if (request != Precedente && request != Suivante)
+            return ScreenAnswer::Close;
+        const std::optional<FADR> next = voisine(connue_, request == Suivante);
+        if (!next)
+            bip_erreur();
+        fiche_ = connue_ = next.value_or(connue_);
+        return ScreenAnswer::Redisplay;
+    }
+
+    FADR fiche_;
+    FADR connue_; // as it is stored
 };
 
 class EcranTitre : public ContexteEcran {
@@ -85,13 +145,85 @@ private:
     CarnetAdresses& carnets_;
 };
 
+using ListeDeNoms = std::vector<PlageDeCodes::Code>;
+
+ListeDeNoms nomsDe(const File<FADR>& adresses)
+{
+    ListeDeNoms noms;
+    for (const FADR& adresse : records(adresses, 1))
+        noms.push_back({adresse.AD_Nom, adresse.AD_Ville});
+    return noms;
+}
+
+class ListeNoms : public ContexteEcran {
+public:
+    explicit ListeNoms(ListeDeNoms noms) : noms_(std::move(noms))
+    {
+        bind("nom", choisi_.code);
+        bind("ville", choisi_.libelle);
+    }
+
+    void init() override
+    {
+        MemoryRows::declare(*this, 1, noms_,
+                            [this](const PlageDeCodes::Code& nom) { choisi_ = nom; });
+    }
+
+    QString nom() const { return choisi_.code; }
+
+private:
+    const ListeDeNoms noms_;
+    PlageDeCodes::Code choisi_;
+};
+
+bool choisitNom(QString& nom, const ListeDeNoms& noms)
+{
+    const auto liste = std::make_shared<ListeNoms>(noms);
+    if (OuvreEcran(Noms, liste) != 1 || liste->nom().isEmpty())
+        return false;
+    nom = liste->nom();
+    return true;
+}
+
+// Which lines of a file to take. A bound that is left empty keeps everything.
+class EcranImportation : public ContexteEcran {
+public:
+    explicit EcranImportation(ListeDeNoms noms) : noms_(std::move(noms))
+    {
+        bind("nomDe", de_);
+        bind("nomA", a_);
+        for (const bool premiere : {true, false}) {
+            onValidate(premiere ? 1 : 2, [this, premiere](FieldCall& call) {
+                QString nom = call.value.text();
+                if (call.zoom() && !choisitNom(nom, noms_))
+                    return Answer::No;
+                call.value.setText(nom);
+                QString& autre = premiere ? a_ : de_;
+                if (!nom.isEmpty() && !autre.isEmpty() &&
+                    (premiere ? codeBefore(autre, nom) : codeBefore(nom, autre)))
+                    autre = nom;
+                return Answer::YesRedisplay;
+            });
+        }
+    }
+
+    bool contient(const QString& nom) const
+    {
+        return (de_.isEmpty() || !codeBefore(nom, de_)) && (a_.isEmpty() || !codeBefore(a_, nom));
+    }
+
+private:
+    const ListeDeNoms noms_;
+    QString de_;
+    QString a_;
+};
+
 struct EditionAdresses : EditionIntervalle {
     explicit EditionAdresses(const File<FADR>& adresses)
     {
-        std::vector<Borne> names;
-        for (const FADR& adresse : records(adresses, 1))
-            names.push_back({adresse.AD_Nom, adresse.AD_Ville});
-        declareRange(names, [](QString&, const QString&) { return false; });
+        const ListeDeNoms names = nomsDe(adresses);
+        declareRange(names,
+                     [names](QString& nom, const QString&) { return choisitNom(nom, names); });
         bindRecord(*adresses);
         InitEdition({.groupe = 92, .fichier = adresses});
         onLevel(0, lectureDuFichier(adresses, 1,
@@ -177,15 +309,25 @@ private:
 
     void edit(const FADR& adresse)
     {
-        const bool creation = adresse.NoEnreg == RecordPosition();
         const auto card = std::make_shared<EcranAdresse>(adresse);
-        if (OuvreEcran(Carte, card) != 1 || card->fiche.AD_Nom.isBlank())
-            return;
-        *adresse_ = card->fiche;
-        const bool done =
-            creation ? VARINST_CreeAvecExtension(adresse_) : written(SMODIFIER(adresse_));
-        if (!done)
-            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+        card->enregistre = [this](FADR& fiche) {
+            *adresse_ = fiche;
+            const bool done = fiche.NoEnreg == RecordPosition()
+                                  ? VARINST_CreeAvecExtension(adresse_)
+                                  : written(SMODIFIER(adresse_));
+            if (!done)
+                MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+            fiche = *adresse_;
+            return done;
+        };
+        card->voisine = [this](const FADR& shown, bool suivante) -> std::optional<FADR> {
+            const bool known = found(readRecord(adresse_, shown.NoEnreg));
+            if (known && hasRecord(suivante ? SAVANCER(adresse_, 1) : SRECULER(adresse_, 1)) &&
+                accepteLigne() == RowAnswer::Accept)
+                return *adresse_;
+            return std::nullopt;
+        };
+        OuvreEcran(Carte, card);
         FSS_L_GardePosition();
     }
 
@@ -210,7 +352,8 @@ private:
     void import()
     {
         QString path = "*.txt";
-        if (!DemandeNomFichier(ModeFichier::Ouvrir, path))
+        const auto bornes = std::make_shared<EcranImportation>(nomsDe(adresse_));
+        if (OuvreEcran(Importation, bornes) != 1 || !DemandeNomFichier(ModeFichier::Ouvrir, path))
             return;
         FADR read;
         const ValueRef values[] = {read.AD_Nom,  read.AD_Nom2,       read.AD_Rue1,
@@ -235,8 +378,12 @@ private:
              .champs = [&](const DescripteurChamp& champ) { return values[champ.CodeChamp - 1]; },
              .finDeFiche =
                  [&](bool refusee) {
-                     if (!refusee && !read.AD_Nom.isBlank())
-                         found.push_back(read);
+                     if (!refusee && !read.AD_Nom.isBlank()) {
+                         if (bornes->contient(read.AD_Nom))
+                             found.push_back(read);
+                         else
+                             IMPORTE_FixeErreur(horsBornes);
+                     }
                      read = {};
                      return SuiteImport::Continuer;
                  },
@@ -272,6 +419,13 @@ void registerAddressBooks()
     declareScreenSample(Carnets, [] {
         CarnetAdresses carnets;
         OuvreEcran(Carnets, std::make_shared<ListeCarnets>(carnets));
+    });
+    declareScreenSample(Importation, [] {
+        OuvreEcran(Importation, std::make_shared<EcranImportation>(ListeDeNoms()));
+    });
+    declareScreenSample(Noms, [] {
+        QString nom;
+        choisitNom(nom, {{"CABINET GIRARD", "LYON"}, {"ELAN FORMATION", "PARIS"}});
     });
     declareScreenSample(Edition, [] {
         CarnetAdresses carnets;

@@ -63,15 +63,19 @@ TEST_F(Xml, ElementsKeepTheOrderOfThePrintAndAJobMayWriteSeveralDocuments)
     rows = 4;
     name = " ";
     put("etats/ESSAI.RXM", definition);
-    levels[0].choixBlocs = [this] {
-        if (row == 4)
+    QString last;
+    levels[0].choixBlocs = [&] {
+        if (row == 4) {
             IMPRESS_NommeFichierXML("suite");
+            IMPRESS_FixeResultatXML(last);
+        }
         return row == 3 ? Blocs{1, 2} : Blocs{1};
     };
     ASSERT_EQ(printTo(destination_code::Export), ResultatEdition::Faite);
     EXPECT_EQ(query("/Etat"), "<Etat><Salarie rang=\"1\"/><Salarie rang=\"2\"/>"
                               "<Salarie rang=\"3\"><Ligne>3</Ligne></Salarie></Etat>");
     EXPECT_EQ(query("/Etat", "suite.XML"), "<Etat><Salarie rang=\"4\"/></Etat>");
+    EXPECT_TRUE(last.endsWith("<Etat><Salarie rang=\"4\"></Salarie></Etat>"));
 }
 
 TEST_F(Xml, ABadDefinitionOrAFullDiskFailsTheJobAndLeavesNothing)

@@ -169,7 +169,7 @@ TEST_F(PrintScreens, PrintersAreImportedWithinTheirRangeAndReported)
     EXPECT_THAT(user.rows(), ElementsAre("01|Remplacée|72", Holds("02|"), "07|Neuve|66"));
     EXPECT_EQ(findDestination("01")->sequence(0), "\x1B\x45");
     EXPECT_THAT(report.text(), testing::AllOf(Holds("remplacée"), Holds("créée"),
-                                              Holds("pas un nombre"), Holds("hors des numéros")));
+                                              Holds("pas un nombre"), Holds("hors des bornes")));
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "core/runtime/program.h"
 #include "core/session/commands.h"
 #include "core/session/users.h"
+#include "toolkit/launcher/running_processings.h"
 #include "toolkit/screens/screen_audit.h"
 
 namespace ravo {
@@ -21,8 +22,10 @@ enum Commande {
     MaFiche = 51,
     ToutesLesFonctions = 71,
     Connexions = 385,
-    Importer = 439
+    Importer = 439,
+    TraitementsEnCours = 5304
 };
+constexpr int droitTraitementsEnCours = 53040;
 
 void ouvreMaFiche()
 {
@@ -66,6 +69,9 @@ void registerUsers()
     registerCommand({.numero = MaFiche, .run = ouvreMaFiche});
     registerCommand({.numero = Connexions, .run = [] { OuvreEcranUtilisateursConnectes(); }});
     registerCommand({.numero = Importer, .run = ouvreImportConfiguration});
+    registerCommand({.numero = TraitementsEnCours,
+                     .run = AfficheTraitementsEnCours,
+                     .droit = droitTraitementsEnCours});
     declareSamples();
 }
 

@@ -23,6 +23,8 @@ void IMPRESS_NommeFichierXML(const QString& nom, TravailEdition* travail = nullp
 void IMPRESS_RelanceXML(TravailEdition* travail = nullptr);
 // With no job, the file of the last one. Empty when it has none.
 QString IMPRESS_DonneFichierXML(const TravailEdition* travail = nullptr);
+// Puts the text of the last document there once the job is done.
+void IMPRESS_FixeResultatXML(QString& resultat, TravailEdition* travail = nullptr);
 
 QByteArray EchappeXML(const QString& texte);
 

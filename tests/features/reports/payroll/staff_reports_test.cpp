@@ -75,6 +75,7 @@ TEST_F(Movements, ShowBothSidesOfATransferAndLeaveTheHeadCounts)
         EXPECT_THAT(moves[1].mid(6, 2), ElementsAre("31/01/2026", "TS"));
         EXPECT_THAT(sheet.row("VIDAL").mid(1, 5),
                     ElementsAre("FR", "1993", "H", "02/02/2026", "RI"));
+        EXPECT_THAT(sheet.row("VIDAL").mid(8, 2), ElementsAre("02/02/2026", "28/02/2026"));
         const Sheet counts = sheet.rows("Feuillet 1 sur 1");
         ASSERT_EQ(counts.size(), 2);
         EXPECT_THAT(counts[0].mid(1, 6), ElementsAre("13", "1", "0", "14", "7", "7"));

@@ -92,6 +92,8 @@ void TObjetMouvements::EnregistreGestionnaires()
                                         : fiche->FP_Societe_.DateDEmbauche.get());
     });
     bindComputed("sortie", [move] { return Day(move().periode.fin); });
+    bindComputed("payeDu", [this] { return Day(joursPayes().debut); });
+    bindComputed("payeAu", [this] { return Day(joursPayes().fin); });
     bindComputed("motifEntree", [this, move] {
         if (move().libellePeriode == arriveeParTransfert)
             return QString("TE");
@@ -106,6 +108,28 @@ void TObjetMouvements::EnregistreGestionnaires()
                    ? QString("TS")
                    : codeMouvement(TypeTable::MotifDepart, fiche->FP_Societe_.MotifDepart);
     });
+}
+
+// In the month that is declared: by his closed payslips, then by the open one.
+Periode TObjetMouvements::joursPayes()
+{
+    Periode paid;
+    const auto count = [&](DayNumber first, DayNumber last) {
+        if (paid.debut == 0 && !isBefore(first, debut) && !isBefore(fin, first))
+            paid.debut = first;
+        if (!isBefore(last, debut) && !isBefore(fin, last))
+            paid.fin = last;
+    };
+    const int numero = colonnes.front().ligne.salarie.SA_No_Salarie;
+    const auto bulletins = apart_.add<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, numero, debut, 0);
+    for (const F_HAFF& bulletin : recordsFromKey(bulletins, 1)) {
+        if (bulletin.SA_No_Salarie != numero || bulletin.HA_Date == DateSansFin)
+            break;
+        count(bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement);
+    }
+    count(fiche->FP_Salaire_.DebutPeriodePaie, fiche->FP_Salaire_.FinPeriodePaie);
+    return paid;
 }
 
 QString TObjetMouvements::codeMouvement(int table, const QString& code)

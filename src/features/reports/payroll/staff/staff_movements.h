@@ -47,6 +47,7 @@ private:
     bool ecritEffectifs();
     // The code that the statement gives to a reason, a kind of contract or a nationality.
     QString codeMouvement(int table, const QString& code);
+    Periode joursPayes();
 
     std::map<QString, Releve> releves_; // by establishment
     Releve releve_;                     // that of the page, or the one that the user checks
