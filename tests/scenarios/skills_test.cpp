@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_DESCOMP.h"
 #include "core/datamodel/records/F_DIP.h"
 #include "core/datamodel/records/F_ENTREVAL.h"
+#include "core/datamodel/records/F_LANGUE_SALARIE.h"
 #include "core/datamodel/records/F_PIECESJOINTES.h"
 #include "core/datamodel/records/F_POSTE.h"
 #include "core/datamodel/records/F_SOUHAIT.h"
@@ -189,6 +190,25 @@ TEST_F(Skills, AnEmployeesSkillsHoldOnceHeIsSaved)
     user.command("Enregistrer");
     EXPECT_EQ(count<F_DIP>(), diplomas - 1);
     EXPECT_EQ(count<F_DESCOMP>(), lines + 1);
+}
+
+TEST_F(Skills, ALanguageThatIsAllTheUserAddedIsSavedToo)
+{
+    open(PageSalarie::Competences, "0006");
+    user.click("Ajouter");
+    tick({"Anglais professionnel"});
+    user.command("Enregistrer");
+
+    open(PageSalarie::Competences, "0006");
+    user.selectRow("Anglais professionnel");
+    user.click("Modifier");
+    user.command("Ouvrir la fiche associée");
+    user.click("Parlée");
+    user.click("Enregistrer");
+    user.command("Fermer");
+    user.command("Enregistrer");
+    open(PageSalarie::Competences, "0006");
+    EXPECT_EQ(count<F_LANGUE_SALARIE>(), 1);
 }
 
 TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)

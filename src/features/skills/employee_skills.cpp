@@ -49,13 +49,17 @@ public:
     {
     }
 
-    bool modified() const override { return competences_.modifie(); }
+    bool modified() const override { return annexeEnAttente_ || competences_.modifie(); }
     // The record screen settles the marks, with those of the sub-files.
-    void recordLoaded() override { competences_.oublieModifications(); }
-    void saved() override { competences_.oublieModifications(); }
-    bool rollback() override
+    void recordLoaded() override { saved(); }
+    void saved() override
     {
         competences_.oublieModifications();
+        annexeEnAttente_ = false;
+    }
+    bool rollback() override
+    {
+        saved();
         return true;
     }
 
@@ -117,10 +121,11 @@ private:
     {
         const RecordNumber existante = annexe(code);
         FSS_G_FixeConsultationSuivante(!fiche_.FIN_STD_FicheModifiable());
-        saisitAnnexe(annexeDe(code), personnel_,
-                     {.mode = existante != 0 ? ModeFiche::Modification : ModeFiche::Creation,
-                      .record = existante},
-                     code.TCC_Code);
+        annexeEnAttente_ |=
+            saisitAnnexe(annexeDe(code), personnel_,
+                         {.mode = existante != 0 ? ModeFiche::Modification : ModeFiche::Creation,
+                          .record = existante},
+                         code.TCC_Code);
         FSS_G_FixeConsultationSuivante(false);
     }
 
@@ -142,6 +147,7 @@ private:
     ContexteFiche& fiche_;
     F_RENSSAL& personnel_;
     FileOwner apart_;
+    bool annexeEnAttente_ = false;
     EditeurCompetences competences_{fiche_, editeur()};
 };
 

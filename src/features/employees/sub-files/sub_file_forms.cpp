@@ -33,6 +33,7 @@ struct Demande {
     F_RENSSAL& personnel;
     OptionsFiche options;
     QString competence;
+    bool& enAttente; // set once a record bears the mark of an addition
 };
 
 template <DictionaryRecord R>
@@ -45,6 +46,7 @@ protected:
         this->afterClosing([this, evenement](CommandCall& call) {
             if (call.outcome != Outcome::Done)
                 return;
+            demande_.enAttente |= this->creating();
             if (this->creating())
                 recompteAnnexes(demande_.genre, demande_.personnel);
             else if (evenement != 0)
@@ -171,7 +173,9 @@ private:
             return written(SMODIFIER(description.file));
         description.file->CCC_Ponderation = genre == Diplome;
         description.file->ZR_CCC_InfosGenerales = MarqueAnnexe::Ajoutee;
-        return written(SCREER(description.file));
+        const bool created = written(SCREER(description.file));
+        this->demande_.enAttente |= created;
+        return created;
     }
 
     void saved() override
@@ -312,12 +316,15 @@ int ecranFicheAnnexe(int genre)
     return formulaires.at(genre - 1).ecran;
 }
 
-void saisitAnnexe(int genre, F_RENSSAL& personnel, const OptionsFiche& options,
+bool saisitAnnexe(int genre, F_RENSSAL& personnel, const OptionsFiche& options,
                   const QString& competence)
 {
+    bool enAttente = false;
     const Formulaire& formulaire = formulaires.at(genre - 1);
-    OuvreEcran(formulaire.ecran, formulaire.cree({genre, personnel, options, competence}),
+    OuvreEcran(formulaire.ecran,
+               formulaire.cree({genre, personnel, options, competence, enAttente}),
                {.alwaysModal = true});
+    return enAttente;
 }
 
 void recompteAnnexes(int genre, F_RENSSAL& personnel)

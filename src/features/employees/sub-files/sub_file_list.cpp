@@ -33,7 +33,7 @@ public:
         setSubtitle(personnel.FP_Identite_.Nom.text() + ' ' + personnel.FP_Identite_.Prenom.text());
         onListCommand(Commande::Modifier, [this] {
             FSS_G_FixeConsultationSuivante(!modifiable_);
-            saisitAnnexe(genre_, personnel_, {.record = annexe_.recordNumber()});
+            changed |= saisitAnnexe(genre_, personnel_, {.record = annexe_.recordNumber()});
         });
         if (modifiable) {
             onListCommand(Commande::Creer, [this] { ajoute(); });
@@ -70,8 +70,7 @@ private:
             MAIN_AfficheMessage(Boite::Information, MessageStandard::FichierPlein);
             return;
         }
-        changed = true;
-        saisitAnnexe(genre_, personnel_, {.mode = ModeFiche::Creation});
+        changed |= saisitAnnexe(genre_, personnel_, {.mode = ModeFiche::Creation});
     }
 
     void supprime()

@@ -9,13 +9,13 @@ namespace ravo {
 
 struct F_RENSSAL;
 
-// The modal list of a kind of Annexe, other than the languages. True when the user asked to add or
-// to delete a record.
+// The modal list of a kind of Annexe, other than the languages. True when a record now waits for
+// the employee to be saved.
 bool ouvreListeAnnexe(int genre, F_RENSSAL& personnel, bool modifiable);
 
 // The modal form. With `competence`, it is opened for that skill, whose description the caller
-// keeps himself.
-void saisitAnnexe(int genre, F_RENSSAL& personnel, const OptionsFiche& options,
+// keeps himself. True when it added a record, which the employee must be saved to keep.
+bool saisitAnnexe(int genre, F_RENSSAL& personnel, const OptionsFiche& options,
                   const QString& competence = {});
 int ecranFicheAnnexe(int genre);
 
