@@ -10,6 +10,9 @@
 
 #include <QDir>
 
+#include <sys/resource.h>
+
+#include <algorithm>
 #include <cstdlib>
 
 namespace ravo {
@@ -35,10 +38,13 @@ bool holdsMarker(const QString& folder)
 QString findProductFolder()
 {
     const QString serverPath = resolvePath(OREGISTR_LitValeur(productKey, serverPathValue));
+    // Not always programFolder(), which is that of the module when this code runs in one.
+    const QFileInfo mainProgram(QFileInfo("/proc/self/exe").canonicalFilePath());
     const std::pair<const char*, QString> candidates[] = {
         {" Cur Dir = ", RepertoireCourant()},
         {" Module file = ", programFolder()},
         {" Value Registry = ", serverPath.left(serverPath.lastIndexOf('/') + 1)},
+        {" Module a NIL  = ", withFinalSlash(mainProgram.path())},
     };
     for (const auto& [label, folder] : candidates) {
         DEBUGW_EcritTrace(label + folder);
@@ -46,6 +52,24 @@ QString findProductFolder()
             return folder;
     }
     return {};
+}
+
+// The last "/NH=" that is a number says how many files the program may hold open.
+void reserveFileHandles()
+{
+    rlim_t wanted = 0;
+    for (const QString& argument : arguments()) {
+        bool isNumber = false;
+        const double number = QStringView(argument).mid(4).toDouble(&isNumber);
+        if (argument.startsWith(u"/NH=") && isNumber && number >= 0)
+            wanted = rlim_t(std::min(number, 1e6));
+    }
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || wanted <= limit.rlim_cur)
+        return;
+    limit.rlim_cur = std::min(wanted, limit.rlim_max);
+    if (setrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_cur < wanted)
+        DEBUGW_EcritTrace("/NH= : " + QString::number(limit.rlim_cur));
 }
 
 } // namespace
@@ -122,6 +146,7 @@ void NPRG_Initialise(int argc, char** argv)
     QNEXCEPTION_Initialise();
     TraceChargementUnite(u"NPRG");
     INITAPP();
+    reserveFileHandles();
 
     if (ParametrePresent(u"/REGSERVER") || ParametrePresent(u"/regserver")) {
         NPRG_Enregistre();

@@ -26,8 +26,8 @@ void setCurrentUserCode(const QString& code);
 // The user's part of per-user file names: his code, else the value of "/SUP=", else "___".
 QString userFileTag();
 
-// Finds the product folder: the first of the current folder, the program's folder and the setting
-// "ServerPath" that holds "RVO.SYS".
+// Finds the product folder: the first that holds "RVO.SYS" of the current folder, the folder of
+// this code (a program or a module), the setting "ServerPath" and the main program's folder.
 void INITAPP();
 
 // With the switch "?", traces a step of the start.

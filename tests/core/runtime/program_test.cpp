@@ -13,6 +13,8 @@
 
 #include <QThread>
 
+#include <sys/resource.h>
+
 namespace ravo {
 namespace {
 
@@ -53,6 +55,21 @@ TEST(Program, TheProductFolderIsFoundByItsMarkerThenByRegistration)
     INITAPP();
     EXPECT_EQ(RepertoireDonnees(), "");
     EXPECT_FALSE(QFile::exists(entry));
+}
+
+TEST(Program, ASwitchReservesFileHandles)
+{
+    const auto handlesAfterStart = [] {
+        rlimit limit;
+        getrlimit(RLIMIT_NOFILE, &limit);
+        limit.rlim_cur = 100;
+        setrlimit(RLIMIT_NOFILE, &limit);
+        std::array arguments{"ravo32", "/NH=150", "/NH=200", "/NH=beaucoup", "/nh=250"};
+        NPRG_Initialise(int(arguments.size()), const_cast<char**>(arguments.data()));
+        getrlimit(RLIMIT_NOFILE, &limit);
+        return int(limit.rlim_cur);
+    };
+    EXPECT_EXIT(std::exit(handlesAfterStart()), testing::ExitedWithCode(200), "");
 }
 
 TEST(Program, AnOlderSystemFileIsExtended)
