@@ -1,4 +1,5 @@
 // Ravo32 [COMPANY] [SWITCH...]: the payroll program.
+#include "app/programs/counted_memory.h"
 #include "app/shell/program.h"
 #include "app/shell/start/fatal_box.h"
 #include "app/shell/start/installation_conversion.h"
@@ -17,6 +18,8 @@ int main(int argc, char** argv)
     if (runFatalBox(argc, argv))
         return 1;
     NPRG_Initialise(argc, argv);
+    if (ParametrePresent(u"/QNMM"))
+        DEBUGW_CompteMemoire();
     TQNApplication application(argc, argv);
     WindowInteraction windows;
     const InteractionScope interaction(windows);

@@ -82,6 +82,24 @@ TEST(StartUp, AFunctionListWithNoFunctionIsFatal)
     EXPECT_THAT(QString(program.readAllStandardError()), Says("RVOW.FCT"));
 }
 
+TEST(StartUp, MemoryIsCountedOnRequest)
+{
+    QProcess program;
+    program.start(builtProgram("Ravo32"), {"/DEBUGW", "/QNMM"});
+    ASSERT_TRUE(program.waitForFinished(60000));
+    QStringList taken;
+    int givenBack = 0;
+    for (const QString& line : QString(contentOf("TRACE32")).split("\r\n")) {
+        if (const qsizetype block = line.indexOf("A ALLOC;"); block > 0)
+            taken << line.mid(block + 7);
+        if (const qsizetype block = line.indexOf("A FREE ;"); block > 0) {
+            ++givenBack;
+            EXPECT_EQ(taken.removeAll(line.mid(block + 7)), 1) << line.toStdString();
+        }
+    }
+    EXPECT_GT(givenBack, 10);
+}
+
 TEST(StartUp, TheSetupKeepsTheAdministratorsPasswordAndRefusesOneTooLong)
 {
     const QString here = QDir::currentPath();
