@@ -1,12 +1,15 @@
 // The company's tables: codes, their masks and lookups, funds and payroll items.
+#include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/das_parameters.h"
+#include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/pay_items.h"
 #include "core/forms/input_masks.h"
+#include "core/runtime/dates.h"
 #include "support/company/company_fixture.h"
 
 namespace ravo {
@@ -67,6 +70,51 @@ TEST_F(Tables, ACodeIsUniqueWithinItsFundAndAnEmptyOneIsSearchedOnlyOnRequest)
     EXPECT_FALSE(TABLE_ChercheCode(tables, TypeTable::Pays, "100"));
     EXPECT_FALSE(TABLE_ChercheCode(tables, TypeTable::CodeDUCS, ""));
     EXPECT_TRUE(TABLE_ChercheCode(tables, TypeTable::CodeDUCS, "", true));
+}
+
+TEST(Organisations, HaveAFamilyThatTellsHowADeclarationIsWritten)
+{
+    EXPECT_EQ(TObjetDUCS::TypeOrganisme("1z"), 0);
+    EXPECT_EQ(TObjetDUCS::TypeOrganisme("8a"), 6);
+    EXPECT_EQ(TObjetDUCS::TypeOrganisme("93"), 10);
+    EXPECT_EQ(TObjetDUCS::GroupeOrganisme("27"), 1);
+
+    F_DUCS1 entete;
+    entete.D1_Annee = entete.D1_AnneeEditee = 11;
+    entete.D1_Trimestre = entete.D1_TrimestreEdite = 3;
+    entete.D1_Mois = entete.D1_MoisEdite = 2;
+    EXPECT_EQ(TObjetDUCS::FormatePeriodeEditee(entete, "30"), (ValeurDUCS{3, "201108"}));
+    EXPECT_EQ(TObjetDUCS::FormatePeriodeEditee(entete, "10"), (ValeurDUCS{0, "1132"}));
+    EXPECT_EQ(TObjetDUCS::NatureDeclaration(entete, "30", false), 5);
+    EXPECT_EQ(TObjetDUCS::NatureDeclaration(entete, "20", true), 3);
+    const DayNumber first = JourDepuisDate(1, 8, 2011);
+    EXPECT_EQ(TObjetDUCS::FormatePeriodeDeclaration(entete, "20", first, first),
+              (ValeurDUCS{0, "20110801-20110801"}));
+    EXPECT_EQ(TObjetDUCS::FormatePeriodeCaisse("60", first, first), ValeurDUCS());
+    EXPECT_EQ(TObjetDUCS::FormateDateOrganisme("10", first, true), (ValeurDUCS{0, "00000000"}));
+    EXPECT_EQ(TObjetDUCS::FormateDateASSEDIC("20", first, 2, false), (ValeurDUCS{1, "01"}));
+    EXPECT_EQ(TObjetDUCS::FormateDateQualifiee(first), (QStringList{"138", "20110801", "102"}));
+
+    entete.D1_TrimestreEdite = 4;
+    entete.D1_MoisEdite = 3;
+    const auto reference = TObjetDUCS::ReferencePaiement(entete, "20", "031", "12345");
+    EXPECT_EQ(reference.texte, "99S220114312345" + QString(14, ' '));
+    EXPECT_EQ(TObjetDUCS::ReferencePaiement(entete, "10", "z10", {}),
+              (TObjetDUCS::Reference{"CR", "URSSAF 1143"}));
+    EXPECT_EQ(TObjetDUCS::CodeModePaiement("30", "031"), "OR");
+    EXPECT_EQ(TObjetDUCS::CodeModePaiement("10", "031"), "");
+
+    EXPECT_EQ(TObjetDUCS::MontantEDI("30", 2, 12.25), 1225);
+    EXPECT_EQ(TObjetDUCS::MontantEDI("10", 2, 1234.567), 1235);
+    EXPECT_EQ(TObjetDUCS::MontantEDIAvecSigne("30", 2, -5, 10), 1500);
+    EXPECT_EQ(TObjetDUCS::MontantEDIPositif("30", 2, -5), 0);
+    EXPECT_EQ(TObjetDUCS::TauxEDI(2, 7.3), 73000);
+    EXPECT_EQ(TObjetDUCS::CodeMontantSigne("10", false, "568P", -1), 0);
+    EXPECT_EQ(TObjetDUCS::CodeLigneSigne("10", false, 4, 5, false, -1), 7);
+    EXPECT_EQ(TObjetDUCS::LimiteCode8(3, 0x80 | 9), 3);
+    entete.D1_EffCT_.F_EmploiJ = 4;
+    EXPECT_EQ(TObjetDUCS::DonneEffectif(entete.D1_EffAss_, entete.D1_EffCT_, 18), 4);
+    EXPECT_EQ(TObjetDUCS::DonneEffectif(entete.D1_EffAss_, entete.D1_EffCT_, 29), 0);
 }
 
 TEST(FundCopies, AnEstablishmentsOwnFieldsAreNoPartOfTheCopy)

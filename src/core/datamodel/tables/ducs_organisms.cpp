@@ -46,6 +46,36 @@ bool TObjetDUCS::EstCaisse(const QString& organisme)
            std::ranges::count(others, NumeroOrganisme(organisme)) > 0;
 }
 
+int TObjetDUCS::GroupeOrganisme(const QString& organisme)
+{
+    return EstURSSAF(organisme) ? 0 : EstASSEDIC(organisme) ? 1 : 2;
+}
+
+int TObjetDUCS::TypeOrganisme(const QString& organisme)
+{
+    const int numero = NumeroOrganisme(organisme);
+    if (EstASSEDIC(organisme))
+        return 1;
+    if (EstCode30a49(organisme))
+        return numero < 40 ? 2 : 3;
+    if (organisme.startsWith("8A", Qt::CaseInsensitive))
+        return 6;
+    switch (numero) {
+    case 50:
+        return 4;
+    case 80:
+    case 81:
+        return 5;
+    case 90:
+    case 91:
+    case 92:
+    case 93:
+        return numero - 83;
+    default:
+        return 0;
+    }
+}
+
 int TObjetDUCS::TypeMontantEDI(const QString& organisme, const QString& code)
 {
     if (EstURSSAF(organisme)) {

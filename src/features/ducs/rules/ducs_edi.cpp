@@ -103,6 +103,15 @@ void writeTransport(Interchange& file, const ElementDUCS& ligne)
     file.segment("MOA", {{Montant::Cotisation, ligne["montant"]}});
 }
 
+void writeHeadCounts(Interchange& file, const ElementDUCS& effectifs)
+{
+    file.segment("PNA", {{"BG"}, {}, {effectifs["siret"], "", insee}});
+    file.segment("QTY", {{"ZZZ", effectifs["hommes"], "0"}});
+    file.segment("QTY", {{"ZZZ", effectifs["femmes"], "1"}});
+    for (const ElementDUCS* effectif : effectifs.enfantsNommes("Effectif"))
+        file.segment("QTY", {{"ZZZ", (*effectif)["nombre"], (*effectif)["code"]}});
+}
+
 void writeEstablishment(Interchange& file, const ElementDUCS& etablissement)
 {
     file.segment(
@@ -116,18 +125,22 @@ void writeEstablishment(Interchange& file, const ElementDUCS& etablissement)
         writeLine(file, *ligne);
     for (const ElementDUCS* ligne : etablissement.enfantsNommes("Transport"))
         writeTransport(file, *ligne);
+    for (const ElementDUCS* effectifs : etablissement.enfantsNommes("Effectifs"))
+        writeHeadCounts(file, *effectifs);
 }
 
 void writePayment(Interchange& file, const ElementDUCS& paiement)
 {
     file.segment("PAI", {{"", "", paiement["moyen"]}});
     file.segment("FII",
-                 {{"OR"},
+                 {{paiement["role"].isEmpty() ? "OR" : paiement["role"]},
                   {paiement["banque"] + paiement["guichet"] + paiement["compte"] + paiement["cle"],
                    paiement["titulaire"]}});
     file.segment("MOA", {{Montant::Verse, paiement["montant"], paiement["devise"]}});
     if (!paiement["reference"].isEmpty())
-        file.segment("RFF", {{"PQ", paiement["reference"]}});
+        file.segment("RFF",
+                     {{paiement["codeReference"].isEmpty() ? "PQ" : paiement["codeReference"],
+                       paiement["reference"]}});
     file.segment("DTM", {{"138", paiement["date"], date}});
 }
 
@@ -168,6 +181,8 @@ void writeMessage(Interchange& file, const ElementDUCS& declaration, const Eleme
         file.segment("MOA", {{Montant::Acomptes, (*totaux)["acomptes"]}});
         file.segment("MOA", {{Montant::Regularisations, (*totaux)["regularisations"]}});
         file.segment("MOA", {{Montant::Du, (*totaux)["aPayer"]}});
+        if (!(*totaux)["remunerations"].isEmpty())
+            file.segment("MOA", {{Montant::Base, (*totaux)["remunerations"]}});
         file.segment("CNT", {{"2", (*totaux)["lignes"]}});
     }
     for (const ElementDUCS* paiement : declaration.enfantsNommes("Paiement"))

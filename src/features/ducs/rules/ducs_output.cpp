@@ -2,8 +2,9 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/bank_accounts.h"
-#include "core/datamodel/tables/ducs_organisms.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -11,12 +12,6 @@
 
 namespace ravo {
 namespace {
-
-bool isAnnualUnemployment(const F_DUCS1& entete, const QString& organisme)
-{
-    return TObjetDUCS::EstASSEDIC(organisme) && genreDeDeclaration(entete) == GenreDUCS::Annee &&
-           entete.D1_TypeDUCS != TypeDUCS::AnnuelleAssedic;
-}
 
 // Whether the header goes on with the declaration of another establishment.
 bool continues(const F_DUCS1& entete, const F_DUCS1& previous, const QString& organisme)
@@ -35,15 +30,21 @@ F_RIB accountOf(const QString& etablissement, int numero)
     return found(SCHERCHER(ribs, 1)) ? *ribs : F_RIB();
 }
 
+constexpr auto remittance = "30"; // the establishment pays into the fund's account
+
 void addPayments(DeclarationDUCS& declaration)
 {
+    const QString organisme = declaration.organisme();
+    const bool together = declaration.parties.size() > 1;
+    const F_ETA& site =
+        together ? declaration.declarant : declaration.parties.front().etablissement;
     F_DUCS1 payer = declaration.entete();
-    if (declaration.parties.size() > 1) {
+    if (together) {
         // One payment for all, from the accounts of the establishment that deposits.
         payer.ET_Etablissement = declaration.declarant.ET_Code;
         payer.D1_EditionVCPA = declaration.rattachement.EC_EditionVCPA;
         DUCS_E_RepartitBanques(payer, declaration.aPayer, ReglesPaiement(declaration.rattachement),
-                               declaration.organisme());
+                               organisme);
     }
     if (!paieParBanque(payer) || payer.D1_DeclarationNeant)
         return;
@@ -51,15 +52,26 @@ void addPayments(DeclarationDUCS& declaration)
         const auto& banque = payer.Banque_[i];
         if (banque.No == 0 || banque.Montant <= 0)
             continue;
-        declaration.paiements.push_back(
-            {.type = banque.TypePaiement,
-             .montant = banque.Montant,
-             .devise = banque.CodeDevise.isBlank() ? QString(payer.D1_UniteMonetaire)
-                                                   : QString(banque.CodeDevise),
-             .date = banque.DatePrelevement != 0 ? banque.DatePrelevement.get()
-                                                 : payer.D1_.DatedePaiement.get(),
-             .reference = payer.D1_ReferenceSociale[i],
-             .compte = accountOf(payer.ET_Etablissement, banque.No)});
+        PaiementDUCS paiement{.type = banque.TypePaiement,
+                              .role = TObjetDUCS::CodeModePaiement(organisme, banque.TypePaiement),
+                              .montant = banque.Montant,
+                              .devise = banque.CodeDevise.isBlank()
+                                            ? QString(payer.D1_UniteMonetaire)
+                                            : QString(banque.CodeDevise),
+                              .date = banque.DatePrelevement != 0 ? banque.DatePrelevement.get()
+                                                                  : payer.D1_.DatedePaiement.get(),
+                              .reference = TObjetDUCS::ReferencePaiement(
+                                  payer, organisme, banque.TypePaiement, siretDe(site))};
+        if (banque.TypePaiement == remittance) {
+            paiement.reference.texte = payer.D1_ReferenceSociale[i];
+            paiement.compte = declaration.rattachement.EC_CFONB_;
+            paiement.titulaire = declaration.caisse.KE_Intitule1;
+        } else {
+            const F_RIB rib = accountOf(payer.ET_Etablissement, banque.No);
+            paiement.compte = rib.RI_CFONB_;
+            paiement.titulaire = rib.RI_TitulaireCompte;
+        }
+        declaration.paiements.push_back(paiement);
     }
 }
 
@@ -93,7 +105,7 @@ bool SelectionDUCS::retient(const F_DUCS1& entete, const F_ETA& etablissement,
         return true;
     if (sortie == Papier)
         return estPapier(type);
-    if (estPapier(type) || isAnnualUnemployment(entete, caisse.KE_DUCS_.CodeOrganisme))
+    if (estPapier(type) || TObjetDUCS::EstAnnuelleASSEDIC(entete, caisse.KE_DUCS_.CodeOrganisme))
         return false;
     return type == TypeDUCS::AnnuelleUrssaf    ? annuelleUrssaf
            : type == TypeDUCS::AnnuelleAssedic ? annuelleAssedic

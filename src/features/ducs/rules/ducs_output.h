@@ -4,7 +4,7 @@
 
 #include "core/datamodel/records/F_DUCS2.h"
 #include "core/datamodel/records/F_ETC.h"
-#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/tables/ducs_organisms.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_range.h"
 
@@ -31,11 +31,13 @@ struct PartieDUCS {
 
 struct PaiementDUCS {
     QString type;
+    QString role; // whose account it is: "BF" the fund's, "OR" the establishment's
     double montant = 0;
     QString devise;
     DayNumber date = 0;
-    QString reference;
-    F_RIB compte;
+    TObjetDUCS::Reference reference;
+    TRibCFONB compte;
+    QString titulaire;
 };
 
 struct DeclarationDUCS {

@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/forms/lists/xml_resources.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/platform/paths.h"
 #include "core/printing/output/xml_output.h"
 #include "core/printing/print_job.h"
@@ -30,12 +31,34 @@ constexpr int tableMasques = 38;
 constexpr int masqueEDI = 3;
 
 // The blocks of data/masks/ducs/DUCSEDI.mask. The values of each are its fields 205.1, 205.2...
-enum Bloc { Emetteur = 1, Declaration, Partie, Etablissement, Ligne, Transport, Totaux, Paiement };
+enum Bloc {
+    Emetteur = 1,
+    Declaration,
+    Partie,
+    Etablissement,
+    Ligne,
+    Transport,
+    Totaux,
+    Paiement,
+    Effectifs,
+    Effectif,
+};
+
+// The head counts of an annual declaration, and the reasons why they changed.
+constexpr int premierContrat = 3;
+constexpr int dernierContrat = 28;
+constexpr int motifsDeVariation = 9;
 
 struct Fiche {
     int bloc;
     QStringList valeurs;
 };
+
+bool isAnnualUnemployment(const F_DUCS1& entete, const QString& organisme)
+{
+    return entete.D1_TypeDUCS == TypeDUCS::AnnuelleAssedic ||
+           TObjetDUCS::EstAnnuelleASSEDIC(entete, organisme);
+}
 
 QString amount(double montant)
 {
@@ -50,11 +73,6 @@ QString rate(double taux)
 QString day(DayNumber date)
 {
     return date == 0 ? QString() : FormateDate(date, DispositionDate::AAAAMMJJ);
-}
-
-QString siretOf(const F_ETA& etablissement)
-{
-    return QString(etablissement.ET_SIREN) + etablissement.ET_NIC;
 }
 
 // Three characters, as each family of funds shortens its codes.
@@ -95,15 +113,21 @@ public:
               QString("%1-%2").arg(entete.IdDucs1).arg(day(periode.fin)), day(periode.debut),
               day(periode.fin), day(entete.D1_.DateLimiteDepot), day(entete.D1_.DatedePaiement),
               entete.D1_UniteMonetaire == "FRF" ? "FRF" : "EUR",
-              entete.D1_DeclarationNeant ? "1" : "0"}});
+              entete.D1_DeclarationNeant ? "1" : "0", TObjetDUCS::Version20061,
+              QString::number(TObjetDUCS::GroupeOrganisme(declaration.organisme())),
+              QString::number(TObjetDUCS::NatureDeclaration(
+                  entete, declaration.organisme(), !entete.D1_EtablissementDeclarant.isBlank())),
+              TObjetDUCS::FormatePeriodeEditee(entete, declaration.organisme()).texte}});
         addParties(declaration);
         int lines = 0;
         for (const PartieDUCS& partie : declaration.parties)
             lines += addEstablishment(declaration, partie);
-        fiches.push_back({Totaux,
-                          {amount(declaration.cotisations), amount(declaration.acomptes),
+        QStringList totaux{amount(declaration.cotisations), amount(declaration.acomptes),
                            amount(declaration.regularisations), amount(declaration.aPayer),
-                           QString::number(lines)}});
+                           QString::number(lines)};
+        if (isAnnualUnemployment(entete, declaration.organisme()))
+            totaux << amount(entete.D1_RemBruteDADS) << amount(entete.D1_SoldeCompte);
+        fiches.push_back({Totaux, totaux});
         for (const PaiementDUCS& paiement : declaration.paiements)
             addPayment(paiement);
     }
@@ -120,7 +144,7 @@ private:
     {
         const F_ETA& declarant = declaration.declarant;
         const F_ETC& organisme = declaration.rattachement;
-        addParty("employeur", siretOf(declarant), declarant.ET_Intitule,
+        addParty("employeur", siretDe(declarant), declarant.ET_Intitule,
                  addressOf(declarant.ET_Adr), declarant.ET_Adr.Telephone1, {});
         addParty("caisse", organisme.EC_Siret, declaration.caisse.KE_Intitule2,
                  addressOf(organisme.EC_Adr), organisme.EC_Adr.Telephone1, organisme.EC_Mel);
@@ -139,14 +163,49 @@ private:
         const F_DUCS1& entete = partie.entete;
         fiches.push_back(
             {Etablissement,
-             {siretOf(partie.etablissement), partie.etablissement.ET_Intitule,
+             {siretDe(partie.etablissement), partie.etablissement.ET_Intitule,
               partie.etablissement.ET_APE, QString::number(entete.D1_Effectifs_.NbAssures),
               QString::number(entete.D1_Effectifs_.Hommes),
               QString::number(entete.D1_Effectifs_.Femmes),
               amount(DUCS_E_SommeLignes(partie.lignes)), day(entete.D1_.DatedeVersement)}});
         for (const F_DUCS2& ligne : partie.lignes)
             addLine(declaration, ligne, PeriodeDUCS(entete));
+        if (isAnnualUnemployment(entete, declaration.organisme()))
+            addHeadCounts(partie);
         return int(partie.lignes.size());
+    }
+
+    // Those of each establishment that it gathers or, without any, its own.
+    void addHeadCounts(const PartieDUCS& partie)
+    {
+        const F_DUCS1& entete = partie.entete;
+        const std::vector<F_DUCS1EFF> effectifs = effectifsDUCS(entete);
+        const auto sites = openFile<F_ETA>();
+        for (const F_DUCS1EFF& effectif : effectifs) {
+            ChercheEtablissement(sites, effectif.D1E_Etablissement);
+            addHeadCounts(siretDe(*sites), effectif.D1E_Effectifs_Hommes,
+                          effectif.D1E_Effectifs_Femmes, effectif.D1E_EffAss_, effectif.D1E_EffCT_);
+        }
+        if (effectifs.empty())
+            addHeadCounts(siretDe(partie.etablissement), entete.D1_Effectifs_.Hommes,
+                          entete.D1_Effectifs_.Femmes, entete.D1_EffAss_, entete.D1_EffCT_);
+    }
+
+    void addHeadCounts(const QString& siret, int hommes, int femmes,
+                       const TEffectifsChomage& chomage, const TEffectifsContrats& contrats)
+    {
+        QString variations;
+        for (int motif = 0; motif < motifsDeVariation; ++motif)
+            variations += chomage.VariationEff.test(motif) ? u'1' : u'0';
+        fiches.push_back(
+            {Effectifs, {siret, QString::number(hommes), QString::number(femmes), variations}});
+        for (int numero = premierContrat; numero <= dernierContrat; ++numero) {
+            const int nombre = TObjetDUCS::DonneEffectif(chomage, contrats, numero);
+            if (nombre != 0)
+                fiches.push_back({Effectif,
+                                  {QString::number(TObjetDUCS::IndexDepuisNumero(numero)),
+                                   QString::number(nombre)}});
+        }
     }
 
     void addLine(const DeclarationDUCS& declaration, const F_DUCS2& ligne, const Periode& periode)
@@ -168,12 +227,13 @@ private:
 
     void addPayment(const PaiementDUCS& paiement)
     {
-        const TRibCFONB& compte = paiement.compte.RI_CFONB_;
+        const TRibCFONB& compte = paiement.compte;
         fiches.push_back({Paiement,
                           {paiement.type == "031" ? QString("31") : paiement.type.trimmed(),
                            amount(paiement.montant), paiement.devise, day(paiement.date),
-                           paiement.reference, compte.CodeBanque, compte.CodeGuichet,
-                           compte.NumeroCompte, compte.Cle, paiement.compte.RI_TitulaireCompte}});
+                           paiement.reference.texte.trimmed(), compte.CodeBanque,
+                           compte.CodeGuichet, compte.NumeroCompte, compte.Cle, paiement.titulaire,
+                           paiement.role, paiement.reference.code}});
     }
 };
 

@@ -20,6 +20,7 @@ namespace ravo::test {
 namespace {
 
 using ::testing::ElementsAre;
+using ::testing::HasSubstr;
 
 using Segment = QStringList; // its elements, from its name
 
@@ -156,6 +157,33 @@ TEST_F(ElectronicDeclaration, FollowsTheUnitedNationsMessageAndAgreesWithTheHead
         return segment.back() == "1:Siège et atelier d?'Angers";
     });
     EXPECT_NE(named, segments.end());
+}
+
+TEST_F(ElectronicDeclaration, OfAYearCountsEachKindOfContractAndPaysIntoTheFundsAccount)
+{
+    const auto entetes = openFile<F_DUCS1>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(entetes, 2)));
+    entetes->D1_TypeDUCS = TypeDUCS::AnnuelleAssedic;
+    entetes->D1_EffAss_.F_CDD = 12;
+    entetes->D1_RemBruteDADS = 98765;
+    entetes->Banque_[0].TypePaiement = "30";
+    entetes->D1_ReferenceSociale[0] = "99S2";
+    ASSERT_TRUE(written(SMODIFIER(entetes)));
+    const auto organismes = openFile<F_ETC>();
+    PrepareCleAdresseOrganismeNumero(*organismes, entetes->ET_Etablissement, entetes->EC_Caisse);
+    ASSERT_TRUE(found(SCHERCHER(organismes, 2)));
+    organismes->EC_CFONB_ = {"99903", "00001", "00000000001", "42"};
+    ASSERT_TRUE(written(SMODIFIER(organismes)));
+    ASSERT_TRUE(ecritXmlDUCS(declarationsRetenues({.plage = PlageDUCS::entiere(),
+                                                   .periode = periodOfMonths(1, 2026, 12),
+                                                   .sortie = SelectionDUCS::EDI,
+                                                   .annuelleAssedic = true}),
+                             EmetteurDUCS::deLaSociete(), fichiers.xml));
+    const QByteArray edi = convertitEnEDI(litXmlDUCS(fichiers.xml), QDateTime::currentDateTime());
+    EXPECT_THAT(edi.toStdString(), HasSubstr("QTY+ZZZ:12:11'"));
+    EXPECT_THAT(edi.toStdString(), HasSubstr("MOA+125:98765.00'"));
+    EXPECT_THAT(edi.toStdString(), HasSubstr("FII+BF+99903000010000000000142:"));
+    EXPECT_THAT(edi.toStdString(), HasSubstr("RFF+PQ:99S2'"));
 }
 
 TEST_F(ElectronicDeclaration, IsWholeOrAsItWasWhenItsWritingIsKilled)
