@@ -2,6 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/records/F_DUCS1.h"
+#include "core/datamodel/records/F_ETC.h"
 #include "core/platform/paths.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "support/database/read_faults.h"
@@ -114,10 +115,18 @@ TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
     compute("Papier");
     F_DUCS1 entete = stored(4);
     std::vector<F_DUCS2> lignes(50, lignesDUCS(entete).at(0));
-    for (int i = 0; i < 50; ++i)
+    for (int i = 0; i < 50; ++i) {
         lignes[i].D2_CodeDUCS = QString("Z%1").arg(i);
+        if (i >= 40) // collected for another fund
+            lignes[i].D2_CaissePourCodeDUCS = 1;
+    }
+    const auto organismes = openFile<F_ETC>();
+    PrepareCleAdresseOrganismeNumero(*organismes, entete.ET_Etablissement, entete.EC_Caisse);
+    ASSERT_TRUE(found(SCHERCHER(organismes, 2)));
+    organismes->EC_PDUCS_.Effectifs = 7;
     Transaction transaction;
-    ASSERT_TRUE(ecritDUCS(entete, lignes) && transaction.commit());
+    ASSERT_TRUE(written(SMODIFIER(organismes)) && ecritDUCS(entete, lignes) &&
+                transaction.commit());
 
     user.command("Calculer les déclarations");
     user.click("Seulement des déclarations sans cotisation");
@@ -134,6 +143,8 @@ TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
     const QString forms = pdf.text();
     EXPECT_THAT(forms, AllOf(Says("Page 1 sur 3"), Says("Page 2 sur 3"), Says("Page 3 sur 3")));
     EXPECT_THAT(forms, Says("Février 2026"));
+    EXPECT_THAT(forms, Says("S/T URSSAF"));
+    EXPECT_THAT(forms, Says("Cadres 1"));
 }
 
 TEST_F(FundDeclarations, AreFilteredDuplicatedAndDeleted)

@@ -83,18 +83,64 @@ QString montantDuFormulaire(double montant)
     return decimalText(std::abs(montant), 2) + (montant < 0 ? "-" : "");
 }
 
+QString titreDuFormulaire(const DeclarationDUCS& declaration)
+{
+    if (genreDeDeclaration(declaration.entete()) == GenreDUCS::Annee)
+        return programText(u"C833");
+    const auto& ducs = declaration.caisse.KE_DUCS_;
+    const QString titre = (ducs.SousTitre1.text() + ducs.SousTitre2.text()).trimmed();
+    return titre.isEmpty() ? declaration.caisse.KE_Intitule2.text() : titre;
+}
+
+QString effectifsDuFormulaire(const DeclarationDUCS& declaration)
+{
+    enum Demande { ParSexe = 1, Total = 2, ParCategorie = 4 };
+    if (declaration.entete().D1_DeclarationNeant)
+        return {};
+    QStringList counts;
+    const int asked = declaration.rattachement.EC_PDUCS_.Effectifs;
+    const auto count = [&](int demandes, QStringView texte, auto champ) {
+        int total = 0;
+        for (const PartieDUCS& partie : declaration.parties)
+            total += partie.entete.D1_Effectifs_.*champ;
+        if (asked & demandes)
+            counts << programText(texte) + ' ' + QString::number(total);
+    };
+    using Effectifs = F_DUCS1::T_D1_Effectifs_;
+    count(ParSexe, u"C815", &Effectifs::Hommes);
+    count(ParSexe, u"C816", &Effectifs::Femmes);
+    count(ParSexe | Total, u"C817", &Effectifs::Total);
+    count(ParCategorie, u"C818", &Effectifs::Apprentis);
+    count(ParCategorie, u"C819", &Effectifs::Ouvriers);
+    count(ParCategorie, u"C821", &Effectifs::ETAM);
+    count(ParCategorie, u"C820", &Effectifs::Cadres);
+    const Effectifs& own = declaration.entete().D1_Effectifs_;
+    if (own.Libre > 0)
+        counts << own.IntituleLibre.text() + ' ' + QString::number(own.Libre);
+    return counts.join(", ");
+}
+
 std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declaration)
 {
     const TablesDUCS tables;
-    const std::vector<Groupe> groups = groupsOf(declaration.caisse.KE_Code);
     const bool versioned = declaration.entete().D1_DUCSVersion != 0;
     const bool sousTotauxSeuls = versioned &&
                                  (declaration.entete().D1_TypeDUCSSpecifique & 2) != 0 &&
                                  declaration.rattachement.EC_PDucsV2_.SansDetailCot != 0;
     const int omitted = versioned ? declaration.caisse.KE_DucsV2.P_.NonImprimables : 0;
 
+    // A declaration may gather what several funds collect: each then has its groups and its total.
+    std::set<int> funds;
+    for (const PartieDUCS& partie : declaration.parties) {
+        for (const F_DUCS2& ligne : partie.lignes)
+            funds.insert(ligne.D2_CaissePourCodeDUCS);
+    }
+
     std::vector<LigneFormulaire> rows;
+    std::vector<Groupe> groups;
     const Groupe* current = nullptr;
+    std::optional<int> fund;
+    double ofFund = 0;
     double subtotal = 0;
     int gathered = 0;
     const auto endGroup = [&] {
@@ -104,8 +150,24 @@ std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declarati
                             .sousTotal = true});
         subtotal = gathered = 0;
     };
+    const auto endFund = [&] {
+        endGroup();
+        current = nullptr;
+        const F_KES* caisse = fund && funds.size() > 1 ? tables.caisse(*fund) : nullptr;
+        if (caisse)
+            rows.push_back({.libelle = "S/T " + caisse->KE_Intitule1,
+                            .montant = montantDuFormulaire(ofFund),
+                            .sousTotal = true});
+        ofFund = 0;
+    };
     for (const PartieDUCS& partie : declaration.parties) {
         for (const F_DUCS2& ligne : partie.lignes) {
+            if (fund != ligne.D2_CaissePourCodeDUCS) {
+                endFund();
+                fund = ligne.D2_CaissePourCodeDUCS;
+                groups = groupsOf(*fund);
+            }
+            ofFund = enCentimes(ofFund + ligne.D2_Montant);
             const Groupe* groupe = groupOf(groups, ligne);
             if (groupe != current)
                 endGroup();
@@ -134,7 +196,7 @@ std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declarati
             rows.push_back(row);
         }
     }
-    endGroup();
+    endFund();
     return rows;
 }
 

@@ -10,6 +10,11 @@ namespace ravo {
 // "1 234,56", and "1 234,56-" for an amount that is deducted.
 QString montantDuFormulaire(double montant);
 
+// What the fund calls its declaration.
+QString titreDuFormulaire(const DeclarationDUCS& declaration);
+// "Hommes 3, Femmes 2, Total 5": the head counts that the fund asks for.
+QString effectifsDuFormulaire(const DeclarationDUCS& declaration);
+
 struct LigneFormulaire {
     QString code;
     QString libelle;

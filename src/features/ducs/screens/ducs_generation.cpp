@@ -168,6 +168,7 @@ private:
                  {"paiementsEnLigne", &page_.paiementsEnLigne},
                  {"motifs", &page_.motifs},
                  {"optique", &page_.optique},
+                 {"effectifs", &page_.effectifs},
                  {"ligneCode", &ligne_.code},
                  {"ligneLibelle", &ligne_.libelle},
                  {"ligneTaux", &ligne_.taux},
@@ -179,8 +180,6 @@ private:
         bind("exigible", page_.exigible);
         bind("paiement", page_.paiement);
         bind("assures", page_.assures);
-        bind("hommes", page_.hommes);
-        bind("femmes", page_.femmes);
     }
 
     int readPage(DemandeFiche demande)
@@ -227,7 +226,7 @@ private:
     {
         QStringList payments;
         for (const PaiementDUCS& paiement : declaration.paiements) {
-            const TRibCFONB& compte = paiement.compte.RI_CFONB_;
+            const TRibCFONB& compte = paiement.compte;
             payments << QString("%1 %2 le %3, compte %4 %5 %6 %7")
                             .arg(montantDuFormulaire(paiement.montant), paiement.devise,
                                  FormateDate(paiement.date), compte.CodeBanque.text(),
@@ -257,7 +256,7 @@ private:
         const DeclarationDUCS& declaration = *page.declaration;
         const F_DUCS1& entete = declaration.entete();
         const F_ETA& site = declaration.declarant;
-        page_.titre = declaration.caisse.KE_Intitule2;
+        page_.titre = titreDuFormulaire(declaration);
         page_.periode = libellePeriodeDUCS(entete);
         page_.numero = QString::number(page.numero);
         page_.total = QString::number(page.total);
@@ -271,12 +270,10 @@ private:
         page_.limite = entete.D1_.DateLimiteDepot;
         page_.exigible = entete.D1_.DateExigible;
         page_.paiement = entete.D1_.DatedePaiement;
-        page_.assures = page_.hommes = page_.femmes = 0;
-        for (const PartieDUCS& partie : declaration.parties) {
+        page_.assures = 0;
+        for (const PartieDUCS& partie : declaration.parties)
             page_.assures += partie.entete.D1_Effectifs_.NbAssures;
-            page_.hommes += partie.entete.D1_Effectifs_.Hommes;
-            page_.femmes += partie.entete.D1_Effectifs_.Femmes;
-        }
+        page_.effectifs = effectifsDuFormulaire(declaration);
         const bool amounts = declaration.avecMontants();
         page_.cotisations = amounts ? montantDuFormulaire(declaration.cotisations) : QString();
         page_.acomptes = amounts ? montantDuFormulaire(declaration.acomptes) : QString();
@@ -295,9 +292,9 @@ private:
     struct Page {
         QString titre, periode, numero, total, employeur, destinataire, affiliation, siret, ape,
             declarant, cotisations, acomptes, regularisations, aPayer, paiements, paiementsEnLigne,
-            motifs, optique;
+            motifs, optique, effectifs;
         Day limite, exigible, paiement;
-        Int16 assures, hommes, femmes;
+        Int16 assures;
     };
 
     GenerationDUCS generation_;

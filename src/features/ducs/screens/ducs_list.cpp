@@ -6,6 +6,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/platform/paths.h"
@@ -13,6 +14,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "core/session/reservations.h"
 #include "features/company/establishments/establishments.h"
 #include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -36,6 +38,7 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 186;
+constexpr int traitementSuppression = 2500;
 constexpr int messageDeclarationImpossible = 195;
 constexpr int messageSansRattachement = 6400;
 constexpr int messageDocumentAbsent = 6407;
@@ -196,6 +199,7 @@ public:
         bind("etablissement", etablissement_);
         bind("forme", forme_);
         bind("neant", neant_);
+        bind("regroupee", regroupee_);
         bind("codeAPE", filtres_.codeAPE);
         bind("groupeInterne", filtres_.groupe);
         onListCommand(Commande::Creer, [this] { create(nullptr); });
@@ -336,6 +340,7 @@ private:
         FSS_S_OuvreFiche(
             *this, declaration_,
             {.after = [entete] { return DUCS_E_SupprimeLignes(entete); },
+             .reserve = [] { return ReserveTraitement(traitementSuppression); },
              .designation = nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete)});
     }
 
@@ -349,6 +354,11 @@ private:
         etablissement_ = nomEtablissement(declaration_->ET_Etablissement);
         forme_ = LibelleCodeTable(tableFormes, estPapier(declaration_->D1_TypeDUCS) ? 1 : 2);
         neant_ = declaration_->D1_DeclarationNeant ? "*" : "";
+        const QString organisme =
+            litCaisse(declaration_->EC_Caisse).value_or(F_KES()).KE_DUCS_.CodeOrganisme;
+        const bool deposited =
+            TObjetDUCS::EstURSSAF(organisme) || TObjetDUCS::EstASSEDIC(organisme);
+        regroupee_ = deposited && !declaration_->D1_EtablissementDeclarant.isBlank() ? "*" : "";
     }
 
     void ligneChoisie() override
@@ -365,6 +375,7 @@ private:
     QString etablissement_;
     QString forme_;
     QString neant_;
+    QString regroupee_; // an establishment deposits it, with those of others
 };
 
 } // namespace

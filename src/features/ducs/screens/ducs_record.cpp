@@ -38,7 +38,8 @@ constexpr int tableVersions = 231;
 
 class FicheDUCS : public Fiche<F_DUCS1> {
 public:
-    explicit FicheDUCS(const OptionsFiche& options) : Fiche(options)
+    explicit FicheDUCS(const OptionsFiche& options, Reservation reservation = {})
+        : Fiche(options), reservation_(std::move(reservation))
     {
         bindRecord(ligne_, "ligne");
         bindRecord(effectif_, "effectif");
@@ -285,10 +286,14 @@ private:
                      [this](FieldCall& call) {
                          if (call.changed() && call.field.donnee == ValueRef(anneeEditee_))
                              fiche.D1_AnneeEditee = Byte(call.value.integer() % 100);
+                         if (call.changed() &&
+                             call.field.donnee == ValueRef(fiche.D1_TrimestreEdite))
+                             fiche.D1_MoisEdite = 0;
                          return redisplayIfChanged(call);
                      }});
     }
 
+    const Reservation reservation_; // its fund stays while it is open
     std::vector<F_DUCS2> lignes_, stored_;
     std::vector<F_DUCS1EFF> effectifs_, storedCounts_;
     F_DUCS2 ligne_;
@@ -320,7 +325,11 @@ RecordNumber declarationExemple()
 
 void DUCS_G2_SaisitDeclaration(const OptionsFiche& options)
 {
-    OuvreEcran(EcranDUCS::Declaration, std::make_shared<FicheDUCS>(options), {.workspace = true});
+    constexpr int traitementDeclaration = 2202;
+    if (Reservation reservation = ReserveTraitement(traitementDeclaration))
+        OuvreEcran(EcranDUCS::Declaration,
+                   std::make_shared<FicheDUCS>(options, std::move(reservation)),
+                   {.workspace = true});
 }
 
 void declareDucsRecordSamples()
