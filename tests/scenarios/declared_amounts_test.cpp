@@ -33,7 +33,7 @@ TEST_F(DeclaredAmountsScreens, AreDefinedThenChanged)
         user.selectRow("BASE_BRUTE");
         user.command("Modifier");
         user.click("Modifier");
-        EXPECT_THAT(user.text("Rubrique"), Says("Vieillesse plafonnée"));
+        EXPECT_EQ(user.text("Rubrique"), "2200");
         user.choose("Élément", "Montant salarial");
         user.click("OK");
     };
@@ -51,6 +51,10 @@ TEST_F(DeclaredAmountsScreens, OneIsCreatedAndReopenedFromTheMenus)
     user.command("Nouveau montant");
     user.fill("Code", "PRIMES");
     user.fill("Intitulé", "Primes de l'année");
+    user.fill("Correspondance", "S99");
+    EXPECT_THAT(user.boxText(), Says("n'existe pas"));
+    user.press(Qt::Key_Escape);
+    user.fill("Correspondance", "S41.G01.00.063.001");
     user.command("Enregistrer");
     user.press(Qt::Key_Escape);
     user.command("Modifier un montant");

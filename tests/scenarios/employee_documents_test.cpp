@@ -242,6 +242,12 @@ TEST_F(EmployeeDocuments, AHiringDeclarationIsSentOnceItIsAccepted)
     EXPECT_THAT(user.rows(), IsEmpty());
     user.choose("Montrer", "Tous");
     EXPECT_THAT(user.rows(), ElementsAre(Says("Transmise")));
+    user.click("Marqués seulement");
+    EXPECT_THAT(user.rows(), IsEmpty());
+    user.click("Marqués seulement");
+    user.selectRow("VIDAL");
+    user.press(Qt::Key_Plus);
+    expectMessage(452);
 }
 
 TEST_F(EmployeeDocuments, ALetterHoldsHisValuesWhateverTheirCharacters)
@@ -286,7 +292,9 @@ TEST_F(EmployeeDocuments, SheetsShowThePastAndTheElectorsFileIsWhole)
     start("AUBRY", "Élections prud'homales");
     user.fill("Électeurs présents le", "28/02/2026");
     user.file = "TRANSFERT/PRUD.TXT";
+    user.click("Imprimer la liste des électeurs");
     user.click("Lancer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("AUBRY"), Holds("Industrie"), Holds("électeur(s)")));
     EXPECT_EQ(user.text("Total des électeurs"), "19");
     QFile file("TRANSFERT/PRUD.TXT");
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));

@@ -277,6 +277,7 @@ TEST_F(PayslipOutput, TheTotalsAreVerifiedAndListed)
     EXPECT_THAT(pdf.text(), Holds("Avec des écarts : 0"));
 
     user.command("Historique des bulletins");
+    user.click("Continuer");
     user.command("Imprimer");
     user.click("Lancer");
     EXPECT_THAT(pdf.text().simplified(), Holds("Salaire brut 7 800,00 7 800,00"));

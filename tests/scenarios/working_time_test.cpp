@@ -101,6 +101,7 @@ protected:
     void openWeek(const QString& nom)
     {
         user.command("Feuilles de temps et grilles");
+        user.command("Les heures de la semaine"); // what Enter opens
         user.selectRow(nom);
         user.press(Qt::Key_Return);
     }

@@ -1,10 +1,12 @@
 #include "features/documents/document_list.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
@@ -19,6 +21,7 @@ namespace {
 constexpr int ecranDocuments = 1346;
 constexpr int Transmettre = 201;
 constexpr int tableDesEtats = 6205;
+constexpr int messageDejaTransmise = 452;
 
 // In the order of the choice on the screen.
 constexpr int genres[] = {ImpressionSalarie::Embauche, ImpressionSalarie::Maladie,
@@ -32,14 +35,23 @@ public:
 protected:
     RowAnswer accepteLigne() override;
     void chargeLigne() override;
+    bool peutMarquer() override;
+    Answer FSS_L_ProcListe(FieldCall& call) override;
 
 private:
-    enum Champ { ChampGenre = 21, ChampFiltre = 22, SiPeriode = 23, SiEmbauche = 24 };
+    enum Champ {
+        ChampGenre = 21,
+        ChampFiltre = 22,
+        SiPeriode = 23,
+        SiEmbauche = 24,
+        ChampMarquees = 25
+    };
     enum Filtre : Byte { ATransmettre, DansLaPeriode, Tous };
 
     int genre() const { return genres[genre_]; }
     bool isHiring() const { return genre_ == 0; }
     void declareFilters();
+    void marqueATransmettre();
     bool litSalarie();
     // Those of the marked rows, or of the selected one when none is marked.
     std::vector<int> salariesMarques();
@@ -51,6 +63,8 @@ private:
 
     Byte genre_ = 0;
     Byte filtre_ = ATransmettre;
+    bool marqueesSeules_ = false;
+    bool dejaTransmise_ = false; // among those that are being ticked
     Day debut_;
     Day fin_;
     Day date_;
@@ -66,11 +80,13 @@ ListeDocuments::ListeDocuments()
     bindRecord(*salarie_);
     bind("genre", genre_);
     bind("filtre", filtre_);
+    bind("marquees", marqueesSeules_);
     bind("debut", debut_);
     bind("fin", fin_);
     bind("date", date_);
     bind("etat", etat_);
     declareFilters();
+    marqueATransmettre();
     FSS_L_InitContexteListe({.fichier = documents_, .marques = &marques_});
 
     onListCommand(Commande::Creer, [this] {
@@ -100,14 +116,43 @@ void ListeDocuments::declareFilters()
         if (!isHiring() && filtre_ == ATransmettre)
             filtre_ = DansLaPeriode;
         marques_.clear();
+        marqueATransmettre();
         documents_ = SALIV_PrepareCle(files(), 0, fichierDuDocument(genre()));
         changeSource(documents_, 1);
         return Answer::YesRedisplay;
     });
-    for (const int champ : {ChampFiltre, SiPeriode})
+    for (const int champ : {ChampFiltre, SiPeriode, ChampMarquees})
         onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
     enabledIf(SiPeriode, [this] { return filtre_ == DansLaPeriode; });
     visibleIf(SiEmbauche, [this] { return isHiring(); });
+}
+
+// The declarations that only wait to be sent.
+void ListeDocuments::marqueATransmettre()
+{
+    if (!isHiring())
+        return;
+    for (const F_SALIV_E& declaration : records(openFile<F_SALIV_E>(), 1)) {
+        if (declaration.EM_.DUE_Version == DeclarationEmbauche::ATransmettre &&
+            DUE_EstComplete(declaration))
+            marques_.add(declaration.NoEnreg);
+    }
+}
+
+bool ListeDocuments::peutMarquer()
+{
+    dejaTransmise_ |=
+        isHiring() && declarations_->EM_.DUE_Version == DeclarationEmbauche::Transmise;
+    return true;
+}
+
+Answer ListeDocuments::FSS_L_ProcListe(FieldCall& call)
+{
+    dejaTransmise_ = false;
+    const Answer answer = ContexteListe::FSS_L_ProcListe(call);
+    if (dejaTransmise_)
+        MAIN_AfficheMessage(Boite::Information, messageDejaTransmise);
+    return answer;
 }
 
 // He may have been deleted since.
@@ -124,7 +169,8 @@ RowAnswer ListeDocuments::accepteLigne()
                             : filtre_ == Tous || (documents_->DateAttestation >= debut_ &&
                                                   documents_->DateAttestation <= fin_);
     return acceptIf(
-        wanted && litSalarie() &&
+        wanted && (!marqueesSeules_ || marques_.contains(documents_.recordNumber())) &&
+        litSalarie() &&
         UFILED_FonctionAutorisee(droitDuDocument(genre()), salarie_->SA_Confidentialite));
 }
 

@@ -3,10 +3,14 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/identifiers.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/forms/named_values.h"
 #include "core/payroll/documents/electors.h"
 #include "core/platform/paths.h"
 #include "core/printing/file_dialogs.h"
+#include "core/printing/print_job.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/lists/memory_rows.h"
@@ -23,6 +27,7 @@ constexpr int droit = 11756;
 constexpr int messageEcriture = 127;
 constexpr int tableDesMasques = 28;
 constexpr int masqueBordereau = 20;
+constexpr int masqueElecteurs = 21;
 
 // The cover sheet that goes with the file.
 class Bordereau : public ContexteImpression {
@@ -31,14 +36,18 @@ public:
         : sites_(declaration.etablissements()), total_(declaration.electeurs()),
           nombre_(int(sites_.size()))
     {
-        bindRecord(shown_.fiche);
+        if (ChercheEtablissement(principal_, parametresSociete().ET_Etablissement))
+            bindRecord(*principal_, "emetteur");
+        bind("responsable", responsable_);
+        bindRecord(shown_);
         bind("identifiant", identifier_);
-        bind("electeurs", shown_.electeurs);
+        bind("electeurs", electors_);
         bind("total", total_);
         bind("etablissements", nombre_);
         InitEdition({.groupe = tableDesMasques, .numeroMasque = masqueBordereau - 1});
         const auto show = [this](const DeclarationPrudhommes::Etablissement& site) {
-            shown_ = site;
+            shown_ = site.fiche;
+            electors_ = int(site.electeurs.size());
             identifier_ = identifiantPrudhommes(site.fiche);
         };
         onLevel(0, lectureDuTableau(sites_, show));
@@ -47,11 +56,42 @@ public:
 
 private:
     const std::vector<DeclarationPrudhommes::Etablissement> sites_;
-    DeclarationPrudhommes::Etablissement shown_;
+    const File<F_ETA> principal_ = files().add<F_ETA>();
+    QString responsable_ = parametresSociete().PS_NomResponsable;
+    F_ETA shown_;
+    int electors_ = 0;
     QString identifier_;
     int total_;
     int nombre_;
 };
+
+// What the file says of each elector, by establishment.
+void imprimeElecteurs(const DeclarationPrudhommes& declaration)
+{
+    const std::vector<DeclarationPrudhommes::Etablissement> sites = declaration.etablissements();
+    std::vector<DeclarationPrudhommes::Electeur> electors;
+    DeclarationPrudhommes::Electeur elector;
+    F_ETA site;
+    int count = 0;
+    NamedValues values;
+    values.bindRecord(site);
+    values.bind("matricule", elector.matricule);
+    values.bind("nom", elector.nom);
+    values.bind("secu", elector.secu);
+    values.bind("naissance", elector.naissance);
+    values.bind("college", elector.college);
+    values.bind("section", elector.section);
+    values.bind("electeurs", count);
+    const IMPRESS_SauveParametres others;
+    IMPRESS_FixeLectureFiche(0, lectureDuTableau(sites, [&](const auto& each) {
+                                 site = each.fiche;
+                                 electors = each.electeurs;
+                                 count = int(electors.size());
+                             }));
+    IMPRESS_FixeLectureFiche(1,
+                             lectureDuTableau(electors, [&](const auto& each) { elector = each; }));
+    IMPRESS_LanceEdition(LibelleCodeI(tableDesMasques, masqueElecteurs), std::cref(values));
+}
 
 class EcranPrudhommes : public ContexteEdition {
 public:
@@ -70,6 +110,7 @@ private:
     void ecrit();
 
     Day date_;
+    bool avecListe_ = false;
     std::vector<Site> sites_;
     Site shown_;
     DossierSalarie dossier_;
@@ -80,6 +121,7 @@ EcranPrudhommes::EcranPrudhommes() : date_(JourDepuisDate(29, 3, 2002))
     for (const F_ETA& site : records(openFile<F_ETA>(), 1))
         sites_.push_back({site.ET_Code, site.ET_Intitule});
     bind("date", date_);
+    bind("liste", avecListe_);
     bind("code", shown_.code);
     bind("nom", shown_.nom);
     bind("retenu", shown_.retenu);
@@ -123,6 +165,8 @@ void EcranPrudhommes::ecrit()
         MAIN_AfficheMessage(Boite::Information, messageEcriture, path);
         return;
     }
+    if (avecListe_)
+        imprimeElecteurs(declaration);
     const F_ETA& first = declaration.etablissements().front().fiche;
     PRG_X_ControleSIRET(first.ET_SIREN.text() + first.ET_NIC.text(), first.ET_Intitule);
     OuvreEcran(ecranBordereau, std::make_shared<Bordereau>(declaration));

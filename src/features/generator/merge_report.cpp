@@ -5,6 +5,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/text.h"
 #include "features/generator/catalogue.h"
+#include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/screen_audit.h"
 
@@ -165,6 +166,7 @@ void registerMailMerge()
                      .prealables = {Prealable::Societe},
                      .run = ouvre,
                      .droit = imprimerUneListe});
+    registerEmployeeAction(ActionSalarie::Publipostage, [=](const DemandeSalarie&) { ouvre(); });
     declareScreenSample(ecranPublipostage, ouvre);
 }
 

@@ -54,7 +54,9 @@ constexpr int AttestationDuDepart = 8205; // of the employee whom the assistant 
 constexpr int OuvrirDeclaratif = 324;
 constexpr int SuivreDeclarations = 325;
 constexpr int DeclarationAnnuelle = 281; // of all the employees, or of those that it lets choose
-constexpr int VerifierCumuls = 282;      // offered to the administrator only
+constexpr int PasseportFormation = 283;  // these two open a report on the employees it selects
+constexpr int Publipostage = 319;
+constexpr int VerifierCumuls = 282; // offered to the administrator only
 constexpr int RubriquesDuSalarie = 321;
 constexpr int Importer = 112;
 

@@ -108,7 +108,7 @@ int DeclarationPrudhommes::electeurs() const
 {
     int total = 0;
     for (const Etablissement& site : sites_)
-        total += site.electeurs;
+        total += int(site.electeurs.size());
     return total;
 }
 
@@ -120,8 +120,12 @@ void DeclarationPrudhommes::ajoute(const DossierSalarie& dossier)
         sites_.push_back({site});
         add(siteRecord(site));
     }
-    add(electorRecord(site, dossier.fiche()));
-    ++sites_.back().electeurs;
+    const F_RENSSAL& fiche = dossier.fiche();
+    add(electorRecord(site, fiche));
+    sites_.back().electeurs.push_back(
+        {fiche.SA_Matricule, fiche.FP_Identite_.Nom.text() + ' ' + fiche.FP_Identite_.Prenom,
+         fiche.FP_Secu_.Numero.text() + ' ' + fiche.FP_Secu_.Cle, fiche.FP_Naissance_.Date,
+         fiche.FP_Election_.College, fiche.FP_Election_.Section});
 }
 
 void DeclarationPrudhommes::closeEstablishment()
@@ -132,7 +136,7 @@ void DeclarationPrudhommes::closeEstablishment()
     QString record = recordTemplate(u"TP300A", recordSize);
     placeText(record, 0, 14, identifier(site));
     placeText(record, 14, 2, site.ET_SuffixeIdentifiant);
-    placeText(record, 334, 6, zeroPadded(electors, 6));
+    placeText(record, 334, 6, zeroPadded(int(electors.size()), 6));
     add(record);
 }
 

@@ -19,9 +19,17 @@ QString identifiantPrudhommes(const F_ETA& etablissement);
 
 class DeclarationPrudhommes {
 public:
+    struct Electeur {
+        QString matricule;
+        QString nom;
+        QString secu;
+        Day naissance;
+        int college = 0;
+        int section = 0;
+    };
     struct Etablissement {
         F_ETA fiche;
-        int electeurs = 0;
+        std::vector<Electeur> electeurs = {};
     };
 
     void ajoute(const DossierSalarie& dossier);

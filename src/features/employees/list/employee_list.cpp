@@ -3,7 +3,9 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "core/session/choosers.h"
+#include "core/session/rights.h"
 #include "features/employees/list/amount_lists.h"
 #include "features/employees/list/item_values.h"
 #include "features/employees/list/optional_columns.h"
@@ -89,11 +91,25 @@ void declareSamples()
     declareSampleOver(Fiches, 1375, {Command::Field, Hierarchie});
 }
 
+// Closed payslips can be corrected from their list.
+bool confirmeHistorique(const ProfilListe& profil)
+{
+    constexpr int droitHistorique = 17100;
+    constexpr int boiteHistorique = 367;
+    return profil.genre != GenreListe::HistoriqueBulletins ||
+           profil.ecran == EcranListeHistoriqueCumuls ||
+           !UFILED_FonctionAutorisee(droitHistorique) ||
+           MAIN_AfficheBoite(boiteHistorique, programText(u"SLHIS1"), programText(u"SLHIS2")) !=
+               Reponse::Abandonner;
+}
+
 } // namespace
 
 void SAL_L_OuvreListe(GenreListe genre, int ecran)
 {
     const ProfilListe profil = profilDeListe(genre, ecran);
+    if (!confirmeHistorique(profil))
+        return;
     EXECUTE2_FixeNumeroTraitement(profil.traitement);
     EXECUTE2_OuvreEcran(profil.ecran, [&] { return listOf(profil); },
                         {.modes = famillesDeListe, .workspace = true});

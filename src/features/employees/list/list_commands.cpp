@@ -94,9 +94,9 @@ Answer ListeSalaries::FSS_L_ProcListe(FieldCall& call)
 
 void ListeSalaries::SAL_L_OuvreSelonNature()
 {
-    if (profil_.ouverture == 0)
+    if (ouverture_ == 0)
         return ouvreFiche(ModeFiche::Modification);
-    if (const auto offered = offertes_.find(profil_.ouverture); offered != offertes_.end())
+    if (const auto offered = offertes_.find(ouverture_); offered != offertes_.end())
         return offered->second();
     bip_erreur();
 }
@@ -266,6 +266,9 @@ void ListeSalaries::declareActions()
         {DocumentsDePeriode, 11762},
         {TransmettreAttestation, 11752},
         {TransmettreArrets, 11753},
+        {DeclarationAnnuelle},
+        {PasseportFormation},
+        {Publipostage},
         {OuvrirDeclaratif},
         {SuivreDeclarations},
         {Courriers, 11704},
@@ -311,6 +314,19 @@ void ListeSalaries::declareActions()
             appelle(Importer, Importer, 0, false);
             arbres_.perime();
         });
+    }
+}
+
+void ListeSalaries::declareTimeViews()
+{
+    for (const auto& [commande, action] : vuesDuTemps) {
+        const bool sheet = action == Temps;
+        if (findEmployeeAction(action) &&
+            (genre() == GenreListe::Temps || (genre() == GenreListe::GrilleHeures && !sheet)))
+            onListCommand(commande, Needs::Nothing,
+                          [this, action = action] { ouverture_ = action; });
+        else
+            retirees_.push_back(commande);
     }
 }
 

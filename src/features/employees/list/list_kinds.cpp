@@ -28,7 +28,7 @@ constexpr ProfilListe profils[] = {
     {ValeursRubriques,      532,   0},
     {Indicateurs,           plain, 217, Action::Indicateurs, 0, {}, false, 217},
     {HistoriqueIndicateurs, plain, 221, Action::HistoriqueIndicateurs, 0, {}, false, 221},
-    {Temps,                 plain, 223, Action::GrilleHeures, 0, 22300, true, 223},
+    {Temps,                 plain, 223, Action::Temps, 0, 22300, true, 223},
     {Prets,                 plain, 12,  Action::Prets, Action::ImprimerPrets, 1202, false, 12},
     {Formation,             plain, 260, 0, 0, 26002},
     {DemandesFormation,     plain, 282, 0, 0, 28202},

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "features/employees/list/employee_list.h"
+#include "toolkit/common/employee_actions.h"
 
 #include <optional>
 
@@ -47,6 +48,11 @@ constexpr int Carriere = 5299;
 constexpr int ValeursRubriques = 4402;
 constexpr int SommaireDesHistoriques = 4600;
 
+// What Enter opens in the lists of working time.
+constexpr int VueFeuille = 141;
+constexpr int VuePlanning = 152;
+constexpr int VueHeures = 153;
+
 constexpr int SaisirAcompte = 223;
 constexpr int ChoisirAcompte = 190;    // five of them
 constexpr int HistoriqueAcompte = 183; // five of them
@@ -63,6 +69,12 @@ constexpr int VerrouillerParticipation = 177;
 constexpr int EffacerRepartition = 175;
 constexpr int ParticipationCommune = 178;
 } // namespace CommandeListe
+
+// With the action that each stands for.
+constexpr std::pair<int, int> vuesDuTemps[] = {
+    {CommandeListe::VueFeuille, ActionSalarie::Temps},
+    {CommandeListe::VuePlanning, ActionSalarie::GrillePlanning},
+    {CommandeListe::VueHeures, ActionSalarie::GrilleHeures}};
 
 namespace DroitListe {
 constexpr int Acomptes = 14200;

@@ -75,7 +75,7 @@ ListeSalaries::ListeSalaries(const ProfilListe& profil, const ChoixSalarie* choi
                              const QString& matricule)
     : profil_(profil), choix_(choix ? std::optional(*choix) : std::nullopt),
       arbres_(*this, [this](const F_SAL& candidat) { return estConcerne(candidat); }),
-      modeAffichage_(EcranFicheClassique)
+      modeAffichage_(EcranFicheClassique), ouverture_(profil.ouverture)
 {
     salarie->SA_Matricule = matricule;
     FSS_L_InitContexteListe({.fichier = salarie,
@@ -100,6 +100,7 @@ ListeSalaries::ListeSalaries(const ProfilListe& profil, const ChoixSalarie* choi
     declareRecordCommands();
     declareDisplayModes();
     declareActions();
+    declareTimeViews();
     chargeCriteres();
 }
 
@@ -403,6 +404,8 @@ void ListeSalaries::SAL_L_EtatMenus()
     MENU_CocheCommande(criteres_ && !selection_, Trier);
     MENU_CocheCommande(selection_, Selectionner);
     MENU_CocheCommande(ficheCompacte_, FicheCompacte);
+    for (const auto& [commande, action] : vuesDuTemps)
+        MENU_CocheCommande(action == ouverture_, commande);
     for (const int mode : modesDAffichage) {
         if (profil_.ouverture == 0)
             MENU_CocheCommande(SAL_G_EcranDePage(EcranFicheClassique, mode) == modeAffichage_,

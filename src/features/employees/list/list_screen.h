@@ -81,6 +81,7 @@ private:
     // --- Commands
     void declareRecordCommands();
     void declareActions();
+    void declareTimeViews();
     void ouvreFiche(ModeFiche mode, int page = 0);
     void declareDisplayModes();
     void ouvreDansLeMode(int ecran);
@@ -107,6 +108,7 @@ private:
     std::optional<TGBitmapWidgets> widget_; // only those whom that widget names
     bool ficheCompacte_ = false;
     int modeAffichage_; // a screen of the classic form
+    int ouverture_;     // the command that Enter stands for
 
     std::map<std::pair<int, QString>, QString> titres_; // by GenreCritere and code
     int codeEtat_ = 0;

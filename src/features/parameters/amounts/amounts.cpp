@@ -3,16 +3,19 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/datamodel/tables/user_amounts.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/parameters/declared_amounts.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
 #include "features/parameters/constants/groups/cumul_chooser.h"
 #include "features/parameters/constants/groups/cumul_rows.h"
 #include "features/parameters/items/items.h"
+#include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/screens/lists/list_context.h"
@@ -20,6 +23,7 @@
 #include "toolkit/screens/lists/xml_zoom.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
+#include "toolkit/windows/screen_services.h"
 
 namespace ravo {
 namespace {
@@ -36,6 +40,7 @@ enum CommandeFiche {
 };
 enum Message { Definis = 6823, NonDefinis = 6824 };
 constexpr int tableElements = 524;
+constexpr int tableAppartenances = 525;
 constexpr int nombreElements = 11;
 constexpr int libelleListe = 185;
 
@@ -51,32 +56,134 @@ struct LigneAffichee {
     QString element;
 };
 
-class SaisieLigne : public ContexteStandard {
-public:
-    explicit SaisieLigne(const Ligne& ligne)
-        : definition(ligne.definition), rubrique_(ligne.rubrique)
+// What the correspondence code says of an amount: how it is broken down, and the list of the codes
+// that its items may be declared under.
+struct Correspondance {
+    QString intitule;
+    Appartenance nature = Appartenance::Cumul;
+    QString codes;
+
+    // Nothing for an unknown code.
+    static std::optional<Correspondance> de(const QString& code)
     {
-        enum { ChampElement = 16 };
-        bindRecord(definition, "ligne");
-        bind("rubrique", titre_);
-        onField(ChampElement, {.display = [this](FieldCall& call) {
-                    std::uint32_t missing = 0;
-                    for (int element = 0; element < nombreElements; ++element)
-                        missing |= std::uint32_t(!hasElement(
-                                       rubrique_.RU_type, rubrique_.RU_Formule, Element(element)))
-                                   << element;
-                    RetireCodes(call.field, missing);
-                    return Answer::Yes;
-                }});
-        titre_ = QString("%1 %2").arg(rubrique_.RU_Rubrique).arg(rubrique_.RU_Intitule);
-        FIN_STD_DeclareCommande(Commande::Valider, [] { return ScreenAnswer::Close; });
+        const auto row = ChercheValeurListeXML(listeDesCorrespondances(), code);
+        if (!row)
+            return std::nullopt;
+        return Correspondance{row->value(1), CodeAppartenanceDepuisLibelle(row->value(2)),
+                              row->value(3)};
     }
 
-    F_MONTANTDEF definition;
+    static const DemandeZoom& listeDesCorrespondances()
+    {
+        static const DemandeZoom liste{LibelleCodeC(libelleListe),
+                                       "Liste des codes de correspondance"};
+        return liste;
+    }
+};
+
+// The lines of items, one at a time. `lignes` changes when one is validated or left for another.
+class SaisieLigne : public ContexteStandard {
+public:
+    SaisieLigne(std::vector<Ligne>& lignes, std::size_t courante, const Correspondance& amount,
+                int appartenance)
+        : lignes_(lignes), courante_(courante), ligne_(lignes.at(courante)),
+          parts_(amount.nature != Appartenance::Cumul && appartenance != 0),
+          codes_{amount.codes.isEmpty()
+                     ? QString()
+                     : "ZOOM/" + QString(amount.codes).replace('.', '_') + ".xml",
+                 "Liste des codes " + LibelleCodeTable(tableAppartenances, appartenance + 1)}
+    {
+        enum {
+            ChampRubrique = 12,
+            ChampElement = 14,
+            SiCaisse = 17,
+            ChampCode = 19,
+            SiContrat = 23
+        };
+        bindRecord(ligne_.definition, "ligne");
+        bind("intitule", ligne_.rubrique.RU_Intitule);
+        bind("caisse", caisse_);
+        bind("contrat", contrat_);
+        onValidate(ChampRubrique, [this](FieldCall& call) { return takeItem(call); });
+        onField(ChampElement, {.display = [this](FieldCall& call) {
+                    for (int element = 0; element < nombreElements; ++element)
+                        (offers(element) ? AjouteCodes : RetireCodes)(call.field, 1U << element);
+                    return Answer::Yes;
+                }});
+        visibleIf(SiCaisse, [this] { return !caisse_.isEmpty(); });
+        visibleIf(SiContrat, [this] { return !contrat_.isEmpty(); });
+        onField(ChampCode, [this](FieldCall& call) {
+            if (!call.validating())
+                return parts_ || !ligne_.definition.MDF_CodeItem.isBlank() ? Answer::Yes
+                                                                           : Answer::Disabled;
+            if (!call.zoom())
+                return Answer::Yes;
+            if (codes_.fichier.isEmpty())
+                bip_erreur();
+            else if (const auto chosen = ChoisitDansListeXML(codes_, call.value.text()))
+                call.value.setText(chosen->value(0));
+            return Answer::YesRedisplay;
+        });
+        FIN_STD_DeclareCommande(Commande::Valider, [this] {
+            lignes_[courante_] = ligne_;
+            return ScreenAnswer::Close;
+        });
+        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return step(lignes_.size() - 1); });
+        FIN_STD_DeclareCommande(Commande::Suivante, [this] { return step(1); });
+        describe();
+    }
 
 private:
-    const F_RUB rubrique_;
-    QString titre_;
+    bool offers(int element) const
+    {
+        return hasElement(ligne_.rubrique.RU_type, ligne_.rubrique.RU_Formule, Element(element));
+    }
+
+    void describe()
+    {
+        const F_RUB& rubrique = ligne_.rubrique;
+        const auto named = [](NatureCode nature, const QString& code) {
+            return code.trimmed().isEmpty() || code == "0"
+                       ? QString()
+                       : code + "  " + libelleCode(nature, code);
+        };
+        caisse_ = named(NatureCode::Caisse, QString::number(rubrique.RU_Caisse));
+        contrat_ = named(NatureCode::ContratPrevoyance, rubrique.RU_ContratPrevoyance);
+    }
+
+    Answer takeItem(FieldCall& call)
+    {
+        if (!call.zoom() && !call.changed())
+            return Answer::Yes;
+        const auto rubriques = openFile<F_RUB>();
+        if (!accepts(controleCode(call, NatureCode::Rubrique)))
+            return Answer::No;
+        PrepareCleRubrique(rubriques, int(call.value.integer()));
+        if (!found(SCHERCHER(rubriques, 2)))
+            return Answer::No;
+        ligne_.rubrique = *rubriques;
+        if (!offers(ligne_.definition.MDF_Element))
+            ligne_.definition.MDF_Element = Byte(Element::MontantSalarial);
+        describe();
+        return Answer::YesRedisplay;
+    }
+
+    ScreenAnswer step(std::size_t forward)
+    {
+        lignes_[courante_] = ligne_;
+        courante_ = (courante_ + forward) % lignes_.size();
+        ligne_ = lignes_[courante_];
+        describe();
+        return ScreenAnswer::RedisplayFirstField;
+    }
+
+    std::vector<Ligne>& lignes_;
+    std::size_t courante_;
+    Ligne ligne_;
+    const bool parts_; // the amount is declared in parts, by the codes of its items
+    const DemandeZoom codes_;
+    QString caisse_;
+    QString contrat_;
 };
 
 class Montant : public FicheCodee<F_MONTANT> {
@@ -85,7 +192,7 @@ public:
         : FicheCodee(
               options, [](F_MONTANT& montant) { return ValueRef(montant.MT_Code); }, code)
     {
-        enum { Correspondance = 20 };
+        enum { ChampAppartenance = 13, ChampCorrespondance = 41 };
         markStubsIn(fiche.ZR_MT_InfosGenerales);
         bindShown("cumul", cumul_);
         bindShown("rubrique", rubrique_);
@@ -93,15 +200,11 @@ public:
         rows_ = &MemoryRows::declare(
             *this, 3, [this] { return int(lignes_.size()); },
             [this](int row) { rubrique_ = describe(lignes_[row]); });
-        bind("correspondance", correspondance_);
-        onField(Correspondance, [this](FieldCall& call) {
-            static const DemandeZoom zoom{LibelleCodeC(libelleListe),
-                                          "Liste des codes de correspondance"};
-            if (call.zoom())
-                return ZoomCodeLibelleXML(call, zoom, correspondance_);
-            const auto row = ChercheValeurListeXML(zoom, call.value.text());
-            correspondance_ = row ? row->value(1) : QString();
-            return Answer::Yes;
+        bind("correspondance", correspondance_.intitule);
+        // Both make the key.
+        enabledIf(ChampAppartenance, [this] { return creating() && fiche.MT_Code.isBlank(); });
+        onField(ChampCorrespondance, [this](FieldCall& call) {
+            return call.validating() ? takeCorrespondence(call) : showCorrespondence();
         });
         declareCommands();
         whileSaving([this] { return writeDefinition(); });
@@ -116,6 +219,32 @@ private:
         bind(name + "Intitule", row.intitule);
         bind(name + "Signe", row.signe);
         bind(name + "Element", row.element);
+    }
+
+    // An amount that is declared in parts has no cumuls, and lines that are made for one
+    // correspondence would not suit another.
+    Answer showCorrespondence()
+    {
+        correspondance_ = Correspondance::de(fiche.MT_CodeCorrespondant).value_or(Correspondance());
+        SUNT_ActiveBouton(correspondance_.nature == Appartenance::Cumul, ChoisirCumuls);
+        return fiche.MT_CodeDAppartenance != 0 && cumuls_.empty() && lignes_.empty()
+                   ? Answer::Yes
+                   : Answer::Disabled;
+    }
+
+    static Answer takeCorrespondence(FieldCall& call)
+    {
+        QString code = call.value.text();
+        if (call.zoom()) {
+            const auto row = ChoisitDansListeXML(Correspondance::listeDesCorrespondances(), code);
+            code = row ? row->value(0) : code;
+        }
+        if (!code.isEmpty() && !Correspondance::de(code)) {
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
+            return Answer::No;
+        }
+        call.value.setText(code);
+        return Answer::YesRedisplay;
     }
 
     void declareCommands()
@@ -147,10 +276,10 @@ private:
         FIN_STD_DeclareCommande(ModifierRubrique, [this] {
             if (!rows_->hasCurrent())
                 return ScreenAnswer::Stay;
-            Ligne& ligne = lignes_[rows_->current()];
-            const auto saisie = std::make_shared<SaisieLigne>(ligne);
-            if (OuvreEcran(LigneDeRubrique, saisie, {.alwaysModal = true}) == Commande::Valider)
-                ligne.definition = saisie->definition;
+            OuvreEcran(LigneDeRubrique,
+                       std::make_shared<SaisieLigne>(lignes_, rows_->current(), correspondance_,
+                                                     fiche.MT_CodeDAppartenance),
+                       {.alwaysModal = true});
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(RetirerRubriques, [this] {
@@ -258,7 +387,7 @@ private:
     std::vector<LigneAffichee> cumuls_;
     std::vector<Ligne> lignes_;
     std::vector<F_MONTANTDEF> read_;
-    QString correspondance_;
+    Correspondance correspondance_;
     LigneAffichee cumul_;
     LigneAffichee rubrique_;
     MemoryRows* rows_ = nullptr;
@@ -348,7 +477,8 @@ void registerAmounts()
         ouvreFiche<Montant>(FicheMontant, OptionsFiche{.mode = ModeFiche::Creation});
     });
     declareScreenSample(LigneDeRubrique, [] {
-        OuvreEcran(LigneDeRubrique, std::make_shared<SaisieLigne>(Ligne()));
+        std::vector<Ligne> lignes(1);
+        OuvreEcran(LigneDeRubrique, std::make_shared<SaisieLigne>(lignes, 0, Correspondance(), 1));
     });
 }
 

@@ -17,6 +17,7 @@
 #include "features/reports/hr/training/report_kinds.h"
 #include "features/reports/hr/training/wish_reports.h"
 #include "features/time/parameters/natures.h"
+#include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/screen_audit.h"
 
@@ -140,6 +141,9 @@ void registerStaffReports()
          {Edition::SouhaitsDesEntretiens, Souhaites, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>}}};
     for (const auto& [commande, description] : training)
         registerReport(commande, description);
+    registerEmployeeAction(ActionSalarie::PasseportFormation, [](const DemandeSalarie&) {
+        LanceEditionParNumero(Edition::Passeport);
+    });
     constexpr int ecranDesListes = 7607;
     constexpr int droitDesListes = 19300;
     enregistreEdition(
