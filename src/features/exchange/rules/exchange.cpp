@@ -799,8 +799,8 @@ private:
             finitLe(moisAvant(societe.DernierJTravEtPaye));
         if (societe.DateDepart != 0 && periode.fin < societe.DateDepart)
             periode.fin = DonneFinDeMois(societe.DateDepart);
-        if (demande_.derniereDeclaration != 0 && demande_.derniereDeclaration + 1 > periode.debut &&
-            periode.debut != 0)
+        // More, when the other program has had nothing for longer.
+        if (demande_.derniereDeclaration != 0 && demande_.derniereDeclaration + 1 < periode.debut)
             periode.debut = DayNumber(demande_.derniereDeclaration + 1);
         if (periode == Periode() && estCalcule(salarie_))
             periode = {fiche_.FP_Salaire_.DebutPeriodePaie, fiche_.FP_Salaire_.FinPeriodePaie};

@@ -255,6 +255,8 @@ TEST_F(ExchangeFile, ACertificateIsSentWithTheYearThatPrecedesAndMarked)
         return -1;
     };
     DemandeEchange demande = everybody(GenreEchange::Attestations);
+    // What was declared since is sent again: a certificate needs the whole year before it.
+    demande.derniereDeclaration = JourDepuisDate(31, 1, 2026);
     demande.parcourt = [](const DemandeEchange::Visite& visite) {
         for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
             if (salarie.SA_Matricule == "0018")
