@@ -33,10 +33,15 @@ TEST_F(LoanScreens, EachReportPrintsUnderItsTitle)
         user.command("États des prêts");
         user.choose("État", report);
         user.fill("Du", "01/01/2026");
+        const bool debts = report == QString("Taux d'endettement");
+        if (debts)
+            user.click("Détail des prêts");
         const PrintedPdf pdf;
         user.command("Lancer");
         EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 0; }));
-        EXPECT_THAT(pdf.text(), Holds(report));
+        const QString text = pdf.text();
+        EXPECT_THAT(text, Holds(report));
+        EXPECT_FALSE(debts && text.contains("déménagement"));
     }
 }
 

@@ -14,6 +14,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/code_range.h"
 #include "toolkit/common/employee_actions.h"
+#include "toolkit/common/field_rules.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/launcher/print_context.h"
 #include "toolkit/screens/screen_audit.h"
@@ -28,7 +29,18 @@ enum Commandes { EtatStatistiques = 5801, EtatDecisions = 5802 };
 constexpr int masques = 51;
 constexpr int libelleBase = 976; // the constant of the salary that debts are measured against
 
-enum Champ { Genre = 59, Tri = 22, Constante = 21, Numeros = 57, PremiereBorne = 100 };
+enum Champ {
+    Du = 17,
+    Au = 18,
+    Constante = 21,
+    Tri = 22,
+    DecideDu = 27,
+    DecideAu = 28,
+    Numeros = 57,
+    Genre = 59,
+    Detail = 60,
+    PremiereBorne = 100,
+};
 
 // In the order of the choices.
 constexpr EtatPrets genres[] = {
@@ -110,6 +122,7 @@ private:
         bind("salaries", selection_.salaries);
         bind("base", selection_.baseDeSalaire);
         bind("parObjet", selection_.parObjet);
+        bind("detail", selection_.detail);
         // A decision may be on a loan of any age.
         du_ = selection_.etat == EtatPrets::Decisions ? 0 : selection_.dates.debut;
         au_ = selection_.dates.fin;
@@ -121,8 +134,12 @@ private:
                 return Answer::Yes;
             selection_.etat = genres[call.value.integer()];
             tri_ = selection_.etat == EtatPrets::Preteurs ? choixPreteur : 0;
+            ajusteLesDates();
             return Answer::YesRedisplay;
         });
+        visibleIf(Detail, [this] { return selection_.etat == EtatPrets::Endettement; });
+        declareDates(Du, du_, Au, au_);
+        declareDates(DecideDu, decideDu_, DecideAu, decideAu_);
         onField(Tri, [this](FieldCall& call) {
             if (call.displaying())
                 retireLesOrdres(call.field);
@@ -150,6 +167,29 @@ private:
             const auto choisi = PRET_L_ChoisitPret(int(call.value.integer()));
             return choisi && call.value.setNumber(*choisi) ? Answer::YesRedisplay : Answer::No;
         });
+    }
+
+    void declareDates(int champDebut, const Day& debut, int champFin, Day& fin)
+    {
+        onValidate(champDebut, [&fin](FieldCall& call) {
+            pushEnd(typedDate(call), fin);
+            return Answer::YesRedisplay;
+        });
+        onValidate(champFin, [&debut](FieldCall& call) {
+            return yesIf(dateInOrder(typedDate(call), debut));
+        });
+    }
+
+    // A debt is known up to the month being paid, and its instalments are those of that month.
+    void ajusteLesDates()
+    {
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        if (selection_.etat == EtatPrets::Echeances ||
+            (selection_.etat == EtatPrets::Endettement && isBefore(mois.fin, du_)))
+            du_ = mois.debut;
+        if (selection_.etat == EtatPrets::Echeances ||
+            (selection_.etat == EtatPrets::Endettement && (au_ == 0 || isBefore(mois.fin, au_))))
+            au_ = mois.fin;
     }
 
     void declareIntervalle(int rang, const QString& nom, IntervalleCodes& intervalle,

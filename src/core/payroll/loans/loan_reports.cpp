@@ -429,6 +429,7 @@ LignesEtatPrets calculeEtatPrets(const SelectionPrets& selection)
     MontantsEtat sousTotal{};
     const PretSelectionne* precedent = nullptr;
     QString groupe;
+    const bool detail = selection.detail || selection.etat != EtatPrets::Endettement;
     const auto fermeLeGroupe = [&] {
         if (precedent && !groupe.isEmpty()) {
             if (selection.etat == EtatPrets::Endettement)
@@ -457,7 +458,8 @@ LignesEtatPrets calculeEtatPrets(const SelectionPrets& selection)
             ligne.montants[MontantPrete] =
                 std::exchange(premiere, false) ? pret.pret.PR_MontantPret.get() : 0;
             ajoute(sousTotal, ligne.montants);
-            etat.lignes.push_back(ligne);
+            if (detail)
+                etat.lignes.push_back(ligne);
         }
     }
     fermeLeGroupe();

@@ -61,6 +61,7 @@ struct SelectionPrets {
     Byte salaries = 15;
     Operand baseDeSalaire; // a cumul's constant, against which debts are measured
     bool parObjet = false; // the rows of the statistics
+    bool detail = true;    // of a debt: each loan, or its employee alone
 };
 
 struct PretSelectionne {
