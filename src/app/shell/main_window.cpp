@@ -10,12 +10,16 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/session/users.h"
 #include "core/workstation/program_files.h"
+#include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/bars/navigation_bar.h"
 #include "toolkit/screens/bars/screen_bars.h"
 #include "toolkit/screens/bars/status_bar.h"
+#include "toolkit/windows/hint.h"
+#include "toolkit/windows/screen_window.h"
 
 #include <QMenu>
 
@@ -23,7 +27,13 @@ namespace ravo {
 namespace {
 
 enum Pane { Version = 2, MoisDePaie = 6, Date = 7, Utilisateur = 8 };
-enum ViewCommand { BarreVerticale = 22, FermerTout = 188, EnMosaique = 7952, EnCascade = 7953 };
+enum ViewCommand {
+    BarreVerticale = 22,
+    FermerTout = 188,
+    EnMosaique = 7952,
+    EnCascade = 7953,
+    Colonnes = 8037
+};
 
 TQNOutLookBar::Services navigationServices()
 {
@@ -38,6 +48,18 @@ QString companyTitle()
         return "Ravo";
     const QString name = parametresSociete().PS_Raison.text().trimmed();
     return (name.isEmpty() ? GSOC_NomBase() : name) + " — Ravo";
+}
+
+// For the list that has the keyboard, as a right click on its titles does.
+void choisitLesColonnes()
+{
+    const TMyMDIChild* ecran = TMyMDIChild::active();
+    auto* liste = ecran ? dynamic_cast<TList2*>(ecran->focusedField()) : nullptr;
+    if (liste && liste->parametrable())
+        return liste->ChoisitParametrage();
+    bip_erreur();
+    if (liste)
+        showHint(*liste, "Les colonnes de cette liste ne se choisissent pas.");
 }
 
 } // namespace
@@ -87,6 +109,7 @@ void MainWindow::registerViewCommands()
     registerCommand({.numero = FermerTout, .run = [this] { FermeEnfants(); }});
     registerCommand({.numero = EnMosaique, .run = [this] { Mosaique(); }});
     registerCommand({.numero = EnCascade, .run = [this] { Cascade(); }});
+    registerCommand({.numero = Colonnes, .run = choisitLesColonnes});
 }
 
 void MainWindow::refresh()

@@ -42,6 +42,18 @@ TEST_F(MainWindowTest, QuittingAsksFirst)
     EXPECT_FALSE(window().isVisible());
 }
 
+TEST_F(MainWindowTest, TheColumnsOfTheListInFrontAreChosenFromTheMenu)
+{
+    user.command("Liste des salariés");
+    user.command("Colonnes de la liste");
+    EXPECT_EQ(user.screenNumber(), 1601);
+    user.press(Qt::Key_Escape);
+    user.press(Qt::Key_Escape);
+    user.command("Conventions collectives");
+    user.command("Colonnes de la liste");
+    EXPECT_EQ(user.beeps(), 1);
+}
+
 TEST_F(MainWindowTest, AWindowThatAnotherHidesIsFoundInTheViewMenu)
 {
     user.command("Liste des salariés");

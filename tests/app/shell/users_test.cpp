@@ -96,8 +96,8 @@ TEST_F(Users, ACodeThatCouldNameAnotherFolderIsRefused)
 TEST_F(Users, ANewUserIsRefusedEveryCommandThatReadsOrChangesThePayroll)
 {
     // Quitting, opening and closing, windows, help, the viewer, his preferences.
-    const std::set<int> open = {0,  1,   7,   8,   9,   22,  24,  26,   28,   71,   76,   77,
-                                78, 246, 257, 499, 646, 647, 648, 1029, 1031, 7952, 7953, 8036};
+    const std::set<int> open = {0,   1,   7,   8,   9,   22,  24,   26,   28,   71,   76,   77,  78,
+                                246, 257, 499, 646, 647, 648, 1029, 1031, 7952, 7953, 8036, 8037};
     ASSERT_TRUE(OPUT_CreeUtilisateur("MDU", "Marie Dupont", "") && UFILED_CreeDroitsDefaut("MDU"));
     user.command("Fermer la société");
     actAs("MDU");

@@ -56,7 +56,7 @@ const Commands forAllCompanies = {105, 243, 245, 248, 27, 50, 191, 439, 47, 51, 
 const Commands exclusive = {27, 50, 191, 245, 248, 439};
 // These change the company that the others are registered under, or touch none.
 const Commands unregistered = {0, 1, 3, 4, {6, 9}, 22, {24, 26}, 28, 71, {76, 78}, 188, 246, 257, {646, 648},
-    {1031, 1040}, 5304, 7952, 7953, 8036};
+    {1031, 1040}, 5304, 7952, 7953, 8036, 8037};
 
 const Commands withoutCompany = {0, 1, 5, {7, 9}, 22, {24, 27}, 42, 47, 51, 71, 72, {76, 78}, {104, 107}, 188, 190,
     192, 194, 199, 243, 245, 246, 248, 251, 254, 257, 262, 278, 385, 439, 524, {646, 648}, {1029, 1040}, 5304, 8036};

@@ -84,6 +84,7 @@ public:
     void MontreMarques();
     // Names the definitions of the columns that the user may choose from (data/xml/README.md).
     void FixeParametrages(const QStringList& noms);
+    bool parametrable() const { return !parametrages_.isEmpty(); }
     void ChoisitParametrage();
     // A click on a title: ascending, then descending. A memory list keeps its order, and only
     // searches that column.
