@@ -149,7 +149,10 @@ bool TRealPrint::printDrawn(QPrinter& printer, PlageImpression plage)
     const QPageRanges wanted =
         printer.printRange() == QPrinter::PageRange ? printer.pageRanges() : QPageRanges();
     const int last = std::min(plage.derniere, NombrePages());
-    Progress progress(programText(u"IMPCOU"), last - plage.premiere + 1);
+    QString label = programText(u"IMPCOU");
+    if (!printer.printerName().isEmpty())
+        label += ' ' + programText(u"IMPSUR").arg(printer.printerName());
+    Progress progress(label, last - plage.premiere + 1);
     QPainter painter;
     bool printed = false;
     for (int number = plage.premiere; number <= last; ++number) {

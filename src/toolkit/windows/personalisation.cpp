@@ -98,6 +98,9 @@ void apply(const ElementEcran& element, const TInfosPersonnalisation& infos)
 {
     if (!infos.text.isEmpty() && element.field())
         element.field()->setCaption(infos.text);
+    else if (auto* sentence = dynamic_cast<TStatic2*>(element.widget);
+             sentence && !infos.text.isEmpty())
+        sentence->setText(infos.text);
     if (!infos.place.isEmpty())
         moveOutOfLayout(element, infos.place);
     if (infos.colour.isValid())

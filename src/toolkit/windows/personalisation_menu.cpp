@@ -122,11 +122,15 @@ void addCommands(QMenu& menu, const ElementEcran& element)
             personalise(element, infos);
         };
     };
-    const auto rename = [field = element.field()](TInfosPersonnalisation& infos) {
-        QString text = QInputDialog::getText(field, "Modifier le texte", "Libellé",
-                                             QLineEdit::Normal, field->caption());
-        if (!text.isEmpty())
-            infos.text = text.remove(';').left(longestCaption);
+    const auto rename = [element](TInfosPersonnalisation& infos) {
+        QInputDialog dialog(element.widget);
+        dialog.setWindowTitle("Modifier le texte");
+        dialog.setLabelText("Libellé");
+        dialog.setTextEchoMode(QLineEdit::Normal);
+        dialog.findChild<QLineEdit*>()->setMaxLength(longestCaption);
+        dialog.setTextValue(element.field() ? element.field()->caption() : element.name);
+        if (dialog.exec() == QDialog::Accepted && !dialog.textValue().isEmpty())
+            infos.text = dialog.textValue().remove(';');
     };
     const auto recolour = [widget = element.widget](TInfosPersonnalisation& infos) {
         const QColor colour =
@@ -137,7 +141,8 @@ void addCommands(QMenu& menu, const ElementEcran& element)
 
     menu.addAction("&Déplacer", [element] { new Mover(element); });
     menu.addAction("&Masquer", change([](TInfosPersonnalisation& infos) { infos.hidden = true; }));
-    if (element.field())
+    const auto* sentence = dynamic_cast<TStatic2*>(element.widget);
+    if (element.field() || (sentence && !sentence->item().champ.asksForValue()))
         menu.addAction("Modifier le &Texte", change(rename))->setEnabled(!element.name.isEmpty());
     menu.addAction("Changer la &Couleur", change(recolour));
 }

@@ -472,6 +472,40 @@ TEST_F(ScreenWindow, SentencesAndTabsAreMovedColouredAndHidden)
     EXPECT_TRUE(user.field("Pays").isVisible());
 }
 
+TEST_F(ScreenWindow, ARightClickRenamesASentenceHidesAFieldAndShowsItAgain)
+{
+    LitConfiguration("U.INI", "RSCU.INI");
+    interfaceSettings().EcranPerso = interfaceSettings().PopupChamp = 1;
+    openForm(R"(<Ecran W="500" H="200"><Texte>Lisez-moi</Texte><Champ Label="Code"/></Ecran>)");
+    const auto choose = [&](QWidget& clicked, const QString& row) {
+        user.run([&] { offerPersonalisation(user.screen(), clicked, {}); });
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        const QList<QAction*> rows = menu->actions();
+        const auto chosen = std::ranges::find(
+            rows, row, [](QAction* action) { return action->text().remove('&'); });
+        ASSERT_NE(chosen, rows.end());
+        menu->setActiveAction(*chosen);
+        user.run([=] { QTest::keyClick(menu, Qt::Key_Return); });
+    };
+    auto& sentence = *elementsOf(user.screen()).at(1).widget;
+    choose(sentence, "Modifier le Texte");
+    user.press(Qt::Key_A, Qt::ControlModifier);
+    user.type("À lire");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(static_cast<TStatic2&>(sentence).text(), "À lire");
+
+    choose(user.field("Code"), "Masquer");
+    EXPECT_FALSE(user.shows("Code"));
+    choose(sentence, "Liste des champs");
+    auto* list = QApplication::activeModalWidget()->findChild<QListWidget*>();
+    ASSERT_TRUE(list);
+    EXPECT_EQ(list->item(0)->checkState(), Qt::Unchecked);
+    list->item(0)->setCheckState(Qt::Checked);
+    user.press(Qt::Key_Return);
+    EXPECT_TRUE(user.shows("Code"));
+}
+
 TEST_F(ScreenWindow, WhatTheUserArrangedSurvivesARestartAndDamageIsIgnored)
 {
     constexpr char xml[] = R"(<Ecran W="700" H="300"><Separation ID="9">
