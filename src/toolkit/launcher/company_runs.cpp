@@ -1,13 +1,17 @@
 #include "toolkit/launcher/company_runs.h"
 
+#include "core/database/audit/audit_trail.h"
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/forms/lists/list_descriptor.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
 #include "core/session/company_processings.h"
+#include "core/session/presence.h"
 #include "core/session/processings.h"
+#include "core/session/records/F_INSTANCE.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
 #include <QFileInfo>
@@ -25,16 +29,46 @@ constexpr int listeJournal = 3;
 
 QStringList* journal = nullptr;
 
-// The run closes and opens months, so it wants the company for itself.
-bool heldElsewhere(const QString& path)
-{
-    const RecordFile processings = PRG_X_OuvreFichierReseau(path);
-    if (!processings)
-        return false;
-    QStringList users = usersWithEntries(processings);
-    users.removeAll(currentUserCode());
-    return !users.isEmpty();
-}
+// The run closes and opens months, so it has the company for itself: it starts when nobody else is
+// there, and keeps the others out. What it reserves meanwhile is reserved in that company.
+class CompanyHold {
+public:
+    CompanyHold(const QString& path, const QString& group)
+        : code_(PRCI_CodeSociete()), file_(fichierTraitementsSociete()),
+          folder_(companyFolderOf(group))
+    {
+        const RecordFile processings = PRG_X_OuvreFichierReseau(path);
+        if (!processings) {
+            entry_ = Reservation::granted();
+            return;
+        }
+        const QString folder = companyFolderOf(path);
+        PRCI_FixeSociete("SOC", processings, folder);
+        presence_ = Presence(folder, currentUserCode());
+        entry_ = PRCI_DebutTraitement(
+            {.numero = wholeCompany, .compatibilite = [](const auto& wanted, const auto& held) {
+                 return wanted.IN_Utilisateur == held.IN_Utilisateur ? Verdict::Compatible
+                                                                     : Verdict::Conflit;
+             }});
+    }
+    ~CompanyHold()
+    {
+        entry_.release();
+        PRCI_FixeSociete(code_, file_, folder_);
+    }
+    CompanyHold(const CompanyHold&) = delete;
+
+    explicit operator bool() const { return bool(entry_); }
+
+private:
+    static constexpr int wholeCompany = 2533; // no session opens beside it
+
+    QString code_;
+    RecordFile file_;
+    QString folder_;
+    Presence presence_;
+    Reservation entry_;
+};
 
 } // namespace
 
@@ -73,8 +107,10 @@ ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAn
     };
     const auto enter = [&](const QString& path) {
         const bool open = openCompany(path);
-        if (open)
+        if (open) {
+            SUIVI_FixeSociete(DonneNomBaseSansExtension());
             OFIC_RouvreFichiers(contexte);
+        }
         return open;
     };
 
@@ -84,7 +120,8 @@ ScreenAnswer pourChaqueSociete(FileOwner& contexte, const std::function<ScreenAn
     leave();
     for (const QString& path : companies) {
         AjouteLigneJournalEdition(LigneJournal::Societe, QFileInfo(path).fileName());
-        if (heldElsewhere(path)) {
+        const CompanyHold hold(path, group);
+        if (!hold) {
             AjouteLigneJournalEdition(LigneJournal::SocieteReservee);
         } else if (!enter(path)) {
             AjouteLigneJournalEdition(LigneJournal::OuvertureImpossible);

@@ -4,6 +4,9 @@
 #include "core/datamodel/company/run_mode.h"
 #include "core/platform/paths.h"
 #include "core/printing/compiler/mask_compiler.h"
+#include "core/session/company_processings.h"
+#include "core/session/processings.h"
+#include "core/session/records/F_INSTANCE.h"
 #include "core/session/rights.h"
 #include "support/company/company_fixture.h"
 #include "support/core/sandbox.h"
@@ -177,6 +180,32 @@ TEST_F(Launcher, GoesThroughTheMarkedCompaniesAndLogsThoseThatDoNotOpen)
     EXPECT_THAT(user.rows(), ElementsAre(Says("Société"), Says("PERDUE"), Says("impossible"),
                                          Says("Société"), Says("Fin")));
     EXPECT_EQ(GSOC_CheminBase(), own);
+}
+
+TEST_F(Launcher, KeepsTheOthersOutOfTheCompanyThatItRunsOn)
+{
+    ASSERT_TRUE(PRCI_Ouvre());
+    const QString own = GSOC_CheminBase();
+    const auto entries = [&] {
+        std::vector<int> numbers;
+        const auto file = PRG_X_OuvreFichierReseau(own).as<F_INSTANCE>();
+        for (const F_INSTANCE& entry : records(file, 1))
+            numbers.push_back(entry.IN_Numero);
+        return numbers;
+    };
+    SocietesMarquees = [&] { return QStringList{own}; };
+    std::vector<int> meanwhile;
+    user.run([&] {
+        FileOwner files;
+        pourChaqueSociete(files, [&] {
+            meanwhile = entries();
+            return ScreenAnswer::Close;
+        });
+    });
+    user.press(Qt::Key_Escape);
+    EXPECT_THAT(meanwhile, ElementsAre(2533));
+    EXPECT_THAT(entries(), ElementsAre());
+    PRCI_Ferme();
 }
 
 } // namespace

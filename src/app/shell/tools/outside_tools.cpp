@@ -9,11 +9,13 @@
 #include "core/platform/paths.h"
 #include "core/platform/settings.h"
 #include "core/platform/staged_file.h"
+#include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/rights.h"
+#include "toolkit/launcher/running_processings.h"
 #include "toolkit/preview/documents.h"
 #include "toolkit/windows/frame.h"
 
@@ -80,6 +82,8 @@ void showDocument(const QString& path)
 
 void PRGROOT_Aide(const QString& path)
 {
+    if (ParametrePresent(u"/TRACERESEAU"))
+        return AfficheTraitementsEnCours();
     path == guideFile() ? showGuide() : showDocument(path);
 }
 

@@ -36,9 +36,11 @@ void CopieFichiersConfiguration(const QString& source, const QString& pattern,
         if (fileNameOf(path) == "___.CFD")
             continue;
         copying(folder + fileNameOf(path));
-        require(QDir().mkpath(productPath(folder)) &&
-                    VARINST_CopieFichier(path, folder + fileNameOf(path)),
-                path);
+        while (!(QDir().mkpath(productPath(folder)) &&
+                 VARINST_CopieFichier(path, folder + fileNameOf(path))))
+            require(MAIN_AfficheBoite(Boite::Question, path, fileErrorText(),
+                                      "Voulez-vous réessayer ?") == Reponse::Oui,
+                    path);
     }
 }
 

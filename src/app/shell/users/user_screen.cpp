@@ -48,6 +48,7 @@ public:
         bind(groupe, 4, confirmation_);
         bind(groupe, 5, withoutPassword_);
         bind(groupe, 6, user_.US_Suivi);
+        bind(groupe, 7, user_.US_AssistantEnAttente);
         bind(groupe, 8, user_.US_CompteSysteme);
         bind(groupe, 9, user_.US_Connexion);
         bind(groupe, 10, user_.US_CompteSystemeParDefaut);
