@@ -43,8 +43,12 @@ TEST_F(CompanySetup, AllThatANewCompanyIsGivenIsOfferedOnceItIsReopened)
     user.click("Créer");
     user.fill("Taux", "4");
     user.click("Enregistrer");
-    for (int i = 0; i < 10 && user.screenNumber() != 0; ++i)
+    QStringList offers;
+    for (int i = 0; i < 10 && user.screenNumber() != 0; ++i) {
+        offers << user.screen().title();
         user.press(Qt::Key_Escape);
+    }
+    EXPECT_THAT(offers, Contains(Says("Importer une déclaration")));
 
     create("Caisses de cotisation", "12");
     user.fill("Nom abrégé", "Congés BTP");

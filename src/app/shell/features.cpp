@@ -14,12 +14,14 @@
 #include "core/datamodel/company/company_opening.h"
 #include "core/maintenance/company/company_lists.h"
 #include "core/runtime/interaction.h"
+#include "core/session/rights.h"
 #include "core/workstation/generator_files.h"
 #include "features/address-books/address_books.h"
 #include "features/alerts/alert_screens.h"
 #include "features/care/registration.h"
 #include "features/company/parameters/parameter_screens.h"
 #include "features/company/registration.h"
+#include "features/dadsu/screens/dadsu_screens.h"
 #include "features/dadsu/screens/registration.h"
 #include "features/das/screens/registration.h"
 #include "features/documents/employee_prints.h"
@@ -60,6 +62,14 @@ namespace ravo {
 
 namespace {
 
+// The staff of a new company may come from the last declaration of its former program.
+void offerDeclaration()
+{
+    constexpr int droitImportation = 52100;
+    if (UFILED_FonctionAutorisee(droitImportation))
+        importeDeclarationDADSU();
+}
+
 void offerMemoCodes()
 {
     if (!aDesCodesMemo())
@@ -95,6 +105,7 @@ void registerFeatures()
     registerRoot();
     addCreationStep([] { PAI_G_AfficheParametresPaie(ModeParametres::Creation); });
     addCreationStep(PSC_G_AfficheParametresSociete);
+    addCreationStep(offerDeclaration);
     registerCompanyScreens();
     registerFunds();
     registerLoans();

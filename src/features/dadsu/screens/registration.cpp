@@ -8,15 +8,18 @@ namespace ravo {
 
 void registerDadsu()
 {
-    const auto add = [](int numero, std::function<void()> run) {
+    const auto add = [](int numero, std::function<void()> run,
+                        std::vector<Prealable> prealables = {}) {
         constexpr int functionsPerCommand = 100;
-        registerCommand(
-            {.numero = numero, .run = std::move(run), .droit = numero * functionsPerCommand});
+        registerCommand({.numero = numero,
+                         .prealables = std::move(prealables),
+                         .run = std::move(run),
+                         .droit = numero * functionsPerCommand});
     };
     add(441, [] { LanceExplorateurDADSU(FamilleDADSU::Annuelle); });
     add(440, [] { LanceExplorateurDADSU(FamilleDADSU::Mensuelle); });
     add(516, [] { LanceExplorateurDADSU(FamilleDADSU::Assurances); });
-    add(521, importeDeclarationDADSU);
+    add(521, importeDeclarationDADSU, {Prealable::FermerTout});
     add(470, ASSISTDADSU_Assistant);
     registerEmployeeAction(ActionSalarie::DeclarationAnnuelle, [](const DemandeSalarie&) {
         LancePreparationDADSU(FamilleDADSU::Annuelle);
