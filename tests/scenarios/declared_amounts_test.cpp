@@ -1,7 +1,11 @@
 // The list of the amounts that declarations read from the payroll.
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
+#include "core/platform/paths.h"
 #include "support/program/program_fixture.h"
+
+#include <QAbstractButton>
+#include <QDir>
 
 namespace ravo::test {
 namespace {
@@ -61,6 +65,42 @@ TEST_F(DeclaredAmountsScreens, OneIsCreatedAndReopenedFromTheMenus)
     user.selectRow("PRIMES");
     user.command("Choisir");
     EXPECT_EQ(user.text("Intitulé"), "Primes de l'année");
+}
+
+TEST_F(DeclaredAmountsScreens, AnAmountInPartsHasNoCumulsAndAsksTheCodeOfEachItem)
+{
+    QDir().mkpath(productPath("RSC/XML"));
+    writeFile(productPath("RSC/XML/ZLstMontants.xml"), R"(<Liste><Colonnes>
+        <Colonne PrimaryKey="true" Selected="true"><Caption>Code</Caption><Length>30</Length></Colonne>
+        <Colonne PrimaryKey="false" Selected="true"><Caption>Libellé</Caption><Length>60</Length></Colonne>
+        <Colonne PrimaryKey="false" Selected="true"><Caption>Nature</Caption><Length>10</Length></Colonne>
+        <Colonne PrimaryKey="false" Selected="true"><Caption>Codes</Caption><Length>20</Length></Colonne></Colonnes>
+        <Data><EnregNo><A>MOTIFS</A><B>Motifs</B><C>Enuméré</C><D>S41.G01.00.006</D></EnregNo></Data>
+        </Liste>)");
+    user.command("Nouveau montant");
+    user.fill("Code", "PARTS");
+    EXPECT_FALSE(user.enabled("Appartenance"));
+    user.fill("Correspondance", "MOTIFS");
+    for (const auto* button : user.screen().findChildren<QAbstractButton*>())
+        EXPECT_FALSE(button->text().contains("cumuls") && button->isEnabled());
+    user.click("Ajouter");
+    user.selectRow("Salaire de base");
+    user.command("Choisir");
+    EXPECT_FALSE(user.enabled("Correspondance")) << "its line was made for it";
+    user.click("Modifier");
+    user.click("Code déclaré");
+    user.press(Qt::Key_F5);
+    user.selectRow("Démission");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.text("Code déclaré"), "010");
+    user.click("OK");
+    user.command("Enregistrer");
+    QStringList codes;
+    for (const F_MONTANTDEF& each : records(openFile<F_MONTANTDEF>(), 1)) {
+        if (each.MDF_CodeMontant == "PARTS")
+            codes << each.MDF_CodeItem;
+    }
+    EXPECT_EQ(codes, QStringList("010"));
 }
 
 } // namespace

@@ -36,8 +36,12 @@ public:
         : sites_(declaration.etablissements()), total_(declaration.electeurs()),
           nombre_(int(sites_.size()))
     {
-        if (ChercheEtablissement(principal_, parametresSociete().ET_Etablissement))
-            bindRecord(*principal_, "emetteur");
+        ChercheEtablissement(principal_, parametresSociete().ET_Etablissement);
+        bindRecord(*principal_, "emetteur");
+        const QString fax = principal_->ET_Adr.Fax.text();
+        telephone_ = "Téléphone " + principal_->ET_Adr.Telephone1.text() +
+                     (fax.isEmpty() ? QString() : ", télécopie " + fax);
+        bind("telephone", telephone_);
         bind("responsable", responsable_);
         bindRecord(shown_);
         bind("identifiant", identifier_);
@@ -57,6 +61,7 @@ public:
 private:
     const std::vector<DeclarationPrudhommes::Etablissement> sites_;
     const File<F_ETA> principal_ = files().add<F_ETA>();
+    QString telephone_;
     QString responsable_ = parametresSociete().PS_NomResponsable;
     F_ETA shown_;
     int electors_ = 0;

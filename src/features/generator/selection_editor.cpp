@@ -27,7 +27,7 @@ constexpr int messageEcriture = 7603;
 enum Champ { Nom = 1 };
 
 // The commands of the two lists are these, and 10 more for the sort fields.
-enum CommandeLigne { Ajouter = 200, Modifier = 201, Retirer = 202, Monter = 203, Descendre = 204 };
+enum CommandeLigne { Ajouter = 200, Modifier = 201, Retirer = 202 };
 constexpr int pourLesTris = 10;
 
 const F_CRT& champInconnu()

@@ -80,6 +80,7 @@ struct ListeContacts : ContexteListe {
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, contact,
                              {.test = [this] { return !contactUtilise(contact->CNT_CodeContact); },
+                              .reserve = reserveDeletion,
                               .testFirst = true});
         });
     }
