@@ -585,8 +585,13 @@ TEST_F(Training, AKilledProgramLeavesADeletedSessionWholeOrNothingOfIt)
     openSession();
     user.command("Sessions");
     user.selectRow("DSN2601");
-    user.command("Supprimer");
-    expectWhole(clicks("Supprimer"), sessionFiles);
+    // Each copy asks anew: on a server, the program that waits at the question holds the session.
+    expectWhole(
+        [this] {
+            user.command("Supprimer");
+            return clicks("Supprimer")();
+        },
+        sessionFiles);
     EXPECT_TRUE(formationDe("DSN2601").FO_Code.isBlank());
 }
 
