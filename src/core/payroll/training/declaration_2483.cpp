@@ -255,7 +255,7 @@ private:
     void ajouteInscription(const F_FORMATION& session, const F_PARTICIPANT& participant,
                            bool collectifParUnTiers)
     {
-        const auto salaries = openFile<F_SAL>();
+        const auto salaries = fichiers_.add<F_SAL>();
         if (!found(ChercheSalarie(salaries, participant.SA_Matricule)))
             return;
         const F_RENSSAL* personne = litPersonne(*salaries);
@@ -358,8 +358,8 @@ private:
         if (present(personne))
             compteFormations(salarie, c, femme);
 
-        HistoriqueDePaie paie;
-        paie.lit(salarie, periode_);
+        const HistoriqueDePaie& paie = paie_;
+        paie_.lit(salarie, periode_);
         const auto somme = [&](const std::map<int, int>& rubriques, int colonne) {
             double total = 0;
             for (const auto& [rubrique, sens] : rubriques)
@@ -379,7 +379,7 @@ private:
 
     void ajouteMasse(const F_RENSSAL& personne, double masse, const HistoriqueDePaie& paie)
     {
-        const auto contrats = openFile<F_TAB>();
+        const auto contrats = fichiers_.add<F_TAB>();
         QString code = "0";
         bool cdd = false;
         if (TABLE_ChercheCode(contrats, TypeTable::NatureContrat, personne.FP_Contrat_.Nature)) {
@@ -438,7 +438,7 @@ private:
 
     double horaireCollectif(const ShortString<5>& code)
     {
-        const auto etablissements = openFile<F_ETA>();
+        const auto etablissements = fichiers_.add<F_ETA>();
         if (!ChercheEtablissement(etablissements, code))
             return horaire_;
         const Operand& collectif = etablissements->ET_HeureCollectif;
@@ -481,10 +481,9 @@ private:
         if (!isBefore(periode_.fin, fin))
             return reste;
         const Periode depuis{addDays(periode_.fin, 1), fin};
-        HistoriqueDePaie paie;
-        paie.lit(salarie, depuis);
-        return reste - paie.cumul(Cumul::FormationAcquise, depuis) +
-               paie.cumul(Cumul::FormationPrise, depuis);
+        paie_.lit(salarie, depuis);
+        return reste - paie_.cumul(Cumul::FormationAcquise, depuis) +
+               paie_.cumul(Cumul::FormationPrise, depuis);
     }
 
     // --- Who declares
@@ -529,6 +528,7 @@ private:
     const CodesCerfa codes_;
     const File<F_DAS0> das_ = openFile<F_DAS0>();
     TBaseF fichiers_;
+    HistoriqueDePaie paie_;                                    // of the employee being counted
     std::map<QString, std::vector<Inscription>> inscriptions_; // by employee
     std::map<int, int> masse_;                                 // items, with their sign
     std::map<int, int> allocations_;

@@ -232,13 +232,12 @@ void Generateur::walkEmployees(const std::function<void(Salarie&)>& then)
         if (!parametres_.salaries || parametres_.salaries->contains(salarie.NoEnreg))
             chosen.push_back(salarie);
     }
+    HistoriqueDePaie paie; // keeps its files open from one to the next
     for (const F_SAL& salarie : chosen) {
         if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls))
             throw EchecGeneration{CodeGeneration::SalariesIllisibles};
-        Salarie employee;
-        employee.salarie = salarie;
-        employee.actuelle = file<F_RENSSAL>();
-        employee.paie.lit(salarie, lus);
+        paie.lit(salarie, lus);
+        Salarie employee{.salarie = salarie, .actuelle = file<F_RENSSAL>(), .paie = paie};
         then(employee);
     }
 }
@@ -303,19 +302,21 @@ bool Generateur::hasProvidentContract(const Salarie& employee, int nature)
     return false;
 }
 
-int Generateur::groupOf(const Salarie& employee)
+int Generateur::groupOf(Salarie& employee)
 {
-    F_RENSSAL fiche = employee.actuelle;
-    restore(fiche, declaree_.fin);
+    const F_RENSSAL& fiche = asOf(employee, declaree_.fin);
     const bool farming = fiche.FP_AutresDADSU_.EnRegBaseOblig &&
                          fiche.FP_InfosDADSU_.RegimeBaseOblig.text().toInt() == 300;
     return farming ? 1 : 2;
 }
 
 // A change is dated on the last day of the values that it ended.
-void Generateur::restore(F_RENSSAL& fiche, DayNumber date)
+const F_RENSSAL& Generateur::asOf(Salarie& employee, DayNumber date)
 {
-    HST_RestaureALaDate(owner_, fiche, addDays(date, -1));
+    const auto [ancienne, isNew] = employee.anciennes.try_emplace(date, employee.actuelle);
+    if (isNew)
+        HST_RestaureALaDate(owner_, ancienne->second, addDays(date, -1));
+    return ancienne->second;
 }
 
 void Generateur::declareEmployee(Salarie& employee)

@@ -42,9 +42,7 @@ F_TDU_SALARIE Generateur::employeeRecord(Salarie& employee)
                 ? fiche.FP_Secu_.Numero.text()
                 : (identite.Civilite == civiliteMonsieur ? "1" : "2") + QString(12, '9');
 
-    F_RENSSAL alors = fiche;
-    restore(alors, declaree_.fin);
-    const auto& famille = alors.FP_Identite_;
+    const auto& famille = asOf(employee, declaree_.fin).FP_Identite_;
     s.Prenoms = enCapitales((famille.Prenom.text() + ' ' + identite.Prenom2.text()).trimmed());
     s.PrenomUsage = enCapitales(fiche.FP_InfosDADSU_.PrenomUsage);
     s.Surnom = enCapitales(fiche.FP_InfosDADSU_.Surnom);

@@ -94,8 +94,9 @@ private:
     struct Salarie {
         F_SAL salarie;
         F_RENSSAL actuelle;
-        HistoriqueDePaie paie;
-        bool decale = false; // hired in the last month, and paid in the next
+        const HistoriqueDePaie& paie;
+        std::map<DayNumber, F_RENSSAL> anciennes; // what asOf() answered
+        bool decale = false;                      // hired in the last month, and paid in the next
         std::vector<Coupure> coupures;
         std::vector<PeriodeComplete> periodes;
         Periode actif; // from his first to his last declared day
@@ -111,9 +112,9 @@ private:
     void walkEmployees(const std::function<void(Salarie&)>& then);
     bool isDeclared(Salarie& employee);
     bool hasProvidentContract(const Salarie& employee, int nature);
-    int groupOf(const Salarie& employee);
-    // As he was on that day.
-    void restore(F_RENSSAL& fiche, DayNumber date);
+    int groupOf(Salarie& employee);
+    // His record as it was on that day.
+    const F_RENSSAL& asOf(Salarie& employee, DayNumber date);
     void declareEmployee(Salarie& employee);
     void reportEmployee(const Salarie& employee);
     void writeEstablishments();

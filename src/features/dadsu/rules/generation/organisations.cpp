@@ -407,8 +407,7 @@ void Generateur::writeProvidentAmounts(Salarie& employee)
     for (const F_PREVOYANCESALARIE& contrat : contracts) {
         const auto addRecord = [&](const Periode& jours, const QString& unite, const QString& base,
                                    int caisse, int enfants, const QString& reference) {
-            F_RENSSAL fiche = employee.actuelle;
-            restore(fiche, jours.fin);
+            const F_RENSSAL& fiche = asOf(employee, jours.fin);
             F_TDU_PREVETAB r;
             r.TDU_Declaration = declaration_.IdDeclaration;
             r.NumeroSalarie = int(employee.salarie.SA_No_Salarie);

@@ -95,8 +95,7 @@ PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupur
 {
     PeriodeComplete complete;
     F_TDU_PERIODE& p = complete.periode;
-    F_RENSSAL fiche = employee.actuelle;
-    restore(fiche, coupure.jours.fin);
+    F_RENSSAL fiche = asOf(employee, coupure.jours.fin);
     if (fiche.FP_DAS_.CodeINSEE != employee.actuelle.FP_DAS_.CodeINSEE &&
         !fiche.FP_DAS_.CodeINSEE.isBlank())
         fiche.FP_CodeEmploi.clear();
