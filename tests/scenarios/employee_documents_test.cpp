@@ -279,6 +279,15 @@ TEST_F(EmployeeDocuments, SheetsShowThePastAndTheElectorsFileIsWhole)
     user.fill("Le", "31/12/2014");
     user.click("Imprimer");
     EXPECT_THAT(pdf.pages().value(0), AllOf(Holds("5 900,00"), Holds("Directrice de production")));
+    const auto fiches = openFile<F_RENSSAL>();
+    SPREMIERE(fiches, 1);
+    fiches->FP_CodePays.clear();
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    print("Fiches des salariés");
+    user.click("Seulement ceux à qui une information manque pour la déclaration annuelle");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.pages().value(0), Holds("Nom de naissance\nPays de naissance"));
+    EXPECT_THAT(pdf.text(), Not(Holds("ROUSSEL"))); // who lacks nothing
     for (const char* kind : {"Registre du personnel", "Liste des salariés"}) {
         print(kind);
         user.click("Imprimer");

@@ -31,7 +31,9 @@ struct Etape {
     std::optional<ListeDeFiche> liste = {};
 };
 
+constexpr int toujours = -1;
 constexpr Etape etapes[] = {
+    {toujours, ListeDeFiche::Manques},
     {0},
     {1},
     {2},
@@ -97,6 +99,7 @@ private:
     Byte genre_;
     BitSet<2> sections_;
     int etape_ = 0;
+    bool siIncomplet_ = false; // only who lacks something for the annual declaration
     bool aLaDate_ = false;
     Day date_;
     Day fenetreDebut_;
@@ -164,6 +167,7 @@ void EditionFiches::declareOptions()
     bind("genre", genre_);
     bind("sections", sections_);
     bind("aLaDate", aLaDate_);
+    bind("siIncomplet", siIncomplet_);
     bind("date", date_);
     bind("fenetreDebut", fenetreDebut_);
     bind("fenetreFin", fenetreFin_);
@@ -202,8 +206,8 @@ Check EditionFiches::prepare(CommandCall& call)
             return nextRecord(demande, read);
         },
         [this] {
-            const Etape& etape = etapes[isSheet() ? etape_ : 0];
-            return Blocs{etape.liste ? blocDesListes : etape.section + 1};
+            const Etape& etape = etapes[etape_];
+            return Blocs{!isSheet() ? 1 : etape.liste ? blocDesListes : etape.section + 1};
         });
     if (genre_ == FichierFiches || genre_ == FichierListe)
         IMPRESS_FixeDestination(destination_code::Export);
@@ -214,7 +218,7 @@ bool EditionFiches::etapeDepuis(int etape)
 {
     for (etape_ = etape; etape_ < int(std::size(etapes)); ++etape_) {
         const auto& [section, liste] = etapes[etape_];
-        if (!sections_.test(section))
+        if (section == toujours ? !siIncomplet_ : !sections_.test(section))
             continue;
         if (!liste)
             return true;
@@ -250,7 +254,9 @@ int EditionFiches::nextEmployee(DemandeFiche demande, const LectureFiche& read)
         loadEmployee();
         const auto& presence = dossier_.fiche().FP_Societe_;
         const DayNumber day = genre_ == Entrees ? presence.DateDEmbauche : presence.DateDepart;
-        if (!isWindow() || (day != 0 && day >= fenetreDebut_ && day <= fenetreFin_))
+        if (isSheet() && siIncomplet_
+                ? !lignesDuSalarie(ListeDeFiche::Manques, dossier_).empty()
+                : !isWindow() || (day != 0 && day >= fenetreDebut_ && day <= fenetreFin_))
             break;
         answer = read(DemandeFiche::Suivante);
     }

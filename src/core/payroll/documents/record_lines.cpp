@@ -1,6 +1,9 @@
 #include "core/payroll/documents/record_lines.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_DESCOMP.h"
 #include "core/datamodel/records/F_DIP.h"
@@ -15,10 +18,12 @@
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -137,6 +142,49 @@ Lignes answers(DossierSalarie& dossier)
     return lines;
 }
 
+// In the order of the labels FICM01, FICM02....
+Lignes missing(DossierSalarie& dossier)
+{
+    const F_RENSSAL& fiche = dossier.fiche();
+    const auto& identite = fiche.FP_Identite_;
+    const auto& poste = fiche.FP_Affectation_;
+    const auto hasNone = [&](int cumul) {
+        const F_CUMSAL* current = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(dossier), cumul);
+        return !current ||
+               (!current->VB_.ElementCum.isCode() && current->VB_.ElementCum.value() == 0);
+    };
+    const Lignes incompleteContracts =
+        ownRecords<F_PREVOYANCESALARIE>(dossier, [](const F_PREVOYANCESALARIE& each) -> Ligne {
+            return {each.PS_Caisse == 0 || each.PS_Reference.isBlank() ? "*" : ""};
+        });
+    const bool construction = parametresPaie().PP_DossierBTP;
+    const bool lacks[] = {
+        identite.Nom.isBlank(),
+        identite.Prenom.isBlank(),
+        identite.Civilite == civiliteMadame && identite.NomJeuneFille.isBlank(),
+        fiche.FP_Naissance_.Departement.isBlank(),
+        fiche.FP_CodePays.isBlank(),
+        fiche.FP_Secu_.Numero.isBlank() || fiche.FP_Secu_.Cle.isBlank(),
+        fiche.FP_Adr_.CodePostal.isBlank(),
+        fiche.FP_Adr_.BureauDistributeur.isBlank() && fiche.FP_Adr_.Commune.isBlank(),
+        fiche.FP_Affectation2_Convention.Convention.isBlank(),
+        poste.EmploiOccupe.isBlank(),
+        poste.Coefficient.isBlank() && poste.Indice.isBlank() && poste.Niveau.isBlank(),
+        hasNone(fiche.FP_Salaire_.Type == 0 ? Cumul::HoraireContrat : Cumul::HoraireHebdomadaire),
+        fiche.FP_DAS_.Taux_AT == 0,
+        fiche.FP_Societe_.DateAnciennete == 0,
+        construction && fiche.FP_InfosDADSU_.DateEntreeProf == 0,
+        construction && fiche.FP_InfosDADSUBTP_.CodeMetier.isBlank(),
+        std::ranges::count(incompleteContracts, Ligne{"*"}) > 0,
+    };
+    Lignes lines;
+    for (std::size_t i = 0; i < std::size(lacks); ++i) {
+        if (lacks[i])
+            lines.push_back({programText(textKey(u"FICM", int(i) + 1, 2))});
+    }
+    return lines;
+}
+
 } // namespace
 
 Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
@@ -171,6 +219,8 @@ Lignes lignesDuSalarie(ListeDeFiche liste, DossierSalarie& dossier)
         return ownRecords<F_PREVOYANCESALARIE>(dossier, contract);
     case ListeDeFiche::Competences:
         return skills(dossier);
+    case ListeDeFiche::Manques:
+        return missing(dossier);
     default:
         return answers(dossier);
     }

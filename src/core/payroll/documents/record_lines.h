@@ -17,6 +17,7 @@ enum class ListeDeFiche {
     Prevoyance,
     Competences,
     Reponses,
+    Manques, // what the annual declaration needs and his record lacks
 };
 
 using LigneDeFiche = std::array<QString, 4>;
