@@ -3,6 +3,7 @@
 #include "core/database/engine_errors.h"
 #include "core/datamodel/company/company.h"
 #include "core/platform/paths.h"
+#include "core/platform/switches.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
@@ -42,7 +43,8 @@ enum {
     OuvrirMois = 141,
     RemplirDepuisModele = 191,
     Creer = 245,
-    Ouvrir = 246
+    Ouvrir = 246,
+    EtatsDesMenus = 423
 };
 constexpr int firstRightCode = 10000;
 enum { MessageDisquePlein = 30, MessageSocieteIndisponible = 154 };
@@ -98,6 +100,7 @@ bool isRemoved(int commande)
         return true;
     return (commande == QuitterPlan && !inPlan) ||
            (commande == RemplirDepuisModele && GSOC_ModeSQL()) ||
+           (commande == EtatsDesMenus && ParametrePresent(u"/GAACCES")) ||
            (commande == OuvrirMois && companyOpen && parametresPaie().PP_Mois_Ouvert);
 }
 
