@@ -53,8 +53,8 @@ private:
     void declareFilters();
     void marqueATransmettre();
     bool litSalarie();
-    // Those of the marked rows, or of the selected one when none is marked.
-    std::vector<int> salariesMarques();
+    // The employees of the marked rows.
+    std::vector<int> documentsMarques();
 
     EnsembleMarques marques_;
     const File<F_SAL> salarie_ = files().add<F_SAL>();
@@ -98,10 +98,13 @@ ListeDocuments::ListeDocuments()
         if (litSalarie())
             ImprimeDocumentSalarie(genre(), *salarie_, ModeDocument::Conserve);
     });
-    onListCommand(Commande::Imprimer, Needs::Row,
-                  [this] { imprimeDocumentsConserves(genre(), salariesMarques()); });
+    onListCommand(Commande::Imprimer, Needs::Row, [this] {
+        const std::vector<int> marques = documentsMarques();
+        imprimeDocumentsConserves(
+            genre(), marques.empty() ? std::vector<int>{documents_->SA_No_Salarie} : marques);
+    });
     FIN_STD_DeclareCommande(Transmettre, [this] {
-        transmetDeclarations(salariesMarques());
+        transmetDeclarations(documentsMarques());
         marques_.clear();
         return ScreenAnswer::Redisplay;
     });
@@ -124,7 +127,11 @@ void ListeDocuments::declareFilters()
     for (const int champ : {ChampFiltre, SiPeriode, ChampMarquees})
         onValidate(champ, [](FieldCall&) { return Answer::YesRedisplay; });
     enabledIf(SiPeriode, [this] { return filtre_ == DansLaPeriode; });
-    visibleIf(SiEmbauche, [this] { return isHiring(); });
+    onField(SiEmbauche, [this](FieldCall&) {
+        return !isHiring()                  ? Answer::Hidden
+               : documentsMarques().empty() ? Answer::Disabled
+                                            : Answer::Yes;
+    });
 }
 
 // The declarations that only wait to be sent.
@@ -185,10 +192,8 @@ void ListeDocuments::chargeLigne()
         etat_ += programText(u"DOCINC");
 }
 
-std::vector<int> ListeDocuments::salariesMarques()
+std::vector<int> ListeDocuments::documentsMarques()
 {
-    if (marques_.isEmpty())
-        return {documents_->SA_No_Salarie};
     std::vector<int> numbers;
     const FileBookmark here(documents_);
     for (PositionMarque at = 0; SELECT_LitSuivant(at, documents_, &marques_);) {
