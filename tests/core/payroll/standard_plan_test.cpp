@@ -256,6 +256,27 @@ TEST_F(StandardPlan, ALeaverIsPaidHisUntakenLeaveOnce)
     EXPECT_EQ(fiche().FP_Conges_.AcquisEnCours, 0);
 }
 
+TEST_F(StandardPlan, AfterHisDepartureHeIsPaidOnlyWhatIsTyped)
+{
+    hirePaid("1", 2000);
+    fiche().FP_Societe_.DateDepart = day(15, 2);
+    payFrom(day(1, 2), day(15, 2));
+    const double half = cumul(Cumul::Brut);
+    payFrom(day(1, 2), day(28, 2));
+    EXPECT_EQ(cumul(Cumul::Brut), half);
+
+    for (const DayNumber depart : {day(31, 1), day(15, 1)}) {
+        fiche().FP_Societe_.DateDepart = depart;
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(cumul(Cumul::Brut), 0);
+        EXPECT_EQ(cumul(Cumul::CongesAcquis), 0);
+        EXPECT_EQ(cumul(Cumul::NetAPayer), 0);
+    }
+    enter(310, Element::MontantSalarial, 500);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 500);
+}
+
 TEST_F(StandardPlan, WithholdsTaxAtARateTypedOnce)
 {
     hirePaid("1", 2650);
