@@ -200,6 +200,7 @@ public:
         bind("forme", forme_);
         bind("neant", neant_);
         bind("regroupee", regroupee_);
+        bind("heure", heure_);
         bind("codeAPE", filtres_.codeAPE);
         bind("groupeInterne", filtres_.groupe);
         onListCommand(Commande::Creer, [this] { create(nullptr); });
@@ -344,7 +345,11 @@ private:
              .designation = nomDeLaCaisse(entete.EC_Caisse) + ", " + libellePeriodeDUCS(entete)});
     }
 
-    RowAnswer accepteLigne() override { return acceptIf(filtres_.accepts(*declaration_)); }
+    RowAnswer accepteLigne() override
+    {
+        return acceptIf(filtres_.accepts(*declaration_) &&
+                        (declaration_->ZR_D1_FlagInfosGenerales & 1) == 0);
+    }
 
     void chargeLigne() override
     {
@@ -354,8 +359,17 @@ private:
         etablissement_ = nomEtablissement(declaration_->ET_Etablissement);
         forme_ = LibelleCodeTable(tableFormes, estPapier(declaration_->D1_TypeDUCS) ? 1 : 2);
         neant_ = declaration_->D1_DeclarationNeant ? "*" : "";
-        const QString organisme =
+        const int heure = declaration_->D1_HeureModif; // 93005 is 9:30:05
+        heure_ = heure == 0
+                     ? QString()
+                     : QTime(heure / 10000, heure / 100 % 100, heure % 100).toString("HH:mm:ss");
+        QString organisme =
             litCaisse(declaration_->EC_Caisse).value_or(F_KES()).KE_DUCS_.CodeOrganisme;
+        if (!TObjetDUCS::EstConnu(organisme)) {
+            const std::vector<F_DUCS2> lignes = lignesDUCS(*declaration_);
+            if (!lignes.empty())
+                organisme = lignes.front().D2_CodeOrganisme;
+        }
         const bool deposited =
             TObjetDUCS::EstURSSAF(organisme) || TObjetDUCS::EstASSEDIC(organisme);
         regroupee_ = deposited && !declaration_->D1_EtablissementDeclarant.isBlank() ? "*" : "";
@@ -375,6 +389,7 @@ private:
     QString etablissement_;
     QString forme_;
     QString neant_;
+    QString heure_;
     QString regroupee_; // an establishment deposits it, with those of others
 };
 

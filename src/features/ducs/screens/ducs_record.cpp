@@ -3,7 +3,10 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/helpers/quarters.h"
+#include "core/datamodel/tables/ducs_organisms.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
@@ -26,7 +29,14 @@ namespace ravo {
 
 namespace {
 
-enum Champ { Periode = 115, Banque = 117, Acomptes, Bordereau, PeriodeEditee = 121 };
+enum Champ {
+    Periode = 115,
+    Banque = 117,
+    Acomptes,
+    Bordereau,
+    PeriodeEditee = 121,
+    EffectifAnnuel = 130
+};
 // clang-format off
 enum CommandeDeclaration { Solder = 220, NouvelleLigne = 301, ModifierLigne, SupprimerLigne,
                            ModifierEffectif = 311, SupprimerEffectif };
@@ -68,9 +78,36 @@ private:
             return libellePeriodeDUCS(fiche);
         case 4:
             return LibelleCodeTable(tableVersions, fiche.D1_DUCSVersion + 1);
-        default:
+        case 5:
             return nomEtablissement(effectif_.D1E_Etablissement);
+        case 6: {
+            const auto sites = openFile<F_ETA>();
+            ChercheEtablissement(sites, effectif_.D1E_Etablissement);
+            return siretDe(*sites);
         }
+        case 7:
+            return QString::number(headCount(effectif_));
+        case 8:
+            return QString::number(std::transform_reduce(effectifs_.begin(), effectifs_.end(), 0,
+                                                         std::plus(), headCount));
+        default:
+            return numero < 200 ? bothOf(fiche.D1_EffAss_, fiche.D1_EffCT_, numero % 100)
+                                : bothOf(effectif_.D1E_EffAss_, effectif_.D1E_EffCT_, numero % 100);
+        }
+    }
+
+    static int headCount(const F_DUCS1EFF& effectif)
+    {
+        return effectif.D1E_Effectifs_Hommes + effectif.D1E_Effectifs_Femmes;
+    }
+
+    // The men of a kind of contract have that number, and the women the next one.
+    static QString bothOf(const TEffectifsChomage& chomage, const TEffectifsContrats& contrats,
+                          int numero)
+    {
+        const int both = TObjetDUCS::DonneEffectif(chomage, contrats, numero) +
+                         TObjetDUCS::DonneEffectif(chomage, contrats, numero + 1);
+        return both != 0 ? QString::number(both) : QString();
     }
 
     void recordLoaded() override
@@ -155,6 +192,7 @@ private:
 
     void declareHeadCounts()
     {
+        onValidate(EffectifAnnuel, [](FieldCall& call) { return redisplayIfChanged(call); });
         FIN_STD_DeclareCommande(ModifierEffectif, [this] {
             if (!counts_.hasCurrent())
                 return ScreenAnswer::Stay;
