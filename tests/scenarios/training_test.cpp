@@ -281,10 +281,15 @@ TEST_F(Training, ParticipantsFollowTheirSessionOnlyWhenTheUserWantsThemTo)
     user.command("Participants");
     user.selectRow("0002");
     user.press(Qt::Key_Return);
+    user.click("Souhait");
+    user.fill("Stage", "DSN");
     user.click("Convention");
     typeInCell(0, "Heures", "7");
     user.command("Enregistrer");
     leave();
+    const F_PARTICIPANT wishing = participation("DSN2601", "0002").fiche;
+    EXPECT_FALSE(wishing.TG_ThemeSouhait.isBlank());
+    EXPECT_EQ(wishing.TG_ThemeSouhait, stageDe("DSN").TG_Theme);
     EXPECT_NEAR(cost(participation("DSN2601", "0002"), "009"), 226.15, 0.001);
     EXPECT_NEAR(sessionCost("DSN2601", "009"),
                 226.15 + cost(participation("DSN2601", "0003"), "009"), 0.001);

@@ -3,9 +3,11 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/marks/marked_set.h"
+#include "core/payroll/events/event_records.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -105,11 +107,9 @@ public:
         bind("apresMidi", apresMidi_ = premiere.AB_ApresMidi);
         bind("matin", matin_ = premiere.AB_Matin);
         absences_.fixe(jour.absences);
-        onField(150, {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
-                      .validate =
-                          [](FieldCall& call) {
-                              return controleCode(call, NatureCode::NatureEvenement);
-                          }});
+        onField(150,
+                {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
+                 .validate = siChange([this](FieldCall& call) { return choisitNature(call); })});
         onField(155, {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; }});
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             resultat = absences_.lignes();
@@ -126,6 +126,26 @@ public:
     std::optional<std::vector<F_ABSENCE_PARTIC>> resultat;
 
 private:
+    // Only a nature of training absence, whose usual number the line takes.
+    Answer choisitNature(FieldCall& call)
+    {
+        if (const QString code = call.value.text().trimmed(); !code.isEmpty())
+            call.value.setText(code.rightJustified(F_GHR().NE_Code.capacity, '0'));
+        FileOwner apart;
+        const auto nature = apart.files().add<F_GHR>();
+        const IssueCode issue = ChoisitCodeParNature({.owner = apart,
+                                                      .nature = NatureCode::NatureEvenement,
+                                                      .code = call.value,
+                                                      .liste = call.zoom(),
+                                                      .accepte = [&] {
+                                                          return nature->NE_BaseDeCalcul.test(
+                                                              OptionNature::AbsenceDeFormation);
+                                                      }});
+        if (hasCode(issue))
+            absences_.courante().AB_Nombre = nature->NE_NombreDefaut;
+        return issue == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
+    }
+
     DateDeParticipation jour_;
     Byte apresMidi_ = 0;
     Byte matin_ = 0;
@@ -148,6 +168,9 @@ enum Champ {
     Salarie = 22,
     CodeObjectif = 29,
     PremierCritere = 31,
+    DomaineSouhaite = 36,
+    ThemeSouhaite,
+    StageSouhaite,
     CodeTypeAction = 60,
     CodeClassification,
     Tuteur,
@@ -224,6 +247,12 @@ private:
             codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
         };
         declare(CodeObjectif, "objectif", fiche.TG_Objectif, Objectif);
+        declare(DomaineSouhaite, "domaine", fiche.GT_DomaineSouhait, Domaine);
+        declare(ThemeSouhaite, "theme", fiche.TG_ThemeSouhait, Theme);
+        codes_.lieThemeAuDomaine(DomaineSouhaite, ThemeSouhaite);
+        codes_.declare(StageSouhaite, "stage", NatureCode::Stage, fiche.ST_Stage, 0,
+                       [this] { prendLeStage(); });
+        bind("entretien", entretien_);
         declare(CodeTypeAction, "typeAction", fiche.PA_TypeDAction, TypeAction);
         declare(CodeClassification, "classification", fiche.PA_ClassificationAF, ActionFormation);
         declare(CodeConvention, "convention", fiche.PA_TypeConvention, TypeConvention);
@@ -247,6 +276,20 @@ private:
                      titres[i].isBlank() ? QString("Critère %1").arg(i + 1) : titres[i].text());
             declare(PremierCritere + i, noms[i], *criteres[i], PremierCritereEvaluation + i);
         }
+    }
+
+    void prendLeStage()
+    {
+        const F_STAGE stage = stageDe(fiche.ST_Stage);
+        if (stage.ST_Code.isBlank())
+            return;
+        fiche.GT_DomaineSouhait = stage.TG_Domaine;
+        fiche.TG_ThemeSouhait = stage.TG_Theme;
+        fiche.TG_Objectif = stage.TG_Objectif;
+        fiche.PA_TypeDAction = stage.ST_TypeDAction;
+        fiche.PA_ClassificationAF = stage.ST_ClassificationAF;
+        fiche.PA_TypeConvention = stage.ST_TypeConvention;
+        codes_.relit();
     }
 
     // A change of a date makes its absences again.
@@ -420,6 +463,7 @@ private:
         couts_.fixe(participation.couts);
         modifiee_ = false;
         nom_ = libelleDeFormation(NatureCode::Salarie, fiche.SA_Matricule);
+        entretien_ = libelleDeCompetenceDemandee(fiche.PA_CompDemandeeLiee);
         codes_.relit();
     }
 
@@ -457,6 +501,7 @@ private:
     SessionDeFormation session_;
     QString titre_;
     QString nom_;
+    QString entretien_;
     std::array<QString, 5> titres_;
     bool modifiee_ = false;
     CodesDeFormation codes_{*this, [this] { return modifiable(); }};

@@ -80,7 +80,7 @@ public:
         });
         whileSaving([this] {
             return ecritTauxDeLaPeriode(fiche.FT_IndiceFiche, lignes_) &&
-                   (!recalcule_ || recalculeLesBudgets());
+                   (!recalcule_ || recalculeLesBudgets(fiche.FT_IndiceFiche));
         });
     }
 
@@ -188,11 +188,12 @@ private:
 
     bool otherChanges() override { return lignes_ != lus_; }
 
-    // The budgets of the individual pay lines, from each session's own headcounts.
-    static bool recalculeLesBudgets()
+    // The budgets of the individual pay lines, from each session's own headcounts. A session takes
+    // its rates from the period of its first year.
+    static bool recalculeLesBudgets(int periode)
     {
         for (const F_FORMATION& fiche : records(openFile<F_FORMATION>(), 1)) {
-            if (exerciceClos(fiche.FO_Exercice))
+            if (fiche.FO_[0].PeriodeDeCalcul != periode || exerciceClos(fiche.FO_Exercice))
                 continue;
             SessionDeFormation session = litSession(fiche);
             calculeCouts(session.couts, reglesDe(session));

@@ -327,7 +327,7 @@ private:
             return ScreenAnswer::Stay;
         });
         FIN_STD_DeclareCommande(Calculer2483, [this] {
-            if (requireRight(CommandeFormation::Declaration * 100) && prendSelection())
+            if (requireRight(CommandeFormation::Declaration * 100) && prendSelection(true))
                 calculeDeclaration();
             return ScreenAnswer::Stay;
         });
@@ -349,7 +349,8 @@ private:
             ouvreDeclaration(forme, false);
     }
 
-    bool prendSelection()
+    // The declaration covers a period with two ends.
+    bool prendSelection(bool declaration)
     {
         selection_.exercice = parDates_ ? 0 : exercice_;
         selection_.dates = {du_, au_};
@@ -358,13 +359,14 @@ private:
             if (choisies_[i])
                 selection_.etapes.insert(etapes_[i]);
         }
-        const bool inverse = parDates_ && (du_ == 0 || au_ == 0 || isBefore(au_, du_));
+        const bool ouverte = du_ == 0 || au_ == 0;
+        const bool inverse = parDates_ && (ouverte ? declaration : isBefore(au_, du_));
         return !inverse || refuse(MessageStandard::IntervalleInverse);
     }
 
     bool prepare()
     {
-        if (!prendSelection())
+        if (!prendSelection(false))
             return false;
         FixeNumeroMasqueEdition(export_ ? int(Exporte) : modele_);
         if (export_)

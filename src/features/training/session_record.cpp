@@ -621,6 +621,8 @@ public:
                 choix_[i] = call.value.integer() != 0;
                 if ((option & suivis) && choix_[i])
                     choix_.back() = true;
+                for (std::size_t suivi = 0; option == Recalcul && suivi < options.size(); ++suivi)
+                    choix_[suivi] &= choix_[i] || !(options[suivi] & suivis);
                 return Answer::YesRedisplay;
             });
         }

@@ -1,11 +1,15 @@
 #include "features/training/training_codes.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_COMPETENCESDEMANDEES.h"
+#include "core/datamodel/records/F_ENTREVAL.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/training/cost_lines.h"
+#include "core/runtime/dates.h"
 #include "toolkit/common/code_fields.h"
 
 namespace ravo {
@@ -53,6 +57,21 @@ Answer controleCodeDeFormation(FieldCall& call, NatureCode nature, int type)
 QString libelleDeFormation(NatureCode nature, const QString& code, int type)
 {
     return libelleCode(nature, codeDeFormation(nature, type, code), type);
+}
+
+QString libelleDeCompetenceDemandee(int numero)
+{
+    const auto demandees = openFile<F_COMPETENCESDEMANDEES>();
+    demandees->CD_CompteurCompDemandee = numero;
+    if (numero == 0 || !found(SCHERCHER(demandees, 2)))
+        return {};
+    const QString competence =
+        libelleDeFormation(NatureCode::Competence, demandees->TCC_CodeCompetence);
+    const auto entretiens = openFile<F_ENTREVAL>();
+    entretiens->ECC_CompteurNumero = demandees->ECC_CompteurEntretien;
+    return found(SCHERCHER(entretiens, 3))
+               ? competence + " (" + FormateDate(entretiens->ECC_DateEntretien) + ')'
+               : competence;
 }
 
 void CodesDeFormation::declare(int champ, const char* nom, NatureCode nature, ValueRef code,

@@ -18,6 +18,9 @@ Answer controleCodeDeFormation(FieldCall& call, NatureCode nature, int type = 0)
 // Empty when unknown.
 QString libelleDeFormation(NatureCode nature, const QString& code, int type = 0);
 
+// The skill that an interview asked for, and the day of that interview. Empty when unknown.
+QString libelleDeCompetenceDemandee(int numero);
+
 class CodesDeFormation {
 public:
     CodesDeFormation(ContexteEcran& ecran, std::function<bool()> modifiable)

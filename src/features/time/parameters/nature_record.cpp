@@ -14,6 +14,7 @@
 #include "features/parameters/constants/constant_codes.h"
 #include "features/parameters/constants/groups/cumul_chooser.h"
 #include "toolkit/common/bounded_fields.h"
+#include "toolkit/common/breakdowns.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/computed_texts.h"
@@ -33,7 +34,7 @@ constexpr int reservationEcriture = 2001;
 constexpr int LastPrintCumul = 10;
 enum Message { SuivanteRetiree = 352, UtiliseeEnFormation = 445 };
 enum Groupe { Libelles = 210, LigneCumul = 213 };
-enum CommandeNature { ChoisirCumuls = 205, RetirerCumul = 206 };
+enum CommandeNature { ChoisirCumuls = 205, RetirerCumul, Ventiler };
 enum Operation : Byte { Ajouter = 0, Aucune, Soustraire };
 
 // clang-format off
@@ -443,6 +444,13 @@ private:
                 setBrokenDownCumul(cumul && isCumul(*cumul) ? int(cumul->CT_Operande1) : 0);
                 return Answer::YesRedisplay;
             });
+        // A nature that is not stored yet has nothing to attach its breakdown to.
+        FIN_STD_DeclareTestCommande(
+            Ventiler, [this](CommandCall& call) { return creating() ? call.stay() : Check::GoOn; });
+        FIN_STD_DeclareCommande(Ventiler, [this] {
+            ANA_VentilationEntite(VentilationNature, fiche.NE_Code);
+            return ScreenAnswer::Stay;
+        });
     }
 
     DonneesDePaie donnees_;

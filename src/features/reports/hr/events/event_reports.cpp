@@ -58,10 +58,12 @@ Answer TObjetEditionEvenements::choisitNature(FieldCall& call)
     if (!call.validating() || (!call.zoom() && (!call.changed() || call.value.text().isEmpty())))
         return Answer::Yes;
     FileOwner apart;
+    const auto nature = apart.files().add<F_GHR>();
     const IssueCode issue = ChoisitCodeParNature({.owner = apart,
                                                   .nature = NatureCode::NatureEvenement,
                                                   .code = call.value,
-                                                  .liste = call.zoom()});
+                                                  .liste = call.zoom(),
+                                                  .accepte = [&] { return propose(*nature); }});
     selectionModifiee();
     return hasCode(issue) ? Answer::YesRedisplay : Answer::NoRedisplay;
 }
@@ -361,6 +363,12 @@ Lancement TObjetLettreAbsences::LanceImpression()
     }
     masque = "EVLETTRE";
     return TObjetEditionEvenements::LanceImpression();
+}
+
+bool TObjetLettreAbsences::propose(const F_GHR& nature) const
+{
+    return nature.NE_BaseDeCalcul.test(OptionNature::AbsenceReelle) ||
+           nature.NE_BaseDeCalcul.test(OptionNature::AbsencePrevue);
 }
 
 bool TObjetLettreAbsences::retient(const F_GHRSAL&, const F_GHR& nature) const

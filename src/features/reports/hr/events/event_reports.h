@@ -53,8 +53,9 @@ protected:
     {
         return exclus && exclus->contains(nature.NoEnreg);
     }
-    // Asks for a nature; empty is one too.
+    // Asks for a nature that is proposed; empty is one too.
     Answer choisitNature(FieldCall& call);
+    virtual bool propose(const F_GHR&) const { return true; }
 
     LigneEvenement ligne_;
     TBaseF apart_;
@@ -117,6 +118,7 @@ protected:
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
+    bool propose(const F_GHR& nature) const override;
     bool retient(const F_GHRSAL& evenement, const F_GHR& nature) const override;
 
 private:

@@ -1,8 +1,6 @@
 #include "features/reports/hr/training/wish_reports.h"
 
 #include "core/database/company/bases.h"
-#include "core/datamodel/records/F_COMPETENCESDEMANDEES.h"
-#include "core/datamodel/records/F_ENTREVAL.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/sessions.h"
 #include "core/printing/output/printers.h"
@@ -221,17 +219,7 @@ void TObjetSouhaits::ajoute(const Ligne& ligne)
     if (genre == EditionFormation::SouhaitsDesEntretiens) {
         // Each wish has its own interview and session, or none.
         Ligne entretien = ligne;
-        FileOwner apart;
-        const auto demandees = apart.files().add<F_COMPETENCESDEMANDEES>();
-        demandees->CD_CompteurCompDemandee = ligne.souhait.SO_CompDemandeeLiee;
-        if (ligne.souhait.SO_CompDemandeeLiee != 0 && found(SCHERCHER(demandees, 2))) {
-            const auto entretiens = apart.files().add<F_ENTREVAL>();
-            entretiens->ECC_CompteurNumero = demandees->ECC_CompteurEntretien;
-            entretien.entretien =
-                libelleDeFormation(NatureCode::Competence, demandees->TCC_CodeCompetence);
-            if (found(SCHERCHER(entretiens, 3)))
-                entretien.entretien += " (" + FormateDate(entretiens->ECC_DateEntretien) + ')';
-        }
+        entretien.entretien = libelleDeCompetenceDemandee(ligne.souhait.SO_CompDemandeeLiee);
         const F_FORMATION session = formationDe(participationDe(ligne.souhait).FO_Formation);
         if (!session.FO_Code.isBlank())
             entretien.session = session.FO_Code.text() + ' ' + session.FO_Intitule.text();
@@ -242,8 +230,9 @@ void TObjetSouhaits::ajoute(const Ligne& ligne)
         for (const LigneDeCout& cout : coutsDuStage(ligne.souhait.ST_Stage)) {
             Ligne duStage = ligne;
             duStage.nature = intituleGRH(NatureCout, cout.nature);
-            duStage.budget = cout.montants[Cout::BudgetIndividuel];
-            duStage.deductible = cout.montants[Cout::BudgetIndividuelDeductible];
+            duStage.budget = cout.montants[cout.collectif ? Cout::Budget : Cout::BudgetIndividuel];
+            duStage.deductible = cout.montants[cout.collectif ? Cout::BudgetDeductible
+                                                              : Cout::BudgetIndividuelDeductible];
             rang(CoutDuStage, duStage);
         }
     }
