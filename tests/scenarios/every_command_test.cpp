@@ -67,6 +67,26 @@ TEST_F(EveryCommand, OpensSomethingSoundThatEscCloses)
     sendEach();
 }
 
+TEST_F(EveryCommand, IsSoundOrGreyedWithNoCompany)
+{
+    const std::set<int> opening = {72, 245, 246, 1031};
+    user.command("Fermer la société");
+    const int welcome = user.screenNumber();
+    int sent = 0;
+    for (const int commande : registeredCommands()) {
+        QAction* row = window().menu().action(commande);
+        if (!row || !row->isVisible() || !row->isEnabled() || leaving.contains(commande) ||
+            opening.contains(commande))
+            continue;
+        user.run([row] { row->trigger(); });
+        for (int depth = 0; depth < 6 && user.screenNumber() != welcome; ++depth)
+            user.press(Qt::Key_Escape);
+        EXPECT_EQ(user.takeErrors().join("; "), "") << row->text().toStdString();
+        ++sent;
+    }
+    EXPECT_GT(sent, 20);
+}
+
 class EveryCommandOnAServer : public SqlServer, public EveryCommand {};
 
 TEST_F(EveryCommandOnAServer, DoesTheSame)
