@@ -331,6 +331,8 @@ TEST_F(SampleReports, TheSocialReportHoldsTheGrossOfThePayslipsOnce)
     const Sheet sheet = sheetOf(*creeEdition(BilanSocial));
     EXPECT_EQ(cents(sheet.row("Salaires bruts")[6]),
               sumOf(paidInJanuary(Cumul::Brut)) + sumOf(gross));
+    EXPECT_EQ(cents(sheet.row("Coût total")[6]), cents(sheet.row("Salaires bruts")[6]) +
+                                                     cents(sheet.row("Cotisations patronales")[6]));
 }
 
 } // namespace
