@@ -4,6 +4,8 @@
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 
+#include <QApplication>
+
 namespace ravo::test {
 namespace {
 
@@ -65,6 +67,22 @@ TEST_F(ReportScreens, VouchersAreOrderedForJanuaryThenListed)
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == options; }));
     EXPECT_EQ(contentOf("commande.txt").count('\n'), 5);
     EXPECT_THAT(pdf.text(), Holds("Total de la commande 95 950,00"));
+}
+
+TEST_F(ReportScreens, TheDestinationAndThePreviewSayWhatPrints)
+{
+    user.command("Statistiques");
+    user.click("Imprimer");
+    EXPECT_THAT(user.screen().windowTitle(), Says("Statistiques du personnel"));
+    user.click("OK");
+    const auto preview = [] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget* window) {
+            return window->isVisible() && window->windowTitle().startsWith("Aperçu") &&
+                   window->windowTitle().endsWith("Statistiques du personnel");
+        });
+    };
+    EXPECT_TRUE(user.waitFor(preview));
+    user.press(Qt::Key_Escape);
 }
 
 } // namespace

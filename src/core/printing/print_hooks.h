@@ -1,5 +1,5 @@
-// What a job needs from the layers above it. toolkit/preview/ fills these in; a program without it can
-// still write exports and spool files.
+// What a job needs from the layers above it. toolkit/preview/ fills these in; a program without it
+// can still write exports and spool files.
 #pragma once
 
 #include "core/printing/output/spool_file.h"
@@ -26,6 +26,7 @@ struct SpooledDocument {
     bool oemByDefault = false;
     std::shared_ptr<PrintListener> listener{};
     bool modalPreview = false; // the caller needs to know what became of the pages
+    QString title{};           // for the user
 };
 
 // Follows a job whose mask has an XML model ("etats/NAME.RXM").

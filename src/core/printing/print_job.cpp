@@ -207,9 +207,17 @@ private:
         const ReadGuard reads; // a destination read in part would lack its line ends
         std::optional<Destination> destination = findDestination(choice_.code);
         const auto& choose = printHooks().CrochetChoixImprimante;
-        if (!destination && !reads.failed() && choose && choose(choice_))
-            destination = findDestination(choice_.code);
+        if (!destination && !reads.failed() && choose) {
+            choice_.title = title();
+            if (choose(choice_))
+                destination = findDestination(choice_.code);
+        }
         return reads.failed() ? std::nullopt : destination;
+    }
+
+    QString title() const
+    {
+        return choice_.title.isEmpty() ? titreDuMasque(choice_.settings.masque) : choice_.title;
     }
 
     // The screen shows the text form of the mask, as pages of the preview.
@@ -253,6 +261,7 @@ private:
                                  request_.oemByDefault, listener_};
         if (settings.optionSortie && settings.mode == ModeSortie::Spool && !settings.ouvreResultat)
             return Livraison::Spool;
+        document.title = title();
         if (printHooks().deliver)
             return printHooks().deliver(std::move(document));
         MERREUR(print_error::NoOutput);

@@ -201,7 +201,7 @@ ResultatEdition TObjetEdition::print()
     IMPRESS_FixeNiveaux(levels_);
     if (fenetre.suitImpression)
         fenetre.suitImpression(ecranDeSuivi);
-    return IMPRESS_LanceEdition(masque,
+    return IMPRESS_LanceEdition(titre.isEmpty() ? masque : masque + ";T" + titre,
                                 [this](const DescripteurChamp& champ) { return resolve(champ); });
 }
 

@@ -132,7 +132,7 @@ bool TRealPrint::ImprimeAvecDialogue(QWidget* parent, PlageImpression affichees)
 
 bool TRealPrint::ImprimeSur(QPrinter& printer, PlageImpression plage)
 {
-    printer.setDocName(document_.settings.masque);
+    printer.setDocName(document_.title.isEmpty() ? document_.settings.masque : document_.title);
     printer.setFullPage(true);
     printer.setPageSize(QPageSize(QPageSize::A4));
     printer.setPageOrientation(sheetLayout(orientation()).orientation());

@@ -23,6 +23,7 @@ public:
     // Opens the spool. False, after a message, when it holds no page.
     bool PrepareImpression();
 
+    const QString& Titre() const { return document_.title; }
     int NombrePages() const { return spool_.pageCount(); }
     Orientation orientation() const
     {

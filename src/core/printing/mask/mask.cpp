@@ -9,6 +9,8 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/trace.h"
 
+#include <QRegularExpression>
+
 namespace ravo {
 
 namespace {
@@ -185,6 +187,17 @@ std::shared_ptr<const Mask> openMask(const QString& name, DestinationType type, 
 bool maskExists(const QString& name, DestinationType type, bool characterMode)
 {
     return findMask(name, type, characterMode) != nullptr;
+}
+
+QString titreDuMasque(const QString& name)
+{
+    static const QRegularExpression title(R"x(^title "([^"{]+)")x",
+                                          QRegularExpression::MultilineOption);
+    const auto source = shippedMaskSources().find(name.toUpper());
+    QFile file(source == shippedMaskSources().end() ? QString() : source->second);
+    return file.open(QIODevice::ReadOnly)
+               ? title.match(QString::fromUtf8(file.readAll())).captured(1)
+               : QString();
 }
 
 } // namespace ravo

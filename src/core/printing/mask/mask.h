@@ -54,4 +54,7 @@ std::shared_ptr<const Mask> openMask(const QString& name, DestinationType type, 
 // Whether openMask() would find it.
 bool maskExists(const QString& name, DestinationType type, bool characterMode);
 
+// What the program's own mask calls its pages; empty when that is computed.
+QString titreDuMasque(const QString& name);
+
 } // namespace ravo

@@ -22,8 +22,6 @@ namespace {
 
 constexpr int LargestZoom = 400;
 
-QString titleSuffix;
-
 // The preview must outlive the screen that printed, so it belongs to the outermost window.
 QWidget* outermostWindow()
 {
@@ -38,8 +36,8 @@ QWidget* outermostWindow()
 TMDIBrouillon::TMDIBrouillon(std::unique_ptr<TRealPrint> renderer, QWidget* parent)
     : QDialog(parent, Qt::Window), renderer_(std::move(renderer)), grid_(new QGridLayout)
 {
-    const QString suffix = std::exchange(titleSuffix, {});
-    setWindowTitle("Aperçu avant impression" + (suffix.isEmpty() ? QString() : " - " + suffix));
+    const QString title = renderer_->Titre();
+    setWindowTitle("Aperçu avant impression" + (title.isEmpty() ? QString() : " - " + title));
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(6, 6, 6, 6);
     layout->addLayout(buildToolBar());
@@ -80,11 +78,6 @@ bool TMDIBrouillon::OuvreFichier(const QString& spool, FabriqueImpression notifi
         return false;
     Ouvre(std::move(renderer), modal);
     return true;
-}
-
-void TMDIBrouillon::FixeSuffixeTitre(const QString& suffixe)
-{
-    titleSuffix = suffixe;
 }
 
 QList<int> TMDIBrouillon::pagesShown() const

@@ -29,8 +29,6 @@ public:
     // no page.
     static bool OuvreFichier(const QString& spool, FabriqueImpression notifications = {},
                              bool modal = false);
-    // Added to the title of the next preview.
-    static void FixeSuffixeTitre(const QString& suffixe);
 
     // The page of each zone that has one.
     QList<int> pagesShown() const;
