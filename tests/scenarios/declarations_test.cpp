@@ -114,6 +114,8 @@ TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
 {
     compute("Papier");
     F_DUCS1 entete = stored(4);
+    entete.D1_DUCSVersion = 0;
+    entete.D1_ZoneLibreOptique = "770";
     std::vector<F_DUCS2> lignes(50, lignesDUCS(entete).at(0));
     for (int i = 0; i < 50; ++i) {
         lignes[i].D2_CodeDUCS = QString("Z%1").arg(i);
@@ -145,6 +147,7 @@ TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
     EXPECT_THAT(forms, Says("Février 2026"));
     EXPECT_THAT(forms, Says("S/T URSSAF"));
     EXPECT_THAT(forms, Says("Cadres 1"));
+    EXPECT_THAT(forms, Says("770000000000000000000000000000 99912345800013 2611"));
 }
 
 TEST_F(FundDeclarations, AreFilteredDuplicatedAndDeleted)

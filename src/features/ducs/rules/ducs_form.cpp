@@ -222,10 +222,16 @@ QString ligneOptique(const DeclarationDUCS& declaration)
     const F_DUCS1& entete = declaration.entete();
     if (declaration.caisse.KE_DUCS_.P_.ZoneLibreOptique == aucune)
         return {};
-    const QString amount = entete.D1_DeclarationNeant
-                               ? QString("NEANT")
-                               : QString::number(declaration.aPayer, 'f', 2).replace(u'.', u',');
-    return entete.D1_ZoneLibreOptique.text().leftJustified(53) + amount.rightJustified(16);
+    const QString amount =
+        entete.D1_DeclarationNeant
+            ? QString("NEANT")
+            : QString::number(std::abs(declaration.aPayer), 'f', 2).replace(u'.', u',') +
+                  (declaration.aPayer < 0 ? "-" : "");
+    const QString line = entete.D1_DUCSVersion != 0
+                             ? entete.D1_ZoneLibreOptique.text()
+                             : ligneOptiqueComplete(entete, entete.D1_ZoneLibreOptique,
+                                                    declaration.parties.front().etablissement);
+    return line.leftJustified(53) + amount.rightJustified(16);
 }
 
 } // namespace ravo

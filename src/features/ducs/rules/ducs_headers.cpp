@@ -28,6 +28,14 @@ QString opticalLine(const F_DUCS1& entete, const F_KES& caisse, const F_ETA& eta
         return numero;
     if (choix == Aucune)
         return {};
+    return ligneOptiqueComplete(entete, numero, etablissement);
+}
+
+} // namespace
+
+QString ligneOptiqueComplete(const F_DUCS1& entete, const QString& numero,
+                             const F_ETA& etablissement)
+{
     const QString siret = QString(etablissement.ET_SIREN) + etablissement.ET_NIC;
     const QString monnaie = entete.D1_DUCSVersion != versionEuro ? "   "
                             : entete.D1_UniteMonetaire == "EUR"  ? " 9 "
@@ -38,8 +46,6 @@ QString opticalLine(const F_DUCS1& entete, const F_KES& caisse, const F_ETA& eta
                .arg(entete.D1_TrimestreEdite)
                .arg(entete.D1_MoisEdite);
 }
-
-} // namespace
 
 void fixeDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement)
 {

@@ -8,6 +8,8 @@
 
 namespace ravo {
 
+struct F_ETA;
+
 // D1_TypeDUCS
 namespace TypeDUCS {
 enum : int {
@@ -32,6 +34,11 @@ constexpr Byte motifNeant = 4; // of a declaration that the computation finds em
 
 // The five dates and the period printed, by the rules of the attachment.
 void fixeDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement);
+
+// What the fund's machines read, up to the amount: whose declaration it is, and its period. The
+// header keeps it whole, or the number alone when the fund has no version.
+QString ligneOptiqueComplete(const F_DUCS1& entete, const QString& numero,
+                             const F_ETA& etablissement);
 
 // Everything but the key, the kind, the head counts and the amounts. `caisse` is the fund that
 // receives the declaration.
