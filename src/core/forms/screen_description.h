@@ -31,7 +31,7 @@ struct ScreenItem {
     };
 
     Kind kind = Bloc;
-    int id = 0;   // the ID attribute, else the item's rank in the file
+    int id = 0;   // its key in the user's settings: the ID attribute, else drawn from its value
     QString text; // a field's label, a column's or a block's title, a button's caption
     DescripteurChamp champ;
     QHash<QString, QString> attributes; // all of them, as written

@@ -9,6 +9,7 @@
 #include <QXmlStreamReader>
 
 #include <optional>
+#include <set>
 
 namespace ravo {
 
@@ -249,13 +250,29 @@ void addStandardButtons(ScreenDescription& screen)
     }
 }
 
-// Numbers the items, and hands a block's family down to the fields that name none.
-void complete(ScreenItem& item, int famille, int& rank)
+// What the user changed must stay with its field when a later version adds others before it.
+int settingsKey(const ScreenItem& item, std::set<int>& taken)
 {
-    item.id = item.number("ID", rank++);
+    const DescripteurChamp& champ = item.champ;
+    const QString numbers = QString("%1.%2").arg(champ.CodeFile).arg(champ.CodeChamp);
+    const QString name =
+        !champ.NomDonnee.isEmpty() ? champ.NomDonnee
+        : champ.CodeChamp != 0
+            ? numbers
+            : QString("%1.%2.%3").arg(int(item.kind)).arg(champ.Message).arg(item.text);
+    int key = item.number("ID", qChecksum(name.toUtf8()));
+    while (!taken.insert(key).second)
+        ++key;
+    return key;
+}
+
+// Gives the items their keys, and hands a block's family down to the fields that name none.
+void complete(ScreenItem& item, int famille, std::set<int>& taken)
+{
+    item.id = settingsKey(item, taken);
     item.champ.Famille = item.number("Famille", famille);
     for (ScreenItem& child : item.children)
-        complete(child, item.champ.Famille, rank);
+        complete(child, item.champ.Famille, taken);
 }
 
 } // namespace
@@ -299,8 +316,8 @@ ScreenDescription readScreen(int numero)
     root.text = root.attribute("Title");
     screen.entete = headerOf(root);
     addStandardButtons(screen);
-    int rank = 0;
-    complete(root, 0, rank);
+    std::set<int> taken;
+    complete(root, 0, taken);
     return screen;
 }
 

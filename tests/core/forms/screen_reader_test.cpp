@@ -58,6 +58,18 @@ TEST_F(ScreenReader, IncludesAFragmentWithItsParametersAndHandsFamiliesDown)
     EXPECT_EQ(ville.Famille, 3);
 }
 
+TEST_F(ScreenReader, AFieldKeepsItsKeyWhenOthersAreAddedBeforeIt)
+{
+    const int before =
+        read(R"(<Ecran><Champ Label="Nom" Donnee="F_SAL.SA_Nom"/></Ecran>)").root.children[0].id;
+    const ScreenDescription later = read(R"(<Ecran><Champ Label="Code" Donnee="F_SAL.SA_Matricule"/>
+        <Champ Label="Nom de famille" Donnee="F_SAL.SA_Nom"/>
+        <Champ Donnee="F_SAL.SA_Nom" Lecture="1"/></Ecran>)");
+    EXPECT_EQ(later.root.children[1].id, before);
+    EXPECT_NE(later.root.children[0].id, before);
+    EXPECT_NE(later.root.children[2].id, before);
+}
+
 TEST_F(ScreenReader, RefusesWhatIsWrong)
 {
     for (const char* xml :
