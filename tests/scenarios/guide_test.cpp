@@ -1,4 +1,4 @@
-// The month of docs/guide.md, step by step. When RAVO_PICTURES names a folder, the guide's pictures
+// The month of docs/guide/mois.md, step by step. When RAVO_PICTURES names a folder, the guide's pictures
 // are saved there (scripts/screenshots).
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
