@@ -131,7 +131,7 @@ public:
                 choose(ModeleChoisi(call.value.integer()));
             return Answer::YesRedisplay;
         });
-        enabledIf(CopieComplete, [this] { return choix() == ModeleChoisi::AutreSociete; });
+        enabledIf(CopieComplete, [this] { return hasAccounting(choix()); });
         onField(Chemin, FieldEvents{.display = [this](FieldCall&) { return showButtons(); }});
         onRequest(1, [this](ScreenCall& call) { return run(call.request); });
     }
@@ -141,9 +141,15 @@ private:
 
     ModeleChoisi choix() const { return ModeleChoisi(choix_); }
 
+    // The standard plan has the accounts, the journal and the entries of a payroll.
+    static bool hasAccounting(ModeleChoisi choix)
+    {
+        return choix == ModeleChoisi::PlanStandard || choix == ModeleChoisi::AutreSociete;
+    }
+
     void choose(ModeleChoisi choix)
     {
-        copieComplete_ = choix == ModeleChoisi::AutreSociete;
+        copieComplete_ = hasAccounting(choix);
         chemin_ = choix == ModeleChoisi::PlanStandard ? cheminPlanStandard() : QString();
     }
 
@@ -196,7 +202,7 @@ private:
 
     CreationSociete& creation_;
     Byte choix_ = Byte(ModeleChoisi::PlanStandard);
-    bool copieComplete_ = false;
+    bool copieComplete_ = true;
     QString chemin_ = cheminPlanStandard();
 };
 

@@ -10,6 +10,8 @@
 #include "toolkit/fields/edits/calendar_popup.h"
 #include "toolkit/windows/hint.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QKeyEvent>
 #include <QTime>
 
@@ -136,6 +138,31 @@ bool ValueEdit::typeText(const QString& characters)
     return true;
 }
 
+bool ValueEdit::isFull() const
+{
+    return capacity_ > 0 && text().size() >= capacity_ && !hasSelectedText() &&
+           cursorPosition() == text().size();
+}
+
+void ValueEdit::typeOn(const QString& characters)
+{
+    ValueEdit* edit = this;
+    for (const QChar character : characters) {
+        if (character.isSpace())
+            continue;
+        if (edit->isFull()) {
+            QKeyEvent leave(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+            QCoreApplication::sendEvent(edit, &leave);
+            auto* next = dynamic_cast<ValueEdit*>(QApplication::focusWidget());
+            if (!next || next == edit || !next->continued_)
+                return bip_erreur();
+            edit = next;
+        }
+        if (!edit->typeText(character))
+            return;
+    }
+}
+
 void ValueEdit::refuse(const QString& text) const
 {
     bip_erreur();
@@ -161,6 +188,10 @@ void ValueEdit::keyPressEvent(QKeyEvent* event)
                            !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if (isReadOnly())
         QLineEdit::keyPressEvent(event);
+    else if (continued_ && event->matches(QKeySequence::Paste))
+        typeOn(QGuiApplication::clipboard()->text());
+    else if (continued_ && character)
+        typeOn(event->text());
     else if (character)
         typeText(event->text());
     else if (key == Qt::Key_F2 && format_.TypeChamp == FieldKind::Date)

@@ -28,6 +28,8 @@ public:
 
     // One keystroke, at the caret. False, with a beep, when it is refused.
     bool typeText(const QString& characters);
+    // What is typed or pasted beyond its length goes on in the next field.
+    void setContinued(bool continued) { continued_ = continued; }
 
     // Beeps, and says why this text is no value.
     void refuse(const QString& text) const;
@@ -45,6 +47,8 @@ protected:
 
 private:
     bool allows(const QString& characters) const;
+    bool isFull() const;
+    void typeOn(const QString& characters);
     void selectDigitToOverwrite();
     void step(int direction);
     void stepDateOrTime(int direction);
@@ -56,6 +60,7 @@ private:
     int capacity_ = 0; // of the text shown last
     bool recordText_ = false;
     bool clicked_ = false; // since it got the focus
+    bool continued_ = false;
 };
 
 } // namespace ravo
