@@ -24,6 +24,23 @@ TEST_F(LoanScreens, ALoanIsPaidOut)
     EXPECT_THAT(user.rows().last(), Says("En cours"));
 }
 
+// Closing tells what is missing, then lets the user give up.
+TEST_F(LoanScreens, AnUnfinishedLoanIsNoTrap)
+{
+    user.command("Liste des salariés");
+    user.selectRow("AUBRY");
+    user.command("Prêts");
+    const int list = user.screenNumber();
+    user.command("Créer");
+    user.fill("Montant", "600");
+    user.press(Qt::Key_Escape);
+    EXPECT_THAT(user.boxText(), Says("Indiquez le type du prêt"));
+    user.press(Qt::Key_Return);
+    user.click("Oui");
+    EXPECT_EQ(user.screenNumber(), list);
+    EXPECT_TRUE(user.rows().isEmpty());
+}
+
 TEST_F(LoanScreens, EachReportPrintsUnderItsTitle)
 {
     for (const char* report : {"Liste des prêts", "Échéances de la période", "Situation à une date",

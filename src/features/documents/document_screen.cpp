@@ -97,7 +97,7 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
         document().charge(); // its amounts go with the dates that it was kept with
     garde();
     if (dossier_.attendUnBulletin(document().jusquAu()))
-        avertissement_ = programText(u"DOCBUL").replace("%1", nomDuMoisDePaie());
+        avertissement_ = programText(u"DOCBUL").replace("%1", duMoisDePaie());
     return true;
 }
 

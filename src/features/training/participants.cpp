@@ -209,7 +209,7 @@ public:
         beforeSaving([this](CommandCall& call) {
             if (fiche.SA_Matricule.isBlank())
                 return Check::Confirm;
-            return complet() ? Check::GoOn : refused(call);
+            return complet() ? Check::GoOn : call.stay();
         });
         whileSaving([this] {
             Participation participation = saisie();

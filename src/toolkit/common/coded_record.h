@@ -7,12 +7,6 @@
 
 namespace ravo {
 
-// For a test that has said what is wrong: the user stays to mend it, and may give up by closing.
-inline Check refused(CommandCall& call)
-{
-    return call.command == Commande::Fermer ? Check::Confirm : call.stay();
-}
-
 template <DictionaryRecord R>
 class FicheCodee : public Fiche<R> {
 public:
@@ -30,7 +24,7 @@ protected:
             closing_ = call.command == Commande::Fermer;
             if (code_.text().trimmed().isEmpty())
                 return Check::Confirm;
-            return complete() ? Check::GoOn : refused(call);
+            return complete() ? Check::GoOn : call.stay();
         });
         this->afterClosing([this](CommandCall& call) {
             if (call.outcome == Outcome::Done && this->hasWritten())

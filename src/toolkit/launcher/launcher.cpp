@@ -82,6 +82,12 @@ QString nomDuMoisDePaie(int decalage)
     return QLocale(QLocale::French).toString(first, "MMMM yyyy");
 }
 
+QString duMoisDePaie(int decalage)
+{
+    const QString mois = nomDuMoisDePaie(decalage);
+    return (QStringLiteral("ao").contains(mois[0]) ? "d'" : "de ") + mois;
+}
+
 ContexteEdition::ContexteEdition(ContexteTraitement* selection)
     : traitement(selection ? *selection : ownSelection_.emplace(*this)),
       salarie(ownerFile<F_SAL>(traitement.fichiers))

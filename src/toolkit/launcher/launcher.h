@@ -31,6 +31,8 @@ constexpr int RevoirSalaries = 231;
 
 // "janvier 2026", or so many months later.
 QString nomDuMoisDePaie(int decalage = 0);
+// "d'avril 2026", "de mai 2026".
+QString duMoisDePaie(int decalage = 0);
 
 class ContexteEdition : public ContexteStandard {
     std::optional<ContexteTraitement> ownSelection_;

@@ -75,7 +75,7 @@ TEST_F(MainWindowTest, HelpShowsTheGuide)
     user.press(Qt::Key_F1);
     const auto* help = window().findChild<QTextBrowser*>();
     ASSERT_TRUE(help);
-    EXPECT_THAT(help->toPlainText(), Says("Clôturer le mois"));
+    EXPECT_THAT(help->toPlainText(), Says("clôturer, ouvrir le mois suivant"));
 }
 
 void expectDistinctHotKeys(const QList<QAction*>& rows)

@@ -63,6 +63,7 @@ private:
         fixeDefautsEtablissement(fiche);
         fiche.ET_SIREN = parametresSociete().PS_Siret.text();
         fiche.ET_APE = parametresSociete().PS_Ape;
+        fiche.ET_CodeNAF2008 = parametresSociete().PS_CodeNAF2008;
     }
 
     void recordLoaded() override

@@ -164,7 +164,7 @@ private:
         if (monthly() && !bilan.moisCloture)
             AjouteLigneJournalEdition(LigneJournal::MoisNonCloture);
         return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,
-                                nomDuMoisDePaie());
+                                duMoisDePaie());
     }
 
     const ModeCloture mode_;

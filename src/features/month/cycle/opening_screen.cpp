@@ -65,7 +65,7 @@ private:
     static QStringList outcome(const BilanOuverture& bilan)
     {
         QStringList lines{
-            programText(textKey(u"OUV", bilan.issue, 1)).replace("%1", nomDuMoisDePaie())};
+            programText(textKey(u"OUV", bilan.issue, 1)).replace("%1", duMoisDePaie())};
         if (!bilan.matricule.isEmpty())
             lines << programText(u"OUVMAT").arg(bilan.matricule.trimmed());
         if (bilan.sortantsSupprimes > 0)

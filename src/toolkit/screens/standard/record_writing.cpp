@@ -20,7 +20,15 @@ constexpr int reponseOui = 0; // of the confirmation box
 void ContexteFiche::beforeSaving(const std::function<Check(CommandCall&)>& test)
 {
     FIN_STD_DeclareTestCommande(Commande::Valider, test);
-    FIN_STD_DeclareTestCommande(Commande::Fermer, test);
+    // Whoever closes the screen is told what is wrong, and may still give his changes up.
+    FIN_STD_DeclareTestCommande(Commande::Fermer, [test](CommandCall& call) {
+        const Check check = test(call);
+        const bool refused = check == Check::Skip && call.result == ScreenAnswer::Stay;
+        if (!refused)
+            return check;
+        call.result = ScreenAnswer::Close;
+        return Check::Confirm;
+    });
 }
 
 void ContexteFiche::whileSaving(const std::function<bool()>& after)

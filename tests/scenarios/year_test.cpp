@@ -1,0 +1,327 @@
+// A year in a new company, through the menus alone: the staff comes from a workbook, is paid,
+// booked and declared each month; somebody leaves. The same money must stand everywhere.
+#include "new_company.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_DAS.h"
+#include "core/runtime/text.h"
+#include "features/dadsu/rules/records/F_TDU_PERIODE.h"
+#include "features/dadsu/rules/work_base.h"
+#include "support/print/printed_pdf.h"
+#include "support/ui/grid_cells.h"
+
+#include <QRegularExpression>
+
+namespace ravo::test {
+namespace {
+
+constexpr auto staff =
+    "Matricule,Civilité,Nom,Prénom,Date de naissance,Numéro de sécurité sociale,Clé,Commune,"
+    "Date d'embauche,Emploi,Modèle de bulletin,Salaire,Horaire,IBAN,BIC\n"
+    "\"=\"\"0001\"\"\",1,ROUX,Éloïse,02/01/1984,2840101053047,53,Angers,01/01/2026,Conseillère,1,"
+    "2450.50,151.67,FR7630006000011234567890189,AGRIFRPPXXX\n"
+    "\"=\"\"0002\"\"\",0,MERCIER,Paul,14/05/1990,1900569123085,70,Lyon,01/01/2026,Soudeur,1,"
+    "2100,151.67,FR7630006000011234567890189,AGRIFRPPXXX\n"
+    "\"=\"\"0003\"\"\",1,BONNET,Anne,21/03/1985,2850375114092,43,Paris,01/01/2026,Comptable,1,"
+    "2800,151.67,FR7630006000011234567890189,AGRIFRPPXXX\n";
+
+// In cents, the amounts that follow these words in a printed page, added up.
+std::vector<long long> amountsAfter(const QString& text, const QString& words, int count = 1)
+{
+    static const QString amount = R"([\s|]+(-?\d[\d ]*,\d\d))";
+    std::vector<long long> sums(count);
+    const QRegularExpression line(words + amount.repeated(count));
+    for (auto found = line.globalMatch(text); found.hasNext();) {
+        const auto match = found.next();
+        for (int i = 0; i < count; ++i)
+            sums[i] += match.captured(i + 1).remove(' ').remove(',').toLongLong();
+    }
+    return sums;
+}
+
+long long amountAfter(const QString& text, const QString& words)
+{
+    return amountsAfter(text, words)[0];
+}
+
+class YearInANewCompany : public ProgramTest {
+protected:
+    struct Pay {
+        long long gross = 0, net = 0, contributions = 0;
+    };
+
+    void play()
+    {
+        company.create();
+        describeEstablishment();
+        createModel();
+        importStaff();
+        lend();
+        enterHours();
+
+        Pay year = payMonth();
+        checkPayments(year);
+        checkJournal(year);
+        checkFunds(year);
+        closeMonth();
+        for (int month = 2; month <= 12; ++month) {
+            user.command("Ouvrir le mois");
+            company.finish("Ouvrir", "est ouverte");
+            if (month == 6)
+                leave();
+            const Pay pay = payMonth();
+            year.gross += pay.gross;
+            year.net += pay.net;
+            closeMonth();
+        }
+        checkYear(year);
+    }
+
+private:
+    void fill(std::initializer_list<std::pair<const char*, const char*>> fields)
+    {
+        for (const auto& [label, text] : fields)
+            user.fill(label, text);
+    }
+
+    void describeEstablishment()
+    {
+        user.command("Établissements");
+        user.command("Modifier");
+        fill({{"SIREN", "732829320"}, {"NIC", "00074"}, {"Code APE", "4332A"}});
+        user.click("Enregistrer");
+        user.click("Banques");
+        user.command("Créer");
+        user.click("Saisir l'IBAN plutôt que le RIB");
+        fill({{"IBAN", "FR7630006000011234567890189"}, {"BIC", "AGRIFRPPXXX"}});
+        user.click("Enregistrer");
+        user.click("Fermer");
+        user.click("Caisses");
+        for (const char* fund : {"1", "2", "3", "4"}) {
+            user.command("Créer");
+            fill({{"Caisse", fund}, {"Numéro d'affiliation", "527000123456"}});
+            user.click("Enregistrer");
+        }
+        company.leaveEverything();
+    }
+
+    void createModel()
+    {
+        user.command("Bulletins modèles");
+        user.command("Créer");
+        fill({{"Numéro", "1"}, {"Intitulé", "Employés"}});
+        user.click("Ajouter des rubriques");
+        for (const int item : {100,  200,  210,  310,  400,  500,  510,  520,  2100, 2200, 2210,
+                               2300, 2400, 2500, 2600, 4100, 4110, 4200, 4300, 4310, 5100, 5110,
+                               5200, 5210, 5300, 6200, 7100, 7110, 7120, 7500, 7510, 7600, 8600}) {
+            user.selectRow(QString::number(item));
+            user.press(Qt::Key_Plus);
+        }
+        user.command("Choisir");
+        user.command("Enregistrer");
+        company.leaveEverything();
+    }
+
+    void importStaff()
+    {
+        QFile sheet("salariés.csv");
+        ASSERT_TRUE(sheet.open(QIODevice::WriteOnly));
+        sheet.write(staff);
+        sheet.close();
+        user.command("Importer des données");
+        user.fill("Fichier", QDir::current().filePath(sheet.fileName()));
+        user.choose("Contenu du classeur", "Salariés");
+        company.finish("OK", "3 fiche(s) créée(s)");
+    }
+
+    void lend()
+    {
+        user.command("Liste des salariés");
+        user.selectRow("MERCIER");
+        user.command("Prêts");
+        user.command("Créer");
+        fill({{"Type de prêt", "AVANCE"},
+              {"Montant", "600"},
+              {"Durée", "6"},
+              {"Première échéance", "31/01/2026"},
+              {"Rubrique de remboursement", "8600"}});
+        user.click("Enregistrer");
+        user.command("Débloquer");
+        user.fill("Date du déblocage", "05/01/2026");
+        user.click("OK");
+        company.leaveEverything();
+    }
+
+    void enterHours()
+    {
+        user.command("Saisie des bulletins");
+        user.selectRow("MERCIER");
+        user.press(Qt::Key_Return);
+        user.click("Absences et heures");
+        int row = 0;
+        for (const auto& [nature, day, hours] :
+             {std::tuple("0100", "05/01/2026", "7"), {"0300", "12/01/2026", "4"}}) {
+            fillCell(user, row, 0, nature);
+            fillCell(user, row, 2, day);
+            fillCell(user, row, 3, day);
+            fillCell(user, row++, 4, hours);
+        }
+        user.click("Enregistrer");
+        company.leaveEverything();
+    }
+
+    void leave()
+    {
+        user.command("Liste des salariés");
+        user.selectRow("BONNET");
+        user.command("Modifier");
+        company.turnTo("Date de départ");
+        user.fill("Date de départ", "30/06/2026");
+        user.click("Oui"); // the other dates follow
+        user.fill("Motif", "DEM");
+        user.command("Enregistrer");
+        if (user.screenNumber() == 1273) // the old values go to the histories
+            user.click("Valider");
+        company.leaveEverything();
+
+        user.command("Liste des salariés");
+        user.selectRow("BONNET");
+        user.command("Certificat de travail");
+        const PrintedPdf certificate;
+        user.click("Imprimer");
+        EXPECT_TRUE(user.waitFor([&] { return !certificate.path().isEmpty(); }));
+        EXPECT_THAT(certificate.text(), Holds("du 01/01/2026 au 30/06/2026"));
+        company.leaveEverything();
+    }
+
+    // What the printed payslips say.
+    Pay payMonth()
+    {
+        user.command("Calculer les bulletins");
+        company.finish("Calculer", "calculés");
+        user.command("Éditer les bulletins");
+        user.choose("Sortie", "Un fichier PDF par salarié");
+        QDir folder("pdf");
+        folder.removeRecursively();
+        user.fill("Dossier des PDF", QDir::current().filePath("pdf"));
+        company.finish("Lancer", "édités");
+
+        Pay pay;
+        for (const QString& file : folder.entryList(QDir::Files)) {
+            const QString text = pdfPages(folder.filePath(file)).join(' ');
+            pay.gross += amountAfter(text, "Salaire brut");
+            pay.net += amountAfter(text, "NET À PAYER");
+            const auto shares = amountsAfter(text, "Total des cotisations et contributions", 2);
+            pay.contributions += shares[0] + shares[1];
+        }
+        EXPECT_GT(pay.net, 0);
+        return pay;
+    }
+
+    QString print()
+    {
+        const PrintedPdf pdf;
+        user.click("Imprimer");
+        EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }))
+            << user.boxText().toStdString();
+        company.leaveEverything();
+        return pdf.text();
+    }
+
+    void checkPayments(const Pay& pay)
+    {
+        user.command("Virements");
+        user.click("Imprimer");
+        user.file = QDir::current().filePath("virements.xml");
+        user.click("Créer le fichier");
+        company.leaveEverything();
+        QFile file("virements.xml");
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const QString sum = QString::number(pay.net / 100.0, 'f', 2);
+        EXPECT_THAT(QString::fromUtf8(file.readAll()), Holds("<CtrlSum>" + sum + "<"));
+    }
+
+    void checkJournal(const Pay& pay)
+    {
+        user.command("Livre de paie");
+        const QString ledger = print();
+        EXPECT_EQ(amountAfter(ledger.mid(ledger.lastIndexOf("Total brut")), "Total brut"),
+                  pay.gross);
+
+        user.command("Journal comptable");
+        const QString journal = print();
+        EXPECT_EQ(amountAfter(journal, R"(42100000 [^\n]*?Net à payer \w+)"), pay.net);
+        EXPECT_EQ(amountAfter(journal, R"(43[17][0-4]\d{4} [^\n\d]*)"), pay.contributions);
+        const auto totals = amountsAfter(journal, "Total du journal", 2);
+        EXPECT_EQ(totals[0], totals[1]);
+    }
+
+    // A fund rounds its amounts, some to the euro.
+    void checkFunds(const Pay& pay)
+    {
+        user.command("Déclarations aux caisses");
+        user.command("Calculer les déclarations");
+        user.choose("Forme", "Papier");
+        user.choose("Période", "Un mois");
+        fill({{"Du", "01/01/2026"}, {"au", "31/01/2026"}});
+        const PrintedPdf report;
+        user.click("Calculer");
+        ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }, 60000))
+            << user.boxText().toStdString();
+        long long due = 0;
+        for (const QString& row : user.rows())
+            due += amountAfter(row, R"(Papier\|[^|]*)");
+        EXPECT_NEAR(due, pay.contributions, 200);
+        company.leaveEverything();
+    }
+
+    void closeMonth()
+    {
+        user.command("Clôturer le mois");
+        user.choose("Compte rendu", "Aucun");
+        company.finish("Clôturer", "est clôturée");
+    }
+
+    void checkYear(const Pay& year)
+    {
+        constexpr long long halfAEuroEach = 3 * 50;
+        user.command("Déclarations DADS-U");
+        user.command("Préparer");
+        company.finish("Lancer", "est prête");
+        company.leaveEverything();
+        double declared = 0;
+        const BaseDADSU base(GSOC_CheminBase());
+        for (const F_TDU_PERIODE& each : records(base.fichier<F_TDU_PERIODE>(), 1))
+            declared += each.BaseBrute;
+        EXPECT_NEAR(declared * 100, year.gross, halfAEuroEach);
+
+        user.command("Déclaration annuelle (DAS)");
+        user.click("Tout préparer");
+        user.click("OK");
+        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("3 déclarations"); }, 60000));
+        user.click("Fermer");
+        company.leaveEverything();
+        declared = 0;
+        for (const F_DAS& each : records(openFile<F_DAS>(), 1))
+            declared += each.DS_Assiette;
+        EXPECT_NEAR(declared * 100, year.gross, halfAEuroEach);
+    }
+
+    NewCompany company{user};
+};
+
+TEST_F(YearInANewCompany, HasTheSameMoneyEverywhere)
+{
+    play();
+}
+
+class YearOnAServer : public SqlServer, public YearInANewCompany {};
+
+TEST_F(YearOnAServer, HasTheSameMoneyEverywhere)
+{
+    play();
+    EXPECT_TRUE(GSOC_ModeSQL());
+}
+
+} // namespace
+} // namespace ravo::test
