@@ -1,5 +1,5 @@
-// The month of docs/guide/mois.md, step by step. When RAVO_PICTURES names a folder, the guide's pictures
-// are saved there (scripts/screenshots).
+// The month of docs/guide/mois.md, step by step. When RAVO_PICTURES names a folder, the guide's
+// pictures are saved there (scripts/screenshots).
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/fields/grids/list_grid.h"
