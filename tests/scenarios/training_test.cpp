@@ -30,6 +30,7 @@ namespace ravo::test {
 namespace {
 
 using ::testing::Each;
+using ::testing::Not;
 using ::testing::SizeIs;
 
 constexpr int ecranRepercussion = 1323;
@@ -373,6 +374,14 @@ TEST_F(Training, EverySessionPrintHasEachSessionOnce)
             EXPECT_EQ(text.count(session), 1) << session << text.toStdString();
         leave();
     }
+    user.command("Sessions");
+    user.command("Imprimer");
+    user.choose("Période", "Mois en cours");
+    const PrintedPdf pdf;
+    user.click("Imprimer");
+    EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
+    EXPECT_THAT(pdf.text(), Holds("BIL2602"));
+    EXPECT_THAT(pdf.text(), Not(Holds("SEC2601")));
 }
 
 TEST_F(Training, AStepIsFollowedByThoseThatItAllows)

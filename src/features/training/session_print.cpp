@@ -11,6 +11,7 @@
 #include "core/payroll/training/session_selection.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
+#include "core/report-objects/report_period.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -246,7 +247,7 @@ private:
     void declareOptions()
     {
         bind("modele", modele_);
-        bind("parDates", parDates_);
+        bind("modePeriode", periode_);
         bind("exercice", exercice_);
         bind("du", du_);
         bind("au", au_);
@@ -254,9 +255,21 @@ private:
         bind("internes", selection_.internes);
         bind("externes", selection_.externes);
         bind("export", export_);
-        onValidate(18, [](FieldCall&) { return Answer::YesRedisplay; });
-        visibleIf(16, [this] { return !parDates_; });
-        visibleIf(17, [this] { return parDates_; });
+        onValidate(18, [this](FieldCall& call) {
+            const auto periode = ModePeriode(call.value.integer());
+            if (periode < ModePeriode::Dates) {
+                const Periode courante = *EDIPER_BornesPeriodeEdition(periode, true);
+                du_ = courante.debut;
+                au_ = courante.fin;
+            }
+            return Answer::YesRedisplay;
+        });
+        visibleIf(16, [this] { return !parDates(); });
+        onField(17, [this](FieldCall&) {
+            return !parDates()                      ? Answer::Hidden
+                   : periode_ == ModePeriode::Dates ? Answer::Yes
+                                                    : Answer::Disabled;
+        });
         const auto autre = [this](int champ, bool& opposee) {
             onValidate(champ, [&opposee](FieldCall& call) {
                 opposee |= call.value.integer() == 0;
@@ -335,7 +348,7 @@ private:
 
     void calculeDeclaration()
     {
-        const Periode periode = parDates_ ? selection_.dates : anneeDeFormation(exercice_);
+        const Periode periode = parDates() ? selection_.dates : anneeDeFormation(exercice_);
         TForm2483 forme;
         bool calculee = false;
         progression_.pendant([&] {
@@ -349,10 +362,12 @@ private:
             ouvreDeclaration(forme, false);
     }
 
+    bool parDates() const { return periode_ != ModePeriode::Exercice; }
+
     // The declaration covers a period with two ends.
     bool prendSelection(bool declaration)
     {
-        selection_.exercice = parDates_ ? 0 : exercice_;
+        selection_.exercice = parDates() ? 0 : exercice_;
         selection_.dates = {du_, au_};
         selection_.etapes.clear();
         for (std::size_t i = 0; i < etapes_.size(); ++i) {
@@ -360,7 +375,7 @@ private:
                 selection_.etapes.insert(etapes_[i]);
         }
         const bool ouverte = du_ == 0 || au_ == 0;
-        const bool inverse = parDates_ && (ouverte ? declaration : isBefore(au_, du_));
+        const bool inverse = parDates() && (ouverte ? declaration : isBefore(au_, du_));
         return !inverse || refuse(MessageStandard::IntervalleInverse);
     }
 
@@ -485,7 +500,7 @@ private:
 
     SelectionSessions selection_;
     int modele_ = DesSessions;
-    bool parDates_ = false;
+    ModePeriode periode_ = ModePeriode::Exercice;
     int exercice_ = 0;
     Day du_, au_;
     bool export_ = false;

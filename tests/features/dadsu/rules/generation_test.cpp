@@ -245,11 +245,19 @@ TEST(AnnualDeclarationModule, JoinsTheCompanyThatIsOpen)
     ASSERT_EQ(workstation.openCompany(sampleCompanyPath(SampleCompany::Annual)),
               Workstation::Opening::Done);
     auto parametres = yearToDeclare();
-    const Module module(librairieDADSU);
-    ASSERT_TRUE(module);
-    EXPECT_EQ(module.entry<GenerationDADSU_t>("GenerationDADSU")(&parametres, nullptr, ""), 0);
+    for (int run = 0; run < 3; ++run) {
+        const Module module(librairieDADSU);
+        ASSERT_TRUE(module);
+        EXPECT_EQ(module.entry<GenerationDADSU_t>("GenerationDADSU")(&parametres, nullptr, ""), 0);
+    }
     const BaseDADSU das(GSOC_CheminBase());
     EXPECT_TRUE(hasRecord(SPREMIERE(das.fichier<F_TDU_SALARIE>(), 1)));
+
+    // The program still saves.
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(salaries, 1)));
+    salaries->SA_Prenom = "Solange";
+    EXPECT_TRUE(written(SMODIFIER(salaries)));
 }
 
 } // namespace

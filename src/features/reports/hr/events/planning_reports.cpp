@@ -1,5 +1,7 @@
 #include "features/reports/hr/events/planning_reports.h"
 
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -80,6 +82,19 @@ Lancement TObjetEditionEvt::LanceImpression()
         return TObjetEditionEvenements::LanceImpression();
     tell(messageNature);
     return Lancement::Arret;
+}
+
+// Someone without a payslip to come may have a planning beyond his departure.
+bool TObjetEditionEvt::ValideEvenement(const F_SAL& candidat, bool force)
+{
+    if (candidat.SA_Etat_Paie == EtatPaie::HorsPaie) {
+        LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
+        const auto& presence = apart_.add<F_RENSSAL>()->FP_Societe_;
+        if (presence.DateDEmbauche == 0 || isBefore(periode().fin, presence.DateDEmbauche) ||
+            (presence.DateDepart != 0 && isBefore(presence.DateDepart, periode().debut)))
+            return false;
+    }
+    return TObjetEditionEvenements::ValideEvenement(candidat, force);
 }
 
 // One of these must exist: the dashboard and the time sheet do without a planning.

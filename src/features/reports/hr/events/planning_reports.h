@@ -16,6 +16,7 @@ protected:
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
     Lancement LanceImpression() override;
+    bool ValideEvenement(const F_SAL& candidat, bool force) override;
     std::vector<F_GHRSAL> evenementsDe(const F_SAL& salarie) override;
     std::vector<LigneEvenement> lignesDe(const F_SAL& salarie) override;
     QString libelleDeGroupe(const LigneEvenement& ligne) const override;
