@@ -14,8 +14,8 @@
 namespace ravo::test {
 namespace {
 
-// A non-cadre's gross of 2,650.00 in tests/core/payroll/reference/payslips-2026-01.csv, whose lines are
-// not rounded as a payslip's are.
+// A non-cadre's gross of 2,650.00 in tests/core/payroll/reference/payslips-2026-01.csv, whose lines
+// are not rounded as a payslip's are.
 constexpr double referenceNet = 2075.79;
 constexpr double roundingOfTheLines = 0.035;
 

@@ -442,6 +442,7 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
     const std::unique_ptr<QTextDocument> widest = litLettre(ecritLettre(*letter->texte));
     const std::optional<PlaceOfList> list =
         avecListe ? placeOfList(*widest, letter->champs, print.liste) : std::nullopt;
+    const int next = list ? list->next : 0;
     remplitMarques(
         *widest, [&](const MarqueChamp& mark) { return widestValue(letter->champs, mark.numero); });
 
@@ -450,9 +451,9 @@ std::optional<ImpressionModele> impressionDeLettre(const QString& nom, double au
         piecesOf(*widest, 1, list ? list->after : widest->blockCount(), room);
     print.avant = int(pages.size());
     if (list)
-        std::ranges::copy(piecesOf(*widest, list->next, widest->blockCount(),
-                                   heightOfPieces(*widest, list->next, room)),
-                          std::back_inserter(pages));
+        std::ranges::copy(
+            piecesOf(*widest, next, widest->blockCount(), heightOfPieces(*widest, next, room)),
+            std::back_inserter(pages));
     if (room <= 0 || (list && pages.size() > MostBlocks))
         return std::nullopt;
 

@@ -109,7 +109,8 @@ void imprimeSpecimenGA(const FETATS& etat)
     TableauDeLettre tableau(*print);
     if (!print->liste.isEmpty()) {
         LigneDeTableau& line = tableau.lignes.emplace_back();
-        for (const ColonneGA& colonne : GAEDITE_ChargeListe(print->liste)->colonnes)
+        const std::optional<ListeGA> liste = GAEDITE_ChargeListe(print->liste);
+        for (const ColonneGA& colonne : liste->colonnes)
             line.textes.emplace_back(colonne.largeur, u'X');
         IMPRESS_FixeNiveaux({{1, tableau.niveau()}});
     }
