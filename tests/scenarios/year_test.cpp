@@ -315,7 +315,10 @@ TEST_F(YearInANewCompany, HasTheSameMoneyEverywhere)
     play();
 }
 
-class YearOnAServer : public SqlServer, public YearInANewCompany {};
+class YearOnAServer : public SqlServer, public YearInANewCompany {
+protected:
+    YearOnAServer() { installServer(); } // the import module opens the company by itself
+};
 
 TEST_F(YearOnAServer, HasTheSameMoneyEverywhere)
 {
