@@ -34,12 +34,12 @@ TEST_F(AddressBooks, ABookIsBrowsedByLetterPrintedAndCopiedIntoAnother)
     // From one address to the next, which keeps what was corrected on the way.
     user.selectRow("EDEN");
     user.command("Modifier");
-    user.fill("Ville", "LYON");
+    user.fill("Commune", "LYON");
     user.click("Suivante");
     user.click("Enregistrer");
     EXPECT_EQ(user.text("Nom"), "ELAN FORMATION");
     user.click("Précédente");
-    EXPECT_EQ(user.text("Ville"), "LYON");
+    EXPECT_EQ(user.text("Commune"), "LYON");
     user.click("OK");
 
     // Of a file, only the names that the user wants.

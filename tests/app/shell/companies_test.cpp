@@ -153,7 +153,7 @@ TEST_F(Companies, ACreationNeverReplacesAFileAndAnAbandonedOneChangesNothing)
     user.click("Suivant");
     user.choose("Modèle", "Une autre société");
     EXPECT_FALSE(user.enabled("Créer"));
-    user.click("Retour");
+    user.click("Précédent");
     EXPECT_EQ(user.text("Nom du fichier"), "AUTRE");
     user.click("Annuler");
 
