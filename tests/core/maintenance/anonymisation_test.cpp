@@ -140,5 +140,22 @@ TEST_P(Anonymisation, IsAllOrNothing)
     EXPECT_EQ(parametresSociete().PS_Raison, "jeu d'essai");
 }
 
+TEST_P(Anonymisation, AKillLeavesTheCompanyAsItWas)
+{
+    const auto fiches = all<F_RENSSAL>();
+    const int kills = killAtSomeWrites(
+        [this] {
+            takeOwnSession();
+            run();
+            return parametresSociete().PS_Raison == "jeu d'essai";
+        },
+        [&] {
+            waitForKilledSessions();
+            EXPECT_TRUE(all<F_RENSSAL>() == fiches);
+        });
+    EXPECT_GT(kills, 3);
+    EXPECT_FALSE(all<F_RENSSAL>() == fiches); // the last run was left alone
+}
+
 } // namespace
 } // namespace ravo::test
