@@ -8,7 +8,6 @@
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/datamodel/tables/lookups.h"
-#include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
 #include "core/runtime/amounts.h"
@@ -23,6 +22,8 @@
 namespace ravo {
 namespace das_writing {
 namespace {
+
+constexpr int positionDuCinq = 5;
 
 bool declaresEmployees(ModeDAS mode, int type, bool withFees)
 {
@@ -159,8 +160,8 @@ QString Redaction::negative(int width, double value, std::optional<Total> total)
 
 void Redaction::add(const EnregistrementDAS& record)
 {
-    const QString text = full_ ? record.complet() : record.court();
-    result_.contenu += toCp1252(DECL_UT_ChaineMajuscule(text));
+    result_.contenu += full_ ? DECL_UT_EcritBlocs(record.complet(), EnregistrementDAS::tailleBloc)
+                             : DECL_UT_EcritBlocs(record.court(), EnregistrementDAS::tailleDonnees);
 }
 
 void Redaction::placeYear(EnregistrementDAS& record)
@@ -203,10 +204,9 @@ void Redaction::writeEnd(QStringView code)
 
 void Redaction::addWithFive(const EnregistrementDAS& record)
 {
-    constexpr int position = 5;
     QString text = record.complet();
-    text[position] = '5';
-    result_.contenu += toCp1252(DECL_UT_ChaineMajuscule(text));
+    text[positionDuCinq] = '5';
+    result_.contenu += DECL_UT_EcritBlocs(text, EnregistrementDAS::tailleBloc);
 }
 
 void Redaction::writeSender(const F_ETA* site)
@@ -321,7 +321,7 @@ void Redaction::writeSiteHeader()
     record.place(97, 50, e.ET_Intitule);
     placeAddress(record, 147, e.ET_Adr, orZeros(e.ET_CodeInseeCommune));
     checkInsee(e.ET_CodeInseeCommune, 0);
-    missing(2, Zone::Commune, e.ET_Adr.Commune.text() + e.ET_Adr.BureauDistributeur);
+    missing(3, Zone::Commune, e.ET_Adr.Commune.text() + e.ET_Adr.BureauDistributeur);
     if (full_) {
         missing(3, Zone::Siret, e.ET_NIC);
         missing(0, Zone::Naf, e.ET_CodeNAF2008);
@@ -375,14 +375,14 @@ void Redaction::writeRisks(const std::array<TGroupeRisque, groupesParFiche>& gro
         const bool coded = !rate.CodeRisque.isBlank();
         const int start = 23 + rank * groupWidth;
         const QString none = noCode && offset == 0 ? "99999" : "00000";
+        const bool counted =
+            group.Trimestre1 + group.Trimestre2 + group.Trimestre3 + group.Trimestre4 != 0;
         if (coded)
             checkRisk(rate, group);
-        else if (group.BaseDAS2 != 0)
+        else if (group.BaseDAS2 != 0 || counted)
             anomaly(3, Anomalie::RisqueIncorrect, Zone::BaseAT);
-        if (!coded || rate.Taux == 0) {
-            group.BaseDAS2 = 0;
+        if (!coded || rate.Taux == 0)
             group.Trimestre1 = group.Trimestre2 = group.Trimestre3 = group.Trimestre4 = 0;
-        }
         record.place(start, 2, zeroLed(rate.Section, 2));
         record.place(start + 2, 5, coded ? rate.CodeRisque.text() : none);
         record.place(start + 7, 1, rate.CodeBureau);
@@ -438,7 +438,8 @@ void Redaction::writeFee(const F_DASHONO& fee)
     record.place(67, 20, b.BN_Prenom);
     record.place(87, 50, b.BN_RaisonSocial);
     record.place(137, 30, b.BN_Activite);
-    placeAddress(record, 167, b.BN_Adr, "00000");
+    placeAddress(record, 167, b.BN_Adr, {});
+    record.place(233, 5, "00000"); // the code of the town, one place further than elsewhere
     const QString postal = b.BN_Adr.CodePostal;
     if (postal.size() < 5)
         record.place(264, 5, "00000");
@@ -607,6 +608,27 @@ QString BDAS_G_CheminFichier(bool blocsCourts)
     const int year = ChargeParametresDAS(parametres) ? int(parametres->D0_AnneeDeclaree) : 0;
     return productPath("TRANSFERT/") + (blocsCourts ? "SIRZN" : "DADS") +
            zeroPadded(year % 100, 2) + ".TXT";
+}
+
+QByteArray BDAS_G_AjouteAuFichier(const QByteArray& existant, const FichierDAS& fichier,
+                                  bool blocsCourts)
+{
+    using Fiche = EnregistrementDAS;
+    if (blocsCourts) {
+        const int block = DECL_UT_Longueur(Fiche::tailleDonnees, Fiche::tailleDonnees);
+        const int record = DECL_UT_Longueur(Fiche::tailleCourte, Fiche::tailleDonnees);
+        const int mark = 3 * block + 23; // the "E" of the sender's record
+        const bool same =
+            existant.size() >= record && existant.size() % record == 0 && existant[mark] == 'E';
+        return same ? existant + fichier.contenu : QByteArray();
+    }
+    const int block = DECL_UT_Longueur(Fiche::tailleBloc, Fiche::tailleBloc);
+    const auto ends = [&existant, block](qsizetype start) {
+        return existant[start + das_writing::positionDuCinq] == '5';
+    };
+    const bool same = existant.size() >= 2 * block && existant.size() % block == 0 && ends(0) &&
+                      ends(existant.size() - block);
+    return same ? existant.chopped(block) + fichier.contenu.mid(block) : QByteArray();
 }
 
 QString BDAS_G_EcritFichier(const FichierDAS& fichier, const QString& chemin, bool blocsCourts)

@@ -55,6 +55,10 @@ FichierDAS BDAS_G_ConstruitFichier(const OptionsFichierDAS& options);
 
 // "TRANSFERT/DADS26.TXT", or "SIRZN26.TXT" with short blocks, for the year that was prepared.
 QString BDAS_G_CheminFichier(bool blocsCourts);
+// Several companies may declare in one file: the new declaration then takes the place of the end
+// record of `existant`, and adds its own. Empty when that is no such file.
+QByteArray BDAS_G_AjouteAuFichier(const QByteArray& existant, const FichierDAS& fichier,
+                                  bool blocsCourts);
 // Replaces an earlier file and notes the date. Empty when it is done, else what failed.
 [[nodiscard]] QString BDAS_G_EcritFichier(const FichierDAS& fichier, const QString& chemin,
                                           bool blocsCourts);

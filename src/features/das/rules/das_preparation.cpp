@@ -271,21 +271,30 @@ private:
         }
     }
 
-    // Once in a quarter for each group that he was in.
+    // Once in a quarter, in the group of its first month; again for a month in another group, but
+    // not for a last month that only differs from two equal ones.
     void countQuarters(StatistiquesDAS& site, const F_RENSSAL& fiche, const QString& code) const
     {
-        std::set<std::pair<int, int>> counted;
-        for (int mois = 0; mois < moisParAn; ++mois) {
-            const int group = fiche.FP_Salaire_.Effectifs[mois];
-            if (group < 1 || group > groupesDeRisque || !isThereIn(mois, code))
-                continue;
-            const int quarter = mois / 3;
-            if (!counted.insert({quarter, group}).second)
-                continue;
-            TGroupeRisque& totals = site.groupes[group - 1];
-            Int16* const quarters[] = {&totals.Trimestre1, &totals.Trimestre2, &totals.Trimestre3,
-                                       &totals.Trimestre4};
-            ++*quarters[quarter];
+        constexpr int moisParTrimestre = 3;
+        const auto& groups = fiche.FP_Salaire_.Effectifs;
+        for (int first = 0; first < moisParAn; first += moisParTrimestre) {
+            const int last = first + moisParTrimestre - 1;
+            for (int mois = first; mois <= last; ++mois) {
+                const int group = groups[mois];
+                if (group == 0 || !isThereIn(mois, code))
+                    continue;
+                if (group <= groupesDeRisque) {
+                    TGroupeRisque& totals = site.groupes[group - 1];
+                    Int16* const quarters[] = {&totals.Trimestre1, &totals.Trimestre2,
+                                               &totals.Trimestre3, &totals.Trimestre4};
+                    ++*quarters[first / moisParTrimestre];
+                }
+                const bool changes = mois == first ? groups[first] != groups[first + 1]
+                                                   : groups[last] != groups[first] &&
+                                                         groups[last] != groups[first + 1];
+                if (!changes)
+                    break;
+            }
         }
     }
 

@@ -1,6 +1,8 @@
 #include "features/das/rules/das_zones.h"
 
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/platform/code_pages.h"
+#include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/record_templates.h"
 #include "core/runtime/text.h"
@@ -52,6 +54,23 @@ QString DECL_UT_Montant(int decimales, int largeur, double montant)
 {
     const double rounded = ArrondiDecimales(decimales, montant) + 0.0;
     return QString::number(rounded, 'f', decimales).remove('.').rightJustified(largeur, '0');
+}
+
+QByteArray DECL_UT_EcritBlocs(const QString& fiche, int tailleBloc)
+{
+    const QByteArray text = toCp1252(DECL_UT_ChaineMajuscule(fiche));
+    if (!diagnosticMode())
+        return text;
+    QByteArray lines;
+    for (qsizetype start = 0; start < text.size(); start += tailleBloc)
+        lines += text.mid(start, tailleBloc) + "\r\n";
+    return lines;
+}
+
+int DECL_UT_Longueur(int taille, int tailleBloc)
+{
+    const int lines = (taille + tailleBloc - 1) / tailleBloc;
+    return diagnosticMode() ? taille + 2 * lines : taille;
 }
 
 EnregistrementDAS::EnregistrementDAS(QStringView code, int blocs)

@@ -19,11 +19,17 @@ QString DECL_UT_NomDeNaissance(const F_RENSSAL& fiche);
 // before the sign of a negative one: "00000-1234".
 QString DECL_UT_Montant(int decimales, int largeur, double montant);
 
+// A record as the file has it. In the diagnostic mode each of its blocks is a line.
+QByteArray DECL_UT_EcritBlocs(const QString& fiche, int tailleBloc);
+// What `taille` characters take there.
+int DECL_UT_Longueur(int taille, int tailleBloc);
+
 // One record. Positions count from 1 in its data, which leave out the blocks' prefixes.
 class EnregistrementDAS {
 public:
     static constexpr int tailleBloc = 128;
     static constexpr int taillePrefixe = 8;
+    static constexpr int tailleDonnees = tailleBloc - taillePrefixe;
     static constexpr int tailleCourte = 672;
 
     EnregistrementDAS(QStringView code, int blocs);
@@ -37,8 +43,6 @@ public:
     QString court() const;
 
 private:
-    static constexpr int tailleDonnees = tailleBloc - taillePrefixe;
-
     QString modele_;
     QString donnees_;
     int blocs_;

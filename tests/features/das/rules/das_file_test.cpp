@@ -109,6 +109,9 @@ TEST_F(DasFile, HoldsEveryoneAndItsTotalsAddUp)
 
     std::map<QByteArray, QByteArray> stays;
     for (const Read& record : records) {
+        if (record.kind == "210") {
+            EXPECT_EQ(record.zone(232, 6), " 00000");
+        }
         if (record.kind != "200")
             continue;
         EXPECT_EQ(record.zone(17, 2), "26");
@@ -119,6 +122,26 @@ TEST_F(DasFile, HoldsEveryoneAndItsTotalsAddUp)
     for (const RemarqueFichierDAS& remark : file.remarques)
         EXPECT_LT(remark.gravite, 3)
             << remark.qui.toStdString() << " : " << remark.texte.toStdString();
+}
+
+TEST_F(DasFile, MayFollowTheDeclarationOfAnotherCompany)
+{
+    for (const bool blocsCourts : {false, true}) {
+        OptionsFichierDAS options = sender();
+        options.blocsCourts = blocsCourts;
+        const FichierDAS file = BDAS_G_ConstruitFichier(options);
+        const QByteArray both = BDAS_G_AjouteAuFichier(file.contenu, file, blocsCourts);
+        EXPECT_EQ(both.size(), 2 * file.contenu.size() - (blocsCourts ? 0 : 2 * 128));
+        EXPECT_TRUE(both.endsWith(file.contenu.last(1000)));
+        EXPECT_TRUE(BDAS_G_AjouteAuFichier(file.contenu, file, !blocsCourts).isEmpty());
+        if (!blocsCourts) {
+            std::map<QByteArray, int> kinds;
+            for (const Read& record : readBlocks(both))
+                ++kinds[record.kind];
+            EXPECT_EQ(kinds["005"] + kinds["995"], 2);
+            EXPECT_EQ(kinds["010"], 2);
+        }
+    }
 }
 
 TEST_F(DasFile, NamesWhoHasNoNumber)

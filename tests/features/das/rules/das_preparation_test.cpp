@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/calculation/batch_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/runtime/calendar.h"
@@ -170,6 +171,27 @@ TEST_F(DasPreparation, FollowsWhoCameWentAndMoved)
 }
 
 // The calculated payslips of the open month are declared with those closed, and the user is told.
+TEST_F(DasPreparation, CountsTheStaffOfEachRiskOnceInAQuarter)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    constexpr std::array<Byte, 12> groups = {2, 2, 3, 2, 3, 2, 2, 3, 4, 4, 4, 4};
+    std::ranges::copy(groups, fiches->FP_Salaire_.Effectifs.begin());
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    ASSERT_EQ(DAS_X2_PrepareDeclaration({.deposant = "   1"}).issue, BilanDAS::Preparee);
+    constexpr int counted[3][4] = {{1, 1, 1, 0}, {0, 1, 1, 0}, {0, 0, 1, 1}}; // groups 2 to 4
+    for (int group = 2; group <= 4; ++group) {
+        std::array<int, 4> staff{};
+        for (const F_DAS2& site : all<F_DAS2>()) {
+            const auto& code = site.DE_Code_[group - 1];
+            const std::array<int, 4> quarters = {code.Trimestre1, code.Trimestre2, code.Trimestre3,
+                                                 code.Trimestre4};
+            std::ranges::transform(staff, quarters, staff.begin(), std::plus());
+        }
+        EXPECT_TRUE(std::ranges::equal(staff, counted[group - 2])) << group;
+    }
+}
+
 TEST(DasOfAnOpenMonth, HoldsItsCalculatedPayslips)
 {
     RecordedInteraction user;
