@@ -1,9 +1,13 @@
 #include "core/report-objects/generator_report.h"
 
+#include "core/payroll/selection/field_dictionary.h"
 #include "core/payroll/selection/generator_evaluation.h"
 #include "core/platform/code_pages.h"
 #include "core/printing/mask/binary.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 
@@ -11,6 +15,26 @@ namespace {
 
 // The sort fields are the criteria from this number down.
 constexpr int firstSortCriterion = 199;
+
+const F_CRT* entryOf(const TriGA& tri)
+{
+    return entreeDictionnaire(RecordNumber(int(tri.champ.identifiant)));
+}
+
+// What the value of a sort field reads as: "Oui", "Monsieur", "42".
+QString textOfSortValue(const TriGA& tri, const SortValueField& field, QByteArrayView bytes)
+{
+    constexpr int yesOrNo = 7604;
+    const F_CRT* entry = entryOf(tri);
+    const TypeValeurGA type = tri.champ.type;
+    if (type == TypeValeurGA::Booleen || (type == TypeValeurGA::Ensemble && entry))
+        return LibelleCodeTable(type == TypeValeurGA::Booleen ? yesOrNo : int(entry->CR_Table),
+                                numberAt<quint8>(bytes, 0) + 1);
+    if (field.type == FieldType::Real)
+        return formatAmount(numberAt<double>(bytes, 0), entry ? int(entry->CR_Decimales) : 0);
+    const QString text = EDICHP_ValeurEnTexte(type, bytes);
+    return type <= TypeValeurGA::Chaine ? text : text.trimmed();
+}
 
 } // namespace
 
@@ -72,7 +96,7 @@ QString TObjetEditionGA::CodeDuNiveau(const LigneSelection& ligne, int critere)
     int offset = 0;
     for (int earlier = 0; earlier < rank; ++earlier)
         offset += fields[earlier].size;
-    return EDICHP_ValeurEnTexte(tri->champ.type, ligne.valeursDeTri.mid(offset, fields[rank].size));
+    return textOfSortValue(*tri, fields[rank], ligne.valeursDeTri.mid(offset, fields[rank].size));
 }
 
 QString TObjetEditionGA::NomDuNiveau(int critere)
@@ -80,15 +104,19 @@ QString TObjetEditionGA::NomDuNiveau(int critere)
     const TriGA* tri = triDuCritere(critere);
     if (!tri)
         return TObjetEdition::NomDuNiveau(critere);
-    const int place = genreDAffectation(tri->champ);
-    return place == 0 ? QString() : TObjetEdition::NomDuNiveau(place);
+    if (const int place = genreDAffectation(tri->champ))
+        return TObjetEdition::NomDuNiveau(place);
+    const F_CRT* entry = entryOf(*tri);
+    return entry ? entry->CR_Titre.text() : QString();
 }
 
 QString TObjetEditionGA::LibelleDuGroupe(const GroupeTotal& groupe)
 {
     const TriGA* tri = triDuCritere(groupe.critere);
-    return TObjetEdition::LibelleDuGroupe(
-        {tri ? genreDAffectation(tri->champ) : groupe.critere, groupe.code});
+    const int place = tri ? genreDAffectation(tri->champ) : groupe.critere;
+    if (tri && place == 0 && groupe.code.trimmed().isEmpty())
+        return programText(u"GASANS");
+    return TObjetEdition::LibelleDuGroupe({place, groupe.code});
 }
 
 QString EDICHP_ValeurEnTexte(TypeValeurGA type, QByteArrayView valeur)

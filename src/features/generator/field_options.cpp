@@ -24,15 +24,6 @@ enum Champ {
 constexpr int tablePeriode = 7601;
 constexpr int tableMois = 7602;
 constexpr int tableTrimestre = 7603;
-constexpr int premierMontant = 240;
-constexpr int valeurConstante = 254;
-
-// The amounts of an item and the values of a constant are those of a period.
-bool hasPeriod(const F_CRT& champ)
-{
-    return (champ.CR_Groupe == GroupeGA::Rubriques && champ.CR_Numero >= premierMontant) ||
-           (champ.CR_Groupe == GroupeGA::Constantes && champ.CR_Numero == valeurConstante);
-}
 
 QString labelOfSubject(const F_CRT& champ, const OptionsGA& options)
 {
@@ -135,7 +126,7 @@ JeuModes SaisieOptionsGA::familles() const
         shown.add(Occurrence);
     else if (champ_.CR_Historique != 0)
         shown.add(Jour);
-    if (hasPeriod(champ_))
+    if (aUnePeriode(champ_))
         shown.add(Periode);
     return shown;
 }

@@ -209,15 +209,14 @@ std::vector<FicheGA> TObjetEditionGAHistoriques::fichesDe(Colonne& colonne)
         jours.fin = std::min(jours.fin, presence.DateDepart.get());
     if (jours.debut > jours.fin)
         return {};
-    // A change on the first day leaves nothing of what was before.
-    std::set<DayNumber> ends{DayNumber(jours.fin + 1)};
+    // A change is dated on the last day of the values that it ended.
+    std::set<DayNumber> ends{jours.fin};
     FileOwner apart;
     for (int type = 0; type < int(types.size()); ++type) {
         if (!types[type])
             continue;
         const ShortString<10> matricule = salarie->SA_Matricule;
-        const RecordFile historique =
-            HST_PrepareCle(apart, type, matricule, DayNumber(jours.debut + 1));
+        const RecordFile historique = HST_PrepareCle(apart, type, matricule, jours.debut);
         for (Status status = SCHERCHER(historique, 1); hasRecord(status);
              status = SAVANCER(historique, 1)) {
             const TeteHistorique& head = *historique.as<TeteHistorique>();
@@ -240,7 +239,7 @@ std::vector<FicheGA> TObjetEditionGAHistoriques::fichesDe(Colonne& colonne)
     for (const DayNumber jour : ends) {
         const std::vector<ValeurGA> values = valuesUntil(jour);
         const Periode until{lines.empty() ? jours.debut : DayNumber(lines.back().periode.fin + 1),
-                            DayNumber(jour - 1)};
+                            jour};
         if (lines.empty() || values != before) {
             lines.push_back({.periode = until, .jour = jour});
         } else {

@@ -140,14 +140,16 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
 {
     const bool wide = widthOf(liste) > portrait;
     const Grid grid(liste, wide ? landscape : portrait);
-    QString item = "  row item" + grid.size;
-    for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
+    const auto cell = [&liste](int rank) {
         const ColonneGA& colonne = liste.colonnes[rank];
         QString field = GA_ChampDuMasque(colonne, rank + 1);
         if (liste.ligne == LigneGA::Rubrique && colonne.estMontant())
             field.replace("}", " nozero}");
-        item += " | " + field;
-    }
+        return field;
+    };
+    QString item = "  row item" + grid.size;
+    for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank)
+        item += " | " + cell(rank);
 
     QStringList lines{"title \"" + escaped(titre) + '"'};
     if (wide)
@@ -176,7 +178,7 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
         for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
             const ColonneGA& colonne = liste.colonnes[rank];
             const bool shown = colonne.total || !colonne.estNombre();
-            sums += " | " + (shown ? GA_ChampDuMasque(colonne, rank + 1) : QString());
+            sums += " | " + (shown ? cell(rank) : QString());
         }
         lines << "block 12" << sums << "block 13" << sums;
     } else if (totalled) {

@@ -15,13 +15,6 @@ namespace {
 
 constexpr int messageListeAbsente = 7610;
 constexpr int valeurConstante = 254;
-constexpr int premierMontant = 240; // among the fields of an item
-
-bool hasPeriod(const F_CRT& champ)
-{
-    return (champ.CR_Groupe == GroupeGA::Rubriques && champ.CR_Numero >= premierMontant) ||
-           (champ.CR_Groupe == GroupeGA::Constantes && champ.CR_Numero == valeurConstante);
-}
 
 // Of a constant that an expression names.
 const F_CRT& valueOfConstant()
@@ -181,9 +174,11 @@ std::optional<double> TObjetEditionGASimple::montantPaye(const F_CRT& champ,
                                                          const OptionsGA& options)
 {
     const FicheGA& about = fiche();
-    if (!hasPeriod(champ) || options.periode != OptionsGA::Aucune || about.periode.debut != 0)
+    if (!aUnePeriode(champ) || options.periode != OptionsGA::Aucune || about.periode.debut != 0)
         return std::nullopt;
     Colonne& colonne = colonnes.front();
+    if (champ.CR_Groupe == GroupeGA::CoutsDeFormation)
+        return std::nullopt;
     if (champ.CR_Groupe == GroupeGA::Rubriques) {
         const RubriquesPayees& paid = about.paie ? about.paie->rubriques : rubriquesDe(colonne);
         return paid.valeur(options.occurrence(), colonneDeRubrique(champ.CR_Numero));
@@ -207,16 +202,22 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
     if (champ.CR_Groupe == GroupeGA::Rubriques && options.occurrence() == 0) {
         setNumber(options, about.rubrique);
         const auto element = Element(colonneDeRubrique(champ.CR_Numero));
-        if (hasPeriod(champ) && isAmount(element))
+        if (aUnePeriode(champ) && isAmount(element) && !estSelonLeSens(champ.CR_Numero))
             signe = about.signe;
     } else if (champ.CR_Groupe == GroupeGA::Constantes && options.code().trimmed().isEmpty()) {
         setConstant(options, about.constante);
     } else if (champ.CR_Historique != 0 && options.occurrence() == 0 && about.jour != 0) {
         setNumber(options, about.jour);
     }
+    if (champ.CR_Groupe == GroupeGA::Rubriques && estSelonLeSens(champ.CR_Numero)) {
+        const auto item = apart_.add<F_RUB>();
+        PrepareCleRubrique(*item, options.occurrence());
+        if (!found(SCHERCHER(item, 2)) || !montreLaRubrique(champ.CR_Numero, *item))
+            return {};
+    }
     if (const std::optional<double> paid = montantPaye(champ, options))
         return {signe * *paid};
-    if (hasPeriod(champ) && options.periode == OptionsGA::Aucune) {
+    if (aUnePeriode(champ) && options.periode == OptionsGA::Aucune) {
         options.periode = OptionsGA::Dates;
         options.debut = about.periode.debut != 0 ? about.periode.debut : debut.get();
         options.fin = about.periode.debut != 0 ? about.periode.fin : fin.get();

@@ -203,11 +203,40 @@ TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
         << python.readAllStandardError().toStdString();
 }
 
+TEST_F(Generator, ASelectionTotalsByAnyField)
+{
+    SelectionGA byAge;
+    byAge.nbTris = 2;
+    byAge.tousTris[0] = {.champ = champDe(field(102, 2)), .rupture = 1, .options = {}};
+    byAge.tousTris[1] = {.champ = champDe(field(31, 1)), .options = {}};
+    ASSERT_TRUE(SELGA_Ecrit("PARAGE", byAge));
+    SELGA_AlloueSelection();
+
+    ListeGA liste;
+    liste.colonnes = {column(1, field(31, 3)), column(2, field(102, 2)), cumul(3, "BRUT")};
+    ASSERT_TRUE(GAEDITE_EnregistreListe("LST00001", liste));
+    const auto edition = creeEdition(GenreEdition::ListeGA, addToCatalogue("LST00001"));
+    edition->traitement.avecSelectionGA = true;
+    edition->traitement.nomSelectionGA = "PARAGE";
+    const Sheet sheet = sheetOf(*edition);
+
+    std::map<QString, long long> grossOfAge;
+    for (const QStringList& line : sheet) {
+        if (line.size() == 3 && line[1].toInt() != 0)
+            grossOfAge[line[1]] += cents(line[2]);
+    }
+    ASSERT_GT(grossOfAge.size(), 5);
+    for (const auto& [age, total] : grossOfAge)
+        EXPECT_EQ(cents(sheet.row("Total " + age)[2]), total) << qPrintable(age);
+}
+
 // A line for each item of each employee, then for each payslip.
 TEST_F(Generator, ItemsAndPayslipsHaveTheirOwnLines)
 {
     const Sheet items =
-        listOf(LigneGA::Rubrique, {column(1, field(24, 33)), column(2, field(24, 243))});
+        listOf(LigneGA::Rubrique,
+               {column(1, field(24, 33)), column(2, field(24, 243)), column(3, field(24, 236)),
+                column(4, field(24, 237)), column(5, field(24, 1))});
     const Amounts gross = paidInJanuary(Cumul::Brut);
     long long salaries = 0;
     const Sheet lines = items.rows("Salaire de base");
@@ -215,6 +244,10 @@ TEST_F(Generator, ItemsAndPayslipsHaveTheirOwnLines)
     for (const QStringList& line : lines)
         salaries += cents(line[1]);
     EXPECT_EQ(salaries, 2 * cents(lines.back()[1])); // the last is the total
+    EXPECT_EQ(lines.back().mid(2), QStringList({lines.back()[1], "", lines.front()[4]}));
+    const QStringList contribution = items.rows("CSG déductible").front();
+    EXPECT_EQ(contribution[2], "");
+    EXPECT_EQ(contribution[3], contribution[1]);
 
     const Sheet payslips =
         listOf(LigneGA::Bulletin, {column(1, field(47, 3)), cumulOfLine(2, "BRUT")});
@@ -283,7 +316,7 @@ TEST_F(Generator, AChangeOfSituationStartsALine)
     ASSERT_TRUE(
         HST_EcritHistoriques(owner, before,
                              {.types = EnsembleHistoriques().set(TypeHistorique::Affectation),
-                              .date = JourDepuisDate(15, 1, 2026)}));
+                              .date = JourDepuisDate(14, 1, 2026)}));
 
     const Sheet sheet =
         listOf(LigneGA::Changement,

@@ -205,6 +205,14 @@ bool aPlusieursFiches(int groupe)
     return groups.contains(groupe);
 }
 
+bool aUnePeriode(const F_CRT& champ)
+{
+    constexpr int valeurConstante = 254;
+    return (champ.CR_Groupe == GroupeGA::Rubriques && champ.CR_Numero >= premierMontantGA) ||
+           (champ.CR_Groupe == GroupeGA::Constantes && champ.CR_Numero == valeurConstante) ||
+           (champ.CR_Groupe == GroupeGA::CoutsDeFormation && champ.CR_Code == champ.CR_Groupe);
+}
+
 void installeDictionnaireGA()
 {
     const File<F_CRT> file;

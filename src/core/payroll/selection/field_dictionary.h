@@ -17,7 +17,7 @@ constexpr int Salaries = 11;
 // The groups whose fields need to be told which of the employee's records, items or constants.
 namespace GroupeGA {
 constexpr int Tables = 7, Constantes = 12, Rubriques = 24, Bulletins = 47, Evenements = 63,
-              Lignes = 101, Calculs = 249;
+              Lignes = 101, CoutsDeFormation = 161, Calculs = 249;
 constexpr int champCalcul = 200; // of Calculs: a column that is computed from others
 // What the editors of letters and forms insert by commands of their own: it is about the print, and
 // not about an employee.
@@ -26,6 +26,8 @@ constexpr int libelleDuTotal = 1, effectif = 23, codeDeRupture = 1, libelleDeRup
               liste = 253, texteLibre = 255;
 } // namespace GroupeGA
 bool aPlusieursFiches(int groupe);
+// Whether its value is that of a period: an amount of an item, a constant, a cost.
+bool aUnePeriode(const F_CRT& champ);
 
 // Writes the program's file from its source. Throws on a failure, and on an entry that is no field.
 void installeDictionnaireGA();

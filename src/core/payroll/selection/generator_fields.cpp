@@ -22,11 +22,13 @@
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/selection/criteria.h"
+#include "core/payroll/training/sessions.h"
 #include "core/runtime/dates.h"
 
 #include <QScopedValueRollback>
 
 #include <bitset>
+#include <map>
 
 namespace ravo {
 
@@ -49,13 +51,15 @@ enum Groupe {
     Modeles = 28,
     Calcules = 102,
     Noms = 152,
+    CoutsDeFormation = 161,
     Banques = 244,
 };
 
 constexpr int champValeurConstante = 254;
 constexpr int champPresenceRubrique = 200;
 constexpr int champEstFrancais = 200;
-constexpr int premierChampColonne = 240;
+constexpr int champCodeNationalite = 106;
+constexpr int premierElement = 240;
 constexpr int ventilationDuSalarie = 6;
 
 ValeurGA valueOf(ValueRef field)
@@ -88,6 +92,21 @@ void standOnBreakdown(const File<F_VAN>& ventilations, const F_SAL& salarie, int
             return;
     }
     SVIDER(ventilations);
+}
+
+// The titles of the employee's codes, each with its type of code table.
+int tableDuChamp(const ChampGA& champ, const OptionsGA& options)
+{
+    static const std::map<int, int> types{{champCodeNationalite, TypeTable::Nationalite},
+                                          {111, TypeTable::MotifDepart},
+                                          {112, TypeTable::NatureContrat},
+                                          {113, TypeTable::TypeEntree},
+                                          {116, TypeTable::Nationalite},
+                                          {123, TypeTable::FonctionEntreprise},
+                                          {127, TypeTable::Pays},
+                                          {champEstFrancais, TypeTable::Nationalite}};
+    const auto type = types.find(champ.numero);
+    return type == types.end() ? options.occurrence() : type->second;
 }
 
 // The employee's code in a type of code table.
@@ -126,7 +145,18 @@ DemandeCumul periodOf(FileOwner& files, const OptionsGA& options, ReferencePerio
 
 int colonneDeRubrique(int numero)
 {
-    return numero < ColonneRubrique::Plafond ? numero - premierChampColonne : numero;
+    if (estSelonLeSens(numero))
+        return int(numero < premierMontantGA + 2 ? Element::MontantSalarial
+                                                 : Element::MontantPatronal);
+    return numero < ColonneRubrique::Plafond ? numero - premierElement : numero;
+}
+
+bool montreLaRubrique(int numero, const F_RUB& item)
+{
+    const bool gain = (numero - premierMontantGA) % 2 == 0;
+    const bool ofEmployer = numero >= premierMontantGA + 2;
+    return !estSelonLeSens(numero) ||
+           (bool(item.RU_gain) == gain && (!ofEmployer || item.RU_type == RubriqueCotisation));
 }
 
 void GeneratorFields::setEmployee(const F_SAL& salarie)
@@ -161,8 +191,7 @@ void GeneratorFields::standOnRecord(const ChampGA& champ, const OptionsGA& optio
         PrepareCleConvention(set.add<F_COL>(), fiche.FP_Affectation2_Convention.Convention);
         return searchOrClear(set.add<F_COL>());
     case Tables: {
-        const int type =
-            champ.numero == champEstFrancais ? TypeTable::Nationalite : options.occurrence();
+        const int type = tableDuChamp(champ, options);
         TABLE_PrepareCle(set.add<F_TAB>(), type, codeInTable(fiche, type));
         return searchOrClear(set.add<F_TAB>());
     }
@@ -219,8 +248,25 @@ double GeneratorFields::itemValue(int numero, const OptionsGA& options)
         const F_COTSAL* cotisation = bulletin.LireLigne<F_COTSAL>(rubrique);
         return (gain && gain->RB_Rub_.Sal_Active) || (cotisation && cotisation->CB_Rub_.Sal_Active);
     }
+    if (!montreLaRubrique(numero, *files_.files().add<F_RUB>()))
+        return 0;
     return UTILGA_CumulRubriquePeriode(files_, salarie_, rubrique, colonneDeRubrique(numero),
                                        periodOf(files_, options, ReferencePeriode::Rubrique));
+}
+
+// Of the sessions that begin in the period, or of all of them when there is none. The second ten
+// fields are the deductible part.
+double GeneratorFields::trainingCost(int numero, const OptionsGA& options)
+{
+    const Periode jours = periodOf(files_, options, ReferencePeriode::AnneeDePaie).periode;
+    const auto counts = [&](const F_FORMATION& session) {
+        return jours.debut == 0 ||
+               (session.FO_DateDebut >= jours.debut && session.FO_DateDebut <= jours.fin);
+    };
+    double cost = 0;
+    for (const Inscription& each : inscriptionsDe(salarie_.SA_Matricule, counts))
+        cost += TActualisationCout::CoutParticipant(each.fiche, (numero - 1) / 10 % 2 != 0);
+    return cost;
 }
 
 // 101 to 122 are the zones of the first account, 131 to 152 those of the second.
@@ -308,20 +354,33 @@ ValeurGA GeneratorFields::currentValue(const ChampGA& champ, const OptionsGA& op
 
     read(LireSal::Fiche);
     standOnRecord(champ, options);
-    if (champ.groupe == Tables && champ.numero == champEstFrancais)
-        return {files_.files().add<F_TAB>()->TA_CodeBilanSocial == "L" ? 1.0 : 0.0};
+    if (champ.groupe == Tables) {
+        const F_TAB& table = *files_.files().add<F_TAB>();
+        if (champ.numero == champEstFrancais)
+            return {table.TA_CodeBilanSocial == "L" ? 1.0 : 0.0};
+        if (champ.numero >= champCodeNationalite)
+            return {0, champ.numero == champCodeNationalite ? table.TA_Code.text().trimmed()
+                                                            : table.TA_Intitule.text()};
+    }
     if (champ.groupe == Constantes && champ.numero == champValeurConstante)
         return {constantValue(options)};
     if (champ.groupe == Rubriques &&
-        (champ.numero == champPresenceRubrique || champ.numero >= premierChampColonne))
+        (champ.numero == champPresenceRubrique || champ.numero >= premierMontantGA))
         return {itemValue(champ.numero, options)};
+    if (champ.groupe == CoutsDeFormation)
+        return {trainingCost(champ.numero, options)};
     if (champ.groupe == Banques)
         return bankValue(champ.numero);
     if (champ.groupe == Calcules)
         return computedValue(champ.numero);
     if (champ.groupe == Noms)
         return nameValue(champ.numero);
-    return valueOf(standardField(files_, champ.groupe, champ.numero).value_or(ValueRef()));
+    ValeurGA value =
+        valueOf(standardField(files_, champ.groupe, champ.numero).value_or(ValueRef()));
+    // Some codes are stored as numbers.
+    if (champ.type == TypeValeurGA::Chaine && value.nombre != 0)
+        value.texte = QString::number(value.nombre);
+    return value;
 }
 
 } // namespace ravo

@@ -10,6 +10,8 @@
 
 namespace ravo {
 
+struct F_RUB;
+
 // The history that keeps a field, by the number of its definition. The report generator fills it.
 extern std::function<std::optional<int>(int identifiant)> HistoriqueDuChampGA;
 
@@ -20,8 +22,18 @@ struct ValeurGA {
     bool operator==(const ValeurGA&) const = default;
 };
 
-// The Element or the ColonneRubrique that a field of an item, from 240 on, is the sum of.
+// The amounts of an item are its fields from this number on. Each is the sum of an Element or of a
+// ColonneRubrique.
+constexpr int premierMontantGA = 236;
 int colonneDeRubrique(int numero);
+// The first four show gains, or deductions, alone: the employee's, then the employer's. They have
+// no sign.
+constexpr bool estSelonLeSens(int numero)
+{
+    return numero >= premierMontantGA && numero < premierMontantGA + 4;
+}
+// Whether that field shows this item.
+bool montreLaRubrique(int numero, const F_RUB& item);
 
 // It reads through files of its own, so the caller's stay where they are.
 class GeneratorFields {
@@ -36,6 +48,7 @@ private:
     void standOnRecord(const ChampGA& champ, const OptionsGA& options);
     double constantValue(const OptionsGA& options);
     double itemValue(int numero, const OptionsGA& options);
+    double trainingCost(int numero, const OptionsGA& options);
     ValeurGA bankValue(int numero);
     ValeurGA computedValue(int numero);
     int monthsPresent();

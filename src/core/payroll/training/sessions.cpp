@@ -532,6 +532,26 @@ Participation litParticipation(const F_PARTICIPANT& fiche)
     return participation;
 }
 
+std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
+                                        const std::function<bool(const F_FORMATION&)>& garde)
+{
+    std::vector<Inscription> toutes;
+    const auto fiches = openFile<F_PARTICIPANT>();
+    SVIDER(fiches);
+    fiches->SA_Matricule = matricule;
+    for (const F_PARTICIPANT& fiche : recordsFromKey(fiches, 1)) {
+        if (fiche.SA_Matricule != matricule)
+            break;
+        const F_FORMATION session = formationDe(fiche.FO_Formation);
+        if (!session.FO_Code.isBlank() && garde(session))
+            toutes.push_back({fiche, session});
+    }
+    std::ranges::stable_sort(toutes, {}, [](const Inscription& inscription) {
+        return DayNumber(inscription.session.FO_DateDebut);
+    });
+    return toutes;
+}
+
 std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session)
 {
     if (session.isBlank())

@@ -11,6 +11,8 @@
 #include "core/datamodel/records/F_STAGE.h"
 #include "core/payroll/training/hourly_rates.h"
 
+#include <functional>
+
 namespace ravo {
 
 // The last exercise that the company has closed; the records of a closed one are only shown.
@@ -89,6 +91,15 @@ struct Participation {
 Participation inscrit(const SessionDeFormation& session, const F_SAL& salarie);
 Participation litParticipation(const F_PARTICIPANT& fiche);
 std::vector<F_PARTICIPANT> participantsDe(const ShortString<10>& session);
+
+struct Inscription {
+    F_PARTICIPANT fiche;
+    F_FORMATION session;
+};
+
+// Those of an employee in the sessions that pass, by their first day.
+std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
+                                        const std::function<bool(const F_FORMATION&)>& garde);
 
 // The absences of a day of training: each nature of its framework goes by its own hours.
 std::vector<F_ABSENCE_PARTIC> absencesDeFormation(const F_PARTICDATESSESSIONS& date,

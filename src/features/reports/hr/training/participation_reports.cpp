@@ -14,7 +14,6 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/skills/skill_lines.h"
-#include "core/payroll/training/sessions.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/amounts.h"
@@ -118,26 +117,6 @@ bool TObjetEditionParticipants::garde(const F_FORMATION& session) const
     const auto etape = std::ranges::find(etapes_, session.FO_Statut.text());
     return !session.FO_Statut.isBlank() && etape != etapes_.end() &&
            choisies_[etape - etapes_.begin()];
-}
-
-std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
-                                        const std::function<bool(const F_FORMATION&)>& garde)
-{
-    std::vector<Inscription> toutes;
-    const auto fiches = openFile<F_PARTICIPANT>();
-    SVIDER(fiches);
-    fiches->SA_Matricule = matricule;
-    for (const F_PARTICIPANT& fiche : recordsFromKey(fiches, 1)) {
-        if (fiche.SA_Matricule != matricule)
-            break;
-        const F_FORMATION session = formationDe(fiche.FO_Formation);
-        if (!session.FO_Code.isBlank() && garde(session))
-            toutes.push_back({fiche, session});
-    }
-    std::ranges::stable_sort(toutes, {}, [](const Inscription& inscription) {
-        return DayNumber(inscription.session.FO_DateDebut);
-    });
-    return toutes;
 }
 
 std::vector<Inscription> TObjetEditionParticipants::inscriptionsDe(const F_SAL& candidat) const

@@ -2,20 +2,10 @@
 // age and category, or as a passport that each of them keeps.
 #pragma once
 
-#include "core/datamodel/records/F_FORMATION.h"
-#include "core/datamodel/records/F_PARTICIPANT.h"
+#include "core/payroll/training/sessions.h"
 #include "core/report-objects/computed_report.h"
 
 namespace ravo {
-
-struct Inscription {
-    F_PARTICIPANT fiche;
-    F_FORMATION session;
-};
-
-// Those of an employee in the sessions that pass, by their first day.
-std::vector<Inscription> inscriptionsDe(const ShortString<10>& matricule,
-                                        const std::function<bool(const F_FORMATION&)>& garde);
 
 // What a letter to an employee starts with.
 struct EnTeteSalarie {
