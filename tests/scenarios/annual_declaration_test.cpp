@@ -21,12 +21,13 @@ protected:
     AnnualDeclarationScreens() : ProgramTest(SampleCompany::Annual)
     {
         user.command("Déclarations DADS-U");
+        user.press(Qt::Key_Return); // what has replaced them
     }
 
     // That of the end of a preparation.
-    void acceptBox()
+    void acceptBox(const QString& words = "est prête")
     {
-        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("est prête"); }, 60000));
+        EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains(words); }, 60000));
         user.press(Qt::Key_Return);
         EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 1355; }));
     }
@@ -118,7 +119,7 @@ TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)
     user.command(Command{Command::Screen, 655});
     EXPECT_EQ(user.screenNumber(), 1290);
     user.click("Lancer");
-    acceptBox();
+    acceptBox("ajoutés à la déclaration : 0.");
     user.command(Command{Command::Screen, 654});
     EXPECT_THAT(user.rows(), SizeIs(2));
     EXPECT_THAT(user.currentRow(), Says("53 - Rectificative"));
@@ -128,6 +129,36 @@ TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)
     user.click("OK");
     EXPECT_THAT(user.boxText(), Says("supprimées : 2"));
     user.press(Qt::Key_Return);
+    EXPECT_THAT(user.rows(), SizeIs(0));
+}
+
+TEST_F(AnnualDeclarationScreens, OfFeesAloneOpenOnTheFees)
+{
+    user.command("Préparer");
+    user.choose("Nature", "12 - Honoraires seuls");
+    user.click("Lancer");
+    acceptBox();
+    user.selectRow("12 - Honoraires seuls");
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(user.screenNumber(), 6800);
+    EXPECT_THAT(user.rows(), SizeIs(2)) << "beneficiaries";
+}
+
+TEST_F(AnnualDeclarationScreens, OfAMonthAreFilteredByYearAndMonth)
+{
+    user.press(Qt::Key_Escape);
+    user.command("Déclarations mensuelles (DNA)");
+    user.press(Qt::Key_Return);
+    user.command("Préparer");
+    user.click("Lancer");
+    EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains("est prête"); }, 60000));
+    user.press(Qt::Key_Return);
+    ASSERT_THAT(user.rows(), SizeIs(1));
+    user.choose("Mois", "Janvier");
+    EXPECT_THAT(user.rows(), SizeIs(0));
+    user.choose("Mois", "Décembre");
+    EXPECT_THAT(user.rows(), SizeIs(1));
+    user.choose("Année", "La précédente");
     EXPECT_THAT(user.rows(), SizeIs(0));
 }
 

@@ -286,6 +286,7 @@ private:
     {
         constexpr long long halfAEuroEach = 3 * 50;
         user.command("Déclarations DADS-U");
+        user.press(Qt::Key_Return);
         user.command("Préparer");
         company.finish("Lancer", "est prête");
         company.leaveEverything();

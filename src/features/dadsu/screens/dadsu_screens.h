@@ -3,6 +3,7 @@
 
 #include "features/dadsu/rules/parameters.h"
 #include "features/dadsu/rules/work_base.h"
+#include "toolkit/screens/standard/standard_context.h"
 
 #include <span>
 
@@ -32,8 +33,29 @@ void LanceExplorateurDADSU(FamilleDADSU famille);
 
 // Prepares a new declaration; with `compteRendu`, only reports the periods that it would have.
 void LancePreparationDADSU(FamilleDADSU famille, bool compteRendu = false);
+
+// A declaration as the lists show it.
+struct ClasseTDU_Declaration {
+    int id = 0;
+    QString nature;
+    QString type;
+    QString libelle;
+    Day debut;
+    Day fin;
+    Day creee;
+    Day transferee;
+    QString entreprise;
+    QString emetteur;
+    QString declarant; // when it is not the main establishment
+    QString fraction;
+    QString reference;
+    QString note;
+};
+// The values of dadsu/detail.xml.
+void lieDetailDADSU(ContexteStandard& ecran, ClasseTDU_Declaration& declaration);
+
 // Adds employees to a declaration.
-void LanceComplementDADSU(int declaration);
+void LanceComplementDADSU(const ClasseTDU_Declaration& declaration);
 
 // What the consultation shows.
 enum class PartieDADSU { EnTete = 0, Salaries = 1, Honoraires = 2, Etablissements = 3 };
@@ -57,6 +79,8 @@ void editeDADSU(int declaration, EtatDADSU etat);
 // The employees and their amounts, for a spreadsheet.
 void exporteDADSU(int declaration);
 
+// "01 - Complète"; of the other families, their name.
+QString titreDeLaNature(FamilleDADSU famille, int choix);
 // The label of a code in a table whose texts read "NN - label"; the code itself when it has none.
 QString libelleDuCodeDADSU(int table, const QString& code);
 

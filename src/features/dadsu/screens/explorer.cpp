@@ -6,10 +6,12 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
+#include "features/company/establishments/fund_attachments.h"
 #include "features/dadsu/rules/declaration_tree.h"
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
 #include "features/dadsu/rules/records/F_TDU_ENTETE.h"
 #include "features/dadsu/screens/dadsu_screens.h"
+#include "features/documents/employee_prints.h"
 #include "toolkit/screens/bars/explorer_bar.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
@@ -21,7 +23,14 @@
 namespace ravo {
 namespace {
 
-enum Message { Supprimer = 6800, SuppressionRefusee = 6801, BaseFermee = 6802, Purgees = 6803 };
+enum Message {
+    NormeRemplacee = 43,
+    Supprimer = 6800,
+    SuppressionRefusee = 6801,
+    BaseFermee = 6802,
+    Purgees = 6803,
+    TablesRelues = 6816,
+};
 enum Table { Natures = 399, Types = 400 };
 const QString honorairesSeuls = "12";
 const QString rectificative = "53";
@@ -30,6 +39,7 @@ const QString neant = "55";
 // The actions of the explorer bar. The screen commands have the same numbers, from 600. From 100 on
 // a link runs that command of the program.
 enum Action {
+    Actualiser = 50,
     Preparer = 53,
     Rectifier = 54,
     Completer = 55,
@@ -40,11 +50,14 @@ enum Action {
     SupprimerUne = 60,
     Purger = 61,
     Transferer = 62,
+    Ouvrir = 63,
     VoirEnTete = 72,
     VoirSalaries = 73,
     VoirHonoraires = 74,
     VoirEtablissements = 75,
     EditerRetraite = 80,
+    Rattachements = 84,
+    FichesSalaries = 85,
     EditerSalaries = 86,
     EditerEtablissements = 87,
     Controler = 88,
@@ -55,18 +68,6 @@ enum Action {
 };
 constexpr int premiereAction = 600;
 constexpr int champFiltre = 1;
-
-struct LigneDeclaration {
-    int id = 0;
-    QString nature;
-    QString type;
-    QString libelle;
-    Day debut;
-    Day fin;
-    QString declarant;
-    Day creee;
-    Day transferee;
-};
 
 class PurgeDADSU : public ContexteStandard {
 public:
@@ -82,17 +83,17 @@ class ExplorateurDADSU : public ContexteStandard {
 public:
     explicit ExplorateurDADSU(FamilleDADSU famille)
         : famille_(famille),
-          liste_(MemoryRows::declare(*this, 1, lignes_,
-                                     [this](const LigneDeclaration& ligne) { montree_ = ligne; }))
+          liste_(MemoryRows::declare(
+              *this, 1, lignes_, [this](const ClasseTDU_Declaration& ligne) { montree_ = ligne; }))
     {
         bind("nature", montree_.nature);
         bind("type", montree_.type);
         bind("libelle", montree_.libelle);
         bind("debut", montree_.debut);
         bind("fin", montree_.fin);
-        bind("declarant", montree_.declarant);
         bind("creee", montree_.creee);
         bind("transferee", montree_.transferee);
+        lieDetailDADSU(*this, choisie_);
         bind("annee", annee_);
         bind("partie", partie_);
         onValidate(champFiltre, [this](FieldCall& call) {
@@ -101,8 +102,13 @@ public:
             reload(0);
             return Answer::YesRedisplay;
         });
-        liste_.onSelection = [this] { refreshLinks(); };
-        for (int action = Preparer; action < PremiereCommande; ++action)
+        liste_.onSelection = [this] {
+            refreshLinks();
+            const ClasseTDU_Declaration chosen = current() ? *current() : ClasseTDU_Declaration();
+            if (std::exchange(choisie_, chosen).id != chosen.id)
+                FIN_STD_EnvoieCommande(ecran(), {Command::Screen, premiereAction + Actualiser});
+        };
+        for (int action = Actualiser; action < PremiereCommande; ++action)
             FIN_STD_DeclareCommande(premiereAction + action,
                                     [this, action] { return act(action); });
         read();
@@ -115,6 +121,10 @@ public:
         if (!barre)
             return;
         barre->unSeulGroupeOuvert = false;
+        constexpr int formerLayout = 810;
+        if (famille_ != FamilleDADSU::Mensuelle &&
+            ParametrePresent(u"/OLDDADSU", Qt::CaseInsensitive))
+            barre->numero = formerLayout;
         barre->FiltreOption = [](int option) {
             return option == 0 || ParametrePresent(u"/DECLARE", Qt::CaseInsensitive);
         };
@@ -136,20 +146,21 @@ private:
             barre->MetAJourEtats();
     }
 
-    const LigneDeclaration* current() const
+    const ClasseTDU_Declaration* current() const
     {
         return liste_.hasCurrent() ? &lignes_[liste_.current()] : nullptr;
     }
 
     bool isAvailable(int action) const
     {
-        static const std::set<int> always = {Preparer, CompteRendu};
+        static const std::set<int> always = {Actualiser, Preparer, CompteRendu, Rattachements,
+                                             FichesSalaries};
         static const std::set<int> notOfFees = {
             Rectifier,    Completer,      EditerAnomalies, EditerTotaux,        EditerPrudhommes,
             VoirSalaries, EditerRetraite, EditerSalaries,  EditerEtablissements};
         if (action >= PremiereCommande || always.contains(action))
             return true;
-        const LigneDeclaration* const ligne = current();
+        const ClasseTDU_Declaration* const ligne = current();
         if (!ligne)
             return false;
         if (ligne->nature.startsWith(honorairesSeuls) && notOfFees.contains(action))
@@ -174,9 +185,9 @@ private:
         std::erase_if(lignes_, [this](const auto& ligne) { return !isShown(ligne.debut); });
     }
 
-    std::vector<LigneDeclaration> declarations() const
+    std::vector<ClasseTDU_Declaration> declarations() const
     {
-        std::vector<LigneDeclaration> lignes;
+        std::vector<ClasseTDU_Declaration> lignes;
         const BaseDADSU base(GSOC_CheminBase());
         if (!base) {
             MAIN_AfficheMessage(Boite::Information, BaseFermee);
@@ -188,12 +199,33 @@ private:
             if (each.Variante != Byte(famille_) || !found(SCHERCHER(entetes, 1)))
                 continue;
             const F_TDU_ENTETE& entete = entetes;
-            lignes.push_back({each.IdDeclaration, libelleDuCodeDADSU(Natures, entete.Nature),
-                              entete.TypeDeclaration == rectificative
-                                  ? rectificative + " - Rectificative"
-                                  : libelleDuCodeDADSU(Types, entete.TypeDeclaration),
-                              each.Libelle, entete.DebutPeriode, entete.FinPeriode,
-                              entete.Emetteur_Nom, each.DateCreation, each.DateTransfert});
+            const auto identity = [](const auto& siren, const auto& nic, const auto& nom) {
+                return QString("%1 %2   %3").arg(siren, nic, nom).trimmed();
+            };
+            lignes.push_back(
+                {.id = each.IdDeclaration,
+                 .nature = famille_ == FamilleDADSU::Annuelle
+                               ? libelleDuCodeDADSU(Natures, entete.Nature)
+                               : entete.Nature + " - " + titreDeLaNature(famille_, 0),
+                 .type = entete.TypeDeclaration == rectificative
+                             ? rectificative + " - Rectificative"
+                             : libelleDuCodeDADSU(Types, entete.TypeDeclaration),
+                 .libelle = each.Libelle,
+                 .debut = entete.DebutPeriode,
+                 .fin = entete.FinPeriode,
+                 .creee = each.DateCreation,
+                 .transferee = each.DateTransfert,
+                 .entreprise = identity(entete.Siege_SIREN, entete.Siege_NIC, entete.Siege_Nom),
+                 .emetteur =
+                     identity(entete.Emetteur_SIREN, entete.Emetteur_NIC, entete.Emetteur_Nom),
+                 .declarant = entete.Declarant_Nom.isBlank()
+                                  ? "Le siège"
+                                  : identity("", entete.Declarant_NIC, entete.Declarant_Nom),
+                 .fraction = entete.Fraction,
+                 .reference = entete.ReferenceEnvoi,
+                 .note = entete.TypeDeclaration == rectificative
+                             ? "Cette déclaration en rectifie une autre."
+                             : ""});
         }
         return lignes;
     }
@@ -202,7 +234,7 @@ private:
     void reload(int id)
     {
         read();
-        const auto row = std::ranges::find(lignes_, id, &LigneDeclaration::id);
+        const auto row = std::ranges::find(lignes_, id, &ClasseTDU_Declaration::id);
         liste_.select(row != lignes_.end() ? int(row - lignes_.begin()) : int(lignes_.size()) - 1);
     }
 
@@ -214,6 +246,17 @@ private:
         }
         const int id = current() ? current()->id : 0;
         switch (action) {
+        case Actualiser:
+            break;
+        case Ouvrir:
+            open(id);
+            break;
+        case Rattachements:
+            ETA_L_RattachementsCaisses(parametresSociete().ET_Etablissement);
+            break;
+        case FichesSalaries:
+            lanceFichesSalaries();
+            break;
         case Preparer:
             LancePreparationDADSU(famille_);
             reload(0);
@@ -222,7 +265,7 @@ private:
             LancePreparationDADSU(famille_, true);
             break;
         case Completer:
-            LanceComplementDADSU(id);
+            LanceComplementDADSU(*current());
             break;
         case Rectifier:
             correct(id);
@@ -254,6 +297,18 @@ private:
             print(id, action);
         }
         return ScreenAnswer::Redisplay;
+    }
+
+    void open(int id)
+    {
+        if (ParametrePresent(u"/DAS", Qt::CaseInsensitive)) {
+            MES_LibereTablesCodes();
+            MES_ChargeTablesCodes();
+            MAIN_AfficheMessage(Boite::Information, TablesRelues);
+            return;
+        }
+        consulteDADSU(id, current()->nature.startsWith(honorairesSeuls) ? PartieDADSU::Honoraires
+                                                                        : PartieDADSU::Salaries);
     }
 
     static void print(int id, int action)
@@ -295,7 +350,7 @@ private:
         const BaseDADSU base(GSOC_CheminBase());
         int removed = 0;
         bool whole = true;
-        for (const LigneDeclaration& ligne : declarations()) {
+        for (const ClasseTDU_Declaration& ligne : declarations()) {
             if (whole && ligne.fin < demande->avant) {
                 whole = supprimeDeclaration(base, ligne.id);
                 removed += whole;
@@ -309,13 +364,20 @@ private:
     const FamilleDADSU famille_;
     Byte annee_ = 0;  // shown; 0 for all of them
     Byte partie_ = 0; // its month, or its quarter
-    std::vector<LigneDeclaration> lignes_;
-    LigneDeclaration montree_;
+    std::vector<ClasseTDU_Declaration> lignes_;
+    ClasseTDU_Declaration montree_; // on each row in turn
+    ClasseTDU_Declaration choisie_;
     MemoryRows& liste_;
 };
 
 constexpr int ecrans[] = {EcranDADSU::Explorateur, EcranDADSU::ExplorateurMensuel,
                           EcranDADSU::ExplorateurAssurances};
+
+void openExplorer(FamilleDADSU famille)
+{
+    OuvreEcran(ecrans[int(famille)], std::make_shared<ExplorateurDADSU>(famille),
+               {.workspace = true});
+}
 
 } // namespace
 
@@ -329,17 +391,27 @@ QString libelleDuCodeDADSU(int table, const QString& code)
     return code;
 }
 
+void lieDetailDADSU(ContexteStandard& ecran, ClasseTDU_Declaration& declaration)
+{
+    ecran.bind("entreprise", declaration.entreprise);
+    ecran.bind("emetteur", declaration.emetteur);
+    ecran.bind("declarant", declaration.declarant);
+    ecran.bind("fraction", declaration.fraction);
+    ecran.bind("reference", declaration.reference);
+    ecran.bind("note", declaration.note);
+}
+
 void LanceExplorateurDADSU(FamilleDADSU famille)
 {
-    OuvreEcran(ecrans[int(famille)], std::make_shared<ExplorateurDADSU>(famille),
-               {.workspace = true});
+    MAIN_AfficheMessage(Boite::Fiche, NormeRemplacee);
+    openExplorer(famille);
 }
 
 void declareExplorerSamples()
 {
     for (const auto famille :
          {FamilleDADSU::Annuelle, FamilleDADSU::Mensuelle, FamilleDADSU::Assurances})
-        declareScreenSample(ecrans[int(famille)], [famille] { LanceExplorateurDADSU(famille); });
+        declareScreenSample(ecrans[int(famille)], [famille] { openExplorer(famille); });
     declareScreenSample(EcranDADSU::Consultation, [] { consulteDADSU(1, PartieDADSU::Salaries); });
     declareScreenSample(EcranDADSU::Purge,
                         [] { OuvreEcran(EcranDADSU::Purge, std::make_shared<PurgeDADSU>()); });

@@ -27,25 +27,38 @@ namespace {
 constexpr int droitPreparation = 44000;
 constexpr int droitCompteRendu = 11791;
 constexpr int commandeEtablissements = 210;
-enum Message { SansModule = 6810, Echec, Faite, TropLongue, AucunSite, AnneePassee };
+enum Message {
+    SansModule = 6810,
+    Echec = 6811,
+    Faite = 6812,
+    TropLongue = 6813,
+    AucunSite = 6814,
+    AnneePassee = 6815,
+    Completee = 6817,
+};
 enum Champ {
     Nature = 101,
     Etablissement = 102,
     Emetteur = 106,
+    Type = 107,
     Debut = 108,
     Annee = 109,
-    Fin = 111
+    Fin = 111,
 };
-constexpr int tableTitres = 6803;
+enum Table { Natures = 399, Mois = 401, Periodes = 509 };
 enum PeriodeDeclaree : Byte { Trimestre = 0, EnCours = 1, Precedente = 2 };
-constexpr Byte congesPayes = 3; // a nature, of building firms alone
-constexpr Byte neant = 3;       // a type
+// The natures that have rules of their own.
+constexpr Byte congesPayes = 3; // of building firms alone
+constexpr Byte prevoyance = 6;
+constexpr Byte honorairesSeuls = 11;
+constexpr Byte neant = 3; // a type
 constexpr int dureeMaximale = 397;
 
 class PreparationDADSU : public ContexteEdition {
 public:
-    PreparationDADSU(FamilleDADSU famille, bool compteRenduSeul, int declaration = 0)
-        : declaration_(declaration), compteRenduSeul_(compteRenduSeul)
+    PreparationDADSU(FamilleDADSU famille, bool compteRenduSeul,
+                     const ClasseTDU_Declaration& declaration = {})
+        : completee_(declaration), compteRenduSeul_(compteRenduSeul)
     {
         p_.famille = famille;
         setDefaults();
@@ -57,12 +70,19 @@ public:
         bind("debut", p_.debut);
         bind("fin", p_.fin);
         bind("libelle", p_.libelle);
+        bind("titre", titre_);
+        bind("periode", periode_);
+        lieDetailDADSU(*this, completee_);
         bind("salaries", p_.avecSalaires);
         bind("evenements", p_.avecEvenements);
         bind("honoraires", p_.avecHonoraires);
         bind("sites", sites_);
         bind("emetteurExterne", emetteurExterne_);
         bind("sansPeriodesCompletes", p_.sansPeriodesCompletes);
+        if (completee_.id != 0)
+            titre_ = QString("%1, du %2 au %3")
+                         .arg(completee_.nature, FormateDate(completee_.debut),
+                              FormateDate(completee_.fin));
         declareFields();
         FIN_STD_DeclareCommande(commandeEtablissements, [this] {
             ETA_L_ChoisitEtablissement(exclus_, true);
@@ -87,9 +107,8 @@ private:
         constexpr int octobre = 10;
         constexpr int decembre = 12;
         const bool current = paie.PP_MoisEnCours >= octobre || paie.PP_DebutAnnee == decembre;
-        p_.typePeriode = p_.famille == FamilleDADSU::Mensuelle ? Trimestre
-                         : current                             ? EnCours
-                                                               : Precedente;
+        initiale_ = current ? EnCours : Precedente;
+        p_.typePeriode = p_.famille == FamilleDADSU::Mensuelle ? Byte(Trimestre) : initiale_;
         p_.avecHonoraires = p_.famille == FamilleDADSU::Annuelle;
         p_.etablissement = parametresSociete().ET_Etablissement;
         nomEtablissement_ = nameOfSite(p_.etablissement);
@@ -106,11 +125,11 @@ private:
         return libelleCode(NatureCode::Etablissement, code);
     }
 
+    static int countOfSites() { return SFINFO(openFile<F_ETA>()).used; }
+
     void countSites()
     {
-        int total = 0;
-        for ([[maybe_unused]] const F_ETA& site : records(openFile<F_ETA>(), 1))
-            ++total;
+        const int total = countOfSites();
         sites_ = QString("%1 sur %2").arg(total - exclus_.count()).arg(total);
     }
 
@@ -142,10 +161,44 @@ private:
 
     void setTitle()
     {
-        const QString kind = p_.famille == FamilleDADSU::Annuelle
-                                 ? LibelleCodeTable(tableTitres, p_.choix + 1)
-                                 : LibelleCodeC(p_.famille == FamilleDADSU::Mensuelle ? 75 : 138);
-        p_.libelle = QString("%1 %2").arg(DateDepuisJour(p_.fin).annee).arg(kind);
+        titre_ = TitreDeclarationDADSU();
+        periode_ = LibellePeriodeDADSU();
+        p_.libelle = IdentifiantDeclarationDADSU();
+    }
+
+    int year() const { return DateDepuisJour(p_.fin).annee; }
+
+    // "M00", "T03", "A00"
+    QString periodCode() const
+    {
+        if (p_.famille == FamilleDADSU::Mensuelle)
+            return LibelleCodeTable(Mois, p_.typePeriode + 1).left(3);
+        const int first = SocieteCourante->DonnePAI().DonneDebutAnnee();
+        const int quarter = (DateDepuisJour(p_.debut).mois - first + 12) % 12 / 3 + 1;
+        return LibelleCodeTable(Periodes, p_.typePeriode + 1).left(2) +
+               QString::number(p_.typePeriode == Trimestre ? quarter : 0);
+    }
+
+    QString TitreDeclarationDADSU() const
+    {
+        return QString("Déclaration %1 : %2")
+            .arg(year())
+            .arg(titreDeLaNature(p_.famille, p_.choix));
+    }
+
+    // What the declaration is filed under: "2026_01_A00_0001".
+    QString IdentifiantDeclarationDADSU() const
+    {
+        return QString("%1_%2_%3_0001")
+            .arg(year())
+            .arg(LibelleCodeTable(Natures, p_.choix + 1).left(2), periodCode());
+    }
+
+    QString LibellePeriodeDADSU() const
+    {
+        const bool monthly = p_.famille == FamilleDADSU::Mensuelle;
+        return periodCode() +
+               LibelleCodeTable(monthly ? Mois : Periodes, p_.typePeriode + 1).mid(monthly ? 3 : 2);
     }
 
     void declareFields()
@@ -160,37 +213,52 @@ private:
                              [this](FieldCall& call) {
                                  if (!call.changed())
                                      return Answer::Yes;
-                                 p_.choix = Byte(call.value.integer());
-                                 constexpr Byte honorairesSeuls = 11;
-                                 p_.sousType = 0;
-                                 p_.avecSalaires = p_.choix != honorairesSeuls;
-                                 p_.avecEvenements = p_.choix <= 1;
-                                 p_.avecHonoraires = p_.choix <= 1 || p_.choix == honorairesSeuls;
-                                 setPeriod();
+                                 chooseKind(Byte(call.value.integer()));
                                  return Answer::YesRedisplay;
                              }});
-        onValidate(Etablissement, [this](FieldCall& call) {
-            const Answer answer = controleCode(call, NatureCode::Etablissement);
-            nomEtablissement_ = nameOfSite(call.value.text());
-            return accepts(answer) ? Answer::YesRedisplay : answer;
-        });
+        onField(Type, {.display = [this](FieldCall& call) {
+                    constexpr std::uint32_t onlyWithStaff = 1u << neant;
+                    if (p_.choix == congesPayes || p_.choix == honorairesSeuls)
+                        RetireCodes(call.field, onlyWithStaff);
+                    else
+                        AjouteCodes(call.field, onlyWithStaff);
+                    return Answer::Yes;
+                }});
+        onField(
+            Etablissement,
+            {.display =
+                 [this](FieldCall&) { return emetteurExterne_ ? Answer::Disabled : Answer::Yes; },
+             .validate =
+                 [this](FieldCall& call) {
+                     const Answer answer = controleCode(call, NatureCode::Etablissement);
+                     nomEtablissement_ = nameOfSite(call.value.text());
+                     return accepts(answer) ? Answer::YesRedisplay : answer;
+                 }});
         enabledIf(Emetteur, [] { return !parametresSociete().PS_Emet.NomRaisonSociale.isBlank(); });
-        onValidate(Annee, [this](FieldCall& call) {
-            p_.typePeriode = Byte(call.value.integer());
-            setPeriod();
-            return Answer::YesRedisplay;
-        });
-        onValidate(Debut, [this](FieldCall& call) {
-            p_.debut = typedDate(call);
-            if (p_.famille == FamilleDADSU::Mensuelle)
-                p_.fin =
-                    periodOfMonths(DateDepuisJour(p_.debut).mois, DateDepuisJour(p_.debut).annee, 1)
-                        .fin;
-            else
-                p_.fin = std::max(p_.fin.get(), p_.debut.get());
-            setTitle();
-            return Answer::YesRedisplay;
-        });
+        // Only provident funds and insurers are declared to by the quarter.
+        onField(Annee, {.display =
+                            [this](FieldCall& call) {
+                                if (p_.famille == FamilleDADSU::Annuelle && p_.choix != prevoyance)
+                                    RetireCodes(call.field, 1u << Trimestre);
+                                else
+                                    AjouteCodes(call.field, 1u << Trimestre);
+                                return p_.choix == congesPayes ? Answer::Disabled : Answer::Yes;
+                            },
+                        .validate =
+                            [this](FieldCall& call) {
+                                p_.typePeriode = Byte(call.value.integer());
+                                setPeriod();
+                                return Answer::YesRedisplay;
+                            }});
+        onField(Debut, {.display =
+                            [this](FieldCall&) {
+                                return p_.choix == congesPayes ? Answer::Disabled : Answer::Yes;
+                            },
+                        .validate =
+                            [this](FieldCall& call) {
+                                startOn(typedDate(call));
+                                return Answer::YesRedisplay;
+                            }});
         onValidate(Fin, [this](FieldCall& call) {
             if (!dateInOrder(typedDate(call), p_.debut))
                 return Answer::No;
@@ -200,22 +268,55 @@ private:
         });
     }
 
+    void chooseKind(Byte kind)
+    {
+        const bool quarterly = p_.choix == prevoyance && p_.typePeriode == Trimestre;
+        p_.choix = kind;
+        if (kind != honorairesSeuls || p_.sousType == neant)
+            p_.sousType = 0;
+        p_.avecSalaires = kind != honorairesSeuls;
+        p_.avecEvenements = kind <= 1;
+        p_.avecHonoraires = kind <= 1 || kind == honorairesSeuls;
+        if (kind == congesPayes)
+            p_.typePeriode = EnCours;
+        else if (quarterly && kind != prevoyance)
+            p_.typePeriode = initiale_;
+        setPeriod();
+    }
+
+    // The end follows, so that another year takes one date.
+    void startOn(DayNumber first)
+    {
+        const CalendarDate date = DateDepuisJour(first);
+        p_.debut = first;
+        if (p_.famille == FamilleDADSU::Mensuelle) {
+            p_.fin = periodOfMonths(date.mois, date.annee, 1).fin;
+        } else if (p_.typePeriode == Trimestre) {
+            const Periode quarter = quarterOf(first);
+            p_.debut = quarter.debut;
+            p_.fin = quarter.fin;
+        } else if (first > p_.fin || isTooLong()) {
+            p_.fin = periodOfMonths(date.mois, date.annee, 12).fin;
+        }
+        setTitle();
+    }
+
+    bool isTooLong() const { return daysBetween(p_.debut, p_.fin) + 1 > dureeMaximale; }
+
     bool check()
     {
-        if (declaration_ != 0)
+        if (completee_.id != 0)
             return true;
-        if (daysBetween(p_.debut, p_.fin) + 1 > dureeMaximale) {
+        if (isTooLong()) {
             MAIN_AfficheMessage(Boite::Information, TropLongue);
             return false;
         }
-        for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
-            if (!exclus_.contains(site.NoEnreg) && (p_.sousType != neant || site.ET_DADSUNature))
-                return p_.typePeriode != Precedente || compteRenduSeul_ ||
-                       MAIN_AfficheMessage(Boite::Question, AnneePassee, p_.libelle) ==
-                           Reponse::Oui;
+        if (excludedSites().count() == countOfSites()) {
+            MAIN_AfficheMessage(Boite::Information, AucunSite);
+            return false;
         }
-        MAIN_AfficheMessage(Boite::Information, AucunSite);
-        return false;
+        return p_.typePeriode != Precedente || compteRenduSeul_ ||
+               MAIN_AfficheMessage(Boite::Question, AnneePassee, titre_) == Reponse::Oui;
     }
 
     // How many each establishment employs on the last day.
@@ -234,11 +335,16 @@ private:
         return result;
     }
 
-    // Those that the user left out, and those that his criteria do.
+    // Those that the user left out, those that his criteria do, and those that declare nothing when
+    // they employ nobody.
     EnsembleMarques excludedSites()
     {
         constexpr int parEtablissement = 5;
         EnsembleMarques excluded = exclus_;
+        for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+            if (p_.sousType == neant && !site.ET_DADSUNature)
+                excluded.add(site.NoEnreg);
+        }
         const F_SEL& criteres = traitement.criteres();
         for (int rank = 0; rank < criteres.SE_NbCriteres; ++rank) {
             const TTAB_SEL_Critere_& critere = criteres.SE_Ventil[rank];
@@ -254,12 +360,17 @@ private:
     void run(CommandCall& call)
     {
         EnsembleMarques chosen;
+        bool whole = false;
         sousProgression([&] {
-            parcourt([&] {
+            whole = parcourt([&] {
                 chosen.add(salarie->NoEnreg);
                 return true;
             });
         });
+        if (!whole) {
+            call.result = ScreenAnswer::Stay;
+            return;
+        }
         const auto counts = headCounts();
         const F_PSC& societe = parametresSociete();
         p_.entete = enteteDeLaSociete();
@@ -283,15 +394,20 @@ private:
         p_.proprietaire = this;
         p_.effectifs = counts.data();
         p_.nombreEffectifs = int(counts.size());
-        p_.declaration = declaration_;
+        p_.declaration = completee_.id;
+        EnsembleMarques already;
+        p_.aRefaire = &already;
 
         const std::optional<int> result = generate();
         if (result != 0) {
             call.result = ScreenAnswer::Stay;
             MAIN_AfficheMessage(Boite::Information, result ? Echec : SansModule,
                                 QString::number(result.value_or(0) & 0xFFF));
+        } else if (completee_.id != 0) {
+            MAIN_AfficheMessage(Boite::Information, Completee,
+                                QString::number(chosen.count() - already.count()));
         } else if (!compteRenduSeul_) {
-            MAIN_AfficheMessage(Boite::Information, Faite, p_.libelle);
+            MAIN_AfficheMessage(Boite::Information, Faite, titre_);
         }
     }
 
@@ -330,11 +446,19 @@ private:
                               QString("du %1 au %2 : %3 - %4")
                                   .arg(FormateDate(line.debut), FormateDate(line.fin),
                                        line.motifDebut, line.motifFin));
+        else if (code == LigneRapportDADSU::Evenement)
+            compteRendu.ligne(
+                {BlocCompteRendu::Detail},
+                QString("du %1 au %2 : absence, motif %3")
+                    .arg(FormateDate(line.debut), FormateDate(line.fin), line.motifDebut));
     }
 
     TParamGenerationDADSU p_;
-    const int declaration_;
+    ClasseTDU_Declaration completee_; // with further employees; none when it is a new one
     const bool compteRenduSeul_;
+    Byte initiale_ = EnCours;
+    QString titre_;
+    QString periode_;
     EnsembleMarques exclus_;
     QString nomEtablissement_;
     QString sites_;
@@ -342,6 +466,13 @@ private:
 };
 
 } // namespace
+
+QString titreDeLaNature(FamilleDADSU famille, int choix)
+{
+    return famille == FamilleDADSU::Annuelle
+               ? LibelleCodeTable(Natures, choix + 1)
+               : LibelleCodeC(famille == FamilleDADSU::Mensuelle ? 75 : 138);
+}
 
 void LancePreparationDADSU(FamilleDADSU famille, bool compteRendu)
 {
@@ -354,7 +485,7 @@ void LancePreparationDADSU(FamilleDADSU famille, bool compteRendu)
         LanceEcranEdition<PreparationDADSU>(ecrans[int(famille)], droitPreparation, famille, false);
 }
 
-void LanceComplementDADSU(int declaration)
+void LanceComplementDADSU(const ClasseTDU_Declaration& declaration)
 {
     LanceEcranEdition<PreparationDADSU>(EcranDADSU::Complement, droitPreparation,
                                         FamilleDADSU::Annuelle, false, declaration);
@@ -371,7 +502,8 @@ void declarePreparationSamples()
                             [famille] { LancePreparationDADSU(famille); });
     declareScreenSample(EcranDADSU::CompteRendu,
                         [] { LancePreparationDADSU(FamilleDADSU::Annuelle, true); });
-    declareScreenSample(EcranDADSU::Complement, [] { LanceComplementDADSU(1); });
+    declareScreenSample(EcranDADSU::Complement,
+                        [] { LanceComplementDADSU({.id = 1, .nature = "01 - Complète"}); });
 }
 
 } // namespace ravo

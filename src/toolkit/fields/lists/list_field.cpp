@@ -18,7 +18,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int optionOuvrir = 370;
 constexpr int firstFieldOption = 256;
 
 } // namespace
@@ -32,7 +31,9 @@ Command commandOfOption(int option)
 TList2::TList2(TMyMDIChild& ecran, const ScreenItem& item)
     : TEditChamps(ecran, item), model_(new ListModel(this)), view_(new ListView(*model_)),
       settingsName_(QString("ECRAN_%1LISTE%2").arg(ecran.NumeroEcran()).arg(item.champ.NoListe)),
-      activation_(commandOfOption(item.number("Activation", optionOuvrir)))
+      activation_(item.has("Activation")
+                      ? Command{Command::Screen, item.number("Activation")}
+                      : Command{Command::Field, item.number("ActivationListe", commandeOuvrir)})
 {
     auto* frame = new QWidget;
     auto* stack = new QVBoxLayout(frame);

@@ -59,7 +59,7 @@ public:
 
 TTreeVChamp::TTreeVChamp(TMyMDIChild& ecran, const ScreenItem& item)
     : TEditChamps(ecran, item), view_(new QTreeWidget),
-      activation_(item.has("Activation") ? commandOfOption(item.number("Activation"))
+      activation_(item.has("Activation") ? Command{Command::Screen, item.number("Activation")}
                                          : Command{Command::Field, commandeOuvrir})
 {
     // Paler than a list's selection, which it stands beside, and so that dark icons stay visible.

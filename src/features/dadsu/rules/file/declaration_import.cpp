@@ -15,6 +15,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "features/dadsu/rules/file/rubric_rules.h"
 
@@ -154,40 +155,57 @@ public:
     {
         const ReadGuard reads;
         Transaction transaction;
-        if (!file_.company.empty()) {
-            const QString main = parametresSociete().ET_Etablissement;
-            if (!importSite(file_.company, main, result))
-                return false;
-        }
+        const QString main = parametresSociete().ET_Etablissement;
+        startStructure(result, 20);
+        if (!file_.company.empty() && !importSite(file_.company, main, result))
+            return false;
+        startStructure(result, 80);
         for (const Block& block : file_.sites) {
             const auto code = codeOf(block, result);
             if (code && !importSite(block, *code, result))
                 return false;
         }
+        if (!file_.company.empty() && !identifyCompany(main))
+            return false;
+        startStructure(result, 30);
         return std::ranges::all_of(file_.employees,
                                    [&](const Employee& each) { return importOne(each, result); }) &&
                !reads.failed() && transaction.commit();
     }
 
 private:
+    static void startStructure(ImportDADSU& result, int structure)
+    {
+        constexpr int dashes = 56;
+        result.rapport << "" << QString("Structure %1").arg(structure) << QString(dashes, '-');
+    }
+
     // --- Establishments
 
-    // That of the same NIC, or a new one named after it.
+    // That of the same SIRET, else one without NIC that has its code, else a new one.
     std::optional<QString> codeOf(const Block& block, ImportDADSU& result)
     {
+        const QString siren = valueIn(block, "S80.G01.00.001.001");
         const QString nic = valueIn(block, "S80.G01.00.001.002");
-        if (const auto known = siteByNic_.find(nic); known != siteByNic_.end())
-            return known->second;
         static const QRegularExpression zeros("^0+");
         const QString number = QString(nic).remove(zeros);
         SocieteCourante->DonnePAI().DefinitMasqueSaisie(NumeroMasque::Etablissement,
                                                         NumeroMasque::Etablissement);
         const QString code = MASQUE_Applique(NumeroMasque::Etablissement, false, number);
-        if (!number.isEmpty() && MASQUE_Verifie(NumeroMasque::Etablissement, code) &&
-            !ChercheEtablissement(openFile<F_ETA>(), code))
+        if (!siren.isEmpty() && !nic.isEmpty()) {
+            for (const F_ETA& site : records(openFile<F_ETA>(), 1)) {
+                if ((site.ET_SIREN == siren && site.ET_NIC == nic) ||
+                    (site.ET_NIC.isBlank() && site.ET_Code == code))
+                    return site.ET_Code.text();
+            }
+        }
+        const bool fits = !number.isEmpty() && MASQUE_Verifie(NumeroMasque::Etablissement, code);
+        if (fits && !ChercheEtablissement(openFile<F_ETA>(), code))
             return code;
-        result.rapport
-            << QString("Établissement de NIC %1 : son code est pris, ou trop long.").arg(nic);
+        result.rapport << (fits ? "   Import de l'établissement impossible : NIC = "
+                                : "   Le format du code ne permet pas l'import de "
+                                  "l'établissement : NIC = ") +
+                              nic;
         return std::nullopt;
     }
 
@@ -206,9 +224,25 @@ private:
             return false;
         siteByNic_[files->ET_NIC] = code;
         result.etablissements += !known;
-        result.rapport
-            << QString("Établissement %1 : %2.").arg(code.trimmed(), known ? "mis à jour" : "créé");
+        result.rapport << (known ? "   Mise à jour de l'établissement : "
+                                 : "   Import de l'établissement : ") +
+                              code;
         return true;
+    }
+
+    // Other declarations and the payslips read the identity of the company itself.
+    bool identifyCompany(const QString& main) const
+    {
+        const auto site = openFile<F_ETA>();
+        if (!ChercheEtablissement(site, main))
+            return true;
+        Class_PSC& company = SocieteCourante->DonnePSC();
+        company->PS_Raison = valueIn(file_.company, "S20.G01.00.002");
+        company->PS_Siret = site->ET_SIREN + site->ET_NIC.text();
+        company->PS_Adr = site->ET_Adr;
+        company->PS_CodeInseeCommune = site->ET_CodeInseeCommune;
+        company->PS_CodeNAF2008 = site->ET_CodeNAF2008;
+        return company.Sauve();
     }
 
     // --- Employees
@@ -218,7 +252,7 @@ private:
         const QString name =
             valueIn(employee.s30, "S30.G01.00.002") + " " + valueIn(employee.s30, "S30.G01.00.003");
         const auto refuse = [&](const QString& reason) {
-            result.rapport << QString("%1 : non importé. %2").arg(name, reason);
+            result.rapport << QString("   X Salarié non importé : %1. %2").arg(name, reason);
             return true;
         };
         const auto known = employeeByNir_.find(valueIn(employee.s30, "S30.G01.00.001"));
@@ -236,6 +270,7 @@ private:
             saisie.changeEmbauche(employee.since);
         }
         readFullTime(owner);
+        unknown_.clear();
         fill(saisie.fiche, employee);
         if (!exists) {
             const auto matricule = codeFor(employee);
@@ -253,8 +288,9 @@ private:
             return false;
         saisie.termine();
         ++(exists ? result.misAJour : result.salaries);
-        result.rapport << QString("%1 %2 : %3.")
-                              .arg(saisie.fiche.SA_Matricule, name, exists ? "mis à jour" : "créé");
+        result.rapport << (exists ? "   Mise à jour du salarié : " : "   Import du salarié : ") +
+                              saisie.fiche.SA_Matricule + ' ' + name;
+        result.rapport << unknown_;
         noteDeparture(employee, name, result);
         return true;
     }
@@ -297,7 +333,7 @@ private:
         const QString reason = valueIn(employee.s41, "S41.G01.00.004.001");
         constexpr auto stillThere = "098";
         if (!reason.isEmpty() && reason != stillThere)
-            result.rapport << QString("%1 est parti le %2 : indiquez-le dans sa fiche.")
+            result.rapport << QString("      X %1 est parti le %2 : indiquez-le dans sa fiche.")
                                   .arg(name, FormateDate(
                                                  dateOf(valueIn(employee.s41, "S41.G01.00.003"))));
     }
@@ -326,12 +362,11 @@ private:
         const TCustomTableRubrique* const rule = ruleOf(rubric);
         if (!rule)
             return;
-        static const std::set<QString> ranks = {"S30.G01.00.007",     "S41.G01.00.008.002",
-                                                "S41.G01.00.012.002", "S41.G01.00.013",
-                                                "S41.G01.00.015.001", "S41.G01.00.015.002"};
+        static const std::set<QString> ranks = {"S30.G01.00.007", "S41.G01.00.008.002",
+                                                "S41.G01.00.012.002"};
         QString value = rubric.value;
-        if (value == "90" && rubric.id == "S41.G01.00.013")
-            value = "25"; // without a contract: the last letter of the table
+        if (rule->NumeroTable != 0)
+            value = rankIn(rule->NumeroTable, value);
         else if (ranks.contains(rubric.id))
             value = rankOf(value);
         else if (rule->Type == TypeZone::Booleen)
@@ -348,26 +383,49 @@ private:
         return rule && rule->PaieImport && !rubric.value.isEmpty() ? rule : nullptr;
     }
 
+    // Of the entry that begins with that code. Who has none that we know is like most employees.
+    static QString rankIn(int table, const QString& code)
+    {
+        constexpr int statutCategoriel = 353;
+        const auto entries = codeTable(table).entries;
+        const auto entry = std::ranges::find_if(
+            entries, [&](const CodeTable::Entry& each) { return each.text.startsWith(code); });
+        return QString::number(entry != entries.end()      ? entry->code - 1
+                               : table == statutCategoriel ? entries.back().code - 1
+                                                           : 0);
+    }
+
     // The rubrics that are not the plain value of one field.
     bool takesApart(const Rubric& rubric, F_RENSSAL& fiche)
     {
         const QString& id = rubric.id;
         const QString& value = rubric.value;
+        if (value.isEmpty())
+            return true;
+        if (id.startsWith("S41.G01.00.060."))
+            fiche.FP_Etab_.LieuDifferent = 1;
         if (id == "S30.G01.00.001") {
             fiche.FP_Secu_.Numero = value.endsWith("999999999999") ? QString() : value;
         } else if (id == "S41.G01.00.005") {
-            fiche.FP_Etab_.Code = siteOf(value).value_or(parametresSociete().ET_Etablissement);
+            const QString main = parametresSociete().ET_Etablissement;
+            fiche.FP_Etab_.Code = main;
+            if (!take(fiche.FP_Etab_.Code, siteOf(value),
+                      "L'établissement correspondant au code NIC n'existe pas", value))
+                unknown_ << "      X Salarié affecté à l'établissement principal " + main;
         } else if (id == "S41.G01.00.054") {
-            fiche.FP_Fiscales_.EtabAgglomerant = siteOf(value).value_or(QString());
+            take(fiche.FP_Fiscales_.EtabAgglomerant, siteOf(value),
+                 "L'établissement agglomérant correspondant au code NIC n'existe pas", value);
         } else if (id == "S41.G01.00.007.001") {
             fiche.FP_InfosDADSU_.SiretLieuDeTrav = value;
         } else if (id == "S41.G01.00.007.002") {
             fiche.FP_InfosDADSU_.SiretLieuDeTrav =
                 fiche.FP_InfosDADSU_.SiretLieuDeTrav.text().left(9) + value;
         } else if (id == "S41.G01.00.012.001") {
-            fiche.FP_Contrat_.Nature = contractOf(value);
+            take(fiche.FP_Contrat_.Nature, contractOf(value),
+                 "Le code nature de contrat correspondant au code DADS-U n'existe pas", value);
         } else if (id == "S41.G01.00.016") {
-            fiche.FP_Affectation2_Convention.Convention = agreementOf(value);
+            take(fiche.FP_Affectation2_Convention.Convention, agreementOf(value),
+                 "Code convention collective correspondant au Code DADS-U n'existe pas", value);
         } else if (id == "S41.G01.00.018.001") {
             fiche.FP_AutresDADSU_.EnRegBaseOblig = 1;
             fiche.FP_InfosDADSU_.RegimeBaseOblig = value;
@@ -377,9 +435,12 @@ private:
             fiche.FP_Fiscales_.TravailALetranger = value == "02";
             fiche.FP_Fiscales_.TravailFrontalier = value != "02";
         } else if (id == "S41.G01.00.045" || id == "S41.G01.00.046" || id == "S41.G01.00.047") {
+            const int kind = id.back().digitValue() - 5;
             auto& expenses = fiche.FP_Fiscales_.EnCharge_;
-            expenses.Modalite = Byte(expenses.Modalite | 1 << (id.back().digitValue() - 5));
-            expenses.FraisProf = 1;
+            if (value == QString("FRP").mid(kind, 1)) {
+                expenses.Modalite = Byte(expenses.Modalite | 1 << kind);
+                expenses.FraisProf = 1;
+            }
         } else {
             return false;
         }
@@ -392,23 +453,34 @@ private:
         return site != siteByNic_.end() ? std::optional(site->second) : std::nullopt;
     }
 
-    static QString contractOf(const QString& declared)
+    // A code that the company does not have is noted, and the field keeps its value.
+    bool take(auto& field, const std::optional<QString>& code, const char* otherwise,
+              const QString& declared)
+    {
+        if (code)
+            field = *code;
+        else
+            unknown_ << QString("      X %1 : %2").arg(otherwise, declared);
+        return code.has_value();
+    }
+
+    static std::optional<QString> contractOf(const QString& declared)
     {
         for (const F_TAB& each : records(openFile<F_TAB>(), 1)) {
             if (each.TA_TypeTable == TypeTable::NatureContrat &&
                 each.TA_CodeDADSU.text().left(2) == declared)
-                return each.TA_Code;
+                return each.TA_Code.text();
         }
-        return {};
+        return std::nullopt;
     }
 
-    static QString agreementOf(const QString& declared)
+    static std::optional<QString> agreementOf(const QString& declared)
     {
         for (const F_COL& each : records(openFile<F_COL>(), 1)) {
             if (each.CO_CodeDADSU == declared)
-                return each.CO_Code;
+                return each.CO_Code.text();
         }
-        return {};
+        return std::nullopt;
     }
 
     // Part-time work is declared in hundredths of a percent of the collective hours.
@@ -444,6 +516,7 @@ private:
     std::map<QString, QString> siteByNic_;
     std::map<QString, QString> employeeByNir_;
     QStringList faults_;
+    QStringList unknown_;      // codes of the current employee
     double fullTime_ = 151.67; // the legal hours
 };
 
@@ -460,8 +533,10 @@ ImportDADSU importeDADSU(const QString& chemin)
         return result;
     if (!file.complete)
         result.rapport << "Le fichier n'a pas de totaux : il est peut-être incomplet.";
-    if (!import.run(result))
+    if (!import.run(result)) {
+        SocieteCourante->ChargeParametres();
         return {.refuse = true, .rapport = {"Une écriture a été refusée : rien n'a été importé."}};
+    }
     return result;
 }
 
