@@ -40,6 +40,11 @@ bool fixeModePortail(bool portail)
     return settings.status() == QSettings::NoError;
 }
 
+QString adresseWebDuPortail()
+{
+    return QSettings(settingsFile(), QSettings::IniFormat).value("Accueil/AdresseWeb").toString();
+}
+
 bool fixeAssistantDeLInstallation(AssistantAccueil assistant)
 {
     QSettings settings(settingsFile(), QSettings::IniFormat);

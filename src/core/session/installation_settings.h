@@ -2,6 +2,8 @@
 // the product folder; a setting that is not there has its usual value.
 #pragma once
 
+#include <QString>
+
 namespace ravo {
 
 // The assistant that greets a new user: once a company is open, or as the program starts.
@@ -13,5 +15,7 @@ AssistantAccueil assistantDeLInstallation();
 // With the portal, the program opens on a home page and shows the widgets.
 bool modePortail();
 [[nodiscard]] bool fixeModePortail(bool portail);
+// The web site that the home page links to; empty when there is none.
+QString adresseWebDuPortail();
 
 } // namespace ravo

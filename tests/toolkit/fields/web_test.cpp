@@ -18,6 +18,7 @@ protected:
         writeFile("aide/page.html",
                   "<html><head><meta charset='UTF-8'/><script>x</script></head><body>"
                   "Bonjour <b data-valeur='nom'></b><p data-si='absent'>Rien</p>"
+                  "<a data-lien='site'>Site</a>"
                   "<form><input name='ville' value='Angers'/><textarea name='note'></textarea>"
                   "<select name='vue'><option value='1'>Liste</option><option value='2'>Table"
                   "</option></select></form><form><input name='autre' value='x'/></form></body>");
@@ -37,9 +38,11 @@ TEST_F(Pages, ShowTheValuesOfTheirAddressAndLendTheirFirstForm)
     EXPECT_THAT(text(), Says("Bonjour"));
     EXPECT_THAT(text(), ::testing::Not(Says("Rien")));
 
-    address = "file://" + QDir::currentPath() + "/aide/page.html?nom=%3Ci%3EA%26B";
+    address =
+        "file://" + QDir::currentPath() + "/aide/page.html?nom=%3Ci%3EA%26B&site=https://a.fr";
     user.run([this] { user.screen().Reaffiche(); });
     EXPECT_THAT(text(), Says("Bonjour <i>A&B"));
+    EXPECT_TRUE(page().findChild<QTextBrowser*>()->toHtml().contains("href=\"https://a.fr\""));
     page().EcritValeurFormulaire("vue", "2");
     page().EcritValeurFormulaire("inconnu", "2");
     const std::pair<const char*, const char*> values[] = {
@@ -57,10 +60,10 @@ TEST_F(Pages, AskTheProgramBeforeTheyFollowALink)
     page().FixeSurAvantNavigation(
         [&](const QUrl& link) { return (command = parametreDuLien(link, "M")) == 0; });
     QTextBrowser& view = *page().findChild<QTextBrowser*>();
-    for (const char* link : {"?M=12&CLE=5", "https://exemple.fr/?NOM=M=7"})
+    for (const char* link : {"?M=12&CLE=5", "https://exemple.fr/?M=7"})
         emit view.anchorClicked(QUrl(link));
     EXPECT_EQ(command, 0);
-    EXPECT_EQ(desktop.opened, QStringList("https://exemple.fr/?NOM=M=7"));
+    EXPECT_EQ(desktop.opened, QStringList("https://exemple.fr/?M=7"));
     emit view.anchorClicked(QUrl("absente.html"));
     EXPECT_THAT(text(), Says("ne peut pas être lue"));
 }

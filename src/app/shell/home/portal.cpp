@@ -5,6 +5,7 @@
 #include "core/runtime/program.h"
 #include "core/session/commands.h"
 #include "core/session/company_paths.h"
+#include "core/session/installation_settings.h"
 #include "core/session/users.h"
 #include "toolkit/fields/web/browser.h"
 #include "toolkit/fields/web/web_field.h"
@@ -56,6 +57,7 @@ private:
             query.addQueryItem(name, QString::fromUtf8(QUrl::toPercentEncoding(value)));
         };
         add("userpaie", user ? user->US_Nom.text() : QString());
+        add("urlwk", adresseWebDuPortail());
         for (int rank = 0; rank < std::min<int>(shown, int(recent_.paths().size())); ++rank) {
             const QString path = recent_.paths()[rank];
             add(QString("S%1").arg(rank + 1), lastKnownName(path));

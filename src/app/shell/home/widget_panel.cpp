@@ -54,15 +54,16 @@ void openRecord(RecordNumber salarie, int page)
 void PRGROOT_CommandeWidget(int code, int salarie)
 {
     constexpr int pages = 1000;
+    constexpr int commandes = 100;
     constexpr int bulletin = 13102;
     constexpr int fiche = 11702;
     const int screen = code / pages;
     const RecordNumber record = salarie > 0 ? employeeOf(salarie) : 0;
-    if (screen != bulletin && screen != fiche)
-        runCommand(screen / 100);
+    if (screen % commandes == 0)
+        runCommand(screen / commandes);
     else if (record != 0 && screen == bulletin)
         BSAL_G_SaisitBulletin({.salarie = record});
-    else if (record != 0)
+    else if (record != 0 && screen == fiche)
         openRecord(record, code % pages);
 }
 

@@ -133,8 +133,20 @@ private:
         return [=](R& record) { (depuisOem(record.*champs), ...); };
     }
 
+    // Version 1.12 came with a list of reports that took the place of the older one.
+    bool nouvelleListe()
+    {
+        constexpr int nouveauxEtats = 112;
+        const QString liste = productPath(produit("FGA.NEW"));
+        return version_ >= nouveauxEtats || !QFile::exists(liste) ||
+               VARINST_CopieFichier(liste, productPath(enCours) + produit(".FGA")) ||
+               journalMiseAJour().echoue(liste + " : copie impossible");
+    }
+
     bool etats()
     {
+        if (!nouvelleListe())
+            return false;
         for (const QString& nom : QDir(productPath("GA")).entryList({"*.TGA"}, QDir::Files)) {
             if (!chaque<FTGA>("GA/" + nom, "FTGA", textes(&FTGA::TG_Libelle, &FTGA::TG_Libelle2)))
                 return false;

@@ -735,6 +735,10 @@ bool copieModelesComptables(const ImportBrut& import)
     return zone && each<F_PAI>([&](F_PAI& p) {
                p.PP_DerNoPiece = std::max<int>(p.PP_DerNoPiece, derniere);
                p.PP_DerNoLien = std::max<int>(p.PP_DerNoLien, derniere);
+           }) &&
+           each<F_JNL>([&](F_JNL& j) {
+               if (j.JL_Code == journal.JL_Code)
+                   j.ZR_JL_DerNoFolio = std::max<int>(j.ZR_JL_DerNoFolio, derniere);
            });
 }
 

@@ -460,7 +460,11 @@ const Etape etapes[] = {
     {206, VER_XKQ_LibellesPopulation},
     {207, VER_XKQ_Cumul68},
     {207,
-     [] { return each<F_SAL>([](F_SAL& salarie) { salarie.SA_EtatPaieComplementaire = 0; }); }},
+     [] {
+         // What the names of before 1.97 left there.
+         constexpr std::size_t debut = 12, taille = 31;
+         return each<F_SAL>([](F_SAL& salarie) { effaceA(salarie, debut, taille); });
+     }},
     {207, VER_XKQ_HierarchieEmploiType},
     {207, VER_XKQ_CreeGroupesQuestions},
     {208, VER_XKQ_CodesAffectations},

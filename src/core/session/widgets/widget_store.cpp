@@ -16,11 +16,7 @@ namespace {
 constexpr int niveauxDeConfidentialite = 16;
 constexpr int longueurDUneValeur = 255;
 
-// A query writes nothing, and lasts no longer than a few seconds. The server cannot tell how many
-// employees the user's levels leave: it would compare each with every row of a history.
-constexpr const char* limitesDUneRequete[] = {
-    "SET TRANSACTION READ ONLY", "SET LOCAL statement_timeout = 5000",
-    "SET LOCAL enable_nestloop = off", "SET LOCAL jit = off"};
+constexpr int dureeDUneRequete = 5000; // ms
 
 QString readText(const QString& path)
 {
@@ -38,12 +34,23 @@ TWidgets::TWidgets(const QString& utilisateur, Niveaux niveauAutorise)
         TWidget widget;
         widget.nom = name;
         widget.dossier = folder.filePath(name) + '/';
-        widget.requete = readText(widget.dossier + "query/query.sql");
         const QString own = widget.dossier + "Options.html";
         widget.pageOptions =
             QFile::exists(own) ? own : productPath("rsc/widgets/widget1/Options.html");
-        LitReglages(widget);
         widgets_.push_back(std::move(widget));
+    }
+    LitRequetes();
+}
+
+// Oracle has its own, where the widget comes with one.
+void TWidgets::LitRequetes()
+{
+    const bool oracle = connexion_ && &connexion_->dialect() == &SqlDialect::oracle();
+    for (TWidget& widget : widgets_) {
+        const QString own = widget.dossier + "query/oquery.sql";
+        widget.requete =
+            readText(oracle && QFile::exists(own) ? own : widget.dossier + "query/query.sql");
+        LitReglages(widget);
     }
     Tri();
 }
@@ -62,6 +69,7 @@ void TWidgets::connecte(const std::optional<TStringConnection>& serveur)
     auto connection = std::make_unique<SqlConnection>();
     if (connection->open(*serveur))
         connexion_ = std::move(connection);
+    LitRequetes();
 }
 
 QString TWidgets::FichierXML(const TWidget& widget) const
@@ -169,8 +177,8 @@ std::optional<std::vector<TWidgets::Ligne>> TWidgets::lignes(TWidget& widget)
             values += row.value(column).toString().left(longueurDUneValeur);
     };
     const bool done =
-        std::ranges::all_of(limitesDUneRequete,
-                            [this](const char* setting) {
+        std::ranges::all_of(connexion_->dialect().readingOnly(dureeDUneRequete),
+                            [this](const QString& setting) {
                                 return connexion_->execute(SqlRequest{setting, {}}).has_value();
                             }) &&
         connexion_->query(request, keep);

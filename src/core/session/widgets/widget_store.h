@@ -54,6 +54,7 @@ public:
     QString FichierXML(const TWidget& widget) const;
 
 private:
+    void LitRequetes();
     void LitReglages(TWidget& widget) const;
     void EcritReglages() const;
     void Tri();

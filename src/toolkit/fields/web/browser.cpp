@@ -300,7 +300,7 @@ void TOLEWebBrowser::EcritValeurFormulaire(const QString& nom, const QString& va
 
 int parametreDuLien(const QUrl& lien, const QString& nom)
 {
-    return QUrlQuery(lien).queryItemValue(nom).toInt();
+    return lien.isLocalFile() ? QUrlQuery(lien).queryItemValue(nom).toInt() : 0;
 }
 
 } // namespace ravo

@@ -28,7 +28,8 @@ private:
     QString adresse_;
 };
 
-// The number after "M=" and the like in the query of a link; 0 when it has no such parameter.
+// The number after "M=" and the like in the query of a link between our pages; 0 when it has no
+// such parameter.
 int parametreDuLien(const QUrl& lien, const QString& nom);
 
 } // namespace ravo

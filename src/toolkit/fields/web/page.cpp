@@ -152,6 +152,8 @@ private:
             xmlNodeAddContent(node, toXml(value(name).toUtf8())); // which escapes it
             return;
         }
+        if (const QString name = attribute(node, "data-lien"); !name.isEmpty())
+            xmlSetProp(node, toXml("href"), toXml(value(name).toUtf8()));
         if (isElement(node, "form")) {
             const bool first = !std::exchange(formSeen_, true);
             return visit(node, first);

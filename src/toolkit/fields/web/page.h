@@ -3,6 +3,7 @@
 //
 //     <b data-valeur="nomsoc"></b>       shows the value of "?nomsoc=..."
 //     <li data-si="S1">                  is there only when that value is
+//     <a data-lien="urlwk">              leads to that value
 #pragma once
 
 #include <QStringList>

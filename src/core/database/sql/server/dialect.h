@@ -119,6 +119,9 @@ public:
     // Makes the transaction in progress wait that long at most for a lock, and then fail as Busy.
     // Empty where that failure cannot be told from others.
     virtual QString lockPatience(int /*milliseconds*/) const { return {}; }
+    // Statements that keep the transaction in progress from writing, and a query in it from lasting
+    // longer, as far as the server knows how.
+    virtual QStringList readingOnly(int /*milliseconds*/) const { return {}; }
     // Statements that keep newcomers from reading the table until the transaction ends. The last
     // one counts the other workstations. None where a rollback would not undo a change of layout.
     virtual QStringList exclusiveUse(const QString& /*table*/) const { return {}; }

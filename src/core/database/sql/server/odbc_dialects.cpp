@@ -217,6 +217,8 @@ public:
         return {"ALTER SESSION SET CURRENT_SCHEMA = " + name(catalog)};
     }
 
+    QStringList readingOnly(int) const override { return {"SET TRANSACTION READ ONLY"}; }
+
     QStringList databaseCreation(const QString& catalog) const override
     {
         return {"CREATE USER " + name(catalog) + " NO AUTHENTICATION",

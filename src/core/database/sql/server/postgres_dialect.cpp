@@ -183,6 +183,15 @@ public:
         return QString("SET LOCAL lock_timeout = %1").arg(milliseconds);
     }
 
+    // The planner cannot tell how many rows a user's own query leaves: it would compare each with
+    // every row of a history.
+    QStringList readingOnly(int milliseconds) const override
+    {
+        return {"SET TRANSACTION READ ONLY",
+                QString("SET LOCAL statement_timeout = %1").arg(milliseconds),
+                "SET LOCAL enable_nestloop = off", "SET LOCAL jit = off"};
+    }
+
     QStringList exclusiveUse(const QString& table) const override
     {
         return {"LOCK TABLE " + table, "SELECT pg_stat_clear_snapshot()",
