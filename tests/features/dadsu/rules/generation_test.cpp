@@ -1,5 +1,11 @@
 #include "annual_company.h"
+#include "core/datamodel/histories/history_kinds.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_HST_CHANGEMENT.h"
+#include "core/datamodel/records/F_HST_PREVOYANCE.h"
+#include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/maintenance/installation/installation.h"
+#include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/periods/period_opening.h"
 #include "core/session/users.h"
 #include "core/workstation/modules.h"
@@ -32,6 +38,15 @@ protected:
                 one.add(salarie.NoEnreg);
         }
         return one;
+    }
+
+    template <DictionaryRecord R>
+    void store(const R& record) const
+    {
+        const auto file = openFile<R>();
+        *file = record;
+        file->NoEnreg = {};
+        ASSERT_TRUE(written(SCREER(file)));
     }
 
     std::vector<F_TDU_PERIODE> periodsOf(const QString& matricule) const
@@ -110,6 +125,148 @@ TEST_F(AnnualDeclaration, FollowsWhatHappenedInTheYear)
     }
     EXPECT_EQ(fees, (std::map<QString, double>{{"999765431", 3050}, {"999888886", 984.5}}));
     EXPECT_EQ(all<F_TDU_ETABLISSEMENT>().size(), 2u);
+}
+
+// He changed in mid-month: the payslip of that month counts in one period, and in one part of his
+// provident contract.
+TEST_F(AnnualDeclaration, CountsThePayslipOfAChangeOnce)
+{
+    F_HST_CHANGEMENT change;
+    change.SA_Matricule = "0001";
+    change.ZR_ACH_Entite = TypeHistorique::Changement;
+    change.ACH_CodeMotifDADSU = "902";
+    change.ACH_Date = day(16, 6);
+    store(change);
+    F_HST_PREVOYANCE contract;
+    contract.SA_Matricule = "0001";
+    contract.ZR_ACP_Entite = TypeHistorique::Prevoyance;
+    const auto own = openFile<F_PREVOYANCESALARIE>();
+    PrepareClePrevoyanceSalarie(own, contract.SA_Matricule, {});
+    ASSERT_TRUE(hasRecord(SCHERCHER(own, 1)));
+    contract.ACP_Prevoyance = own->CP_Code;
+    contract.ACP_AdherentALaDADSU = 1;
+    contract.ACP_Date = day(10, 9);
+    store(contract);
+
+    const EnsembleMarques one = only("0001");
+    auto parametres = yearToDeclare();
+    parametres.salaries = &one;
+    ASSERT_EQ(generate(parametres), 0);
+    EXPECT_EQ(periodsOf("0001").size(), 2u);
+    EXPECT_EQ(all<F_TDU_BASEPREV>().size(), 5u); // of two contracts
+    double gross = 0;
+    double declared = 0;
+    for (const F_TDU_PERIODE& period : periodsOf("0001"))
+        gross += period.BaseBrute;
+    for (const F_TDU_BASEPREV& bases : all<F_TDU_BASEPREV>())
+        declared += bases.Brut;
+    EXPECT_NEAR(gross, paidInTheYear()["0001"][Gross], 2);
+    EXPECT_NEAR(declared, 2 * paidInTheYear()["0001"][Gross], 0.01);
+}
+
+TEST_F(AnnualDeclaration, TakesInAnAbsenceThatBeganTheYearBefore)
+{
+    const auto events = openFile<F_GHRSAL>();
+    for (const F_GHRSAL& event : records(events, 1)) {
+        if (event.EV_PeriodeDebut != day(9, 3))
+            continue;
+        F_GHRSAL earlier = event;
+        earlier.EV_PeriodeDebut = addDays(day(1, 1), -3);
+        earlier.EV_PeriodeFin = earlier.EV_DateValidite = day(2, 1);
+        earlier.IdGHrSal = 0;
+        store(earlier);
+        break;
+    }
+    auto parametres = yearToDeclare();
+    ASSERT_EQ(generate(parametres), 0);
+    const auto declared = all<F_TDU_EVENEMENT>();
+    const auto begun = [&](DayNumber date) {
+        return std::ranges::find(declared, Day(date), &F_TDU_EVENEMENT::Debut)->AvantPeriode.text();
+    };
+    ASSERT_GE(declared.size(), 2u);
+    EXPECT_EQ(begun(addDays(day(1, 1), -3)), "01");
+    EXPECT_EQ(begun(day(9, 3)), "00");
+
+    // The control report names the same absences.
+    parametres.compteRenduSeul = 1;
+    parametres.sansPeriodesCompletes = 1;
+    std::vector<int> lines;
+    parametres.proprietaire = &lines;
+    parametres.rapport = [](void* self, LigneRapportDADSU::Code code, const LigneRapportDADSU&) {
+        static_cast<std::vector<int>*>(self)->push_back(code);
+    };
+    ASSERT_EQ(generate(parametres), 0);
+    EXPECT_EQ(std::ranges::count(lines, LigneRapportDADSU::Evenement), std::ssize(declared));
+}
+
+TEST_F(AnnualDeclaration, TellsThePensionSchemesOfTheirMembersAlone)
+{
+    constexpr Byte mutuelle = 5;
+    const auto codes = openFile<F_TAB>();
+    ASSERT_TRUE(TABLE_ChercheCode(codes, TypeTable::OrganismeDestinataire, "A0001"));
+    codes->TA_TypeOrganismeDestinataire = mutuelle;
+    ASSERT_TRUE(written(SMODIFIER(codes)));
+    auto parametres = yearToDeclare();
+    parametres.choix = 5;
+    ASSERT_EQ(generate(parametres), 0);
+    EXPECT_TRUE(all<F_TDU_SALARIE>().empty());
+    EXPECT_TRUE(all<F_TDU_EVENEMENT>().empty());
+}
+
+TEST_F(AnnualDeclaration, OfAMonthAddsUpBonusesAndArrears)
+{
+    const auto items = openFile<F_RUB>();
+    for (F_RUB& item : records(items, 1)) {
+        if (item.RU_type == RubriqueCotisation)
+            continue;
+        item.RU_TypeDePrimeVersee = 2;
+        item.RU_PeriodiciteDeLaPrime = 3;  // by the quarter,
+        item.RU_PrimeVerseeATermeEchu = 1; // for the one before
+        fixeSensDeclare(item, Declaration::DadsuTemps, 17, 1);
+        ASSERT_TRUE(written(SMODIFIER(items)));
+    }
+    double paid = 0;
+    for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        if (line.SA_Matricule == "0001" && line.HB_Date == day(31, 12))
+            paid += line.HB_Montant;
+    }
+    const EnsembleMarques one = only("0001");
+    auto parametres = yearToDeclare();
+    parametres.salaries = &one;
+    parametres.famille = FamilleDADSU::Mensuelle;
+    parametres.debut = day(1, 12);
+    ASSERT_EQ(generate(parametres), 0);
+    const auto bonuses = all<F_TDU_PRIME>();
+    const auto arrears = all<F_TDU_RAPPEL>();
+    ASSERT_EQ(bonuses.size(), 1u);
+    ASSERT_EQ(arrears.size(), 1u);
+    EXPECT_NEAR(bonuses[0].Montant, paid, 0.01);
+    EXPECT_NEAR(arrears[0].Montant, paid, 0.01);
+    EXPECT_EQ(bonuses[0].Debut, day(1, 7));
+    EXPECT_EQ(bonuses[0].Fin, day(30, 9));
+}
+
+// The values of the year are those of his last period at work.
+TEST_F(AnnualDeclaration, OfWhoWasPaidAfterHeLeftHasHisValuesOfTheYear)
+{
+    F_HST_CHANGEMENT change;
+    change.SA_Matricule = "0018";
+    change.ZR_ACH_Entite = TypeHistorique::Changement;
+    change.ACH_CodeMotifDADSU = "096";
+    change.ACH_Activite = 2;
+    change.ACH_Date = day(1, 3);
+    store(change);
+    change.ACH_Activite = 1;
+    change.ACH_Date = day(31, 3);
+    store(change);
+    ASSERT_EQ(generate(yearToDeclare()), 0);
+    const auto periods = periodsOf("0018");
+    ASSERT_EQ(periods.size(), 2u);
+    EXPECT_EQ(periods[0].MotifDebut, "095");
+    EXPECT_EQ(periods[0].Fin, day(1, 1));
+    EXPECT_TRUE(periods[0].Droits1200.isEmpty());
+    EXPECT_EQ(periods[1].MotifFin, "010");
+    EXPECT_FALSE(periods[1].Droits1200.isEmpty());
 }
 
 TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)

@@ -20,9 +20,9 @@ const RegleMontant regles[] = {
     {R::Cotisations, 'D', 5, 1, &P::BaseCRDS},
     {R::Cotisations, 'B', 6, 252, &P::EpargneRetraite},
     {R::Cotisations, 'D', 10, 1, &P::BaseForfaitSocial, nullptr, annuelles},
-    {R::Cotisations, 'D', 17, 250, &P::BruteRetraiteBTP, nullptr, tous, R::Btp},
-    {R::Cotisations, 'D', 18, 1, &P::PlafonneeRetraiteBTP, nullptr, tous, R::Btp},
-    {R::Cotisations, 'D', 21, 250, &P::SalaireCadresBTP, nullptr, tous, R::CadreBtp},
+    {R::Cotisations, 'D', 17, 250, &P::BruteRetraitePublique, nullptr, tous, R::Publique},
+    {R::Cotisations, 'D', 18, 1, &P::PlafonneeRetraitePublique, nullptr, tous, R::Publique},
+    {R::Cotisations, 'D', 21, 250, &P::Traitement, nullptr, tous, R::Fonctionnaire},
     {R::Cotisations, 'D', 19, 250, &P::BruteCongesBTP},
     {R::Cotisations, 'D', 24, 1, &P::BaseIntemperies},
     {R::Cotisations, 'D', 25, 1, &P::BaseOPPBTP},
@@ -68,7 +68,7 @@ const RegleMontant regles[] = {
     {R::Autres, 'G', 7, 3, &P::ForfaitJoursMontant, nullptr, annuelles, R::Aucune, &F_RUB::RU_TypeDeRemunerationHS, 4},
     {R::Autres, 'G', 7, 3, &P::AutresHeuresMontant, nullptr, annuelles, R::Aucune, &F_RUB::RU_TypeDeRemunerationHS, 25},
     {R::Autres, 'G', 8, 3, &P::JoursRachetes, nullptr, annuelles},
-    {R::Autres, 'G', 16, 3, nullptr, &T::preavis, 1 << GenreDADSU::Mensuelle},
+    {R::Autres, 'G', 16, 3, nullptr, &T::preavis, 1 << GenreDADSU::Mensuelle, R::Depart},
     {R::Autres, 'B', 1, 3, &P::RetenueAvantages},
     {R::Autres, 'B', 2, 3, nullptr, &T::complementFiscal},
     {R::Autres, 'D', 2, 3, &P::CongesPlafonnes},
@@ -79,8 +79,8 @@ const RegleMontant regles[] = {
     {R::Autres, 'D', 6, 0, nullptr, &T::heuresChomage},
     {R::Autres, 'B', 6, 3, &P::EpargneRetraite},
     {R::Autres, 'D', 1, 3, &P::Impatriation},
-    {R::Autres, 'D', 3, 3, nullptr, &T::fondsConges, tous, R::CongesBtp},
-    {R::Autres, 'D', 21, 3, &P::SalaireCadresBTP, nullptr, tous, R::CadreBtp},
+    {R::Autres, 'D', 3, 3, nullptr, &T::fondsCompensation, tous, R::FondsCompensation},
+    {R::Autres, 'D', 21, 3, &P::Traitement, nullptr, tous, R::Fonctionnaire},
     {R::Autres, 'D', 22, 3, &P::BaseCongesBTP},
     {R::Autres, 'D', 23, 3, &P::IndemniteCongesBTP},
 
@@ -112,12 +112,14 @@ bool applies(const RegleMontant& regle, const SituationPeriode& situation)
     if (!(regle.genres >> situation.genre & 1))
         return false;
     switch (regle.condition) {
-    case RegleMontant::Btp:
-        return situation.btp;
-    case RegleMontant::CadreBtp:
-        return situation.btp && situation.cadreBtp;
-    case RegleMontant::CongesBtp:
-        return situation.btp && situation.affilieConges;
+    case RegleMontant::Publique:
+        return situation.retraitePublique;
+    case RegleMontant::Fonctionnaire:
+        return situation.retraitePublique && situation.fonctionnaire;
+    case RegleMontant::FondsCompensation:
+        return situation.retraitePublique && situation.fondsCompensation;
+    case RegleMontant::Depart:
+        return situation.parti;
     default:
         return true;
     }

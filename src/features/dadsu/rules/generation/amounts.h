@@ -15,14 +15,15 @@ struct TotauxPeriode {
     double complementFiscal = 0; // A
     double heuresChomage = 0;    // B
     double aDeduire = 0;         // C
-    double derniereLigne = 0;    // D
+    double derniereLigne = 0;    // D: what the paid leave fund takes for his pay
     double preavis = 0;
     // Of the tax on salaries, by rate.
     double basesTaxeNormale = 0;
     double basesTaxeMajoree = 0;
     double basesTaxeSecond = 0;
     double montantTaxe = 0;
-    double fondsConges = 0;
+    double fondsCompensation = 0;
+    double heuresTravaillees = 0;
 };
 
 struct MontantsPeriode {
@@ -30,17 +31,18 @@ struct MontantsPeriode {
     TotauxPeriode totaux;
 };
 
-// The construction industry and its paid leave funds have amounts of their own.
+// The public pension schemes have amounts of their own.
 struct SituationPeriode {
     Byte genre = GenreDADSU::Complete;
-    bool btp = false;      // a contribution goes to such a fund
-    bool cadreBtp = false; // by his professional status
-    bool affilieConges = false;
+    bool retraitePublique = false; // a contribution goes to one of them
+    bool fonctionnaire = false;    // by his professional status
+    bool fondsCompensation = false;
+    bool parti = false;
 };
 
 struct RegleMontant {
     enum Rubriques : Byte { Cotisations = 1, Autres = 2, Toutes = 3 };
-    enum Condition : Byte { Aucune, Btp, CadreBtp, CongesBtp };
+    enum Condition : Byte { Aucune, Publique, Fonctionnaire, FondsCompensation, Depart };
 
     Rubriques rubriques;
     char ensemble; // the letter of a Declaration

@@ -3,7 +3,9 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETAHST.h"
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
@@ -12,6 +14,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
@@ -80,6 +83,11 @@ QString enCapitales(const QString& texte)
 double arrondi(double valeur, int decimales)
 {
     return ArrondiDecimales(decimales, valeur);
+}
+
+double DADSU_Tronque(double valeur)
+{
+    return std::trunc(arrondi(valeur, 6));
 }
 
 Generateur::Generateur(const TParamGenerationDADSU& parametres, const BaseDADSU& base)
@@ -193,9 +201,10 @@ void Generateur::completeExisting()
         const auto declared = work<F_TDU_SALARIE>();
         PrepareCleSalarieDADSU(declared, declaration_.IdDeclaration,
                                employee.salarie.SA_No_Salarie);
-        if (!found(SCHERCHER(declared, 2)))
+        if (!found(SCHERCHER(declared, 2))) {
+            isDeclared(employee); // paid or not: it says whether his pay is shifted
             declareEmployee(employee);
-        else if (parametres_.aRefaire)
+        } else if (parametres_.aRefaire)
             parametres_.aRefaire->add(employee.salarie.NoEnreg);
     });
 }
@@ -204,7 +213,7 @@ void Generateur::createDeclaration()
 {
     declaration_ = {};
     declaration_.Libelle = declaration_.Libelle2 = parametres_.libelle;
-    declaration_.Genre = genre_;
+    declaration_.Genre = DADSU_TypeDeclaration(parametres_.choix, parametres_.famille);
     declaration_.Variante = Byte(parametres_.famille);
     declaration_.DateCreation = DonneDateDuJour();
     declaration_.MinuteCreation = std::int16_t(QTime::currentTime().msecsSinceStartOfDay() / 60000);
@@ -237,7 +246,10 @@ void Generateur::walkEmployees(const std::function<void(Salarie&)>& then)
         if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls))
             throw EchecGeneration{CodeGeneration::SalariesIllisibles};
         paie.lit(salarie, lus);
-        Salarie employee{.salarie = salarie, .actuelle = file<F_RENSSAL>(), .paie = paie};
+        const F_RENSSAL fiche = file<F_RENSSAL>();
+        const ValeursSalaire salaire =
+            litValeursDuContrat(Get_PCumulSalarie(owner_), fiche.FP_Salaire_.Type).salaire;
+        Salarie employee{.salarie = salarie, .actuelle = {fiche, salaire}, .paie = paie};
         then(employee);
     }
 }
@@ -258,11 +270,16 @@ bool Generateur::isDeclared(Salarie& employee)
     const bool paid = std::ranges::any_of(employee.paie.bulletins(), [&](const BulletinPaye& each) {
         return each.affectation.HA_Date <= declaree_.fin;
     });
-    const DayNumber hired = employee.actuelle.FP_Societe_.DateDEmbauche;
+    const F_RENSSAL& fiche = employee.actuelle.fiche;
+    const DayNumber hired = fiche.FP_Societe_.DateDEmbauche;
+    const int shift = fiche.FP_InfosDADSU_.DecalageDePaie;
     employee.decale = !paid && parametresPaie().PP_DebutAnnee == 12 && hired > declaree_.fin &&
-                      hired <= reference_ && employee.actuelle.FP_InfosDADSU_.DecalageDePaie >= 1 &&
-                      employee.actuelle.FP_InfosDADSU_.DecalageDePaie <= 2;
-    if (!paid && !employee.decale)
+                      hired <= reference_ && (shift == 1 || shift == 2);
+    // A month is declared before everybody in it has been paid.
+    const int state = fiche.FP_Salaire_.EtaPaie;
+    const bool atWork = genre_ == GenreDADSU::Mensuelle && state >= EtatPaie::ACalculer &&
+                        state <= EtatPaie::Cloture && !fiche.FP_Etab_.MiseEnSommeil;
+    if (!paid && !atWork && (!employee.decale || genre_ == GenreDADSU::Mensuelle))
         return false;
     if (genre_ == GenreDADSU::Prevoyance)
         return hasProvidentContract(employee, 0);
@@ -304,80 +321,88 @@ bool Generateur::hasProvidentContract(const Salarie& employee, int nature)
 
 int Generateur::groupOf(Salarie& employee)
 {
-    const F_RENSSAL& fiche = asOf(employee, declaree_.fin);
+    const F_RENSSAL& fiche = asOf(employee, declaree_.fin).fiche;
     const bool farming = fiche.FP_AutresDADSU_.EnRegBaseOblig &&
                          fiche.FP_InfosDADSU_.RegimeBaseOblig.text().toInt() == 300;
     return farming ? 1 : 2;
 }
 
 // A change is dated on the last day of the values that it ended.
-const F_RENSSAL& Generateur::asOf(Salarie& employee, DayNumber date)
+const Generateur::Situation& Generateur::asOf(Salarie& employee, DayNumber date)
 {
     const auto [ancienne, isNew] = employee.anciennes.try_emplace(date, employee.actuelle);
     if (isNew)
-        HST_RestaureALaDate(owner_, ancienne->second, addDays(date, -1));
+        HST_RestaureALaDate(owner_, ancienne->second.fiche, addDays(date, -1),
+                            EnsembleHistoriques().set(), &ancienne->second.salaire);
     return ancienne->second;
 }
 
 void Generateur::declareEmployee(Salarie& employee)
 {
-    avecSalaries_.insert(employee.salarie.ET_Etablissement);
     if (genre_ == GenreDADSU::Assurances) {
+        employee.actif = declaree_;
         if (!silent()) {
             create(employeeRecord(employee));
             writeProvidentAmounts(employee);
-            employee.actif = declaree_;
-            writeAbsences(employee);
         }
-        return;
+    } else {
+        cutPeriods(employee);
+        if (silent())
+            reportPeriods(employee);
+        for (const Coupure& coupure : employee.coupures) {
+            if (!silent())
+                employee.periodes.push_back(buildPeriod(employee, coupure));
+        }
+        // The pension schemes are told of those who contribute.
+        if (genre_ == GenreDADSU::Retraite && !silent() && !sansMontant_) {
+            std::erase_if(employee.periodes, [](const PeriodeComplete& each) {
+                return each.organismes.front().Organisme == organismeParDefaut;
+            });
+            if (employee.periodes.empty())
+                return;
+        }
+        giveTotalsOfTheYear(employee);
+        if (!silent())
+            create(employeeRecord(employee));
+        for (PeriodeComplete& periode : employee.periodes)
+            writePeriod(periode);
     }
-    cutPeriods(employee);
-    if (silent()) {
-        reportEmployee(employee);
-        return;
-    }
-    for (const Coupure& coupure : employee.coupures)
-        employee.periodes.push_back(buildPeriod(employee, coupure));
-    if (!sansMontant_)
-        giveEntitlements(employee);
-    create(employeeRecord(employee));
-    for (PeriodeComplete& periode : employee.periodes)
-        writePeriod(periode);
+    avecSalaries_.insert(employee.salarie.ET_Etablissement);
     if (!sansMontant_)
         writeAbsences(employee);
 }
 
-void Generateur::reportEmployee(const Salarie& employee)
+// The lines that head others come once for each employee.
+void Generateur::report(Salarie& employee, LigneRapportDADSU::Code code, LigneRapportDADSU ligne)
 {
-    LigneRapportDADSU ligne;
+    if (!parametres_.rapport)
+        return;
     ligne.matricule = employee.salarie.SA_Matricule;
     ligne.nom = employee.salarie.SA_Nom;
     ligne.prenom = employee.salarie.SA_Prenom;
-    const auto report = [&](LigneRapportDADSU::Code code) {
-        if (parametres_.rapport)
-            parametres_.rapport(parametres_.proprietaire, code, ligne);
+    for (const int heading : {int(LigneRapportDADSU::Salarie), code - 1}) {
+        if (employee.annonces.insert(heading).second)
+            parametres_.rapport(parametres_.proprietaire, LigneRapportDADSU::Code(heading), ligne);
+    }
+    parametres_.rapport(parametres_.proprietaire, code, ligne);
+}
+
+void Generateur::reportPeriods(Salarie& employee)
+{
+    const auto textOf = [this](const ShortString<3>& motif) {
+        const F_TAB* entry = code(TypeTable::MotifPeriode, motif);
+        return motif.text() + (entry ? " " + entry->TA_Intitule.text() : QString());
     };
-    const auto wholePeriod = [this](const Coupure& coupure) {
-        return parametres_.sansPeriodesCompletes && coupure.motifsDebut[0] == "097" &&
-               coupure.motifsFin[0] == "098";
-    };
-    bool told = false;
     for (const Coupure& coupure : employee.coupures) {
-        if (wholePeriod(coupure))
+        if (parametres_.sansPeriodesCompletes && coupure.motifsDebut[0] == "097" &&
+            coupure.motifsFin[0] == "098")
             continue;
-        if (!std::exchange(told, true)) {
-            report(LigneRapportDADSU::Salarie);
-            report(LigneRapportDADSU::Periodes);
-        }
-        const auto textOf = [this](const ShortString<3>& motif) {
-            const F_TAB* entry = code(TypeTable::MotifPeriode, motif);
-            return motif.text() + (entry ? " " + entry->TA_Intitule.text() : QString());
-        };
+        LigneRapportDADSU ligne;
         ligne.debut = coupure.jours.debut;
         ligne.fin = coupure.jours.fin;
         ligne.motifDebut = textOf(coupure.motifsDebut[0]);
         ligne.motifFin = textOf(coupure.motifsFin[0]);
-        report(LigneRapportDADSU::Periode);
+        report(employee, LigneRapportDADSU::Periode, ligne);
     }
 }
 
@@ -394,7 +419,8 @@ void Generateur::writeEstablishments()
     }
     const bool withSections = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS ||
                               genre_ == GenreDADSU::Honoraires;
-    const bool withStaff = withSections || genre_ >= GenreDADSU::Mensuelle;
+    const bool withStaff = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS ||
+                           genre_ >= GenreDADSU::Mensuelle;
     const auto former = file<F_ETAHST>();
     for (const QString& code : rencontres_) {
         const F_ETA* site = establishment(code);
@@ -418,8 +444,8 @@ void Generateur::writeEstablishments()
         else
             identify(site->ET_SIREN, site->ET_NIC, site->ET_Intitule, site->ET_CodeNAF2008,
                      site->ET_Adr, site->ET_CodeInseeCommune);
-        if (bloc.NomComplet.text() != entete_.Emetteur_Nom.text())
-            bloc.Nom = bloc.NomComplet;
+        if (const ShortString<40> nom = bloc.NomComplet; nom != entete_.Siege_Nom)
+            bloc.Nom = nom;
 
         if (withStaff && parametres_.effectifs) {
             for (const auto& each : std::span(parametres_.effectifs, parametres_.nombreEffectifs)) {
@@ -450,7 +476,7 @@ void Generateur::writeEstablishments()
     for (const auto& [key, sums] : recapitulatifs_) {
         F_TDU_RECAP recap;
         recap.TDU_Declaration = declaration_.IdDeclaration;
-        recap.ET_Code = key[0];
+        recap.ET_Code = siegeDeclare_ ? key[0] : premierEtablissement_;
         recap.Organisme = key[1];
         recap.Libelle = key[2];
         recap.Base = sums.base;
@@ -496,13 +522,15 @@ const F_KES* Generateur::fund(int code)
 std::pair<QString, QString> Generateur::country(const QString& pays)
 {
     const QString key = pays.trimmed();
-    const F_TAB* entry = key.isEmpty() || key == "FRA" ? nullptr : code(TypeTable::Pays, key);
+    const F_TAB* entry =
+        key.isEmpty() || enCapitales(key) == "FRA" ? nullptr : code(TypeTable::Pays, key);
     return entry ? std::pair(enCapitales(entry->TA_CodeISO2), enCapitales(entry->TA_Intitule))
                  : std::pair<QString, QString>();
 }
 
 double Generateur::sumOfCumuls(const HistoriqueDePaie& paie,
-                               const std::array<TDefinitionHeures, 3>& cumuls, const Periode& jours)
+                               const std::array<TDefinitionHeures, 3>& cumuls, const Periode& jours,
+                               const HistoriqueDePaie::Filtre& filtre)
 {
     double sum = 0;
     for (const int cumul : cumuls_) {
@@ -514,7 +542,7 @@ double Generateur::sumOfCumuls(const HistoriqueDePaie& paie,
                          : cumuls[classe].Moins.test(indice) ? -1
                                                              : 0;
         if (sens != 0)
-            sum += sens * paie.cumul(cumul, jours);
+            sum += sens * paie.cumul(cumul, jours, filtre);
     }
     return sum;
 }

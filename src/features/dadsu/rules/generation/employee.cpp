@@ -1,5 +1,6 @@
 // One employee: who he is, the periods into which his changes cut the declared one, his absences.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
@@ -10,6 +11,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
 #include "features/dadsu/rules/records/F_TDU_EVENEMENT.h"
@@ -20,7 +22,6 @@ namespace {
 constexpr Byte civiliteMonsieur = 0;
 constexpr Byte civiliteMadame = 1;
 enum Activite : Byte { Poursuivie = 0, Interrompue = 1, Reprise = 2 };
-constexpr Byte complementaireEnCours = 2;
 
 QString civilityCode(int civilite)
 {
@@ -31,7 +32,7 @@ QString civilityCode(int civilite)
 
 F_TDU_SALARIE Generateur::employeeRecord(Salarie& employee)
 {
-    const F_RENSSAL& fiche = employee.actuelle;
+    const F_RENSSAL& fiche = employee.actuelle.fiche;
     const auto& identite = fiche.FP_Identite_;
     F_TDU_SALARIE s;
     s.TDU_Declaration = declaration_.IdDeclaration;
@@ -42,7 +43,7 @@ F_TDU_SALARIE Generateur::employeeRecord(Salarie& employee)
                 ? fiche.FP_Secu_.Numero.text()
                 : (identite.Civilite == civiliteMonsieur ? "1" : "2") + QString(12, '9');
 
-    const auto& famille = asOf(employee, declaree_.fin).FP_Identite_;
+    const auto& famille = asOf(employee, declaree_.fin).fiche.FP_Identite_;
     s.Prenoms = enCapitales((famille.Prenom.text() + ' ' + identite.Prenom2.text()).trimmed());
     s.PrenomUsage = enCapitales(fiche.FP_InfosDADSU_.PrenomUsage);
     s.Surnom = enCapitales(fiche.FP_InfosDADSU_.Surnom);
@@ -79,20 +80,9 @@ F_TDU_SALARIE Generateur::employeeRecord(Salarie& employee)
     }
 
     for (const PeriodeComplete& each : employee.periodes) {
-        const F_TDU_PERIODE& p = each.periode;
-        s.BaseFiscaleAnnuelle += p.BaseFiscale;
-        const double sums[] = {p.BaseBrute,
-                               p.BasePlafonnee,
-                               p.BaseCSG,
-                               p.BaseCRDS,
-                               p.NetImposable,
-                               p.FraisProfessionnels,
-                               p.AvantagesNature,
-                               double(p.HeuresPayees),
-                               double(p.HeuresTravaillees),
-                               double(p.HeuresChomage)};
-        for (std::size_t i = 0; i < std::size(sums); ++i)
-            s.CumulsAnnuels[i] += sums[i];
+        s.BaseFiscaleAnnuelle += each.annuels[0];
+        for (std::size_t i = 0; i < s.CumulsAnnuels.size(); ++i)
+            s.CumulsAnnuels[i] += each.annuels[i + 1];
     }
     s.ADeclarerANouveau = sansMontant_;
     return s;
@@ -126,6 +116,7 @@ void Generateur::cutPeriods(Salarie& employee)
     }
 
     Coupure next{{declaree_.debut, 0}, {"097"}, {}};
+    std::array<ShortString<3>, 4> lastMotifs{"098"};
     auto change = changes.begin();
     if (change != changes.end() &&
         ((change->ACH_Date == declaree_.debut && change->ACH_Activite != Interrompue) ||
@@ -133,6 +124,8 @@ void Generateur::cutPeriods(Salarie& employee)
         next.jours.debut = change->ACH_Date;
         next.motifsDebut = motifsOf(*change, true);
         ++change;
+    } else if (change != changes.end() && change->ACH_Date == declaree_.fin) {
+        lastMotifs = motifsOf(*change, false); // it ends the last day, and no period of its own
     }
 
     Byte lastActivity = Poursuivie;
@@ -146,7 +139,6 @@ void Generateur::cutPeriods(Salarie& employee)
         next.jours.fin =
             activity == Interrompue ? change->ACH_Date.get() : addDays(change->ACH_Date, -1);
         next.motifsFin = motifsOf(*change, false);
-        next.activite = activity;
         // Who comes back was away: that time is no period.
         if (activity != Reprise && next.jours.debut <= next.jours.fin)
             employee.coupures.push_back(next);
@@ -155,45 +147,87 @@ void Generateur::cutPeriods(Salarie& employee)
                 {}};
     }
 
-    const bool paidAfterLeaving =
-        lastActivity == Interrompue &&
-        employee.actuelle.FP_EtatPaieComplementaire == complementaireEnCours &&
-        employee.actuelle.FP_Societe_.DateDepart != 0 &&
-        employee.actuelle.FP_Societe_.DateDepart < declaree_.fin;
+    const bool paidAfterLeaving = lastActivity == Interrompue &&
+                                  asOf(employee, declaree_.fin).fiche.FP_EtatPaieComplementaire ==
+                                      EtatComplementaire::EnCours &&
+                                  employee.actuelle.fiche.FP_Societe_.DateDepart != 0 &&
+                                  employee.actuelle.fiche.FP_Societe_.DateDepart < declaree_.fin;
     if (!any || lastActivity != Interrompue || paidAfterLeaving) {
         if (paidAfterLeaving)
             next.motifsDebut = {"143"};
         next.jours.fin = declaree_.fin;
-        next.motifsFin = {"098"};
+        next.motifsFin = lastMotifs;
         employee.coupures.push_back(next);
     }
-    if (employee.coupures.empty())
+    if (!employee.coupures.empty())
+        employee.actif = {employee.coupures.front().jours.debut,
+                          employee.coupures.back().jours.fin};
+}
+
+PeriodeComplete* Generateur::Salarie::dernierePeriode()
+{
+    const auto last =
+        std::ranges::find(periodes.rbegin(), periodes.rend(), false, &PeriodeComplete::apresDepart);
+    return last == periodes.rend() ? nullptr : &*last;
+}
+
+void Generateur::giveTotalsOfTheYear(Salarie& employee)
+{
+    PeriodeComplete* const last = employee.dernierePeriode();
+    if (!last || sansMontant_)
         return;
-    employee.coupures.back().derniere = true;
-    employee.actif = {employee.coupures.front().jours.debut, employee.coupures.back().jours.fin};
+    F_TDU_PERIODE& p = last->periode;
+    TotauxPeriode year;
+    for (const PeriodeComplete& each : employee.periodes) {
+        year.basesTaxeNormale += each.totaux.basesTaxeNormale;
+        year.basesTaxeMajoree += each.totaux.basesTaxeMajoree;
+        year.basesTaxeSecond += each.totaux.basesTaxeSecond;
+        year.montantTaxe += each.totaux.montantTaxe;
+        year.fondsCompensation += each.totaux.fondsCompensation;
+        if (each.totaux.fondsCompensation != 0)
+            p.AffiliationFNC = asOf(employee, each.periode.Fin).fiche.FP_InfosDADSUBTP_.NoAffilFNC;
+    }
+    p.BaseTaxe = DADSU_Tronque(year.basesTaxeNormale);
+    p.BaseTaxe1 = DADSU_Tronque(year.basesTaxeMajoree);
+    p.BaseTaxe2 = DADSU_Tronque(year.basesTaxeSecond);
+    p.MontantTaxe = DADSU_Tronque(year.montantTaxe);
+    p.MontantFNC = arrondi(year.fondsCompensation);
+    if (genre_ != GenreDADSU::Mensuelle)
+        giveEntitlements(employee, p);
 }
 
 // UGENUTIL_CodesOuvertureDroits: the hours and pay of the last months, for the sickness benefits.
-void Generateur::giveEntitlements(Salarie& employee)
+void Generateur::giveEntitlements(Salarie& employee, F_TDU_PERIODE& last)
 {
     constexpr double heuresAnnee = 1200;
     constexpr double heuresTrimestre = 120;
     constexpr double heuresMois = 60;
     constexpr double smicsAnnee = 2030;
-    if (employee.periodes.empty() || genre_ == GenreDADSU::Mensuelle)
-        return;
-    F_TDU_PERIODE& last = employee.periodes.back().periode;
     last.Droits1200 = "01";
     last.DroitsTrimestre = last.DroitsMois = "98";
 
     const double smic = evaluate(Operand::ofCode(u"SMIC"), declaree_.fin);
-    constexpr Byte sansSalaire = 4;
+    const int type = employee.actuelle.fiche.FP_Salaire_.Type;
     const auto payOf = [&](const Periode& jours) {
-        return employee.actuelle.FP_Salaire_.Type == sansSalaire
-                   ? 0
-                   : employee.paie.cumul(Cumul::SalaireMensuel, jours);
+        if (type != TypeSalaire::Horaire)
+            return type == TypeSalaire::Aucun ? 0
+                                              : employee.paie.cumul(Cumul::SalaireMensuel, jours);
+        double pay = 0;
+        for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
+            const DayNumber date = bulletin.affectation.HA_Date;
+            const auto rate = bulletin.cumuls.find(Cumul::SalaireHoraire);
+            if (date >= jours.debut && date <= jours.fin && rate != bulletin.cumuls.end())
+                pay += rate->second * sumOfCumuls(employee.paie, das_.D0_DefCode1200_, jours,
+                                                  [&](const F_HAFF& each) {
+                                                      return &each == &bulletin.affectation;
+                                                  });
+        }
+        return pay;
     };
-    if (last.MotifDebut == "143" || last.MotifFin == "144" || employee.heures >= heuresAnnee ||
+    double hours = 0;
+    for (const PeriodeComplete& each : employee.periodes)
+        hours += each.periode.HeuresPayees;
+    if (last.MotifDebut == "143" || last.MotifFin == "144" || hours >= heuresAnnee ||
         payOf(declaree_) >= smicsAnnee * smic)
         return;
 
@@ -234,6 +268,57 @@ void Generateur::giveEntitlements(Salarie& employee)
     }
 }
 
+std::vector<F_GHRSAL> Generateur::eventsOf(const Salarie& employee, const Periode& jours)
+{
+    std::vector<F_GHRSAL> own;
+    const auto events = file<F_GHRSAL>();
+    PrepareCleEvenementSalarieValidite(events, employee.salarie.SA_No_Salarie, jours.debut, 0);
+    for (const F_GHRSAL& event : recordsFromKey(events, 3)) {
+        if (event.SA_No_Salarie != employee.salarie.SA_No_Salarie ||
+            event.EV_DateValidite > jours.fin)
+            break;
+        own.push_back(event);
+    }
+    return own;
+}
+
+// DADSU_PeriodeDeLEvenement. An absence may run over periods that follow one another, unless he
+// enters or leaves the public pension schemes meanwhile.
+std::optional<Generateur::PeriodeDAbsence> Generateur::periodOfAbsence(Salarie& employee,
+                                                                       const Periode& absence)
+{
+    if (silent() || genre_ == GenreDADSU::Assurances)
+        return PeriodeDAbsence{.avant = silent()};
+    const auto isPublic = [](const PeriodeComplete& period) {
+        return std::ranges::any_of(period.organismes, [](const F_TDU_ORGANISME& each) {
+            return each.Organisme == "I0001" || each.Organisme == "I0002";
+        });
+    };
+    std::optional<PeriodeDAbsence> found;
+    std::optional<bool> wasPublic;
+    DayNumber end = 0;
+    for (const PeriodeComplete& each : employee.periodes) {
+        const F_TDU_PERIODE& p = each.periode;
+        if (each.apresDepart)
+            continue;
+        if (end == 0 && absence.debut < p.Debut)
+            return PeriodeDAbsence{.avant = true, .contrat = p.ReferenceContrat};
+        if (p.Debut > absence.fin)
+            break;
+        const bool follows = end == 0 || p.Debut == addDays(end, 1) || p.Debut <= absence.debut;
+        if (follows && p.Fin >= absence.fin) {
+            if (wasPublic.value_or(isPublic(each)) != isPublic(each))
+                return std::nullopt;
+            found = {.contrat = p.ReferenceContrat};
+        }
+        if (end == 0)
+            wasPublic = isPublic(each);
+        if (follows)
+            end = p.Fin;
+    }
+    return found;
+}
+
 // DADSU_EcritPeriodesEvenements
 void Generateur::writeAbsences(Salarie& employee)
 {
@@ -246,44 +331,35 @@ void Generateur::writeAbsences(Salarie& employee)
     struct Absence {
         F_GHRSAL evenement;
         QString code;
+        PeriodeDAbsence periode;
+        int jours;
     };
     std::vector<Absence> absences;
     int days = 0;
     int unemployedDays = 0;
-    const auto events = file<F_GHRSAL>();
     const auto stoppages = file<F_ArretDeTravail>();
     const auto natures = file<F_GHR>();
-    const auto natureOf = [&](const F_GHRSAL& event) {
-        return litNature(natures, event.NE_CodeNature);
+    const auto isOfDeclaredOrigin = [&](const F_GHRSAL& event) {
+        if (event.EV_TypeDeLaFicheDOrigine == parArret) {
+            PrepareCleArretDeTravailId(stoppages, event.EV_NumeroDeLaFicheDOrigine);
+            return found(SCHERCHER(stoppages, 2)) && !(stoppages->ARR_Statut & arretNonDeclare);
+        }
+        return event.EV_TypeDeLaFicheDOrigine != 2 && event.EV_TypeDeLaFicheDOrigine != 3;
     };
-    std::vector<F_GHRSAL> own;
-    PrepareCleEvenement(*events, employee.salarie.SA_No_Salarie, {}, 0, 0);
-    for (const F_GHRSAL& event : recordsFromKey(events, 1)) {
-        if (event.SA_No_Salarie != employee.salarie.SA_No_Salarie)
-            break;
-        if (event.EV_PeriodeDebut >= employee.actif.debut &&
-            event.EV_DateValidite <= employee.actif.fin)
-            own.push_back(event);
-    }
-    std::ranges::stable_sort(own, {}, [](const F_GHRSAL& e) { return int(e.EV_PeriodeDebut); });
-    for (const F_GHRSAL& event : own) {
+    for (const F_GHRSAL& event : eventsOf(employee, employee.actif)) {
         const F_TAB* motif =
             event.TA_Motif.isBlank() ? nullptr : code(TypeTable::MotifAbsence, event.TA_Motif);
         if (event.EV_FlagsControl.test(bitExclu) || event.EV_Valeur == 0 || !motif ||
             motif->TA_CodeDADSU.isBlank())
             continue;
-        if (event.EV_TypeDeLaFicheDOrigine == 2 || event.EV_TypeDeLaFicheDOrigine == 3)
-            continue;
-        if (event.EV_TypeDeLaFicheDOrigine == parArret) {
-            PrepareCleArretDeTravailId(stoppages, event.EV_NumeroDeLaFicheDOrigine);
-            if (!found(SCHERCHER(stoppages, 2)) || stoppages->ARR_Statut & arretNonDeclare)
-                continue;
-        }
-        const int length = daysBetween(event.EV_PeriodeDebut, event.EV_PeriodeFin) + 1;
+        const Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};
+        const int length = daysBetween(jours.debut, jours.fin) + 1;
         days += length;
         if (motif->TA_CodeDADSU == chomage)
             unemployedDays += length;
-        absences.push_back({event, motif->TA_CodeDADSU.text().left(2)});
+        const auto period = periodOfAbsence(employee, jours);
+        if (period && isOfDeclaredOrigin(event))
+            absences.push_back({event, motif->TA_CodeDADSU, *period, length});
     }
 
     // What was paid during the absences, shared out by their days.
@@ -296,16 +372,21 @@ void Generateur::writeAbsences(Salarie& employee)
         if (const int sens = sensDeclare(item.rubrique, Declaration::Dadsu, 4))
             other += sens * employee.paie.rubrique(code, 3, employee.actif);
     }
-    for (const auto& [event, code] : absences) {
+    for (const auto& [event, code, period, length] : absences) {
         F_TDU_EVENEMENT record;
-        const int length = daysBetween(event.EV_PeriodeDebut, event.EV_PeriodeFin) + 1;
         record.TDU_Declaration = declaration_.IdDeclaration;
         record.NumeroSalarie = int(employee.salarie.SA_No_Salarie);
-        record.Code = code;
+        record.Code = code.left(2);
         record.Debut = event.EV_PeriodeDebut;
         record.Fin = event.EV_PeriodeFin;
+        const auto bulletins = employee.paie.bulletins();
+        const auto payslip = std::ranges::find_if(bulletins, [&](const BulletinPaye& each) {
+            return each.affectation.HA_Date >= record.Debut;
+        });
+        const DayNumber paidOn =
+            payslip == bulletins.end() ? record.Fin.get() : payslip->affectation.HA_Date.get();
         if (parametres_.avecEvenements &&
-            paysOrganisationOf(3, employee, {event.EV_PeriodeDebut, employee.actif.fin})) {
+            paysOrganisationOf(RetraitePublique, employee, {record.Debut, paidOn})) {
             record.AvecMontant = "01";
             record.Montant = std::max(0.0, arrondi(maintained * length / days, 2));
         }
@@ -314,13 +395,22 @@ void Generateur::writeAbsences(Salarie& employee)
         record.Valeur = arrondi(event.EV_Valeur * 100);
         if (genre_ != GenreDADSU::TDS && code == chomage && unemployedDays != 0)
             record.MontantAutre = arrondi(other * length / unemployedDays, 2);
-        record.AvantPeriode = "00";
-        if (natureOf(event))
+        record.AvantPeriode = period.avant ? "01" : "00";
+        if (litNature(natures, event.NE_CodeNature))
             record.Qualifiant = natures->NE_QualifiantUniteDeTemps ? "02" : "01";
         if (genre_ == GenreDADSU::Mensuelle)
-            record.ReferenceContrat = employee.actuelle.FP_RefContratOuNoContratMi;
-        if (!record.AvecMontant.isEmpty() || !record.Unite.isEmpty())
+            record.ReferenceContrat = period.contrat;
+        if (record.AvecMontant.isEmpty() && record.Unite.isEmpty())
+            continue;
+        if (!silent()) {
             create(record);
+            continue;
+        }
+        LigneRapportDADSU ligne;
+        ligne.debut = record.Debut;
+        ligne.fin = record.Fin;
+        ligne.motifDebut = code;
+        report(employee, LigneRapportDADSU::Evenement, ligne);
     }
 }
 

@@ -4,6 +4,7 @@
 // one transaction: a refused write, or a file that cannot be read, leaves the base as it was.
 #pragma once
 
+#include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
@@ -37,6 +38,7 @@
 
 namespace ravo {
 
+struct F_GHRSAL;
 struct F_HST_CHANGEMENT;
 
 // Gives up the generation.
@@ -49,8 +51,9 @@ struct Coupure {
     Periode jours;
     std::array<ShortString<3>, 4> motifsDebut;
     std::array<ShortString<3>, 4> motifsFin;
-    Byte activite = 0;
-    bool derniere = false;
+
+    // What was still paid to somebody who had left.
+    bool apresDepart() const { return motifsDebut[0] == "095" && motifsFin[0] == "096"; }
 };
 
 struct ContratDeLaPeriode {
@@ -61,7 +64,10 @@ struct ContratDeLaPeriode {
 
 struct PeriodeComplete {
     F_TDU_PERIODE periode;
+    bool apresDepart = false;
     Periode paie; // the days of the payslips that it sums
+    TotauxPeriode totaux;
+    std::array<double, 11> annuels{}; // its part of the employee's annual values, not rounded
     std::vector<F_TDU_ORGANISME> organismes;
     std::map<QString, F_TDU_BASEBRUTE> basesBrutes;
     std::map<QString, F_TDU_BASEPLAFONNEE> basesPlafonnees;
@@ -74,6 +80,35 @@ struct PeriodeComplete {
     std::vector<ContratDeLaPeriode> contrats;
 };
 
+// What a recipient organisation is, by TA_TypeOrganismeDestinataire (code table 866).
+enum NatureOrganisme : Byte {
+    RetraiteComplementaire = 0,
+    CongesPayes = 2,
+    RetraitePublique = 3,
+    AutreRetraite = 4,
+    RetraiteCadresEtendue = 6,
+};
+
+// Of a period that no organisation is told of.
+inline const QString organismeParDefaut = "90000";
+
+// How a fund is declared: what an establishment knows of it comes before what the company does.
+struct CaisseDeclaree {
+    struct Destinataire {
+        QString organisme;
+        QString contrat;
+    };
+    std::vector<Destinataire> destinataires;
+    QString affiliation;
+    QString gestionnaire;
+    QString prevoyance;
+};
+
+QString familyCode(int situation);
+QString shiftCode(bool decale, const F_RENSSAL& fiche);
+// The dates of the payslips that pay for those days, after the last that counts elsewhere. One of
+// them may be dated later.
+Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted);
 // "NN - label" in a code table gives "NN".
 QString UGENUTIL_CodeListe(int table, int rang, int longueur = 2);
 // Upper case, without accents.
@@ -81,6 +116,8 @@ QString enCapitales(const QString& texte);
 // The day before the first of the month that holds `date` + `jours` - 1.
 DayNumber DADSU_DateReference(DayNumber date, int jours);
 double arrondi(double valeur, int decimales = 0);
+// To whole units. A sum of cents is never quite whole: 1200 may be 1199.9999999.
+double DADSU_Tronque(double valeur);
 
 class Generateur {
 public:
@@ -90,18 +127,25 @@ public:
     int genere();
 
 private:
+    // An employee's record, and the pay agreed with him.
+    struct Situation {
+        F_RENSSAL fiche;
+        ValeursSalaire salaire;
+    };
     // One employee, while he is declared.
     struct Salarie {
         F_SAL salarie;
-        F_RENSSAL actuelle;
+        Situation actuelle;
         const HistoriqueDePaie& paie;
-        std::map<DayNumber, F_RENSSAL> anciennes; // what asOf() answered
+        std::map<DayNumber, Situation> anciennes; // what asOf() answered
         bool decale = false;                      // hired in the last month, and paid in the next
         std::vector<Coupure> coupures;
         std::vector<PeriodeComplete> periodes;
-        Periode actif; // from his first to his last declared day
-        double heures = 0;
-        TotauxPeriode taxe; // over his periods
+        Periode actif;          // from his first to his last declared day
+        std::set<int> annonces; // the headings of the report that were given
+
+        // The one that also bears the values of the year; null for none.
+        PeriodeComplete* dernierePeriode();
     };
 
     // --- driver.cpp
@@ -113,10 +157,11 @@ private:
     bool isDeclared(Salarie& employee);
     bool hasProvidentContract(const Salarie& employee, int nature);
     int groupOf(Salarie& employee);
-    // His record as it was on that day.
-    const F_RENSSAL& asOf(Salarie& employee, DayNumber date);
+    // As he was on that day.
+    const Situation& asOf(Salarie& employee, DayNumber date);
     void declareEmployee(Salarie& employee);
-    void reportEmployee(const Salarie& employee);
+    void reportPeriods(Salarie& employee);
+    void report(Salarie& employee, LigneRapportDADSU::Code code, LigneRapportDADSU ligne);
     void writeEstablishments();
     bool isExcluded(const F_ETA& etablissement) const;
 
@@ -127,25 +172,41 @@ private:
     // --- employee.cpp
     F_TDU_SALARIE employeeRecord(Salarie& employee);
     void cutPeriods(Salarie& employee);
+    // Those that became payable on these days.
+    std::vector<F_GHRSAL> eventsOf(const Salarie& employee, const Periode& jours);
+    struct PeriodeDAbsence {
+        bool avant = false; // it began before he was declared
+        QString contrat = {};
+    };
+    // Null for an absence that no period holds.
+    std::optional<PeriodeDAbsence> periodOfAbsence(Salarie& employee, const Periode& absence);
     void writeAbsences(Salarie& employee);
-    void giveEntitlements(Salarie& employee);
+    void giveEntitlements(Salarie& employee, F_TDU_PERIODE& last);
     std::array<ShortString<3>, 4> motifsOf(const F_HST_CHANGEMENT& change, bool start);
 
     // --- period.cpp
     PeriodeComplete buildPeriod(Salarie& employee, const Coupure& coupure);
     void describeJob(PeriodeComplete& complete, Salarie& employee, const Coupure& coupure);
-    void describeEstablishment(F_TDU_PERIODE& periode, const F_RENSSAL& fiche, DayNumber fin);
+    void describeEstablishment(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
     void giveAccidentRate(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
     void sumAmounts(PeriodeComplete& complete, Salarie& employee);
     void sumOtherAmounts(PeriodeComplete& complete, Salarie& employee);
     void giveElection(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
-    void giveKindFields(PeriodeComplete& complete, Salarie& employee, const F_RENSSAL& fiche);
+    void giveTotalsOfTheYear(Salarie& employee);
+    void giveKindFields(PeriodeComplete& complete, Salarie& employee, const Situation& situation);
+    void giveMonthlyFields(PeriodeComplete& complete, Salarie& employee, const F_RENSSAL& fiche);
+    void givePaidLeaveFields(PeriodeComplete& complete, Salarie& employee,
+                             const Situation& situation);
+    int yearsInTheTrade(const Salarie& employee, const F_RENSSAL& fiche, DayNumber end);
     void writePeriod(PeriodeComplete& complete);
     double evaluate(const Operand& operand, DayNumber date);
+    double collectiveHours(const QString& etablissement, DayNumber date);
 
     // --- organisations.cpp
     bool paysOrganisationOf(int kind, const Salarie& employee, const Periode& jours);
-    QString organisationOf(int caisse, const QString& etablissement, QString* contrat = nullptr);
+    const CaisseDeclaree& fundIn(const QString& etablissement, int caisse);
+    // Its code in the declaration, which its own entry may replace.
+    QString declaredCode(const QString& organisme);
     void addOrganisations(PeriodeComplete& complete, Salarie& employee);
     void addSpecificBases(PeriodeComplete& complete, Salarie& employee);
     void addExemption(PeriodeComplete& complete, Salarie& employee, const F_RUB& rubrique);
@@ -200,7 +261,7 @@ private:
         target.NomPays = nom;
     }
     double sumOfCumuls(const HistoriqueDePaie& paie, const std::array<TDefinitionHeures, 3>& cumuls,
-                       const Periode& jours);
+                       const Periode& jours, const HistoriqueDePaie::Filtre& filtre = {});
     bool silent() const { return parametres_.compteRenduSeul != 0; }
 
     const TParamGenerationDADSU& parametres_;
@@ -210,8 +271,7 @@ private:
     std::map<std::pair<int, QString>, std::optional<F_TAB>> codes_;
     std::map<QString, std::optional<F_ETA>> establishments_;
     std::map<int, std::optional<F_KES>> funds_;
-    // Of a fund in an establishment: the organisation's code, and the number of the contract.
-    std::map<std::pair<int, QString>, std::pair<QString, QString>> organisations_;
+    std::map<std::pair<QString, int>, CaisseDeclaree> caissesDeclarees_;
 
     Byte genre_ = GenreDADSU::Complete;
     Periode declaree_;
@@ -237,6 +297,8 @@ private:
         double montant = 0;
     };
     std::map<std::array<QString, 3>, Recapitulatif> recapitulatifs_;
+    QString premierEtablissement_; // of the insurances, when nobody is at the head office
+    bool siegeDeclare_ = false;
 };
 
 } // namespace ravo

@@ -45,7 +45,9 @@ void Generateur::writeHeading()
     entete_ = {};
     F_TDU_ENTETE& e = entete_;
     e.TDU_Declaration = declaration_.IdDeclaration;
-    e.ReferenceEnvoi = e.ReferenceEnvoi2 = now.toString("yyMMddHHmm");
+    e.ReferenceEnvoi = now.toString("yyMMddHHmm");
+    if (genre_ >= GenreDADSU::Mensuelle)
+        e.ReferenceEnvoi2 = e.ReferenceEnvoi;
     e.Logiciel = parametres_.logiciel;
     e.Editeur = parametres_.editeur;
     e.VersionLogiciel = parametres_.version;
@@ -83,6 +85,7 @@ void Generateur::writeHeading()
         const auto [code, nom] = country(emetteur.pays);
         e.Emetteur_Adresse.CodePays = code;
         e.Emetteur_Adresse.NomPays = nom;
+        e.Emetteur_CodeEtendu = emetteur.codeEtendu;
     } else {
         identify(parametres_.etablissement,
                  [&](const QString& siren, const QString& nic, const QString& nom,
@@ -117,6 +120,9 @@ void Generateur::writeHeading()
                      e.Declarant_Commune = enCapitales(adresse.Commune);
                      e.Declarant_CodePostal = adresse.CodePostal;
                      e.Declarant_BureauDistributeur = enCapitales(adresse.BureauDistributeur);
+                     const auto [code, pays] = country(adresse.Pays);
+                     e.Declarant_CodePays = code;
+                     e.Declarant_NomPays = pays;
                  });
     if (const F_ETA* site = establishment(siege)) {
         e.Fraction = site->ET_CodeSection;
@@ -125,9 +131,10 @@ void Generateur::writeHeading()
         e.Tri2 = twoDigits(site->ET_DADSUTri2.text().toInt() + 1);
     }
     const QString cre = societe.PS_DASCRESiret;
-    e.CRE_SIREN = cre.left(9);
-    e.CRE_NIC = cre.mid(9);
-    e.CRE_Nom = societe.PS_DASCREIndicatifEnvoi;
+    e.CRE_SIREN = e.CRE2_SIREN = cre.left(9);
+    e.CRE_NIC = e.CRE2_NIC = cre.mid(9);
+    e.CRE_Nom = e.CRE2_Nom = societe.PS_DASCREIndicatifEnvoi;
+    e.CRE_NumeroClient = societe.PS_DASNumeroClient;
 
     const bool monthly = parametres_.famille == FamilleDADSU::Mensuelle;
     const bool insurances = parametres_.famille == FamilleDADSU::Assurances;

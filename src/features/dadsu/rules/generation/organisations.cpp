@@ -12,10 +12,8 @@
 namespace ravo {
 namespace {
 
-const QString organismeParDefaut = "90000";
 constexpr Byte horsDeLaDeclaration = 0x02;
 constexpr int motifInconnu = 10;
-enum Nature { RetraiteComplementaire = 0, CongesPayes = 2, Batiment = 3, CadresEtendus = 6 };
 
 QString changeCode(int motif)
 {
@@ -45,80 +43,104 @@ bool Generateur::paysOrganisationOf(int kind, const Salarie& employee, const Per
         if (!item.estCotisation() || item.rubrique.RU_Caisse == 0 ||
             !employee.paie.contient(item.rubrique.RU_Rubrique, jours))
             return false;
-        const F_TAB* entry =
-            code(TypeTable::OrganismeDestinataire,
-                 organisationOf(item.rubrique.RU_Caisse, employee.salarie.ET_Etablissement));
+        const auto& known =
+            fundIn(employee.salarie.ET_Etablissement, item.rubrique.RU_Caisse).destinataires;
+        const F_TAB* entry = known.empty()
+                                 ? nullptr
+                                 : code(TypeTable::OrganismeDestinataire, known.front().organisme);
         return entry && entry->TA_TypeOrganismeDestinataire == kind;
     });
 }
 
-// As the establishment knows the fund, else as the company does.
-QString Generateur::organisationOf(int caisse, const QString& etablissement, QString* contrat)
+const CaisseDeclaree& Generateur::fundIn(const QString& etablissement, int caisse)
 {
-    const auto key = std::pair(caisse, etablissement);
-    auto [known, isNew] = organisations_.try_emplace(key);
-    if (isNew) {
-        const auto organismes = file<F_ETC>();
-        PrepareCleAdresseOrganismeNumero(organismes, etablissement, caisse);
-        if (found(SCHERCHER(organismes, 2)) && !organismes->EC_OrgDestin.isBlank())
-            known->second = {organismes->EC_OrgDestin.text().trimmed(),
-                             organismes->EC_NumRattachement};
-        else if (const F_KES* general = fund(caisse))
-            known->second = {general->KE_OrgDestin.text().trimmed(), general->KE_NumRattachement};
-    }
-    if (contrat)
-        *contrat = known->second.second;
-    return known->second.first;
+    auto [known, isNew] = caissesDeclarees_.try_emplace({etablissement, caisse});
+    CaisseDeclaree& declared = known->second;
+    if (!isNew)
+        return declared;
+    const auto take = [&declared](const auto& organisme, const auto& contrat,
+                                  const auto& affiliation, const auto& gestionnaire,
+                                  const auto& prevoyance) {
+        if (!organisme.isBlank())
+            declared.destinataires.push_back({organisme.text().trimmed(), contrat});
+        const auto complete = [](QString& text, const auto& value) {
+            text = text.trimmed().isEmpty() ? value.text() : text;
+        };
+        complete(declared.affiliation, affiliation);
+        complete(declared.gestionnaire, gestionnaire);
+        complete(declared.prevoyance, prevoyance);
+    };
+    const auto organismes = file<F_ETC>();
+    PrepareCleAdresseOrganismeNumero(organismes, etablissement, caisse);
+    if (found(SCHERCHER(organismes, 2)))
+        take(organismes->EC_OrgDestin, organismes->EC_NumRattachement,
+             organismes->EC_No_Affiliation, organismes->EC_OrganismeGestionnaire,
+             organismes->EC_CodePrevoyance);
+    if (const F_KES* general = fund(caisse))
+        take(general->KE_OrgDestin, general->KE_NumRattachement, general->KE_No_Affiliation,
+             general->KE_OrganismeGestionnaire, general->KE_CodePrevoyance);
+    return declared;
+}
+
+QString Generateur::declaredCode(const QString& organisme)
+{
+    const F_TAB* entry = code(TypeTable::OrganismeDestinataire, organisme);
+    return entry && !entry->TA_Variable.Departement.isBlank()
+               ? entry->TA_Variable.Departement.text().trimmed()
+               : organisme;
 }
 
 void Generateur::addOrganisations(PeriodeComplete& complete, Salarie& employee)
 {
-    if (genre_ > GenreDADSU::Conges)
+    if (genre_ > GenreDADSU::Retraite && genre_ != GenreDADSU::Conges)
         return;
     F_TDU_PERIODE& p = complete.periode;
     const F_RENSSAL& fiche = file<F_RENSSAL>();
-    const QString site = fiche.FP_Etab_.Code;
     int lastKind = -1;
     bool pension = false;
     bool complementary = false;
+    const auto accepts = [&](int kind) {
+        if (genre_ == GenreDADSU::Conges)
+            return kind == CongesPayes && complete.organismes.empty();
+        return kind == RetraiteComplementaire || kind == RetraitePublique ||
+               kind == AutreRetraite || kind == RetraiteCadresEtendue;
+    };
     const auto add = [&](int caisse, std::optional<QString> contrat) {
-        QString ofFund;
-        const QString name = organisationOf(caisse, site, &ofFund);
-        const F_TAB* entry =
-            name.isEmpty() ? nullptr : code(TypeTable::OrganismeDestinataire, name);
-        if (!entry)
+        for (const auto& each : fundIn(fiche.FP_Etab_.Code, caisse).destinataires) {
+            const F_TAB* entry = code(TypeTable::OrganismeDestinataire, each.organisme);
+            const int kind = entry ? entry->TA_TypeOrganismeDestinataire : -1;
+            if (!accepts(kind))
+                continue;
+            lastKind = kind;
+            const bool ofPension = kind == RetraiteComplementaire;
+            if (genre_ == GenreDADSU::TDS ? ofPension
+                                          : !ofPension && (genre_ == GenreDADSU::Institutions ||
+                                                           genre_ == GenreDADSU::Retraite))
+                return;
+            F_TDU_ORGANISME organisme;
+            organisme.Organisme = declaredCode(each.organisme);
+            organisme.Contrat = contrat.value_or(each.contrat);
+            const bool known = std::ranges::any_of(complete.organismes, [&](const auto& other) {
+                return other.Organisme == organisme.Organisme && other.Contrat == organisme.Contrat;
+            });
+            if (!known)
+                complete.organismes.push_back(organisme);
+            pension |= QString("ACG").contains(organisme.Organisme.text().left(1));
+            complementary |= ofPension;
             return;
-        const int kind = entry->TA_TypeOrganismeDestinataire;
-        const bool accepted = genre_ == GenreDADSU::Conges
-                                  ? kind == CongesPayes && complete.organismes.empty()
-                                  : kind == RetraiteComplementaire || kind == Batiment ||
-                                        kind == 4 || kind == CadresEtendus;
-        if (!accepted)
-            return;
-        lastKind = kind;
-        if ((genre_ == GenreDADSU::Institutions || genre_ == GenreDADSU::Retraite) &&
-            kind != RetraiteComplementaire)
-            return;
-        if (genre_ == GenreDADSU::TDS && kind == RetraiteComplementaire)
-            return;
-        F_TDU_ORGANISME organisme;
-        organisme.Organisme = entry->TA_Variable.Departement.isBlank()
-                                  ? name
-                                  : entry->TA_Variable.Departement.text().trimmed();
-        organisme.Contrat = contrat.value_or(ofFund);
-        const bool known = std::ranges::any_of(complete.organismes, [&](const auto& each) {
-            return each.Organisme == organisme.Organisme && each.Contrat == organisme.Contrat;
-        });
-        if (!known)
-            complete.organismes.push_back(organisme);
-        pension |= QString("ACG").contains(organisme.Organisme.text().left(1));
-        complementary |= kind == RetraiteComplementaire;
+        }
     };
 
+    std::vector<int> funds; // of what he was paid
+    for (const RubriqueDeclaree& item : rubriques_) {
+        if (item.estCotisation() &&
+            employee.paie.contient(item.rubrique.RU_Rubrique, complete.paie))
+            funds.push_back(item.rubrique.RU_Caisse);
+    }
     bool attached = false;
     const auto attachments = file<F_RATTACHEMENTCAISSE>();
     for (const int id : fiche.FP_IdRattachementCaisse) {
-        if (id == 0)
+        if (id == 0 || funds.empty())
             continue;
         RattachementCaisse_PoseCleIdentifiant(attachments, id);
         if (found(SCHERCHER(attachments, 2))) {
@@ -126,12 +148,11 @@ void Generateur::addOrganisations(PeriodeComplete& complete, Salarie& employee)
             add(attachments->KE_Caisse, attachments->RC_NumRattachement.text());
         }
     }
-    for (const RubriqueDeclaree& item : rubriques_) {
-        if (!attached && item.estCotisation() && item.rubrique.RU_Caisse != 0 &&
-            employee.paie.contient(item.rubrique.RU_Rubrique, complete.paie))
-            add(item.rubrique.RU_Caisse, std::nullopt);
+    for (const int caisse : funds) {
+        if (!attached && caisse != 0)
+            add(caisse, std::nullopt);
     }
-    if (genre_ == GenreDADSU::Conges || genre_ == GenreDADSU::Prevoyance)
+    if (genre_ == GenreDADSU::Conges)
         return;
     if (complete.organismes.empty())
         complete.organismes.emplace_back().Organisme = organismeParDefaut;
@@ -141,7 +162,7 @@ void Generateur::addOrganisations(PeriodeComplete& complete, Salarie& employee)
     }
     if (!pension)
         p.StatutCategoriel.clear();
-    if (lastKind != CadresEtendus)
+    if (lastKind != RetraiteCadresEtendue)
         p.Extension.clear();
 }
 
@@ -260,6 +281,8 @@ void Generateur::addProvidentContracts(PeriodeComplete& complete, Salarie& emplo
     };
     if (genre_ != GenreDADSU::Complete && genre_ != GenreDADSU::Institutions &&
         genre_ != GenreDADSU::Prevoyance)
+        return;
+    if (sansMontant_ || complete.apresDepart)
         return forget();
 
     const QString site = file<F_RENSSAL>()->FP_Etab_.Code;
@@ -285,6 +308,7 @@ void Generateur::addProvidentContracts(PeriodeComplete& complete, Salarie& emplo
         if (joined && mine.PS_DateAffiliation > start && mine.PS_DateAffiliation <= p.Fin)
             start = mine.PS_DateAffiliation;
 
+        DayNumber counted = addDays(complete.paie.debut, -1); // the last payslip that is
         QString before = joined && mine.PS_DateAffiliation >= p.Debut ? "01" : "90";
         std::optional<ContratDeLaPeriode> declared;
         const auto addBlock = [&](DayNumber end, const QString& reference, int caisse,
@@ -301,18 +325,9 @@ void Generateur::addProvidentContracts(PeriodeComplete& complete, Salarie& emplo
                 c.Enfants = QString::number(covered[0]);
                 c.Option = mine.PS_CodeOption;
                 c.LibellePopulation = mine.PS_CodePopulation;
-                if (const F_KES* general = fund(caisse)) {
-                    c.Gestionnaire = general->KE_OrganismeGestionnaire;
-                    c.Organisme = enCapitales(general->KE_CodePrevoyance);
-                    const auto organismes = file<F_ETC>();
-                    PrepareCleAdresseOrganismeNumero(organismes, site, caisse);
-                    if (found(SCHERCHER(organismes, 2))) {
-                        if (!organismes->EC_OrganismeGestionnaire.isBlank())
-                            c.Gestionnaire = organismes->EC_OrganismeGestionnaire;
-                        if (!organismes->EC_CodePrevoyance.isBlank())
-                            c.Organisme = enCapitales(organismes->EC_CodePrevoyance);
-                    }
-                }
+                const CaisseDeclaree& organisme = fundIn(site, caisse);
+                c.Gestionnaire = organisme.gestionnaire;
+                c.Organisme = enCapitales(organisme.prevoyance);
             }
             declared->contrat.Fin = end;
             if (before != "90" && start != 0)
@@ -325,7 +340,8 @@ void Generateur::addProvidentContracts(PeriodeComplete& complete, Salarie& emplo
             const QString code = declared->contrat.Base;
             if (code < QString("01") || code > QString("04"))
                 bases.Code = code;
-            const Periode jours{start, end == p.Fin ? complete.paie.fin : end};
+            const Periode jours = payslipsOf(employee.paie, {start, end}, counted);
+            counted = std::max(counted, jours.fin);
             for (const RubriqueDeclaree& item : rubriques_) {
                 const F_RUB& rubrique = item.rubrique;
                 const int number = rubrique.RU_Rubrique;
@@ -360,6 +376,8 @@ void Generateur::addProvidentContracts(PeriodeComplete& complete, Salarie& emplo
                 before = changeCode(change.ACP_Motif);
                 continue;
             }
+            if (change.ACP_Date < start)
+                continue;
             if (change.ACP_AdherentALaDADSU && change.ACP_Motif <= motifInconnu)
                 addBlock(std::min(change.ACP_Date.get(), p.Fin.get()), change.ACP_Reference,
                          change.ACP_Caisse, change.ACP_Base, change.ACP_Population,
@@ -389,6 +407,9 @@ void Generateur::writeProvidentAmounts(Salarie& employee)
     const QString siege = parametresSociete().ET_Etablissement;
     const QString site = employee.salarie.ET_Etablissement;
     rencontres_.insert(site);
+    if (premierEtablissement_.isEmpty())
+        premierEtablissement_ = site;
+    siegeDeclare_ |= site == siege;
     const auto history = file<F_HST_PREVOYANCE>();
     const auto own = file<F_PREVOYANCESALARIE>();
     std::vector<F_PREVOYANCESALARIE> contracts;
@@ -407,7 +428,7 @@ void Generateur::writeProvidentAmounts(Salarie& employee)
     for (const F_PREVOYANCESALARIE& contrat : contracts) {
         const auto addRecord = [&](const Periode& jours, const QString& unite, const QString& base,
                                    int caisse, int enfants, const QString& reference) {
-            const F_RENSSAL& fiche = asOf(employee, jours.fin);
+            const F_RENSSAL& fiche = asOf(employee, jours.fin).fiche;
             F_TDU_PREVETAB r;
             r.TDU_Declaration = declaration_.IdDeclaration;
             r.NumeroSalarie = int(employee.salarie.SA_No_Salarie);
@@ -418,15 +439,15 @@ void Generateur::writeProvidentAmounts(Salarie& employee)
             r.Fin = jours.fin;
             r.CodePCS = fiche.FP_DAS_.CodeINSEE;
             r.Reference = reference;
-            r.Organisme = organisationOf(caisse, site);
-            if (const F_KES* general = fund(caisse))
-                r.Gestionnaire = general->KE_OrganismeGestionnaire;
+            const CaisseDeclaree& organisme = fundIn(site, caisse);
+            if (!organisme.destinataires.empty())
+                r.Organisme = declaredCode(organisme.destinataires.front().organisme);
+            r.Gestionnaire = organisme.gestionnaire;
+            r.SituationFamille = familyCode(fiche.FP_Famille_.Situation);
             r.Base = base.trimmed().size() > 1 ? base.left(3) : QString();
             r.Matricule = employee.salarie.SA_Matricule;
             r.Embauche = fiche.FP_Societe_.DateDEmbauche;
-            r.Decalage = employee.decale
-                             ? "05"
-                             : QString("0%1").arg(fiche.FP_InfosDADSU_.DecalageDePaie + 1);
+            r.Decalage = shiftCode(employee.decale, fiche);
             r.Enfants =
                 fiche.FP_InfosDADSU_.EnfantsNonConnu ? QString("90") : QString::number(enfants);
 
@@ -444,7 +465,7 @@ void Generateur::writeProvidentAmounts(Salarie& employee)
                     employee.paie.derniereLigne(number, jours, [](const LignePayee& each) {
                         return each.colonne(2) + each.colonne(4) != 0;
                     });
-                const double rate = line ? line->colonne(2) + line->colonne(4) : 0;
+                const double rate = line && assessed != 0 ? line->colonne(2) + line->colonne(4) : 0;
                 const int sens =
                     sensDeclare(item.rubrique, Declaration::DadsuTemps, bitRegularisation);
                 if (sens != 0) {
@@ -470,26 +491,32 @@ void Generateur::writeProvidentAmounts(Salarie& employee)
             create(r);
         };
 
+        // A change from before he joined is that of an earlier stay in a contract.
         DayNumber start = std::max(declaree_.debut, contrat.PS_DateAffiliation.get());
         std::vector<F_HST_PREVOYANCE> changes;
         HST_PrepareClePrevoyance(history, employee.salarie.SA_Matricule, declaree_.debut);
         for (const F_HST_PREVOYANCE& change : recordsFromKey(history, 1)) {
             if (change.SA_Matricule != employee.salarie.SA_Matricule)
                 break;
-            if (change.ACP_Prevoyance == contrat.CP_Code &&
-                !(change.ZR_ACP_InfosGenerales & horsDeLaDeclaration))
-                changes.push_back(change);
+            changes.push_back(change);
         }
+        if (!changes.empty() && changes.front().ACP_Date < start)
+            start = declaree_.debut;
+        bool changed = false;
         for (const F_HST_PREVOYANCE& change : changes) {
             if (start > declaree_.fin)
                 break;
-            if (change.ACP_Date < start)
+            if (change.ACP_Prevoyance != contrat.CP_Code ||
+                change.ZR_ACP_InfosGenerales & horsDeLaDeclaration || change.ACP_Date < start)
                 continue;
             addRecord({start, std::min(change.ACP_Date.get(), declaree_.fin)},
                       change.ACP_UniteDeGestion, change.ACP_Base, change.ACP_Caisse,
                       change.ACP_NbEnfantCouvert, change.ACP_Reference);
             start = addDays(change.ACP_Date, 1);
+            changed = true;
         }
+        if (!changed)
+            start = std::max(start, contrat.PS_DateAffiliation.get());
         const DayNumber end = contrat.PS_FinContrat == 0
                                   ? declaree_.fin
                                   : std::min(contrat.PS_FinContrat.get(), declaree_.fin);

@@ -1,14 +1,18 @@
 // A period of activity, as the employee was on its last day.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_ETAHST.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_HST_BTP.h"
 #include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "core/runtime/texts.h"
 #include "features/dadsu/rules/generation/generator.h"
@@ -38,12 +42,6 @@ enum Liste {
 const QString tempsPartiel = "02";
 constexpr int tauxMaximal = 9999;
 
-QString familyCode(int situation)
-{
-    constexpr const char* codes[] = {"01", "02", "05", "03", "04", "06", "07", "90", "91"};
-    return situation < int(std::size(codes)) ? codes[situation] : "";
-}
-
 // A status of the norm, or nothing.
 QString professionalStatus(const F_RENSSAL& fiche)
 {
@@ -57,12 +55,6 @@ QString professionalStatus(const F_RENSSAL& fiche)
                : QString();
 }
 
-QString shiftCode(bool decale, const F_RENSSAL& fiche)
-{
-    const int shift = fiche.FP_InfosDADSU_.DecalageDePaie;
-    return decale ? "05" : shift < 4 ? QString("0%1").arg(shift + 1) : QString();
-}
-
 // Cut to whole units, or rounded to them.
 constexpr Real F_TDU_PERIODE::*tronques[] = {
     &F_TDU_PERIODE::BaseFiscale,      &F_TDU_PERIODE::AvantagesNature,
@@ -73,16 +65,35 @@ constexpr Real F_TDU_PERIODE::*tronques[] = {
     &F_TDU_PERIODE::Intemperies};
 constexpr Real F_TDU_PERIODE::*arrondis[] = {
     &F_TDU_PERIODE::BaseBrute, &F_TDU_PERIODE::BasePlafonnee, &F_TDU_PERIODE::BaseCSG,
-    &F_TDU_PERIODE::BaseCRDS,  &F_TDU_PERIODE::Impatriation,  &F_TDU_PERIODE::BaseForfaitSocial,
-    &F_TDU_PERIODE::MontantFNC};
-
-// A sum of cents is never quite whole: 1200 may be 1199.9999999.
-double truncated(double value)
-{
-    return std::trunc(arrondi(value, 6));
-}
+    &F_TDU_PERIODE::BaseCRDS,  &F_TDU_PERIODE::Impatriation,  &F_TDU_PERIODE::BaseForfaitSocial};
 
 } // namespace
+
+QString familyCode(int situation)
+{
+    constexpr const char* codes[] = {"01", "02", "05", "03", "04", "06", "07", "90", "91"};
+    return situation < int(std::size(codes)) ? codes[situation] : "";
+}
+
+QString shiftCode(bool decale, const F_RENSSAL& fiche)
+{
+    const int shift = fiche.FP_InfosDADSU_.DecalageDePaie;
+    return decale ? "05" : shift < 4 ? QString("0%1").arg(shift + 1) : QString();
+}
+
+Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted)
+{
+    Periode dates{std::max(jours.debut, addDays(counted, 1)), jours.fin};
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        const F_HAFF& each = bulletin.affectation;
+        if (each.HA_Date < jours.fin)
+            continue;
+        if (each.HA_DebutPaiement <= jours.fin && each.HA_FinPaiement >= jours.debut)
+            dates.fin = each.HA_Date;
+        break;
+    }
+    return dates;
+}
 
 double Generateur::evaluate(const Operand& operand, DayNumber date)
 {
@@ -91,12 +102,22 @@ double Generateur::evaluate(const Operand& operand, DayNumber date)
     return CALCCST_CalculUneConstante(contexte, operand);
 }
 
+double Generateur::collectiveHours(const QString& etablissement, DayNumber date)
+{
+    const F_ETA* site = establishment(etablissement);
+    Operand hours = site ? site->ET_HeureCollectif : Operand();
+    if (!hours.isCode() && hours.value() == 0)
+        hours = Operand::ofCode(u"HORAISOC"); // the company's
+    return evaluate(hours, date);
+}
+
 PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupure)
 {
     PeriodeComplete complete;
     F_TDU_PERIODE& p = complete.periode;
-    F_RENSSAL fiche = asOf(employee, coupure.jours.fin);
-    if (fiche.FP_DAS_.CodeINSEE != employee.actuelle.FP_DAS_.CodeINSEE &&
+    Situation situation = asOf(employee, coupure.jours.fin);
+    F_RENSSAL& fiche = situation.fiche;
+    if (fiche.FP_DAS_.CodeINSEE != employee.actuelle.fiche.FP_DAS_.CodeINSEE &&
         !fiche.FP_DAS_.CodeINSEE.isBlank())
         fiche.FP_CodeEmploi.clear();
     *file<F_RENSSAL>() = fiche; // for the constants
@@ -111,8 +132,8 @@ PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupur
     p.Motif4 = coupure.motifsDebut[3];
     p.Debut = coupure.jours.debut;
     p.Fin = coupure.jours.fin;
-    const bool afterLeaving = p.MotifDebut == "095" && p.MotifFin == "096";
-    if (afterLeaving) {
+    complete.apresDepart = coupure.apresDepart();
+    if (complete.apresDepart) {
         p.Debut = p.Fin = declaree_.debut;
     } else if (employee.decale) {
         const CalendarDate month = DateDepuisJour(reference_);
@@ -120,59 +141,39 @@ PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupur
         p.Fin = reference_;
     }
 
-    // A payslip dated after the period may still pay for it. Each payslip counts in one period: the
-    // sums start after those of the period before.
-    complete.paie = {coupure.jours.debut, coupure.jours.fin};
-    if (!employee.periodes.empty())
-        complete.paie.debut =
-            std::max(complete.paie.debut, addDays(employee.periodes.back().paie.fin, 1));
+    complete.paie = payslipsOf(employee.paie, coupure.jours,
+                               employee.periodes.empty() ? 0 : employee.periodes.back().paie.fin);
     DayNumber paidOn = 0;
     for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
-        const F_HAFF& each = bulletin.affectation;
-        if (each.HA_Date < coupure.jours.fin)
-            continue;
-        if (each.HA_DebutPaiement <= coupure.jours.fin &&
-            each.HA_FinPaiement >= coupure.jours.debut)
-            complete.paie.fin = each.HA_Date;
-        if (each.HA_Date == complete.paie.fin)
-            paidOn = each.HA_DatePaiement;
-        break;
+        if (bulletin.affectation.HA_Date == complete.paie.fin)
+            paidOn = bulletin.affectation.HA_DatePaiement;
     }
     p.DatePaiement = paidOn >= p.Debut ? paidOn : complete.paie.fin;
 
-    describeEstablishment(p, fiche, coupure.jours.fin);
+    describeEstablishment(p, fiche);
     describeJob(complete, employee, coupure);
+    p.HeuresContrat = arrondi(evaluate(situation.salaire.HoraireHebdo, coupure.jours.fin));
     if (genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS)
         giveAccidentRate(p, fiche);
     if (!sansMontant_)
         sumAmounts(complete, employee);
     giveElection(p, fiche);
-    giveKindFields(complete, employee, fiche);
+    giveKindFields(complete, employee, situation);
 
-    if (coupure.derniere && !afterLeaving) {
-        p.BaseTaxe = truncated(employee.taxe.basesTaxeNormale);
-        p.BaseTaxe1 = truncated(employee.taxe.basesTaxeMajoree);
-        p.BaseTaxe2 = truncated(employee.taxe.basesTaxeSecond);
-        p.MontantTaxe = truncated(employee.taxe.montantTaxe);
-        p.MontantFNC = employee.taxe.fondsConges;
-        if (p.MontantFNC != 0)
-            p.AffiliationFNC = fiche.FP_InfosDADSUBTP_.NoAffilFNC;
-    }
     for (const auto field : tronques)
-        p.*field = truncated(p.*field);
+        p.*field = DADSU_Tronque(p.*field);
     for (const auto field : arrondis)
         p.*field = arrondi(p.*field);
     if (!sansMontant_) {
         sumOtherAmounts(complete, employee);
         addSpecificBases(complete, employee);
-        addOrganisations(complete, employee);
-        if (!afterLeaving)
-            addProvidentContracts(complete, employee);
     }
+    addOrganisations(complete, employee);
+    addProvidentContracts(complete, employee);
     return complete;
 }
 
-void Generateur::describeEstablishment(F_TDU_PERIODE& p, const F_RENSSAL& fiche, DayNumber)
+void Generateur::describeEstablishment(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
 {
     const QString code = fiche.FP_Etab_.Code;
     const F_ETA* site = establishment(code);
@@ -268,11 +269,7 @@ void Generateur::describeJob(PeriodeComplete& complete, Salarie& employee, const
         p.RegimeVieillesseS = autres.CodeRisqueVSal.text().trimmed();
     }
 
-    const F_ETA* site = establishment(fiche.FP_Etab_.Code);
-    Operand collective = site ? site->ET_HeureCollectif : Operand();
-    if (!collective.isCode() && collective.value() == 0)
-        collective = Operand::ofCode(u"HORAISOC");
-    const double fullTime = arrondi(evaluate(collective, fin) * 100);
+    const double fullTime = arrondi(collectiveHours(fiche.FP_Etab_.Code, fin) * 100);
     if (p.Activite == tempsPartiel) {
         const double own = arrondi(evaluate(fiche.FP_DadsCRC_.DureeNombre, fin) * 100);
         if (own > 0 && fullTime > 0)
@@ -331,8 +328,8 @@ void Generateur::describeJob(PeriodeComplete& complete, Salarie& employee, const
         const DayNumber hired = former.AI_Societe_.DateDEmbauche;
         if (hired != 0 && hired < p.DebutAnciennete)
             p.DebutAnciennete = hired;
-        if (hired != employee.actuelle.FP_Societe_.DateDEmbauche && p.Embauche == 0)
-            p.Embauche = employee.actuelle.FP_Societe_.DateDEmbauche;
+        if (hired != employee.actuelle.fiche.FP_Societe_.DateDEmbauche && p.Embauche == 0)
+            p.Embauche = employee.actuelle.fiche.FP_Societe_.DateDEmbauche;
     }
     p.OrganismeSecu = fiche.FP_Secu_NoOrganisme;
     p.RangNaissance = fiche.FP_RangDeNaissance;
@@ -376,9 +373,10 @@ void Generateur::sumAmounts(PeriodeComplete& complete, Salarie& employee)
     const int statut = p.StatutProfessionnel.text().toInt();
     const SituationPeriode situation{
         .genre = genre_,
-        .btp = parametresPaie().PP_DossierBTP && paysOrganisationOf(3, employee, jours),
-        .cadreBtp = (statut >= 52 && statut <= 54) || (statut >= 56 && statut <= 59),
-        .affilieConges = !fiche.FP_InfosDADSUBTP_.NoAffilFNC.isBlank()};
+        .retraitePublique = paysOrganisationOf(RetraitePublique, employee, jours),
+        .fonctionnaire = (statut >= 52 && statut <= 54) || (statut >= 56 && statut <= 59),
+        .fondsCompensation = !fiche.FP_InfosDADSUBTP_.NoAffilFNC.isBlank(),
+        .parti = fiche.FP_Societe_.DateDepart != 0};
     MontantsPeriode montants{p, {}};
     const F_ETA* site = establishment(fiche.FP_Etab_.Code);
     std::array<double, 4>& ofSite = montantsEtablissements_[fiche.FP_Etab_.Code];
@@ -390,6 +388,11 @@ void Generateur::sumAmounts(PeriodeComplete& complete, Salarie& employee)
         if (!employee.paie.contient(code, jours))
             continue;
         item.ajoute(montants, employee.paie, jours, situation);
+        if (const int sens = sensDeclare(item.rubrique, Declaration::Divers2, 15)) {
+            const LignePayee* last =
+                employee.paie.derniereLigne(code, {declaree_.debut, jours.fin});
+            montants.totaux.derniereLigne += last ? sens * last->colonne(3) : 0;
+        }
         if (item.estCotisation()) {
             const auto add = [&](int total, int bit, int column, bool applies) {
                 const int sens = sensDeclare(item.rubrique, Declaration::DadsuTemps, bit);
@@ -416,7 +419,7 @@ void Generateur::sumAmounts(PeriodeComplete& complete, Salarie& employee)
         }
     }
 
-    const TotauxPeriode& totaux = montants.totaux;
+    TotauxPeriode& totaux = complete.totaux = montants.totaux;
     double fiscal = totaux.complementFiscal;
     for (const int cumul : cumuls_) {
         const int classe = BSEL_D_ClasseCumul(cumul);
@@ -440,16 +443,21 @@ void Generateur::sumAmounts(PeriodeComplete& complete, Salarie& employee)
         return std::max(0.0, arrondi(sumOfCumuls(employee.paie, cumuls, jours)));
     };
     p.HeuresPayees = std::int16_t(hours(das_.D0_DefCode1200_));
-    p.HeuresTravaillees = std::int16_t(hours(das_.D0_DefHeureAT_));
-    p.HeuresEffectives =
-        std::int32_t(sumOfCumuls(employee.paie, das_.D0_DefHeuresEffectives_, jours) * 100);
-    employee.heures += p.HeuresPayees;
-
-    employee.taxe.basesTaxeNormale += totaux.basesTaxeNormale;
-    employee.taxe.basesTaxeMajoree += totaux.basesTaxeMajoree;
-    employee.taxe.basesTaxeSecond += totaux.basesTaxeSecond;
-    employee.taxe.montantTaxe += totaux.montantTaxe;
-    employee.taxe.fondsConges += totaux.fondsConges;
+    totaux.heuresTravaillees = sumOfCumuls(employee.paie, das_.D0_DefHeureAT_, jours);
+    p.HeuresTravaillees = std::int16_t(std::max(0.0, arrondi(totaux.heuresTravaillees)));
+    p.HeuresEffectives = std::int32_t(
+        DADSU_Tronque(sumOfCumuls(employee.paie, das_.D0_DefHeuresEffectives_, jours) * 100));
+    complete.annuels = {p.BaseFiscale,
+                        p.BaseBrute,
+                        p.BasePlafonnee,
+                        p.BaseCSG,
+                        p.BaseCRDS,
+                        p.NetImposable,
+                        p.FraisProfessionnels,
+                        p.AvantagesNature,
+                        double(p.HeuresPayees),
+                        double(p.HeuresTravaillees),
+                        totaux.heuresChomage};
 
     if (p.FraisProfessionnels > 0) {
         const int modalite = fiche.FP_Fiscales_.EnCharge_.Modalite;
@@ -483,12 +491,12 @@ void Generateur::sumOtherAmounts(PeriodeComplete& complete, Salarie& employee)
         for (const RubriqueDeclaree& item : rubriques_) {
             if (item.rubrique.RU_type != RubriqueBrut)
                 continue;
-            const int sens = sensDeclare(item.rubrique, nature.declaration, nature.bit);
+            int sens = sensDeclare(item.rubrique, nature.declaration, nature.bit);
+            // Code 15 is subtracted through a mark of its own.
+            if (std::string_view(nature.code) == "15")
+                sens = std::max(sens, 0) - item.rubrique.RU_Divers_EnMoins.test(4);
             if (sens != 0)
                 sum += sens * employee.paie.rubrique(item.rubrique.RU_Rubrique, 3, complete.paie);
-            // Code 15 is subtracted through a mark of its own.
-            if (std::string_view(nature.code) == "15" && item.rubrique.RU_Divers_EnMoins.test(4))
-                sum -= employee.paie.rubrique(item.rubrique.RU_Rubrique, 3, complete.paie);
         }
         if (sum == 0)
             continue;
@@ -501,7 +509,12 @@ void Generateur::sumOtherAmounts(PeriodeComplete& complete, Salarie& employee)
     if (genre_ != GenreDADSU::Mensuelle)
         return;
 
-    std::map<std::pair<int, int>, double> bonuses;
+    struct Prime {
+        double montant = 0;
+        bool echue = false; // for the time before
+    };
+    std::map<std::pair<int, int>, Prime> bonuses;
+    std::map<int, F_TDU_RAPPEL> arrears;
     for (const RubriqueDeclaree& item : rubriques_) {
         const F_RUB& rubrique = item.rubrique;
         const double sum = item.estCotisation()
@@ -509,38 +522,52 @@ void Generateur::sumOtherAmounts(PeriodeComplete& complete, Salarie& employee)
                                : employee.paie.rubrique(rubrique.RU_Rubrique, 3, complete.paie);
         if (sum == 0)
             continue;
-        if (rubrique.RU_TypeDePrimeVersee != 0)
-            bonuses[{rubrique.RU_TypeDePrimeVersee, rubrique.RU_PeriodiciteDeLaPrime}] += sum;
+        if (rubrique.RU_TypeDePrimeVersee != 0) {
+            const auto [prime, isNew] = bonuses.try_emplace(
+                {rubrique.RU_TypeDePrimeVersee, rubrique.RU_PeriodiciteDeLaPrime});
+            prime->second.montant += sum;
+            if (isNew)
+                prime->second.echue = rubrique.RU_PrimeVerseeATermeEchu == 1;
+        }
         if (const int sens = sensDeclare(rubrique, DadsuTemps, 17)) {
             const Periode jours = employee.paie.joursPayes(rubrique.RU_Rubrique, 3, complete.paie);
-            F_TDU_RAPPEL& rappel = complete.rappels.emplace_back();
-            rappel.Code = QString("0%1").arg(rubrique.RU_TypeDeRappelDePaie + 1);
-            rappel.Montant = sens * sum;
-            rappel.Debut = jours.debut;
-            rappel.Fin = jours.fin;
+            F_TDU_RAPPEL& rappel = arrears[rubrique.RU_TypeDeRappelDePaie];
+            rappel.Montant += sens * sum;
+            rappel.Debut =
+                rappel.Debut == 0 ? jours.debut : std::min(rappel.Debut.get(), jours.debut);
+            rappel.Fin = std::max(rappel.Fin.get(), jours.fin);
         }
     }
-    for (const auto& [kind, sum] : bonuses) {
+    for (auto& [kind, rappel] : arrears) {
+        rappel.Code = QString("0%1").arg(kind + 1);
+        complete.rappels.push_back(rappel);
+    }
+    for (const auto& [kind, paid] : bonuses) {
         F_TDU_PRIME& prime = complete.primes.emplace_back();
         prime.Code = UGENUTIL_CodeListe(Primes, kind.first);
-        prime.Montant = sum;
+        prime.Montant = paid.montant;
         constexpr int periodique = 2;
         constexpr int months[] = {0, 1, 2, 3, 6, 12};
         if (kind.first != periodique || kind.second < 1 || kind.second >= int(std::size(months)))
             continue;
         // The whole periods of that length, from January, that hold the start of this one.
-        const CalendarDate start = DateDepuisJour(complete.paie.debut);
+        const CalendarDate start = DateDepuisJour(complete.periode.Debut);
         const int length = months[kind.second];
-        const int first = length < 3 ? start.mois : (start.mois - 1) / length * length + 1;
-        prime.Debut = JourDepuisDate(1, first, start.annee);
-        prime.Fin = JourDepuisDate(0, first + length, start.annee);
+        const int first = (length < 3 ? start.mois : (start.mois - 1) / length * length + 1) -
+                          (paid.echue ? length : 0);
+        const auto firstOf = [&](int month) {
+            return month < 1 ? JourDepuisDate(1, month + 12, start.annee - 1)
+                             : JourDepuisDate(1, month, start.annee);
+        };
+        prime.Debut = firstOf(first);
+        prime.Fin = addDays(firstOf(first + length), -1);
     }
 }
 
 void Generateur::giveElection(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
 {
     constexpr Byte nonInscrit = 2;
-    constexpr int samedi = 6;
+    constexpr int vendredi = 5;
     p.DroitDuContrat = fiche.FP_InfosDADSU_.ElecContratDroit == 1 ||
                                (filtreGroupe_ && groupe_ == 1) || p.MotifDebut == "143" ||
                                p.MotifFin == "144" || (p.MotifDebut == "095" && p.MotifFin == "096")
@@ -549,9 +576,9 @@ void Generateur::giveElection(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
     if ((genre_ != GenreDADSU::Complete && genre_ != GenreDADSU::TDS) ||
         fiche.FP_Election_.College == nonInscrit || fiche.FP_InfosDADSU_.ElecContratDroit != 0)
         return;
-    // The last Saturday of the year.
+    // The last Friday of the year.
     DayNumber day = JourDepuisDate(31, 12, DateDepuisJour(declaree_.fin).annee);
-    while (toQDate(day).dayOfWeek() != samedi)
+    while (toQDate(day).dayOfWeek() != vendredi)
         day = addDays(day, -1);
     const auto& presence = fiche.FP_Societe_;
     if (presence.DateDEmbauche == 0 || presence.DateDEmbauche > day ||
@@ -565,9 +592,10 @@ void Generateur::giveElection(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
 
 // What only some kinds of declaration ask for.
 void Generateur::giveKindFields(PeriodeComplete& complete, Salarie& employee,
-                                const F_RENSSAL& fiche)
+                                const Situation& situation)
 {
     F_TDU_PERIODE& p = complete.periode;
+    const F_RENSSAL& fiche = situation.fiche;
     const bool withHours = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::Institutions ||
                            genre_ == GenreDADSU::Retraite;
     const int unit = fiche.FP_InfosDADSUBTP_.CodeUniteTrav;
@@ -576,20 +604,19 @@ void Generateur::giveKindFields(PeriodeComplete& complete, Salarie& employee,
         p.UniteTemps = unit < int(std::size(units)) ? units[unit] : "";
         p.HeuresEffectives = unit == 0 ? std::max(0, int(p.HeuresEffectives)) : 0;
         p.ExonereAGFF = fiche.FP_ExonereDAGFF;
-        if (p.ExonereAGFF)
-            p.CodeAGFF = "01";
         for (const RubriqueDeclaree& item : rubriques_) {
             const int code = item.rubrique.RU_Rubrique;
-            if (!item.estCotisation() ||
+            if (!item.estCotisation() || !employee.paie.contient(code, complete.paie) ||
                 sensDeclare(item.rubrique, Declaration::DadsuTemps, 19) == 0)
                 continue;
+            p.CodeAGFF = "02";
             const LignePayee* line = employee.paie.derniereLigne(
                 code, complete.paie, [](const LignePayee& each) { return each.colonne(4) != 0; });
-            if (line) {
-                p.CodeAGFF = p.ExonereAGFF ? "01" : "02";
+            if (line)
                 p.TauxAGFF += line->colonne(4) * 100;
-            }
         }
+        if (p.ExonereAGFF)
+            p.CodeAGFF = "01";
     } else {
         p.HeuresEffectives = 0;
     }
@@ -597,29 +624,105 @@ void Generateur::giveKindFields(PeriodeComplete& complete, Salarie& employee,
         genre_ != GenreDADSU::Prevoyance)
         p.Embauche = 0;
 
-    if (genre_ == GenreDADSU::Mensuelle) {
-        p.AssujettiAGS = UGENUTIL_CodeListe(GarantiesSalaires, fiche.FP_CodeAssujettissementAGS);
-        p.ExonereChomage = UGENUTIL_CodeListe(ExonerationsChomage, fiche.FP_CodeExonerationChomage);
-    } else {
-        p.PreavisPaye.clear();
+    if (parametres_.avecEvenements &&
+        (genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS) &&
+        paysOrganisationOf(RetraitePublique, employee, complete.paie)) {
+        const int plafond = fiche.FP_ZIRCANTEC_.Per_[0].PlafondSecu;
+        if (plafond >= 1 && plafond <= 9 && plafond != 6)
+            p.PlafondIrcantec = QString("0%1").arg(plafond < 6 ? plafond : plafond - 1);
+        static const std::set<int> byTheHour{63, 65, 66, 68};
+        if (byTheHour.contains(p.StatutProfessionnel.text().toInt()))
+            p.HeuresStatut = int(evaluate(situation.salaire.HoraireHebdo, p.Fin));
     }
-    if (genre_ != GenreDADSU::Conges)
-        return;
+    if (genre_ == GenreDADSU::Mensuelle)
+        giveMonthlyFields(complete, employee, fiche);
+    else
+        p.PreavisPaye.clear();
+    if (genre_ == GenreDADSU::Conges)
+        givePaidLeaveFields(complete, employee, situation);
+}
 
+void Generateur::giveMonthlyFields(PeriodeComplete& complete, Salarie& employee,
+                                   const F_RENSSAL& fiche)
+{
+    F_TDU_PERIODE& p = complete.periode;
+    const auto natures = file<F_GHR>();
+    for (const F_GHRSAL& event : eventsOf(employee, {p.Debut, complete.paie.fin})) {
+        const F_TAB* motif =
+            event.TA_Motif.isBlank() ? nullptr : code(TypeTable::MotifAbsence, event.TA_Motif);
+        if (!motif || motif->TA_Variable.CodeMotifDebutPer != "01")
+            continue;
+        p.ValeurSuspension += event.EV_Valeur;
+        if (p.CodeSuspension.isEmpty())
+            p.CodeSuspension =
+                litNature(natures, event.NE_CodeNature) && natures->NE_UniteCaisseCP == 0 ? "16"
+                                                                                          : "40";
+    }
+    p.AssujettiAGS = UGENUTIL_CodeListe(GarantiesSalaires, fiche.FP_CodeAssujettissementAGS);
+    p.ExonereChomage = UGENUTIL_CodeListe(ExonerationsChomage, fiche.FP_CodeExonerationChomage);
+    if (fiche.FP_Societe_.DateDepart == 0)
+        return;
+    // The pension schemes of who has left: G is that of both.
+    const auto organismes = file<F_ETC>();
+    PrepareCleAdresseOrganismeNumero(organismes, fiche.FP_Etab_.Code, 0);
+    for (const F_ETC& each : recordsFromKey(organismes, 2)) {
+        if (each.ET_Code != fiche.FP_Etab_.Code)
+            break;
+        const QString scheme = each.EC_OrgDestin.text().left(1);
+        if (p.CaisseCadres.isEmpty() && (scheme == "A" || scheme == "G"))
+            p.CaisseCadres = each.EC_OrgDestin;
+        if (p.CaisseNonCadres.isEmpty() && (scheme == "C" || scheme == "G"))
+            p.CaisseNonCadres = each.EC_OrgDestin;
+    }
+}
+
+// What the paid leave funds of the building trade ask for.
+void Generateur::givePaidLeaveFields(PeriodeComplete& complete, Salarie& employee,
+                                     const Situation& situation)
+{
+    F_TDU_PERIODE& p = complete.periode;
+    const F_RENSSAL& fiche = situation.fiche;
     const auto text = [](double number) { return QString::number(int(number)); };
+    const auto hundredths = [](double number) { return int(arrondi(number * 100)); };
+
+    DayNumber lastPaid = 0;
+    for (const RubriqueDeclaree& item : rubriques_) {
+        const int code = item.rubrique.RU_Rubrique;
+        if (sensDeclare(item.rubrique, Declaration::Divers2, 14) == 0 || !item.estCotisation())
+            continue;
+        for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
+            const DayNumber date = bulletin.affectation.HA_Date;
+            const LignePayee* line = bulletin.ligne(code);
+            if (date <= lastPaid || date > complete.paie.fin || !line || line->colonne(5) == 0)
+                continue;
+            lastPaid = date;
+            p.AffiliationConges = fundIn(fiche.FP_Etab_.Code, item.rubrique.RU_Caisse).affiliation;
+        }
+    }
+
+    const int unit = fiche.FP_InfosDADSUBTP_.CodeUniteTrav;
     p.UniteConges = UGENUTIL_CodeListe(UnitesDeTemps, unit);
-    p.HeuresConges = unit == 0 ? p.HeuresTravaillees * 100 : 0;
+    p.HeuresConges = unit == 0 ? hundredths(complete.totaux.heuresTravaillees) : 0;
     p.AncienneteEntreprise = text(fiche.FP_Conges_.AncienneteSociete / 12);
-    const DayNumber entry = fiche.FP_InfosDADSU_.DateEntreeProf;
-    p.AncienneteProfession =
-        text(entry != 0 && entry < p.Fin ? daysBetween(entry, p.Fin) / 365 : 0);
+    p.AncienneteProfession = text(yearsInTheTrade(employee, fiche, p.Fin));
     p.Assedic = fiche.FP_InfosDADSU_.CodeBenefAssedic == 0 ? "02" : "01";
     const int type = fiche.FP_Salaire_.Type;
-    p.TypeSalaire = type == 0 ? "02" : type == 1 ? "01" : "03";
-    p.TypeHoraire = type == 0 ? "02" : "01";
-    const int hours = type == 0 ? Cumul::HoraireContrat : Cumul::HoraireHebdomadaire;
-    p.HoraireSalarie = int(arrondi(employee.paie.cumul(hours, complete.paie) * 100));
-    p.HoraireCollectif = int(arrondi(p.HeuresReference * 100));
+    const bool monthly = type == 0;
+    const bool hourly = type == TypeSalaire::Horaire;
+    p.TypeSalaire = monthly ? "02" : hourly ? "01" : "03";
+    p.TypeHoraire = monthly ? "02" : "01";
+    const double hours = evaluate(situation.salaire.HoraireBase, p.Fin);
+    const int pay = hundredths(complete.totaux.derniereLigne);
+    if (monthly)
+        p.MontantSalaire = pay;
+    else if (hourly && hours != 0)
+        p.MontantSalaire = int(pay / hours);
+    const Operand& agreed =
+        monthly ? situation.salaire.HoraireBase : situation.salaire.HoraireHebdo;
+    p.HoraireSalarie = hundredths(evaluate(agreed, complete.paie.fin));
+    p.HoraireCollectif = hundredths(collectiveHours(fiche.FP_Etab_.Code, p.Fin));
+    const int famille = fiche.FP_Famille_.Situation;
+    p.SituationFamille = famille == 7 ? "99" : famille > 7 ? "" : familyCode(famille);
     p.Enfants = fiche.FP_InfosDADSU_.EnfantsNonConnu ? 90 : fiche.FP_Famille_.NbEnfants;
     const double rate = fiche.FP_Fiscales_.DeductionSupp_.Taux;
     p.TauxAbattement = rate < 1 || rate > 98 ? 99 : int(rate);
@@ -636,6 +739,28 @@ void Generateur::giveKindFields(PeriodeComplete& complete, Salarie& employee,
     p.SectionAT.clear();
     p.RisqueAT.clear();
     p.BureauAT.clear();
+}
+
+// Since he entered it, without the time spent in a category that does not count.
+int Generateur::yearsInTheTrade(const Salarie& employee, const F_RENSSAL& fiche, DayNumber end)
+{
+    constexpr Byte sansAnciennete = 0;
+    DayNumber since = fiche.FP_InfosDADSU_.DateEntreeProf;
+    if (since == 0 || since >= end)
+        return 0;
+    int days = 0;
+    const File<F_HST_BTP> history(
+        HST_PrepareCle(owner_, TypeHistorique::BTP, employee.salarie.SA_Matricule, since));
+    for (const F_HST_BTP& former : recordsFromKey(history, 1)) {
+        if (former.SA_Matricule != employee.salarie.SA_Matricule || former.ABT_Date > end)
+            break;
+        if (former.ABT_CategorieProfessionnelle != sansAnciennete)
+            days += daysBetween(since, former.ABT_Date);
+        since = former.ABT_Date;
+    }
+    if (fiche.FP_InfosBTP_.CategorieProf != sansAnciennete)
+        days += daysBetween(since, end);
+    return days / 365;
 }
 
 void Generateur::writePeriod(PeriodeComplete& complete)
