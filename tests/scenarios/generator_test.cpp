@@ -106,7 +106,8 @@ TEST_F(ReportGenerator, EachEstablishmentHasTheTotalsOfItsPayslips)
     const PrintedPdf pdf;
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Total général (20) " + formatAmount(all)));
-    EXPECT_THAT(pdf.text(), Holds("Janvier 2026 Établissement"));
+    EXPECT_THAT(pdf.text(), Holds("Total 2 Agence de Nantes (6)"));
+    EXPECT_THAT(pdf.text(), testing::Not(Holds("Janvier 2026 Établissement"))); // it has both
     if (qEnvironmentVariableIsSet("RAVO_PICTURES"))
         pdf.picture().save(qEnvironmentVariable("RAVO_PICTURES") + "/list.png");
 }

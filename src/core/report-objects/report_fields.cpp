@@ -314,7 +314,10 @@ QString TObjetEdition::describeLevels()
         const Critere& critere = niveaux[niveau - 1];
         const bool itsTotals =
             colonnesParPasse == 1 && phase == Phase::Totaux && niveau == colonnes.front().niveau;
-        if (!(critere.Rupture || critere.Total) || !(isInside(niveau) || itsTotals))
+        // Without a break, the groups share the page.
+        const bool alone = critere.Rupture || (critere.Total && pageParGroupe &&
+                                               (phase == Phase::Totaux || colonnesParPasse == 1));
+        if (!alone || !(isInside(niveau) || itsTotals))
             continue;
         const QString code = courante_.codes[niveau - 1];
         groups << QString("%1 %2 %3")

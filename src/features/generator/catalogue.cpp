@@ -37,6 +37,7 @@ constexpr int ouvertAilleurs = 3;
 constexpr int messageSuppression = 7604;
 constexpr int messageDuplication = 7603;
 constexpr int messageSansEditeur = 7616;
+constexpr int messageProtege = 7621;
 
 const std::vector<int> principaux{Liste, Lettre, Formulaire};
 
@@ -111,9 +112,7 @@ private:
         if (!genre)
             return;
         const RecordNumber place = etat.recordNumber();
-        SVIDER(etat);
-        etat.setRecordNumber(0); // the list then stays on the new one, and not on this place
-        etat->ET_Genre = *genre;
+        prepareNouveauDocument(etat, *genre);
         if (documentGA(*genre)->edite(etat))
             FSS_L_GardePosition();
         else if (place != 0)
@@ -142,8 +141,7 @@ private:
         const bool copied = !nom.isEmpty() && copieFichiersGA(source.ET_Nom, nom);
         etat->ET_Nom = nom;
         etat->ET_Protege = 0;
-        if (source.ET_Titre.size() < decltype(source.ET_Titre)::capacity)
-            etat->ET_Titre = source.ET_Titre.text() + u'*';
+        etat->ET_Titre = titreDeCopie(source.ET_Titre);
         if (!copied || !VARINST_CreeAvecExtension(etat)) {
             detruitFichiersGA(nom);
             MAIN_AfficheMessage(Boite::Information, messageDuplication, source.ET_Titre);
@@ -155,8 +153,10 @@ private:
     void supprime()
     {
         const FETATS supprime = *etat;
-        if (supprime.ET_Protege)
-            return bip_erreur();
+        if (supprime.ET_Protege) {
+            MAIN_AfficheMessage(Boite::Information, messageProtege, supprime.ET_Titre);
+            return;
+        }
         withLock([&] {
             if (MAIN_AfficheMessage(Boite::Confirmation, messageSuppression, supprime.ET_Titre) !=
                 Reponse::Oui)

@@ -97,6 +97,18 @@ QString GA_NouveauNom(int genre)
     return {};
 }
 
+QString titreDeCopie(const QString& titre)
+{
+    return titre.size() < int(decltype(FETATS::ET_Titre)::capacity) ? titre + u'*' : titre;
+}
+
+void prepareNouveauDocument(const File<FETATS>& catalogue, int genre)
+{
+    SVIDER(catalogue);
+    catalogue.setRecordNumber(0);
+    catalogue->ET_Genre = genre;
+}
+
 bool copieFichiersGA(const QString& source, const QString& nom)
 {
     if (!isPlainFileName(source) || !isPlainFileName(nom))

@@ -47,6 +47,10 @@ std::optional<FETATS> etatDuCatalogue(int numero);
 std::optional<FETATS> etatNomme(const QString& nom);
 // The first free "LST00001"; empty when there is none.
 QString GA_NouveauNom(int genre);
+// With a "*" at its end, if there is room.
+QString titreDeCopie(const QString& titre);
+// A blank record of that kind, which the next write adds to the catalogue.
+void prepareNouveauDocument(const File<FETATS>& catalogue, int genre);
 
 // The files of a document: all are copied, or none.
 [[nodiscard]] bool copieFichiersGA(const QString& source, const QString& nom);

@@ -192,6 +192,9 @@ public:
         FIN_STD_DeclareCommande(Commande::Valider, [this] {
             return enregistre() ? ScreenAnswer::Close : ScreenAnswer::Stay;
         });
+        FIN_STD_DeclareCommande(EnregistrerSous, [this] {
+            return enregistreSous() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
         FIN_STD_DeclareCommande(Commande::Fermer, [this] {
             const bool changed = modifiee_ || fiche_ != *etat_ || liste_.marge != marge_ ||
                                  int(liste_.ligne) != etat_->ET_Type;
@@ -237,6 +240,7 @@ private:
         Echanger = 216,
         Filet = 217,
         Limiter = 230,
+        EnregistrerSous = 240,
     };
     enum Champs { Ligne = 2, Limites = 3, Document = 4, LignesVides = 5 };
 
@@ -392,6 +396,22 @@ private:
         }
         enregistree = true;
         return true;
+    }
+
+    // As another list: the one that was open stays as it was saved.
+    bool enregistreSous()
+    {
+        const FETATS saved = *etat_, typed = fiche_;
+        if (fiche_.ET_Titre == saved.ET_Titre)
+            fiche_.ET_Titre = titreDeCopie(fiche_.ET_Titre);
+        fiche_.ET_Protege = 0;
+        prepareNouveauDocument(etat_, saved.ET_Genre);
+        if (enregistre())
+            return true;
+        fiche_ = typed;
+        if (saved.NoEnreg != 0)
+            readRecord(etat_, saved.NoEnreg);
+        return false;
     }
 
     const File<FETATS> etat_;

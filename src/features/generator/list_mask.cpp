@@ -172,9 +172,9 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
             << QString("  row group | [left span=%1] {entete text 120}").arg(liste.colonnes.size());
     const bool totalled = liste.aDesTotaux();
     if (totalled && liste.totalParFiche())
-        lines << "block 6" << totalRows(liste, "subtotal", "{groupe text 60}");
+        lines << "block 6" << totalRows(liste, "subtotal" + grid.size, "{groupe text 60}");
     if (liste.totalParFiche()) {
-        QString sums = "  row subtotal";
+        QString sums = "  row subtotal" + grid.size;
         for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
             const ColonneGA& colonne = liste.colonnes[rank];
             const bool shown = colonne.total || !colonne.estNombre();
@@ -183,9 +183,10 @@ QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const Cadr
         lines << "block 12" << sums << "block 13" << sums;
     } else if (totalled) {
         lines << "block 12"
-              << totalRows(liste, "subtotal", "{entete text 100} ({effectif integer 6})")
+              << totalRows(liste, "subtotal" + grid.size,
+                           "{entete text 100} ({effectif integer 6})")
               << "block 13"
-              << totalRows(liste, "total", "{entete text 100} ({effectif integer 6})");
+              << totalRows(liste, "total" + grid.size, "{entete text 100} ({effectif integer 6})");
     } else {
         lines << "block 12"
               << "  space 2"

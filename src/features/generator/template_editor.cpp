@@ -62,6 +62,7 @@ EditeurDeModele::EditeurDeModele(const File<FETATS>& etat) : etat_(etat), fiche_
     declare(commande::ModifieChamp, [this] { modifieChamps(); });
     declare(commande::Proprietes, [this] { saisitProprietes(); });
     declare(commande::Enregistre, [this] { sauve(); });
+    declare(commande::EnregistreSous, [this] { sauveSous(); });
     declare(commande::Calculatrice, [] { runCommand(calculatriceDuProgramme); });
     FIN_STD_DeclareCommande(commande::Fermer, [this] {
         const int answer = documentModifie() || proprietesModifiees()
@@ -157,7 +158,7 @@ bool EditeurDeModele::saisitProprietes()
 bool EditeurDeModele::proprietesModifiees() const
 {
     return fiche_.ET_Titre != etat_->ET_Titre || fiche_.ET_Entete != etat_->ET_Entete ||
-           fiche_.ET_Pied != etat_->ET_Pied;
+           fiche_.ET_Pied != etat_->ET_Pied || fiche_.ET_Protege != etat_->ET_Protege;
 }
 
 // The template's files come first, and the catalogue names them last.
@@ -179,6 +180,7 @@ bool EditeurDeModele::sauve()
         etat_->ET_Titre = fiche_.ET_Titre;
         etat_->ET_Entete = fiche_.ET_Entete;
         etat_->ET_Pied = fiche_.ET_Pied;
+        etat_->ET_Protege = fiche_.ET_Protege;
         done = known ? written(SMODIFIER(etat_)) : VARINST_CreeAvecExtension(etat_);
     }
     if (!done) {
@@ -188,6 +190,24 @@ bool EditeurDeModele::sauve()
     }
     noteEnregistrement();
     return enregistre = true;
+}
+
+void EditeurDeModele::sauveSous()
+{
+    const FETATS saved = *etat_, typed = fiche_;
+    fiche_.ET_Titre = titreDeCopie(fiche_.ET_Titre);
+    fiche_.ET_Protege = 0;
+    bool done = saisitProprietes();
+    if (done) {
+        prepareNouveauDocument(etat_, saved.ET_Genre);
+        done = sauve();
+        if (!done && saved.NoEnreg != 0)
+            readRecord(etat_, saved.NoEnreg);
+    }
+    if (!done) {
+        fiche_ = typed;
+        setSubtitle(fiche_.ET_Titre);
+    }
 }
 
 QString decritPourCopie(const ColonneGA& champ)

@@ -10,7 +10,7 @@ namespace ravo {
 
 namespace commande_modele {
 constexpr int Fermer = 5, Proprietes = 27, InsereChamp = 42, ModifieChamp = 43, SupprimeChamp = 44;
-constexpr int InsereCalcul = 65, Calculatrice = 82, Enregistre = 84;
+constexpr int InsereCalcul = 65, Calculatrice = 82, Enregistre = 84, EnregistreSous = 86;
 constexpr int InsereTexte = 61, InsereLibelleDuTotal = 62, InsereLibelleDeRupture = 63,
               InsereCodeDeRupture = 64, InsereEffectif = 66;
 constexpr int InsereListe = 167; // in a letter
@@ -49,6 +49,8 @@ private:
     bool saisitProprietes();
     bool proprietesModifiees() const;
     bool sauve();
+    // Under a new name, as another document: the one that was open stays as it was saved.
+    void sauveSous();
 
     const File<FETATS> etat_;
     FETATS fiche_; // with the title and the documents around, as they are now

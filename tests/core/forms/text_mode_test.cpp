@@ -2,6 +2,7 @@
 #include "core/forms/text-mode/text_fields.h"
 
 #include "core/runtime/code_tables.h"
+#include "core/runtime/mask_container.h"
 #include "core/runtime/texts.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
@@ -180,6 +181,45 @@ TEST_F(TextMode, TheCalculatorAppliesEachPendingSign)
         ASSERT_TRUE(result) << keys;
         EXPECT_NEAR(*result, value, 1e-9) << keys;
     }
+}
+
+TEST_F(TextMode, HelpLeadsFromOneMaskToAnother)
+{
+    const auto mask = [](const char* text) {
+        QByteArray image;
+        for (const char* each = text; *each; ++each)
+            image.append(*each).append(char(7));
+        return image;
+    };
+    const QByteArray first = mask("Un"), second = mask("Deux");
+    const auto link = [](int column, int target) {
+        QByteArray field(25, '\0');
+        field[0] = char(column);
+        field[2] = 1;
+        field[4] = 'H';
+        field[6] = char(target);
+        return field;
+    };
+    const QByteArray links = link(0, 1) + link(1, 2);
+    QByteArray head = QByteArray::fromHex("0200") + QByteArray(32, '\0');
+    const auto index = [&](int offset, const QByteArray& image, const QByteArray& fields) {
+        for (const int byte : {offset, 0, 0, 0, int(image.size()), 0, int(fields.size()), 0})
+            head.append(char(byte));
+    };
+    const int start = int(head.size()) + 16;
+    index(start, first, links);
+    index(int(start + first.size() + links.size()), second, {});
+    test::writeFile("A.HLP", head + first + links + second);
+
+    QStringList seen;
+    SaisieGrille user = entry("[80]~!", 0);
+    user.touches = [this, &seen, keys = user.touches] {
+        seen << screen.texte(0);
+        return keys();
+    };
+    ChoisitMasqueAide(user, *ConteneurMasques::open("A.HLP"), 1);
+    EXPECT_EQ(seen, QStringList({"Un", "Un", "Deux"}));
+    EXPECT_EQ(screen.texte(0), "");
 }
 
 TEST_F(TextMode, FieldsShowTheirMarksAndKeepTheirRange)

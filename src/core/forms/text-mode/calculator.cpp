@@ -1,5 +1,6 @@
 // The pocket calculator that the editors open.
 #include "core/forms/text-mode/text_editors.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/texts.h"
 
 #include <cmath>
@@ -130,7 +131,13 @@ private:
 
     void useMemory()
     {
+        constexpr int actions = 7624;
         const QChar action = QChar(entry_.LireCalu({}, true).caractere).toUpper();
+        const qsizetype known = QStringView(u"SRE+-*/").indexOf(action);
+        if (known < 0)
+            return;
+        entry_.ecran.AfficheTexteZone(entry_.attribut, entry_.zone,
+                                      LibelleCodeTable(actions, int(known) + 1));
         const int rank = QChar(entry_.LireCalu({}, true).caractere).digitValue();
         if (rank < 0)
             return;

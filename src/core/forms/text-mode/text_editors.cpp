@@ -271,22 +271,28 @@ ToucheGrille SaisitDateGrille(const SaisieGrille& saisie, DayNumber& jour, Genre
         return genre == FinDeMois ? JourDepuisDate(0, month + 1, full)
                                   : checkedDay(day, month, full).value_or(0);
     };
-    std::size_t rank = 0;
-    bool oneDigit = false;
-    for (;;) {
+    const auto show = [&] {
         QStringList shown;
         for (const Part part : parts)
             shown << (values[part] == 0 && part != Year ? QString("..")
                                                         : zeroPadded(values[part], 2));
         saisie.ecran.AfficheTexteZone(saisie.attribut, saisie.zone,
                                       shown.join(genre == JourSansSeparateur ? "" : "/"));
+    };
+    std::size_t rank = 0;
+    bool oneDigit = false;
+    for (;;) {
+        show();
         const ToucheGrille key = saisie.LireCalu(editing, true);
         if (key == touche::Echap)
             return key;
         const bool callers = key.caractere == 0 && !editing[key.etendue];
         if (ends(key) || callers) {
             jour = rebuilt();
-            saisie.ecran.AfficheTexteZone(saisie.attribut, saisie.zone, FormateDate(jour));
+            if (jour == 0)
+                saisie.ecran.AfficheTexteZone(saisie.attribut, saisie.zone, "../../..");
+            else
+                show();
             return key;
         }
         if (key.caractere >= u'0' && key.caractere <= u'9') {

@@ -12,6 +12,8 @@
 
 namespace ravo {
 
+class ConteneurMasques;
+
 // The character, or an extended code when that is 0.
 struct ToucheGrille {
     char16_t caractere = 0;
@@ -95,6 +97,9 @@ ToucheGrille ChoisitDansTableau(const SaisieGrille& saisie, const TableauGrille&
                                 int& ligne);
 // Among the choices of a table; 0 is no code.
 ToucheGrille ChoixCodeTable(const SaisieGrille& saisie, int table, int& code);
+
+// Shows a help mask, and those that the user goes to from it, until he leaves with Esc.
+void ChoisitMasqueAide(const SaisieGrille& saisie, const ConteneurMasques& aide, int numero);
 
 // The value that the user accepts; nothing when he leaves with Esc.
 std::optional<double> Calculatrice(const SaisieGrille& saisie, double valeur,
