@@ -48,6 +48,23 @@ TEST_F(DeclaredAmountsScreens, AreDefinedThenChanged)
     change();
     user.command("Enregistrer");
     EXPECT_EQ(elementOf("BASE_BRUTE"), 3);
+
+    // A line that was changed is not given up in silence, nor removed.
+    user.selectRow("BASE_BRUTE");
+    user.command("Modifier");
+    user.click("Modifier");
+    user.choose("Élément", "Base");
+    user.press(Qt::Key_Escape);
+    user.click("Enregistrer");
+    user.click("Retirer");
+    user.click("Non");
+    user.command("Enregistrer");
+    EXPECT_EQ(elementOf("BASE_BRUTE"), 1);
+    user.command("Modifier");
+    user.click("Retirer");
+    user.click("Oui");
+    user.command("Enregistrer");
+    EXPECT_EQ(elementOf("BASE_BRUTE"), 0xFF);
 }
 
 TEST_F(DeclaredAmountsScreens, OneIsCreatedAndReopenedFromTheMenus)

@@ -1,6 +1,7 @@
 #include "core/workstation/library_session.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/run_mode.h"
 #include "core/runtime/program.h"
 #include "core/session/records/F_INSTANCE.h"
 #include "core/session/users.h"
@@ -24,8 +25,8 @@ Verdict CompatibiliteOuverture(const F_INSTANCE& session, const F_INSTANCE& held
     };
     const bool inTheWay =
         held.IN_Proprietaire == session.IN_Proprietaire &&
-        ((held.IN_Numero == NumeroSession && own) || needs(processingsOfTheCompany) ||
-         (!GSOC_ModeSQL() && needs(parametersOfTheCompany)));
+        ((held.IN_Numero == NumeroSession && own && !EstModeTraitementLot()) ||
+         needs(processingsOfTheCompany) || (!GSOC_ModeSQL() && needs(parametersOfTheCompany)));
     return inTheWay ? Verdict::Conflit : Verdict::Compatible;
 }
 

@@ -34,15 +34,28 @@ enum CommandeMontant { NouveauMontant = 502, ModifierUnMontant = 524 };
 enum Ecran { Liste = 6820, FicheMontant = 1287, LigneDeRubrique = 1293 };
 enum CommandeFiche {
     ChoisirCumuls = 50,
+    RetirerCumuls = 51,
     AjouterRubriques = 613,
     ModifierRubrique = 614,
     RetirerRubriques = 615
 };
-enum Message { Definis = 6823, NonDefinis = 6824 };
+enum Message { SupprimerUne = 72, SupprimerPlusieurs = 471, Definis = 6823, NonDefinis = 6824 };
 constexpr int tableElements = 524;
 constexpr int tableAppartenances = 525;
 constexpr int nombreElements = 11;
 constexpr int libelleListe = 185;
+
+// The rows that the user agrees to remove from a list, the last first.
+std::vector<std::size_t> lignesARetirer(int liste)
+{
+    const std::vector<std::size_t> rows = lignesChoisies(liste);
+    if (rows.empty())
+        bip_erreur();
+    const int question = rows.size() == 1 ? SupprimerUne : SupprimerPlusieurs;
+    return !rows.empty() && MAIN_AfficheMessage(Boite::Confirmation, question) == Reponse::Oui
+               ? rows
+               : std::vector<std::size_t>();
+}
 
 struct Ligne {
     F_MONTANTDEF definition;
@@ -54,6 +67,7 @@ struct LigneAffichee {
     QString intitule;
     QString signe;
     QString element;
+    int numero = 0; // of a cumul
 };
 
 // What the correspondence code says of an amount: how it is broken down, and the list of the codes
@@ -128,7 +142,10 @@ public:
             lignes_[courante_] = ligne_;
             return ScreenAnswer::Close;
         });
-        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return step(lignes_.size() - 1); });
+        FIN_STD_DeclareCommande(Commande::Fermer, [this] {
+            return leave() ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
+        FIN_STD_DeclareCommande(Commande::Precedente, [this] { return step(-1); });
         FIN_STD_DeclareCommande(Commande::Suivante, [this] { return step(1); });
         describe();
     }
@@ -168,10 +185,23 @@ private:
         return Answer::YesRedisplay;
     }
 
-    ScreenAnswer step(std::size_t forward)
+    // False when the user stays on a line that he changed.
+    bool leave()
     {
-        lignes_[courante_] = ligne_;
-        courante_ = (courante_ + forward) % lignes_.size();
+        if (ligne_.definition == lignes_[courante_].definition)
+            return true;
+        const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
+        if (answer == Reponse::Enregistrer)
+            lignes_[courante_] = ligne_;
+        return answer != Reponse::Annuler;
+    }
+
+    ScreenAnswer step(int forward)
+    {
+        if (!leave())
+            return ScreenAnswer::Stay;
+        const std::size_t next = courante_ + forward;
+        courante_ = next < lignes_.size() ? next : courante_;
         ligne_ = lignes_[courante_];
         describe();
         return ScreenAnswer::RedisplayFirstField;
@@ -227,6 +257,9 @@ private:
     {
         correspondance_ = Correspondance::de(fiche.MT_CodeCorrespondant).value_or(Correspondance());
         SUNT_ActiveBouton(correspondance_.nature == Appartenance::Cumul, ChoisirCumuls);
+        SUNT_ActiveBouton(!cumuls_.empty(), RetirerCumuls);
+        SUNT_ActiveBouton(!lignes_.empty(), ModifierRubrique);
+        SUNT_ActiveBouton(!lignes_.empty(), RetirerRubriques);
         return fiche.MT_CodeDAppartenance != 0 && cumuls_.empty() && lignes_.empty()
                    ? Answer::Yes
                    : Answer::Disabled;
@@ -251,6 +284,14 @@ private:
     {
         FIN_STD_DeclareCommande(ChoisirCumuls, [this] {
             CUMCST_ModifieEnsembles(plus_, &moins_);
+            listCumuls();
+            return ScreenAnswer::Redisplay;
+        });
+        FIN_STD_DeclareCommande(RetirerCumuls, [this] {
+            for (const std::size_t row : lignesARetirer(1)) {
+                BSEL_D_RetireCumulEnsemble(plus_, cumuls_[row].numero);
+                BSEL_D_RetireCumulEnsemble(moins_, cumuls_[row].numero);
+            }
             listCumuls();
             return ScreenAnswer::Redisplay;
         });
@@ -283,7 +324,7 @@ private:
             return ScreenAnswer::Redisplay;
         });
         FIN_STD_DeclareCommande(RetirerRubriques, [this] {
-            for (const std::size_t row : lignesChoisies(3))
+            for (const std::size_t row : lignesARetirer(3))
                 lignes_.erase(lignes_.begin() + std::ptrdiff_t(row));
             return ScreenAnswer::Redisplay;
         });
@@ -302,7 +343,8 @@ private:
         for (const LigneCumul& cumul : constantesDeCumul()) {
             const bool added = BSEL_D_CumulDansEnsemble(plus_, cumul.numero);
             if (added || BSEL_D_CumulDansEnsemble(moins_, cumul.numero))
-                cumuls_.push_back({cumul.code, cumul.intitule, added ? "+" : "-", {}});
+                cumuls_.push_back(
+                    {cumul.code, cumul.intitule, added ? "+" : "-", {}, cumul.numero});
         }
     }
 
