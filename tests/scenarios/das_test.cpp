@@ -63,14 +63,14 @@ protected:
 
 TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
 {
-    user.click("Salariés");
-    EXPECT_THAT(user.boxText(), Says("Préparez d'abord"));
-    user.press(Qt::Key_Return);
-
+    EXPECT_FALSE(user.enabled("Salariés"));
+    EXPECT_FALSE(user.enabled("Fichier complet"));
     user.click("Tout préparer");
     user.click("OK");
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 6605; }, 60000));
     EXPECT_THAT(user.boxText(), Says("Préparés : 21 déclarations de salariés"));
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Says("21 déclarations de salariés"));
     user.click("Fermer");
 
     user.click("Salariés");
@@ -101,6 +101,7 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     QFile written(productPath("DAS.TXT"));
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
     const QByteArray file = written.readAll();
+    EXPECT_TRUE(user.enabled("Salariés"));
     EXPECT_TRUE(file.contains("0058001"));
     EXPECT_TRUE(file.contains("AUBRY"));
     EXPECT_EQ(parametresSociete().PS_Effectif3112, 19);

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/dates.h"
@@ -9,6 +10,15 @@
 #include "core/runtime/standard_messages.h"
 
 namespace ravo {
+
+bool proposeCleSecu(const QString& numero, QString& cle)
+{
+    constexpr int cleFausse = 141;
+    if (MAIN_AfficheMessage(Boite::Confirmation, cleFausse) != Reponse::Oui)
+        return false;
+    PRG_X_CalculeCleNIR(numero, cle);
+    return true;
+}
 
 bool dateInOrder(const std::optional<DateHorsOrdre>& faute)
 {

@@ -30,6 +30,9 @@ void pushEnd(DayNumber start, Day& end);
 // For a code that has no list to pick from: accepted when it is empty, unchanged or `exists`.
 Answer checkCode(const FieldCall& call, const std::function<bool()>& exists);
 
+// Offers the key of that social security number in place of `cle`; true when the user took it.
+bool proposeCleSecu(const QString& numero, QString& cle);
+
 // The record holds the nationality as a number, and the table as a code.
 QString codeNationalite(const F_RENSSAL& fiche);
 

@@ -9,10 +9,7 @@
 #include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/code_tables.h"
-#include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
-#include "core/platform/staged_file.h"
-#include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text.h"
@@ -20,7 +17,6 @@
 #include "features/das/rules/das_zones.h"
 
 #include <QDate>
-#include <QTime>
 
 namespace ravo {
 namespace {
@@ -30,6 +26,11 @@ constexpr int blocs = 5;
 constexpr int currencyPosition = 22;
 
 using Totaux = std::array<double, montantsCRC>;
+
+int lengthOfRecord()
+{
+    return DECL_UT_Longueur(recordSize, EnregistrementDAS::tailleDonnees);
+}
 
 QString shortDate(DayNumber day, const char* format)
 {
@@ -100,7 +101,8 @@ private:
 
     void add(const EnregistrementDAS& record)
     {
-        result_.contenu += toCp1252(DECL_UT_ChaineMajuscule(record.court().left(recordSize)));
+        result_.contenu +=
+            DECL_UT_EcritBlocs(record.court().left(recordSize), EnregistrementDAS::tailleDonnees);
     }
 
     // What names the fund ends every record but the first and the last.
@@ -110,6 +112,14 @@ private:
         record.place(552, 13, contract_);
     }
 
+    // That of the town when none is given.
+    template <typename Address>
+    static QString officeOf(const Address& address)
+    {
+        return address.BureauDistributeur.isBlank() ? address.Commune.text()
+                                                    : address.BureauDistributeur.text();
+    }
+
     template <typename Address>
     static void placeAddress(EnregistrementDAS& record, int position, const Address& address)
     {
@@ -117,9 +127,7 @@ private:
         record.place(position + 33, 32, address.Rue1);
         record.place(position + 71, 26, address.Commune);
         record.place(position + 97, 5, address.CodePostal);
-        record.place(position + 103, 26,
-                     address.BureauDistributeur.isBlank() ? address.Commune.text()
-                                                          : address.BureauDistributeur.text());
+        record.place(position + 103, 26, officeOf(address));
     }
 
     void writeHeader()
@@ -156,7 +164,8 @@ private:
         missing(3, 662, company.PS_Ape);
         missing(3, 663, company.PS_Raison);
         missing(2, 954, company.PS_Adr.Rue1);
-        missing(2, 664, company.PS_Adr.Commune);
+        missing(2, 664, company.PS_Adr.Commune.text() + company.PS_Adr.BureauDistributeur);
+        missing(2, 665, officeOf(company.PS_Adr));
         missing(2, 674, company.PS_Adr.CodePostal);
         missing(3, 761, institution_);
         missing(3, 762, contract_);
@@ -199,6 +208,7 @@ private:
         missing(3, 663, site.RE_RaisonSocial);
         missing(2, 954, site.RE_Adr.Rue1);
         missing(2, 674, site.RE_Adr.CodePostal);
+        missing(2, 665, officeOf(site.RE_Adr));
         missing(3, 763, site.RE_DebutPeriode == 0 ? "" : "x");
         missing(3, 764, site.RE_FinPeriode == 0 ? "" : "x");
         missing(3, 766, site.RE_NumeroEtab_I);
@@ -255,7 +265,8 @@ private:
             record.place(position, 1, rang == 0 || value != 0 ? code : QString());
             record.place(position + 1, 7, amount(7, value));
             totals[rang] += value;
-            codes_[rang] = code;
+            if (rang >= lettresFixes)
+                codes_[rang] = code;
         }
         if (amounts[0].valeur == 0)
             missing(3, 775, {});
@@ -292,6 +303,7 @@ private:
         if (f.FP_Adr_.CodePostal.text().size() < 5)
             record.place(265, 5, "00000");
         missing(3, 674, f.FP_Adr_.CodePostal);
+        missing(3, 665, officeOf(f.FP_Adr_));
         record.place(297, 30, f.FP_Affectation_.EmploiOccupe);
         missing(2, 675, line.FP_EmploiOccupe);
     }
@@ -303,6 +315,8 @@ private:
         record.place(329, 3, line.RS_CPNorm.text().rightJustified(3, '0'));
         missing(3, 768, line.RS_CPNorm);
         record.place(332, 7, line.RS_Regime);
+        if (line.RS_GenerationDate && line.RS_DateDEntree == 0 && line.RS_DateDSortie == 0)
+            missing(2, 771, {});
         constexpr int departures = 1;
         constexpr int arrivals = 3;
         placeMovement(record, 339, line.RS_DateDEntree, arrivals, line.RS_TypeDEntree.text(), 770);
@@ -354,7 +368,9 @@ private:
     const File<F_TAB> tables_ = openFile<F_TAB>();
     std::vector<F_CRC2> sites_;
     std::map<QString, std::vector<F_CRC>> employees_;
-    std::array<QString, montantsCRC> codes_;
+    // Those of the last three amounts are the employees' own.
+    static constexpr int lettresFixes = 6;
+    std::array<QString, montantsCRC> codes_ = {"T", "A", "B", "C", "S", "D"};
     bool inEuros_ = false;
     QString institution_;
     QString contract_;
@@ -382,25 +398,26 @@ QString BCRC_G_CheminFichier(int caisse)
 
 QByteArray BCRC_G_AjouteAuFichier(const QByteArray& existant, const FichierDAS& fichier)
 {
-    const bool same = existant.size() >= 2 * recordSize && existant.size() % recordSize == 0 &&
+    const int record = lengthOfRecord();
+    const bool same = existant.size() >= 2 * record && existant.size() % record == 0 &&
                       existant[currencyPosition - 1] == fichier.contenu[currencyPosition - 1];
-    return same ? existant.chopped(recordSize) + fichier.contenu.mid(recordSize) : QByteArray();
+    return same ? existant.chopped(record) + fichier.contenu.mid(record) : QByteArray();
 }
 
-QString BCRC_G_EcritFichier(const QByteArray& contenu, const QString& chemin)
+EcritureVolumes BCRC_G_EcritFichier(const QByteArray& contenu, const QString& chemin)
 {
-    StagedFile file(chemin, contenu);
-    if (!file.publish())
-        return file.failure();
+    EcritureVolumes done = DECL_UT_EcritVolumes(
+        contenu, chemin, [](qsizetype place) { return place - place % lengthOfRecord(); });
+    if (!done.echec.isEmpty())
+        return done;
     const auto parametres = openFile<F_CRC0>();
-    if (!hasRecord(SPREMIERE(parametres, 1)))
-        return LibelleCodeC(6609);
+    const bool known = hasRecord(SPREMIERE(parametres, 1));
     constexpr int fileWritten = 4;
-    const QTime now = QTime::currentTime();
-    parametres->R0_.CRC[fileWritten] = {
-        .date = DonneDateDuJour(), .heure = now.hour() * 10000 + now.minute() * 100 + now.second()};
+    parametres->R0_.CRC[fileWritten] = DECL_UT_Maintenant();
     parametres->R0_TypeFichierGenere = 1;
-    return written(SMODIFIER(parametres)) ? QString() : LibelleCodeC(6609);
+    if (!known || !written(SMODIFIER(parametres)))
+        done.echec = LibelleCodeC(6609);
+    return done;
 }
 
 } // namespace ravo

@@ -26,6 +26,6 @@ QString BCRC_G_CheminFichier(int caisse);
 // The declarations of several funds may go in one file: the new one then takes the place of the end
 // record of `existant`, and adds its own. Empty when that is no such file in the same currency.
 QByteArray BCRC_G_AjouteAuFichier(const QByteArray& existant, const FichierDAS& fichier);
-[[nodiscard]] QString BCRC_G_EcritFichier(const QByteArray& contenu, const QString& chemin);
+[[nodiscard]] EcritureVolumes BCRC_G_EcritFichier(const QByteArray& contenu, const QString& chemin);
 
 } // namespace ravo

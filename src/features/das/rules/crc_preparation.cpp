@@ -22,8 +22,6 @@
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_zones.h"
 
-#include <QTime>
-
 namespace ravo {
 namespace {
 
@@ -70,8 +68,7 @@ public:
         annee_ = DAS_X2_PeriodeDeclaration(false);
         periode_ = {demande_.periode.debut != 0 ? demande_.periode.debut : annee_.debut,
                     demande_.periode.fin != 0 ? demande_.periode.fin : annee_.fin};
-        const QTime now = QTime::currentTime();
-        heure_ = now.hour() * 10000 + now.minute() * 100 + now.second();
+        horodatage_ = DECL_UT_Maintenant();
 
         Transaction transaction;
         loadItems();
@@ -216,8 +213,8 @@ private:
         line.RS_NoContratSoc_I = demande_.contrat;
         line.RS_NoCaisse = demande_.caisse;
         line.ZR_RS_TypeGeneration = 1;
-        line.RS_DateDerniereModif = DonneDateDuJour();
-        line.RS_HeureDerniereModif = heure_;
+        line.RS_DateDerniereModif = horodatage_.date;
+        line.RS_HeureDerniereModif = horodatage_.heure;
         return line;
     }
 
@@ -277,8 +274,8 @@ private:
             line.RE_NumeroContratSoc_I = demande_.contrat;
             line.RE_NoCaisse = demande_.caisse;
             line.RE_TypeGeneration = 1;
-            line.RE_Date_DerniereModif = DonneDateDuJour();
-            line.RE_Heure_DerniereModif = heure_;
+            line.RE_Date_DerniereModif = horodatage_.date;
+            line.RE_Heure_DerniereModif = horodatage_.heure;
             lines.push_back(line);
         }
         return replace(lines, &F_CRC2::RE_NoCaisse);
@@ -309,11 +306,10 @@ private:
     {
         const auto parametres = openFile<F_CRC0>();
         const bool exists = hasRecord(SPREMIERE(parametres, 1));
-        const TDateHeure now{.date = DonneDateDuJour(), .heure = heure_};
         if (demande_.partie != PartieDAS::Etablissements)
-            parametres->R0_.CRC[0] = now;
+            parametres->R0_.CRC[0] = horodatage_;
         if (demande_.partie != PartieDAS::Salaries)
-            parametres->R0_.CRC[1] = now;
+            parametres->R0_.CRC[1] = horodatage_;
         parametres->R0_CodeInstitution = demande_.codeInstitution;
         parametres->R0_NoInstitution = demande_.institution.left(3);
         parametres->R0_NoContratSoc = demande_.contrat;
@@ -326,7 +322,7 @@ private:
     const DemandeCRC& demande_;
     Periode annee_;
     Periode periode_;
-    int heure_ = 0;
+    TDateHeure horodatage_;
     FileOwner owner_;
     HistoriqueDePaie paie_;
     std::vector<F_RUB> items_;

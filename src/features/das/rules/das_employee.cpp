@@ -169,6 +169,10 @@ void Redaction::placeSituation(EnregistrementDAS& record, const F_DAS& das)
     for (int rank = 0; rank < int(std::size(dates)); ++rank)
         record.place(333 + 4 * rank, 4, dates[rank]);
     record.place(349, 2, ifFull(das.DS_MoisPlusEt1200));
+    constexpr int moisParAn = 12;
+    if (const int months = das.DS_MoisPlusEt1200.text().toInt();
+        full_ && (months < 0 || months > moisParAn))
+        missing(3, Zone::Mois, {});
     record.place(351, 1, choice(d.Cipdz, {"C", "I", "P", "D", "Z"}));
     record.place(352, 1, fiscal.TravailALetranger ? "E" : letterIf(fiscal.TravailFrontalier, "F"));
     const DayNumber exit = d.DateSortie_2 != 0   ? d.DateSortie_2
@@ -349,6 +353,7 @@ void Redaction::writeNegatives(const F_DAS& das)
     record.place(509, 14, QString(14, '0'));
     record.place(523, 6, negative(6, das.DS_RetenueSource));
     record.place(535, 1, choice(f.FP_DAS_.RegimeSecu, {"1", "2", "3"}));
+    remark(0, LibelleCodeC(Anomalie::MontantsNegatifs));
     const QString absence = das.DS_CodeAbsenceMontant;
     record.place(536, 1,
                  absence == "A"                     ? "S"

@@ -9,7 +9,6 @@
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/platform/paths.h"
-#include "core/platform/staged_file.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/code_tables.h"
@@ -17,7 +16,6 @@
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_writing.h"
 #include <QDir>
-#include <QTime>
 
 namespace ravo {
 namespace das_writing {
@@ -56,6 +54,19 @@ bool isNamedAlone(ModeDAS mode, int type)
     return (type == 3 || type == 6) && (mode == ModeDAS::Salaires || mode == ModeDAS::Tous);
 }
 
+// The names of the kinds of establishments that a content declares.
+QStringList typesOf(ModeDAS mode)
+{
+    constexpr int types = 6603;
+    constexpr int count = 7;
+    QStringList names;
+    for (int type = 0; type < count; ++type) {
+        if (declaresEmployees(mode, type, true) || declaresFees(mode, type))
+            names += LibelleCodeTable(types, type + 1);
+    }
+    return names;
+}
+
 bool isCorsican(const QString& code)
 {
     return code.startsWith("2A") || code.startsWith("2B");
@@ -86,7 +97,7 @@ FichierDAS Redaction::run()
     if (!tooLong_.isEmpty())
         return refuse(tooLong_);
     if (result_.salaries + result_.beneficiaires == 0 && !namedAlone_)
-        return refuse(LibelleCodeC(6603));
+        return refuse(LibelleCodeC(6603).arg(typesOf(options_.mode).join(" » ou « ")));
     return std::move(result_);
 }
 
@@ -631,22 +642,30 @@ QByteArray BDAS_G_AjouteAuFichier(const QByteArray& existant, const FichierDAS& 
     return same ? existant.chopped(block) + fichier.contenu.mid(block) : QByteArray();
 }
 
-QString BDAS_G_EcritFichier(const FichierDAS& fichier, const QString& chemin, bool blocsCourts)
+EcritureVolumes BDAS_G_EcritFichier(const QByteArray& contenu, const QString& chemin,
+                                    bool blocsCourts)
 {
-    StagedFile file(chemin, fichier.contenu);
-    if (!file.publish())
-        return file.failure();
+    using Fiche = EnregistrementDAS;
+    const int block = blocsCourts ? DECL_UT_Longueur(Fiche::tailleCourte, Fiche::tailleDonnees)
+                                  : DECL_UT_Longueur(Fiche::tailleBloc, Fiche::tailleBloc);
+    EcritureVolumes done = DECL_UT_EcritVolumes(contenu, chemin, [&](qsizetype place) {
+        place -= place % block;
+        // A record begins with its block number 1.
+        while (!blocsCourts && place > 0 && contenu[place + Fiche::taillePrefixe - 1] != '1')
+            place -= block;
+        return place;
+    });
+    if (!done.echec.isEmpty())
+        return done;
     const auto parametres = openFile<F_DAS0>();
     Transaction transaction(parametres);
-    if (!ChargeParametresDAS(parametres))
-        return LibelleCodeC(6609);
-    const QTime now = QTime::currentTime();
+    const bool known = ChargeParametresDAS(parametres);
     constexpr int written_ = 7;
-    TDateHeure& stamp = parametres->DO_.DateHeure[written_];
-    stamp.date = DonneDateDuJour();
-    stamp.heure = now.hour() * 10000 + now.minute() * 100 + now.second();
+    parametres->DO_.DateHeure[written_] = DECL_UT_Maintenant();
     parametres->D0_TypeFichierGenere = blocsCourts ? 2 : 1;
-    return written(SMODIFIER(parametres)) && transaction.commit() ? QString() : LibelleCodeC(6609);
+    if (!known || !written(SMODIFIER(parametres)) || !transaction.commit())
+        done.echec = LibelleCodeC(6609);
+    return done;
 }
 
 } // namespace ravo

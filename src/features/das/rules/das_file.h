@@ -2,8 +2,7 @@
 // characters, by establishment. It is built whole before anything is written.
 #pragma once
 
-#include <QByteArray>
-#include <QString>
+#include "features/das/rules/volumes.h"
 
 #include <array>
 #include <vector>
@@ -46,6 +45,7 @@ struct FichierDAS {
     int salaries = 0;
     int salariesNegatifs = 0;
     int beneficiaires = 0;
+    int volumes = 1; // of its medium, once written
     // In the order of the transmittal form: amounts not deducted, gross base, (unused), CSG base,
     // negative amounts not deducted.
     std::array<double, 9> totaux{};
@@ -59,8 +59,8 @@ QString BDAS_G_CheminFichier(bool blocsCourts);
 // record of `existant`, and adds its own. Empty when that is no such file.
 QByteArray BDAS_G_AjouteAuFichier(const QByteArray& existant, const FichierDAS& fichier,
                                   bool blocsCourts);
-// Replaces an earlier file and notes the date. Empty when it is done, else what failed.
-[[nodiscard]] QString BDAS_G_EcritFichier(const FichierDAS& fichier, const QString& chemin,
-                                          bool blocsCourts);
+// Replaces an earlier file, and notes the date once all is written.
+[[nodiscard]] EcritureVolumes BDAS_G_EcritFichier(const QByteArray& contenu, const QString& chemin,
+                                                  bool blocsCourts);
 
 } // namespace ravo

@@ -15,8 +15,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_amounts.h"
-
-#include <QTime>
+#include "features/das/rules/das_zones.h"
 
 namespace ravo {
 namespace {
@@ -66,9 +65,7 @@ public:
         const ReadGuard reads;
         SocieteCourante->DonnePAI().Charge();
         periode_ = DAS_X2_PeriodeDeclaration(false);
-        const QTime now = QTime::currentTime();
-        horodatage_.date = DonneDateDuJour();
-        horodatage_.heure = now.hour() * 10000 + now.minute() * 100 + now.second();
+        horodatage_ = DECL_UT_Maintenant();
 
         Transaction transaction;
         if (!ChargeParametresDAS(parametres_))

@@ -44,6 +44,7 @@ enum : int {
     CodePostal = 674,
     Emploi = 675,
     Presence = 676,
+    Mois = 677,
     BasePlafonnee = 678,
     EffectifMoyen = 679,
     NonDeduitNegatif = 680,
@@ -58,6 +59,7 @@ enum : int {
 
 namespace Anomalie {
 enum : int {
+    MontantsNegatifs = 659,
     NonRenseignee = 691,
     EgaleAuCas = 861,
     RegimeSansCas = 862,

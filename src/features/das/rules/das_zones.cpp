@@ -4,8 +4,11 @@
 #include "core/platform/code_pages.h"
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/record_templates.h"
 #include "core/runtime/text.h"
+
+#include <QTime>
 
 namespace ravo {
 
@@ -54,6 +57,13 @@ QString DECL_UT_Montant(int decimales, int largeur, double montant)
 {
     const double rounded = ArrondiDecimales(decimales, montant) + 0.0;
     return QString::number(rounded, 'f', decimales).remove('.').rightJustified(largeur, '0');
+}
+
+TDateHeure DECL_UT_Maintenant()
+{
+    const QTime now = QTime::currentTime();
+    return {.date = DonneDateDuJour(),
+            .heure = now.hour() * 10000 + now.minute() * 100 + now.second()};
 }
 
 QByteArray DECL_UT_EcritBlocs(const QString& fiche, int tailleBloc)

@@ -1,6 +1,8 @@
 // The records of the DAS file: zones of text placed over a template, written as blocks.
 #pragma once
 
+#include "core/datamodel/records/TDateHeure.h"
+
 #include <QString>
 
 namespace ravo {
@@ -18,6 +20,9 @@ QString DECL_UT_NomDeNaissance(const F_RENSSAL& fiche);
 // The amount rounded, with no decimal point, after as many zeros as the width needs; these come
 // before the sign of a negative one: "00000-1234".
 QString DECL_UT_Montant(int decimales, int largeur, double montant);
+
+// For the records that say when something was done.
+TDateHeure DECL_UT_Maintenant();
 
 // A record as the file has it. In the diagnostic mode each of its blocks is a line.
 QByteArray DECL_UT_EcritBlocs(const QString& fiche, int tailleBloc);

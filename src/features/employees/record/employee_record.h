@@ -198,9 +198,6 @@ std::vector<int> ecransDesFichesAOnglets();
 // The stoppage that a field of the three belongs to.
 TPeriodeArret& arretDuChamp(F_RENSSAL& fiche, const DescripteurChamp& champ);
 
-// Offers the key of that social security number in place of `cle`; true when the user took it.
-bool proposeCleSecu(const QString& numero, QString& cle);
-
 // Writes the picture of that file as his photograph, or says why not.
 bool enregistrePhoto(const QString& source, const F_SAL& salarie);
 

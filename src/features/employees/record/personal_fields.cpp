@@ -24,7 +24,6 @@ namespace {
 constexpr int groupeLibelles = 200;
 constexpr int dernierNiveau = 15;
 constexpr int messageNiveauRefuse = 51;
-constexpr int messageCleNIR = 141;
 constexpr int messageSalarieASupprimer = 163;
 constexpr Byte civiliteMonsieur = 0;
 constexpr Byte apte = 1;
@@ -74,14 +73,6 @@ Byte etatComplementairePour(const F_RENSSAL& fiche)
 }
 
 } // namespace
-
-bool proposeCleSecu(const QString& numero, QString& cle)
-{
-    if (MAIN_AfficheMessage(Boite::Confirmation, messageCleNIR) != Reponse::Oui)
-        return false;
-    PRG_X_CalculeCleNIR(numero, cle);
-    return true;
-}
 
 // Merely looking at a record clears nothing, so that it is not taken for changed.
 void FicheSalarie::dependant(int numero, std::function<bool()> condition,

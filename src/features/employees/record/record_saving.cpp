@@ -9,6 +9,7 @@
 #include "core/session/rights.h"
 #include "features/employees/record/employee_record.h"
 #include "features/employees/record/situation_screen.h"
+#include "toolkit/common/field_rules.h"
 #include "toolkit/windows/field_control.h"
 #include "toolkit/windows/screen_window.h"
 

@@ -15,7 +15,9 @@
 #include "support/sample/sample_fixture.h"
 
 #include <QFile>
+#include <csignal>
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 namespace ravo::test {
 namespace {
@@ -234,18 +236,64 @@ TEST_F(DasFile, ReplacesTheEarlierFileOrLeavesIt)
     SocieteCourante->DonnePAI().FixeAnneeEnCours(2027); // the next year is open
     EXPECT_EQ(BDAS_G_ConstruitFichier(sender()).contenu, file.contenu);
     EXPECT_THAT(BDAS_G_CheminFichier(false).toStdString(), ::testing::EndsWith("DADS26.TXT"));
-    EXPECT_NE(BDAS_G_EcritFichier(file, productPath("ABSENT/DADS26.TXT"), false), "");
+    const QString absent = productPath("ABSENT/DADS26.TXT");
+    EXPECT_NE(BDAS_G_EcritFichier(file.contenu, absent, false).echec, "");
     const auto parametres = openFile<F_DAS0>();
     ASSERT_TRUE(hasRecord(SPREMIERE(parametres, 1)));
     EXPECT_EQ(parametres->DO_.DateHeure[7].date, 0);
 
     const QString path = productPath("DADS26.TXT");
-    EXPECT_EQ(BDAS_G_EcritFichier(file, path, false), "");
+    EXPECT_EQ(BDAS_G_EcritFichier(file.contenu, path, false).echec, "");
     QFile written(path);
     ASSERT_TRUE(written.open(QIODevice::ReadOnly));
     EXPECT_EQ(written.readAll(), file.contenu);
     ASSERT_TRUE(hasRecord(SPREMIERE(parametres, 1)));
     EXPECT_NE(parametres->DO_.DateHeure[7].date, 0);
+}
+
+// A medium that takes no larger file, until the user gives another.
+class SmallMedium : public RecordedInteraction {
+public:
+    explicit SmallMedium(rlim_t size)
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        ::getrlimit(RLIMIT_FSIZE, &usual_);
+        const rlimit small{size, usual_.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~SmallMedium() { ::setrlimit(RLIMIT_FSIZE, &usual_); }
+
+    std::optional<QString> chooseFile(const FileRequest& request) override
+    {
+        ::setrlimit(RLIMIT_FSIZE, &usual_);
+        return RecordedInteraction::chooseFile(request);
+    }
+
+private:
+    rlimit usual_;
+};
+
+TEST_F(DasFile, GoesOnAnotherMediumAfterAWholeRecord)
+{
+    const QByteArray content = BDAS_G_ConstruitFichier(sender()).contenu;
+    const QString paths[] = {productPath("A.TXT"), productPath("B.TXT")};
+    const auto read = [](const QString& path) {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    {
+        SmallMedium refused(content.size() * 2 / 3);
+        EXPECT_NE(BDAS_G_EcritFichier(content, paths[0], false).echec, "");
+        EXPECT_FALSE(QFile::exists(paths[0]));
+    }
+    SmallMedium medium(content.size() * 2 / 3);
+    medium.answers = {Reponse::Oui};
+    medium.file = paths[1];
+    const EcritureVolumes done = BDAS_G_EcritFichier(content, paths[0], false);
+    EXPECT_EQ(done.echec, "");
+    EXPECT_EQ(done.volumes, 2);
+    EXPECT_EQ(read(paths[0]) + read(paths[1]), content);
+    EXPECT_EQ(read(paths[1]).mid(7, 1), "1");
 }
 
 } // namespace

@@ -5,13 +5,16 @@
 #include "core/datamodel/records/F_CRC0.h"
 #include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_KES.h"
-#include "core/datamodel/tables/table_types.h"
+#include "core/datamodel/tables/code_tables.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
 #include "features/das/rules/crc_preparation.h"
+#include "features/das/rules/das_zones.h"
 #include "features/das/screens/crc/crc_screens.h"
+#include "features/das/screens/das/declaration_panel.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/field_rules.h"
@@ -20,8 +23,6 @@
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
 #include "toolkit/windows/command_states.h"
-
-#include <QTime>
 
 namespace ravo {
 namespace {
@@ -41,18 +42,12 @@ constexpr int recalcul = 207;
 // The entries of F_CRC0 that say when lines were last changed by hand.
 enum Correction { DesSalaries = 2, DesEtablissements = 3 };
 
-int timeOfDay()
-{
-    const QTime now = QTime::currentTime();
-    return now.hour() * 10000 + now.minute() * 100 + now.second();
-}
-
 bool noteCorrection(Correction correction)
 {
     const auto parametres = openFile<F_CRC0>();
     if (!hasRecord(SPREMIERE(parametres, 1)))
         return false;
-    parametres->R0_.CRC[correction] = {.date = DonneDateDuJour(), .heure = timeOfDay()};
+    parametres->R0_.CRC[correction] = DECL_UT_Maintenant();
     return written(SMODIFIER(parametres));
 }
 
@@ -61,7 +56,17 @@ public:
     explicit LigneSalarie(const OptionsFiche& options)
         : Fiche(options), annee_(DAS_X2_PeriodeDeclaration(false))
     {
-        enum Fonction { Entree = 10, Sortie = 11, TypeEntree = 12, MotifSortie = 13 };
+        enum Fonction {
+            Entree = 10,
+            Sortie = 11,
+            TypeEntree = 12,
+            MotifSortie = 13,
+            Unite = 14,
+            Cle = 20,
+            Numero = 21,
+            Dirigeant = 22,
+            MiseAJour = 23
+        };
         bind("typeEntree", typeEntree_);
         bind("motifSortie", motifSortie_);
         onValidate(Entree, [this](FieldCall& call) {
@@ -72,6 +77,15 @@ public:
             return yesIf(isFree(typedDate(call)) &&
                          dateInOrder(typedDate(call), fiche.RS_DateDEntree));
         });
+        declareNumeroSecu(*this, Numero, Cle, fiche.FP_NumeroSecu);
+        constexpr int hoursDaysMonths = 750;
+        onValidate(Unite, [](FieldCall& call) {
+            return yesIf(LibelleCodeC(hoursDaysMonths).contains(call.value.text().trimmed()));
+        });
+        for (const auto& [champ, codes] : {std::pair(Dirigeant, u"D"), {MiseAJour, u"123"}})
+            onValidate(champ, [codes](FieldCall& call) {
+                return yesIf(QStringView(codes).contains(call.value.text().trimmed()));
+            });
         declareCode(TypeEntree, TypeTable::TypeEntree, typeEntree_);
         declareCode(MotifSortie, TypeTable::MotifDepart, motifSortie_);
         FIN_STD_DeclareCommande(recalcul, [this] {
@@ -116,8 +130,11 @@ private:
     void declareCode(int champ, int table, QString& label)
     {
         onField(champ, [table, &label](FieldCall& call) {
-            if (call.displaying())
-                label = libelleCode(NatureCode::CodeTable, call.value.text(), table);
+            // With what the file says of it.
+            if (const auto codes = openFile<F_TAB>(); call.displaying())
+                label = TABLE_ChercheCode(codes, table, call.value.text())
+                            ? QString("%1 (%2)").arg(codes->TA_Intitule, codes->TA_CodeDasCRC)
+                            : QString();
             return controleCode(call, NatureCode::CodeTable, table);
         });
     }
@@ -151,8 +168,9 @@ private:
     void beforeWrite() override
     {
         fiche.RS_GenerationDate = fiche.RS_DateDEntree != 0 || fiche.RS_DateDSortie != 0;
-        fiche.RS_DateDerniereModif = DonneDateDuJour();
-        fiche.RS_HeureDerniereModif = timeOfDay();
+        const TDateHeure now = DECL_UT_Maintenant();
+        fiche.RS_DateDerniereModif = now.date;
+        fiche.RS_HeureDerniereModif = now.heure;
     }
 
     // The file gives the dates of one who has several lines.
@@ -191,6 +209,7 @@ public:
     {
         FSS_L_InitContexteListe({.fichier = ligne_, .mode = mode});
         FSS_L_DeclareRecherche(ligne_->SA_Matricule, ligne_->SA_NomPatronymique);
+        bind("heure", heure_);
         const auto ouvre = [](ModeFiche mode) {
             ouvreFiche<LigneSalarie>(FicheSalarie, OptionsFiche{.mode = mode});
         };
@@ -225,6 +244,8 @@ public:
             (filtre_ != ParEtablissement || ligne_->ET_Etablissement == etablissement_) &&
             (filtre_ != ParCaisse || ligne_->RS_NoCaisse == caisse_));
     }
+
+    void chargeLigne() override { heure_ = heureDeModification(ligne_->RS_HeureDerniereModif); }
 
     void ligneChoisie() override
     {
@@ -268,6 +289,7 @@ private:
     }
 
     const File<F_CRC> ligne_ = files().add<F_CRC>();
+    QString heure_;
     int filtre_ = Tout;
     ShortString<5> etablissement_;
     Int16 caisse_;
@@ -285,18 +307,21 @@ private:
 
     void beforeWrite() override
     {
-        fiche.RE_Date_DerniereModif = DonneDateDuJour();
-        fiche.RE_Heure_DerniereModif = timeOfDay();
+        const TDateHeure now = DECL_UT_Maintenant();
+        fiche.RE_Date_DerniereModif = now.date;
+        fiche.RE_Heure_DerniereModif = now.heure;
     }
 };
 
 struct ListeLignesEtablissements : ContexteListe {
     File<F_CRC2> ligne = files().add<F_CRC2>();
+    QString heure;
 
     explicit ListeLignesEtablissements(ModeListe mode)
     {
         FSS_L_InitContexteListe({.fichier = ligne, .mode = mode});
         FSS_L_DeclareRecherche(ligne->ET_CodeEtab, ligne->RE_RaisonSocial);
+        bind("heure", heure);
         onListCommand(Commande::Modifier,
                       [] { ouvreFiche<LigneEtablissement>(FicheSite, OptionsFiche{}); });
         onListCommand(Commande::Supprimer, [this] {
@@ -306,6 +331,8 @@ struct ListeLignesEtablissements : ContexteListe {
                               .testFirst = true});
         });
     }
+
+    void chargeLigne() override { heure = heureDeModification(ligne->RE_Heure_DerniereModif); }
 
     bool aDesSalaries() const
     {

@@ -5,7 +5,6 @@
 #include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_SAL.h"
-#include "core/printing/file_dialogs.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -21,18 +20,20 @@
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/open_screen.h"
 
-#include <QDir>
-#include <QFile>
-#include <QFileInfo>
-
 namespace ravo {
 namespace {
 
 enum Ecran { Panneau = 626, Preparation = 627, Fichier = 638, Durees = 653 };
-enum Message { Echec = 6611, Refus = 6612 };
+constexpr int Echec = 6611;
 
 // The entries of F_CRC0 that say when each part was done.
-enum Etape { SalariesPrepares = 0, EtablissementsPrepares = 1, Ecrit = 4 };
+enum Etape {
+    SalariesPrepares = 0,
+    EtablissementsPrepares = 1,
+    SalariesCorriges = 2,
+    EtablissementsCorriges = 3,
+    Ecrit = 4
+};
 
 // A fund, with its name and the numbers that it gave the company.
 class EcranCaisse : public ContexteStandard {
@@ -41,6 +42,7 @@ protected:
     {
         bind("caisse", caisse_);
         bind("nomCaisse", nom_);
+        bind("codeInstitution", codeInstitution_);
         bind("institution", institution_);
         bind("contrat", contrat_);
         // That of the last preparation, else the first pension fund, else the first one.
@@ -80,6 +82,7 @@ protected:
 
     Int16 caisse_;
     QString nom_;
+    ShortString<1> codeInstitution_;
     ShortString<4> institution_;
     ShortString<13> contrat_;
 };
@@ -111,6 +114,7 @@ private:
             return CRC_X_LancePreparation({.partie = partie_,
                                            .caisse = caisse_,
                                            .periode = {debut_, fin_},
+                                           .codeInstitution = codeInstitution_,
                                            .institution = institution_,
                                            .contrat = contrat_,
                                            .avance = avance,
@@ -136,7 +140,9 @@ public:
     {
         if (hasRecord(SPREMIERE(parametres_, 1)) && parametres_->R0_NoSiret.isBlank())
             parametres_->R0_NoSiret = parametresSociete().PS_Siret;
+        codeInstitution_ = parametres_->R0_CodeInstitution;
         bindRecord(*parametres_);
+        bind("entete", entete_);
         bind("ajouter", ajouter_);
         FIN_STD_DeclareCommande(1, [this] { return write(); });
     }
@@ -147,35 +153,34 @@ private:
         const Reservation reservation = ReserveSocieteExclusive();
         if (!reservation)
             return ScreenAnswer::Stay;
+        parametres_->R0_CodeInstitution = codeInstitution_;
+        parametres_->R0_NoInstitution =
+            institution_.text().left(decltype(parametres_->R0_NoInstitution)::capacity);
+        parametres_->R0_NoContratSoc = contrat_;
         if (!written(SMODIFIER(parametres_))) {
             MAIN_AfficheMessage(Boite::Information, Echec);
             return ScreenAnswer::Stay;
         }
-        const FichierDAS fichier =
+        FichierDAS fichier =
             BCRC_G_ConstruitFichier({.caisse = caisse_,
                                      .siret = parametres_->R0_NoSiret,
                                      .nom = parametres_->SA_Nom,
                                      .prenom = parametres_->SA_Prenom,
                                      .renseignements = parametres_->R0_Renseignement,
                                      .institution = institution_,
-                                     .contrat = contrat_});
-        if (!fichier.refus.isEmpty())
-            return refuse(fichier.refus);
-        QString path = BCRC_G_CheminFichier(caisse_);
-        QDir().mkpath(QFileInfo(path).path());
-        if (!DemandeNomFichier(ModeFichier::Enregistrer, path))
+                                     .contrat = contrat_,
+                                     .codeEntete = entete_.text().leftJustified(1)[0]});
+        if (!fichier.refus.isEmpty()) {
+            refuseDeclaration(fichier.refus);
             return ScreenAnswer::Stay;
-        QByteArray content = fichier.contenu;
-        if (ajouter_) {
-            QFile earlier(path);
-            content = earlier.open(QIODevice::ReadOnly)
-                          ? BCRC_G_AjouteAuFichier(earlier.readAll(), fichier)
-                          : QByteArray();
-            if (content.isEmpty())
-                return refuse(LibelleCodeC(6634).arg(path));
         }
-        if (const QString failure = BCRC_G_EcritFichier(content, path); !failure.isEmpty())
-            return refuse(failure);
+        const auto ajoute = [&fichier](const QByteArray& existant) {
+            return BCRC_G_AjouteAuFichier(existant, fichier);
+        };
+        QString path = BCRC_G_CheminFichier(caisse_);
+        if (!ecritDeclaration(path, fichier.contenu, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
+                              fichier.volumes, BCRC_G_EcritFichier))
+            return ScreenAnswer::Stay;
         std::vector<LigneCompteRenduDAS> lignes;
         for (const RemarqueFichierDAS& each : fichier.remarques)
             lignes.push_back({each.qui, each.texte, QString::number(each.gravite)});
@@ -186,13 +191,8 @@ private:
         return ScreenAnswer::Close;
     }
 
-    static ScreenAnswer refuse(const QString& reason)
-    {
-        MAIN_AfficheMessage(Boite::Information, Refus, reason);
-        return ScreenAnswer::Stay;
-    }
-
     const File<F_CRC0> parametres_ = files().add<F_CRC0>();
+    ShortString<1> entete_ = "6";
     bool ajouter_ = false;
 };
 
@@ -225,9 +225,9 @@ class EcranPanneau : public PanneauDeclaration {
 public:
     EcranPanneau()
     {
-        montreEtape("salaries", SalariesPrepares);
-        montreEtape("etablissements", EtablissementsPrepares);
-        montreEtape("fichier", Ecrit, true);
+        montreEtape("salaries", {SalariesPrepares, SalariesCorriges});
+        montreEtape("etablissements", {EtablissementsPrepares, EtablissementsCorriges});
+        montreEtape("fichier", {.etape = Ecrit, .fichier = true});
         const std::pair<int, PartieDAS> parts[] = {
             {208, PartieDAS::Toutes}, {200, PartieDAS::Salaries}, {201, PartieDAS::Etablissements}};
         for (const auto& [command, part] : parts)

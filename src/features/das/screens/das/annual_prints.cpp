@@ -3,6 +3,7 @@
 #include "core/forms/named_values.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_file.h"
+#include "features/das/screens/das/das_screens.h"
 #include "toolkit/launcher/print_context.h"
 
 namespace ravo {
@@ -31,7 +32,8 @@ void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, boo
     constexpr std::array<int, 3> crc = {0, 1, 2};
     const auto& shown = caisse ? crc : das;
     QString title = declaration;
-    int counts[] = {fichier.etablissements, fichier.salaries, fichier.beneficiaires};
+    int counts[] = {fichier.etablissements, fichier.salaries, fichier.beneficiaires,
+                    fichier.volumes};
     std::array<QString, 3> labels;
     std::array<double, 3> totals{};
     NamedValues values;
@@ -39,6 +41,7 @@ void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, boo
     values.bind("etablissements", counts[0]);
     values.bind("salaries", counts[1]);
     values.bind("beneficiaires", counts[2]);
+    values.bind("volumes", counts[3]);
     for (std::size_t rang = 0; rang < shown.size(); ++rang) {
         labels[rang] = LibelleCodeC((caisse ? 6643 : 6640) + int(rang));
         totals[rang] = fichier.totaux[shown[rang]];
@@ -46,6 +49,22 @@ void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, boo
         values.bind(QString("total%1").arg(rang + 1), totals[rang]);
     }
     printOnce("DASBORDEREAU", values);
+}
+
+void imprimeCompteRenduDAS(const QString& conclusion,
+                           const std::vector<LigneCompteRenduDAS>& lignes)
+{
+    const std::vector<LigneCompteRenduDAS> nothing = {{{}, LibelleCodeC(6626), {}}};
+    QString title = conclusion;
+    LigneCompteRenduDAS shown;
+    NamedValues values;
+    values.bind("conclusion", title);
+    values.bind("qui", shown.qui);
+    values.bind("texte", shown.texte);
+    values.bind("gravite", shown.gravite);
+    print("DASCOMPTERENDU", values,
+          lectureDuTableau(lignes.empty() ? nothing : lignes,
+                           [&shown](const LigneCompteRenduDAS& ligne) { shown = ligne; }));
 }
 
 } // namespace ravo

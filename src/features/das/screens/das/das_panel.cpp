@@ -5,7 +5,6 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/platform/settings.h"
-#include "core/printing/file_dialogs.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -24,17 +23,21 @@
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
-#include <QDir>
-#include <QFileInfo>
-
 namespace ravo {
 namespace {
 
 enum Ecran { Panneau = 467, Preparation = 476, Fichier = 353, CompteRenduDAS = 6605 };
-enum Message { Echec = 6611, Refus = 6612 };
+constexpr int Echec = 6611;
 
 // The entries of F_DAS0 that say when each part was done.
-enum Etape { SalariesPrepares = 0, EtablissementsPrepares = 1, HonorairesPrepares = 4, Ecrit = 7 };
+enum Etape {
+    SalariesPrepares = 0,
+    EtablissementsPrepares = 1,
+    SalariesCorriges = 2,
+    EtablissementsCorriges = 3,
+    HonorairesPrepares = 4,
+    Ecrit = 7
+};
 
 class CompteRenduDesAnomalies : public ContexteStandard {
 public:
@@ -45,6 +48,10 @@ public:
         bind("qui", shown_.qui);
         bind("texte", shown_.texte);
         bind("gravite", shown_.gravite);
+        FIN_STD_DeclareCommande(Commande::Imprimer, [this] {
+            imprimeCompteRenduDAS(conclusion_, lignes_);
+            return ScreenAnswer::Stay;
+        });
         MemoryRows::declare(*this, 1, lignes_,
                             [this](const LigneCompteRenduDAS& ligne) { shown_ = ligne; });
     }
@@ -139,6 +146,7 @@ public:
         bind("mode", mode_);
         bind("texte", texte_);
         bind("parEtablissement", parEtablissement_);
+        bind("ajouter", ajouter_);
         bind("support", support_);
         constexpr int champSupport = 10;
         visibleIf(champSupport, [this] { return blocsCourts_; });
@@ -156,16 +164,21 @@ private:
             return ScreenAnswer::Stay;
         }
         userSettings().setValue(emetteurs, parEtablissement_);
-        const FichierDAS fichier = build();
-        if (!fichier.refus.isEmpty())
-            return refuse(fichier.refus);
-        QString path = BDAS_G_CheminFichier(blocsCourts_);
-        QDir().mkpath(QFileInfo(path).path());
-        if (!DemandeNomFichier(ModeFichier::Enregistrer, path))
+        FichierDAS fichier = build();
+        if (!fichier.refus.isEmpty()) {
+            refuseDeclaration(fichier.refus);
             return ScreenAnswer::Stay;
-        if (const QString failure = BDAS_G_EcritFichier(fichier, path, blocsCourts_);
-            !failure.isEmpty())
-            return refuse(failure);
+        }
+        const auto ajoute = [&](const QByteArray& existant) {
+            return BDAS_G_AjouteAuFichier(existant, fichier, blocsCourts_);
+        };
+        QString path = BDAS_G_CheminFichier(blocsCourts_);
+        if (!ecritDeclaration(path, fichier.contenu, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
+                              fichier.volumes,
+                              [this](const QByteArray& contenu, const QString& ou) {
+                                  return BDAS_G_EcritFichier(contenu, ou, blocsCourts_);
+                              }))
+            return ScreenAnswer::Stay;
         std::vector<LigneCompteRenduDAS> lignes;
         for (const RemarqueFichierDAS& each : fichier.remarques)
             lignes.push_back({each.qui, each.texte,
@@ -192,12 +205,6 @@ private:
                                         .emetteurParEtablissement = parEtablissement_});
     }
 
-    static ScreenAnswer refuse(const QString& reason)
-    {
-        MAIN_AfficheMessage(Boite::Information, Refus, reason);
-        return ScreenAnswer::Stay;
-    }
-
     static constexpr auto emetteurs = "DAS/EmetteurParEtablissement";
 
     const bool blocsCourts_;
@@ -205,6 +212,7 @@ private:
     Byte mode_ = Byte(ModeDAS::Tous);
     ShortString<60> texte_;
     Byte support_ = 0;
+    bool ajouter_ = false;
     bool parEtablissement_ = userSettings().value(emetteurs).toBool();
 };
 
@@ -214,10 +222,13 @@ class EcranPanneau : public PanneauDeclaration {
 public:
     EcranPanneau()
     {
-        montreEtape("salaries", SalariesPrepares);
-        montreEtape("etablissements", EtablissementsPrepares);
-        montreEtape("honoraires", HonorairesPrepares);
-        montreEtape("fichier", Ecrit, true);
+        montreEtape("salaries", {SalariesPrepares, SalariesCorriges});
+        montreEtape("etablissements", {EtablissementsPrepares, EtablissementsCorriges});
+        montreEtape("honoraires", {HonorairesPrepares});
+        montreEtape("fichier",
+                    {.etape = Ecrit, .fichier = true, .precision = [this] {
+                         return LibelleCodeC(parametres_->D0_TypeFichierGenere == 2 ? 6625 : 6624);
+                     }});
         const std::pair<int, PartieDAS> parts[] = {{208, PartieDAS::Toutes},
                                                    {200, PartieDAS::Salaries},
                                                    {201, PartieDAS::Etablissements},

@@ -14,6 +14,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "features/das/rules/das_zones.h"
 #include "features/das/screens/das/das_screens.h"
 #include "features/das/screens/das/declaration_panel.h"
 #include "features/das/screens/fees/fee_screens.h"
@@ -25,7 +26,7 @@
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/windows/command_states.h"
 
-#include <QTime>
+#include <QLocale>
 
 namespace ravo {
 namespace {
@@ -35,7 +36,8 @@ enum Ecran {
     FicheSalarie = 451,
     ListeEtablissements = 453,
     FicheEtablissement = 454,
-    ListeHonorairesDeclares = 6604
+    ListeHonorairesDeclares = 6604,
+    FicheHonoraires = 6608
 };
 
 // The entries of F_DAS0 that say when records were last changed by hand.
@@ -44,9 +46,9 @@ enum Correction { DesSalaries = 2, DesEtablissements = 3 };
 template <typename Date, typename Heure>
 void stampNow(Date& date, Heure& heure)
 {
-    const QTime now = QTime::currentTime();
-    date = DonneDateDuJour();
-    heure = now.hour() * 10000 + now.minute() * 100 + now.second();
+    const TDateHeure now = DECL_UT_Maintenant();
+    date = now.date;
+    heure = now.heure;
 }
 
 bool noteCorrection(Correction correction)
@@ -54,8 +56,7 @@ bool noteCorrection(Correction correction)
     const auto parametres = openFile<F_DAS0>();
     if (!ChargeParametresDAS(parametres))
         return false;
-    TDateHeure& stamp = parametres->DO_.DateHeure[correction];
-    stampNow(stamp.date, stamp.heure);
+    parametres->DO_.DateHeure[correction] = DECL_UT_Maintenant();
     return written(SMODIFIER(parametres));
 }
 
@@ -68,6 +69,7 @@ public:
             Etablissement = 4,
             Avantage = 11,
             Cle = 20,
+            Numero = 21,
             Periode = 31,
             Absence = 40,
             Payeur = 41,
@@ -95,9 +97,7 @@ public:
                 return Answer::Yes;
             });
         }
-        onValidate(Cle, [this](FieldCall& call) {
-            return yesIf(PRG_X_VerifieCleNIR(fiche.FP_NumeroSecu, call.value.text()));
-        });
+        declareNumeroSecu(*this, Numero, Cle, fiche.FP_NumeroSecu);
         onValidate(Absence, [](FieldCall& call) {
             const QString code = call.value.text().trimmed();
             return yesIf(code.isEmpty() || QStringView(u"ADIKPS").contains(code));
@@ -298,14 +298,23 @@ class EtablissementDAS : public Fiche<F_DAS2> {
 public:
     explicit EtablissementDAS(const OptionsFiche& options) : Fiche(options)
     {
+        enum Fonction { Code = 3, Taxe = 6, Section = 8 };
         bind("nom", nom_);
-        constexpr int champCode = 3;
-        enabledIf(champCode, [this] { return creating(); });
-        onField(champCode, [this](FieldCall& call) {
-            if (call.displaying())
-                nom_ = libelleCode(NatureCode::Etablissement, call.value.text());
-            return controleCode(call, NatureCode::Etablissement);
+        bind("jour", jour_);
+        const auto parametres = openFile<F_DAS0>();
+        if (ChargeParametresDAS(parametres) && parametres->D0_FinPeriode != 0)
+            jour_ = "le " +
+                    QLocale("fr").toString(toQDate(parametres->D0_FinPeriode), "dddd d MMMM yyyy");
+        enabledIf(Code, [this] { return creating(); });
+        onField(Code, [this](FieldCall& call) {
+            const Answer answer = controleCode(call, NatureCode::Etablissement);
+            if (answer != Answer::No)
+                readEstablishment(call.value.text());
+            return answer;
         });
+        // The establishment that declares for the company pays the tax of all.
+        enabledIf(Taxe, [this] { return fiche.DE_Deposant != 0; });
+        onValidate(Section, [](FieldCall& call) { return yesIf(call.value.text().size() != 1); });
         beforeSaving([this](CommandCall& call) {
             const auto sites = openFile<F_DAS2>();
             DAS_PrepareCleEtablissement(sites, fiche.ET_Code);
@@ -320,9 +329,17 @@ public:
     }
 
 private:
+    // Its accident risks stand beside what was counted for them.
+    void readEstablishment(const QString& code)
+    {
+        if (!ChercheEtablissement(etablissement_, code))
+            SVIDER(etablissement_);
+        nom_ = etablissement_->ET_Intitule;
+    }
+
     void recordLoaded() override
     {
-        nom_ = libelleCode(NatureCode::Etablissement, fiche.ET_Code);
+        readEstablishment(fiche.ET_Code);
         setSubtitle(nom_);
     }
 
@@ -331,7 +348,9 @@ private:
         stampNow(fiche.DE_DateDerniereModif, fiche.DE_HeureDerniereModif);
     }
 
+    const File<F_ETA> etablissement_ = files().add<F_ETA>();
     QString nom_;
+    QString jour_;
 };
 
 struct ListeEtablissementsDAS : ListeParModification {
@@ -360,7 +379,27 @@ struct ListeEtablissementsDAS : ListeParModification {
     }
 };
 
-// To look at: fees are corrected where they were typed.
+// What is declared as paid to a beneficiary in the year. The fees themselves stay as they are.
+class HonoraireDAS : public Fiche<F_DASHONO> {
+public:
+    explicit HonoraireDAS(const OptionsFiche& options) : Fiche(options)
+    {
+        bind("beneficiaire", nom_);
+        bind("etablissement", etablissement_);
+    }
+
+private:
+    void recordLoaded() override
+    {
+        nom_ = nomDuBeneficiaire(fiche.BN_Beneficiaire);
+        etablissement_ = libelleCode(NatureCode::Etablissement, fiche.ET_Etablissement);
+        setSubtitle(nom_);
+    }
+
+    QString nom_;
+    QString etablissement_;
+};
+
 struct ListeHonorairesDAS : ContexteListe {
     File<F_DASHONO> das = files().add<F_DASHONO>();
     QString nom;
@@ -370,6 +409,8 @@ struct ListeHonorairesDAS : ContexteListe {
     {
         FSS_L_InitContexteListe({.fichier = das, .mode = mode});
         FSS_L_DeclareRecherche(das->BN_Beneficiaire, nom);
+        onListCommand(Commande::Modifier,
+                      [] { ouvreFiche<HonoraireDAS>(FicheHonoraires, OptionsFiche{}); });
         bind("nom", nom);
         bind("total", total);
     }
@@ -406,6 +447,9 @@ void declareDasRecordSamples()
     declareScreenSample(ListeSalaries, DAS_L_OuvreListe);
     declareScreenSample(ListeEtablissements, DAS_L2_OuvreListe);
     declareScreenSample(ListeHonorairesDeclares, DASHONO_L_OuvreListe);
+    declareScreenSample(FicheHonoraires, [] {
+        ouvreFiche<HonoraireDAS>(FicheHonoraires, OptionsFiche{.mode = ModeFiche::Creation});
+    });
     declareScreenSample(FicheSalarie, [] {
         ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
     });

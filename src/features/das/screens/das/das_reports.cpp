@@ -8,15 +8,20 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/selection/processing_context.h"
+#include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 #include "features/das/rules/das_preparation.h"
 #include "toolkit/common/record_use.h"
+
+#include <QLocale>
 
 namespace ravo {
 namespace {
 
 constexpr int groupeDeclaration = 150; // the declaration's fields, by number
 constexpr int bySalarie = 1;
+constexpr std::size_t casDuBatiment = 5; // two amounts: bad weather, and paid leave
 
 constexpr Real F_DAS::*montantsTotalises[] = {&F_DAS::DS_BaseDAS,
                                               &F_DAS::DS_Assiette,
@@ -154,6 +159,15 @@ void TObjetEditionDas::ajoute(Totaux& totaux, const F_DAS2& lieu) const
     ++totaux.nombre;
     for (Real F_DAS::*const montant : montantsTotalises)
         totaux.salaries.*montant += declaration.*montant;
+    for (std::size_t cas = 0; cas < declaration.DS_CasPart_.size(); ++cas) {
+        auto& total = totaux.salaries.DS_CasPart_[cas];
+        const auto& part = declaration.DS_CasPart_[cas];
+        total.RemPlafonne += part.RemPlafonne;
+        if (cas == casDuBatiment)
+            total.Taux += part.Taux;
+        else if (total.Taux == 0)
+            total.Taux = part.Taux;
+    }
     if (!totaux.lieux.insert(declaration.ET_Etablissement).second)
         return;
     totaux.etablissements.DE_Effectifs += lieu.DE_Effectifs;
@@ -255,8 +269,36 @@ void TObjetDasSalaries::EnregistreGestionnaires()
             return kept;
         };
     };
+    bindComputed("autres", [this] { return autresMontants(); });
     bindComputed("avantages", lettres(u"NLVTA"));
     bindComputed("mention", lettres(u"C"));
+}
+
+// What is declared of him beside the columns: with its label, whatever is not 0.
+QString TObjetDasSalaries::autresMontants() const
+{
+    constexpr int libelles = 6608;
+    constexpr int cas = 6650;
+    QStringList texts;
+    const auto add = [&texts](const QString& label, double amount) {
+        if (amount != 0)
+            texts << label + " " + QLocale("fr").toString(amount, 'f', 0);
+    };
+    int rang = 0;
+    for (Real F_DAS::*const montant :
+         {&F_DAS::DS_RetenueSource, &F_DAS::DS_NonDeduites, &F_DAS::DS_Expatriation,
+          &F_DAS::DS_ChequesVacances, &F_DAS::DS_RetenueSurSalaire, &F_DAS::DS_TotalImposable,
+          &F_DAS::DS_BaseImposableTaux1, &F_DAS::DS_BaseImposableTaux2,
+          &F_DAS::DS_AutresRevenusNetsImp, &F_DAS::DS_SommesProvenantDUnCET,
+          &F_DAS::DS_ImputPlafondEpargneRetraite})
+        add(LibelleCodeTable(libelles, ++rang), declaration.*montant);
+    const auto& parts = declaration.DS_CasPart_;
+    add(LibelleCodeTable(libelles, ++rang), parts[casDuBatiment].RemPlafonne);
+    add(LibelleCodeTable(libelles, ++rang), parts[casDuBatiment].Taux);
+    for (std::size_t each = 0; each < casDuBatiment; ++each)
+        add(LibelleCodeC(cas).arg(each + 1).arg(QLocale("fr").toString(parts[each].Taux, 'f', 2)),
+            parts[each].RemPlafonne);
+    return texts.join(" · ");
 }
 
 void TObjetDasSalaries::BlocsPremiereFicheSuite(Blocs& blocs)

@@ -66,6 +66,7 @@ protected:
 
 private:
     bool MontantDASNegatif() const;
+    QString autresMontants() const;
 };
 
 } // namespace ravo

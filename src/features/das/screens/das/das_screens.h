@@ -32,6 +32,8 @@ struct LigneCompteRenduDAS {
     QString gravite;
 };
 void montreCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes);
+void imprimeCompteRenduDAS(const QString& conclusion,
+                           const std::vector<LigneCompteRenduDAS>& lignes);
 
 void registerDas();
 void registerDasCumuls();

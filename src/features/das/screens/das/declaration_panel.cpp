@@ -1,9 +1,17 @@
 #include "features/das/screens/das/declaration_panel.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/helpers/identifiers.h"
+#include "core/printing/file_dialogs.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "toolkit/common/field_rules.h"
+#include "toolkit/windows/screen_services.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
 
 namespace ravo {
 
@@ -18,40 +26,109 @@ PanneauDeclaration::PanneauDeclaration()
     bind("avertissement", avertissement_);
 }
 
-void PanneauDeclaration::montreEtape(const QString& nom, int etape, bool fichier)
+void PanneauDeclaration::montreEtape(const QString& nom, Affichage affichage)
 {
-    bind(nom, montrees_.emplace_back(etape, fichier).texte);
+    bind(nom, montrees_.emplace_back(std::move(affichage)).texte);
 }
 
 void PanneauDeclaration::declare(int commande, std::vector<int> etapes,
                                  std::function<void()> action)
 {
-    constexpr int nonPrepare = 6610;
-    FIN_STD_DeclareCommande(
-        commande, [this, needed = std::move(etapes), action = std::move(action)] {
-            const auto dates = this->etapes();
-            if (std::ranges::any_of(needed, [&](int etape) { return dates[etape].date == 0; })) {
-                MAIN_AfficheMessage(Boite::Information, nonPrepare);
-                return ScreenAnswer::Stay;
-            }
-            action();
-            refresh();
-            return ScreenAnswer::Redisplay;
-        });
+    besoins_[commande] = std::move(etapes);
+    FIN_STD_DeclareCommande(commande, [this, action = std::move(action)] {
+        action();
+        refresh();
+        activeBoutons();
+        return ScreenAnswer::Redisplay;
+    });
+}
+
+void PanneauDeclaration::init()
+{
+    ContexteStandard::init();
+    activeBoutons();
+}
+
+void PanneauDeclaration::activeBoutons()
+{
+    const auto dates = etapes();
+    for (const auto& [commande, needed] : besoins_)
+        SUNT_ActiveBouton(
+            std::ranges::all_of(needed, [&](int etape) { return dates[etape].date != 0; }),
+            commande);
 }
 
 void PanneauDeclaration::refresh()
 {
     const auto dates = etapes();
-    for (Etape& etape : montrees_) {
-        const TDateHeure& date = dates[etape.rang];
-        const QString hour = heureDeModification(date.heure);
-        etape.texte = date.date == 0
-                          ? LibelleCodeC(etape.fichier ? 6619 : 6618)
-                          : LibelleCodeC(etape.fichier ? 6621 : 6620)
-                                .arg(FormateDate(date.date), hour.left(2), hour.mid(3, 2));
+    const auto day = [](int text, const TDateHeure& done) {
+        const QString hour = heureDeModification(done.heure);
+        return LibelleCodeC(text).arg(FormateDate(done.date), hour.left(2), hour.mid(3, 2));
+    };
+    for (auto& [shown, texte] : montrees_) {
+        const TDateHeure& done = dates[shown.etape];
+        if (done.date == 0) {
+            texte = LibelleCodeC(shown.fichier ? 6619 : 6618);
+            continue;
+        }
+        texte = day(shown.fichier ? 6621 : 6620, done);
+        if (shown.precision)
+            texte += shown.precision();
+        if (shown.correction < 0)
+            continue;
+        const TDateHeure& changed = dates[shown.correction];
+        if (std::pair(int(changed.date), int(changed.heure)) >
+            std::pair(int(done.date), int(done.heure)))
+            texte += day(6623, changed);
     }
     avertissement_ = parametresPaie().PP_Mois_Ouvert ? LibelleCodeC(6622) : QString();
+}
+
+void declareNumeroSecu(ContexteEcran& ecran, int champNumero, int champCle,
+                       const ShortString<13>& numero)
+{
+    ecran.onValidate(champNumero, [](FieldCall& call) {
+        constexpr int numeroDeLaFiche = 6620;
+        if (call.changed())
+            MAIN_AfficheMessage(Boite::Information, numeroDeLaFiche);
+        return Answer::Yes;
+    });
+    ecran.onValidate(champCle, [&numero](FieldCall& call) {
+        QString cle = call.value.text();
+        if (PRG_X_VerifieCleNIR(numero, cle) || !proposeCleSecu(numero, cle))
+            return Answer::Yes;
+        call.value.setText(cle);
+        return Answer::YesRedisplay;
+    });
+}
+
+void refuseDeclaration(const QString& raison)
+{
+    constexpr int refus = 6612;
+    MAIN_AfficheMessage(Boite::Information, refus, raison);
+}
+
+bool ecritDeclaration(
+    QString& chemin, const QByteArray& contenu, const AjouteAuFichier& ajoute, int& volumes,
+    const std::function<EcritureVolumes(const QByteArray&, const QString&)>& ecrit)
+{
+    QDir().mkpath(QFileInfo(chemin).path());
+    if (!DemandeNomFichier(ajoute ? ModeFichier::Ouvrir : ModeFichier::Enregistrer, chemin))
+        return false;
+    QByteArray whole = contenu;
+    if (ajoute) {
+        QFile earlier(chemin);
+        whole = earlier.open(QIODevice::ReadOnly) ? ajoute(earlier.readAll()) : QByteArray();
+        if (whole.isEmpty()) {
+            refuseDeclaration(LibelleCodeC(6634).arg(chemin));
+            return false;
+        }
+    }
+    const EcritureVolumes done = ecrit(whole, chemin);
+    volumes = done.volumes;
+    if (!done.echec.isEmpty())
+        refuseDeclaration(done.echec);
+    return done.echec.isEmpty();
 }
 
 } // namespace ravo

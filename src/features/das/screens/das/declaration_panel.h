@@ -1,8 +1,9 @@
 // What the panels of the annual declarations share: the steps, with the day on which each was last
-// done, and the commands that need a step.
+// done, the commands that need a step, and the file that they write.
 #pragma once
 
 #include "core/datamodel/records/TDateHeure.h"
+#include "features/das/rules/volumes.h"
 #include "toolkit/screens/standard/standard_context.h"
 
 #include <deque>
@@ -16,9 +17,15 @@ class PanneauDeclaration : public ContexteStandard {
 protected:
     PanneauDeclaration();
 
-    // Shows that step as `nom`. A written file is told otherwise than prepared records.
-    void montreEtape(const QString& nom, int etape, bool fichier = false);
-    // The user is told when a step that the command needs was never done.
+    struct Affichage {
+        int etape;
+        int correction = -1; // the step that says when the user changed it
+        // A written file is told otherwise than prepared records, with what `precision` answers.
+        bool fichier = false;
+        std::function<QString()> precision = {};
+    };
+    void montreEtape(const QString& nom, Affichage affichage);
+    // Its button is grey until these steps are done.
     void declare(int commande, std::vector<int> etapes, std::function<void()> action);
     // After the constructor's declarations.
     void refresh();
@@ -26,14 +33,34 @@ protected:
     // The dates in the parameters of the declaration, read again.
     virtual std::span<const TDateHeure> etapes() = 0;
 
+    void init() override;
+
 private:
     struct Etape {
-        int rang;
-        bool fichier;
+        Affichage affichage;
         QString texte;
     };
+    void activeBoutons();
+
     std::deque<Etape> montrees_; // fields are bound to their texts
+    std::map<int, std::vector<int>> besoins_;
     QString avertissement_;
 };
+
+// A declared person's social security number, which the file takes from his record, and its key.
+void declareNumeroSecu(ContexteEcran& ecran, int champNumero, int champCle,
+                       const ShortString<13>& numero);
+
+// --- The file
+
+// Joins a declaration to those of an earlier file; empty when it is no such file.
+using AjouteAuFichier = std::function<QByteArray(const QByteArray& existant)>;
+// Writes a file where the user says or, with `ajoute`, at the end of one that he chooses. False
+// when he gave up, or was told why it is not written.
+bool ecritDeclaration(
+    QString& chemin, const QByteArray& contenu, const AjouteAuFichier& ajoute, int& volumes,
+    const std::function<EcritureVolumes(const QByteArray&, const QString&)>& ecrit);
+// Says why there is no file.
+void refuseDeclaration(const QString& raison);
 
 } // namespace ravo
