@@ -52,19 +52,6 @@ bool fits(QChar remplissage, QChar lettre)
 
 } // namespace
 
-TMasqueCode masqueDesCodesDucs(const F_KES& caisse)
-{
-    const auto& code = caisse.KE_DUCS_.Code;
-    TMasqueCode masque;
-    masque.Longueur = code.Longueur;
-    masque.Forme = code.Forme.text();
-    masque._Numerique = code._Numerique;
-    masque._Alphanum = code._Alphanum;
-    masque._Alphabetique = code._Alphabetique;
-    masque.Justification = code.Justification;
-    return masque;
-}
-
 void FicheCaisse::declareCodes()
 {
     auto& code = fiche.KE_DUCS_.Code;

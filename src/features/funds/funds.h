@@ -8,7 +8,6 @@ namespace ravo {
 
 class EnsembleMarques;
 struct OptionsFiche;
-struct TMasqueCode;
 
 constexpr int traitementCaisses = 115;
 constexpr int plusGrandCodeCaisse = 32767;
@@ -40,9 +39,6 @@ void KES_E_EditeCaisses();
 // Validates a field that holds a fund's number: 0 is accepted, the zoom opens the list, and an
 // unknown fund may be created. Without `interactif`, an unknown one opens the list at once.
 Answer KES_ControleCaisse(FieldCall& call, bool interactif = true);
-
-// The form of its DUCS and break codes.
-TMasqueCode masqueDesCodesDucs(const F_KES& caisse);
 
 void declareFundSamples();
 

@@ -2,11 +2,15 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/runtime/code_tables.h"
 
 namespace ravo {
@@ -94,6 +98,34 @@ bool updateEach(Change change)
 }
 
 } // namespace
+
+void remplitSelonLeSalarie(F_CONTACT& contact, const QString& matricule)
+{
+    FileOwner apart;
+    const File<F_SAL> salarie = apart.files().add<F_SAL>();
+    const File<F_RENSSAL> personnel = apart.files().add<F_RENSSAL>();
+    PrepareCleSalarie(salarie, matricule);
+    if (matricule.trimmed().isEmpty() || !found(SCHERCHER(salarie, 1)) ||
+        !LIRE_SAL(apart.files(), salarie->SA_No_Salarie, LireSal::Fiche)) {
+        SVIDER(salarie);
+        SVIDER(personnel);
+    }
+    const File<F_ETA> etablissement = apart.files().add<F_ETA>();
+    const bool placed = !salarie->ET_Etablissement.isBlank() &&
+                        ChercheEtablissement(etablissement, salarie->ET_Etablissement);
+    if (!placed)
+        SVIDER(etablissement);
+    contact.CNT_Civilite = salarie->SA_Civilite;
+    contact.CNT_Nom = salarie->SA_Nom;
+    contact.CNT_Prenom = salarie->SA_Prenom;
+    contact.CNT_Qualite = placed ? personnel->FP_Affectation_.EmploiOccupe.text() : QString();
+    contact.CNT_Mel = personnel->FP_EMail.text();
+    contact.ET_Code = salarie->ET_Etablissement;
+    contact.CNT_SIREN = etablissement->ET_SIREN;
+    contact.CNT_NIC = etablissement->ET_NIC;
+    contact.CNT_Adr = etablissement->ET_Adr;
+    contact.CNT_CodeInseeCommune = etablissement->ET_CodeInseeCommune;
+}
 
 QString nomDuContact(const F_CONTACT& contact)
 {

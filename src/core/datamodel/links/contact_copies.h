@@ -9,6 +9,11 @@ namespace ravo {
 struct F_ETA;
 struct F_PSC;
 
+// CNT_TypeContact. An employee's record and his establishment fill the contact that he is.
+enum TypeContact { ContactInterne = 0, ContactExterieur = 1 };
+// Blank for an unknown employee.
+void remplitSelonLeSalarie(F_CONTACT& contact, const QString& matricule);
+
 // Brings the copies up to date after a contact changed. For the caller's transaction, with the
 // contact's own write; false when a copy could not be written.
 [[nodiscard]] bool CONTACT_G_PropageContact(const F_CONTACT& avant, const F_CONTACT& apres);

@@ -1,6 +1,7 @@
 #include "core/datamodel/tables/categories.h"
 
 #include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 
 #include <algorithm>
 
@@ -27,6 +28,18 @@ void fixeTypeDeCategorie(F_ORG& categorie, int type)
     categorie.OR_FormationProfessionnelle = parametres.formation;
     categorie.OR_BTP = parametres.btp;
     categorie.OR_BTP_RCP = parametres.btpRcp;
+}
+
+void prendCategorie(F_RENSSAL& fiche, const F_ORG& categorie)
+{
+    fiche.FP_CategorielConvention = categorie.OR_CategorielConvention;
+    fiche.FP_InfosDADSU_.StatutCategoriel = categorie.OR_StatutCategoriel;
+    fiche.FP_InfosDADSU_.StatutProf = categorie.OR_StatutProf;
+    fiche.FP_DAS_.CategProfessionnelle = categorie.OR_Nature;
+    fiche.FP_DUCS_CategorieEffectifs = categorie.OR_DUCS;
+    fiche.FP_FORM_CategorieDeclaration = categorie.OR_FormationProfessionnelle;
+    fiche.FP_InfosBTP_.CategorieProf = categorie.OR_BTP;
+    fiche.FP_CodeTypeAffRetComp = categorie.OR_BTP_RCP;
 }
 
 } // namespace ravo

@@ -4,6 +4,7 @@
 namespace ravo {
 
 struct F_ORG;
+struct F_RENSSAL;
 
 // OR_CategorielConvention
 namespace TypeCategorie {
@@ -11,5 +12,7 @@ enum : int { Artisan, AgentPublic, CadreDirigeant, AutreCadre, Intermediaire, Em
 } // namespace TypeCategorie
 
 void fixeTypeDeCategorie(F_ORG& categorie, int type);
+// What a new employee is by his category.
+void prendCategorie(F_RENSSAL& fiche, const F_ORG& categorie);
 
 } // namespace ravo

@@ -1,6 +1,9 @@
 // The input masks of codes, and the code that follows another.
 #include "core/datamodel/tables/code_masks.h"
 
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
 
@@ -122,6 +125,18 @@ void DefinitMasqueCode(const TMasqueCode& masque)
     MASQUE_Definit(masqueDesCodes, masque.Forme.text().left(longestCode),
                    QLatin1Char(masque._Alphanum), QLatin1Char(masque._Numerique),
                    QLatin1Char(masque._Alphabetique), masque.Justification);
+}
+
+void definitMasqueDesSections(int plan)
+{
+    const auto plans = openFile<F_PLAN>();
+    const TMasqueCode masque =
+        CherchePlan(plans, plan) && plans->PLAN_Format_.Longueur
+            ? plans->PLAN_Format_
+            : parametresPaie().PP_.Masque[NumeroMasque::CompteAnalytique - 1];
+    MASQUE_Definit(masqueDesCodes, masque.Forme, QLatin1Char(masque._Alphanum),
+                   QLatin1Char(masque._Numerique), QLatin1Char(masque._Alphabetique),
+                   masque.Justification);
 }
 
 void DefinitMasqueCodeNature()

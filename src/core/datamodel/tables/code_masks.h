@@ -30,12 +30,14 @@ QString codeDeTableComplet(int type, const QString& code);
 void TABGRH_DefinitMasqueCode(int type);
 QString codeGRHComplet(int type, const QString& code);
 
-// A selection's kind of unit, 0 to 3, in the order department, unit, service, category, from 1.
-// NumeroMasque has the service before the unit.
+// The NumeroMasque of the codes of a kind of unit: OR_Type is 0 for departments, then services,
+// units and categories.
 constexpr int UTILGA_ConvertitTypeUnite(int type)
 {
-    return type == 1 ? 3 : type == 2 ? 2 : type + 1;
+    return type + 1;
 }
+// Each analytic plan gives its accounts a form of their own; without one they have the company's.
+void definitMasqueDesSections(int plan);
 
 // Makes `code` the one that follows it under the mask: "A9" gives "B0". False, and the code stays,
 // when there is none.

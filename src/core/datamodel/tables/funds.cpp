@@ -24,6 +24,19 @@ std::optional<F_KES> litCaisse(int code)
     return found(SCHERCHER(caisses, 1)) ? std::optional(*caisses) : std::nullopt;
 }
 
+TMasqueCode masqueDesCodesDucs(const F_KES& caisse)
+{
+    const auto& code = caisse.KE_DUCS_.Code;
+    TMasqueCode masque;
+    masque.Longueur = code.Longueur;
+    masque.Forme = code.Forme.text();
+    masque._Numerique = code._Numerique;
+    masque._Alphanum = code._Alphanum;
+    masque._Alphabetique = code._Alphabetique;
+    masque.Justification = code.Justification;
+    return masque;
+}
+
 void fixeCaissePrincipale(F_ETA& etablissement, const F_KES& caisse)
 {
     etablissement.KE_Caisse = caisse.KE_Code;

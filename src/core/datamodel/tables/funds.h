@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/TMasqueCode.h"
 
 #include <optional>
 
@@ -17,6 +18,9 @@ std::optional<F_KES> litCaisse(int code);
 
 // An establishment keeps a copy of its main fund's name, address and affiliation number.
 void fixeCaissePrincipale(F_ETA& etablissement, const F_KES& caisse);
+
+// The form of its DUCS and break codes.
+TMasqueCode masqueDesCodesDucs(const F_KES& caisse);
 
 // The short name; empty for an unknown fund.
 QString nomDeLaCaisse(int code);

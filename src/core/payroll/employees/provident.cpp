@@ -5,6 +5,8 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/ducs_keys.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/runtime/dates.h"
@@ -72,6 +74,13 @@ bool settleHistory(const F_RENSSAL& fiche, bool annule)
 }
 
 } // namespace
+
+std::optional<F_TAB> litBasePrevoyance(int nature, const QString& code)
+{
+    const auto tables = openFile<F_TAB>();
+    TABLE_PrepareCleComplete(tables, TypeTable::BaseContratSocial, nature, 0, code, "");
+    return found(SCHERCHER(tables, 2)) ? std::optional(*tables) : std::nullopt;
+}
 
 std::optional<F_PREVOYANCE> litContratPrevoyance(const QString& code)
 {

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HST_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
+#include "core/datamodel/records/F_TAB.h"
 
 #include <optional>
 #include <vector>
@@ -15,6 +16,9 @@ struct F_RENSSAL;
 
 // A contract of this nature has no base, no option, no population and no other dependants.
 constexpr Byte NatureRetraiteSupplementaire = 1;
+constexpr char basePrevoyanceParDefaut[] = "01        ";
+// Of the contracts of that nature, in the table of bases; none for an unknown code.
+std::optional<F_TAB> litBasePrevoyance(int nature, const QString& code);
 
 // Bit 0 of ZR_ACP_InfosGenerales: written during an edit of the employee that is not saved yet.
 constexpr Byte marqueHistoriqueProvisoire = 0x01;

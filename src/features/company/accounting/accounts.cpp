@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/tables/accounting_entries.h"
+#include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/forms/input_masks.h"
 #include "core/runtime/interaction.h"
@@ -101,20 +102,6 @@ struct Chart<F_CPA> {
 };
 
 constexpr int allPlans = -1;
-
-// Each plan gives its accounts a form of their own.
-void definePlanMask(int plan)
-{
-    FileOwner apart;
-    const auto plans = apart.files().add<F_PLAN>();
-    const TMasqueCode masque =
-        CherchePlan(plans, plan) && plans->PLAN_Format_.Longueur
-            ? plans->PLAN_Format_
-            : parametresPaie().PP_.Masque[NumeroMasque::CompteAnalytique - 1];
-    MASQUE_Definit(masqueDesCodes, masque.Forme, QLatin1Char(masque._Alphanum),
-                   QLatin1Char(masque._Numerique), QLatin1Char(masque._Alphabetique),
-                   masque.Justification);
-}
 
 template <typename R>
 class FicheCompte : public FicheCodee<R> {
@@ -215,7 +202,7 @@ private:
     Answer saisieDuCode(FieldCall& call) override
     {
         if (call.displaying()) {
-            definePlanMask(fiche.CA_Plan);
+            definitMasqueDesSections(fiche.CA_Plan);
             ReformateChamp(call.field);
         }
         return FicheCompte::saisieDuCode(call);
@@ -366,7 +353,7 @@ bool findAccount(const DemandeCode& demande)
     if (exists(demande.code.text()))
         return true;
     if constexpr (std::same_as<R, F_CPA>) {
-        definePlanMask(demande.type);
+        definitMasqueDesSections(demande.type);
         const QString whole = MASQUE_Applique(masqueDesCodes, false, demande.code.text());
         return exists(whole) && demande.code.setText(whole);
     }

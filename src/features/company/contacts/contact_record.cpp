@@ -1,13 +1,7 @@
 #include "features/company/contacts/contact_record.h"
 
-#include "core/database/company/bases.h"
-#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/links/contact_copies.h"
-#include "core/datamodel/records/F_ETA.h"
-#include "core/datamodel/records/F_RENSSAL.h"
-#include "core/datamodel/records/F_SAL.h"
-#include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "toolkit/common/code_fields.h"
 
@@ -15,7 +9,6 @@ namespace ravo {
 namespace {
 
 enum Champ { Salarie = 12, Pays = 13, Adresse = 14, Type = 15 };
-enum TypeContact { DeLaSociete = 0, Exterieur = 1 };
 
 } // namespace
 
@@ -45,7 +38,7 @@ ContactEdite::ContactEdite(const OptionsFiche& options, const QString& code)
 
 bool ContactEdite::isEmployee() const
 {
-    return fiche.CNT_TypeContact == DeLaSociete;
+    return fiche.CNT_TypeContact == ContactInterne;
 }
 
 void ContactEdite::recordLoaded()
@@ -87,42 +80,9 @@ Answer ContactEdite::takeEmployee(FieldCall& call)
     const Answer answer = controleCode(call, NatureCode::Salarie);
     if (!accepts(answer) || !call.changed())
         return answer;
-    copyEmployee(call.value.text());
+    remplitSelonLeSalarie(fiche, call.value.text());
+    etablissement_ = libelleCode(NatureCode::Etablissement, fiche.ET_Code);
     return Answer::YesRedisplay;
-}
-
-void ContactEdite::copyEmployee(const QString& matricule)
-{
-    FileOwner apart;
-    const File<F_SAL> salarie = apart.files().add<F_SAL>();
-    const File<F_RENSSAL> personnel = apart.files().add<F_RENSSAL>();
-    PrepareCleSalarie(salarie, matricule);
-    if (matricule.trimmed().isEmpty() || !found(SCHERCHER(salarie, 1)) ||
-        !LIRE_SAL(apart.files(), salarie->SA_No_Salarie, LireSal::Fiche)) {
-        SVIDER(salarie);
-        SVIDER(personnel);
-    }
-    fiche.CNT_Civilite = salarie->SA_Civilite;
-    fiche.CNT_Nom = salarie->SA_Nom;
-    fiche.CNT_Prenom = salarie->SA_Prenom;
-    fiche.CNT_Qualite = personnel->FP_Affectation_.EmploiOccupe;
-    fiche.CNT_Mel = personnel->FP_EMail.text();
-    fiche.ET_Code = salarie->ET_Etablissement;
-    copyEstablishment(fiche.ET_Code);
-}
-
-void ContactEdite::copyEstablishment(const QString& code)
-{
-    const File<F_ETA> etablissement = openFile<F_ETA>();
-    if (code.isEmpty() || !ChercheEtablissement(etablissement, code)) {
-        SVIDER(etablissement);
-        fiche.CNT_Qualite = {};
-    }
-    fiche.CNT_SIREN = etablissement->ET_SIREN;
-    fiche.CNT_NIC = etablissement->ET_NIC;
-    fiche.CNT_Adr = etablissement->ET_Adr;
-    fiche.CNT_CodeInseeCommune = etablissement->ET_CodeInseeCommune;
-    etablissement_ = etablissement->ET_Intitule;
 }
 
 } // namespace ravo

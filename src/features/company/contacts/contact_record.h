@@ -18,8 +18,6 @@ private:
     bool isEmployee() const;
     Answer takeType(FieldCall& call);
     Answer takeEmployee(FieldCall& call);
-    void copyEmployee(const QString& matricule);
-    void copyEstablishment(const QString& code);
     QString siret() const { return fiche.CNT_SIREN.text() + fiche.CNT_NIC.text(); }
 
     F_CONTACT avant_;

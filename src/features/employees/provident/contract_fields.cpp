@@ -23,14 +23,6 @@ TableDeCodes basesOf(int nature)
     return {TypeTable::BaseContratSocial, nature};
 }
 
-std::optional<F_TAB> litBase(int nature, const QString& code)
-{
-    const auto tables = openFile<F_TAB>();
-    basesOf(nature).prepareCle(*tables, code);
-    return found(SCHERCHER(tables, basesOf(nature).index())) ? std::optional(*tables)
-                                                             : std::nullopt;
-}
-
 F_KES fundOf(int numero)
 {
     const auto caisses = openFile<F_KES>();
@@ -66,7 +58,7 @@ Answer PREVOYANCE_ChampBase(FieldCall& call, int nature)
     if (!call.zoom() && (!call.changed() || code.trimmed().isEmpty()))
         return Answer::YesRedisplay;
     const auto base =
-        call.zoom() ? TAB_L_ChoisitCode(basesOf(nature), code) : litBase(nature, code);
+        call.zoom() ? TAB_L_ChoisitCode(basesOf(nature), code) : litBasePrevoyance(nature, code);
     if (base)
         call.value.setText(base->TA_Code.text());
     else if (!call.zoom())
@@ -87,7 +79,7 @@ void bindContractLabels(ContexteEcran& contexte, int group, std::function<Termes
         case Gestionnaire:
             return fundOf(contrat.caisse).KE_OrganismeGestionnaire;
         case Base:
-            return litBase(contrat.nature, contrat.base).value_or(F_TAB()).TA_Intitule;
+            return litBasePrevoyance(contrat.nature, contrat.base).value_or(F_TAB()).TA_Intitule;
         default:
             return litContratPrevoyance(contrat.code).value_or(F_PREVOYANCE()).CP_Intitule;
         }

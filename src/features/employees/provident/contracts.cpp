@@ -23,7 +23,6 @@ constexpr int traitementExclusif = 2220;
 constexpr Byte codeReserve = 0x01;
 constexpr int groupeLibelles = 202;
 constexpr int messageRienAImprimer = 931;
-const QString baseParDefaut = "01        ";
 
 enum Ecran { Liste = 948, Propagation = 1207, FicheContrat = 1208, Edition = 1211 };
 
@@ -76,7 +75,7 @@ private:
     {
         FicheCodee::newRecord();
         fiche.CP_AdherentALaDADSU = 1;
-        fiche.CP_Base = baseParDefaut;
+        fiche.CP_Base = basePrevoyanceParDefaut;
     }
 
     void recordLoaded() override
@@ -99,7 +98,7 @@ private:
     {
         if (!call.changed())
             return Answer::Yes;
-        fiche.CP_Base = baseParDefaut;
+        fiche.CP_Base = basePrevoyanceParDefaut;
         if (call.value.integer() == NatureRetraiteSupplementaire) {
             fiche.CP_Base.clear();
             fiche.CP_CodeOption.clear();

@@ -3,13 +3,21 @@
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_AXE.h"
 #include "core/datamodel/records/F_CPA.h"
+#include "core/datamodel/records/F_CPG.h"
 #include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/accounting_entries.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/calculation/payslip_line.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
@@ -23,6 +31,7 @@ using namespace ErreurImportation;
 namespace {
 
 // VA_Ventilation
+constexpr int duCompte = 0;
 constexpr int duSalarie = 6;
 constexpr int deLaRubriqueDuSalarie = 11;
 constexpr int duCumulDuSalarie = 12;
@@ -34,11 +43,50 @@ constexpr int dernierType = 5;
 constexpr int cumulDesHeures = 120;
 constexpr int decimalesDesParts = 3;
 
-bool sectionExiste(TBaseF& files, int plan, const QString& code)
+// Its code in the form of its plan; empty when there is none.
+QString sectionDuPlan(TBaseF& files, int plan, const QString& texte)
 {
     const auto sections = files.add<F_CPA>();
+    const QString code = codeDeSection(plan)(texte.trimmed());
     PrepareCleCompteAnalytique(sections, plan, code);
-    return found(SCHERCHER(sections, 1));
+    return !code.isEmpty() && found(SCHERCHER(sections, 1)) ? code : QString();
+}
+
+// Plans are shared out by what their criterion says: PLAN_Critere, by VA_Ventilation.
+bool planConvient(const F_PLAN& plan, const F_VAN& part)
+{
+    constexpr int libre = 11;
+    constexpr int affectation = 6;
+    static const std::map<int, int> criteres = {{1, 1}, {2, 2}, {3, 4}, {4, 3}, {5, 0}, {10, 10}};
+    if (plan.PLAN_Code == 0 || plan.PLAN_Critere == libre)
+        return true;
+    const auto critere = criteres.find(part.VA_Ventilation);
+    if (critere != criteres.end())
+        return plan.PLAN_Critere == critere->second;
+    return part.VA_Ventilation != VentilationAffectation ||
+           plan.PLAN_Critere == affectation + part.RU_Rubrique % TableTemps::SecondeSerie;
+}
+
+// The other kinds have an axis there, or nothing.
+bool aUnPlan(const F_VAN& part)
+{
+    return part.VA_Ventilation <= duSalarie - 1 || part.VA_Ventilation == VentilationAffectation ||
+           part.VA_Ventilation == VentilationNature;
+}
+
+// His payslip must have that item.
+int controleRubriqueDuSalarie(FileOwner& owner, const F_VAN& part)
+{
+    TBaseF& files = owner.files();
+    const auto salaries = files.add<F_SAL>();
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(rubriques, part.RU_Rubrique);
+    if (!found(SCHERCHER(rubriques, 2)) ||
+        !found(ChercheSalarie(salaries, part.VA_CptGeneraux.text())) ||
+        !LIRE_SAL(files, salaries->SA_No_Salarie, LireSal::Bulletin))
+        return RubriqueInconnue;
+    const LigneBulletin ligne(Get_PBulletinSalarie(files), rubriques);
+    return !ligne ? RubriqueInconnue : ligne.estActive() ? 0 : int(RubriqueInactive);
 }
 
 // The account of an axis is made of one from each of its plans.
@@ -57,9 +105,8 @@ QString compteDeLAxe(TBaseF& files, int axe, const QString& texte)
         if (!found(SCHERCHER(plans, 1)))
             return {};
         const int longueur = plans->PLAN_Format_.Longueur;
-        const QString partie =
-            codeSousForme(plans->PLAN_Format_, texte.mid(place, longueur).trimmed());
-        if (partie.isEmpty() || !sectionExiste(files, plans->PLAN_Code, partie))
+        const QString partie = sectionDuPlan(files, plans->PLAN_Code, texte.mid(place, longueur));
+        if (partie.isEmpty())
             return {};
         compte += partie;
         place += longueur;
@@ -164,13 +211,27 @@ int VentilationsLues::part(const FicheLue& ligne)
     F_VAN& part = ligne.lue<F_VAN>();
     const bool parPlans = part.AXE_Code != 0 && (part.VA_Ventilation == deLaRubriqueDuSalarie ||
                                                  part.VA_Ventilation == duCumulDuSalarie);
-    if (parPlans) {
-        part.VA_CptAnalytique =
-            compteDeLAxe(ligne.owner.files(), part.AXE_Code, part.VA_CptAnalytique);
-        if (part.VA_CptAnalytique.isBlank())
-            return SectionInconnue;
-    } else if (!sectionExiste(ligne.owner.files(), part.AXE_Code, part.VA_CptAnalytique)) {
+    TBaseF& files = ligne.owner.files();
+    if (part.AXE_Code != 0 && aUnPlan(part)) {
+        const auto plans = files.add<F_PLAN>();
+        if (!CherchePlan(plans, part.AXE_Code))
+            return PlanInconnu;
+        if (!planConvient(plans, part))
+            return PlanDAutreChose;
+    }
+    part.VA_CptAnalytique = parPlans ? compteDeLAxe(files, part.AXE_Code, part.VA_CptAnalytique)
+                                     : sectionDuPlan(files, part.AXE_Code, part.VA_CptAnalytique);
+    if (part.VA_CptAnalytique.isBlank())
         return SectionInconnue;
+    if (part.VA_Ventilation == duCompte) {
+        const auto comptes = files.add<F_CPG>();
+        PrepareCleCompte(comptes, part.VA_CptGeneraux);
+        if (!found(SCHERCHER(comptes, 1)) || !(comptes->ZR_CG_Caracteristique & CompteAAnalytique))
+            return SansVentilation;
+    }
+    if (part.VA_Ventilation == deLaRubriqueDuSalarie) {
+        if (const int refus = controleRubriqueDuSalarie(ligne.owner, part))
+            return refus;
     }
     const int type = part.VA_TypeVentilation;
     if (type > dernierType)

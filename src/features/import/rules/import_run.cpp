@@ -3,6 +3,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/forms/handler_tables.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/exceptions.h"
@@ -246,7 +247,8 @@ private:
         else if (nature == Nature::FicheDePaie)
             payslips_->prend(*pay_);
         else if (nature == Nature::Reprise)
-            pay_->prendTravail(reprisePaie(reprise_, fiches_->lue(ficheDeReprise(reprise_))));
+            pay_->prendTravail(reprisePaie(reprise_, fiches_->lue(ficheDeReprise(reprise_)),
+                                           fiches_->ligneDe(F_HAFF::table())));
         else if (fiches_->ouverte())
             writeRecord();
         else

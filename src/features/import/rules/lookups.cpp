@@ -1,10 +1,18 @@
 #include "features/import/rules/lookups.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/database/generated.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/skills/posts.h"
 #include "core/runtime/text.h"
 #include "features/import/rules/field_checks.h"
 
@@ -54,10 +62,99 @@ FormeDeCode codeDeTemps(int genre)
     };
 }
 
-QString codeSousForme(const TMasqueCode& forme, const QString& code)
+FormeDeCode codeDeSalarie()
 {
-    DefinitMasqueCode(forme);
+    return [](const QString& code) {
+        if (!code.startsWith('$'))
+            return codeSousMasque(NumeroMasque::Matricule, code);
+        constexpr int parNumero = 3;
+        const auto fiches = openFile<F_RENSSAL>();
+        fiches->FP_NumeroSQL = code.mid(1).trimmed().toInt();
+        return fiches->FP_NumeroSQL != 0 && found(SCHERCHER(fiches, parNumero))
+                   ? fiches->SA_Matricule.text()
+                   : QString();
+    };
+}
+
+FormeDeCode codeDAffectation(int rang)
+{
+    return [rang](const QString& code) {
+        const QString strict = codeDeTemps(rang)(code);
+        return strict.isEmpty() ? codeDeTemps(rang + TableTemps::SecondeSerie)(code) : strict;
+    };
+}
+
+FormeDeCode codeDeSection(int plan)
+{
+    return [plan](const QString& code) {
+        definitMasqueDesSections(plan);
+        return sousMasqueDesCodes(code);
+    };
+}
+
+FormeDeCode codeDeCompetence(int table)
+{
+    return [table](const QString& code) {
+        definitMasqueCompetences(table);
+        return sousMasqueDesCodes(code);
+    };
+}
+
+FormeDeCode codeDePoste(int genre)
+{
+    return [genre](const QString& code) {
+        definitMasqueDesPostes(GenrePoste(genre));
+        return sousMasqueDesCodes(code);
+    };
+}
+
+FormeDeCode codeDeStage()
+{
+    return [](const QString& code) {
+        const auto& p = SocieteCourante->DonneParforPG().fiche().PF_.FORM_;
+        DefinitMasqueCodeFormation(p.FormatCodeStage, p.CadrageCodeStage, p.CodeStage_numerique,
+                                   p.CodeStage_alphabetique, p.CodeStage_alphanumerique);
+        return p.FormatCodeStage.isBlank() ? code : trimmedRight(sousMasqueDesCodes(code));
+    };
+}
+
+FormeDeCode codeDeSession()
+{
+    return [](const QString& code) {
+        const auto& p = SocieteCourante->DonneParforPG().fiche().PF_.FORM_;
+        DefinitMasqueCodeFormation(p.FormatCodeFormation, p.CadrageCodeFormation,
+                                   p.CodeForm_numerique, p.CodeForm_alphabetique,
+                                   p.CodeForm_alphanumerique);
+        return p.FormatCodeFormation.isBlank() ? code : trimmedRight(sousMasqueDesCodes(code));
+    };
+}
+
+FormeDeCode codeDeBeneficiaire()
+{
+    return [](const QString& code) {
+        DefinitMasqueCode(parametresPaie().PP_Beneficiaire);
+        return trimmedRight(sousMasqueDesCodes(code.toUpper()));
+    };
+}
+
+QString codeDeCaisse(int type, int caisse, const QString& code)
+{
+    const std::optional<F_KES> fonds = litCaisse(caisse);
+    if (!fonds)
+        return {};
+    TMasqueCode masque = masqueDesCodesDucs(*fonds);
+    if (type == TypeTable::RuptureDUCS)
+        masque._Numerique = masque._Alphanum = masque._Alphabetique = '_';
+    DefinitMasqueCode(masque);
     return sousMasqueDesCodes(code);
+}
+
+FormeDeCode codeEnChiffres()
+{
+    return [](const QString& code) {
+        const bool digits = std::ranges::all_of(code, [](QChar c) { return c.isDigit(); });
+        return digits ? code : QString();
+    };
 }
 
 FormeDeCode codeEnCapitales()

@@ -13,7 +13,6 @@ namespace ravo {
 
 class FileOwner;
 class ValueRef;
-struct TMasqueCode;
 
 // A field of a record and the number that it must hold.
 struct ValeurFixe {
@@ -27,10 +26,20 @@ using FormeDeCode = std::function<QString(const QString&)>;
 FormeDeCode sousMasque(int masque); // one of the company's
 FormeDeCode codeDeTable(int type);  // of F_TAB
 FormeDeCode codeGRH(int type);      // of F_TABGRH
+FormeDeCode codeDeSalarie();        // or "$" and the number that a database gave him
 FormeDeCode codeDeNature();
-FormeDeCode codeDeTemps(int genre); // of F_GHRTAB
+FormeDeCode codeDeTemps(int genre);     // of F_GHRTAB
+FormeDeCode codeDAffectation(int rang); // one that its strict form refuses has "_" in it
+FormeDeCode codeDeSection(int plan);
+FormeDeCode codeDeCompetence(int table); // a TableCompetences
+FormeDeCode codeDePoste(int genre);      // a GenrePoste
+FormeDeCode codeDeStage();
+FormeDeCode codeDeSession();
+FormeDeCode codeDeBeneficiaire();
 FormeDeCode codeEnCapitales();
-QString codeSousForme(const TMasqueCode& forme, const QString& code);
+FormeDeCode codeEnChiffres();
+// Of F_TAB, by fund.
+QString codeDeCaisse(int type, int caisse, const QString& code);
 
 struct Recherche {
     const TableDescription* table;

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPA.h"
 #include "core/datamodel/records/F_CST.h"
@@ -18,6 +19,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/calculation/formulas.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/time_tables.h"
@@ -125,7 +127,10 @@ int verifieParametresDePaie(FicheLue& ligne)
         if (!fixeFormeDesCodes(lue, masque, forme))
             return FormeInvalide;
     }
-    return 0;
+    const TMasqueCode& beneficiaires = avant.PP_Beneficiaire;
+    if (!poseMasque(lue.PP_Beneficiaire, beneficiaires, 10))
+        return FormeInvalide;
+    return lue.PP_Beneficiaire != beneficiaires && existe<F_BEN>() ? int(ParametreFige) : 0;
 }
 
 namespace {
@@ -220,9 +225,12 @@ int verifieSuiteDesParametres(FicheLue& ligne)
     for (const auto& mode : lue.PP_CalculEnvers_.Modes) {
         const auto rubriques = openFile<F_RUB>();
         PrepareCleRubrique(rubriques, mode.Rubrique);
-        if (mode.Rubrique != 0 &&
-            (!found(SCHERCHER(rubriques, 2)) || rubriques->RU_type != RubriqueBrut))
+        if (mode.Rubrique == 0)
+            continue;
+        if (!found(SCHERCHER(rubriques, 2)))
             return RubriqueInconnue;
+        if (rubriques->RU_type != RubriqueBrut || sensDuCumul(rubriques, Cumul::NetAPayer) == 0)
+            return PasUnBrut;
     }
     return 0;
 }

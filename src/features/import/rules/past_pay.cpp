@@ -14,8 +14,10 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/periods/employee_closing.h"
 #include "core/runtime/calendar.h"
 #include "features/import/rules/import_journal.h"
+#include "features/import/rules/record_kinds.h"
 
 #include <cmath>
 
@@ -63,6 +65,27 @@ Periodes periodesDuJour(const ContexteEvaluation& contexte, DayNumber date, int 
 }
 
 template <typename Sums>
+void remplaceTout(Sums& stored, const Sums& given)
+{
+    remplace(stored.Mois, given.Mois);
+    remplace(stored.Trimestre, given.Trimestre);
+    remplace(stored.Annee, given.Annee);
+}
+
+// Totals that come from a closing are not replaced: the months that made them are on file.
+bool aDesMoisClos(const ContexteEvaluation& contexte)
+{
+    return contexte.salarie->SA_Cloture & IndicateurCloture::DejaCloture;
+}
+
+void marqueMoisClos(const ContexteEvaluation& contexte)
+{
+    constexpr Byte closed = IndicateurCloture::DejaCloture | IndicateurCloture::DansLAnnee;
+    contexte.salarie->SA_Cloture |= closed;
+    contexte.fiche->FP_Salaire_.Clot |= closed;
+}
+
+template <typename Sums>
 void ajoute(Sums& sums, const Periodes& ecarts)
 {
     sums.Mois += ecarts.mois;
@@ -86,6 +109,8 @@ int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
     const F_RUB* rubrique = contexte.donnees->rubrique(lue.CB_Numero);
     if (!rubrique)
         return RubriqueInconnue;
+    if (aDesMoisClos(contexte))
+        return DejaCloture;
     const auto& given = lue.CB_Rub_;
     Periodes salariale;
     Periodes patronale;
@@ -94,9 +119,12 @@ int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
         if (!line)
             return BulletinPlein;
         auto& stored = line->CB_Rub_;
-        remplace(stored.Basecal_.Mois, given.Basecal_.Mois);
-        remplace(stored.Basecal_.Trimestre, given.Basecal_.Trimestre);
-        remplace(stored.Basecal_.Annee, given.Basecal_.Annee);
+        remplaceTout(stored.Basecal_, given.Basecal_);
+        remplaceTout(stored.Plafond_, given.Plafond_);
+        remplaceTout(stored.Plancher_, given.Plancher_);
+        remplaceTout(stored.RapportTB_, given.RapportTB_);
+        remplaceTout(stored.RapportTC_, given.RapportTC_);
+        remplace(stored.Assiette, given.Assiette);
         salariale = {remplace(stored.Montantsal_.Mois, given.Montantsal_.Mois),
                      remplace(stored.Montantsal_.Trimestre, given.Montantsal_.Trimestre),
                      remplace(stored.Montantsal_.Annee, given.Montantsal_.Annee)};
@@ -132,6 +160,8 @@ int reprendCumul(ContexteEvaluation& contexte, const F_CUMSAL& lue)
     F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(*contexte.cumuls, lue.VB_Numero);
     if (!contexte.donnees->constanteDuCumul(lue.VB_Numero))
         return ElementInconnu;
+    if (aDesMoisClos(contexte))
+        return DejaCloture;
     if (!cumul)
         return BulletinPlein;
     TValeursPeriodes& stored = cumul->VB_.ValeurCum_;
@@ -146,12 +176,15 @@ int reprendCumul(ContexteEvaluation& contexte, const F_CUMSAL& lue)
 // --- A closed month
 
 // The payslip of that day, which says where he worked.
-bool ecritAffectation(ContexteEvaluation& contexte, DayNumber date)
+bool ecritAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneDeFiche& lue)
 {
     const auto bulletins = contexte.donnees->file<F_HAFF>();
     PrepareCleHistoAffectation(bulletins, contexte.salarie->SA_No_Salarie, date, 0);
-    if (found(SCHERCHER(bulletins, 1)))
-        return true;
+    if (found(SCHERCHER(bulletins, 1))) {
+        const F_HAFF stored = *bulletins;
+        lue.poseDans(bulletins.buffer());
+        return *bulletins == stored || written(SMODIFIER(bulletins));
+    }
     const F_SAL& salarie = *contexte.salarie;
     PrepareCleHistoAffectation(bulletins, salarie.SA_No_Salarie, date, 0);
     bulletins.setRecordNumber(0);
@@ -167,6 +200,7 @@ bool ecritAffectation(ContexteEvaluation& contexte, DayNumber date)
     bulletins->HA_DebutPaiement = DonneDebutDeMois(date);
     bulletins->HA_FinPaiement = date;
     bulletins->HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
+    lue.poseDans(bulletins.buffer());
     return written(SCREER(bulletins));
 }
 
@@ -180,7 +214,8 @@ bool range(const File<R>& file, bool exists, bool empty)
 }
 
 template <typename R, typename PrepareKey>
-int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue, const F_RUB& rubrique,
+int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
+                          const LigneDeFiche& affectation, const F_RUB& rubrique,
                           PrepareKey prepareKey)
 {
     const auto months = contexte.donnees->file<R>();
@@ -197,7 +232,7 @@ int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue, const
     F_HCOT given = lue;
     bool empty = true;
     std::map<Element, double> ecarts;
-    for (int i = 0; i <= int(Element::RapportTC); ++i) {
+    for (int i = 0; i <= int(Element::BaseCotisation); ++i) {
         const Element element = Element(i);
         Real* stored = valeurHistorique(*months, element);
         const Real* typed = valeurHistorique(given, element);
@@ -205,8 +240,9 @@ int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue, const
             ecarts[element] = remplace(*stored, *typed);
         empty &= !stored || *stored == 0;
     }
-    if (!range(months, exists, empty) || !ecritAffectation(contexte, lue.HC_Date))
+    if (!range(months, exists, empty) || !ecritAffectation(contexte, lue.HC_Date, affectation))
         return EcritureRefusee;
+    marqueMoisClos(contexte);
 
     const int premierMois = SocieteCourante->DonnePAI().DonneMoisDeReference(
         rubrique.RU_Cloture, SocieteCourante->DonnePAI().DonneMoisClotureConges(contexte.fichiers));
@@ -221,6 +257,10 @@ int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue, const
         ajoute(line->CB_Rub_.Montantsal_, sums(Element::MontantSalarial));
         ajoute(line->CB_Rub_.Montantpar_, sums(Element::MontantPatronal));
         ajoute(line->CB_Rub_.Plafond_, sums(Element::Plafond));
+        ajoute(line->CB_Rub_.Plancher_, sums(Element::Plancher));
+        ajoute(line->CB_Rub_.RapportTB_, sums(Element::RapportTB));
+        ajoute(line->CB_Rub_.RapportTC_, sums(Element::RapportTC));
+        line->CB_Rub_.Assiette += ecarts[Element::BaseCotisation];
         contexte.bulletin->MarqueModifiee(*line);
         return 0;
     }
@@ -240,7 +280,8 @@ bool estPasse(DayNumber date)
     return date != 0 && date <= SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
 }
 
-int reprendMoisRubrique(ContexteEvaluation& contexte, const F_HCOT& lue)
+int reprendMoisRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
+                        const LigneDeFiche& affectation)
 {
     const F_RUB* rubrique = contexte.donnees->rubrique(lue.HC_Rubrique);
     if (!rubrique)
@@ -249,12 +290,14 @@ int reprendMoisRubrique(ContexteEvaluation& contexte, const F_HCOT& lue)
         return DateAVenir;
     if (rubrique->RU_type == RubriqueCotisation)
         return reprendMoisDeRubrique<F_HCOT>(
-            contexte, lue, *rubrique, [](auto&&... key) { PrepareCleHistoCotisation(key...); });
-    return reprendMoisDeRubrique<F_HBNS>(contexte, lue, *rubrique,
+            contexte, lue, affectation, *rubrique,
+            [](auto&&... key) { PrepareCleHistoCotisation(key...); });
+    return reprendMoisDeRubrique<F_HBNS>(contexte, lue, affectation, *rubrique,
                                          [](auto&&... key) { PrepareCleHistoRubrique(key...); });
 }
 
-int reprendMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue)
+int reprendMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue,
+                     const LigneDeFiche& affectation)
 {
     const F_CST* constante = contexte.donnees->constanteDuCumul(lue.HU_Constante);
     if (!constante)
@@ -272,8 +315,9 @@ int reprendMoisCumul(ContexteEvaluation& contexte, const F_HCUM& lue)
         *months = key;
     const double ecart = remplace(months->HU_ValeurCumul, lue.HU_ValeurCumul);
     if (!range(months, exists, months->HU_ValeurCumul == 0) ||
-        !ecritAffectation(contexte, lue.HU_Date))
+        !ecritAffectation(contexte, lue.HU_Date, affectation))
         return EcritureRefusee;
+    marqueMoisClos(contexte);
     const int premierMois = SocieteCourante->DonnePAI().DonneMoisDeReference(
         lowByte(constante->CT_Operande3),
         SocieteCourante->DonnePAI().DonneMoisClotureConges(contexte.fichiers));
@@ -306,11 +350,13 @@ int creeArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     }
 }
 
-template <typename R>
-TravailDePaie travail(RecordBytes lue, int (*reprend)(ContexteEvaluation&, const R&))
+template <typename R, typename... Affectation>
+TravailDePaie travail(RecordBytes lue,
+                      int (*reprend)(ContexteEvaluation&, const R&, const Affectation&...),
+                      const Affectation&... affectation)
 {
     const R copie = *reinterpret_cast<const R*>(lue.data());
-    return [copie, reprend](ContexteEvaluation& contexte) { return reprend(contexte, copie); };
+    return [=](ContexteEvaluation& contexte) { return reprend(contexte, copie, affectation...); };
 }
 
 } // namespace
@@ -340,7 +386,7 @@ void videValeurs(RecordBytes fiche, const TableDescription& table)
     }
 }
 
-TravailDePaie reprisePaie(int genre, RecordBytes lue)
+TravailDePaie reprisePaie(int genre, RecordBytes lue, const LigneDeFiche& affectation)
 {
     switch (genre) {
     case ReprisePaie::Ligne:
@@ -348,11 +394,11 @@ TravailDePaie reprisePaie(int genre, RecordBytes lue)
     case ReprisePaie::Cumul:
         return travail<F_CUMSAL>(lue, reprendCumul);
     case ReprisePaie::MoisRubrique:
-        return travail<F_HCOT>(lue, reprendMoisRubrique);
+        return travail<F_HCOT>(lue, reprendMoisRubrique, affectation);
     case ReprisePaie::Arret:
         return travail<F_ArretDeTravail>(lue, creeArret);
     default:
-        return travail<F_HCUM>(lue, reprendMoisCumul);
+        return travail<F_HCUM>(lue, reprendMoisCumul, affectation);
     }
 }
 

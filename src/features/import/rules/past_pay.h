@@ -9,6 +9,7 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct LigneDeFiche;
 
 namespace ReprisePaie {
 // By the check of the employee's key.
@@ -21,6 +22,7 @@ using TravailDePaie = std::function<int(ContexteEvaluation&)>;
 const TableDescription& ficheDeReprise(int genre);
 // Makes its values blank: a number that no line gives.
 void videValeurs(RecordBytes fiche, const TableDescription& table);
-TravailDePaie reprisePaie(int genre, RecordBytes lue);
+// `affectation` is where he worked in that month: a line of F_HAFF.
+TravailDePaie reprisePaie(int genre, RecordBytes lue, const LigneDeFiche& affectation);
 
 } // namespace ravo

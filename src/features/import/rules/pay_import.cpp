@@ -154,9 +154,9 @@ int ImportPaie::ouvre(const QString& matricule, bool valeur)
     reference_.clear();
     valeur_ = {};
     evenement_ = {};
-    const QString code = codeSousMasque(NumeroMasque::Matricule, matricule.trimmed());
+    const QString code = codeDeSalarie()(matricule.trimmed());
     if (code.trimmed().isEmpty())
-        return Matricule;
+        return matricule.startsWith('$') ? SalarieInconnu : Matricule;
     if (code != ouvert_) {
         if (!enregistre())
             return EcritureRefusee;

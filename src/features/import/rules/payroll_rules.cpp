@@ -2,29 +2,42 @@
 #include "features/import/rules/record_rules.h"
 
 #include "core/database/file_set.h"
+#include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_ACTE.h"
 #include "core/datamodel/records/F_ACTION.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_GROUPEBMOD.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_QUESTION.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_REPONSE.h"
+#include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/pay_items.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/forms/field_input.h"
+#include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/entry/answers.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/entry/question_kinds.h"
 #include "core/payroll/parameters/fund_dependents.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/platform/switches.h"
 #include "core/runtime/text.h"
 #include "features/import/rules/field_checks.h"
 #include "features/import/rules/import_journal.h"
@@ -136,6 +149,13 @@ void cleConstante(RecordBytes fiche)
         constante.CT_Code = codeDeSuite(constante.CT_Code);
 }
 
+static std::optional<F_QUESTION> litQuestion(const ShortString<10>& code)
+{
+    const auto questions = openFile<F_QUESTION>();
+    PrepareCleQuestion(questions, code);
+    return found(SCHERCHER(questions, 2)) ? std::optional(*questions) : std::nullopt;
+}
+
 static int verifieSuite(FicheLue& ligne, F_CST& suite)
 {
     const auto constantes = openFile<F_CST>();
@@ -169,6 +189,22 @@ static int verifieTypeCumul(FicheLue& ligne, F_CST& constante)
     return 0;
 }
 
+// The first value of these two is a code, which a cell may hold as a number.
+static int verifieCodeCite(F_CST& constante)
+{
+    Operand& cite = constante.CT_Constante1;
+    const QString code = cite.isCode() ? cite.code().text() : QString::number(cite.value());
+    if (constante.CT_TypeCst == ConstanteReponse) {
+        cite = Operand::ofCode(code);
+        return litQuestion(code) ? 0 : int(QuestionInconnue);
+    }
+    const QString nature = codeDeNature()(code);
+    cite = Operand::ofCode(nature);
+    const auto natures = openFile<F_GHR>();
+    PrepareCleNatureEvenement(natures, nature);
+    return found(SCHERCHER(natures, 1)) ? 0 : int(NatureEvenement);
+}
+
 int verifieConstante(FicheLue& ligne)
 {
     static const QRegularExpression form("^[0-9A-Z_]+$");
@@ -183,7 +219,9 @@ int verifieConstante(FicheLue& ligne)
     const int avant = ligne.nouvelle() ? type : int(ligne.avant<F_CST>().CT_TypeCst);
     if (type != avant && !(avant == ConstanteCumul && type == ConstanteCumulUtilisateur))
         return TypeDeConstante;
-    if (type == ConstantePredefinie || !BSEL_D_TypeConstanteOffert(type))
+    if (type < ConstanteCalcul || (type > ConstanteEvenements && type != ConstanteCumulUtilisateur))
+        return TypeDeConstante;
+    if (type == ConstantePredefinie && !ParametrePresent(u"/DAZED", Qt::CaseInsensitive))
         return ConstanteDuPlan;
     if (type == ConstanteCumul || type == ConstanteCumulUtilisateur) {
         if (const int refus = verifieTypeCumul(ligne, constante))
@@ -208,9 +246,13 @@ int verifieConstante(FicheLue& ligne)
             constante.CT_Operande2 = 0;
         }
     }
-    if (type != ConstanteReponse && type != ConstanteEvenements)
+    if (type == ConstanteReponse || type == ConstanteEvenements) {
+        if (const int refus = verifieCodeCite(constante))
+            return refus;
+    } else {
         avertitOperandes(ligne, {&constante.CT_Constante1, &constante.CT_Constante2,
                                  &constante.CT_Constante3, &constante.CT_Constante4});
+    }
     constante.CT_CodeMemo = memo(constante.CT_CodeMemo);
     return 0;
 }
@@ -228,22 +270,69 @@ bool completeConstante(FicheLue& ligne)
     return written(SMODIFIER(constantes));
 }
 
+// A constant that is kept as it was gets no more lines.
+static int verifieSomme(const FicheLue& ligne, const CodeConstante& code, int type)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(constantes, code, 0);
+    if (!found(SCHERCHER(constantes, 1)) || constantes->CT_TypeCst != type)
+        return Constante;
+    return ligne.ecriteIci(constantes) || ligne.remplace(code.text().trimmed())
+               ? 0
+               : int(FicheConservee);
+}
+
 int verifieLigneRubriques(FicheLue& ligne)
 {
     F_CST_RUBRIQUE& lignes = ligne.lue<F_CST_RUBRIQUE>();
-    const std::optional<F_CST> constante = litConstante(lignes.CRB_CodeConstante.text());
-    return constante && constante->CT_TypeCst == ConstanteSommeRubriques ? 0 : int(Constante);
+    if (const int refus = verifieSomme(ligne, lignes.CRB_CodeConstante, ConstanteSommeRubriques))
+        return refus;
+    if (lignes.CRB_CodeRubrique == 0)
+        return 0;
+    const auto rubriques = openFile<F_RUB>();
+    PrepareCleRubrique(rubriques, lignes.CRB_CodeRubrique);
+    if (!found(SCHERCHER(rubriques, 2)))
+        return RubriqueInconnue;
+    const int element = lignes.CRB_Element;
+    if (element > int(Element::BaseCotisation) ||
+        !hasElement(rubriques->RU_type, rubriques->RU_Formule, Element(element)))
+        lignes.CRB_Element = Byte(Element::MontantSalarial);
+    return 0;
 }
 
 int verifieLigneCumuls(FicheLue& ligne)
 {
-    F_CST_CUMUL& lignes = ligne.lue<F_CST_CUMUL>();
-    const std::optional<F_CST> somme = litConstante(lignes.CC_CodeConstante.text());
+    const F_CST_CUMUL& lignes = ligne.lue<F_CST_CUMUL>();
     const std::optional<F_CST> cumul = litConstante(lignes.CC_CodeConstanteCumulIndi.text());
-    return somme && somme->CT_TypeCst == ConstanteSommeCumuls && cumul ? 0 : int(Constante);
+    return cumul ? verifieSomme(ligne, lignes.CC_CodeConstante, ConstanteSommeCumuls)
+                 : int(Constante);
 }
 
 // --- Items
+
+// A contribution's DUCS code is one of its fund's.
+static int verifieCodeDucs(const FicheLue& ligne, F_RUB& rubrique)
+{
+    if (rubrique.RU_Caisse == 0 || rubrique.RU_CodeDUCS.isBlank() ||
+        (!ligne.nouvelle() && ligne.avant<F_RUB>().RU_CodeDUCS == rubrique.RU_CodeDUCS &&
+         ligne.avant<F_RUB>().RU_Caisse == rubrique.RU_Caisse))
+        return 0;
+    const QString code = codeDeCaisse(TypeTable::CodeDUCS, rubrique.RU_Caisse,
+                                      rubrique.RU_CodeDUCS.text().trimmed());
+    const auto codes = openFile<F_TAB>();
+    for (const int nominal : {0, 1}) {
+        TABLE_PrepareCleComplete(codes, TypeTable::CodeDUCS, rubrique.RU_Caisse, nominal, code,
+                                 rubrique.RU_CodeCommunePourCodeDucs);
+        if (!hasRecord(SCHERCHER(codes, 2)) || codes->TA_TypeTable != TypeTable::CodeDUCS ||
+            codes->TA_Caisse != rubrique.RU_Caisse || codes->TA_Code.text() != code)
+            continue;
+        rubrique.RU_CodeDUCS = codes->TA_Code.text();
+        rubrique.RU_CodeCommunePourCodeDucs = codes->TA_CodeCommune;
+        rubrique.RU_TauxNominalPourCodeDucs = codes->TA_TauxNominal;
+        return 0;
+    }
+    return CodeDucsInconnu;
+}
 
 int verifieRubrique(FicheLue& ligne)
 {
@@ -253,6 +342,8 @@ int verifieRubrique(FicheLue& ligne)
     if (rubrique.RU_type == RubriqueCotisation && rubrique.RU_Caisse != 0 &&
         !litCaisse(rubrique.RU_Caisse))
         return CaisseInconnue;
+    if (const int refus = verifieCodeDucs(ligne, rubrique))
+        return refus;
     if (!ligne.nouvelle()) {
         const F_RUB& avant = ligne.avant<F_RUB>();
         if (avant.RU_type != rubrique.RU_type)
@@ -362,6 +453,11 @@ void prepareModele(RecordBytes fiche)
     as<F_BMOD>(fiche).BM_ChoixTypeBulletin = bulletinStandard;
 }
 
+int verifieModele(FicheLue& ligne)
+{
+    return ligne.lue<F_BMOD>().BM_Code > 0 ? 0 : int(CleInvalide);
+}
+
 // A model keeps the groups that the file gives it.
 bool completeGroupeDeModele(FicheLue& ligne)
 {
@@ -455,6 +551,30 @@ void prepareQuestion(RecordBytes fiche)
     as<F_QUESTION>(fiche).QUEST_EnActivite = 1;
 }
 
+// What the answer goes to: an item, or a constant that holds a value of its own.
+static int verifieLien(F_QUESTION& question)
+{
+    const QString code = question.QUEST_Entite.text().trimmed();
+    const int type = question.QUEST_TypeDeLaQuestion;
+    if (code.isEmpty())
+        return type == TypeReponse::Rubrique || type == TypeReponse::Constante ? int(CleAbsente)
+                                                                               : 0;
+    if (type == TypeReponse::Rubrique || (type != TypeReponse::Constante && !code[0].isLetter())) {
+        const auto rubriques = openFile<F_RUB>();
+        PrepareCleRubrique(rubriques, code.toInt());
+        return found(SCHERCHER(rubriques, 2)) ? 0 : int(RubriqueInconnue);
+    }
+    const std::optional<F_CST> constante = litConstante(code);
+    if (!constante)
+        return Constante;
+    question.QUEST_Entite = constante->CT_Code.text();
+    const int nature = question.QUEST_NatureDeLaQuestion;
+    const int wanted = nature == NatureQuestion::Societe    ? ConstanteValeur
+                       : nature == NatureQuestion::Bulletin ? ConstanteCumul
+                                                            : int(constante->CT_TypeCst);
+    return constante->CT_TypeCst == wanted ? 0 : int(CleInvalide);
+}
+
 int verifieQuestion(FicheLue& ligne)
 {
     F_QUESTION& question = ligne.lue<F_QUESTION>();
@@ -467,7 +587,7 @@ int verifieQuestion(FicheLue& ligne)
             return QuestionDifferente;
     }
     question.QUEST_NoOrdre = 0;
-    return 0;
+    return verifieLien(question);
 }
 
 // Its choices follow it in the file.
@@ -485,13 +605,6 @@ bool completeQuestion(FicheLue& ligne)
             return false;
     }
     return true;
-}
-
-static std::optional<F_QUESTION> litQuestion(const ShortString<10>& code)
-{
-    const auto questions = openFile<F_QUESTION>();
-    PrepareCleQuestion(questions, code);
-    return found(SCHERCHER(questions, 2)) ? std::optional(*questions) : std::nullopt;
 }
 
 int verifieChoix(FicheLue& ligne)
@@ -530,32 +643,71 @@ static std::optional<double> valeurDeReponse(const F_QUESTION& question, const Q
         return date ? std::optional<double>(*date) : std::nullopt;
     }
     case TypeReponse::Valeur:
+    case TypeReponse::Rubrique:
+    case TypeReponse::Constante:
         return parseNumber(texte);
     default:
         return 0;
     }
 }
 
+// Stored, and passed on to what the question is linked to.
+static int enregistreReponse(FicheLue& ligne, const F_QUESTION& question, ValeurReponse valeur)
+{
+    TBaseF& files = ligne.owner.files();
+    const QString matricule = ligne.lue<F_REPONSE>().SA_Matricule;
+    const auto salaries = files.add<F_SAL>();
+    const auto fiche = files.add<F_RENSSAL>();
+    const bool ofEmployee = !isBlank(matricule);
+    if (ofEmployee) {
+        if (!found(ChercheSalarie(salaries, matricule)) ||
+            !LIRE_SAL(files, salaries->SA_No_Salarie, LireSal::Tout))
+            return SalarieInconnu;
+        const auto rubriques = openFile<F_RUB>();
+        PrepareCleRubrique(rubriques, EntierDepuisChaine(question.QUEST_Entite));
+        if (found(SCHERCHER(rubriques, 2)) &&
+            !activeRubrique(Get_PBulletinSalarie(files), rubriques))
+            return BulletinPlein;
+    }
+    TGestionReponses reponses(ligne.owner, NiveauReponses(question.QUEST_NatureDeLaQuestion));
+    reponses.ConstruitLignes(matricule);
+    const auto own = std::ranges::find_if(reponses.lignes, [&](const LigneReponse& each) {
+        return each.question.QUEST_Code == question.QUEST_Code;
+    });
+    if (own == reponses.lignes.end())
+        return ReponseImpossible;
+    own->valeur = std::move(valeur);
+    if (!own->modifiee())
+        return 0;
+    if (!reponses.EnregistreReponses(matricule))
+        return EcritureRefusee;
+    if (!ofEmployee || question.QUEST_Entite.isBlank())
+        return 0;
+    remetACalculer(fiche);
+    return enregistreSalarie(files) ? 0 : int(EcritureRefusee);
+}
+
 int verifieReponse(FicheLue& ligne)
 {
-    F_REPONSE& reponse = ligne.lue<F_REPONSE>();
+    const F_REPONSE& reponse = ligne.lue<F_REPONSE>();
     const std::optional<F_QUESTION> question = litQuestion(reponse.QUEST_Code);
-    const bool ofCompany =
-        question && question->QUEST_NatureDeLaQuestion == NatureQuestion::Societe;
-    if (!question || ofCompany != reponse.SA_Matricule.isBlank())
+    const int nature = question ? int(question->QUEST_NatureDeLaQuestion) : NatureQuestion::Toutes;
+    const bool asked = nature == NatureQuestion::Societe || nature == NatureQuestion::Salarie ||
+                       nature == NatureQuestion::Bulletin;
+    if (!asked || (nature == NatureQuestion::Societe) != reponse.SA_Matricule.isBlank())
         return QuestionInconnue;
     if (question->QUEST_EnActivite == 0)
         return QuestionInactive;
     const std::optional<double> valeur = valeurDeReponse(*question, ligne.texte(2));
     if (!valeur)
         return ReponseImpossible;
-    reponse.REP_REPONSE = *valeur;
-    if (question->QUEST_TypeDeLaQuestion == TypeReponse::Texte)
-        reponse.REP_ReponseTexte = ligne.texte(2);
-    // Their answer is the payslip's own value, which a line of values brings.
-    const bool linked = question->QUEST_TypeDeLaQuestion == TypeReponse::Rubrique ||
-                        question->QUEST_TypeDeLaQuestion == TypeReponse::Constante;
-    return linked ? int(ReponseDuBulletin) : 0;
+    const auto stored = openFile<F_REPONSE>();
+    PrepareCleReponse(stored, reponse.SA_Matricule, reponse.QUEST_Code);
+    const QString designation = (reponse.QUEST_Code.text() + ' ' + reponse.SA_Matricule.text());
+    if (found(SCHERCHER(stored, 1)) && !ligne.remplace(designation.simplified()))
+        return FicheConservee;
+    const bool text = question->QUEST_TypeDeLaQuestion == TypeReponse::Texte;
+    return enregistreReponse(ligne, *question, {*valeur, text ? ligne.texte(2) : QString()});
 }
 
 int verifieAction(FicheLue& ligne)

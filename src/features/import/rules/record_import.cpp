@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_FORMATION.h"
 #include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_ORG.h"
@@ -49,9 +50,9 @@ constexpr int groupeValeurs = 105; // of a check, stored in no record
 constexpr int groupeBanque = 246;
 constexpr int champIBAN = 174;
 // Ours
-constexpr int codeProfil = 1501;
 constexpr int codeBareme = 1503;
 constexpr int codeModele = 1504;
+constexpr int codeRegroupement = 1518;
 
 // A field that names another record.
 struct Lien {
@@ -80,10 +81,10 @@ const std::vector<Lien>& liens()
                              sousMasque(UTILGA_ConvertitTypeUnite(type))};
         };
         const auto poste = [](int type) {
-            return Recherche{&F_POSTE::table(), "PCC_Poste", 1, {{"PCC_Type", type}}};
+            return Recherche{
+                &F_POSTE::table(), "PCC_Poste", 1, {{"PCC_Type", type}}, codeDePoste(type)};
         };
-        const Recherche salarie{
-            &F_SAL::table(), "SA_Matricule", 1, {}, sousMasque(NumeroMasque::Matricule)};
+        const Recherche salarie{&F_SAL::table(), "SA_Matricule", 1, {}, codeDeSalarie()};
         const Recherche etablissement{
             &F_ETA::table(), "ET_Code", 1, {}, sousMasque(NumeroMasque::Etablissement)};
         const Recherche general{
@@ -122,13 +123,13 @@ const std::vector<Lien>& liens()
              {&F_CPX::table(), "CX_Compte", 1, {}, sousMasque(NumeroMasque::CompteAuxiliaire)},
              150,
              true},
-            {{1324}, {&F_CPA::table(), "CA_Compte", 1, {{"CA_Plan", 0}}}, 154},
+            {{1324}, {&F_CPA::table(), "CA_Compte", 1, {{"CA_Plan", 0}}, codeDeSection(0)}, 154},
             {{1254}, {&F_KES::table(), "KE_Code"}, CaisseInconnue},
             {{1380}, {&F_RUB::table(), "RU_Rubrique", 2}, 133},
             {{1362}, {&F_GROUPE::table(), "GRP_Code"}, 192},
             {{1268}, {&F_PREVOYANCE::table(), "CP_Code"}, ContratInconnu},
-            {{1295}, {&F_STAGE::table(), "ST_Code"}, StageInconnu},
-            {{1320}, {&F_FORMATION::table(), "FO_Code", 2}, SessionInconnue},
+            {{1295}, {&F_STAGE::table(), "ST_Code", 1, {}, codeDeStage()}, StageInconnu},
+            {{1320}, {&F_FORMATION::table(), "FO_Code", 2, {}, codeDeSession()}, SessionInconnue},
             {{1301}, poste(1), ElementInconnu},
             {{codeBareme}, grh(Bareme), 178},
             {{codeModele}, {&F_BMOD::table(), "BM_Code"}, Modele},
@@ -138,13 +139,15 @@ const std::vector<Lien>& liens()
             {{1306, 1311},
              {&F_PARFOR_PER::table(), "FT_IndiceFiche", 1, {{"FT_TypeFiche", 2}}},
              123},
+            {{codeRegroupement},
+             {&F_GHRTAB::table(), "GT_Code", 1, {{"GT_TypeAffectation", 5}}, codeDeTemps(5)},
+             192},
             {{1208},
              {&F_PARFOR_GHR_PSEM::table(), "GS_IndiceFiche", 1, {{"GS_TypeFiche", 9}}},
              219},
             {{1220}, {&F_PARFOR_GHR_PHS::table(), "GH_IndiceFiche", 1, {{"GH_TypeFiche", 5}}}, 220},
-            {{1314}, {&F_TABGCC::table(), "TCC_Code", 1, {{"TCC_Type", 0}}}, CompetenceInconnue},
-            {{codeProfil},
-             {&F_TABGCC::table(), "TCC_Code", 1, {{"TCC_Type", 1}}},
+            {{1314},
+             {&F_TABGCC::table(), "TCC_Code", 1, {{"TCC_Type", 0}}, codeDeCompetence(0)},
              CompetenceInconnue},
         };
     }();
@@ -239,8 +242,7 @@ void ImportFiches::declareSalarie()
     for (const int controle : {38, 40, 1089, 1121, 1123, 1132}) {
         controleChamp(controle, [this](const ChampLu& champ) {
             const auto salarie = owner_.files().add<F_SAL>();
-            const Recherche recherche{
-                &F_SAL::table(), "SA_Matricule", 1, {}, sousMasque(NumeroMasque::Matricule)};
+            const Recherche recherche{&F_SAL::table(), "SA_Matricule", 1, {}, codeDeSalarie()};
             if (!trouve(owner_, recherche, champ.valeur))
                 return refuseChamp(SalarieInconnu);
             if (!UFILED_FonctionAutorisee(importer, salarie->SA_Confidentialite))
@@ -279,6 +281,12 @@ void ImportFiches::declareOptions()
                               : target.setNumber(yes);
         });
     }
+    // The greatest value of a list, which its digits give.
+    constexpr int liste = 1317;
+    controleChamp(liste, [](const ChampLu& champ) {
+        const long long lue = champ.valeur.integer();
+        return (lue >= 0 && lue <= champ.rang) || refuseChamp(HorsDesBornes);
+    });
     // The constant of a cumul, in place of its number.
     constexpr int cumul = 58;
     controleChamp(cumul, [this](const ChampLu& champ) {
@@ -511,9 +519,9 @@ void ImportFiches::ecrit()
         return;
     }
     journal_.crees += ligne.nouvelle();
-    if (ligne.nouvelle() && table.number() == F_CST::table().number() &&
-        ligne.lue<F_CST>().CT_NoOrdre == 0)
-        constantes_.try_emplace(ligne.lue<F_CST>().CT_Code.text(), journal_.ligne);
+    if (table.number() == F_CST::table().number() && ligne.lue<F_CST>().CT_NoOrdre == 0)
+        constantes_.try_emplace(ligne.lue<F_CST>().CT_Code.text(),
+                                ligne.nouvelle() ? journal_.ligne : 0);
 }
 
 // A constant that sums others is nothing without them; one that sums items has the employee's own.
@@ -528,7 +536,7 @@ bool ImportFiches::completeConstantes()
             !BSEL_D_LigneRubriqueDefaut(owner_.files().add<F_CST_RUBRIQUE>(), code,
                                         lowByte(constantes->CT_CodeOperateur) != 0))
             return false;
-        if (constantes->CT_TypeCst != ConstanteSommeCumuls ||
+        if (constantes->CT_TypeCst != ConstanteSommeCumuls || ligne == 0 ||
             !lignesDeConstante(owner_.files().add<F_CST_CUMUL>(), code).empty())
             continue;
         journal_.ligne = ligne;

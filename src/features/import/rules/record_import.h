@@ -65,7 +65,7 @@ private:
     std::array<ShortString<250>, 10> textes_; // of the fields that are in no record
 
     std::set<std::pair<int, RecordNumber>> ecrites_; // by this import
-    std::map<QString, int> constantes_;              // that it created: their lines
+    std::map<QString, int> constantes_;              // that it wrote: the line of a new one, or 0
     VentilationsLues ventilations_;
     EcrituresLues ecritures_;
 };

@@ -111,10 +111,12 @@ std::vector<NatureFiche> tablesDeCodes()
     const auto add = [&](int numero, int type) {
         const bool ofFund = type == CodeDUCS || type == RuptureDUCS;
         NatureFiche nature{numero, fichier<F_TAB>(), ofFund ? 2 : 1, {{"TA_TypeTable", type}}};
-        if (ofFund)
+        if (ofFund) {
+            nature.prepareCle = cleDeCaisse;
             nature.verifie = verifieCodeDeCaisse;
-        else
+        } else {
             nature.forme = codeDeTable(type);
+        }
         natures.push_back(std::move(nature));
     };
     for (int type = MotifAbsence; type <= RuptureDUCS; ++type)
@@ -167,7 +169,8 @@ std::vector<NatureFiche> organisation()
         return NatureFiche{.numero = numero,
                            .table = fichier<F_ORG>(),
                            .valeurs = {{"OR_Type", type}},
-                           .forme = sousMasque(UTILGA_ConvertitTypeUnite(type))};
+                           .forme = sousMasque(UTILGA_ConvertitTypeUnite(type)),
+                           .verifie = verifieUnite};
     };
     return {
         {.numero = 166,
@@ -205,8 +208,11 @@ std::vector<NatureFiche> organisation()
          .verifie = verifieCaisseEtablissement},
         {.numero = 171, .table = fichier<F_ETC>(), .verifie = verifieOrganisme},
         {.numero = 172, .table = fichier<F_COL>(), .forme = codeEnCapitales()},
-        {.numero = 255, .table = fichier<F_CONTACT>()},
-        {.numero = 235, .table = fichier<F_CEMET>()},
+        {.numero = 255,
+         .table = fichier<F_CONTACT>(),
+         .verifie = verifieContact,
+         .complete = completeContact},
+        {.numero = 235, .table = fichier<F_CEMET>(), .verifie = verifieEmetteur},
     };
 }
 
@@ -229,14 +235,17 @@ std::vector<NatureFiche> parametresDePaie()
          .verifie = verifieCaisse,
          .complete = completeCaisse},
         {.numero = 144, .table = fichier<F_GROUPEBMOD>(), .complete = completeGroupeDeModele},
-        {.numero = 173, .table = fichier<F_BMOD>(), .prepare = prepareModele},
+        {.numero = 173,
+         .table = fichier<F_BMOD>(),
+         .prepare = prepareModele,
+         .verifie = verifieModele},
         {.numero = 174,
          .table = fichier<F_COTMOD>(),
          .complete = completeLigneModele,
          .toujoursNouvelle = true,
          .sansFichier = true},
         {.numero = 175, .table = fichier<F_RATTACHEMENTCAISSE>()},
-        {.numero = 210, .table = fichier<F_PREVOYANCE>()},
+        {.numero = 210, .table = fichier<F_PREVOYANCE>(), .verifie = verifiePrevoyance},
         {.numero = 252, .table = fichier<F_CST_RUBRIQUE>(), .verifie = verifieLigneRubriques},
         {.numero = 253, .table = fichier<F_CST_CUMUL>(), .verifie = verifieLigneCumuls},
         {.numero = 254, .table = fichier<F_GROUPE>(), .verifie = verifieGroupe},
@@ -261,22 +270,31 @@ std::vector<NatureFiche> parametresDePaie()
          .verifie = verifieQuestion,
          .complete = completeQuestion},
         {.numero = 193, .table = fichier<F_CHOIX>(), .verifie = verifieChoix},
-        {.numero = 189, .table = fichier<F_REPONSE>(), .verifie = verifieReponse},
-        {.numero = 201, .table = fichier<F_BIL>()},
+        {.numero = 189,
+         .table = fichier<F_REPONSE>(),
+         .verifie = verifieReponse,
+         .toujoursNouvelle = true,
+         .sansFichier = true},
+        {.numero = 201, .table = fichier<F_BIL>(), .forme = codeEnChiffres()},
     };
 }
 
 std::vector<NatureFiche> comptabilite()
 {
     return {
-        {.numero = 162, .table = fichier<F_CPA>(), .verifie = verifieCompteAnalytique},
+        {.numero = 162,
+         .table = fichier<F_CPA>(),
+         .prepareCle = cleSection,
+         .verifie = verifieCompteAnalytique},
         {.numero = 176, .table = fichier<F_JNL>(), .prepare = prepareJournal},
         {.numero = 177,
          .table = fichier<F_CPG>(),
-         .forme = sousMasque(NumeroMasque::CompteGeneral)},
+         .forme = sousMasque(NumeroMasque::CompteGeneral),
+         .verifie = verifieCompteGeneral},
         {.numero = 178,
          .table = fichier<F_CPX>(),
-         .forme = sousMasque(NumeroMasque::CompteAuxiliaire)},
+         .forme = sousMasque(NumeroMasque::CompteAuxiliaire),
+         .verifie = verifieCompteAuxiliaire},
         {.numero = 230, .table = fichier<F_PLAN>(), .verifie = verifiePlan},
         {.numero = 195,
          .table = fichier<F_ECR>(),
@@ -295,8 +313,15 @@ std::vector<NatureFiche> comptabilite()
          .toujoursNouvelle = true,
          .sansFichier = true,
          .suite = true},
-        {.numero = 164, .table = fichier<F_BEN>(), .verifie = verifieBeneficiaire},
-        {.numero = 165, .table = fichier<F_HONO>(), .toujoursNouvelle = true},
+        {.numero = 164,
+         .table = fichier<F_BEN>(),
+         .forme = codeDeBeneficiaire(),
+         .verifie = verifieBeneficiaire},
+        {.numero = 165,
+         .table = fichier<F_HONO>(),
+         .forme = codeDeBeneficiaire(),
+         .verifie = verifieHonoraire,
+         .toujoursNouvelle = true},
     };
 }
 
@@ -325,6 +350,12 @@ std::vector<NatureFiche> temps()
                            .valeurs = {{"GT_TypeAffectation", type}},
                            .forme = codeDeTemps(type)};
     };
+    const auto affectation = [table](int numero, int rang) {
+        NatureFiche nature = table(numero, rang);
+        nature.forme = codeDAffectation(rang);
+        nature.prepareCle = cleAffectation;
+        return nature;
+    };
     constexpr int heuresSupplementaires = 5;
     constexpr int semaine = 9;
     constexpr int ponderation = 10;
@@ -336,10 +367,10 @@ std::vector<NatureFiche> temps()
          .table = fichier<F_GHR>(),
          .forme = codeDeNature(),
          .verifie = verifieNature},
-        table(145, 0),
-        table(146, 1),
-        table(147, 2),
-        table(148, 3),
+        affectation(145, 0),
+        affectation(146, 1),
+        affectation(147, 2),
+        affectation(148, 3),
         table(182, 5),
         table(183, 6),
         {.numero = 184,
@@ -376,9 +407,11 @@ std::vector<NatureFiche> competences()
 {
     // What an employee, a type of job, a post or a course has (0) or needs (1, and 2 for profiles).
     const auto description = [](int numero, int fiche, int entite) {
+        constexpr int profils = 2;
         return NatureFiche{.numero = numero,
                            .table = fichier<F_DESCOMP>(),
                            .valeurs = {{"CCC_TypeFiche", fiche}, {"CCC_TypeEntite", entite}},
+                           .forme = codeDeCompetence(fiche == profils),
                            .verifie = verifieCompetence};
     };
     return {
@@ -389,12 +422,27 @@ std::vector<NatureFiche> competences()
         description(217, 1, 1),
         description(218, 2, 1),
         description(231, 0, 3),
-        {.numero = 211, .table = fichier<F_TABGCC>(), .valeurs = {{"TCC_Type", 0}}},
-        {.numero = 212, .table = fichier<F_TABGCC>(), .valeurs = {{"TCC_Type", 1}}},
-        {.numero = 213, .table = fichier<F_POSTE>(), .valeurs = {{"PCC_Type", 0}}},
-        {.numero = 216, .table = fichier<F_POSTE>(), .valeurs = {{"PCC_Type", 1}}},
+        {.numero = 211,
+         .table = fichier<F_TABGCC>(),
+         .valeurs = {{"TCC_Type", 0}},
+         .forme = codeDeCompetence(0)},
+        {.numero = 212,
+         .table = fichier<F_TABGCC>(),
+         .valeurs = {{"TCC_Type", 1}},
+         .forme = codeDeCompetence(1)},
+        {.numero = 213,
+         .table = fichier<F_POSTE>(),
+         .valeurs = {{"PCC_Type", 0}},
+         .forme = codeDePoste(0)},
+        {.numero = 216,
+         .table = fichier<F_POSTE>(),
+         .valeurs = {{"PCC_Type", 1}},
+         .forme = codeDePoste(1)},
         {.numero = 223, .table = fichier<F_ENTREVAL>()},
-        {.numero = 19, .table = fichier<F_PREVOYANCESALARIE>(), .verifie = verifieContratSalarie},
+        {.numero = 19,
+         .table = fichier<F_PREVOYANCESALARIE>(),
+         .verifie = verifieContratSalarie,
+         .complete = completeContratSalarie},
     };
 }
 
@@ -432,13 +480,16 @@ std::vector<NatureFiche> formation()
     couts.complete = completeCoutDeParticipant;
     return {
         feuille<F_PARFOR_PG>(226, verifieParametresFormation),
-        {.numero = 140, .table = fichier<F_STAGE>()},
+        {.numero = 140, .table = fichier<F_STAGE>(), .forme = codeDeStage()},
         {.numero = 220, .table = fichier<F_ORGFOR>()},
         {.numero = 221,
          .table = fichier<F_SOUHAIT>(),
          .complete = completeSouhait,
          .toujoursNouvelle = true},
-        {.numero = 224, .table = fichier<F_PARFOR_PER>(), .valeurs = {{"FT_TypeFiche", periode}}},
+        {.numero = 224,
+         .table = fichier<F_PARFOR_PER>(),
+         .valeurs = {{"FT_TypeFiche", periode}},
+         .verifie = verifiePeriode},
         {.numero = 225,
          .table = fichier<F_PARCAL>(),
          .forme = sousMasque(NumeroMasque::Categorie),
@@ -446,6 +497,7 @@ std::vector<NatureFiche> formation()
         {.numero = 229,
          .table = fichier<F_FORMATION>(),
          .index = 2,
+         .forme = codeDeSession(),
          .verifie = verifieSession,
          .complete = completeSession},
         {.numero = 232,

@@ -6,35 +6,54 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_BEN.h"
+#include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_CPA.h"
+#include "core/datamodel/records/F_CPG.h"
+#include "core/datamodel/records/F_CPX.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_DESCOMP.h"
 #include "core/datamodel/records/F_DIP.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_JNL.h"
 #include "core/datamodel/records/F_LANGUE_SALARIE.h"
+#include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PRC.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PER.h"
+#include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/sheets/default_sheets.h"
+#include "core/datamodel/tables/accounting_entries.h"
 #include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/constant_definition.h"
+#include "core/payroll/constants/constant_files.h"
+#include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/bank_details.h"
+#include "core/payroll/employees/provident.h"
 #include "core/payroll/employees/sub_files.h"
+#include "core/payroll/events/event_records.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text.h"
@@ -80,9 +99,24 @@ int verifieAutreTable(FicheLue& ligne)
     return type > TypeTable::Commentaire && type <= TypeTable::BaseContratSocial ? 0 : int(Valeur);
 }
 
+// Each fund gives its codes a form.
+void cleDeCaisse(RecordBytes fiche)
+{
+    F_TAB& code = codeDeLaFiche(fiche);
+    const QString complete =
+        codeDeCaisse(code.TA_TypeTable, code.TA_Caisse, code.TA_Code.text().trimmed());
+    if (!complete.isEmpty())
+        code.TA_Code = complete;
+}
+
 int verifieCodeDeCaisse(FicheLue& ligne)
 {
-    return litCaisse(ligne.lue<F_TAB>().TA_Caisse) ? 0 : int(CaisseDeLaLigne);
+    const F_TAB& code = ligne.lue<F_TAB>();
+    if (!litCaisse(code.TA_Caisse))
+        return CaisseDeLaLigne;
+    return codeDeCaisse(code.TA_TypeTable, code.TA_Caisse, code.TA_Code.text()).isEmpty()
+               ? int(CleInvalide)
+               : 0;
 }
 
 int verifieClassification(FicheLue& ligne)
@@ -93,6 +127,21 @@ int verifieClassification(FicheLue& ligne)
 }
 
 // --- The company
+
+// What a category leaves out follows from its conventional type.
+int verifieUnite(FicheLue& ligne)
+{
+    constexpr int categorie = 3;
+    const F_ORG& unite = ligne.lue<F_ORG>();
+    if (unite.OR_Type != categorie || !ligne.nouvelle())
+        return 0;
+    const Byte& type = unite.OR_CategorielConvention;
+    const bool given = ligne.donnes[&type - reinterpret_cast<const Byte*>(&unite)] != 0;
+    F_ORG defauts{};
+    fixeTypeDeCategorie(defauts, given ? int(type) : TypeCategorie::Employe);
+    ligne.complete(defauts);
+    return 0;
+}
 
 int verifieEtablissement(FicheLue& ligne)
 {
@@ -167,7 +216,72 @@ int verifieBeneficiaire(FicheLue& ligne)
     return 0;
 }
 
+int verifieHonoraire(FicheLue& ligne)
+{
+    const auto beneficiaires = ligne.owner.files().add<F_BEN>();
+    PrepareCleBeneficiaire(beneficiaires, ligne.lue<F_HONO>().BN_Beneficiaire);
+    return found(SCHERCHER(beneficiaires, 1)) ? 0 : int(BeneficiaireInconnu);
+}
+
+// An employee, or somebody outside.
+int verifieContact(FicheLue& ligne)
+{
+    F_CONTACT& contact = ligne.lue<F_CONTACT>();
+    contact.CNT_TypeContact = contact.SA_Matricule.isBlank() ? ContactExterieur : ContactInterne;
+    const bool taken =
+        contact.CNT_TypeContact == ContactInterne &&
+        (ligne.nouvelle() || ligne.avant<F_CONTACT>().SA_Matricule != contact.SA_Matricule);
+    if (taken) {
+        F_CONTACT salarie{};
+        remplitSelonLeSalarie(salarie, contact.SA_Matricule);
+        ligne.complete(salarie);
+    }
+    return 0;
+}
+
+bool completeContact(FicheLue& ligne)
+{
+    return ligne.nouvelle() ||
+           CONTACT_G_PropageContact(ligne.avant<F_CONTACT>(), ligne.lue<F_CONTACT>());
+}
+
+int verifieEmetteur(FicheLue& ligne)
+{
+    return ligne.lue<F_CEMET>().CEM_Numero > 0 ? 0 : int(CleInvalide);
+}
+
 // --- Accounts
+
+namespace {
+
+template <std::size_t N, std::size_t M>
+void abrege(ShortString<N>& abrege, const ShortString<M>& intitule)
+{
+    if (abrege.isBlank())
+        abrege = intitule.text().left(N);
+}
+
+} // namespace
+
+int verifieCompteGeneral(FicheLue& ligne)
+{
+    F_CPG& compte = ligne.lue<F_CPG>();
+    abrege(compte.CG_IntituleAbrege, compte.CG_Intitule);
+    constexpr Byte both = CompteCollectif | CompteAAnalytique;
+    return (compte.ZR_CG_Caracteristique & both) == both ? int(DeuxCaracteristiques) : 0;
+}
+
+int verifieCompteAuxiliaire(FicheLue& ligne)
+{
+    F_CPX& compte = ligne.lue<F_CPX>();
+    abrege(compte.CX_IntituleAbrege, compte.CX_Intitule);
+    const auto generaux = ligne.owner.files().add<F_CPG>();
+    PrepareCleCompte(generaux, compte.CX_Collectif);
+    const bool collective =
+        compte.CX_Collectif.isBlank() ||
+        (found(SCHERCHER(generaux, 1)) && generaux->ZR_CG_Caracteristique & CompteCollectif);
+    return collective ? 0 : int(PasUnCollectif);
+}
 
 void prepareJournal(RecordBytes fiche)
 {
@@ -175,9 +289,23 @@ void prepareJournal(RecordBytes fiche)
     reinterpret_cast<F_JNL*>(fiche.data())->ZR_JL_Piece = pieceLibre;
 }
 
+// Its plan gives it a form.
+void cleSection(RecordBytes fiche)
+{
+    F_CPA& section = *reinterpret_cast<F_CPA*>(fiche.data());
+    const QString code = codeDeSection(section.CA_Plan)(section.CA_Compte.text().trimmed());
+    if (!code.isEmpty())
+        section.CA_Compte = code;
+}
+
 int verifieCompteAnalytique(FicheLue& ligne)
 {
-    return ligne.lue<F_CPA>().CA_Compte.isBlank() ? int(CleAbsente) : 0;
+    F_CPA& section = ligne.lue<F_CPA>();
+    abrege(section.CA_IntituleAbrege, section.CA_Intitule);
+    if (section.CA_Plan != 0 && !CherchePlan(ligne.owner.files().add<F_PLAN>(), section.CA_Plan))
+        return PlanInconnu;
+    return codeDeSection(section.CA_Plan)(section.CA_Compte.text()).isEmpty() ? int(CleInvalide)
+                                                                              : 0;
 }
 
 int verifieVentilation(FicheLue& ligne)
@@ -187,6 +315,14 @@ int verifieVentilation(FicheLue& ligne)
 
 // --- Working time
 
+// A code that stands for several, with "_" for any character, is in a series of its own.
+void cleAffectation(RecordBytes fiche)
+{
+    F_GHRTAB& affectation = *reinterpret_cast<F_GHRTAB*>(fiche.data());
+    if (codeDeTemps(affectation.GT_TypeAffectation)(affectation.GT_Code.text()).isEmpty())
+        affectation.GT_TypeAffectation += TableTemps::SecondeSerie;
+}
+
 int verifieNature(FicheLue& ligne)
 {
     F_GHR& nature = ligne.lue<F_GHR>();
@@ -194,6 +330,33 @@ int verifieNature(FicheLue& ligne)
         nature.NE_ValeurArrondiHeureArrivee = {};
     if (nature.NE_TypeArrondiHeureDepart == 0)
         nature.NE_ValeurArrondiHeureDepart = {};
+    if (!nature.TA_MotifArret.isBlank()) {
+        nature.TA_MotifArret = codeDeTable(TypeTable::MotifAbsence)(nature.TA_MotifArret);
+        if (!TABLE_ChercheCode(openFile<F_TAB>(), TypeTable::MotifAbsence, nature.TA_MotifArret))
+            return MotifAbsence;
+        if (nature.NE_SaisieMotifArret == MotifAbsent)
+            nature.NE_SaisieMotifArret = MotifImpose;
+    }
+    if (const QString code = ligne.texte(3); !code.isEmpty()) {
+        const std::optional<F_CST> constante = litConstante(code);
+        if (!constante || constante->CT_TypeCst != ConstanteCumul)
+            return constante ? int(PasUnCumul) : int(Constante);
+        EnsembleCumuls ensemble{};
+        BSEL_D_AjouteCumulEnsemble(ensemble, constante->CT_Operande1);
+        nature.NE_CstesAnalytiques = ensemble[0];
+        nature.NE_CstesAnalytiquesBis = ensemble[1];
+        nature.NE_CstesAnalytiquesUtilis = ensemble[2];
+    }
+    if (const QString saisissable = ligne.texte(4); !saisissable.isEmpty()) {
+        Byte& flags = nature.NE_NombreDefaut.flags;
+        flags = saisissable.startsWith('O', Qt::CaseInsensitive) ? flags & ~NombreNonSaisissable
+                                                                 : flags | NombreNonSaisissable;
+    }
+    // Generated by itself, it is typed by nobody.
+    if (nature.NE_BaseDeCalcul.test(OptionNature::GenerationAutomatique) &&
+        (ligne.nouvelle() ||
+         !ligne.avant<F_GHR>().NE_BaseDeCalcul.test(OptionNature::GenerationAutomatique)))
+        nature.NE_NombreDefaut.flags |= NombreNonSaisissable;
     return nature.NE_CodeSuivante == nature.NE_Code ? int(NatureEvenement) : 0;
 }
 
@@ -340,35 +503,66 @@ int verifieCompetence(FicheLue& ligne)
     return found(SCHERCHER(codes, 1)) ? 0 : int(CompetenceInconnue);
 }
 
+// The base is one of those of the contract's nature.
+int verifiePrevoyance(FicheLue& ligne)
+{
+    F_PREVOYANCE& contrat = ligne.lue<F_PREVOYANCE>();
+    if (contrat.CP_Base.isBlank()) {
+        if (ligne.nouvelle() && contrat.CP_NatureDuContrat != NatureRetraiteSupplementaire)
+            contrat.CP_Base = basePrevoyanceParDefaut;
+        return 0;
+    }
+    contrat.CP_Base = codeDeTable(TypeTable::BaseContratSocial)(contrat.CP_Base);
+    return litBasePrevoyance(contrat.CP_NatureDuContrat, contrat.CP_Base) ? 0 : int(BaseInconnue);
+}
+
 int verifieContratSalarie(FicheLue& ligne)
 {
     F_PREVOYANCESALARIE& contrat = ligne.lue<F_PREVOYANCESALARIE>();
-    const auto contrats = ligne.owner.files().add<F_PREVOYANCE>();
-    PrepareClePrevoyance(contrats, contrat.CP_Code);
-    if (!found(SCHERCHER(contrats, 1)))
+    const std::optional<F_PREVOYANCE> modele = litContratPrevoyance(contrat.CP_Code);
+    if (!modele)
         return ContratInconnu;
+    if (!contrat.PS_Base.isBlank()) {
+        contrat.PS_Base = codeDeTable(TypeTable::BaseContratSocial)(contrat.PS_Base);
+        if (!litBasePrevoyance(modele->CP_NatureDuContrat, contrat.PS_Base)) {
+            contrat.PS_Base = modele->CP_Base;
+            ligne.avertit(BaseInconnue);
+        }
+    }
     // What the line leaves out is the company's contract.
-    const F_PREVOYANCE& modele = contrats;
     if (ligne.nouvelle()) {
         F_PREVOYANCESALARIE defauts{};
-        defauts.PS_DebutContrat = modele.CP_DebutContrat;
-        defauts.PS_FinContrat = modele.CP_FinContrat;
-        defauts.PS_Reference = modele.CP_Reference;
-        defauts.PS_Caisse = modele.CP_Caisse;
-        defauts.PS_Base = modele.CP_Base;
-        defauts.PS_NatureDuContrat = modele.CP_NatureDuContrat;
-        defauts.PS_AdherentALaDADSU = modele.CP_AdherentALaDADSU;
-        defauts.PS_CodePopulation = modele.CP_CodePopulation;
-        defauts.PS_CodeOption = modele.CP_CodeOption;
-        defauts.PS_UniteDeGestion = modele.CP_UniteDeGestion;
+        reprendContrat(*modele, defauts);
         ligne.complete(defauts);
     }
-    contrat.PS_ContratIndiv = contrat.PS_DebutContrat != modele.CP_DebutContrat ||
-                              contrat.PS_FinContrat != modele.CP_FinContrat ||
-                              contrat.PS_Reference != modele.CP_Reference ||
-                              contrat.PS_Caisse != modele.CP_Caisse ||
-                              contrat.PS_Base != modele.CP_Base;
+    contrat.PS_ContratIndiv = contrat.PS_DebutContrat != modele->CP_DebutContrat ||
+                              contrat.PS_FinContrat != modele->CP_FinContrat ||
+                              contrat.PS_Reference != modele->CP_Reference ||
+                              contrat.PS_Caisse != modele->CP_Caisse ||
+                              contrat.PS_Base != modele->CP_Base ||
+                              contrat.PS_CodePopulation != modele->CP_CodePopulation;
     return 0;
+}
+
+// The former terms stay in his history.
+bool completeContratSalarie(FicheLue& ligne)
+{
+    constexpr int prevoyance = 1;
+    const F_PAI& paie = parametresPaie();
+    const bool kept = ligne.options.historiques && (paie.PP_HistoriquesAuto.test(prevoyance) ||
+                                                    !paie.PP_HistoriquesNon.test(prevoyance));
+    const F_PREVOYANCESALARIE& contrat = ligne.lue<F_PREVOYANCESALARIE>();
+    if (ligne.nouvelle() || !kept || ligne.avant<F_PREVOYANCESALARIE>() == contrat)
+        return true;
+    const auto salaries = ligne.owner.files().add<F_SAL>();
+    if (!found(ChercheSalarie(salaries, contrat.SA_Matricule.text())) ||
+        !LIRE_SAL(ligne.owner.files(), salaries->SA_No_Salarie, LireSal::Fiche))
+        return false;
+    const F_RENSSAL fiche = *ligne.owner.files().add<F_RENSSAL>();
+    ContratsDuSalarie contrats(fiche);
+    return contrats.modifie(ligne.avant<F_PREVOYANCESALARIE>(), contrat,
+                            EffetPrevoyance{HST_DonneDateEffet(fiche)}) &&
+           contrats.PREVOYANCE_ValideContrats(false);
 }
 
 } // namespace ravo

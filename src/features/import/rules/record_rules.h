@@ -9,7 +9,9 @@ namespace ravo {
 
 struct F_RUB;
 
+int verifieUnite(FicheLue& ligne);
 void cleAutreTable(RecordBytes fiche);
+void cleDeCaisse(RecordBytes fiche);
 int verifieAutreTable(FicheLue& ligne);
 int verifieCodeDeCaisse(FicheLue& ligne);
 int verifieClassification(FicheLue& ligne);
@@ -30,6 +32,10 @@ int verifieBanque(FicheLue& ligne);
 int verifieCaisseEtablissement(FicheLue& ligne);
 int verifieOrganisme(FicheLue& ligne);
 int verifieBeneficiaire(FicheLue& ligne);
+int verifieHonoraire(FicheLue& ligne);
+int verifieContact(FicheLue& ligne);
+bool completeContact(FicheLue& ligne);
+int verifieEmetteur(FicheLue& ligne);
 
 void cleConstante(RecordBytes fiche);
 int verifieConstante(FicheLue& ligne);
@@ -44,6 +50,7 @@ void prepareCaisse(RecordBytes fiche);
 int verifieCaisse(FicheLue& ligne);
 bool completeCaisse(FicheLue& ligne);
 void prepareModele(RecordBytes fiche);
+int verifieModele(FicheLue& ligne);
 int verifieGroupe(FicheLue& ligne);
 bool completeGroupeDeModele(FicheLue& ligne);
 bool completeMontant(FicheLue& ligne);
@@ -54,6 +61,9 @@ int verifieVentilation(FicheLue& ligne);
 bool completeLigneModele(FicheLue& ligne);
 
 void prepareJournal(RecordBytes fiche);
+int verifieCompteGeneral(FicheLue& ligne);
+int verifieCompteAuxiliaire(FicheLue& ligne);
+void cleSection(RecordBytes fiche);
 int verifieCompteAnalytique(FicheLue& ligne);
 
 void prepareQuestion(RecordBytes fiche);
@@ -65,6 +75,7 @@ int verifieAction(FicheLue& ligne);
 int verifieDetailDAction(FicheLue& ligne);
 bool completeDetailDAction(FicheLue& ligne);
 
+void cleAffectation(RecordBytes fiche);
 int verifieNature(FicheLue& ligne);
 int totaliseSemaine(FicheLue& ligne);
 void prepareHeuresSup(RecordBytes fiche);
@@ -77,13 +88,16 @@ bool completeSemaineDePlanning(FicheLue& ligne);
 int verifieAnnexe(int genre, FicheLue& ligne);
 bool completeAnnexe(int genre, FicheLue& ligne);
 int verifieCompetence(FicheLue& ligne);
+int verifiePrevoyance(FicheLue& ligne);
 int verifieContratSalarie(FicheLue& ligne);
+bool completeContratSalarie(FicheLue& ligne);
 int verifieCoutDeStage(FicheLue& ligne);
 int verifieCoutDeSession(FicheLue& ligne);
 int verifieCoutDeParticipant(FicheLue& ligne);
 int verifieEffectifDeStage(FicheLue& ligne);
 int verifieEffectifDeSession(FicheLue& ligne);
 int verifieTauxDePeriode(FicheLue& ligne);
+int verifiePeriode(FicheLue& ligne);
 std::vector<NatureFiche> documentsDesSalaries();
 
 int verifieSession(FicheLue& ligne);

@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -86,18 +87,10 @@ int ImportSalaries::ouvre(const QString& matricule)
 {
     ibans_ = {};
     rattachements_ = {};
-    QString code = codeSousMasque(NumeroMasque::Matricule, matricule.trimmed());
-    if (matricule.startsWith('$')) {
-        bool number = false;
-        const int numero = matricule.mid(1).trimmed().toInt(&number);
-        const auto fiches = openFile<F_RENSSAL>();
-        fiches->FP_NumeroSQL = numero;
-        if (number && found(SCHERCHER(fiches, 3)))
-            code = fiches->SA_Matricule;
-        else
-            code = number && parametresPaie().PP_NumAutoSal ? proposeMatricule().value_or(QString())
-                                                            : QString();
-    }
+    QString code = codeDeSalarie()(matricule.trimmed());
+    const int numero = matricule.startsWith('$') ? matricule.mid(1).trimmed().toInt() : 0;
+    if (numero != 0 && code.isEmpty() && parametresPaie().PP_NumAutoSal)
+        code = proposeMatricule().value_or(QString());
     if (code.trimmed().isEmpty())
         return Matricule;
     if (found(ChercheSalarie(salarie_, code)))
@@ -106,6 +99,7 @@ int ImportSalaries::ouvre(const QString& matricule)
         return DroitManquant;
     saisie_.commence();
     saisie_.fiche.SA_Matricule = code;
+    saisie_.fiche.FP_NumeroSQL = numero; // by which the next import finds him
     return 0;
 }
 
@@ -237,13 +231,15 @@ void ImportSalaries::declareCodes()
                                {61, 1, Service},
                                {62, 2, UniteInconnue},
                                {63, 3, Categorie}}) {
-        controleChamp(unite.controle, [unite](const ChampLu& champ) {
+        controleChamp(unite.controle, [this, unite](const ChampLu& champ) {
             const QString code =
                 codeSousMasque(UTILGA_ConvertitTypeUnite(unite.type), champ.valeur.text());
             const auto unites = openFile<F_ORG>();
-            return !code.isEmpty() && UTILGA_ChercheTable(unites, unite.type, code)
-                       ? champ.valeur.setText(code)
-                       : garde(champ, unite.erreur);
+            if (code.isEmpty() || !UTILGA_ChercheTable(unites, unite.type, code))
+                return garde(champ, unite.erreur);
+            if (unite.erreur == Categorie && saisie_.creation())
+                prendCategorie(saisie_.fiche, unites);
+            return champ.valeur.setText(code);
         });
     }
 
@@ -266,13 +262,28 @@ void ImportSalaries::declareCodes()
                                {1274, TypeTable::QualificationBTP, CodeGRH},
                                {1323, TypeTable::MotifPeriode, CodeGRH},
                                {1346, TypeTable::StatutProfessionnel, CodeGRH}}) {
-        controleChamp(table.controle, [table](const ChampLu& champ) {
+        controleChamp(table.controle, [this, table](const ChampLu& champ) {
             const QString code = codeDeTableComplet(table.type, champ.valeur.text());
-            return TABLE_ChercheCode(openFile<F_TAB>(), table.type, code)
-                       ? champ.valeur.setText(code)
-                       : garde(champ, table.erreur);
+            const auto codes = openFile<F_TAB>();
+            if (!TABLE_ChercheCode(codes, table.type, code))
+                return garde(champ, table.erreur);
+            if (table.type == TypeTable::EmploiInsee)
+                saisie_.fiche.FP_DAS_.CodeINSEE = codes->TA_CodeEmploiInsee;
+            return champ.valeur.setText(code);
         });
     }
+    // Nobody gives a level that he has no access to.
+    constexpr int level = 1325;
+    controleChamp(level, [this](const ChampLu& champ) {
+        constexpr int highest = 15;
+        const int niveau = int(champ.valeur.integer());
+        const int droit = saisie_.creation() ? Droit::Creer : Droit::Modifier;
+        return niveau >= 0 && niveau <= highest &&
+                       UFILED_FonctionAutorisee(Droit::Importer, niveau) &&
+                       UFILED_FonctionAutorisee(droit, niveau)
+                   ? true
+                   : refuseChamp(NiveauInterdit);
+    });
 
     constexpr int agreement = 68;
     controleChamp(agreement, [](const ChampLu& champ) {

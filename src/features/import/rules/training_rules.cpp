@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_PARCAL.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
+#include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "core/datamodel/records/F_PARTICIPANT.h"
 #include "core/datamodel/records/F_PARTICNATURESCOUTS.h"
@@ -109,6 +110,14 @@ int verifieTauxDePeriode(FicheLue& ligne)
     F_PARCAL& taux = ligne.lue<F_PARCAL>();
     limiteTauxDeductibles(taux);
     return estUneCategorie(ligne, taux.FC_CodeCategorie) ? 0 : int(Categorie);
+}
+
+int verifiePeriode(FicheLue& ligne)
+{
+    const auto& periode = ligne.lue<F_PARFOR_PER>().FT_.FORM_;
+    return periode.DateFinPeriode != 0 && periode.DateFinPeriode < periode.DateDebutPeriode
+               ? int(OrdreDesDates)
+               : 0;
 }
 
 // --- Sessions

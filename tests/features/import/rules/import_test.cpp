@@ -303,6 +303,71 @@ TEST_F(ImportDonnees, ACodeDoesNotBeginWithABlank)
     EXPECT_FALSE(refused("T1", "AT"));
 }
 
+TEST_F(ImportDonnees, WhatALineNamesMustExist)
+{
+    hirePaid("0001", 2500);
+    const std::vector<std::tuple<QString, Cells, std::string>> lines{
+        {"HO", {{"Date", "15/01/2026"}, {"Bénéficiaire", "PERSONNE"}}, "Ce bénéficiaire"},
+        {"MO", {{"Code", "0"}, {"Intitulé", "Sans numéro"}}, "Le code de la fiche"},
+        {"CA", {{"Plan", "8"}, {"Section", "TRI"}}, "Ce plan analytique"},
+        {"CX", {{"Compte", "S1"}, {"Collectif", "641999"}}, "Ce compte n'est pas un compte coll"},
+        {"RU",
+         {{"Code", "699"}, {"Type", "2"}, {"Formule", "3"}, {"Caisse", "1"}, {"Code DUCS", "7"}},
+         "Ce code DUCS"},
+        {"CO", {{"Code", "ABS"}, {"Type", "14"}, {"Valeur 1", "9999"}}, "Cette nature"},
+        {"QU",
+         {{"Code", "PRIME"}, {"Nature", "11"}, {"Réponse", "4"}, {"Rubrique ou constante", "9"}},
+         "Cette rubrique"},
+        {"S1", {{"Matricule", "0001"}, {"Confidentialité", "16"}}, "Vous n'avez pas accès"},
+    };
+    add("CG", {{"Compte", "641999"}, {"Intitulé", "Essai"}});
+    for (const auto& [list, cells, reason] : lines)
+        add(list, cells);
+    ASSERT_EQ(run(), 0) << said();
+    for (int line = 2; const auto& [list, cells, reason] : lines) {
+        const QString refusal = QString("refus %1 ").arg(line++);
+        const auto told = report.filter(refusal);
+        ASSERT_EQ(told.size(), 1) << list.toStdString() << '\n' << said();
+        EXPECT_THAT(told[0].toStdString(), HasSubstr(reason));
+    }
+}
+
+TEST_F(ImportDonnees, AHireIsWhatHisCategorySays)
+{
+    add("O4", {{"Code", "02"}, {"Intitulé", "Cadres"}, {"Statut conventionnel", "3"}});
+    Cells cadre = roux;
+    cadre["Catégorie"] = "02";
+    cadre["Matricule"] = "$77";
+    add("SALARIES", cadre);
+    ASSERT_EQ(run(), 0) << said();
+    ASSERT_EQ(all<F_RENSSAL>().size(), 0); // nobody gives him a code
+    auto& numbers = SocieteCourante->DonnePAI();
+    numbers->PP_NumAutoSal = 1;
+    ASSERT_TRUE(numbers.Sauve());
+    for (int time = 0; time < 2; ++time)
+        ASSERT_EQ(run(), 0) << said();
+    ASSERT_EQ(all<F_RENSSAL>().size(), 1);
+    EXPECT_EQ(all<F_RENSSAL>()[0].FP_InfosDADSU_.StatutProf, "12");
+    EXPECT_EQ(all<F_RENSSAL>()[0].FP_DAS_.CategProfessionnelle, 0);
+}
+
+// The question is about an element of an item, or a cumul.
+TEST_F(ImportDonnees, AnAnswerGoesToThePayslip)
+{
+    hirePaid("0001", 2500);
+    add("QU", {{"Code", "PRIME"},
+               {"Nature", "11"},
+               {"Réponse", "4"},
+               {"Rubrique ou constante", "310"},
+               {"Élément", "3"}});
+    add("RP", {{"Salarié", "0001"}, {"Question", "PRIME"}, {"Réponse", "450"}});
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_EQ(report.size(), 1) << said();
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2950);
+}
+
 // A blank cell keeps what is stored; a 0 does not.
 TEST_F(ImportDonnees, AZeroIsAValue)
 {
