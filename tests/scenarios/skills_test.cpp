@@ -226,11 +226,11 @@ TEST_F(Skills, AnInterviewIsSavedWithWhatWasAskedAtIt)
         user.command("Créer");
         EXPECT_EQ(user.text("Responsable"), "0004");
         user.click("Entretien professionnel");
-        user.click("Documents");
+        user.command("Documents");
         user.command("Joindre");
         EXPECT_THAT(user.rows(), ElementsAre(Says("grille.txt")));
         user.command("Fermer");
-        user.click("Compétences demandées");
+        user.command("Compétences demandées");
         user.command("Créer");
         user.fill("Compétence", "CNC");
         user.click("Une formation est nécessaire");

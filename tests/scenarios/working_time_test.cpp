@@ -218,6 +218,13 @@ protected:
         user.click("Enregistrer");
     }
 
+    void startTransfer()
+    {
+        user.command("Déverser les demandes");
+        user.click("Suivant");
+        user.click("Suivant");
+    }
+
     // The events, how far they are recorded, the requests of leave and the lines of the first grid.
     static Holdings time()
     {
@@ -387,8 +394,12 @@ TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
     offerLeaveRequests();
     user.command("Liste des demandes");
     EXPECT_THAT(reportOf("Imprimer"), Holds("Vacances d'hiver"));
+    user.command("Déverser les demandes");
+    user.click("Suivant");
+    user.click("Aperçu du déversement");
+    EXPECT_THAT(reportOf("Imprimer"), Holds("16/02/2026 20/02/2026 0200 Congés payés"));
     for (int pass = 0; pass < 2; ++pass) {
-        user.command("Déverser les demandes");
+        startTransfer();
         if (pass == 0)
             EXPECT_THAT(reportOf("Déverser"), Holds("du 16/02/2026 au 20/02/2026 : 6,00"));
         else
@@ -525,7 +536,7 @@ TEST_F(WorkingTime, TheLinesOfAnInputGridSurviveAKill)
 TEST_F(WorkingTime, ATransferOfLeaveSurvivesAKill)
 {
     offerLeaveRequests();
-    user.command("Déverser les demandes");
+    startTransfer();
     user.click("Éditer un compte rendu");
     survives([this] { finish("Déverser"); });
 }

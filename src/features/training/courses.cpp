@@ -96,21 +96,18 @@ public:
 private:
     void declareCodes()
     {
-        const auto declare = [this](int champ, const char* nom, ShortString<10>& code, int type) {
-            codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
-        };
-        declare(11, "domaine", fiche.TG_Domaine, Domaine);
-        declare(12, "theme", fiche.TG_Theme, Theme);
-        declare(13, "objectif", fiche.TG_Objectif, Objectif);
-        declare(35, "typeAction", fiche.ST_TypeDAction, TypeAction);
-        declare(36, "classification", fiche.ST_ClassificationAF, ActionFormation);
-        declare(37, "cadre", fiche.ST_CadreFonctionnement, CadreFonctionnement);
-        codes_.declare(38, "convention", NatureCode::CodeTableGRH, fiche.ST_TypeConvention,
-                       TypeConvention, [this] {
-                           std::fill(fiche.ST_.begin() + 1, fiche.ST_.end(), F_STAGE::T_ST_{});
-                           couts_.recalcule();
-                       });
-        codes_.lieThemeAuDomaine(11, 12);
+        codes_.declareDescription({{{11, fiche.TG_Domaine},
+                                    {12, fiche.TG_Theme},
+                                    {13, fiche.TG_Objectif},
+                                    {35, fiche.ST_TypeDAction},
+                                    {36, fiche.ST_ClassificationAF},
+                                    {37, fiche.ST_CadreFonctionnement},
+                                    {38, fiche.ST_TypeConvention}}},
+                                  [this] {
+                                      std::fill(fiche.ST_.begin() + 1, fiche.ST_.end(),
+                                                F_STAGE::T_ST_{});
+                                      couts_.recalcule();
+                                  });
         codes_.declare(14, "organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme, 0,
                        [this] { prendLieu(); });
         codes_.declare(15, "formateur", NatureCode::Salarie, fiche.SA_Matricule, 0,

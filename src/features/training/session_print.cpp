@@ -197,24 +197,30 @@ private:
         Participant = 15,
         Session = 33,
         Categorie = 35,
+        Detail = 39, // any other line; `genre` says which
         Date = 50,
         Cout_ = 53,
         TotalDesCouts,
         Total = 60
     };
 
+    // What the export may leave out.
+    enum Section { Lieu, Convention, Dates, Inscrits, Couts, Commentaires, NombreDeSections };
+    static constexpr Byte toutesSections = (1 << NombreDeSections) - 1;
+
     struct Ligne {
         int bloc = Session;
         bool page = false; // starts one
         F_FORMATION session;
         QString stage, organisme, formateur, cadre, etape, domaine, theme;
+        QString complement; // the step and the framework, as far as they are asked for
         int prevus = 0;
         int inscrits = 0;
         double heures = 0;
         double jours = 0;
         MontantsDeCout couts{}; // of the session, a nature or a participant
         // Of what the session has.
-        QString code, intitule, financement;
+        QString genre, code, intitule, financement;
         F_FORMDATESSESSIONS date;
         int nombre = 0;
     };
@@ -252,9 +258,32 @@ private:
         bind("du", du_);
         bind("au", au_);
         bind("inscrits", selection_.inscrits);
+        bind("parPage", parPage_);
+        bind("participants", participants_);
+        bind("detail", detail_);
+        bind("avecEtape", avecEtape_);
+        bind("avecCadre", avecCadre_);
+        bind("sections", sections_);
         bind("internes", selection_.internes);
         bind("externes", selection_.externes);
         bind("export", export_);
+        onValidate(6, [this](FieldCall& call) {
+            if (call.changed())
+                parPage_ = participants_ = call.value.integer() == AvecParticipants;
+            return Answer::YesRedisplay;
+        });
+        const auto option = [this](int champ, bool (EditionDesSessions::*offerte)() const) {
+            onField(champ, {.display =
+                                [=, this](FieldCall&) {
+                                    return (this->*offerte)() ? Answer::Yes : Answer::Hidden;
+                                },
+                            .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
+        };
+        option(61, &EditionDesSessions::choisitSaForme);
+        option(62, &EditionDesSessions::montreInscrits);
+        option(63, &EditionDesSessions::choisitSaForme);
+        option(100, &EditionDesSessions::exporte);
+        onValidate(7, [](FieldCall&) { return Answer::YesRedisplay; });
         onValidate(18, [this](FieldCall& call) {
             const auto periode = ModePeriode(call.value.integer());
             if (periode < ModePeriode::Dates) {
@@ -287,8 +316,10 @@ private:
     void declareIntervalle(int champ, const QString& nom, IntervalleCodes& intervalle,
                            NatureCode nature)
     {
-        declareBornes(*this, nom, champ, intervalle,
-                      [=](FieldCall& call) { return controleCodeDeFormation(call, nature); });
+        declareBornes(
+            *this, nom, champ, intervalle,
+            [=](FieldCall& call) { return controleCodeDeFormation(call, nature); },
+            [=](const QString& code) { return libelleDeFormation(nature, code); });
     }
 
     void declareLignes()
@@ -307,6 +338,12 @@ private:
                  {"inscritsDeLaSession", ligne_.inscrits},
                  {"heures", ligne_.heures},
                  {"jours", ligne_.jours},
+                 {"choix", choix_},
+                 {"titreEtape", titreEtape_},
+                 {"titreCadre", titreCadre_},
+                 {"titreComplement", titreComplement_},
+                 {"complement", ligne_.complement},
+                 {"genre", ligne_.genre},
                  {"code", ligne_.code},
                  {"intitule", ligne_.intitule},
                  {"financement", ligne_.financement},
@@ -328,6 +365,11 @@ private:
             FIN_STD_DeclareCommande(commande, [type = type, marques = marques] {
                 TABGRH_L_MarqueCodes(type, *marques);
                 return ScreenAnswer::Stay;
+            });
+        for (const auto& [commande, sections] : {std::pair(50, toutesSections), {51, Byte(0)}})
+            FIN_STD_DeclareCommande(commande, [sections = sections, this] {
+                sections_ = sections;
+                return ScreenAnswer::Redisplay;
             });
         FIN_STD_DeclareCommande(Consulter2483, [] {
             if (!requireRight(CommandeFormation::Declaration * 100))
@@ -362,6 +404,10 @@ private:
             ouvreDeclaration(forme, false);
     }
 
+    bool exporte() const { return export_; }
+    bool choisitSaForme() const { return !export_ && modele_ != DesCouts; }
+    bool montreInscrits() const { return export_ || (choisitSaForme() && participants_); }
+    bool avec(Section section) const { return sections_ >> section & 1; }
     bool parDates() const { return periode_ != ModePeriode::Exercice; }
 
     // The declaration covers a period with two ends.
@@ -383,7 +429,12 @@ private:
     {
         if (!prendSelection(false))
             return false;
-        FixeNumeroMasqueEdition(export_ ? int(Exporte) : modele_);
+        const bool avecFiches = choisitSaForme() && (parPage_ || participants_);
+        FixeNumeroMasqueEdition(export_               ? int(Exporte)
+                                : avecFiches          ? int(AvecParticipants)
+                                : modele_ == DesCouts ? int(DesCouts)
+                                                      : int(DesSessions));
+        decritLeChoix();
         if (export_)
             IMPRESS_FixeDestination(destination_code::Export);
         lignes_.clear();
@@ -402,6 +453,34 @@ private:
             return refuse(MessageStandard::RienAImprimer);
         lignes_.push_back(total);
         return true;
+    }
+
+    // What the top of each page says: the steps that were chosen, unless each session has its own.
+    void decritLeChoix()
+    {
+        const bool etape = export_ || (avecEtape_ && choisitSaForme());
+        const bool cadre = export_ || (avecCadre_ && choisitSaForme());
+        titreEtape_ = etape ? programText(u"SESETA") : QString();
+        titreCadre_ = cadre ? programText(u"SESCAD") : QString();
+        titreComplement_ = joints(titreEtape_, titreCadre_);
+        const auto jour = [](DayNumber jour) {
+            return jour == 0 ? QString("…") : FormateDate(jour);
+        };
+        choix_ = parDates() ? programText(u"SESDAT").arg(jour(du_), jour(au_))
+                            : QString::number(exercice_);
+        if (etape)
+            return;
+        QStringList etapes;
+        for (std::size_t i = 0; i < etapes_.size(); ++i) {
+            if (choisies_[i])
+                etapes << libelles_[i];
+        }
+        choix_ += " - " + programText(u"SESETP").arg(etapes.join(", "));
+    }
+
+    static QString joints(const QString& etape, const QString& cadre)
+    {
+        return etape + (etape.isEmpty() || cadre.isEmpty() ? "" : ", ") + cadre;
     }
 
     Ligne lit(const F_FORMATION& f) const
@@ -426,62 +505,133 @@ private:
         const auto etape = std::ranges::find(etapes_, f.FO_Statut.text());
         if (etape != etapes_.end())
             ligne.etape = libelles_[etape - etapes_.begin()];
-        if (!export_ && modele_ == AvecParticipants) {
+        if (titreEtape_.isEmpty())
+            ligne.etape.clear();
+        if (titreCadre_.isEmpty())
+            ligne.cadre.clear();
+        ligne.complement = joints(ligne.etape, ligne.cadre);
+        if (choisitSaForme() && parPage_) {
             ligne.bloc = PageDeSession;
             ligne.page = true;
         }
         return ligne;
     }
 
+    Ligne& ajoute(const Ligne& session, int bloc, const QString& genre = {})
+    {
+        Ligne& ligne = lignes_.emplace_back(session);
+        ligne.bloc = bloc;
+        ligne.genre = genre;
+        ligne.page = false;
+        ligne.heures = ligne.jours = 0;
+        ligne.couts = {};
+        ligne.financement.clear();
+        return ligne;
+    }
+
     void ajouteDetails(const Ligne& session)
     {
-        const auto ajoute = [&](int bloc) -> Ligne& {
-            Ligne& ligne = lignes_.emplace_back(session);
-            ligne.bloc = bloc;
-            ligne.page = false;
-            ligne.couts = {};
-            return ligne;
-        };
-        const bool participants = export_ || modele_ == AvecParticipants;
-        const bool couts = export_ || modele_ == DesCouts;
-        if (participants) {
-            const SessionDeFormation complete = litSession(session.session);
+        const F_FORMATION& f = session.session;
+        const bool fiche = session.bloc == PageDeSession;
+        const SessionDeFormation complete = litSession(f);
+        if (export_ && avec(Lieu)) {
+            Ligne& ligne = ajoute(session, Detail, "L");
+            ligne.intitule = f.FO_NomLieu;
+            ligne.code = f.OF_Organisme;
+            ligne.financement = session.organisme;
+        }
+        for (const auto& annee : f.FO_) {
+            if (!export_ || !avec(Convention) || (annee.Heures == 0 && annee.Jours == 0))
+                continue;
+            Ligne& ligne = ajoute(session, Detail, "V");
+            ligne.intitule = programText(u"SESCON").arg(int(annee.Annee));
+            ligne.heures = annee.Heures;
+            ligne.jours = annee.Jours;
+        }
+        if (export_ ? avec(Dates) : fiche) {
             for (const F_FORMDATESSESSIONS& date : complete.dates)
-                ajoute(Date).date = date;
+                ajoute(session, Date).date = date;
+        }
+        if (export_ ? avec(Couts) : modele_ == DesCouts)
+            ajouteCouts(session, complete);
+        const QString commentaire =
+            joints(f.FO_Commentaire[0].text().trimmed(), f.FO_Commentaire[1].text().trimmed());
+        if (export_ && avec(Commentaires) && !commentaire.isEmpty())
+            ajoute(session, Detail, "R").intitule = commentaire;
+        if (export_ ? avec(Inscrits) : fiche) {
             for (const EffectifPrevu& effectif : complete.effectifs) {
                 if (effectif.effectif == 0 && effectif.participants == 0)
                     continue;
-                Ligne& ligne = ajoute(Categorie);
+                Ligne& ligne = ajoute(session, Categorie);
                 ligne.code = effectif.categorie;
                 ligne.intitule = effectif.intitule;
                 ligne.prevus = effectif.effectif;
                 ligne.inscrits = effectif.participants;
             }
-            for (const F_PARTICIPANT& inscrit : participantsDe(session.session.FO_Code)) {
-                const Participation participation = litParticipation(inscrit);
-                Ligne& ligne = ajoute(Participant);
-                ligne.code = inscrit.SA_Matricule;
-                ligne.intitule = libelleDeFormation(NatureCode::Salarie, inscrit.SA_Matricule);
-                ligne.heures = participation.heures();
-                ligne.jours = participation.jours();
-                const MontantsDeCout siens = totalDe(participation.couts);
-                ligne.couts[Cout::Reel] = siens[Cout::ReelIndividuel];
-                ligne.couts[Cout::ReelDeductible] = siens[Cout::ReelIndividuelDeductible];
-            }
         }
-        if (!couts)
-            return;
+        if (export_ ? avec(Inscrits) : choisitSaForme() && participants_) {
+            for (const F_PARTICIPANT& inscrit : participantsDe(f.FO_Code))
+                ajouteParticipant(session, inscrit);
+        }
+    }
+
+    void ajouteCouts(const Ligne& session, const SessionDeFormation& complete)
+    {
         LignesDeCout lignes = selection_.couts(session.session);
-        totaliseLignes(lignes, {.effectif = session.prevus});
+        totaliseLignes(lignes, {.effectif = complete.effectif()});
         for (const LigneDeCout& cout : lignes) {
-            Ligne& ligne = ajoute(Cout_);
+            Ligne& ligne = ajoute(session, Cout_);
             ligne.code = cout.nature;
             ligne.intitule = intituleGRH(NatureCout, cout.nature);
             ligne.financement = intituleGRH(OrganismeFinancement, cout.organisme);
             ligne.couts = cout.montants;
         }
         if (!export_)
-            ajoute(TotalDesCouts).couts = session.couts;
+            ajoute(session, TotalDesCouts).couts = session.couts;
+    }
+
+    void ajouteParticipant(const Ligne& session, const F_PARTICIPANT& inscrit)
+    {
+        const auto siens = [](Ligne& ligne, const MontantsDeCout& montants) {
+            ligne.couts[Cout::Reel] = montants[Cout::ReelIndividuel];
+            ligne.couts[Cout::ReelDeductible] = montants[Cout::ReelIndividuelDeductible];
+        };
+        const Participation participation = litParticipation(inscrit);
+        Ligne& ligne = ajoute(session, Participant);
+        ligne.code = inscrit.SA_Matricule;
+        ligne.intitule = libelleDeFormation(NatureCode::Salarie, inscrit.SA_Matricule);
+        ligne.heures = participation.heures();
+        ligne.jours = participation.jours();
+        siens(ligne, totalDe(participation.couts));
+        if (!detail_)
+            return;
+        const auto detail = [&](const QString& genre, const QString& intitule, double heures,
+                                double jours) -> Ligne& {
+            Ligne& ligne = ajoute(session, Detail, genre);
+            ligne.code = inscrit.SA_Matricule;
+            ligne.intitule = intitule;
+            ligne.heures = heures;
+            ligne.jours = jours;
+            return ligne;
+        };
+        const auto dates = [](DayNumber debut, DayNumber fin) {
+            return programText(u"SESDAT").arg(FormateDate(debut), FormateDate(fin));
+        };
+        for (const F_PARTICCONVENTIONS& annee : participation.conventions)
+            detail("PV", programText(u"SESCON").arg(int(annee.PTC_Annee)), annee.PTC_NbHeures,
+                   annee.PTC_NbJours);
+        for (const auto& [date, absences] : participation.dates)
+            detail("PD", dates(date.PDS_DateDebut, date.PDS_DateFin), date.PDS_NbHeures,
+                   date.PDS_NbJours);
+        for (const LigneDeCout& cout : participation.couts)
+            siens(detail("PC", intituleGRH(NatureCout, cout.nature), 0, 0), cout.montants);
+        for (const auto& [date, absences] : participation.dates) {
+            for (const F_ABSENCE_PARTIC& absence : absences)
+                detail("PA",
+                       libelleDeFormation(NatureCode::NatureEvenement, absence.NE_CodeNature) +
+                           ' ' + dates(absence.AB_PeriodeDebut, absence.AB_PeriodeFin),
+                       0, 0);
+        }
     }
 
     LectureFiche lecture()
@@ -504,6 +654,13 @@ private:
     int exercice_ = 0;
     Day du_, au_;
     bool export_ = false;
+    bool parPage_ = false;
+    bool participants_ = false;
+    bool detail_ = false; // of each participant
+    bool avecEtape_ = false;
+    bool avecCadre_ = true;
+    Byte sections_ = toutesSections;
+    QString choix_, titreEtape_, titreCadre_, titreComplement_;
     std::array<QString, 7> etapes_;
     std::array<QString, 7> libelles_;
     std::array<bool, 7> choisies_{};

@@ -99,21 +99,18 @@ private:
 
     void declareCodes()
     {
-        const auto declare = [this](int champ, const char* nom, ShortString<10>& code, int type) {
-            codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
-        };
-        declare(11, "domaine", fiche.GT_Domaine, Domaine);
-        declare(12, "theme", fiche.GT_Theme, Theme);
-        declare(13, "objectif", fiche.GT_Objectif, Objectif);
-        declare(18, "typeAction", fiche.FO_TypeDAction, TypeAction);
-        declare(151, "classification", fiche.FO_ClassificationAF, ActionFormation);
-        declare(152, "cadre", fiche.FO_CadreFonctionnement, CadreFonctionnement);
-        codes_.declare(153, "convention", NatureCode::CodeTableGRH, fiche.FO_TypeConvention,
-                       TypeConvention, [this] {
-                           std::fill(fiche.FO_.begin() + 1, fiche.FO_.end(), F_FORMATION::T_FO_{});
-                           suitLesAnnees();
-                       });
-        codes_.lieThemeAuDomaine(11, 12);
+        codes_.declareDescription({{{11, fiche.GT_Domaine},
+                                    {12, fiche.GT_Theme},
+                                    {13, fiche.GT_Objectif},
+                                    {18, fiche.FO_TypeDAction},
+                                    {151, fiche.FO_ClassificationAF},
+                                    {152, fiche.FO_CadreFonctionnement},
+                                    {153, fiche.FO_TypeConvention}}},
+                                  [this] {
+                                      std::fill(fiche.FO_.begin() + 1, fiche.FO_.end(),
+                                                F_FORMATION::T_FO_{});
+                                      suitLesAnnees();
+                                  });
         codes_.declare(14, "organisme", NatureCode::OrganismeFormation, fiche.OF_Organisme);
         codes_.declare(15, "formateur", NatureCode::Salarie, fiche.SA_Matricule, 0, [this] {
             if (std::ranges::any_of(participantsDe(fiche.FO_Code), [this](const auto& inscrit) {

@@ -86,6 +86,25 @@ void CodesDeFormation::declare(int champ, const char* nom, NatureCode nature, Va
                     }});
 }
 
+void CodesDeFormation::declareDescription(const std::array<std::pair<int, ValueRef>, 7>& codes,
+                                          std::function<void()> autreConvention)
+{
+    using namespace TypeTableGRH;
+    constexpr std::pair<const char*, int> tables[] = {
+        {"domaine", Domaine},
+        {"theme", Theme},
+        {"objectif", Objectif},
+        {"typeAction", TypeAction},
+        {"classification", ActionFormation},
+        {"cadre", CadreFonctionnement},
+        {"convention", TypeConvention},
+    };
+    for (std::size_t i = 0; i < codes.size(); ++i)
+        declare(codes[i].first, tables[i].first, NatureCode::CodeTableGRH, codes[i].second,
+                tables[i].second, i + 1 == codes.size() ? autreConvention : nullptr);
+    lieThemeAuDomaine(codes[0].first, codes[1].first);
+}
+
 Answer CodesDeFormation::valide(FieldCall& call, Code& code)
 {
     const bool changed = call.changed() || call.zoom();

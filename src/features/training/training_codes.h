@@ -7,6 +7,7 @@
 #include "core/forms/screen_context.h"
 #include "core/session/choosers.h"
 
+#include <array>
 #include <map>
 
 namespace ravo {
@@ -31,6 +32,10 @@ public:
     // `nom` is the value that shows the label; `suite` runs when another code has been stored.
     void declare(int champ, const char* nom, NatureCode nature, ValueRef code, int type = 0,
                  std::function<void()> suite = {});
+    // What describes a course and its sessions alike: field and value of the domain, theme,
+    // objective, action, classification, framework and agreement.
+    void declareDescription(const std::array<std::pair<int, ValueRef>, 7>& codes,
+                            std::function<void()> autreConvention);
     // A theme brings its domain, and a domain that is not its own clears it.
     void lieThemeAuDomaine(int domaine, int theme);
     // After the record has changed.

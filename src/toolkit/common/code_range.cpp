@@ -103,18 +103,28 @@ Answer PlageDeCodes::saisit(FieldCall& call, bool premiere)
 }
 
 void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
-                   IntervalleCodes& intervalle, const FieldHandler& controle)
+                   IntervalleCodes& intervalle, const FieldHandler& controle,
+                   const std::function<QString(const QString& code)>& libelle)
 {
+    contexte.bind(nom + "DeLibelle", intervalle.libelleDe);
+    contexte.bind(nom + "ALibelle", intervalle.libelleA);
     contexte.bind(nom + "De", intervalle.de);
     contexte.bind(nom + "A", intervalle.a);
     for (const bool premiere : {true, false})
         contexte.onValidate(fonction + !premiere, [=, &intervalle](FieldCall& call) {
             const Answer answer = controle(call);
-            QString& autre = premiere ? intervalle.a : intervalle.de;
-            if (!accepts(answer) || call.value.text().isEmpty() || autre.isEmpty())
+            if (!accepts(answer))
                 return answer;
-            const Answer order = valideBorne(call, autre, premiere, textBefore);
-            return order == Answer::Yes ? answer : order;
+            QString& autre = premiere ? intervalle.a : intervalle.de;
+            const Answer order = call.value.text().isEmpty() || autre.isEmpty()
+                                     ? Answer::Yes
+                                     : valideBorne(call, autre, premiere, textBefore);
+            if (!accepts(order) || !libelle)
+                return order == Answer::Yes ? answer : order;
+            (premiere ? intervalle.libelleDe : intervalle.libelleA) = libelle(call.value.text());
+            if (order == Answer::YesRedisplay)
+                intervalle.libelleA = intervalle.libelleDe;
+            return Answer::YesRedisplay;
         });
 }
 

@@ -59,9 +59,11 @@ private:
     std::array<QString, 2> montres_; // their codes, without the blanks that justify them
 };
 
-// `controle` validates either bound.
+// `controle` validates either bound. With `libelle`, "stagesDeLibelle" and "stagesALibelle" show
+// what they mean.
 void declareBornes(ContexteEcran& contexte, const QString& nom, int fonction,
-                   IntervalleCodes& intervalle, const FieldHandler& controle);
+                   IntervalleCodes& intervalle, const FieldHandler& controle,
+                   const std::function<QString(const QString& code)>& libelle = {});
 
 // Validates one of two bounds of another kind, `autre` being the second one: the first pushes the
 // last, which may not precede it.

@@ -23,16 +23,26 @@ enum Table {
     CalculsEnvers = 334,
     NiveauxDeCompetence = 339,
     Appreciations = 340,
+    ClassementsEvenements = 5431,
 };
 constexpr int advancesInATable = 5;
 constexpr int eventTypeCount = 10;
 
 template <std::ranges::range Labels>
-void rename(Table table, int code, Labels&& labels, const QString& prefix = {})
+void rename(Table table, int code, Labels&& labels)
 {
-    ChargeTableCodes(table);
     for (const auto& label : labels)
-        FixeLibelleCodeTable(table, code++, prefix + label.text());
+        FixeLibelleCodeTable(table, code++, label.text());
+}
+
+// What the company gave no title keeps the table's own.
+void renameTitled(Table table, int code, const auto& titles, const QString& prefix = {})
+{
+    for (const auto& title : titles) {
+        if (!title.isBlank())
+            FixeLibelleCodeTable(table, code, prefix + title.text());
+        ++code;
+    }
 }
 
 void renameEventTypes()
@@ -40,7 +50,7 @@ void renameEventTypes()
     F_PARFOR_GHR_TST type;
     for (int indice = 1; indice <= eventTypeCount; ++indice) {
         if (Get_PARFOR(indice, type))
-            rename(TypesEvenement, indice + 1, std::array{type.TT_.SousType.Libelle});
+            renameTitled(TypesEvenement, indice + 1, std::array{type.TT_.SousType.Libelle});
     }
 }
 
@@ -77,6 +87,11 @@ void ActualiseLibellesSociete()
     if (!SocieteCourante)
         return;
     applyCompanyFormats();
+    // Afresh: the labels of another company go.
+    for (const Table table :
+         {Acomptes, Langues, Groupes, ModesDePaiement, TypesEvenement, Affectations,
+          CriteresAffectation, AutresAcomptes, CalculsEnvers, ClassementsEvenements})
+        ChargeTableCodes(table);
 
     const F_PAI& paie = parametresPaie();
     rename(ModesDePaiement, 1, paie.PP_ModePAiement);
@@ -89,9 +104,10 @@ void ActualiseLibellesSociete()
     PARFOR_LibellesCompetences();
 
     const auto& titres = SocieteCourante->DonneParforGHR().DonneTitresAffectations();
-    rename(Affectations, 4, titres);
-    rename(CriteresAffectation, 2, titres);
-    rename(CriteresAffectation, 6, titres, "N° ");
+    renameTitled(Affectations, 4, titres);
+    renameTitled(CriteresAffectation, 2, titres);
+    renameTitled(CriteresAffectation, 6, titres, "N° ");
+    renameTitled(ClassementsEvenements, 4, titres, "Par ");
     rename(CalculsEnvers, 1,
            paie.PP_CalculEnvers_.Modes |
                std::views::transform([](const auto& mode) { return mode.Intitule; }));

@@ -8,6 +8,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/event_run.h"
+#include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/recording.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -124,6 +125,21 @@ void updateCounter(ContexteEvaluation& contexte, const F_GHR& nature)
             CALCCST_FormateReel(0, DayDecimals, validated)));
 }
 
+F_GHRSAL eventOf(const ContexteEvaluation& contexte, const F_GHR& nature, const FWF_CONGE& demande)
+{
+    F_GHRSAL evenement;
+    donneLaNature(evenement, nature);
+    evenement.EV_PeriodeDebut = demande.CON_DateDebut;
+    evenement.EV_PeriodeFin = demande.CON_DateFin;
+    evenement.EV_DateValidite = GHR_ValiditeDuConge(contexte, demande);
+    evenement.EV_ApresMidi = demande.CON_ApresMidi;
+    evenement.EV_Matin = demande.CON_Matin;
+    evenement.EV_FlagsControl.set(int(SelectionEvenements::Marque255));
+    if (isEmptyNumber(nature.NE_NombreDefaut))
+        evenement.CT_Nombre = Operand::ofValue(demande.CON_NombreCorrige, Operand::Entered);
+    return evenement;
+}
+
 } // namespace
 
 bool congesEnLigne()
@@ -145,6 +161,33 @@ std::vector<FWF_CONGE> demandesDeConge(const File<FWF_CONGE>& demandes, const QS
     return found;
 }
 
+DayNumber GHR_ValiditeDuConge(const ContexteEvaluation& contexte, const FWF_CONGE& demande)
+{
+    return std::max(demande.CON_DateFin.get(), contexte.fiche->FP_Salaire_.DebutPeriodePaie.get());
+}
+
+double GHR_NombreADeverser(ContexteEvaluation& contexte, const FWF_CONGE& demande)
+{
+    const F_GHR* nature = contexte.donnees->nature(demande.NE_Code);
+    if (!nature)
+        return 0;
+    EVT_InitContexteEvaluation(contexte, demande.CON_DateFin,
+                               {demande.CON_DateDebut, demande.CON_DateFin});
+    const F_GHRSAL evenement = eventOf(contexte, *nature, demande);
+    const bool parJour = evenement.EV_NombreParJour != 0;
+    double nombre = 0;
+    for (DayNumber jour = parJour ? demande.CON_DateDebut : evenement.EV_DateValidite;
+         jour <= (parJour ? demande.CON_DateFin : evenement.EV_DateValidite);
+         jour = addDays(jour, 1)) {
+        F_VALEURSGHRSAL ligne;
+        ligne.VG_DateValidite = ligne.VG_DateValeur = jour;
+        const QScopedValueRollback seen(contexte.evenements.valorisation,
+                                        static_cast<const F_VALEURSGHRSAL*>(&ligne));
+        nombre += valeurPour(contexte, evenement, evenement.CT_Nombre);
+    }
+    return ArrondiDecimales(DayDecimals, nombre);
+}
+
 bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
 {
     const auto demandes = requestsOf(contexte);
@@ -157,17 +200,7 @@ bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin)
                                                        demande.NE_Code.text()));
             continue;
         }
-        F_GHRSAL evenement;
-        donneLaNature(evenement, *nature);
-        evenement.EV_PeriodeDebut = demande.CON_DateDebut;
-        evenement.EV_PeriodeFin = demande.CON_DateFin;
-        evenement.EV_DateValidite =
-            std::max(demande.CON_DateFin.get(), contexte.fiche->FP_Salaire_.DebutPeriodePaie.get());
-        evenement.EV_ApresMidi = demande.CON_ApresMidi;
-        evenement.EV_Matin = demande.CON_Matin;
-        evenement.EV_FlagsControl.set(int(SelectionEvenements::Marque255));
-        if (isEmptyNumber(nature->NE_NombreDefaut))
-            evenement.CT_Nombre = Operand::ofValue(demande.CON_NombreCorrige, Operand::Entered);
+        const F_GHRSAL evenement = eventOf(contexte, *nature, demande);
         if (!creeEvenementSaisi(contexte, evenement, false))
             return false;
 

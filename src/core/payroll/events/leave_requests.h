@@ -22,6 +22,11 @@ std::vector<FWF_CONGE> demandesDeConge(const File<FWF_CONGE>& demandes, const QS
 // exist is named and stays.
 bool GHR_DeverseConges(ContexteEvaluation& contexte, DayNumber fin);
 
+// The day that the event of a request will count from, and what it will count: the number of its
+// nature, for each day when that is its unit.
+DayNumber GHR_ValiditeDuConge(const ContexteEvaluation& contexte, const FWF_CONGE& demande);
+double GHR_NombreADeverser(ContexteEvaluation& contexte, const FWF_CONGE& demande);
+
 // Deletes the transferred requests.
 DayNumber GHR_DatePurgeDesConges();
 bool GHR_PurgeConges(ContexteEvaluation& contexte, DayNumber fin);

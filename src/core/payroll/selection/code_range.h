@@ -8,6 +8,8 @@ namespace ravo {
 struct IntervalleCodes {
     QString de;
     QString a;
+    QString libelleDe = {}; // shown beside them
+    QString libelleA = {};
     bool contient(const QString& code) const;
 };
 

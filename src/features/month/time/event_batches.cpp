@@ -16,6 +16,7 @@
 #include "features/month/time/leave_list.h"
 #include "features/month/time/time_batch_screen.h"
 #include "toolkit/launcher/report_screen.h"
+#include "toolkit/windows/screen_services.h"
 
 namespace ravo {
 
@@ -189,16 +190,27 @@ protected:
 
 class EcranDeversement : public EcranDesConges {
 public:
-    EcranDeversement() : EcranDesConges(CongesDeverses, EVT_PeriodeEnregistrement().fin, false)
+    explicit EcranDeversement(int etape)
+        : EcranDesConges(CongesDeverses, EVT_PeriodeEnregistrement().fin, false), etape_(etape)
     {
-        FIN_STD_DeclareCommande(commandeListe, [] {
-            LanceEditionParNumero(GenreEdition::DemandesDeConges);
-            return ScreenAnswer::Stay;
-        });
+        for (const auto& [commande, variante] :
+             {std::pair(Liste, TObjetConge::Liste), {Apercu, TObjetConge::Apercu}})
+            FIN_STD_DeclareCommande(commande, [variante = variante] {
+                LanceEditionParNumero(GenreEdition::DemandesDeConges, variante);
+                return ScreenAnswer::Stay;
+            });
+        for (const auto& [commande, pas] :
+             {std::pair(Commande::Suivante, 1), {Commande::Precedente, -1}})
+            FIN_STD_DeclareCommande(commande, [pas = pas, this] {
+                SUNT_ChangeEcranActif(etape_ += pas);
+                return ScreenAnswer::Stay;
+            });
     }
 
 private:
-    static constexpr int commandeListe = 234;
+    enum Commandes { Apercu = 233, Liste };
+
+    int etape_; // one of three screens: whom, what, and the transfer
 
     bool travaille(ContexteEvaluation& contexte) override
     {
@@ -242,9 +254,10 @@ private:
 
 } // namespace
 
-void GHR_DeverseLesConges()
+void GHR_DeverseLesConges(int etape)
 {
-    LanceEcranEdition<EcranDeversement>(DeversementDesConges, DeDeverserLesConges);
+    const int ecran = DeversementDesConges + etape;
+    LanceEcranEdition<EcranDeversement>(ecran, DeDeverserLesConges, ecran);
 }
 
 void GHR_PurgeLesConges()

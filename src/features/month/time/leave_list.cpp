@@ -3,12 +3,16 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/leave_requests.h"
+#include "core/payroll/events/period_rules.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 
 namespace {
 
 constexpr int champChoix = 821;
+constexpr int champEtats = 822;
 constexpr int aTempsPartiel = 2;
 
 } // namespace
@@ -17,6 +21,14 @@ constexpr int aTempsPartiel = 2;
 void TObjetConge::CreeEnvironnement()
 {
     TObjetEditionRien::CreeEnvironnement();
+    if (sousGenre == Apercu) {
+        lecture = LireSal::Fiche;
+        titre = programText(u"TPSAPC");
+        etats_ = Etats::ADeverser;
+        modePeriode = ModePeriode::Dates;
+        fixePeriode(EVT_PeriodeEnregistrement());
+        return;
+    }
     modePeriode = ModePeriode::Annee;
     CalculePeriodeParDefaut();
 }
@@ -31,8 +43,23 @@ void TObjetConge::EnregistreGestionnaires()
             selectionModifiee();
         return Answer::YesRedisplay;
     });
+    visibleIf(champEtats, [this] { return sousGenre != Apercu; });
+    bind("nombre", nombre_);
+    bind("validite", validite_);
+    bindComputed("reste", [this] { return sansBruit(demande_.CON_NombreCorrige - nombre_); });
+    bindComputed("aVerifier", [this] {
+        return QString(sansBruit(demande_.CON_NombreCorrige - nombre_) != 0 ? "X" : "");
+    });
+    bindComputed("aTempsPartiel",
+                 [this] { return QString(fiche->FP_DAS_.Cipdz == aTempsPartiel ? "X" : ""); });
     bindRecord(demande_, "demande");
     bindRecord(nature_, "nature");
+}
+
+Lancement TObjetConge::LanceImpression()
+{
+    masque = sousGenre == Apercu ? "CONGESAPERCU" : "DEMCONGES";
+    return TObjetEditionRien::LanceImpression();
 }
 
 std::vector<FWF_CONGE> TObjetConge::demandesDe(const F_SAL& candidat)
@@ -44,7 +71,8 @@ std::vector<FWF_CONGE> TObjetConge::demandesDe(const F_SAL& candidat)
             continue;
         for (const FWF_CONGE& demande :
              demandesDeConge(donnees_.file<FWF_CONGE>(), candidat.SA_Matricule, deversees, fin)) {
-            if (contient(periode(), demande.CON_DateFin))
+            // The transfer takes whatever is late too.
+            if (sousGenre == Apercu || contient(periode(), demande.CON_DateFin))
                 requests.push_back(demande);
         }
     }
@@ -75,6 +103,10 @@ bool TObjetConge::FicheSuivante(bool premiere)
     demande_ = demandes_[rang_];
     const F_GHR* nature = donnees_.nature(demande_.NE_Code);
     nature_ = nature ? *nature : F_GHR();
+    if (sousGenre == Apercu) {
+        nombre_ = GHR_NombreADeverser(evaluation(), demande_);
+        validite_ = GHR_ValiditeDuConge(evaluation(), demande_);
+    }
     return true;
 }
 

@@ -12,13 +12,17 @@ namespace GenreEdition {
 constexpr int DemandesDeConges = 54;
 }
 
+// Either the list of the requests, or what their transfer is going to count.
 class TObjetConge : public TObjetEditionRien {
 public:
+    enum Variante { Liste, Apercu };
+
     bool ValideEvenement(const F_SAL& candidat, bool force) override;
 
 protected:
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
+    Lancement LanceImpression() override;
     void AvantColonneSalarie(Colonne& colonne) override;
     bool FicheSuivante(bool premiere) override;
 
@@ -34,6 +38,8 @@ private:
     std::size_t rang_ = 0;
     FWF_CONGE demande_;
     F_GHR nature_;
+    double nombre_ = 0; // to be transferred
+    Day validite_;
     DonneesDePaie donnees_;
 };
 

@@ -49,7 +49,7 @@ void registerTimeBatches()
         {361, 1020, GHR_LancePlanning},
         {364, 1036, [] { GHR_LanceControleFeuilleTemps(ControleDuTemps::Planning); }},
         {383, 1098, GHR_LanceDesenregistrement, siEnregistrement(u"TPSDES")},
-        {507, 1541, GHR_DeverseLesConges, siCongesEnLigne(u"TPSC07")},
+        {507, 1541, [] { GHR_DeverseLesConges(); }, siCongesEnLigne(u"TPSC07")},
         {508, 6000, GHR_CompteLesConges, siCongesEnLigne(u"TPSC08")},
         {509, 6001, GHR_PurgeLesConges, siCongesEnLigne(u"TPSC09")},
     };
@@ -64,6 +64,8 @@ void registerTimeBatches()
     registerReport(510,
                    {GenreEdition::DemandesDeConges, 6002, 0, "DEMCONGES", fabriqueDe<TObjetConge>},
                    {Prealable::Societe}, siCongesEnLigne(u"TPSC10"));
+    for (const int etape : {1, 2})
+        declareScreenSample(1541 + etape, [etape] { GHR_DeverseLesConges(etape); });
     declareControlSamples();
     ControleSesEvenements = [](const F_SAL& salarie) {
         GHR_LanceControleFeuilleTemps(ControleDuTemps::Evenements, &salarie);

@@ -13,7 +13,7 @@ void GHR_LancePurge();
 void GHR_LanceHeuresSupplementaires();
 void GHR_LanceReposCompensateur();
 void GHR_LancePlanning();
-void GHR_DeverseLesConges();
+void GHR_DeverseLesConges(int etape = 0); // the first of its three screens
 void GHR_PurgeLesConges();
 void GHR_CompteLesConges();
 

@@ -51,6 +51,27 @@ TEST_F(EventReports, EachVariantListsItsEvents)
     EXPECT_EQ(groups.rows("0200").front()[2], "6,00");
 }
 
+TEST_F(EventReports, AnAssignmentIsOrderedByItsNumbers)
+{
+    int number = 12;
+    const auto events = openFile<F_GHRSAL>();
+    for (F_GHRSAL& event : records(events, 0)) {
+        event.SA_No_Salarie = 6;
+        event.GT_Affectation1 = "HALLES";
+        event.EV_NoAffectation1 = --number; // some of two digits, some of one
+        ASSERT_TRUE(written(SMODIFIER(events)));
+    }
+    const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
+    enum { NumeroAffectation1 = 5 };
+    std::vector<int> numbers;
+    for (const QStringList& row : sheet(Evenements, TObjetEvStd::ParAffectation,
+                                        {{"triSecondaire", NumeroAffectation1}}, january)
+                                      .rows("N° Chantier"))
+        numbers.push_back(row[0].toInt());
+    EXPECT_EQ(numbers.size(), 3);
+    EXPECT_TRUE(std::ranges::is_sorted(numbers));
+}
+
 TEST_F(EventReports, AbsencesAndOvertimeAddUpToWhatThePayslipsCount)
 {
     const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
@@ -85,7 +106,7 @@ QStringList totalOf(const Sheet& sheet, const QString& matricule)
 
 TEST_F(EventReports, WhatWasDoneStandsBesideThePlanning)
 {
-    enum { Planned = 5, Done, Difference };
+    enum { Planned = 6, Done, Difference };
     const Sheet feuille = sheet(FeuilleDeTemps);
     EXPECT_EQ(cents(totalOf(feuille, "0006")[Planned]), 14000);
     EXPECT_EQ(cents(totalOf(feuille, "0005")[Planned]), 11200);

@@ -8,6 +8,7 @@
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/code_tables.h"
+#include "core/runtime/text.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 
@@ -20,7 +21,9 @@ constexpr int champNature = 827;
 constexpr int cumulDeLaLettre = 224;
 constexpr int tableCivilites = 22;
 constexpr int tableVariantes = 5430;
+constexpr int tableTriSecondaire = 125;
 constexpr int messageDeuxNatures = 5405;
+constexpr int blocSousTitre = 27;
 
 QString codeOf(const F_GHR& nature)
 {
@@ -141,6 +144,13 @@ void TObjetEditionEvenements::EtapeAfficheFiche()
     nouvellePage |= rang_ > 0 && ligne_.page != lignes_[rang_ - 1].page;
 }
 
+void TObjetEditionEvenements::BlocsFicheVariante(Blocs& blocs)
+{
+    TObjetEditionRien::BlocsFicheVariante(blocs);
+    if (ligne_.sousTitre)
+        blocs.set(blocSousTitre);
+}
+
 QString TObjetEditionEvenements::libelleDeGroupe(const LigneEvenement& ligne) const
 {
     return ligne.nature ? ligne.nature->NE_Intitule.text() : QString();
@@ -193,6 +203,9 @@ void TObjetEvStd::EnregistreGestionnaires()
 {
     TObjetEditionEvenements::EnregistreGestionnaires();
     bind("tri", tri_);
+    bind("triSecondaire", triSecondaire_);
+    bindComputed("sousGroupe", [this] { return ligne_.sousGroupe; });
+    bindComputed("libelleSousGroupe", [this] { return libelleSousGroupe(); });
     bind("chaqueEvenement", detail_);
     bind("parNature", parNature_);
     bind("heuresDeRepos", heuresDeRepos_);
@@ -200,11 +213,13 @@ void TObjetEvStd::EnregistreGestionnaires()
     // Each variant has its own options.
     const auto only = [this](int champ, std::initializer_list<int> variantes) {
         const bool offered = std::ranges::count(variantes, sousGenre) != 0;
-        onField(champ, {.display = [offered](FieldCall&) {
-                    return offered ? Answer::Yes : Answer::Hidden;
-                }});
+        onField(
+            champ,
+            {.display = [offered](FieldCall&) { return offered ? Answer::Yes : Answer::Hidden; },
+             .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
     };
     only(831, {AuChoix});
+    visibleIf(835, [this] { return parAxe(); });
     only(832, {ParAffectation, AuChoix});
     only(833, {Absences, AbsencesPrevues});
     only(834, {Repos});
@@ -272,8 +287,8 @@ std::vector<F_GHRSAL> TObjetEvStd::evenementsDe(const F_SAL& salarie)
         evenementsFinissant(apart_.add<F_GHRSAL>(), salarie.SA_No_Salarie, periode());
     std::erase_if(events, [this](const F_GHRSAL& event) {
         const F_GHR* own = nature(event.NE_CodeNature);
-        const bool placed = tri_ < ParAxe || tri_ > DernierAxe ||
-                            !affectationDe(const_cast<F_GHRSAL&>(event), tri_ - ParAxe).isEmpty();
+        const bool placed =
+            !parAxe() || !affectationDe(const_cast<F_GHRSAL&>(event), tri_ - ParAxe).isEmpty();
         return estAnnule(event) || !own || natureExclue(*own) || !placed || !retient(event, *own);
     });
     return events;
@@ -281,11 +296,32 @@ std::vector<F_GHRSAL> TObjetEvStd::evenementsDe(const F_SAL& salarie)
 
 QString TObjetEvStd::groupeDe(const F_GHRSAL& evenement, const F_GHR& nature) const
 {
-    if (tri_ >= ParAxe && tri_ <= DernierAxe)
+    if (parAxe())
         return affectationDe(const_cast<F_GHRSAL&>(evenement), tri_ - ParAxe);
     if (tri_ == ParNatureEtDate)
         return nature.NE_Code;
     return tri_ == ParGroupe ? nature.GT_CodeRegroupement.text() : QString();
+}
+
+QString TObjetEvStd::sousGroupeDe(F_GHRSAL evenement) const
+{
+    if (!parAxe() || triSecondaire_ == Aucun)
+        return {};
+    if (triSecondaire_ < Numero)
+        return affectationDe(evenement, triSecondaire_ - AffectationSecondaire);
+    const int numero = numeroDAffectation(evenement, triSecondaire_ - Numero);
+    // Aligned, so that 9 comes before 10.
+    return numero == 0
+               ? QString()
+               : QString::number(numero).rightJustified(F_GHRSAL().GT_Affectation1.capacity);
+}
+
+QString TObjetEvStd::libelleSousGroupe() const
+{
+    if (triSecondaire_ >= Numero)
+        return LibelleCodeTable(tableTriSecondaire, triSecondaire_ + 1);
+    const auto entry = litTableTemps(triSecondaire_ - AffectationSecondaire, ligne_.sousGroupe);
+    return entry ? entry->GT_Intitule.text() : QString();
 }
 
 std::vector<LigneEvenement> TObjetEvStd::lignesDe(const F_SAL& salarie)
@@ -296,24 +332,27 @@ std::vector<LigneEvenement> TObjetEvStd::lignesDe(const F_SAL& salarie)
         lines.push_back({.nature = own,
                          .evenement = event,
                          .realise = valeurEvenement(event),
-                         .groupe = groupeDe(event, *own)});
+                         .groupe = groupeDe(event, *own),
+                         .sousGroupe = sousGroupeDe(event)});
     }
     const bool summed = tri_ <= ParGroupe || !detail_;
     if (tri_ == ParEvenement)
         return lines;
     std::ranges::stable_sort(lines, {}, [summed](const LigneEvenement& line) {
-        return std::pair(line.groupe, summed ? codeOf(*line.nature) : QString());
+        return std::tuple(line.groupe, line.sousGroupe, summed ? codeOf(*line.nature) : QString());
     });
-    if (!summed)
-        return lines;
-    std::vector<LigneEvenement> sums;
+    std::vector<LigneEvenement> kept;
     for (const LigneEvenement& line : lines) {
-        if (sums.empty() || sums.back().groupe != line.groupe || sums.back().nature != line.nature)
-            sums.push_back(line);
-        else
-            sums.back().realise = sansBruit(sums.back().realise + line.realise);
+        const bool follows = !kept.empty() && kept.back().groupe == line.groupe &&
+                             kept.back().sousGroupe == line.sousGroupe;
+        if (summed && follows && kept.back().nature == line.nature) {
+            kept.back().realise = sansBruit(kept.back().realise + line.realise);
+            continue;
+        }
+        kept.push_back(line);
+        kept.back().sousTitre = !follows && !isBlank(line.sousGroupe);
     }
-    return sums;
+    return kept;
 }
 
 QString TObjetEvStd::libelleDeGroupe(const LigneEvenement& ligne) const

@@ -17,9 +17,11 @@ struct LigneEvenement {
     F_GHRSAL evenement = {}; // the one that it prints, or the first of those that it sums
     double realise = 0;
     double prevu = 0;
-    double comparee = 0; // of the nature that it is set beside
-    QString groupe = {}; // the lines of a group follow each other, and then its totals
-    int page = 1;        // a line of another page starts one
+    double comparee = 0;     // of the nature that it is set beside
+    QString groupe = {};     // the lines of a group follow each other, and then its totals
+    int page = 1;            // a line of another page starts one
+    QString sousGroupe = {}; // within its group
+    bool sousTitre = false;  // the first of its sub-group
     std::array<double, 7> autres = {}; // of other natures, side by side
 };
 
@@ -36,6 +38,7 @@ protected:
     void AvantColonneSalarie(Colonne& colonne) override;
     bool FicheSuivante(bool premiere) override;
     void EtapeAfficheFiche() override;
+    void BlocsFicheVariante(Blocs& blocs) override;
     double ValeurCumul(const CelluleEdition& cellule) override;
     double ValeurRubriqueLigne(const CelluleEdition& cellule) override;
     double ValeurRubrique(const CelluleEdition& cellule) override;
@@ -109,7 +112,15 @@ protected:
     bool heuresDeRepos_ = false;
 
 private:
+    // The second order, within an assignment: another one, or the number typed with one.
+    enum TriSecondaire : Byte { Aucun, AffectationSecondaire, Numero = 5 };
+
+    bool parAxe() const { return tri_ >= ParAxe && tri_ <= DernierAxe; }
     QString groupeDe(const F_GHRSAL& evenement, const F_GHR& nature) const;
+    QString sousGroupeDe(F_GHRSAL evenement) const;
+    QString libelleSousGroupe() const;
+
+    Byte triSecondaire_ = Aucun;
 };
 
 // A letter to each employee, with what he took of two natures.

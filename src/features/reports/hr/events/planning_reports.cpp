@@ -67,6 +67,11 @@ void TObjetEditionEvt::EnregistreGestionnaires()
     };
     bindComputed("heureDebut", [=] { return time(&F_GHRSAL::EV_HeureDebut); });
     bindComputed("heureFin", [=] { return time(&F_GHRSAL::EV_HeureFin); });
+    bindComputed("duree", [this] {
+        constexpr int day = 24 * 60;
+        const int minutes = ligne_.evenement.EV_HeureFin - ligne_.evenement.EV_HeureDebut;
+        return (minutes < 0 ? minutes + day : minutes) / 60.0; // it may end the next day
+    });
     for (std::size_t rank = 0; rank < ligne_.autres.size(); ++rank) {
         bind(QString("autre%1").arg(rank + 1), ligne_.autres[rank]);
         bindComputed(QString("titreAutre%1").arg(rank + 1), [this, rank] {

@@ -327,6 +327,14 @@ std::vector<R> fichesDe(const ShortString<10>& matricule)
     return siennes;
 }
 
+// Languages, diplomas and licences have sections of their own.
+bool estUneSimpleCompetence(const ShortString<10>& code)
+{
+    const auto codes = openFile<F_TABGCC>();
+    PrepareCleTableCompetences(*codes, 0, code);
+    return found(SCHERCHER(codes, 1)) && codes->TCC_TypeCompetence == GenreDeCompetence::Simple;
+}
+
 QString competence(const ShortString<10>& code)
 {
     return libelleCode(NatureCode::Competence, code);
@@ -411,10 +419,13 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
     ajouteRubrique(FormationsSuivies, lignes);
 
     lignes.clear();
-    for (const F_DESCOMP& ligne : competencesEnregistrees({.code = matricule.text()}))
+    for (const F_DESCOMP& ligne : competencesEnregistrees({.code = matricule.text()})) {
+        if (!estUneSimpleCompetence(ligne.CCC_Code))
+            continue;
         lignes.push_back({.intitule = competence(ligne.CCC_Code),
                           .precision = ligne.CCC_Commentaire,
                           .debut = ligne.CCC_Date});
+    }
     ajouteRubrique(Competences, lignes);
 
     lignes.clear();

@@ -18,7 +18,7 @@ namespace {
 using namespace TypeTableGRH;
 
 enum Commande { ExclureStatuts = 233 };
-enum Champ { PremierIntervalle = 841, Option = 871 };
+enum Champ { PremierIntervalle = 841, Option = 871, PremiereBorne };
 enum Bloc { Souhait = 1, CoutDuStage, Statut, Entretien, Total };
 
 // All the statuses of a wish, the earliest first.
@@ -74,12 +74,16 @@ void TObjetSouhaits::EnregistreGestionnaires()
         {"financements", NatureCode::CodeTableGRH, TypeFinancement}};
     for (std::size_t i = 0; i < codes_.size(); ++i) {
         const auto& [nom, nature, type] = intervalles[i];
-        declareBornes(*this, nom, PremierIntervalle + 2 * int(i), codes_[i],
-                      [=, nature = nature, type = type](FieldCall& call) {
-                          if (call.changed() || call.zoom())
-                              change();
-                          return controleCodeDeFormation(call, nature, type);
-                      });
+        declareBornes(
+            *this, nom, PremierIntervalle + 2 * int(i), codes_[i],
+            [=, nature = nature, type = type](FieldCall& call) {
+                if (call.changed() || call.zoom())
+                    change();
+                return controleCodeDeFormation(call, nature, type);
+            },
+            [=, nature = nature, type = type](const QString& code) {
+                return libelleDeFormation(nature, code, type);
+            });
     }
     bind("premierePriorite", premierePriorite_);
     bind("dernierePriorite", dernierePriorite_);
@@ -99,6 +103,29 @@ void TObjetSouhaits::EnregistreGestionnaires()
             change();
         return Answer::Yes;
     });
+    const auto borne = [=, this](int champ, ValueRef autre, bool premiere, bool ouverte) {
+        onField(champ, {.display =
+                            [this](FieldCall&) {
+                                suitLaPeriode();
+                                return Answer::Yes;
+                            },
+                        .validate =
+                            [=](FieldCall& call) {
+                                if (call.changed())
+                                    change();
+                                // No day is no bound.
+                                if (ouverte && (call.value.integer() == 0 || autre.integer() == 0))
+                                    return Answer::Yes;
+                                return valideBorne(call, autre, premiere,
+                                                   ouverte ? dateBefore : numberBefore);
+                            }});
+    };
+    borne(PremiereBorne, dernierePriorite_, true, false);
+    borne(PremiereBorne + 1, premierePriorite_, false, false);
+    borne(PremiereBorne + 2, affectationAu_, true, true);
+    borne(PremiereBorne + 3, affectationDu_, false, true);
+    borne(PremiereBorne + 4, delaiAu_, true, true);
+    borne(PremiereBorne + 5, delaiDu_, false, true);
 
     bindRecord(ligne_.souhait);
     bindRecord(ligne_.statut);
@@ -129,8 +156,20 @@ bool TObjetSouhaits::EvenementCommande(int commande)
     return true;
 }
 
+// The statuses are those assigned in the period of the report, until other days are typed.
+void TObjetSouhaits::suitLaPeriode()
+{
+    const Periode actuelle = periode();
+    if (affectationDu_ == suivie_.debut && affectationAu_ == suivie_.fin) {
+        affectationDu_ = actuelle.debut;
+        affectationAu_ = actuelle.fin;
+        suivie_ = actuelle;
+    }
+}
+
 Lancement TObjetSouhaits::LanceImpression()
 {
+    suitLaPeriode();
     if (TObjetEditionCalculee::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
     if (export_)
@@ -146,6 +185,9 @@ bool TObjetSouhaits::garde(const F_SOUHAIT& souhait) const
     const std::vector<F_SOUHAITHISTOSTATUTS> statuts = statutsDe(souhait);
     const F_SOUHAITHISTOSTATUTS dernier =
         statuts.empty() ? F_SOUHAITHISTOSTATUTS() : statuts.back();
+    // Days that were not typed leave out no wish that waits for its first status.
+    const bool sansStatut =
+        statuts.empty() && affectationDu_ == suivie_.debut && affectationAu_ == suivie_.fin;
     const std::array siens{souhait.ST_Stage,
                            souhait.TG_ThemeSouhait,
                            souhait.TG_DomaineSouhait,
@@ -160,7 +202,7 @@ bool TObjetSouhaits::garde(const F_SOUHAIT& souhait) const
     }
     if (!(participationDe(souhait).SA_Matricule.isBlank() ? sansParticipation_
                                                           : avecParticipation_) ||
-        !entre(dernier.SHS_DateAffectation, affectationDu_, affectationAu_) ||
+        !(sansStatut || entre(dernier.SHS_DateAffectation, affectationDu_, affectationAu_)) ||
         !entre(dernier.SHS_DateFinDelai, delaiDu_, delaiAu_))
         return false;
     const F_TABGRH statut = codeGRH(StatutSouhait, dernier.SHS_CodeStatut);

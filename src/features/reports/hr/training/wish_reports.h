@@ -34,6 +34,7 @@ private:
         int nombre = 0;
     };
 
+    void suitLaPeriode();
     std::vector<F_SOUHAIT> souhaitsDe(const F_SAL& candidat) const;
     bool garde(const F_SOUHAIT& souhait) const;
     Ligne ligneDe(const F_SOUHAIT& souhait, const F_SAL& candidat) const;
@@ -45,6 +46,7 @@ private:
     std::array<bool, 3> types_{true, true, true};
     bool avecParticipation_ = true;
     bool sansParticipation_ = true;
+    Periode suivie_; // the one that the assignment days were taken from
     Day affectationDu_, affectationAu_, delaiDu_, delaiAu_;
     bool avecCouts_ = false;
     bool avecHistorique_ = false;
