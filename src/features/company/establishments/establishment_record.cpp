@@ -15,10 +15,12 @@ namespace ravo {
 namespace {
 
 constexpr int groupe = 200;
+constexpr int premierCodeDadsu = 3; // in that group: the routing, then the two sort codes
 enum Champ {
     Horaire = 10,
     Convention = 30,
     MoisDeCloture = 36,
+    CodeDadsu = 37,
     Taux = 116,
     Caisse = 200,
     Medecine = 219,
@@ -45,6 +47,9 @@ public:
             fiche.ET_ClotureConges[0] = mois == 0 ? moisClotureNonDefini : mois;
             return Answer::Yes;
         });
+        for (std::size_t rang = 0; rang < codesDadsu_.size(); ++rang)
+            bind(groupe, premierCodeDadsu + int(rang), codesDadsu_[rang]);
+        onValidate(CodeDadsu, [this](FieldCall& call) { return takeDadsuCode(call); });
         onValidate(Horaire,
                    [](FieldCall& call) { return controleCode(call, NatureCode::Constante); });
         onValidate(Taux, upTo(wholePercentage));
@@ -72,6 +77,26 @@ private:
         const int mois = fiche.ET_ClotureConges[0];
         moisDeCloture_ = mois >= moisClotureNonDefini ? 0 : mois;
         siret_ = siret();
+        std::ranges::transform(rangsDadsu(), codesDadsu_.begin(),
+                               [](const auto* rang) { return rang->text().toInt() + 1; });
+    }
+
+    // The record keeps ranks from 0; the user types the codes that the declaration has.
+    std::array<ShortString<2>*, 3> rangsDadsu()
+    {
+        return {&fiche.ET_DADSURoutage, &fiche.ET_DADSUTri1, &fiche.ET_DADSUTri2};
+    }
+
+    Answer takeDadsuCode(FieldCall& call)
+    {
+        constexpr int highest = 99;
+        const Answer answer = upTo(highest)(call);
+        if (answer == Answer::Yes && call.changed()) {
+            call.value.setNumber(std::max(1, int(call.value.integer())));
+            *rangsDadsu().at(call.field.CodeChamp - premierCodeDadsu) =
+                QString("%1").arg(call.value.integer() - 1, 2, 10, QChar('0'));
+        }
+        return answer;
     }
 
     QString siret() const { return fiche.ET_SIREN.text() + fiche.ET_NIC.text(); }
@@ -97,6 +122,7 @@ private:
     QString convention_;
     QString siret_;
     int moisDeCloture_ = 0; // 0 for the company's
+    std::array<int, 3> codesDadsu_{};
 };
 
 } // namespace

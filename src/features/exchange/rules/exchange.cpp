@@ -299,7 +299,7 @@ private:
              horaire == 0 ? QString() : Exter_FormateNombre(horaire, 2)},
             {"SECTION_DEROG_PRUDHOMALE", e.ET_SectionDerogatoire == 0
                                              ? QString()
-                                             : Exter_CodeTable(15, e.ET_SectionDerogatoire)},
+                                             : Exter_CodeTable(443, e.ET_SectionDerogatoire)},
             {"SECTION_PRUDHOMALE", Exter_CodeTable(15, e.ET_SectionPrincipale)}};
         lignes_.ecrit(InfosEtablissement);
         for (const auto& [nom, valeur] : infos) {

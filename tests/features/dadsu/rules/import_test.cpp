@@ -51,6 +51,8 @@ TEST_F(DeclarationImport, GivesItsSitesAndEmployeesOnce)
     EXPECT_EQ(sophie.FP_InfosDADSU_.CaractActivite, 1) << "part time";
     EXPECT_NEAR(sophie.FP_DadsCRC_.DureeNombre.value(), 121.33, 0.02);
     EXPECT_NE(staff.at("0013").FP_Etab_.Code, staff.at("0001").FP_Etab_.Code);
+    EXPECT_EQ(parametresSociete().PS_Siret, "99912345800013");
+    EXPECT_TRUE(first.rapport.join('\n').contains("n'existe pas : 3222")) << "its agreement";
 
     const ImportDADSU second = importeDADSU("dadsu.txt");
     EXPECT_EQ(second.salaries, 0);

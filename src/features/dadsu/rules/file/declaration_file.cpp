@@ -146,11 +146,14 @@ private:
     void checkPeriod(const F_TDU_PERIODE& period)
     {
         const QString from = FormateDate(period.Debut);
-        if (period.Fin < period.Debut || (lastEnd_ != 0 && period.Debut <= lastEnd_))
-            add({},
-                QString("La période du %1 chevauche la précédente, ou finit avant de commencer.")
-                    .arg(from));
-        lastEnd_ = period.Fin;
+        // What was paid after he had left takes no time.
+        if (period.MotifDebut != "095") {
+            if (period.Fin < period.Debut || (lastEnd_ != 0 && period.Debut <= lastEnd_))
+                add({}, QString("La période du %1 chevauche la précédente, ou finit avant de "
+                                "commencer.")
+                            .arg(from));
+            lastEnd_ = period.Fin;
+        }
         if (period.RisqueAT == "99999")
             add({}, QString("Période du %1 : le taux d'accident du travail manque. Choisissez-le "
                             "dans la fiche du salarié, et saisissez-le dans l'établissement.")

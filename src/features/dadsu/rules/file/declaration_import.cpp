@@ -114,10 +114,10 @@ private:
     }
 };
 
-// A rank counts from 0 where the file's code counts from `first`.
-QString rankOf(const QString& code, int first = 1)
+// A rank counts from 0 where the file's code counts from 1.
+QString rankOf(const QString& code)
 {
-    return QString("%1").arg(code.toInt() - first, 2, 10, QChar('0'));
+    return QString("%1").arg(std::max(code.toInt() - 1, 0), 2, 10, QChar('0'));
 }
 
 class Import {
@@ -347,7 +347,7 @@ private:
             return;
         QString value = rubric.value;
         if (rubric.id.startsWith("S20.G01.00.017") || rubric.id == "S80.G01.00.007.001")
-            value = rankOf(value, value.toInt() > 30 ? 31 : 1);
+            value = rankOf(value);
         else if (rubric.id == "S80.G01.00.005")
             value = value == "01" ? "0" : "1";
         else if (rule->Type == TypeZone::Booleen)
@@ -363,7 +363,7 @@ private:
         if (!rule)
             return;
         static const std::set<QString> ranks = {"S30.G01.00.007", "S41.G01.00.008.002",
-                                                "S41.G01.00.012.002"};
+                                                "S41.G01.00.009", "S41.G01.00.012.002"};
         QString value = rubric.value;
         if (rule->NumeroTable != 0)
             value = rankIn(rule->NumeroTable, value);
@@ -404,6 +404,9 @@ private:
             return true;
         if (id.startsWith("S41.G01.00.060."))
             fiche.FP_Etab_.LieuDifferent = 1;
+        // A scheme for each risk, in place of one for them all.
+        if (id >= "S41.G01.00.018.002" && id <= "S41.G01.00.018.005")
+            fiche.FP_AutresDADSU_.EnRegBaseOblig = 0;
         if (id == "S30.G01.00.001") {
             fiche.FP_Secu_.Numero = value.endsWith("999999999999") ? QString() : value;
         } else if (id == "S41.G01.00.005") {
