@@ -14,6 +14,7 @@ namespace ravo::test {
 namespace {
 
 using ::testing::AllOf;
+using ::testing::ElementsAre;
 using ::testing::SizeIs;
 
 class AnnualDeclarationScreens : public ProgramTest {
@@ -132,16 +133,25 @@ TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)
     EXPECT_THAT(user.rows(), SizeIs(0));
 }
 
-TEST_F(AnnualDeclarationScreens, OfFeesAloneOpenOnTheFees)
+TEST_F(AnnualDeclarationScreens, OfFeesAloneOpenOnThoseOfTheChosenSites)
 {
     user.command("Préparer");
     user.choose("Nature", "12 - Honoraires seuls");
+    user.click("Critères");
+    user.choose("Autre critère", "Établissement");
+    user.click("Ajouter");
+    user.selectRow("Établissement");
+    user.press(Qt::Key_Tab);
+    user.type("1"); // the last one
+    user.press(Qt::Key_Return);
+    user.click("OK");
+    EXPECT_EQ(user.text("Établissements déclarés"), "1 sur 2");
     user.click("Lancer");
     acceptBox();
     user.selectRow("12 - Honoraires seuls");
     user.press(Qt::Key_Return);
     EXPECT_EQ(user.screenNumber(), 6800);
-    EXPECT_THAT(user.rows(), SizeIs(2)) << "beneficiaries";
+    EXPECT_THAT(user.rows(), ElementsAre("Cabinet BRÉRON Conseil"));
 }
 
 TEST_F(AnnualDeclarationScreens, OfAMonthAreFilteredByYearAndMonth)

@@ -35,6 +35,7 @@ enum Message {
     AucunSite = 6814,
     AnneePassee = 6815,
     Completee = 6817,
+    AucunSiteNeant = 6818,
 };
 enum Champ {
     Nature = 101,
@@ -44,6 +45,7 @@ enum Champ {
     Debut = 108,
     Annee = 109,
     Fin = 111,
+    Sites = 112,
 };
 enum Table { Natures = 399, Mois = 401, Periodes = 509 };
 enum PeriodeDeclaree : Byte { Trimestre = 0, EnCours = 1, Precedente = 2 };
@@ -86,7 +88,6 @@ public:
         declareFields();
         FIN_STD_DeclareCommande(commandeEtablissements, [this] {
             ETA_L_ChoisitEtablissement(exclus_, true);
-            countSites();
             return ScreenAnswer::Redisplay;
         });
         lanceSansSalarie = true;
@@ -116,7 +117,6 @@ private:
             if (!site.ET_DADSUEtaADeclarer)
                 exclus_.add(site.NoEnreg);
         }
-        countSites();
         setPeriod();
     }
 
@@ -126,12 +126,6 @@ private:
     }
 
     static int countOfSites() { return SFINFO(openFile<F_ETA>()).used; }
-
-    void countSites()
-    {
-        const int total = countOfSites();
-        sites_ = QString("%1 sur %2").arg(total - exclus_.count()).arg(total);
-    }
 
     void setPeriod()
     {
@@ -234,6 +228,11 @@ private:
                      nomEtablissement_ = nameOfSite(call.value.text());
                      return accepts(answer) ? Answer::YesRedisplay : answer;
                  }});
+        onField(Sites, {.display = [this](FieldCall&) {
+                    const int total = countOfSites();
+                    sites_ = QString("%1 sur %2").arg(total - excludedSites().count()).arg(total);
+                    return Answer::Yes;
+                }});
         enabledIf(Emetteur, [] { return !parametresSociete().PS_Emet.NomRaisonSociale.isBlank(); });
         // Only provident funds and insurers are declared to by the quarter.
         onField(Annee, {.display =
@@ -257,6 +256,7 @@ private:
                         .validate =
                             [this](FieldCall& call) {
                                 startOn(typedDate(call));
+                                call.value.setNumber(p_.debut);
                                 return Answer::YesRedisplay;
                             }});
         onValidate(Fin, [this](FieldCall& call) {
@@ -312,7 +312,8 @@ private:
             return false;
         }
         if (excludedSites().count() == countOfSites()) {
-            MAIN_AfficheMessage(Boite::Information, AucunSite);
+            MAIN_AfficheMessage(Boite::Information,
+                                p_.sousType == neant ? AucunSiteNeant : AucunSite);
             return false;
         }
         return p_.typePeriode != Precedente || compteRenduSeul_ ||
