@@ -439,6 +439,20 @@ TEST_F(OldValues, AReplacedStepThatFailsIsNamedAndNothingIsStamped)
     EXPECT_EQ(upgrade(), ResultatMiseAJour::Faite) << journal.toStdString();
 }
 
+TEST_F(OldValues, StayWhenTheUserStopsAndNothingIsCalledAFailure)
+{
+    struct : RecordedInteraction {
+        bool showProgress(const QString&, int done, int) override { return done < 3; }
+    } hurried;
+    stampCompany("2.03  ");
+    EXPECT_EQ(upgrade(), ResultatMiseAJour::Refusee);
+    EXPECT_THAT(hurried.errors, ::testing::IsEmpty());
+    EXPECT_THAT(hurried.messageNumbers(), ElementsAre(8406));
+    EXPECT_TRUE(journal.isEmpty());
+    reopen();
+    EXPECT_EQ(parametresSociete().PS_NoVersion.text().trimmed(), "2.03");
+}
+
 TEST_F(OldValues, ANewerCompanyIsRefused)
 {
     stampCompany("2.10  ");

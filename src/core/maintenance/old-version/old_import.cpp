@@ -22,7 +22,7 @@
 namespace ravo {
 namespace {
 
-enum Message { Reprise = 8410, Incomplete = 8411, Echouee = 8412 };
+enum Message { Reprise = 8410, Incomplete, Echouee, Arretee };
 
 IdentiteAncienne identiteDesFichiers(const SocieteAncienne& societe)
 {
@@ -164,11 +164,9 @@ bool MOULV3_ImporteAncienneVersion(const SocieteAncienne& societe, FormatAncien 
     if (!reprise && !supprimeSociete(path))
         bip_erreur();
     const QString journal = fileNameOf(journalMiseAJour().ecris(path, identite.raison));
-    MAIN_AfficheMessage(Boite::Information,
-                        !reprise            ? Echouee
-                        : journal.isEmpty() ? Reprise
-                                            : Incomplete,
-                        journal);
+    const Message issue =
+        journal.isEmpty() ? (reprise ? Reprise : Arretee) : (reprise ? Incomplete : Echouee);
+    MAIN_AfficheMessage(Boite::Information, issue, journal);
     return reprise;
 }
 

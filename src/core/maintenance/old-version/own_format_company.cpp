@@ -81,7 +81,7 @@ public:
         Progress progress(LibelleCodeC(libelleReprise), int(std::size(fichiers)));
         for (const Fichier& fichier : fichiers) {
             if (!progress.step())
-                return journalMiseAJour().echoue("Arrêtée par l'utilisateur");
+                return journalMiseAJour().arrete();
             if (!copie(fichier))
                 return false;
             if (version_ == 0)

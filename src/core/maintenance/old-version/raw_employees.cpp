@@ -100,7 +100,7 @@ public:
         Progress progress(LibelleCodeC(libelleReprise), int(ordre.size()));
         for (const int i : ordre) {
             if (!progress.step())
-                return journalMiseAJour().echoue("Arrêtée par l'utilisateur");
+                return journalMiseAJour().arrete();
             if (!copieUn(i))
                 return false;
         }

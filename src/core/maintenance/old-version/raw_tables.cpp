@@ -160,8 +160,10 @@ bool poseOptions(const ImportBrut& import)
         constante.CT_Operande2 &= ~1;
         constante.CT_Operande2 |= import.entete.zone.octet(option->second) != 0;
     });
-    for (const auto& [cumul, octet] : absentes)
-        journalMiseAJour().note(QString("Option du cumul %1 non reprise").arg(cumul));
+    for (const auto& [cumul, octet] : absentes) {
+        if (import.entete.zone.octet(octet) != 0)
+            journalMiseAJour().note(QString("Option du cumul %1 non reprise").arg(cumul));
+    }
     return posees;
 }
 

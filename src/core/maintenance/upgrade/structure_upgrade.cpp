@@ -41,6 +41,7 @@ enum Message {
     TropAncienne = 8403,
     FaiteSurServeur = 8404,
     IncompleteSurServeur = 8405,
+    Arretee = 8406,
 };
 
 using Steps = std::map<int, std::function<bool()>>;
@@ -127,9 +128,11 @@ public:
                              (version == to_ && !VER_X_ReportePlan(*standard))))
                 return false;
             SocieteCourante->ChargeParametres();
+            if (!progress.step()) {
+                failed_ = 0;
+                return journalMiseAJour().arrete();
+            }
             failed_ = version;
-            if (!progress.step())
-                return journalMiseAJour().echoue("Arrêtée par l'utilisateur");
             if (!runVersion(version, step))
                 return false;
         }
@@ -184,15 +187,15 @@ bool upgradeCompany(int from, int to)
     const QString before = litIdentiteStockee().version;
     MiseAJour run(from, to);
     const bool done = run.run();
-    if (!done) {
-        if (run.failed())
-            MessageAvecTrace(QString("%1 : 0.%2").arg("VER_XKQ").arg(run.failed()));
+    if (run.failed()) {
+        MessageAvecTrace(QString("%1 : 0.%2").arg("VER_XKQ").arg(run.failed()));
         noteErreurServeur();
     }
     const QString journal = journalMiseAJour().ecris(path, before);
     const bool served = GSOC_ModeSQL();
     if (!done)
-        MAIN_AfficheMessage(Boite::Information, Echouee, fileNameOf(journal));
+        MAIN_AfficheMessage(Boite::Information, journal.isEmpty() ? Arretee : Echouee,
+                            fileNameOf(journal));
     else
         MAIN_AfficheMessage(Boite::Information,
                             journal.isEmpty() ? (served ? FaiteSurServeur : Faite)

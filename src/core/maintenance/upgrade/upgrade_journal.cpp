@@ -22,6 +22,12 @@ bool JournalMiseAJour::refuse(const RecordFile& file)
                       .arg(file.recordNumber()));
 }
 
+bool JournalMiseAJour::arrete()
+{
+    lines_.clear();
+    return false;
+}
+
 QString JournalMiseAJour::ecris(const QString& base, const QString& version) const
 {
     const QString path = withoutExtension(base) + "_MAJ" + VersionBase.toString() + ".TXT";

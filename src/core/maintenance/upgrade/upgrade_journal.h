@@ -16,6 +16,8 @@ public:
     bool echoue(const QString& line);
     // The same for a record that the file refuses.
     bool refuse(const RecordFile& file);
+    // The user asked to stop: nothing is to be explained. Answers false.
+    bool arrete();
 
     bool isEmpty() const { return lines_.isEmpty(); }
     const QStringList& lines() const { return lines_; }

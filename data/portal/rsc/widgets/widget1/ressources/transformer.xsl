@@ -22,7 +22,9 @@
 <xsl:template name="lignes">
 <table width="100%" cellpadding="3">
 <xsl:for-each select="ROW[position() &lt;= /ROOT/NB_ELEMENTS]"><tr>
-<xsl:for-each select="COLUMN"><td><xsl:apply-templates select="."/></td></xsl:for-each>
+<xsl:for-each select="COLUMN"><td>
+<xsl:if test="translate(., '0123456789,&#160;', '') = ''"><xsl:attribute name="align">right</xsl:attribute></xsl:if>
+<xsl:apply-templates select="."/></td></xsl:for-each>
 </tr></xsl:for-each>
 </table>
 </xsl:template>
