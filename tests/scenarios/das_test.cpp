@@ -106,6 +106,14 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     EXPECT_TRUE(file.contains("AUBRY"));
     EXPECT_EQ(parametresSociete().PS_Effectif3112, 19);
 
+    user.click("Fichier complet");
+    user.click("Ajouter au fichier d'une autre société");
+    user.click("OK");
+    user.click("Fermer");
+    QFile both(productPath("DAS.TXT"));
+    ASSERT_TRUE(both.open(QIODevice::ReadOnly));
+    EXPECT_THAT(recordsOf(both.readAll(), "010"), SizeIs(2));
+
     const QByteArray total = recordsOf(file, "310").value(0);
     const QString gross = shown(total, 40, 12);
     const QString csg = shown(total, 340, 12);

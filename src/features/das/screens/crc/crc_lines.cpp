@@ -38,6 +38,7 @@ enum Message {
     CaisseDisparue = 6617
 };
 constexpr int recalcul = 207;
+constexpr int suppression = 2220; // no fund's record is open meanwhile
 
 // The entries of F_CRC0 that say when lines were last changed by hand.
 enum Correction { DesSalaries = 2, DesEtablissements = 3 };
@@ -211,7 +212,7 @@ public:
         FSS_L_DeclareRecherche(ligne_->SA_Matricule, ligne_->SA_NomPatronymique);
         bind("heure", heure_);
         const auto ouvre = [](ModeFiche mode) {
-            ouvreFiche<LigneSalarie>(FicheSalarie, OptionsFiche{.mode = mode});
+            corrigeFiche<LigneSalarie>(FicheSalarie, OptionsFiche{.mode = mode});
         };
         onListCommand(Commande::Modifier, [this, ouvre] {
             if (aSaCaisse())
@@ -223,7 +224,9 @@ public:
                 ouvre(ModeFiche::Copy);
         });
         onListCommand(Commande::Supprimer, [this] {
-            FSS_S_OuvreFiche(*this, ligne_, {.designation = ligne_->SA_NomPatronymique});
+            FSS_S_OuvreFiche(*this, ligne_,
+                             {.reserve = [] { return ReserveTraitement(suppression); },
+                              .designation = ligne_->SA_NomPatronymique});
         });
         onListCommand(SupprimeCaisse, [this] { supprimeCaisse(SupprimerLignes); });
         onListCommand(ParEtablissement, Needs::Nothing, [this] {
@@ -323,10 +326,11 @@ struct ListeLignesEtablissements : ContexteListe {
         FSS_L_DeclareRecherche(ligne->ET_CodeEtab, ligne->RE_RaisonSocial);
         bind("heure", heure);
         onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<LigneEtablissement>(FicheSite, OptionsFiche{}); });
+                      [] { corrigeFiche<LigneEtablissement>(FicheSite, OptionsFiche{}); });
         onListCommand(Commande::Supprimer, [this] {
             FSS_S_OuvreFiche(*this, ligne,
                              {.test = [this] { return !aDesSalaries(); },
+                              .reserve = [] { return ReserveTraitement(suppression); },
                               .designation = ligne->RE_RaisonSocial,
                               .testFirst = true});
         });

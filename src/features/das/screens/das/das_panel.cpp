@@ -302,7 +302,16 @@ void BDAS_G_Transfert(bool blocsCourts)
 
 void LDAS_G_OuvrePanneau()
 {
-    OuvreEcran(Panneau, std::make_shared<EcranPanneau>());
+    std::shared_ptr<EcranPanneau> panneau;
+    {
+        // Another workstation may be creating the parameters.
+        constexpr int parametres = 2011;
+        const Reservation reservation = ReserveFonction(parametres);
+        if (!reservation)
+            return;
+        panneau = std::make_shared<EcranPanneau>();
+    }
+    OuvreEcran(Panneau, panneau);
 }
 
 void declareDasRecordSamples();

@@ -284,10 +284,10 @@ struct ListeSalariesDAS : ListeParModification {
         FSS_L_InitContexteListe({.fichier = das, .index = byMatricule, .mode = mode});
         FSS_L_DeclareRecherche(das->SA_Matricule, das->SA_No_Salarie);
         onListCommand(Commande::Creer, [] {
-            ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
+            corrigeFiche<SalarieDAS>(FicheSalarie, OptionsFiche{.mode = ModeFiche::Creation});
         });
         onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<SalarieDAS>(FicheSalarie, OptionsFiche{}); });
+                      [] { corrigeFiche<SalarieDAS>(FicheSalarie, OptionsFiche{}); });
     }
 
     RowAnswer accepteLigne() override { return acceptIf(!isStub(das->ZR_DS_FlagInfosGenerales)); }
@@ -364,11 +364,11 @@ struct ListeEtablissementsDAS : ListeParModification {
         FSS_L_DeclareRecherche(das->ET_Code, nom);
         bind("nom", nom);
         onListCommand(Commande::Creer, [] {
-            ouvreFiche<EtablissementDAS>(FicheEtablissement,
-                                         OptionsFiche{.mode = ModeFiche::Creation});
+            corrigeFiche<EtablissementDAS>(FicheEtablissement,
+                                           OptionsFiche{.mode = ModeFiche::Creation});
         });
         onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{}); });
+                      [] { corrigeFiche<EtablissementDAS>(FicheEtablissement, OptionsFiche{}); });
     }
 
     RowAnswer accepteLigne() override { return acceptIf(!isStub(das->ZR_DE_FlagInfosGenerales)); }
@@ -410,7 +410,7 @@ struct ListeHonorairesDAS : ContexteListe {
         FSS_L_InitContexteListe({.fichier = das, .mode = mode});
         FSS_L_DeclareRecherche(das->BN_Beneficiaire, nom);
         onListCommand(Commande::Modifier,
-                      [] { ouvreFiche<HonoraireDAS>(FicheHonoraires, OptionsFiche{}); });
+                      [] { corrigeFiche<HonoraireDAS>(FicheHonoraires, OptionsFiche{}); });
         bind("nom", nom);
         bind("total", total);
     }

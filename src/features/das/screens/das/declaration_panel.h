@@ -3,8 +3,10 @@
 #pragma once
 
 #include "core/datamodel/records/TDateHeure.h"
+#include "core/session/reservations.h"
 #include "features/das/rules/volumes.h"
-#include "toolkit/screens/standard/standard_context.h"
+#include "toolkit/screens/standard/record_context.h"
+#include "toolkit/windows/open_screen.h"
 
 #include <deque>
 
@@ -46,6 +48,20 @@ private:
     std::map<int, std::vector<int>> besoins_;
     QString avertissement_;
 };
+
+// Opens a prepared record to correct it; no fund is deleted meanwhile.
+template <typename Contexte>
+void corrigeFiche(int ecran, const OptionsFiche& options)
+{
+    constexpr int correction = 2202;
+    constexpr int ecriture = 2001;
+    const auto held = std::make_shared<Reservation>(ReserveTraitement(correction));
+    if (!*held)
+        return;
+    const auto fiche = std::make_shared<Contexte>(options);
+    fiche->reserveForWriting([held] { return ReserveTraitementListe(ecriture); }); // as long as it
+    OuvreEcran(ecran, fiche, {.workspace = true});
+}
 
 // A declared person's social security number, which the file takes from his record, and its key.
 void declareNumeroSecu(ContexteEcran& ecran, int champNumero, int champCle,
