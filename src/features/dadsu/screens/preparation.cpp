@@ -12,6 +12,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
+#include "core/session/rights.h"
 #include "core/workstation/modules.h"
 #include "features/company/establishments/establishments.h"
 #include "features/dadsu/screens/dadsu_screens.h"
@@ -36,6 +37,7 @@ enum Message {
     AnneePassee = 6815,
     Completee = 6817,
     AucunSiteNeant = 6818,
+    SansDroit = 6819,
 };
 enum Champ {
     Nature = 101,
@@ -409,7 +411,18 @@ private:
                                 QString::number(chosen.count() - already.count()));
         } else if (!compteRenduSeul_) {
             MAIN_AfficheMessage(Boite::Information, Faite, titre_);
+            warnOfHiddenEmployees();
         }
+    }
+
+    // The selection leaves out whom the user may not see, and the totals then miss them.
+    void warnOfHiddenEmployees()
+    {
+        int hidden = 0;
+        for (const F_SAL& each : records(openFile<F_SAL>(), 1))
+            hidden += !UFILED_FonctionAutorisee(droitPreparation, each.SA_Confidentialite);
+        if (p_.avecSalaires && hidden != 0)
+            MAIN_AfficheMessage(Boite::Information, SansDroit, QString::number(hidden));
     }
 
     void fillSender(const auto& emetteur)

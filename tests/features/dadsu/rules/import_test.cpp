@@ -51,6 +51,7 @@ TEST_F(DeclarationImport, GivesItsSitesAndEmployeesOnce)
     EXPECT_EQ(sophie.FP_InfosDADSU_.CaractActivite, 1) << "part time";
     EXPECT_NEAR(sophie.FP_DadsCRC_.DureeNombre.value(), 121.33, 0.02);
     EXPECT_NE(staff.at("0013").FP_Etab_.Code, staff.at("0001").FP_Etab_.Code);
+    EXPECT_EQ(staff.at("0013").FP_InfosDADSU_.SiretLieuDeTrav, "99912345800021");
     EXPECT_EQ(parametresSociete().PS_Siret, "99912345800013");
     EXPECT_TRUE(first.rapport.join('\n').contains("n'existe pas : 3222")) << "its agreement";
 
@@ -58,6 +59,23 @@ TEST_F(DeclarationImport, GivesItsSitesAndEmployeesOnce)
     EXPECT_EQ(second.salaries, 0);
     EXPECT_EQ(second.misAJour, 20) << second.rapport.join('\n').toStdString();
     EXPECT_THAT(employees(), SizeIs(20));
+}
+
+TEST_F(AnnualCompany, IsAsItWasAfterReadingItsOwnDeclaration)
+{
+    const auto staff = [] {
+        std::map<QString, QByteArray> found;
+        for (const F_RENSSAL& each : records(openFile<F_RENSSAL>(), 1))
+            found[each.SA_Matricule] = QByteArray(reinterpret_cast<const char*>(&each), sizeof each)
+                                           .mid(sizeof(RecordPosition));
+        return found;
+    };
+    const auto before = staff();
+    EXPECT_EQ(generate(yearToDeclare()), 0);
+    EXPECT_EQ(ecritFichierDADSU(das, all<F_TDU_DECLARATION>().back().IdDeclaration, "own.txt"), "");
+    EXPECT_EQ(importeDADSU("own.txt").misAJour, 20);
+    for (const auto& [code, record] : staff())
+        EXPECT_TRUE(record == before.at(code)) << code.toStdString();
 }
 
 TEST_F(DeclarationImport, IsAllOrNothing)

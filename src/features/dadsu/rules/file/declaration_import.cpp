@@ -17,6 +17,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/text.h"
 #include "features/dadsu/rules/file/rubric_rules.h"
 
 #include <QFile>
@@ -48,6 +49,7 @@ struct Employee {
     Block s30;
     Block s41; // the last period
     DayNumber since = 0;
+    QString firstReason; // why his first period starts
 };
 
 struct DeclarationFile {
@@ -108,6 +110,8 @@ private:
                 if (employee.since == 0)
                     employee.since = dateOf(rubric.value);
             }
+            if (rubric.id == "S41.G01.00.002.001" && employee.firstReason.isEmpty())
+                employee.firstReason = rubric.value;
             employee.s41.push_back(rubric);
         }
         complete = structure == "S90";
@@ -168,9 +172,14 @@ public:
         if (!file_.company.empty() && !identifyCompany(main))
             return false;
         startStructure(result, 30);
-        return std::ranges::all_of(file_.employees,
-                                   [&](const Employee& each) { return importOne(each, result); }) &&
-               !reads.failed() && transaction.commit();
+        for (const Employee& employee : file_.employees) {
+            if (!importOne(employee, result))
+                return false;
+        }
+        if (hiredEarlier_)
+            result.rapport << "      X Des salariés créés étaient déjà là au début de la "
+                              "déclaration : saisissez leur date d'embauche.";
+        return !reads.failed() && transaction.commit();
     }
 
 private:
@@ -230,14 +239,13 @@ private:
         return true;
     }
 
-    // Other declarations and the payslips read the identity of the company itself.
-    bool identifyCompany(const QString& main) const
+    // Other declarations and the payslips read the identity of the company, which a new one lacks.
+    static bool identifyCompany(const QString& main)
     {
-        const auto site = openFile<F_ETA>();
-        if (!ChercheEtablissement(site, main))
-            return true;
         Class_PSC& company = SocieteCourante->DonnePSC();
-        company->PS_Raison = valueIn(file_.company, "S20.G01.00.002");
+        const auto site = openFile<F_ETA>();
+        if (!company->PS_Siret.isBlank() || !ChercheEtablissement(site, main))
+            return true;
         company->PS_Siret = site->ET_SIREN + site->ET_NIC.text();
         company->PS_Adr = site->ET_Adr;
         company->PS_CodeInseeCommune = site->ET_CodeInseeCommune;
@@ -291,6 +299,8 @@ private:
         result.rapport << (exists ? "   Mise à jour du salarié : " : "   Import du salarié : ") +
                               saisie.fiche.SA_Matricule + ' ' + name;
         result.rapport << unknown_;
+        constexpr auto alreadyThere = "097";
+        hiredEarlier_ |= !exists && employee.firstReason == alreadyThere;
         noteDeparture(employee, name, result);
         return true;
     }
@@ -415,6 +425,9 @@ private:
             if (!take(fiche.FP_Etab_.Code, siteOf(value),
                       "L'établissement correspondant au code NIC n'existe pas", value))
                 unknown_ << "      X Salarié affecté à l'établissement principal " + main;
+            const auto site = openFile<F_ETA>();
+            if (!fiche.FP_Etab_.LieuDifferent && ChercheEtablissement(site, fiche.FP_Etab_.Code))
+                fiche.FP_InfosDADSU_.SiretLieuDeTrav = siretDe(*site);
         } else if (id == "S41.G01.00.054") {
             take(fiche.FP_Fiscales_.EtabAgglomerant, siteOf(value),
                  "L'établissement agglomérant correspondant au code NIC n'existe pas", value);
@@ -433,7 +446,11 @@ private:
             fiche.FP_AutresDADSU_.EnRegBaseOblig = 1;
             fiche.FP_InfosDADSU_.RegimeBaseOblig = value;
         } else if (id == "S41.G01.00.020") {
-            fiche.FP_DadsCRC_.DureeNombre = Operand::ofValue(hoursOf(value.toDouble()));
+            Operand& own = fiche.FP_DadsCRC_.DureeNombre;
+            const double hours = hoursOf(value.toDouble());
+            constexpr double lostByTheRate = 0.02;
+            if (own.isCode() || std::abs(own.value() - hours) > lostByTheRate)
+                own = Operand::ofValue(hours);
         } else if (id == "S41.G01.00.034") {
             fiche.FP_Fiscales_.TravailALetranger = value == "02";
             fiche.FP_Fiscales_.TravailFrontalier = value != "02";
@@ -501,7 +518,9 @@ private:
     void store(const Rubric& rubric, const ValueRef& field, const QString& value)
     {
         if (field.isText()) {
-            field.setText(value);
+            // The file has capitals without accents.
+            if (foldText(field.text()) != foldText(value))
+                field.setText(value);
             return;
         }
         bool number = false;
@@ -519,6 +538,7 @@ private:
     std::map<QString, QString> siteByNic_;
     std::map<QString, QString> employeeByNir_;
     QStringList faults_;
+    bool hiredEarlier_ = false;
     QStringList unknown_;      // codes of the current employee
     double fullTime_ = 151.67; // the legal hours
 };
