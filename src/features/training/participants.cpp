@@ -247,6 +247,9 @@ private:
             codes_.declare(champ, nom, NatureCode::CodeTableGRH, code, type);
         };
         declare(CodeObjectif, "objectif", fiche.TG_Objectif, Objectif);
+        codes_.restreins(CodeObjectif, [this] { // a wish brought his own
+            return fiche.PA_IdSouhait != 0 ? Answer::Disabled : Answer::Yes;
+        });
         declare(DomaineSouhaite, "domaine", fiche.GT_DomaineSouhait, Domaine);
         declare(ThemeSouhaite, "theme", fiche.TG_ThemeSouhait, Theme);
         codes_.lieThemeAuDomaine(DomaineSouhaite, ThemeSouhaite);
@@ -271,10 +274,12 @@ private:
         static constexpr std::array noms{"critere1", "critere2", "critere3", "critere4",
                                          "critere5"};
         for (int i = 0; i < int(noms.size()); ++i) {
-            bind("titre" + QString::number(i + 1),
-                 titres_[i] =
-                     titres[i].isBlank() ? QString("Critère %1").arg(i + 1) : titres[i].text());
+            bind("titre" + QString::number(i + 1), titres_[i] = titres[i].text().trimmed());
             declare(PremierCritere + i, noms[i], *criteres[i], PremierCritereEvaluation + i);
+            // The company may have fewer criteria.
+            codes_.restreins(PremierCritere + i, [this, i] {
+                return titres_[i].isEmpty() ? Answer::Hidden : Answer::Yes;
+            });
         }
     }
 

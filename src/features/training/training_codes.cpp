@@ -79,7 +79,10 @@ void CodesDeFormation::declare(int champ, const char* nom, NatureCode nature, Va
 {
     Code& declared = codes_[champ] = {nature, type, code, std::move(suite), {}};
     ecran_.bind(nom, declared.libelle);
-    const auto etat = [this](FieldCall&) { return modifiable_() ? Answer::Yes : Answer::Disabled; };
+    const auto etat = [this, &declared](FieldCall&) {
+        const Answer own = declared.restriction ? declared.restriction() : Answer::Yes;
+        return own == Answer::Yes && !modifiable_() ? Answer::Disabled : own;
+    };
     ecran_.onField(champ,
                    {.display = etat, .enter = etat, .validate = [this, &declared](FieldCall& call) {
                         return valide(call, declared);
@@ -140,6 +143,11 @@ void CodesDeFormation::lieThemeAuDomaine(int domaine, int theme)
             relit(leDomaine);
         }
     };
+}
+
+void CodesDeFormation::restreins(int champ, std::function<Answer()> etat)
+{
+    codes_.at(champ).restriction = std::move(etat);
 }
 
 void CodesDeFormation::relit(Code& code)

@@ -38,6 +38,8 @@ public:
                             std::function<void()> autreConvention);
     // A theme brings its domain, and a domain that is not its own clears it.
     void lieThemeAuDomaine(int domaine, int theme);
+    // Shows that field as `etat` says, unless it answers Yes.
+    void restreins(int champ, std::function<Answer()> etat);
     // After the record has changed.
     void relit();
 
@@ -48,6 +50,7 @@ private:
         ValueRef code;
         std::function<void()> suite;
         QString libelle;
+        std::function<Answer()> restriction = {};
     };
 
     Answer valide(FieldCall& call, Code& code);

@@ -431,6 +431,36 @@ void GrilleHebdomadaire::reporteLePrevu(ContexteEvaluation& contexte, const F_GH
 
 // --- A whole period
 
+namespace {
+
+// What the grid does not show of the records that it has just written.
+bool precise(ContexteEvaluation& contexte, GrilleHebdomadaire::Variante variante,
+             const GenerationSurPeriode& demande, DayNumber jour)
+{
+    const F_GHR* nature = contexte.donnees->nature(demande.nature);
+    const bool horaires = nature && isWork(*nature) && demande.heureDebut != demande.heureFin;
+    if (!nature || (!horaires && demande.motif.isBlank()))
+        return true;
+    const auto file = variante == GrilleHebdomadaire::Reelle ? contexte.donnees->file<F_GHRSAL>()
+                                                             : planningOf(contexte);
+    for (F_GHRSAL& record : recordsOf(contexte, file, *nature, jour)) {
+        if (!estGenere(record) || estFige(record, nature, *contexte.fiche))
+            continue;
+        if (horaires) {
+            record.EV_HeureDebut = Int16(demande.heureDebut);
+            record.EV_HeureFin = Int16(demande.heureFin);
+        }
+        if (!demande.motif.isBlank())
+            record.TA_Motif = demande.motif;
+        *file = record;
+        if (!enregistre(contexte, file))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
 bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Variante variante,
                           const GenerationSurPeriode& demande)
 {
@@ -461,6 +491,11 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
         }
         if (!grille.enregistre(contexte))
             return false;
+        for (int jour = 0; jour < GrilleHebdomadaire::JoursParSemaine; ++jour) {
+            if (keeps(addDays(lundi, jour)) &&
+                !precise(contexte, variante, demande, addDays(lundi, jour)))
+                return false;
+        }
     }
     return true;
 }

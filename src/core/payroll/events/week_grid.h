@@ -106,6 +106,10 @@ struct GenerationSurPeriode {
     BitSet<1> joursDeSemaine; // by JourSemaine
     int pas = 1;              // every n-th week
     Exclus exclus = FeriesEtFermes;
+    // Of the hours worked, in minutes; two zeros give none.
+    int heureDebut = 0;
+    int heureFin = 0;
+    ShortString<10> motif; // blank: that of the nature
 };
 // The work of a LotDeTemps.
 bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Variante variante,

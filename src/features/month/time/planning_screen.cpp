@@ -31,6 +31,7 @@ public:
         bind("semaineFin", semaineFin_.numero);
         bind("anneeFin", semaineFin_.annee);
         bind("heures", heures_);
+        bind("depuisEnregistrement", depuisEnregistrement_);
         demandeAvant(messageSansNature, [] { return parametresTemps().NatureHTrav.isBlank(); });
         onValidate(Date, [this](FieldCall& call) {
             if (!call.changed())
@@ -77,8 +78,10 @@ private:
 
     bool travaille(ContexteEvaluation& contexte) override
     {
-        GHR_GenereEtValoriseTemps(
-            contexte, {.periode = range_.jours(), .automatique = true, .valoriserTemps = heures_});
+        GHR_GenereEtValoriseTemps(contexte, {.periode = range_.jours(),
+                                             .automatique = true,
+                                             .depuisDernierEnregistrement = !depuisEnregistrement_,
+                                             .valoriserTemps = heures_});
         const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
         if (evenementsFinissant(planning, contexte.salarie->SA_No_Salarie, range_.jours()).empty())
             contexte.signale(programText(u"TPSPLV"));
@@ -92,6 +95,7 @@ private:
     SemaineDePlanning semaineDebut_;
     SemaineDePlanning semaineFin_;
     bool heures_ = true;
+    bool depuisEnregistrement_ = false; // whatever the first day
 };
 
 } // namespace

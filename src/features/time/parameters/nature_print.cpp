@@ -25,13 +25,19 @@ class EditionNatures : public EditionIntervalle {
 public:
     EditionNatures()
     {
-        std::vector<Borne> codes;
+        std::vector<Borne> codes, planned;
         for (const F_GHR& each : records(nature_, 1)) {
-            if (!isStub(each.ZR_NE_FlagInfosGenerales))
-                codes.push_back({each.NE_Code, each.NE_Intitule});
+            if (isStub(each.ZR_NE_FlagInfosGenerales))
+                continue;
+            codes.push_back({each.NE_Code, each.NE_Intitule});
+            if (each.NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
+                planned.push_back(codes.back());
         }
         declareRange(codes,
                      [](QString& code, const QString&) { return GHR_M_ChoisitElement(code); });
+        // At first from the first nature of the grid to the last.
+        if (!planned.empty())
+            plage_.fixe(planned.front(), planned.back());
         bind("genre", genre_);
         bind("uneParPage", uneParPage_);
         bind("sousType", sousType_);

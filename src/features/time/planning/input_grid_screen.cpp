@@ -146,7 +146,9 @@ private:
             const Answer answer = saisieNature(call);
             if (accepts(answer) && call.changed()) {
                 nature_ = call.value.text();
-                offreDePreparer(intituleNature(nature_));
+                offreDePreparer(intituleNature(nature_), [this](const LigneDeGrille& ligne) {
+                    return ligne.evenement.NE_CodeNature == nature_;
+                });
             }
             return answer;
         });
@@ -154,7 +156,9 @@ private:
             const Answer answer = saisieSalarie(call);
             if (accepts(answer) && call.changed()) {
                 salarie_ = call.value.text();
-                offreDePreparer(nomDe(salarie_));
+                offreDePreparer(nomDe(salarie_), [this](const LigneDeGrille& ligne) {
+                    return ligne.matricule == salarie_;
+                });
             }
             return answer;
         });
@@ -210,9 +214,10 @@ private:
                                             : refuseAvec(call, programText(u"TPSINT"));
     }
 
-    void offreDePreparer(const QString& pour)
+    void offreDePreparer(const QString& pour,
+                         const std::function<bool(const LigneDeGrille&)>& sienne)
     {
-        if (!pour.isEmpty() && lignes_.lignes.empty() &&
+        if (!pour.isEmpty() && std::ranges::none_of(lignes_.lignes, sienne) &&
             MAIN_AfficheMessage(Boite::Question, Preparer, pour) == Reponse::Oui)
             prepare();
     }

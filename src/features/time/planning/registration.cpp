@@ -91,6 +91,7 @@ void declareSamples()
                                         {1021, ActionSalarie::PlanningAnnuel},
                                         {588, ActionSalarie::CalendrierSalarie}})
         declareScreenSample(ecran, onEmployee(*findEmployeeAction(action)));
+    declareScreenSample(1048, montreLeGenerateur);
     declareScreenSample(585, GHR_LanceCalendrierSociete);
     declareScreenSample(156, Calend_MenuCalendrier);
     for (const auto& [ecran, grille] : {std::pair(885, 1), {886, 2}})

@@ -12,6 +12,7 @@
 #include "features/time/parameters/natures.h"
 #include "features/time/parameters/time_fields.h"
 #include "features/time/planning/shown_employee.h"
+#include "toolkit/common/code_fields.h"
 #include "toolkit/common/computed_texts.h"
 #include "toolkit/fields/grids/list_grid.h"
 #include "toolkit/screens/lists/memory_rows.h"
@@ -48,14 +49,34 @@ public:
         bind("jours", ValueRef(demande.joursDeSemaine));
         bind("exclus", exclus_);
         bindTexts(*this, Textes, [this](int) { return intituleNature(demande.nature); });
-        onValidate(Nature, [](FieldCall& call) {
-            return saisieNature(call, [](const F_GHR& nature) {
+        bind("heureDebut", heureDebut_);
+        bind("heureFin", heureFin_);
+        bind("motif", demande.motif);
+        onValidate(Nature, [this](FieldCall& call) {
+            const Answer answer = saisieNature(call, [](const F_GHR& nature) {
                 const auto& options = nature.NE_BaseDeCalcul;
                 return options.test(OptionNature::DansLaGrille) &&
                        !options.test(OptionNature::AbsenceReelle) &&
                        !options.test(OptionNature::AbsencePrevue);
             });
+            const auto nature = litLaNature(call.value.text());
+            if (nature && accepts(answer) && call.changed())
+                demande.motif = nature->TA_MotifArret;
+            return answer;
         });
+        visibleIf(Horaires, [this] { return demande.nature == parametresTemps().NatureHTrav; });
+        onField(Motif, {.display =
+                            [this](FieldCall&) {
+                                const auto nature = litLaNature(demande.nature);
+                                return nature && nature->NE_SaisieMotifArret >= MotifSaisi
+                                           ? Answer::Yes
+                                           : Answer::Hidden;
+                            },
+                        .validate =
+                            [](FieldCall& call) {
+                                constexpr int tableMotifs = 0;
+                                return controleCode(call, NatureCode::CodeTable, tableMotifs);
+                            }});
         onValidate(Nombre, [](FieldCall& call) { return CST_ControleCodeConstante(call); });
         onValidate(Debut, [this](FieldCall& call) { return saisieDebut(call, fin_); });
         onValidate(Fin, [this](FieldCall& call) { return saisieFin(call, debut_); });
@@ -75,15 +96,19 @@ public:
         demande.periode = {debut_, fin_};
         demande.pas = pas_;
         demande.exclus = GenerationSurPeriode::Exclus(exclus_);
+        demande.heureDebut = heureDebut_;
+        demande.heureFin = heureFin_;
     }
 
 private:
-    enum Champ { Nature = 201, Nombre, Debut, Fin };
+    enum Champ { Nature = 201, Nombre, Debut, Fin, Horaires, Motif };
 
     Day debut_;
     Day fin_;
     Byte pas_ = 1;
     Byte exclus_ = 0;
+    Int16 heureDebut_;
+    Int16 heureFin_;
 };
 
 std::optional<GenerationSurPeriode> demandeGeneration(GenerationSurPeriode propose)
@@ -337,6 +362,12 @@ void OuvreGrilleHebdomadaireGHR(const DemandeSalarie& demande, GrilleDuTemps gri
         grille == GrilleDuTemps::Reelle ? GrilleHebdomadaire::Reelle : GrilleHebdomadaire::Planning;
     OuvreEcran(grille == GrilleDuTemps::Reelle ? GrilleReelle : GrillePrevue,
                std::make_shared<EcranSemaine>(demande, variante), {.workspace = true});
+}
+
+void montreLeGenerateur()
+{
+    demandeGeneration({.nature = parametresTemps().NatureHTrav,
+                       .periode = SocieteCourante->DonnePAI().DonneMoisDePaie()});
 }
 
 void genereLesHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps grille)

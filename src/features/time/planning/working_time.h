@@ -13,6 +13,7 @@ struct F_GHR;
 
 enum class GrilleDuTemps { Reelle, Planning };
 void OuvreGrilleHebdomadaireGHR(const DemandeSalarie& demande, GrilleDuTemps grille);
+void montreLeGenerateur(); // its question alone
 void genereLesHeuresDesMarques(const DemandeSalarie& demande, GrilleDuTemps grille);
 
 // With a day, on its month.

@@ -205,8 +205,12 @@ TEST_F(WeekGrid, ThePlanningIsChangedInAGridOfItsOwnWhichConfirmedDaysFollow)
 
 TEST_F(WeekGrid, TheSameHoursAreTypedOverAPeriod)
 {
-    GenerationSurPeriode demande{
-        .nature = "1000", .nombre = Operand::ofValue(6), .periode = {jan(7), jan(20)}, .pas = 2};
+    GenerationSurPeriode demande{.nature = "1000",
+                                 .nombre = Operand::ofValue(6),
+                                 .periode = {jan(7), jan(20)},
+                                 .pas = 2,
+                                 .heureDebut = 8 * 60,
+                                 .heureFin = 14 * 60};
     demande.joursDeSemaine.set(Lundi);
     demande.joursDeSemaine.set(Vendredi);
     work([&](ContexteEvaluation& c) {
@@ -214,8 +218,10 @@ TEST_F(WeekGrid, TheSameHoursAreTypedOverAPeriod)
     });
     std::vector<DayNumber> days;
     for (const F_GHRSAL& e : all<F_GHRSAL>()) {
-        if (e.EV_Valeur == 6)
-            days.push_back(e.EV_PeriodeDebut);
+        if (e.EV_Valeur != 6)
+            continue;
+        days.push_back(e.EV_PeriodeDebut);
+        EXPECT_EQ(e.EV_HeureFin - e.EV_HeureDebut, 6 * 60);
     }
     EXPECT_THAT(days, ElementsAre(jan(9), jan(12)));
 }
