@@ -46,7 +46,7 @@ bool refuse(int message, const QString& detail = {})
 
 class SaisieColonne : public ContexteStandard {
 public:
-    enum Famille { Calcul = 1, Champ = 2, Totalisable = 3, Fusion = 4, Montant = 5 };
+    enum Famille { Calcul = 1, Champ = 2, Totalisable = 3, Fusion = 4, Montant = 5, EnColonne = 6 };
     enum { ChampLargeur = 1, ChampDecimales = 2, PremiereTouche = 205, DerniereTouche = 228 };
 
     SaisieColonne(const ColonneGA& initiale, const ListeGA& liste)
@@ -80,7 +80,10 @@ public:
     JeuModes familles() const
     {
         JeuModes shown{0, colonne.champ ? Champ : Calcul};
-        if (colonne.estNombre())
+        // A field of a letter or of a form is no column.
+        if (liste_.genre == Liste || liste_.genre == GenreDocumentGA::Ecran)
+            shown.add(EnColonne);
+        if (colonne.estNombre() && liste_.genre == Liste)
             shown.add(Totalisable);
         if (colonne.estMontant())
             shown.add(Montant);

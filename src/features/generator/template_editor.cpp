@@ -139,7 +139,7 @@ bool EditeurDeModele::editeChamp(ColonneGA& champ) const
             champ.titre = chosen->ET_Nom.text().trimmed() + ".TXT";
         return chosen.has_value();
     }
-    ListeGA others{.source = source};
+    ListeGA others{.genre = etat_->ET_Genre, .source = source};
     for (const auto& [numero, other] : champs)
         others.colonnes.push_back(other);
     return editeColonneGA(champ, others);

@@ -1,5 +1,6 @@
 #include "core/payroll/selection/generator_evaluation.h"
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/forms/input_masks.h"
 #include "core/payroll/selection/criteria.h"
 #include "core/runtime/interaction.h"
@@ -87,6 +88,9 @@ int maskOf(const ChampGA& champ)
     if (champ.numero == 1 &&
         (champ.groupe == groupeIdentite || champ.groupe == F_SAL::table().number()))
         return masqueMatricule;
+    constexpr int groupeSalaire = 35, compteAuxiliaire = 19;
+    if (champ.groupe == groupeSalaire && champ.numero == compteAuxiliaire)
+        return NumeroMasque::CompteAuxiliaire;
     const bool isTitle = champ.numero >= 110;
     return isTitle ? 0 : genreDAffectation(champ);
 }
