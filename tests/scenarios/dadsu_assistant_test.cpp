@@ -3,6 +3,8 @@
 #include "support/database/write_faults.h"
 #include "support/program/program_fixture.h"
 
+#include <QAbstractButton>
+
 namespace ravo::test {
 namespace {
 
@@ -60,6 +62,28 @@ void DeclarationAssistant::playDifferentAnswers()
 TEST_F(DeclarationAssistant, LeadsThroughWhatConcernsTheCompanyAndRemembersIt)
 {
     playDifferentAnswers();
+}
+
+TEST_F(DeclarationAssistant, StaysBehindEachScreenThatItOpens)
+{
+    user.click("La société a versé des honoraires cette année");
+    int opened = 0;
+    for (int page = 2020; page != 2027; page = user.screenNumber()) {
+        user.click("Suivant");
+        QStringList buttons;
+        for (const auto* button : user.screen().findChildren<QAbstractButton*>()) {
+            if (button->isVisible() && button->text().endsWith("…"))
+                buttons << button->text().remove('&').chopped(1);
+        }
+        const int shown = user.screenNumber();
+        for (const QString& button : buttons) {
+            user.click(button);
+            opened += user.screenNumber() != shown;
+            user.press(Qt::Key_Escape);
+            ASSERT_EQ(user.screenNumber(), shown) << button.toStdString();
+        }
+    }
+    EXPECT_EQ(opened, 18);
 }
 
 class DeclarationAssistantOnAServer : public SqlServer, public DeclarationAssistant {};

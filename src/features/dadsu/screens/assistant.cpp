@@ -3,6 +3,7 @@
 #include "core/maintenance/company/assistant_answers.h"
 #include "core/session/commands.h"
 #include "core/session/rights.h"
+#include "features/company/parameters/parameter_screens.h"
 #include "features/dadsu/screens/dadsu_screens.h"
 #include "features/das/screens/das/das_screens.h"
 #include "features/documents/employee_prints.h"
@@ -34,13 +35,19 @@ public:
             {105, 222},                                                 // natures of events
             {106, 122},                                                 // collective agreements
             {107, 117},                                                 // employees
-            {108, 120}, {113, 120},                                     // the company
+            {108, 121},                                                 // the company's sheet
             {109, 115},                                                 // funds
             {112, 119},                                                 // items
             {118, 208},                                                 // fees
         };
         for (const auto& [bouton, commande] : commandes)
             declare(bouton, [commande = commande] { runCommand(commande); });
+        // Its command would close every screen, and so this one.
+        declare(113, [] {
+            constexpr int droitSociete = 12000;
+            if (requireRight(droitSociete))
+                PSC_G_AfficheParametresSociete();
+        });
         declare(110, [] {
             constexpr int droitFiches = 11700;
             if (requireRight(droitFiches))
