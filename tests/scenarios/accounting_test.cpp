@@ -183,6 +183,22 @@ TEST_F(Accounting, ABreakdownIsKept)
     close();
 }
 
+// On an axis of several plans an account is made of a section of each, or leaves one open.
+TEST_F(Accounting, TheSectionsOfAnAxisAreLookedUp)
+{
+    user.command("Rubriques");
+    user.command("Ventilation analytique");
+    user.fill("Plan ou axe", "1");
+    fillCell(user, 0, 0, "PRODXYZ");
+    EXPECT_THAT(user.boxText(), Says("n'existe pas"));
+    user.press(Qt::Key_Return);
+    fillCell(user, 0, 0, "PRODANG");
+    EXPECT_THAT(user.rows()[0], Says("Production / Angers"));
+    fillCell(user, 0, 0, "VENT");
+    EXPECT_THAT(user.rows()[0], Says("VENT???"));
+    close();
+}
+
 TEST_F(Accounting, AnEmployeesNewAccountTakesHisName)
 {
     EmployeeScenario::open(PageSalarie::Salaire);

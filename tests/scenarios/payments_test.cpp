@@ -89,6 +89,24 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     EXPECT_THAT(user.boxText(), Says("manque le fichier de 1 compte"));
 }
 
+TEST_F(Payments, OneAccountPaysEverybodyAndIsCorrectedForThatRunOnly)
+{
+    const QString path = productPath("TOUS.xml");
+    user.command("Virements");
+    user.click("Compte");
+    user.command("Choisir");
+    user.click("Coordonnées");
+    user.fill("BIC", "ABCDFRPPXXX");
+    user.click("OK");
+    user.files = {path};
+    user.click("Imprimer");
+    user.click("Créer le fichier");
+    EXPECT_EQ(announced(path), "18 42660.89");
+    EXPECT_TRUE(contentOf(path).contains("<BICFI>ABCDFRPPXXX</BICFI>"));
+    for (const F_RIB& compte : records(openFile<F_RIB>(), 1))
+        EXPECT_NE(compte.RI_.Bic.text(), "ABCDFRPPXXX");
+}
+
 TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
 {
     PortalServer portal;

@@ -43,6 +43,7 @@ enum class NatureCode {
     CompteGeneral,
     CompteAnalytique, // its type is the plan
     PlanAnalytique,
+    CompteDAxe, // made of the sections of several plans; its type is the axis
     Journal,
     CompteSociete, // of any establishment; the owner's F_RIB is left on it
 };

@@ -7,12 +7,14 @@
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
 
 namespace ravo {
 namespace {
 
 constexpr int deuxBanques = 2; // _SalChoixPaiement
+constexpr std::array cumulsDuNet{Cumul::NetAPayer, Cumul::NetBanque1, Cumul::NetBanque2};
 
 bool isBlankOrZeros(const QString& text)
 {
@@ -99,6 +101,23 @@ void ListeDesPaiements::ajoute(const F_SAL& salarie)
 
 // --- Net pay
 
+// With this switch, nothing else is read of the payslip.
+CumulsPayes ListeDesPaiements::netOfOpenPayslip(const F_SAL& salarie)
+{
+    if (!ParametrePresent(u"/PAIEMENTRAPIDE"))
+        return paie_.cumuls(salarie, {.selecteur = SelecteurPeriode::Bulletin});
+    CumulsPayes net;
+    const auto cumuls = owner_.files().add<F_CUMSAL>();
+    for (const int numero : cumulsDuNet) {
+        SVIDER(cumuls);
+        cumuls->SA_No_Salarie = salarie.SA_No_Salarie;
+        cumuls->VB_Numero = numero;
+        if (found(SCHERCHER(cumuls, 1)))
+            net[numero] = cumuls->VB_.ValeurCum_.Intermediaire;
+    }
+    return net;
+}
+
 void ListeDesPaiements::payNet(const F_SAL& salarie)
 {
     const int currentMode = recordOf(salarie).FP_Salaire_.ModeDePayement;
@@ -107,9 +126,8 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         if (!options_.modes.contains(mode))
             return;
         Montants& montants = byMode[mode];
-        const std::array numbers{Cumul::NetAPayer, Cumul::NetBanque1, Cumul::NetBanque2};
-        for (std::size_t rank = 0; rank < numbers.size(); ++rank) {
-            if (const auto paid = cumuls.find(numbers[rank]); paid != cumuls.end())
+        for (std::size_t rank = 0; rank < cumulsDuNet.size(); ++rank) {
+            if (const auto paid = cumuls.find(cumulsDuNet[rank]); paid != cumuls.end())
                 montants[rank] += paid->second;
         }
     };
@@ -119,7 +137,7 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
     const int state =
         options_.bulletinEnCours ? int(salarie.SA_Etat_Paie) : int(EtatPaie::HorsPaie);
     if (state == EtatPaie::ACloturer)
-        take(currentMode, paie_.cumuls(salarie, {.selecteur = SelecteurPeriode::Bulletin}));
+        take(currentMode, netOfOpenPayslip(salarie));
     else if ((state == EtatPaie::ACalculer || state == EtatPaie::Calcule) &&
              !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
         nonEdites << named();

@@ -78,6 +78,7 @@ private:
     using Montants = std::array<double, 3>; // all, to the first bank, to the second
 
     void payNet(const F_SAL& salarie);
+    CumulsPayes netOfOpenPayslip(const F_SAL& salarie);
     void payAdvance(const F_SAL& salarie);
     void pay(const F_SAL& salarie, int mode, const Montants& montants);
     void add(const F_SAL& salarie, int mode, int banque, double montant);

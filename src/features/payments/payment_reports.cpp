@@ -12,16 +12,24 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
+#include "features/payments/accounting/pay_journal.h"
+#include "features/payments/paying_account.h"
 
 #include <QDir>
 
 namespace ravo {
 namespace {
 
-enum Commande { ChoisirCompte = 233 };
+enum Commande { ChoisirCompte = 233, ModifierCompte = 236 };
 enum Champ { Historique = 801, CompteDesPaiements = 810, Acomptes, Salaires };
 enum Bloc { Groupe = 1, Ligne, TotalGroupe, Total };
-enum Message { SansHistorique = 5620, SansNetAPayer, SansTresorerie, BulletinNonEdite };
+enum Message {
+    SansHistorique = 5620,
+    SansNetAPayer,
+    SansTresorerie,
+    BulletinNonEdite,
+    SansCollectif
+};
 constexpr int tableDesModes = 65;
 constexpr int tableDesAcomptes = 8;
 
@@ -64,7 +72,7 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("titreCompte", titreCompte_);
     visibleIf(Acomptes, [this] { return estAcompte(); });
     visibleIf(Salaires, [this] { return !estAcompte(); });
-    visibleIf(CompteDesPaiements, [this] { return compteUnique; });
+    enabledIf(CompteDesPaiements, [this] { return compteUnique; });
     onValidate(Historique, [](FieldCall&) { return Answer::YesRedisplay; });
 
     bindRecord(paiement_.salarie, "paye");
@@ -82,19 +90,27 @@ void TObjetPaiements::EnregistreGestionnaires()
 
 bool TObjetPaiements::EvenementCommande(int commande)
 {
-    if (commande != ChoisirCompte)
+    if (commande != ChoisirCompte && commande != ModifierCompte)
         return false;
+    if (commande == ChoisirCompte || !compteChoisi_)
+        choisitCompte();
+    if (commande == ModifierCompte && compteChoisi_)
+        modifieCompteEmetteur(compte_);
+    return true;
+}
+
+void TObjetPaiements::choisitCompte()
+{
     FileOwner apart;
     QString code;
     if (!hasCode(ChoisitCodeParNature(
             {.owner = apart, .nature = NatureCode::CompteSociete, .code = code, .liste = true})))
-        return true;
-    const auto compte = apart.files().add<F_RIB>();
-    compteChoisi_ = CompteEmetteur{compte->ET_Code, compte->RI_Numero};
+        return;
+    compte_ = *apart.files().add<F_RIB>();
+    compteChoisi_ = CompteEmetteur{compte_.ET_Code, compte_.RI_Numero};
     compteUnique = true;
     titreCompte_ =
-        QString("%1  %2").arg(compte->RI_NomBanque.text(), compte->RI_LibelleCompte.text());
-    return true;
+        QString("%1  %2").arg(compte_.RI_NomBanque.text(), compte_.RI_LibelleCompte.text());
 }
 
 Lancement TObjetPaiements::LanceImpression()
@@ -105,8 +121,9 @@ Lancement TObjetPaiements::LanceImpression()
         MAIN_AfficheMessage(Boite::Information, SansHistorique);
         return Lancement::Arret;
     }
-    compteUnique &= compteChoisi_.has_value();
-    return Lancement::Continue;
+    if (compteUnique && !compteChoisi_)
+        choisitCompte();
+    return compteUnique && !compteChoisi_ ? Lancement::Arret : Lancement::Continue;
 }
 
 bool TObjetPaiements::composeRangs()
@@ -150,10 +167,16 @@ void TObjetPaiements::montre(const Paiement& paiement)
     modeEnLettres_ = LibelleCodeTable(tableDesModes, paiement.mode + 1).trimmed();
 }
 
+std::optional<F_RIB> TObjetPaiements::litCompte(FileOwner& owner,
+                                                const CompteEmetteur& emetteur) const
+{
+    return compteUnique && emetteur == compteChoisi_ ? compte_ : litCompteEmetteur(owner, emetteur);
+}
+
 void TObjetPaiements::montreEmetteur(const CompteEmetteur& emetteur)
 {
     FileOwner apart;
-    const auto compte = litCompteEmetteur(apart, emetteur);
+    const auto compte = litCompte(apart, emetteur);
     emetteur_ = compte ? compteDe(apart, *compte) : CompteBancaire{};
     ibanEmetteur_ = emetteur_.iban;
     litEtablissement(emetteur.etablissement);
@@ -318,6 +341,11 @@ void TObjetLB::ajoute(const Ligne& ligne)
 // The collective account is paid off from the treasury account of the first journal that has one.
 bool TObjetLB::composePaiements()
 {
+    const QString collectif = parametresPaie().PP_CollectifSalarie;
+    if (collectif.isEmpty()) {
+        MAIN_AfficheMessage(Boite::Information, SansCollectif);
+        return false;
+    }
     QString treasury;
     for (const F_JNL& journal : records(files().add<F_JNL>(), 1)) {
         if (treasury.isEmpty() && !journal.ZR_JL_CptTresorerie.isEmpty()) {
@@ -337,7 +365,7 @@ bool TObjetLB::composePaiements()
             continue;
         LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
         const QString auxiliaire = fiche->FP_Salaire_.CompteAuxiliaire;
-        ajoute({.compte = parametresPaie().PP_CollectifSalarie,
+        ajoute({.compte = compteTransfere(collectif, auxiliaire),
                 .marque = auxiliaire.isEmpty() ? "" : "X",
                 .auxiliaire = auxiliaire,
                 .libelle = libelle + ' ' + paiement.salarie.SA_Nom.text(),

@@ -37,6 +37,8 @@ protected:
     // Puts a payment and its accounts where masks find them.
     void montre(const Paiement& paiement);
     void montreEmetteur(const CompteEmetteur& emetteur);
+    // As it is stored, or as the user has changed it for this run.
+    std::optional<F_RIB> litCompte(FileOwner& owner, const CompteEmetteur& emetteur) const;
     // Tells who is concerned; nothing when nobody is.
     static void nomme(int message, const QStringList& salaries);
 
@@ -46,6 +48,9 @@ protected:
     std::optional<CompteEmetteur> compteChoisi_;
 
 private:
+    void choisitCompte();
+
+    F_RIB compte_; // the one that pays everybody
     QString titreCompte_;
     QString iban_;
     QString ibanEmetteur_;

@@ -2,6 +2,7 @@
 
 #include "features/payments/accounting/entry_report.h"
 #include "features/payments/iban_assistant.h"
+#include "features/payments/paying_account.h"
 #include "features/payments/savings_export.h"
 #include "features/payments/transfers.h"
 #include "toolkit/launcher/report_screen.h"
@@ -38,6 +39,7 @@ void registerPayments()
     };
     for (const auto& [commande, description] : reports)
         registerReport(commande, description);
+    declarePayingAccountSample();
     registerIbanAssistant();
 }
 

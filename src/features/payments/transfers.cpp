@@ -28,7 +28,7 @@ enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
 enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic, Envoi = 850 };
 enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
-enum MessageDeFin { RibFaux = 5630, IbanFaux, NomDejaPris, ComptesSansFichier };
+enum MessageDeFin { RibFaux = 5630, IbanFaux, NomDejaPris, ComptesSansFichier, PasEnEuros };
 constexpr int ecranParametres = 391;
 constexpr int tableDesMois = 4;
 
@@ -53,6 +53,13 @@ QString countryOf(FileOwner& owner, const QString& pays)
     return TABLE_ChercheCode(tables, TypeTable::Pays, pays) && !tables->TA_CodeISO2.isEmpty()
                ? tables->TA_CodeISO2.text()
                : "FR";
+}
+
+bool estEnEuros()
+{
+    constexpr int euro = 224;
+    const QString monnaie = parametresPaie().PP_MonnaieTenuePaie.Code;
+    return monnaie.isEmpty() || monnaie == LibelleCodeC(euro);
 }
 
 } // namespace
@@ -91,7 +98,9 @@ void TObjetVir::CreeEnvironnement()
     libelleVirement = QString("%1 %2 %3")
                           .arg(programText(estAcompte() ? u"PAIACO" : u"PAISAL"),
                                LibelleCodeTable(tableDesMois, paie.PP_MoisEnCours + 1))
-                          .arg(int(paie.PP_AnneeEnCours));
+                          .arg(int(paie.PP_AnneeEnCours))
+                          .replace(u' ', u'-')
+                          .left(31);
 }
 
 void TObjetVir::EnregistreGestionnaires()
@@ -117,6 +126,7 @@ void TObjetVir::EnregistreGestionnaires()
     bind("codeOperation", codeOperation_);
     bind("numeroEmetteur", emetteurNational_);
     bind("dateSurCinq", dateSurCinq_);
+    bind("lettreMonnaie", lettreMonnaie_);
     bind("nomNational", nomNational_);
     bind("referenceNationale", referenceNationale_);
     bind("domiciliation", domiciliation_);
@@ -183,6 +193,11 @@ bool TObjetVir::composePaiements()
 // Every paying account must be complete before the first file is written.
 bool TObjetVir::preparesFiles()
 {
+    if (format == Sepa && !estEnEuros()) {
+        MAIN_AfficheMessage(Boite::Information, PasEnEuros,
+                            parametresPaie().PP_MonnaieTenuePaie.Intitule);
+        return false;
+    }
     for (const Paiement& paiement : liste_->paiements) {
         if (fichiers_.empty() || fichiers_.back().front().emetteur != paiement.emetteur)
             fichiers_.emplace_back();
@@ -263,7 +278,7 @@ void TObjetVir::composeSepa(std::span<const Paiement> paiements)
     champs_[CodePostal] = texteBancaire(societe.PS_Adr.CodePostal, true);
     champs_[Ville] = texteBancaire(societe.PS_Adr.Commune, true).left(35);
     FileOwner apart;
-    champs_[Pays] = countryOf(apart, emetteur_.rib.CodePays);
+    champs_[Pays] = countryOf(apart, societe.PS_CodePays);
     champs_[Execution] = toQDate(datePaiement).toString("yyyy-MM-dd");
     champs_[Iban] = emetteur_.iban;
     champs_[Bic] = emetteur_.rib.Bic.text().trimmed();
@@ -312,11 +327,12 @@ void TObjetVir::composeNational(std::span<const Paiement> paiements)
             .rightJustified(centsWidth, u'0');
     };
     codeOperation_ = codes.at(natureOperation);
+    lettreMonnaie_ = estEnEuros() ? "E" : "F";
     const QString date = dateSurSix(datePaiement);
     dateSurCinq_ = date.left(4) + date.right(1);
     referenceNationale_ = texteBancaire(libelleVirement, false).left(31);
     FileOwner apart;
-    if (const auto compte = litCompteEmetteur(apart, paiements.front().emetteur))
+    if (const auto compte = litCompte(apart, paiements.front().emetteur))
         emetteurNational_ = compte->RI_No_Emetteur;
     ajouteRang(EnTete, [this] {
         nomNational_ = texteBancaire(parametresSociete().PS_Raison, false).left(24);
@@ -356,6 +372,16 @@ void TObjetVir::faultsOf(const CompteBancaire& compte, const QString& code, cons
 
 bool TObjetVir::composeControle()
 {
+    // An account that was never filled in has nothing to check.
+    const auto isFilled = [](const F_RIB& compte) {
+        const QStringList texts{compte.RI_.Code_Banque,      compte.RI_.Code_Guichet,
+                                compte.RI_.NoCompte,         compte.RI_.Bic,
+                                compte.RI_CFONB_.CodeBanque, compte.RI_CFONB_.NumeroCompte,
+                                compte.RI_NomBanque,         compte.RI_NomGuichet,
+                                compte.RI_LibelleCompte,     compte.RI_TitulaireCompte,
+                                compte.RI_No_Emetteur};
+        return std::ranges::any_of(texts, [](const QString& text) { return !text.isEmpty(); });
+    };
     std::vector<ErreurBanque> salaries, etablissements;
     std::set<QString> seen;
     FileOwner apart;
@@ -374,8 +400,7 @@ bool TObjetVir::composeControle()
         for (const F_RIB& compte : recordsFromKey(comptes, 1)) {
             if (compte.RI_Type_Rib != ribEtablissement || compte.ET_Code.text() != etablissement)
                 break;
-            if (!compte.RI_NomBanque.isEmpty() || !compte.RI_.Code_Banque.isEmpty() ||
-                !compte.RI_CFONB_.CodeBanque.isEmpty())
+            if (isFilled(compte))
                 all.push_back(compte);
         }
         for (const F_RIB& compte : all)

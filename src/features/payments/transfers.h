@@ -71,6 +71,7 @@ private:
     ErreurBanque erreur_;
     QString emetteurNational_;
     QString dateSurCinq_;
+    QString lettreMonnaie_;
     QString codeOperation_;
     QString nomNational_;
     QString referenceNationale_;

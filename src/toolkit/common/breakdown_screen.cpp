@@ -80,11 +80,8 @@ public:
         bind("plan", plan_);
         bind("titrePlan", titrePlan_);
         bind("total", total_);
-        onValidate(SaisieCompte, [this](FieldCall& call) {
-            return isByAxis(genre_) && plan_ != 0
-                       ? Answer::YesRedisplay // made of the accounts of several plans
-                       : controleCode(call, NatureCode::CompteAnalytique, plan_);
-        });
+        onValidate(SaisieCompte,
+                   [this](FieldCall& call) { return controleCode(call, natureDuCompte(), plan_); });
         onValidate(SaisiePart, [](FieldCall&) { return Answer::YesRedisplay; });
         onField(SaisiePlan, {.display =
                                  [this](FieldCall&) {
@@ -136,6 +133,13 @@ private:
     {
         return part.RU_Rubrique == numero_ && Source<R>::sameDate(part, date_, type_) &&
                !(part.ZR_VA_FlagInfosGenerales & provisoire);
+    }
+
+    // The main axis has a single plan.
+    NatureCode natureDuCompte() const
+    {
+        return isByAxis(genre_) && plan_ != 0 ? NatureCode::CompteDAxe
+                                              : NatureCode::CompteAnalytique;
     }
 
     void keepRows() { parts_[plan_] = rows_.lignes(); }
@@ -210,9 +214,7 @@ private:
             case Compte:
                 return part.VA_CptAnalytique;
             case Titre:
-                return titreCompte_ =
-                           libelleCode(NatureCode::CompteAnalytique, part.VA_CptAnalytique,
-                                       isByAxis(genre_) ? 0 : plan_);
+                return titreCompte_ = libelleCode(natureDuCompte(), part.VA_CptAnalytique, plan_);
             case Pourcentage:
                 return part.VA_Pourcentage;
             case Selon:

@@ -65,6 +65,7 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
     case NatureCode::CompteAuxiliaire:
         return apart.files().add<F_CPX>()->CX_Intitule;
     case NatureCode::CompteAnalytique:
+    case NatureCode::CompteDAxe:
         return apart.files().add<F_CPA>()->CA_Intitule;
     case NatureCode::PlanAnalytique:
         return apart.files().add<F_PLAN>()->PLAN_Intitule;

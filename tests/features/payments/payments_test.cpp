@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/periods/advances.h"
 #include "core/platform/paths.h"
+#include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/output/xml_output.h"
 #include "features/payments/savings_export.h"
@@ -154,6 +155,9 @@ TEST_F(Payments, TheStatementIsTheNetsByModeAndAccount)
     }
     EXPECT_EQ(groups, all);
     EXPECT_EQ(netsOf(0) + netsOf(1) + netsOf(2), all);
+    setArguments({"/PAIEMENTRAPIDE"});
+    EXPECT_EQ(cents(sheetOf(*report(EtatDesPaiements)).row("Total")[3]), all);
+    setArguments({});
 
     // January is paid again from its closed payslips.
     const auto [past, statement] = payment<TObjetEP>(EtatDesPaiements);
@@ -282,6 +286,19 @@ TEST_F(Payments, AnIncompleteAccountOfTheCompanyStopsEverythingAndTheCheckNamesI
     EXPECT_EQ(edition->execute(), ResultatEdition::NonLancee);
     EXPECT_THAT(user.messageNumbers(), Contains(430));
     EXPECT_THAT(filesWritten(), IsEmpty());
+}
+
+// Their amounts would pass for euros.
+TEST_F(Payments, FrancsMakeNoSepaFile)
+{
+    SocieteCourante->DonnePAI()->PP_MonnaieTenuePaie.Code = "FRF";
+    ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
+    const auto [edition, transfers] = payment(Virements);
+    EXPECT_EQ(edition->execute(), ResultatEdition::NonLancee);
+    EXPECT_THAT(filesWritten(), IsEmpty());
+    transfers->format = TObjetVir::National;
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    EXPECT_EQ(contentOf(filesWritten().front())[80], 'F');
 }
 
 class Savings : public MonthTest {

@@ -31,7 +31,7 @@
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 
-#include <QDir>
+#include <QDirIterator>
 #include <QRandomGenerator>
 
 namespace ravo {
@@ -423,9 +423,10 @@ QStringList lisNoms(LecteurTexte& fichier)
 // They hold the real names: the duplicates of payslips, and the annual declarations.
 void supprimeFichiers()
 {
-    const QDir duplicatas(DonneRepertoireDuplicata());
-    for (const QString& name : duplicatas.entryList({"*.DUP"}, QDir::Files))
-        QFile::remove(duplicatas.filePath(name));
+    QDirIterator duplicatas(DonneRepertoireDuplicata(), {"*.DUP"}, QDir::Files,
+                            QDirIterator::Subdirectories);
+    while (duplicatas.hasNext())
+        QFile::remove(duplicatas.next());
     EngineDatabase::remove(withoutExtension(GSOC_CheminBase()) + ".DAS");
 }
 

@@ -277,6 +277,8 @@ public:
         : plan_(plan)
     {
         Chart<R>::prepare(compte, code, std::max(plan, 0));
+        if (plan > 0)
+            setSubtitle(libelleCode(NatureCode::PlanAnalytique, QString::number(plan)));
         FSS_L_InitContexteListe({.fichier = compte, .mode = mode});
         FSS_L_DeclareRecherche(Chart<R>::code(*compte), titleOf(*compte));
         onListCommand(Commande::Creer, [this] {

@@ -212,6 +212,70 @@ void gerePlans()
     EXECUTE2_OuvreListe<ListePlans>(traitementPlans, Plans, ModeListe::Gestion);
 }
 
+// --- The accounts of an axis
+
+// Calls `each` with the plans of an axis and the section that the account holds of each: an open
+// one is empty, or made of "?". False when the axis has none, or as soon as `each` answers false.
+bool forSections(TBaseF& files, int axe, const QString& compte,
+                 const std::function<bool(const F_PLAN&, const QString&)>& each)
+{
+    const auto axes = files.add<F_AXE>();
+    const auto plans = files.add<F_PLAN>();
+    PrepareCleAxe(axes, axe);
+    if (!found(SCHERCHER(axes, 1)) || axes->AXE_NombreDePlans == 0)
+        return false;
+    qsizetype position = 0;
+    for (const Byte plan : std::span(axes->AXE_Plans).first(axes->AXE_NombreDePlans)) {
+        if (!CherchePlan(plans, plan))
+            return false;
+        const int length = plans->PLAN_Format_.Longueur;
+        const QString section = compte.mid(position, length).trimmed();
+        if (!each(plans, section.count(u'?') == section.size() ? QString() : section))
+            return false;
+        position += length;
+    }
+    return compte.trimmed().size() <= position;
+}
+
+// The place of each employee decides on the sections that are left open.
+bool findAxisAccount(const DemandeCode& demande)
+{
+    const Chooser* sections = findChooser(NatureCode::CompteAnalytique);
+    const auto comptes = demande.owner.files().add<F_CPA>();
+    QString compte;
+    QStringList titres;
+    const bool known =
+        forSections(demande.owner.files(), demande.type, demande.code.text(),
+                    [&](const F_PLAN& plan, QString section) {
+                        const int length = plan.PLAN_Format_.Longueur;
+                        const bool open = section.isEmpty();
+                        if (!open && !sections->cherche({.owner = demande.owner,
+                                                         .nature = NatureCode::CompteAnalytique,
+                                                         .code = section,
+                                                         .type = plan.PLAN_Code}))
+                            return false;
+                        titres << (open ? "?" : comptes->CA_Intitule.text());
+                        compte += open ? QString(length, u'?') : section.leftJustified(length);
+                        return true;
+                    });
+    comptes->CA_Intitule = titres.join(" / ");
+    return known && demande.code.setText(compte);
+}
+
+// One section after another.
+bool choisitCompteDAxe(QString& compte, int axe)
+{
+    FileOwner apart;
+    QString chosen;
+    return forSections(apart.files(), axe, compte,
+                       [&](const F_PLAN& plan, QString section) {
+                           const bool answer = ChoisitCompteAnalytique(section, plan.PLAN_Code);
+                           chosen += section.leftJustified(plan.PLAN_Format_.Longueur);
+                           return answer;
+                       }) &&
+           !(compte = chosen).isEmpty();
+}
+
 } // namespace
 
 bool ChoisitPlan(int& plan)
@@ -235,6 +299,8 @@ void registerAxesAndPlans()
                                                                : text.toInt());
                          },
                      .choisit = onNumberCode([](int& plan, int) { return ChoisitPlan(plan); })});
+    registerChooser(NatureCode::CompteDAxe,
+                    {.cherche = findAxisAccount, .choisit = onTextCode(choisitCompteDAxe)});
     declareScreenSample(Axes, gereAxes);
     declareScreenSample(
         FicheAxe, [] { OuvreEcran(FicheAxe, std::make_shared<Axe>(OptionsFiche{.record = 1})); });

@@ -6,8 +6,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/bank_accounts.h"
-#include "core/datamodel/tables/table_types.h"
-#include "core/payroll/employees/bank_details.h"
+#include "toolkit/common/account_fields.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/record_use.h"
@@ -19,10 +18,9 @@ namespace ravo {
 namespace {
 
 constexpr int traitement = 116;
-constexpr int groupeCompte = 202;
 constexpr int highestNumber = 255;
 enum Ecran { Liste = 204, Comptes = 499, FicheBanque = 4104 };
-enum Champ { Numero = 3, Zone = 20, CleRib = 21, Format = 22, Pays = 23 };
+constexpr int champNumero = 3;
 
 bool isOf(const F_RIB& banque, const QString& etablissement)
 {
@@ -34,20 +32,9 @@ public:
     Banque(const OptionsFiche& options, QString etablissement)
         : Fiche(options), etablissement_(std::move(etablissement))
     {
-        bindGroup(groupeCompte, [this](int zone) { return compte_.DonneZone(zone); });
-        onField(Numero, [this](FieldCall& call) {
+        declareCompteBancaire(*this, compte_);
+        onField(champNumero, [this](FieldCall& call) {
             return FSS_G_SaisieDuCodeEnReseau(call, fiche.ZR_RI_FlagInfosGenerales);
-        });
-        onField(Zone, [this](FieldCall& call) { return compte_.ControleZoneIBAN(call); });
-        onField(CleRib, [this](FieldCall& call) { return compte_.GereChampRIB(call); });
-        onValidate(Format, [this](FieldCall& call) {
-            compte_.RecomposeIBAN(call.value.integer() != 0);
-            return Answer::YesRedisplay;
-        });
-        onField(Pays, [this](FieldCall& call) {
-            if (call.displaying())
-                compte_.ChargeCodePays(*this);
-            return controleCode(call, NatureCode::CodeTable, TypeTable::Pays);
         });
         beforeSaving([this](CommandCall& call) {
             if (fiche.RI_Numero == 0)
@@ -220,8 +207,13 @@ std::optional<F_RIB> BANQUE_L_ChoisitBanque(const QString& etablissement, int nu
 
 void registerBanks()
 {
-    registerChooser(NatureCode::CompteSociete, {.cherche = [](const DemandeCode&) { return false; },
-                                                .choisit = choisitCompteSociete});
+    registerChooser(NatureCode::CompteSociete,
+                    {.cherche =
+                         [](const DemandeCode& demande) {
+                             const QString code = demande.owner.files().add<F_RIB>()->ET_Code;
+                             return !code.isEmpty() && code == demande.code.text();
+                         },
+                     .choisit = choisitCompteSociete});
     declareScreenSample(
         Comptes, [] { choisitDansListe<ListeDesComptes>(traitement, Comptes, ModeListe::Choix); });
     declareScreenSample(Liste, [] { BANQUE_L_GereBanques(codeEtablissementPrincipal); });

@@ -31,13 +31,7 @@ enum Message {
 constexpr int longuestPiece = 254;
 
 enum Champ { ChampTransfert = 300, ChampJournal };
-enum Contenu { ComptesComposes = 1, TousLesAxes = 2, ComptesComposesAussi = 3 };
-
-bool composesAccounts(const F_PAI& paie)
-{
-    return paie.PP_PNMPourAvantage == ComptesComposes ||
-           paie.PP_PNMPourAvantage == ComptesComposesAussi;
-}
+constexpr int tousLesAxes = 2; // PP_PNMPourAvantage
 
 } // namespace
 
@@ -95,7 +89,7 @@ Lancement TObjetEditionEcritures::LanceImpression()
         masque = estTransfert() ? "PC1" : detaille ? "PC2" : "PC3";
         return Lancement::Continue;
     }
-    masque = !paie.PP_PNMPour6 ? "PC0" : paie.PP_PNMPourAvantage == TousLesAxes ? "PC1MM" : "PC1M";
+    masque = !paie.PP_PNMPour6 ? "PC0" : paie.PP_PNMPourAvantage == tousLesAxes ? "PC1MM" : "PC1M";
     QDir().mkpath(productPath("TRANSFERT"));
     IMPRESS_FixeDestination(destination_code::Export, fichierDeTransfert());
     IMPRESS_FixeOptionsFichier(false, true);
@@ -151,18 +145,6 @@ QString TObjetEditionEcritures::intituleDe(const QString& compte)
     return place->second;
 }
 
-// With a root, the account of an employee is that root of the collective account, then his own.
-QString TObjetEditionEcritures::compteImprime(const EcritureDePaie& ecriture) const
-{
-    constexpr int width = 13;
-    const F_PAI& paie = parametresPaie();
-    const QString general = ecriture.ligne->ecriture.EG_CompteGeneral;
-    const int root = paie.PP_LgRacineCollectif;
-    if (!composesAccounts(paie) || root == 0 || ecriture.compteAuxiliaire.isEmpty())
-        return general;
-    return general.left(root) + ecriture.compteAuxiliaire.left(width - root);
-}
-
 QString TObjetEditionEcritures::texte(const QString& modele, const EcritureDePaie& ecriture,
                                       const PieceDePaie& piece) const
 {
@@ -195,7 +177,7 @@ void TObjetEditionEcritures::ajouteEcriture(const PieceDePaie& piece,
                                   : modele.EG_Reference.text();
     Rang rang{.bloc = Ligne,
               .journal = piece.modele->piece.JL_Journal,
-              .compte = compteImprime(ecriture),
+              .compte = compteTransfere(modele.EG_CompteGeneral, ecriture.compteAuxiliaire),
               .intitule = intituleDe(modele.EG_CompteGeneral),
               .marque = ecriture.compteAuxiliaire.isEmpty() ? "" : "X",
               .auxiliaire = ecriture.compteAuxiliaire,

@@ -51,7 +51,6 @@ private:
     void montre(const Rang& rang);
     bool equilibreLeFichier(const PieceDePaie& piece, double solde);
     [[nodiscard]] bool MarqueBulletinsTransferes();
-    QString compteImprime(const EcritureDePaie& ecriture) const;
     QString texte(const QString& modele, const EcritureDePaie& ecriture,
                   const PieceDePaie& piece) const;
     QString intituleDe(const QString& compte);

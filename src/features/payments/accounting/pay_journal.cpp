@@ -65,6 +65,19 @@ double PieceDePaie::solde() const
     return rounded(sum);
 }
 
+QString compteTransfere(const QString& general, const QString& auxiliaire)
+{
+    enum Contenu { ComptesComposes = 1, ComptesComposesAussi = 3 };
+    constexpr int width = 13;
+    const F_PAI& paie = parametresPaie();
+    const int root = paie.PP_LgRacineCollectif;
+    const bool composed = paie.PP_PNMPourAvantage == ComptesComposes ||
+                          paie.PP_PNMPourAvantage == ComptesComposesAussi;
+    return composed && root != 0 && !auxiliaire.isEmpty()
+               ? general.left(root) + auxiliaire.left(width - root)
+               : general;
+}
+
 JournalDePaie::JournalDePaie(OptionsJournal options)
     : options_(options), modeles_(lisModeles(owner_.files()))
 {
@@ -175,8 +188,8 @@ void JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin
             continue;
         for (const auto& [part, share] : ventilation_.ventile(modele, paie, axe, montant)) {
             // Amounts and their reversals net out, unless the line says to whom they belong.
-            const bool reversal =
-                modele.selection.SE_Ventilation != ModeVentilation::Fixe && montant < 0;
+            const bool named = axe != 0 || modele.selection.SE_Ventilation != ModeVentilation::Fixe;
+            const bool reversal = named && montant < 0;
             groupe.parts[{axe, reversal, options_.ordreAnalytique ? part.ordre : 0, part.compte}] +=
                 share;
         }

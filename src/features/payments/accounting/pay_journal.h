@@ -52,6 +52,10 @@ struct PieceDePaie {
     double solde() const;
 };
 
+// The account that the accounting program is told. It may want the accounts of employees made of
+// the root of the collective one, then their own.
+QString compteTransfere(const QString& general, const QString& auxiliaire);
+
 class JournalDePaie {
 public:
     explicit JournalDePaie(OptionsJournal options);
