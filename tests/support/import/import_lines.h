@@ -32,7 +32,7 @@ inline QByteArray importLine(const QString& list, Cells cells)
 // A line of each kind, in the order in which they need each other.
 inline std::vector<std::pair<QString, Cells>> linesOfACompany()
 {
-    return {
+    std::vector<std::pair<QString, Cells>> lines{
         {"PP", {{"Premier mois de l'année", "1"}, {"Forme des services", "AAAAAA"}}},
         {"PQ",
          {{"Décimales des montants", "2"},
@@ -109,6 +109,7 @@ inline std::vector<std::pair<QString, Cells>> linesOfACompany()
           {"Bénéficiaire", "DUPONT"},
           {"Honoraires", "1200"}}},
         {"NA", {{"Code", "0990"}, {"Intitulé", "Astreinte"}, {"Unité", "1"}}},
+        {"CU", {{"Nature", "0990"}, {"Rubrique ou constante", "BRUT"}, {"Opération", "1"}}},
         {"A5", {{"Code", "12"}, {"Intitulé", "Regroupement"}}},
         {"MS",
          {{"Numéro", "9"}, {"Intitulé", "Matin"}, {"Lundi de", "08:00"}, {"Lundi à", "12:30"}}},
@@ -139,7 +140,7 @@ inline std::vector<std::pair<QString, Cells>> linesOfACompany()
         {"K5", {{"Salarié", "0001"}, {"Compétence", "SOUDER"}, {"Niveau", "3"}}},
         {"EN", {{"Salarié", "0001"}, {"Date", "12/01/2026"}}},
         {"PS", {{"Salarié", "0001"}, {"Contrat", "PREV"}}},
-        {"E1", {{"Salarié", "0001"}, {"Numéro", "1"}, {"Prénom", "Lou"}, {"À charge", "O"}}},
+        {"E1", {{"Salarié", "0001"}, {"Numéro", "1"}, {"Prénom", "Lou"}}},
         {"DM", {{"Salarié", "0001"}, {"Date", "31/01/2026"}, {"Début de l'arrêt", "20/01/2026"}}},
         {"DC", {{"Salarié", "0001"}, {"Date", "31/01/2026"}, {"Emploi", "Soudeur"}}},
         {"DS", {{"Salarié", "0001"}, {"Date", "31/01/2026"}, {"Net à payer", "1234,5"}}},
@@ -183,8 +184,15 @@ inline std::vector<std::pair<QString, Cells>> linesOfACompany()
         {"FV", {{"Salarié", "0001"}, {"Date", "10/01/2026"}, {"Stage", "SOUDURE"}}},
         {"AT",
          {{"Matricule", "0001"}, {"Nature", "0110"}, {"Du", "05/01/2026"}, {"Au", "09/01/2026"}}},
-        {"EC", {{"Journal", "PAI"}, {"Pièce", "1"}, {"Compte", "641900"}, {"Libellé", "Brut"}}},
+        {"EC",
+         {{"Journal", "PAI"},
+          {"Pièce", "1"},
+          {"Compte", "641900"},
+          {"Libellé", "Brut"},
+          {"Critère 1", "4"},
+          {"Du code 1", "07"}}},
         {"EM", {{"Type", "0"}, {"Élément", "399"}, {"Ajouté", "O"}}},
+        {"ES", {{"Section", "POSE"}, {"Part", "100"}}},
         {"S2", {{"Matricule", "0001"}, {"Niveau", "II"}, {"Début du contrat", "01/01/2026"}}},
         {"S4", {{"Matricule", "0001"}, {"Début des congés 1", "03/08/2026"}}},
         {"S5",
@@ -228,7 +236,41 @@ inline std::vector<std::pair<QString, Cells>> linesOfACompany()
           {"Axe", "0"},
           {"Section", "POSE"},
           {"Part", "100"}}},
+        {"CG", {{"Compte", "641950"}, {"Intitulé", "Ventilé"}, {"Caractéristique", "64"}}},
+        {"AG", {{"Compte", "641950"}, {"Section", "POSE"}, {"Part", "100"}}},
+        {"AS", {{"Code", "POSE"}, {"Section", "POSE"}, {"Part", "100"}}},
+        {"AU", {{"Code", "U1"}, {"Section", "POSE"}, {"Part", "100"}}},
+        {"AC", {{"Code", "07"}, {"Section", "POSE"}, {"Part", "100"}}},
+        {"AE", {{"Établissement", "0007"}, {"Section", "POSE"}, {"Part", "100"}}},
+        {"AR", {{"Rubrique", "399"}, {"Axe", "0"}, {"Section", "POSE"}, {"Part", "100"}}},
+        {"AX",
+         {{"Salarié", "0001"},
+          {"Rubrique", "310"},
+          {"Axe", "0"},
+          {"Section", "POSE"},
+          {"Part", "100"}}},
+        {"E2", {{"Salarié", "0001"}, {"Numéro", "1"}, {"Employeur", "DURAND"}}},
+        {"E3", {{"Salarié", "0001"}, {"Numéro", "1"}, {"Catégorie", "B"}}},
+        {"E4", {{"Salarié", "0001"}, {"Numéro", "1"}, {"Diplôme", "CAP"}}},
+        {"E5", {{"Salarié", "0001"}, {"Numéro", "1"}, {"Pratique", "1"}}},
+        {"CO", {{"Code", "FROID2"}, {"Type", "9"}, {"Intitulé", "Somme"}}},
+        {"CR", {{"Constante", "FROID2"}, {"Rubrique", "399"}, {"Élément", "3"}}},
+        {"CO", {{"Code", "BRUT2"}, {"Type", "8"}, {"Intitulé", "Somme"}}},
+        {"CI", {{"Constante", "BRUT2"}, {"Cumul", "BRUT"}, {"Opération", "1"}}},
+        {"KP", {{"Code", "CADRE"}, {"Intitulé", "Cadre"}}},
+        {"KM", {{"Code", "CHEF"}, {"Intitulé", "Chef"}, {"Emploi type", "SOUD"}}},
+        {"K2", {{"Emploi type", "SOUD"}, {"Profil", "CADRE"}, {"Niveau", "2"}}},
+        {"K3", {{"Poste", "CHEF"}, {"Compétence", "SOUDER"}, {"Niveau", "2"}}},
+        {"K4", {{"Poste", "CHEF"}, {"Profil", "CADRE"}, {"Niveau", "2"}}},
+        {"K6", {{"Stage", "SOUDURE"}, {"Compétence", "SOUDER"}, {"Niveau", "2"}}},
+        {"FE", {{"Stage", "SOUDURE"}, {"Catégorie", "07"}, {"Effectif", "2"}}},
     };
+    // The tables that have nothing but codes, or can do with that
+    for (const char* table :
+         {"T3", "T4", "T6", "T8", "T9", "TA", "TB", "TC", "G2", "G3", "G5", "G6", "G7", "G8",
+          "F0", "GD", "F1", "GF", "F2", "GI", "GJ", "GK", "GL", "GM", "F6", "F3", "F8", "A2"})
+        lines.push_back({table, {{"Code", "99"}, {"Intitulé", "Essai"}}});
+    return lines;
 }
 
 } // namespace ravo::test

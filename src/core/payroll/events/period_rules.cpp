@@ -48,6 +48,14 @@ DescripteurPeriodicite daily(int regle, int rang)
 
 } // namespace
 
+int EVT_DernierRang(RegleDeFin regle)
+{
+    constexpr int weeks = 4, days = 31;
+    return regle == RegleDeFin::NiemeFinDeSemaine ? weeks
+           : regle == RegleDeFin::JourDuMois      ? days
+                                                  : 0;
+}
+
 DescripteurPeriodicite periodiciteDe(const F_PARFOR_GHR_PHS& heuresSup)
 {
     const auto& p = heuresSup.GH_.GHR_ParametresHS_;

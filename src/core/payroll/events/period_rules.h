@@ -19,6 +19,9 @@ enum class RegleDeFin {
     DerniereFinDeSemaine,
 };
 
+// The greatest week, or day of the month, that the rule takes; 0 when it takes none.
+int EVT_DernierRang(RegleDeFin regle);
+
 struct DescripteurPeriodicite {
     Periodicite periodicite = Periodicite::Jour;
     int nbSemaines = 1; // 0 is one week too

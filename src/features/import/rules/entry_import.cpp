@@ -2,12 +2,51 @@
 
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_CPA.h"
+#include "core/payroll/selection/criteria.h"
 #include "features/import/rules/import_journal.h"
+#include "features/import/rules/lookups.h"
 #include "features/import/rules/record_kinds.h"
 
 namespace ravo {
 
 using namespace ErreurImportation;
+
+namespace {
+
+// The employees that a line is for, and whether they are summed. The last criterion holds the range
+// of their codes.
+int prendSelection(FicheLue& ligne, F_SEL& selection)
+{
+    F_SEL lue;
+    ligne.autre(F_SEL::table()).poseDans(octetsDe(lue));
+    const auto prendBorne = [](auto& borne, const auto& typed, const FormeDeCode& forme) {
+        if (!typed.isBlank())
+            borne = forme(typed.text().trimmed());
+    };
+    std::vector<Critere> criteres;
+    for (const Critere& typed : std::span(lue.SE_Ventil).first(lue.SE_Ventil.size() - 1)) {
+        if (typed.No == 0)
+            continue;
+        if (!estCritereDAffectation(typed.No))
+            return HorsDesBornes;
+        Critere& critere = criteres.emplace_back(typed);
+        prendBorne(critere.BorneInf, typed.BorneInf, sousMasque(typed.No));
+        prendBorne(critere.BorneSup, typed.BorneSup.isBlank() ? typed.BorneInf : typed.BorneSup,
+                   sousMasque(typed.No));
+    }
+    Critere& dernier = criteres.emplace_back(dernierCritere(selection));
+    prendBorne(dernier.BorneInf, lue.SE_Ventil.back().BorneInf, codeDeSalarie());
+    prendBorne(dernier.BorneSup, lue.SE_Ventil.back().BorneSup, codeDeSalarie());
+    const QString parSalarie = ligne.texte(1).left(1).toUpper();
+    dernier.Rupture = parSalarie != "O" && parSalarie != "1";
+    selection.SE_Ventil = {};
+    std::ranges::copy(criteres, selection.SE_Ventil.begin());
+    selection.SE_NbCriteres = Byte(criteres.size());
+    selection.SE_Ventilation = lue.SE_Ventilation;
+    return 0;
+}
+
+} // namespace
 
 LigneEcriture* EcrituresLues::derniere()
 {
@@ -39,6 +78,9 @@ int EcrituresLues::ligne(FicheLue& ligne)
         }
         journaux_.insert(journal);
     }
+    LigneEcriture neuve = nouvelleLigneEcriture();
+    if (const int refus = prendSelection(ligne, neuve.selection))
+        return refus;
     const bool same = !pieces_.empty() && pieces_.back().piece.JL_Journal == lue.JL_Journal &&
                       pieces_.back().piece.PC_NoPiece == lue.ZR_EG_NoPiece;
     if (!same) {
@@ -49,12 +91,13 @@ int EcrituresLues::ligne(FicheLue& ligne)
         piece.piece.PC_Reference = lue.EG_Reference;
         pieces_.push_back(piece);
     }
-    LigneEcriture neuve = nouvelleLigneEcriture();
     neuve.ecriture.EG_CompteGeneral = lue.EG_CompteGeneral;
     neuve.ecriture.CX_Compte = lue.CX_Compte;
     neuve.ecriture.EG_Sens = lue.EG_Sens;
     neuve.ecriture.EG_Libelle = lue.EG_Libelle;
     neuve.ecriture.EG_Reference = lue.EG_Reference;
+    neuve.ecriture.ZR_EG_IndiceAnalytique =
+        lue.ZR_EG_IndiceAnalytique != 0 || neuve.selection.SE_Ventilation != ModeVentilation::Fixe;
     pieces_.back().lignes.push_back(neuve);
     return 0;
 }
@@ -67,7 +110,10 @@ int EcrituresLues::montant(FicheLue& ligne)
         return EcritureAbsente;
     if (intituleDeLElement(lu).isEmpty())
         return estConstante(lu) ? Constante : RubriqueInconnue;
-    line->montants.push_back(lu);
+    // The key of the breakdown comes last.
+    const bool cle = lu.MO_TypeElement >= ElementComptable::CleRubrique;
+    line->montants.insert(
+        cle ? line->montants.end() : line->montants.begin() + std::ssize(line->elements()), lu);
     return 0;
 }
 
@@ -84,6 +130,7 @@ int EcrituresLues::section(FicheLue& ligne)
     if (std::ranges::count(line->analytiques, lue.CA_Compte, &F_ANA::CA_Compte) > 0)
         return SectionEnDouble;
     line->analytiques.push_back(lue);
+    line->ecriture.ZR_EG_IndiceAnalytique = 1;
     return 0;
 }
 

@@ -530,6 +530,11 @@ bool completeLigneModele(FicheLue& ligne)
             take(to.Elt.MontantSal, typed.Elt.MontantSal);
             take(to.Elt.TauxPat, typed.Elt.TauxPat);
             take(to.Elt.MontantPat, typed.Elt.MontantPat);
+            take(to.Plafond, typed.Plafond);
+            take(to.Plancher, typed.Plancher);
+            take(to.RapportTB, typed.RapportTB);
+            take(to.RapportTC, typed.RapportTC);
+            take(to.Base, typed.Base);
         };
         return store(BMOD_X_Free_rub_Mod<F_COTMOD>(lignes, lue.CM_Numero), fill);
     }

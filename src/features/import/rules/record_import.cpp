@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPA.h"
 #include "core/datamodel/records/F_CPG.h"
@@ -32,6 +33,7 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/events/event_records.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
@@ -300,6 +302,30 @@ void ImportFiches::declareOptions()
         return std::ranges::all_of(
             std::array{"F_CUMSAL.VB_Numero", "F_HCUM.HU_Constante", "F_VAN.RU_Rubrique"},
             [&](const char* name) { return this->champ({.NomDonnee = name}).setNumber(numero); });
+    });
+    // Where a nature adds up: the number of an item, or the constant of a cumul.
+    constexpr int cible = 1270;
+    controleChamp(cible, [this](const ChampLu& champ) {
+        F_ACUMULERGHR& lue =
+            *reinterpret_cast<F_ACUMULERGHR*>(this->lue(F_ACUMULERGHR::table()).data());
+        const QString code = champ.valeur.text().trimmed();
+        if (lue.ACG_Type == VersRubrique) {
+            const auto rubriques = openFile<F_RUB>();
+            PrepareCleRubrique(rubriques, code.toInt());
+            if (!found(SCHERCHER(rubriques, 2)))
+                return refuseChamp(RubriqueInconnue);
+            lue.ACG_Rubrique = rubriques->RU_Rubrique;
+        } else {
+            const auto constante = openFile<F_CST>();
+            BSEL_D_PoseCleConstante(constante, code, 0);
+            if (!found(SCHERCHER(constante, 1)) || constante->CT_TypeCst != ConstanteCumul)
+                return refuseChamp(Constante);
+            lue.ACG_Constante = Int16(constante->CT_Operande1);
+        }
+        marque({.NomDonnee = "F_ACUMULERGHR.ACG_Rubrique"});
+        marque({.NomDonnee = "F_ACUMULERGHR.ACG_Constante"});
+        const int erreur = cherche(*natureFiche(INTEG_NatureDeCheck(cible)), lue.ACG_Rubrique);
+        return erreur == 0 || refuseChamp(erreur);
     });
     declareEnsembles();
     // The cumuls that an item feeds, as "1 3 5".

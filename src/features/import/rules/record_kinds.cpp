@@ -303,6 +303,7 @@ std::vector<NatureFiche> comptabilite()
          .sansFichier = true},
         {.numero = 196,
          .table = fichier<F_ANA>(),
+         .forme = codeDeSection(0),
          .verifie = [](FicheLue& l) { return l.ecritures.section(l); },
          .toujoursNouvelle = true,
          .sansFichier = true,
@@ -384,6 +385,7 @@ std::vector<NatureFiche> temps()
          .table = fichier<F_PARFOR_GHR_PHS>(),
          .valeurs = {{"GH_TypeFiche", heuresSupplementaires}},
          .prepare = prepareHeuresSup,
+         .verifie = verifieHeuresSup,
          .complete = completeHeuresSup},
         {.numero = 185,
          .table = fichier<F_PARFOR_GHR_PSEM>(),
@@ -475,6 +477,7 @@ std::vector<NatureFiche> formation()
     NatureFiche couts = ofParticipant(251, fichier<F_PARTICNATURESCOUTS>());
     couts.forme = codeGRH(TypeTableGRH::NatureCout);
     NatureFiche dates = ofParticipant(250, fichier<F_PARTICDATESSESSIONS>());
+    dates.verifie = verifieDateDeParticipant;
     dates.complete = completeDateDeParticipant;
     couts.verifie = verifieCoutDeParticipant;
     couts.complete = completeCoutDeParticipant;
@@ -580,6 +583,7 @@ int INTEG_NatureDeCheck(int controle)
                                                   {1406, 257},
                                                   {1407, 258},
                                                   {1408, 259},
+                                                  {1270, 219},
                                                   // After the employee
                                                   {1215, 189},
                                                   {1302, 221},

@@ -16,6 +16,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_DESCOMP.h"
 #include "core/datamodel/records/F_DIP.h"
+#include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_GHR.h"
@@ -54,6 +55,7 @@
 #include "core/payroll/employees/provident.h"
 #include "core/payroll/employees/sub_files.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/events/period_rules.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text.h"
@@ -388,8 +390,9 @@ void prepareHeuresSup(RecordBytes fiche)
     *reinterpret_cast<F_PARFOR_GHR_PHS*>(fiche.data()) = groupe;
 }
 
-// A group of overtime has rules of rest too.
-bool completeHeuresSup(FicheLue& ligne)
+// A group of overtime has rules of rest too: its file is left on them, with what the line gives.
+// Whether they are there already.
+static bool litRepos(FicheLue& ligne)
 {
     const int indice = ligne.lue<F_PARFOR_GHR_PHS>().GH_IndiceFiche;
     const auto repos = ligne.owner.files().add<F_PARFOR_GHR_PRC>();
@@ -400,6 +403,26 @@ bool completeHeuresSup(FicheLue& ligne)
         repos->GR_IndiceFiche = Byte(indice);
     }
     ligne.autre(F_PARFOR_GHR_PRC::table()).poseDans(repos.buffer());
+    return exists;
+}
+
+int verifieHeuresSup(FicheLue& ligne)
+{
+    litRepos(ligne);
+    const auto possible = [](const DescripteurPeriodicite& periode) {
+        const int dernier = EVT_DernierRang(periode.regle);
+        return dernier == 0 || (periode.rang >= 1 && periode.rang <= dernier);
+    };
+    return possible(periodiciteDe(ligne.lue<F_PARFOR_GHR_PHS>())) &&
+                   possible(periodiciteDe(*ligne.owner.files().add<F_PARFOR_GHR_PRC>()))
+               ? 0
+               : int(HorsDesBornes);
+}
+
+bool completeHeuresSup(FicheLue& ligne)
+{
+    const bool exists = litRepos(ligne);
+    const auto repos = ligne.owner.files().add<F_PARFOR_GHR_PRC>();
     return written(exists ? SMODIFIER(repos) : SCREER(repos));
 }
 
@@ -472,6 +495,14 @@ int verifieAnnexe(int genre, FicheLue& ligne)
         if (!isBlank(code) && found(SCHERCHER(codes, 1)) &&
             codes->TCC_TypeCompetence != type->second)
             return AutreCompetence;
+    }
+    if (genre == Annexe::Enfants && ligne.nouvelle()) {
+        const auto salaries = ligne.owner.files().add<F_SAL>();
+        F_ENF enfant = ligne.lue<F_ENF>();
+        if (found(ChercheSalarie(salaries, annexe.SA_Matricule.text())))
+            enfant.EF_Nom = salaries->SA_Nom;
+        enfant.EF_ACharge = 1;
+        ligne.complete(enfant);
     }
     return annexe.numero >= 1 && annexe.numero <= maximumAnnexes(genre) ? 0 : int(NumeroAnnexe);
 }

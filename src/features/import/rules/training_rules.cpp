@@ -26,6 +26,7 @@
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/events/event_records.h"
+#include "core/payroll/training/replaced_group.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/dates.h"
 #include "features/import/rules/import_journal.h"
@@ -190,13 +191,48 @@ bool completeDateDeSession(FicheLue& ligne)
         [&](const F_FORMDATESSESSIONS& date) { return date.FO_Code == session; });
 }
 
+int verifieDateDeParticipant(FicheLue& ligne)
+{
+    F_PARTICDATESSESSIONS& date = ligne.lue<F_PARTICDATESSESSIONS>();
+    if (date.PDS_CadreFonctionnement.isBlank())
+        date.PDS_CadreFonctionnement =
+            formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation)
+                .FO_CadreFonctionnement;
+    return 0;
+}
+
 bool completeDateDeParticipant(FicheLue& ligne)
 {
     const int participant = ligne.lue<F_PARTICDATESSESSIONS>().PA_IdPartic;
-    return remplaceDates<F_PARTICDATESSESSIONS>(
-        ligne, ligne.owner.files().add<F_PARTICIPANT>(), 1,
-        [&](const auto& dates) { PrepareCleDateSessionParticipant(dates, participant, 0, 0); },
-        [&](const F_PARTICDATESSESSIONS& date) { return date.PA_IdPartic == participant; });
+    const auto duParticipant = [&](const auto& fiche) { return fiche.PA_IdPartic == participant; };
+    const auto premiere = [&](const auto& dates) {
+        PrepareCleDateSessionParticipant(dates, participant, 0, 0);
+    };
+    if (!remplaceDates<F_PARTICDATESSESSIONS>(ligne, ligne.owner.files().add<F_PARTICIPANT>(), 1,
+                                              premiere, duParticipant))
+        return false;
+
+    // His absences follow his days.
+    std::set<int> jours;
+    const auto dates = openFile<F_PARTICDATESSESSIONS>();
+    premiere(dates);
+    for (const F_PARTICDATESSESSIONS& date : litGroupe(dates, 1, duParticipant))
+        jours.insert(date.IdParticDatesSessions);
+    const auto absences = openFile<F_ABSENCE_PARTIC>();
+    PrepareCleAbsenceParticipation(absences, participant, 0, 0, "");
+    if (!changeGroup(absences, 1, duParticipant, [&](const F_ABSENCE_PARTIC& absence) {
+            return jours.contains(absence.PDS_IdDateSession) || written(SDETRUIRE(absences));
+        }))
+        return false;
+    if (!ligne.nouvelle())
+        return true;
+    const F_FORMATION session = formationDe(ligne.owner.files().add<F_PARTICIPANT>()->FO_Formation);
+    const F_PARTICDATESSESSIONS& date = *ligne.owner.files().add<F_PARTICDATESSESSIONS>();
+    return std::ranges::all_of(absencesDeFormation(date, session.FO_StatutAbsence),
+                               [&](const F_ABSENCE_PARTIC& absence) {
+                                   *absences = absence;
+                                   return written(SCREER(absences));
+                               });
 }
 
 // --- Participants

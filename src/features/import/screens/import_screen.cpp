@@ -1,6 +1,7 @@
 // Asks what to import, hands it to the import module, and prints what it has to say.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/forms/named_values.h"
@@ -169,7 +170,7 @@ private:
         progression_.pendant([&] { code = import(&parametres); });
         oublieFormat(offerts_[liste_]);
         SocieteCourante->ChargeParametres();
-        applyCompanyFormats();
+        ActualiseLibellesSociete();
         if (bilan_.isEmpty())
             bilan_ = programText(u"IMDECH").arg(code);
         MAIN_AfficheBoite(Boite::Information, bilan_);

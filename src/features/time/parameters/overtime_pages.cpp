@@ -22,15 +22,6 @@ enum Champ { FinDesHeuresSup = 193, Valeur = 196, Nature, Reaffiche, PeriodeInte
              NatureApresDelai, SemainesDesHeuresSup, SemainesDuRepos, FinDuRepos };
 // clang-format on
 
-// 0 for a rule that takes none.
-int highestRank(int regle)
-{
-    constexpr int weeks = 4, days = 31;
-    return RegleDeFin(regle) == RegleDeFin::NiemeFinDeSemaine ? weeks
-           : RegleDeFin(regle) == RegleDeFin::JourDuMois      ? days
-                                                              : 0;
-}
-
 class FicheHeuresSup : public FicheDeGroupe<F_PARFOR_GHR_PHS> {
 public:
     explicit FicheHeuresSup(const OptionsFiche& options) : FicheDeGroupe(options, fonctionCreation)
@@ -86,16 +77,16 @@ void declareRegleDeFin(ContexteEcran& contexte, int champ, Byte& regle, Byte& ra
     contexte.onValidate(champ, [&regle, &rang](FieldCall& call) {
         if (!call.changed())
             return Answer::Yes;
-        const int highest = highestRank(int(call.value.integer()));
+        const int highest = EVT_DernierRang(RegleDeFin(call.value.integer()));
         const int converted =
-            highest > highestRank(regle) ? rang * DaysInAWeek : rang / DaysInAWeek;
+            highest > EVT_DernierRang(RegleDeFin(regle)) ? rang * DaysInAWeek : rang / DaysInAWeek;
         rang = Byte(std::min(std::max(converted, 1), highest));
         return Answer::YesRedisplay;
     });
     champSi(
-        contexte, champ + 1, [&regle] { return highestRank(regle) != 0; },
+        contexte, champ + 1, [&regle] { return EVT_DernierRang(RegleDeFin(regle)) != 0; },
         [&regle](FieldCall& call) {
-            const int highest = highestRank(regle);
+            const int highest = EVT_DernierRang(RegleDeFin(regle));
             return !call.changed() || (call.value.integer() >= 1 && call.value.integer() <= highest)
                        ? Answer::Yes
                        : refuseAvec(call, programText(u"TPSRAN").arg(highest));
@@ -104,7 +95,7 @@ void declareRegleDeFin(ContexteEcran& contexte, int champ, Byte& regle, Byte& ra
 
 bool controleRegleDeFin(int regle, int rang)
 {
-    const int highest = highestRank(regle);
+    const int highest = EVT_DernierRang(RegleDeFin(regle));
     if (highest == 0 || (rang >= 1 && rang <= highest))
         return true;
     MAIN_AfficheBoite(Boite::Information, programText(u"TPSREG"),

@@ -2,8 +2,10 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_ABSENCE_PARTIC.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
@@ -19,6 +21,7 @@
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/maintenance/installation/model_workbooks.h"
+#include "core/payroll/accounting/entry_models.h"
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
 #include "core/session/rights.h"
@@ -249,9 +252,13 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
                 HasSubstr("MILLE DEUX CENT"));
     select("0001");
     EXPECT_EQ(fiche().FP_Affectation_.Niveau, "II");
-    EXPECT_EQ(fiche().FP_NbFichesENF, 1);
+    ASSERT_EQ(fiche().FP_NbFichesENF, 1);
+    EXPECT_EQ(all<F_ENF>()[0].EF_Nom.text(), fiche().FP_Identite_.Nom.text());
+    EXPECT_EQ(all<F_ENF>()[0].EF_ACharge, 1);
     ASSERT_EQ(all<F_PARTICDATESSESSIONS>().size(), 1);
     EXPECT_EQ(all<F_PARTICDATESSESSIONS>()[0].PDS_NbHeures, 6);
+    for (const F_ABSENCE_PARTIC& absence : all<F_ABSENCE_PARTIC>())
+        EXPECT_EQ(absence.PDS_IdDateSession, all<F_PARTICDATESSESSIONS>()[0].IdParticDatesSessions);
     // Two counters of one line, the advance beside them, a shared time, and what is typed as such
     const auto reste = [this](int numero) {
         return double(CSAL_X_Lire_Cum2_Sal<F_CUMCOMPTEURSAL>(Get_PCumulSalarie(owner()), numero)
@@ -270,6 +277,10 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     EXPECT_EQ(sawing, 33.333);
     EXPECT_TRUE(parametresPaie().PP_DefTotalHTrav_[0].Plus.test(Cumul::HeuresTravaillees));
     EXPECT_EQ(all<F_HCOM>().size(), 1);
+    const auto models = lisModeles(owner().files());
+    ASSERT_FALSE(models.empty());
+    EXPECT_EQ(models.back().lignes[0].ecriture.ZR_EG_IndiceAnalytique, 1);
+    EXPECT_EQ(models.back().lignes[0].selection.SE_NbCriteres, 2);
     // After the natures that every participant has
     EXPECT_EQ(all<F_FORMNATURESCOUTS>().back().FNC_MontantReel, 300);
     const auto weeks = all<F_GHRCAL>();
@@ -319,6 +330,9 @@ TEST_F(ImportDonnees, WhatALineNamesMustExist)
          {{"Code", "PRIME"}, {"Nature", "11"}, {"Réponse", "4"}, {"Rubrique ou constante", "9"}},
          "Cette rubrique"},
         {"S1", {{"Matricule", "0001"}, {"Confidentialité", "16"}}, "Vous n'avez pas accès"},
+        {"HS",
+         {{"Numéro", "3"}, {"Unité de fin de calcul", "1"}, {"Fin de calcul", "32"}},
+         "Cette valeur"},
     };
     add("CG", {{"Compte", "641999"}, {"Intitulé", "Essai"}});
     for (const auto& [list, cells, reason] : lines)
