@@ -377,7 +377,8 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     user.click("Suivant");
     user.click("Suivant");
     user.fill("Nombre", "1");
-    user.click("OK");
+    user.press(Qt::Key_Escape); // what was typed is not lost without a word
+    user.click("Enregistrer");
     EXPECT_THAT(shown(1), Says("02/02/2026|02/02/2026|2,000|2,00"));
     EXPECT_THAT(shown(3), Says("03/02/2026|03/02/2026|1,000|1,00"));
     // The hours worked follow.

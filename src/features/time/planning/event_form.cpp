@@ -49,7 +49,13 @@ public:
             FIN_STD_DeclareCommande(commande, [this] {
                 return figee_ || complete() ? ScreenAnswer::Close : ScreenAnswer::Stay;
             });
-        FIN_STD_DeclareCommande(Commande::Fermer, [] { return ScreenAnswer::Close; });
+        FIN_STD_DeclareCommande(Commande::Fermer, [this] {
+            const bool modifiee = !figee_ && e_ != proposee_;
+            const bool quitte = !modifiee || demandeAvantDePerdre([this] {
+                return enregistreeEnFermant_ = complete();
+            });
+            return quitte ? ScreenAnswer::Close : ScreenAnswer::Stay;
+        });
         setSubtitle(nature_.NE_Code.text() + ' ' + nature_.NE_Intitule.text());
     }
 
@@ -62,6 +68,8 @@ public:
     }
 
     bool figee() const { return figee_; }
+    // Closed without a button of its own, then saved all the same.
+    bool enregistreeEnFermant() const { return enregistreeEnFermant_; }
 
 private:
     enum Texte { LibelleMotif = 1, Etat, TitresDAffectations };
@@ -153,8 +161,10 @@ private:
     SalarieMontre& montre_;
     F_GHRSAL& e_;
     const F_GHR nature_;
+    const F_GHRSAL proposee_ = e_;
     const bool nouveau_;
     const bool figee_;
+    bool enregistreeEnFermant_ = false;
 };
 
 // `pas` is then -1 or 1 when the user goes on to the event before or after.
@@ -172,7 +182,8 @@ bool ouvreLaFiche(SalarieMontre& salarie, F_GHRSAL& evenement, bool nouveau, int
     const int ecran = estUneAbsence(*nature) ? FicheAbsence : FicheEvenement;
     const int reponse = OuvreEcran(ecran, fiche, {.alwaysModal = true});
     pas = (reponse == Commande::Suivante) - (reponse == Commande::Precedente);
-    if ((reponse != Commande::Valider && pas == 0) || fiche->figee())
+    const bool gardee = reponse == Commande::Valider || pas != 0 || fiche->enregistreeEnFermant();
+    if (!gardee || fiche->figee())
         return false;
     // A number that was typed is no longer the nature's own.
     if (saisi.CT_Nombre != evenement.CT_Nombre)
