@@ -104,6 +104,9 @@ TEST_F(AnnualDeclarationScreens, ArePrintedFromTheBar)
     for (const auto& [action, words] : prints) {
         user.command(Command{Command::Screen, action});
         EXPECT_THAT(pdf.text(), Says(words)) << action;
+        if (action == 659) {
+            EXPECT_EQ(pdf.text().count("0015 N'DIAYE"), 1) << "moved in June, votes once";
+        }
     }
 }
 

@@ -147,6 +147,9 @@ std::function<void()> pensionAndProvident(Etat& etat, Visite& visite)
                  {QString("%1 : %2 salariés").arg(organisation).arg(people.size())}});
         etat.lignes.push_back({LigneEtat::Titre, {"Contrats de prévoyance"}});
         contracts->printOn(etat);
+        // The same pay is the base of several contracts: only the contributions add up.
+        Cellules& total = etat.lignes.back().cellules;
+        total[1] = total[2] = QString();
     };
 }
 
@@ -156,6 +159,9 @@ std::function<void()> electoralRoll(Etat& etat, Visite& visite)
     etat.entetes = {"Électeur", "NIC", "Collège", "Section", "", ""};
     visite = [&etat](const FicheDADSU& fiche) {
         const auto* period = fiche.en<F_TDU_PERIODE>();
+        // He votes once, where his last period leaves him.
+        if (period && !etat.lignes.empty() && etat.lignes.back().cellules[0] == fiche.qui)
+            etat.lignes.pop_back();
         if (period && period->Electeur)
             etat.lignes.push_back(
                 {LigneEtat::Detail,
