@@ -85,6 +85,18 @@ TEST_F(OldInstallationFiles, AreConvertedOnce)
     const QByteArray users = contentOf(nomFichierUtilisateurs());
     ASSERT_TRUE(CONV_ConvertitInstallation());
     EXPECT_TRUE(contentOf(nomFichierUtilisateurs()) == users);
+    EXPECT_FALSE(QFile::exists("RVO.F11"));
+    EXPECT_TRUE(QFile::exists("ANCIENS/0.67/RVO.F11"));
+
+    // Interrupted after the last file, before its version was written.
+    const QByteArray reports = contentOf("RVO.FGA");
+    EnregistrementSysteme system = LitEnregistrementSysteme();
+    system.version = "0.67";
+    EcritEnregistrementSysteme(system);
+    QDir().mkdir("CONVERSION.PRETE");
+    ASSERT_TRUE(CONV_ConvertitInstallation());
+    EXPECT_TRUE(contentOf("RVO.FGA") == reports);
+    EXPECT_FALSE(QFile::exists("CONVERSION.PRETE"));
 }
 
 TEST_F(OldInstallationFiles, StayAsTheyWereWhenOneCannotBeRead)

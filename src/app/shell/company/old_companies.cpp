@@ -90,8 +90,10 @@ private:
     // Each search goes on to the next installation, then starts again.
     void cherche()
     {
-        const auto poursuit = [](const QString& dossier) {
-            return interaction().showProgress(dossier, 0, 0);
+        bool arretee = false;
+        const auto poursuit = [&](const QString& dossier) {
+            arretee = !interaction().showProgress(dossier, 0, 0);
+            return !arretee;
         };
         const QString depart = depart_.isEmpty() || connues_ == 0 ? installation_ : depart_;
         depart_ = depart;
@@ -99,7 +101,8 @@ private:
         interaction().endProgress();
         if (!trouvee) {
             connues_ = 0;
-            refuse(AucuneAutre);
+            if (!arretee)
+                refuse(AucuneAutre);
             return;
         }
         ++connues_;

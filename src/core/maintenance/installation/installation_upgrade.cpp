@@ -290,6 +290,19 @@ private:
     const int version_;
 };
 
+// The plan that stood beside the program is now among those of the users.
+bool rangeAncienPlan(const QString& garde)
+{
+    return std::ranges::all_of(
+        std::initializer_list<const char*>{".F00", ".F02", ".F06", ".F07", ".F11", ".F23"},
+        [&](const char* fichier) {
+            const QString nom = produit(fichier);
+            return !QFile::exists(productPath(nom)) ||
+                   (QDir().mkpath(garde) && RenameF(productPath(nom), garde + nom, true)) ||
+                   journalMiseAJour().echoue(productPath(nom) + " : déplacement impossible");
+        });
+}
+
 // Each file takes its place at once. After an interruption, those that did are no longer there.
 bool metEnPlace(const QString& version)
 {
@@ -308,7 +321,7 @@ bool metEnPlace(const QString& version)
             !RenameF(source + nom, cible, true))
             return journalMiseAJour().echoue(cible + " : remplacement impossible");
     }
-    return QDir(source).removeRecursively();
+    return VER_X_NumeroVersion(version) >= premierPlanListe || rangeAncienPlan(garde);
 }
 
 bool convertit(const EnregistrementSysteme& systeme)
@@ -329,8 +342,12 @@ bool CONV_ConvertitInstallation()
     const int ancienne = VER_X_NumeroVersion(systeme.version.text());
     const int programme = VER_X_NumeroVersion(VersionProgramme.toString());
     journalMiseAJour() = {};
-    if (ancienne == programme)
+    // It stays until the new version is written, or an interruption would convert twice.
+    const auto oublieCopies = [] { QDir(productPath(prete)).removeRecursively(); };
+    if (ancienne == programme) {
+        oublieCopies();
         return true;
+    }
     if (ancienne > programme) {
         bip_erreur();
         return journalMiseAJour().echoue("Elle est en version " + systeme.version.text().trimmed() +
@@ -343,6 +360,7 @@ bool CONV_ConvertitInstallation()
     if (convertie) {
         systeme.version = VersionProgramme.toString();
         EcritEnregistrementSysteme(systeme);
+        oublieCopies();
     }
     return convertie;
 }
