@@ -109,6 +109,8 @@ TEST_F(DasScreens, PrepareCorrectAndWriteTheFile)
     user.click("Fichier complet");
     user.click("Ajouter au fichier d'une autre société");
     user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("déjà une déclaration"));
+    user.click("Oui");
     user.click("Fermer");
     QFile both(productPath("DAS.TXT"));
     ASSERT_TRUE(both.open(QIODevice::ReadOnly));

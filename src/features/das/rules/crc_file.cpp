@@ -170,6 +170,7 @@ private:
         missing(3, 761, institution_);
         missing(3, 762, contract_);
         add(record);
+        result_.emetteur = result_.contenu.last(lengthOfRecord());
     }
 
     void identify(EnregistrementDAS& record, const F_CRC2& site)

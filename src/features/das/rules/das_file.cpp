@@ -264,7 +264,10 @@ void Redaction::writeSender(const F_ETA* site)
     }
     if (!full_)
         record.place(380, 1, "E");
+    const qsizetype start = result_.contenu.size();
     add(record);
+    if (result_.emetteur.isEmpty())
+        result_.emetteur = result_.contenu.sliced(start);
 }
 
 // --- An establishment
@@ -597,6 +600,7 @@ void Redaction::writeGrandTotals()
     result_.totaux[4] += std::abs(sender_[NonDeduitesNegatives]);
     counted_ = {.refus = {},
                 .contenu = {},
+                .emetteur = {},
                 .remarques = {},
                 .etablissements = result_.etablissements,
                 .salaries = result_.salaries,

@@ -39,6 +39,7 @@ struct RemarqueFichierDAS {
 struct FichierDAS {
     QString refus; // why there is no file; empty when there is one
     QByteArray contenu;
+    QByteArray emetteur; // the record of the first sender, as it stands there
     std::vector<RemarqueFichierDAS> remarques;
 
     int etablissements = 0;

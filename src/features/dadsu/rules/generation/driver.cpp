@@ -464,8 +464,8 @@ void Generateur::writeEstablishments()
         bloc.TaxeApprentissage = site->ET_AssujTaxeProf;
         bloc.FormationContinue = site->ET_AssujFormationProf;
         bloc.BaseApprentissage = arrondi(montants[0]);
-        bloc.BaseFormation = arrondi(montants[1]);
-        bloc.BaseFormationCDD = arrondi(montants[2]);
+        bloc.BaseFormationCDD = arrondi(montants[1]);
+        bloc.BaseFormation = arrondi(montants[2]);
         if (genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS) {
             bloc.ContributionApprentissage = site->ET_ContribSupplemDApprent;
             if (bloc.ContributionApprentissage)

@@ -178,8 +178,8 @@ private:
             return BCRC_G_AjouteAuFichier(existant, fichier);
         };
         QString path = BCRC_G_CheminFichier(caisse_);
-        if (!ecritDeclaration(path, fichier.contenu, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
-                              fichier.volumes, BCRC_G_EcritFichier))
+        if (!ecritDeclaration(path, fichier, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
+                              BCRC_G_EcritFichier))
             return ScreenAnswer::Stay;
         std::vector<LigneCompteRenduDAS> lignes;
         for (const RemarqueFichierDAS& each : fichier.remarques)

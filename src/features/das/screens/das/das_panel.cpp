@@ -173,8 +173,7 @@ private:
             return BDAS_G_AjouteAuFichier(existant, fichier, blocsCourts_);
         };
         QString path = BDAS_G_CheminFichier(blocsCourts_);
-        if (!ecritDeclaration(path, fichier.contenu, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
-                              fichier.volumes,
+        if (!ecritDeclaration(path, fichier, ajouter_ ? AjouteAuFichier(ajoute) : nullptr,
                               [this](const QByteArray& contenu, const QString& ou) {
                                   return BDAS_G_EcritFichier(contenu, ou, blocsCourts_);
                               }))

@@ -116,9 +116,11 @@ private:
     static constexpr QStringView lettres = u"NLVATC";
     enum Payeur : Byte { Ailleurs = 0, Agglomerant = 1, Paye = 2, Seul = 3 };
 
-    // The employee gives his identity.
+    // The employee gives his identity, once: it may be corrected here.
     Answer takeEmployee(FieldCall& call)
     {
+        if (!creating() || (!call.changed() && !call.zoom()))
+            return Answer::Yes;
         const Answer answer = controleCode(call, NatureCode::Salarie);
         const auto salarie = openFile<F_SAL>();
         const auto personne = openFile<F_RENSSAL>();

@@ -5,6 +5,7 @@
 #include "core/printing/file_dialogs.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/windows/screen_services.h"
@@ -109,23 +110,28 @@ void refuseDeclaration(const QString& raison)
 }
 
 bool ecritDeclaration(
-    QString& chemin, const QByteArray& contenu, const AjouteAuFichier& ajoute, int& volumes,
+    QString& chemin, FichierDAS& fichier, const AjouteAuFichier& ajoute,
     const std::function<EcritureVolumes(const QByteArray&, const QString&)>& ecrit)
 {
     QDir().mkpath(QFileInfo(chemin).path());
     if (!DemandeNomFichier(ajoute ? ModeFichier::Ouvrir : ModeFichier::Enregistrer, chemin))
         return false;
-    QByteArray whole = contenu;
+    QByteArray whole = fichier.contenu;
     if (ajoute) {
-        QFile earlier(chemin);
-        whole = earlier.open(QIODevice::ReadOnly) ? ajoute(earlier.readAll()) : QByteArray();
+        QFile file(chemin);
+        const QByteArray earlier = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        whole = ajoute(earlier);
         if (whole.isEmpty()) {
             refuseDeclaration(LibelleCodeC(6634).arg(chemin));
             return false;
         }
+        constexpr int dejaDeclare = 6621;
+        if (earlier.contains(fichier.emetteur) &&
+            MAIN_AfficheMessage(Boite::Confirmation, dejaDeclare, chemin) != Reponse::Oui)
+            return false;
     }
     const EcritureVolumes done = ecrit(whole, chemin);
-    volumes = done.volumes;
+    fichier.volumes = done.volumes;
     if (!done.echec.isEmpty())
         refuseDeclaration(done.echec);
     return done.echec.isEmpty();

@@ -4,7 +4,7 @@
 
 #include "core/datamodel/records/TDateHeure.h"
 #include "core/session/reservations.h"
-#include "features/das/rules/volumes.h"
+#include "features/das/rules/das_file.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -74,7 +74,7 @@ using AjouteAuFichier = std::function<QByteArray(const QByteArray& existant)>;
 // Writes a file where the user says or, with `ajoute`, at the end of one that he chooses. False
 // when he gave up, or was told why it is not written.
 bool ecritDeclaration(
-    QString& chemin, const QByteArray& contenu, const AjouteAuFichier& ajoute, int& volumes,
+    QString& chemin, FichierDAS& fichier, const AjouteAuFichier& ajoute,
     const std::function<EcritureVolumes(const QByteArray&, const QString&)>& ecrit);
 // Says why there is no file.
 void refuseDeclaration(const QString& raison);
