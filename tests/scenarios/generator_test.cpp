@@ -51,15 +51,18 @@ TEST_F(ReportGenerator, AListIsPrintedForTheEmployeesOfASelection)
     user.selectRow("Liste");
     user.click("OK");
     user.fill("Titre", "Salaires de base");
+    // From the list of columns, another field is asked for until the user gives up.
+    user.click("Colonnes");
+    user.click("Échanger"); // there is nothing to exchange
     user.click("Ajouter un champ");
     pick("Identité", "Nom");
     user.click("OK");
-    user.click("Ajouter un champ");
     pick("Rubriques du bulletin", "Montant salarial");
     user.fill("Rubrique", "100");
     user.choose("Période", "Un mois");
     user.choose("Mois", "Janvier");
     user.click("OK");
+    user.press(Qt::Key_Escape);
     user.click("OK");
     user.command("Imprimer");
     user.click("Sélection");

@@ -60,8 +60,12 @@ struct ListeDocumentsGA : ContexteListe {
 
     const File<FETATS> etat = ouvreCatalogueGA();
 
-    ListeDocumentsGA(ModeListe mode, std::vector<int> kinds) : genres_(std::move(kinds))
+    // It opens on that record, or on the first.
+    ListeDocumentsGA(ModeListe mode, std::vector<int> kinds, RecordNumber depart = 0)
+        : genres_(std::move(kinds))
     {
+        if (depart != 0 && !found(readRecord(etat, depart)))
+            SVIDER(etat);
         bindRecord(*etat);
         bind("genre", genre_);
         FSS_L_InitContexteListe({.fichier = etat, .mode = mode});
@@ -211,9 +215,15 @@ void gereCatalogueGA(int commande, const std::vector<int>& genres)
 
 std::optional<FETATS> choisitDocumentGA(int commande, const std::vector<int>& genres)
 {
-    const auto liste =
-        choisitDansListe<ListeDocumentsGA>(commande, ListeDocuments, ModeListe::Choix, genres);
-    return liste ? std::optional<FETATS>(*liste->etat) : std::nullopt;
+    // Each command comes back to its last choice.
+    static std::map<std::pair<int, std::vector<int>>, RecordNumber> derniers;
+    RecordNumber& dernier = derniers[{commande, genres}];
+    const auto liste = choisitDansListe<ListeDocumentsGA>(commande, ListeDocuments,
+                                                          ModeListe::Choix, genres, dernier);
+    if (!liste)
+        return std::nullopt;
+    dernier = liste->etat.recordNumber();
+    return *liste->etat;
 }
 
 Answer choisitDocumentAutour(FieldCall& call)

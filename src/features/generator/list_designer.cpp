@@ -212,7 +212,7 @@ public:
     void init() override
     {
         ContexteStandard::init();
-        TColonnesGA& layout = vue();
+        TColonnesGA& layout = *vue();
         layout.remplit = [this, &layout] { layout.montre(liste_.colonnes, courante_); };
         layout.choisie = [this, &layout] {
             const std::vector<int> chosen = layout.choisies();
@@ -248,7 +248,8 @@ private:
     enum Champs { Ligne = 2, Limites = 3, Document = 4, LignesVides = 5 };
 
     TMyMDIChild& window() const { return static_cast<TMyMDIChild&>(ecran()); }
-    TColonnesGA& vue() const { return *window().find<TColonnesGA>(); }
+    // Null while another page shows.
+    TColonnesGA* vue() const { return window().find<TColonnesGA>(); }
 
     void declare(int commande, const std::function<void()>& action)
     {
@@ -275,8 +276,12 @@ private:
             std::set<const F_CRT*> used;
             for (const ColonneGA& colonne : liste_.colonnes)
                 used.insert(colonne.champ);
-            if (const F_CRT* champ = GA_ChoisitChamp(liste_.source, int(liste_.ligne), used))
-                ajoute(colonneSur(champ));
+            // From the list of columns, one after the other until the user has them all.
+            const F_CRT* champ = nullptr;
+            do {
+                champ = GA_ChoisitChamp(liste_.source, int(liste_.ligne), used);
+                used.insert(champ);
+            } while (champ && ajoute(colonneSur(champ)) && !vue());
         });
         declare(AjouterUnCalcul, [this] {
             ColonneGA colonne = colonneSur(nullptr);
@@ -293,7 +298,7 @@ private:
             modifie(true);
         });
         declare(Echanger, [this] {
-            const std::vector<int> chosen = vue().choisies();
+            const std::vector<int> chosen = vue() ? vue()->choisies() : std::vector<int>();
             if (chosen.size() != 2)
                 return bip_erreur();
             std::swap(liste_.colonnes[chosen[0]], liste_.colonnes[chosen[1]]);
@@ -320,24 +325,23 @@ private:
 
     void modifie(bool changed) { modifiee_ |= changed; }
 
-    void ajoute(ColonneGA colonne)
+    bool ajoute(ColonneGA colonne)
     {
         const int limit = liste_.genre == GenreDocumentGA::Ecran ? ListeGA::largeurEcran
                                                                  : ListeGA::largeurMaximum;
         if (std::ssize(liste_.colonnes) >= ListeGA::colonnesMaximum ||
-            liste_.largeurTotale() >= limit) {
-            refuse(messageTropLarge);
-            return;
-        }
+            liste_.largeurTotale() >= limit)
+            return refuse(messageTropLarge);
         colonne.numero = liste_.prochainNumero();
         colonne.filet = liste_.genre != Import;
         colonne.largeur = std::min<int>(colonne.largeur, limit - liste_.largeurTotale());
         if (!editeColonneGA(colonne, liste_))
-            return;
+            return false;
         courante_ = liste_.colonnes.empty() ? 0 : courante_ + 1;
         liste_.colonnes.insert(liste_.colonnes.begin() + courante_, colonne);
         rows_->select(courante_);
         modifie(true);
+        return true;
     }
 
     // A column that another one is computed from stays.
