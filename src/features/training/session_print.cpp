@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/links/training_totals.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
+#include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/training/declaration_2483.h"
@@ -623,6 +624,15 @@ private:
         for (const auto& [date, absences] : participation.dates)
             detail("PD", dates(date.PDS_DateDebut, date.PDS_DateFin), date.PDS_NbHeures,
                    date.PDS_NbJours);
+        const auto& criteres = SocieteCourante->DonneParforPG().fiche().PF_.FORM_.Evaluation;
+        const std::array avis{inscrit.PA_CritereEvaluation1, inscrit.PA_CritereEvaluation2,
+                              inscrit.PA_CritereEvaluation3, inscrit.PA_CritereEvaluation4,
+                              inscrit.PA_CritereEvaluation5};
+        for (std::size_t i = 0; i < avis.size(); ++i) {
+            if (const QString note = intituleGRH(PremierCritereEvaluation + int(i), avis[i]);
+                !note.isEmpty())
+                detail("PE", criteres[i].text().trimmed() + " : " + note, 0, 0);
+        }
         for (const LigneDeCout& cout : participation.couts)
             siens(detail("PC", intituleGRH(NatureCout, cout.nature), 0, 0), cout.montants);
         for (const auto& [date, absences] : participation.dates) {

@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
@@ -46,6 +47,12 @@ void TObjetEditionEvenements::EnregistreGestionnaires()
     bindRecord(ligne_.evenement, "evenement");
     bindComputed("groupe", [this] { return ligne_.groupe; });
     bindComputed("libelleGroupe", [this] { return libelleDeGroupe(ligne_); });
+    // It starts after noon, or ends at noon.
+    const auto half = [this](Byte F_GHRSAL::*moitie) {
+        return QString(ligne_.evenement.*moitie != 0 ? "½" : "");
+    };
+    bindComputed("demiDebut", [=] { return half(&F_GHRSAL::EV_ApresMidi); });
+    bindComputed("demiFin", [=] { return half(&F_GHRSAL::EV_Matin); });
     bindComputed("motif", [this] {
         const QString code = ligne_.evenement.TA_Motif;
         const auto codes = apart_.add<F_TAB>();
@@ -390,8 +397,11 @@ void TObjetLettreAbsences::EnregistreGestionnaires()
         return programText(u"EVTLIE").arg(etablissement->ET_Adr.Commune.text(),
                                           TObjetDates::FormateDateEnLettres(DonneDateDuJour()));
     });
-    bindComputed("solde",
-                 [this] { return OBJETEDI_ValeurColonne(colonnes.front(), cumulDeLaLettre); });
+    // A company that keeps that cumul tells each of them where he stands.
+    bindComputed("solde", [this] {
+        const double solde = OBJETEDI_ValeurColonne(colonnes.front(), cumulDeLaLettre);
+        return solde == 0 ? QString() : programText(u"EVTSOL").arg(formatAmount(solde));
+    });
 }
 
 Lancement TObjetLettreAbsences::LanceImpression()
