@@ -66,7 +66,7 @@ Regle ruleNamed(const QString& name)
 int sensDeclare(const F_RUB& rubrique, Declaration declaration, int bit)
 {
     const auto [plus, moins] = setsOf(const_cast<F_RUB&>(rubrique), declaration);
-    return plus.testBit(bit) ? 1 : moins.testBit(bit) ? -1 : 0;
+    return int(plus.testBit(bit)) - int(moins.testBit(bit));
 }
 
 void fixeSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens)

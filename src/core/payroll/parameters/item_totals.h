@@ -20,7 +20,7 @@ enum class Declaration : char {
     Prevoyance = 'P',
 };
 
-// +1 when the item adds to that amount, -1 when it subtracts, else 0.
+// +1 when the item adds to that amount, -1 when it subtracts, 0 for neither or both.
 int sensDeclare(const F_RUB& rubrique, Declaration declaration, int bit);
 void fixeSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens);
 

@@ -83,8 +83,9 @@ struct TParamGenerationDADSU {
 
     const EnsembleMarques* etablissementsExclus = nullptr;
     Byte avecHonoraires = 0;
-    const EnsembleMarques* salaries = nullptr; // null: all of them
-    Byte compteRenduSeul = 0;                  // nothing is written
+    // In the order of the report; null: all of them.
+    const std::vector<RecordNumber>* salaries = nullptr;
+    Byte compteRenduSeul = 0; // nothing is written
     void (*rapport)(void* proprietaire, LigneRapportDADSU::Code code,
                     const LigneRapportDADSU& ligne) = nullptr;
     void* proprietaire = nullptr;

@@ -362,11 +362,15 @@ private:
 
     void run(CommandCall& call)
     {
-        EnsembleMarques chosen;
+        std::vector<RecordNumber> chosen;
+        EnsembleMarques known; // a sort by place gives again who has moved
         bool whole = false;
         sousProgression([&] {
             whole = parcourt([&] {
-                chosen.add(salarie->NoEnreg);
+                if (!known.contains(salarie->NoEnreg)) {
+                    known.add(salarie->NoEnreg);
+                    chosen.push_back(salarie->NoEnreg);
+                }
                 return true;
             });
         });
@@ -408,7 +412,7 @@ private:
                                 QString::number(result.value_or(0) & 0xFFF));
         } else if (completee_.id != 0) {
             MAIN_AfficheMessage(Boite::Information, Completee,
-                                QString::number(chosen.count() - already.count()));
+                                QString::number(known.count() - already.count()));
         } else if (!compteRenduSeul_) {
             MAIN_AfficheMessage(Boite::Information, Faite, titre_);
             warnOfHiddenEmployees();

@@ -30,12 +30,12 @@ DayNumber day(int jour, int mois)
 
 class AnnualDeclaration : public AnnualCompany {
 protected:
-    EnsembleMarques only(const char* matricule) const
+    std::vector<RecordNumber> only(const char* matricule) const
     {
-        EnsembleMarques one;
+        std::vector<RecordNumber> one;
         for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
             if (salarie.SA_Matricule == matricule)
-                one.add(salarie.NoEnreg);
+                one.push_back(salarie.NoEnreg);
         }
         return one;
     }
@@ -148,7 +148,7 @@ TEST_F(AnnualDeclaration, CountsThePayslipOfAChangeOnce)
     contract.ACP_Date = day(10, 9);
     store(contract);
 
-    const EnsembleMarques one = only("0001");
+    const std::vector<RecordNumber> one = only("0001");
     auto parametres = yearToDeclare();
     parametres.salaries = &one;
     ASSERT_EQ(generate(parametres), 0);
@@ -230,7 +230,7 @@ TEST_F(AnnualDeclaration, OfAMonthAddsUpBonusesAndArrears)
         if (line.SA_Matricule == "0001" && line.HB_Date == day(31, 12))
             paid += line.HB_Montant;
     }
-    const EnsembleMarques one = only("0001");
+    const std::vector<RecordNumber> one = only("0001");
     auto parametres = yearToDeclare();
     parametres.salaries = &one;
     parametres.famille = FamilleDADSU::Mensuelle;
@@ -271,7 +271,7 @@ TEST_F(AnnualDeclaration, OfWhoWasPaidAfterHeLeftHasHisValuesOfTheYear)
 
 TEST_F(AnnualDeclaration, IsWholeOrDoesNotExist)
 {
-    const EnsembleMarques one = only("0001");
+    const std::vector<RecordNumber> one = only("0001");
     auto parametres = yearToDeclare();
     parametres.salaries = &one;
     const auto nothingLeft = [&] {
@@ -375,7 +375,7 @@ TEST_F(AnnualDeclaration, OfEachKindHoldsWhoItConcerns)
 TEST_F(AnnualDeclaration, TakesInWhoWasLeftOut)
 {
     auto parametres = yearToDeclare();
-    const EnsembleMarques one = only("0001");
+    const std::vector<RecordNumber> one = only("0001");
     parametres.salaries = &one;
     ASSERT_EQ(generate(parametres), 0);
     parametres.declaration = all<F_TDU_DECLARATION>().back().IdDeclaration;
@@ -384,7 +384,7 @@ TEST_F(AnnualDeclaration, TakesInWhoWasLeftOut)
     parametres.aRefaire = &again;
     ASSERT_EQ(generate(parametres), 0);
     EXPECT_EQ(all<F_TDU_SALARIE>().size(), 20u);
-    EXPECT_EQ(again.positions(), one.positions());
+    EXPECT_TRUE(again.count() == 1 && again.contains(one[0]));
     // Their amounts are typed.
     const auto added = periodsOf("0002");
     ASSERT_EQ(added.size(), 1u);

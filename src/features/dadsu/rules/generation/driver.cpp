@@ -237,8 +237,13 @@ void Generateur::walkEmployees(const std::function<void(Salarie&)>& then)
     const auto salaries = file<F_SAL>();
     const Periode lus{declaree_.debut, addDays(declaree_.fin, joursDecales)};
     std::vector<F_SAL> chosen;
-    for (const F_SAL& salarie : records(salaries, 1)) {
-        if (!parametres_.salaries || parametres_.salaries->contains(salarie.NoEnreg))
+    if (parametres_.salaries) {
+        for (const RecordNumber position : *parametres_.salaries) {
+            if (found(readRecord(salaries, position)))
+                chosen.push_back(salaries);
+        }
+    } else {
+        for (const F_SAL& salarie : records(salaries, 1))
             chosen.push_back(salarie);
     }
     HistoriqueDePaie paie; // keeps its files open from one to the next

@@ -181,10 +181,12 @@ void Generateur::writeFees()
     std::map<std::pair<QString, QString>, Total> totals;
     for (const F_HONO& honoraire : records(file<F_HONO>(), 1)) {
         const F_ETA* site = establishment(honoraire.ET_Etablissement);
+        if (!site) // it was left blank
+            site = establishment(parametresSociete().ET_Etablissement);
         if (honoraire.HO_DateHonoraire < declaree_.debut ||
             honoraire.HO_DateHonoraire > declaree_.fin || !site || isExcluded(*site))
             continue;
-        Total& total = totals[{honoraire.BN_Beneficiaire, honoraire.ET_Etablissement}];
+        Total& total = totals[{honoraire.BN_Beneficiaire, site->ET_Code}];
         for (std::size_t nature = 0; nature < std::size(natures); ++nature)
             total.montants[nature] += honoraire.*natures[nature];
         total.tva += honoraire.HO_TVANette;

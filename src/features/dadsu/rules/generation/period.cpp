@@ -125,6 +125,8 @@ PeriodeComplete Generateur::buildPeriod(Salarie& employee, const Coupure& coupur
     p.TDU_Declaration = declaration_.IdDeclaration;
     p.NumeroSalarie = int(employee.salarie.SA_No_Salarie);
     p.Matricule = employee.salarie.SA_Matricule;
+    p.NatureBase = "01";
+    p.PreavisPaye = "02";
     p.MotifDebut = coupure.motifsDebut[0];
     p.MotifFin = coupure.motifsFin[0];
     p.Motif2 = coupure.motifsDebut[1];
@@ -382,7 +384,6 @@ void Generateur::sumAmounts(PeriodeComplete& complete, Salarie& employee)
     std::array<double, 4>& ofSite = montantsEtablissements_[fiche.FP_Etab_.Code];
 
     bool baseFound = false;
-    p.NatureBase = "01";
     for (const RubriqueDeclaree& item : rubriques_) {
         const int code = item.rubrique.RU_Rubrique;
         if (!employee.paie.contient(code, jours))
