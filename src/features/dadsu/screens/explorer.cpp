@@ -6,7 +6,9 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
+#include "core/session/rights.h"
 #include "features/company/establishments/fund_attachments.h"
+#include "features/company/parameters/parameter_screens.h"
 #include "features/dadsu/rules/declaration_tree.h"
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
 #include "features/dadsu/rules/records/F_TDU_ENTETE.h"
@@ -40,6 +42,7 @@ const QString neant = "55";
 // a link runs that command of the program.
 enum Action {
     Actualiser = 50,
+    ParametresDePaie = 52,
     Preparer = 53,
     Rectifier = 54,
     Completer = 55,
@@ -56,6 +59,7 @@ enum Action {
     VoirHonoraires = 74,
     VoirEtablissements = 75,
     EditerRetraite = 80,
+    Societe = 83,
     Rattachements = 84,
     FichesSalaries = 85,
     EditerSalaries = 86,
@@ -67,6 +71,8 @@ enum Action {
     PremiereCommande = 100,
 };
 constexpr int premiereAction = 600;
+constexpr int droitSociete = 12000;
+constexpr int droitParametresDePaie = 12700;
 constexpr int champFiltre = 1;
 
 class PurgeDADSU : public ContexteStandard {
@@ -153,7 +159,8 @@ private:
 
     bool isAvailable(int action) const
     {
-        static const std::set<int> always = {Actualiser, Preparer, CompteRendu, Rattachements,
+        static const std::set<int> always = {Actualiser,    ParametresDePaie, Preparer,
+                                             CompteRendu,   Societe,          Rattachements,
                                              FichesSalaries};
         static const std::set<int> notOfFees = {
             Rectifier,    Completer,      EditerAnomalies, EditerTotaux,        EditerPrudhommes,
@@ -250,6 +257,15 @@ private:
             break;
         case Ouvrir:
             open(id);
+            break;
+        // Their main commands would close this screen first.
+        case ParametresDePaie:
+            if (requireRight(droitParametresDePaie) && ControleEtatSociete())
+                PAI_G_AfficheParametresPaie();
+            break;
+        case Societe:
+            if (requireRight(droitSociete))
+                PSC_G_AfficheParametresSociete();
             break;
         case Rattachements:
             ETA_L_RattachementsCaisses(parametresSociete().ET_Etablissement);
