@@ -59,7 +59,8 @@ void corrigeFiche(int ecran, const OptionsFiche& options)
     if (!*held)
         return;
     const auto fiche = std::make_shared<Contexte>(options);
-    fiche->reserveForWriting([held] { return ReserveTraitementListe(ecriture); }); // as long as it
+    // The record's context keeps this function, and so the first reservation, until it closes.
+    fiche->reserveForWriting([held] { return ReserveTraitementListe(ecriture); });
     OuvreEcran(ecran, fiche, {.workspace = true});
 }
 
