@@ -39,6 +39,18 @@ TEST_F(Accounting, EveryListHasItsPrint)
         user.command(list);
         user.command("Imprimer");
         EXPECT_THAT(print(), AllOf(Holds(list), Holds(words)));
+        // One record a line.
+        const QString path = productPath("export.txt");
+        user.file = path;
+        user.command("Imprimer");
+        user.click("Exporter dans un fichier");
+        user.click("Imprimer");
+        EXPECT_TRUE(user.waitFor([&] { return QFile::exists(path); })) << list;
+        const QStringList lines = QString::fromLatin1(contentOf(path)).split("\r\n");
+        EXPECT_TRUE(std::ranges::any_of(lines, [&](const QString& line) {
+            return line.contains(words) && line.size() < 130;
+        })) << list;
+        QFile::remove(path);
         close();
     }
 }

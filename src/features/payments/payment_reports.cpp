@@ -30,8 +30,9 @@ enum Message {
     BulletinNonEdite,
     SansCollectif
 };
+constexpr int ecrituresEcrites = 389;
 constexpr int tableDesModes = 65;
-constexpr int tableDesAcomptes = 8;
+const QString fichierDuPont = "TRANSFERT/PONTCPT.PNM";
 
 } // namespace
 
@@ -328,7 +329,7 @@ Lancement TObjetLB::LanceImpression()
     if (TObjetPaiements::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
     QDir().mkpath(productPath("TRANSFERT"));
-    IMPRESS_FixeDestination(destination_code::Export, "TRANSFERT/PONTCPT.PNM");
+    IMPRESS_FixeDestination(destination_code::Export, fichierDuPont);
     IMPRESS_FixeOptionsFichier(false, true);
     return Lancement::Continue;
 }
@@ -375,6 +376,13 @@ bool TObjetLB::composePaiements()
     }
     ajoute({.compte = treasury, .libelle = libelle, .sens = "C", .montant = sansBruit(total)});
     return true;
+}
+
+void TObjetLB::TesteSelection(ScreenAnswer& reponse)
+{
+    if (resultat == ResultatEdition::Faite)
+        MAIN_AfficheMessage(Boite::Information, ecrituresEcrites, fichierDuPont);
+    TObjetPaiements::TesteSelection(reponse);
 }
 
 } // namespace ravo

@@ -99,6 +99,7 @@ protected:
     Lancement LanceImpression() override;
     std::set<int> modes() const override { return {ModePaiement::Virement}; }
     bool composePaiements() override;
+    void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
     struct Ligne {

@@ -129,6 +129,25 @@ TEST_F(AccountingJournal, TheTransferBalancesAndHoldsThePayslipsOnce)
     EXPECT_EQ(readTransfer(141).size(), lines.size());
 }
 
+// A model that leaves out a site leaves its payslips to be booked by another.
+TEST_F(AccountingJournal, WhoIsInNoLineStaysToBeBooked)
+{
+    const auto etablissements = files.add<F_ETA>();
+    ASSERT_TRUE(hasRecord(SDERNIERE(etablissements, 1)));
+    const QString nantes = etablissements->ET_Code;
+    PieceEcriture modele = lisModeles(files).front();
+    for (LigneEcriture& ligne : modele.lignes) {
+        ligne.selection.SE_Ventil[1] = ligne.selection.SE_Ventil[0];
+        ligne.selection.SE_Ventil[0] = {.No = GenreCritere::Etablissement, .Rupture = 1};
+        ligne.selection.SE_Ventil[0].BorneInf = ligne.selection.SE_Ventil[0].BorneSup = nantes;
+        ligne.selection.SE_NbCriteres = 2;
+    }
+    ASSERT_TRUE(ecritModele(files, modele));
+    ASSERT_EQ(report(Ecritures)->execute(), ResultatEdition::Faite);
+    EXPECT_EQ(transferred(), 6);
+    EXPECT_EQ(total(readTransfer(141), ""), 0);
+}
+
 TEST_F(AccountingJournal, EachAxisHoldsItsLineToTheCent)
 {
     calculateFebruary();

@@ -288,6 +288,23 @@ TEST_F(Payments, AnIncompleteAccountOfTheCompanyStopsEverythingAndTheCheckNamesI
     EXPECT_THAT(filesWritten(), IsEmpty());
 }
 
+// The nets leave the employees' account for the treasury.
+TEST_F(Payments, TheBridgeToTheAccountingBalancesAndHoldsTheTransfers)
+{
+    ASSERT_EQ(report(PontBancaire)->execute(), ResultatEdition::Faite);
+    QByteArrayList lines =
+        contentOf(productPath("TRANSFERT/PONTCPT.PNM")).replace('\r', "").split('\n');
+    lines.removeAll({});
+    std::map<QByteArray, long long> accounts;
+    for (const QByteArray& line : lines) {
+        EXPECT_EQ(line.size(), 105);
+        const double amount = line.mid(84, 20).trimmed().replace(',', '.').toDouble();
+        accounts[line.mid(11, 3)] += cents(line[83] == 'D' ? amount : -amount);
+    }
+    const long long transfers = netsOf(ModePaiement::Virement);
+    EXPECT_THAT(accounts, ElementsAre(std::pair("421", transfers), std::pair("512", -transfers)));
+}
+
 // Their amounts would pass for euros.
 TEST_F(Payments, FrancsMakeNoSepaFile)
 {

@@ -65,6 +65,7 @@
 #include "core/runtime/files.h"
 #include "core/runtime/program.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/trace.h"
 #include "core/session/run_mode.h"
 
 #include <QFileInfo>
@@ -369,7 +370,11 @@ void Conversion::convertitParametrage()
     passe<F_GHR>([&](F_GHR& nature) {
         if (!estMonetaire(nature.NE_NombreDefaut))
             return false;
-        sousTypes.insert({nature.NE_TypeNombre, nature.NE_SousType});
+        constexpr int highest = 10;
+        if (nature.NE_TypeNombre > highest || nature.NE_SousType > highest)
+            DEBUGW_EcritTraceEntiers(u"B_EURO > 10", nature.NE_TypeNombre, nature.NE_SousType);
+        else
+            sousTypes.insert({nature.NE_TypeNombre, nature.NE_SousType});
         return convertit(nature.NE_NombreDefaut, Constantes);
     });
     passe<F_PARFOR_GHR_TST>([&](F_PARFOR_GHR_TST& type) {

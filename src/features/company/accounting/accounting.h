@@ -6,6 +6,14 @@
 
 namespace ravo {
 
+// The masks of their prints, then those of the exports, in the same order.
+constexpr int tableDesMasques = 56;
+constexpr int masqueDEdition(int masque, bool exporte)
+{
+    constexpr int prints = 7;
+    return masque + (exporte ? prints : 0);
+}
+
 // One for each file of this folder.
 void registerAccounts();
 void registerAxesAndPlans();

@@ -30,7 +30,6 @@ namespace {
 
 enum Ecran { Generaux = 5600, General, Analytiques, Analytique, Auxiliaire, Edition };
 constexpr int ecranAuxiliaires = 230;
-constexpr int tableDesMasques = 56;
 enum Champ { Collectif = 20, Plan, Nature };
 
 // What tells the charts apart. `type` is the plan of an analytic account, and 0 elsewhere.
@@ -257,7 +256,11 @@ public:
     }
 
 private:
-    bool prepare() override { return hasRecord(SPREMIERE(comptes_, 1)) || nothingToPrint(); }
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition(masqueDEdition(Chart<R>::masque, export_));
+        return hasRecord(SPREMIERE(comptes_, 1)) || nothingToPrint();
+    }
 
     File<R> comptes_ = files().add<R>();
 };

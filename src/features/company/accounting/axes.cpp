@@ -29,7 +29,6 @@ enum Champ { CodePlan = 20, NombreDePlans, Actif, Forme };
 enum Message { FormeRefusee = 896, CompteTropLong = 5602, PlanInconnu };
 constexpr int longestAccount = 25;
 constexpr int highestPlan = 254;
-constexpr int tableDesMasques = 56;
 constexpr int masquePlans = 3;
 
 // --- Axes. There are eleven, from 0: they are changed, and neither created nor deleted.
@@ -173,7 +172,11 @@ struct EditionDesPlans : EditionIntervalle {
                                     [this] { return inRange(numberCode(plans->PLAN_Code)); }));
     }
 
-    bool prepare() override { return hasRecord(SPREMIERE(plans, 1)) || nothingToPrint(); }
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition(masqueDEdition(masquePlans, export_));
+        return hasRecord(SPREMIERE(plans, 1)) || nothingToPrint();
+    }
 };
 
 void editePlans()

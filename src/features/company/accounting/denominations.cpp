@@ -20,7 +20,6 @@ namespace {
 constexpr int traitement = 564;
 enum Ecran { Liste = 5630, FicheBillet = 808, Edition = 809 };
 constexpr int champValeur = 21;
-constexpr int tableDesMasques = 56;
 constexpr int masqueBillets = 5;
 constexpr double highest = 99999999999.0; // index 1 gives the highest value first
 constexpr Byte horsListe = 0x01;
@@ -74,6 +73,7 @@ struct EditionBillets : ContexteImpression {
         FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
             if (!ChercheFicheFiltree(billets, 1, true, listed()) && !nothingToPrint())
                 return call.stay();
+            FixeNumeroMasqueEdition(masqueDEdition(masqueBillets, export_));
             if (export_)
                 IMPRESS_FixeDestination(destination_code::Export);
             return Check::GoOn;

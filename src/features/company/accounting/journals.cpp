@@ -17,7 +17,6 @@ namespace {
 
 constexpr int traitement = 562;
 enum Ecran { Liste = 249, FicheJournal = 5620, Edition };
-constexpr int tableDesMasques = 56;
 constexpr int masqueJournaux = 4;
 constexpr int champTresorerie = 20;
 
@@ -49,7 +48,11 @@ struct EditionJournaux : EditionIntervalle {
         onLevel(0, lectureDuFichier(journaux, 1, [this] { return inRange(journaux->JL_Code); }));
     }
 
-    bool prepare() override { return hasRecord(SPREMIERE(journaux, 1)) || nothingToPrint(); }
+    bool prepare() override
+    {
+        FixeNumeroMasqueEdition(masqueDEdition(masqueJournaux, export_));
+        return hasRecord(SPREMIERE(journaux, 1)) || nothingToPrint();
+    }
 };
 
 void editeJournaux()

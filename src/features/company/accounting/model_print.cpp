@@ -16,7 +16,6 @@ namespace {
 
 constexpr int traitement = 174;
 constexpr int ecranEdition = 435;
-constexpr int tableDesMasques = 56;
 constexpr int masqueModeles = 6;
 constexpr int tableDesCriteres = 38;
 constexpr int tableDesModes = 5615;
@@ -52,6 +51,7 @@ public:
 private:
     bool prepare() override
     {
+        FixeNumeroMasqueEdition(masqueDEdition(masqueModeles, export_));
         rangs_.clear();
         FileOwner apart;
         for (const PieceEcriture& modele : lisModeles(apart.files())) {

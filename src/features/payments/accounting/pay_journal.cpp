@@ -135,15 +135,19 @@ void JournalDePaie::ajoute(const F_SAL& salarie)
     ventilation_.salarie(salarie);
     for (const F_HAFF& bulletin : payslips) {
         const PaieDuBulletin paie = paie_.paie(salarie, bulletin);
-        if (bulletin.HA_Date != DateSansFin)
-            bulletins_.push_back(bulletin.NoEnreg);
         const F_SAL place = placed(salarie, bulletin);
+        bool booked = false;
         for (std::vector<Ligne>& lignes : lignes_) {
             for (Ligne& ligne : lignes) {
-                if (TRIS_SalarieDansCriteres(place, ligne.modele->selection))
-                    add(ligne, place, paie);
+                if (!TRIS_SalarieDansCriteres(place, ligne.modele->selection))
+                    continue;
+                add(ligne, place, paie);
+                booked = true;
             }
         }
+        // Who is in no line stays to be booked, by a model to come.
+        if (booked && bulletin.HA_Date != DateSansFin)
+            bulletins_.push_back(bulletin.NoEnreg);
     }
 }
 
