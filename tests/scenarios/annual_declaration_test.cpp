@@ -7,13 +7,16 @@
 #include "features/dadsu/rules/work_base.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
+#include "toolkit/screens/bars/explorer_bar.h"
 
 #include <QScopedValueRollback>
+#include <QTreeWidget>
 
 namespace ravo::test {
 namespace {
 
 using ::testing::AllOf;
+using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::SizeIs;
 
@@ -108,6 +111,25 @@ TEST_F(AnnualDeclarationScreens, ArePrintedFromTheBar)
             EXPECT_EQ(pdf.text().count("0015 N'DIAYE"), 1) << "moved in June, votes once";
         }
     }
+}
+
+TEST_F(AnnualDeclarationScreens, StayOpenBehindEachScreenThatTheBarOpens)
+{
+    auto* const links = user.screen().find<TQNExplorerBar>()->findChild<QTreeWidget*>();
+    QStringList opened;
+    for (QTreeWidgetItemIterator link(links, QTreeWidgetItemIterator::NoChildren |
+                                                 QTreeWidgetItemIterator::Enabled);
+         *link; ++link) {
+        const QString title = (*link)->text(0);
+        user.run([&] { links->scrollToItem(*link); });
+        user.click(*links->viewport(), links->visualItemRect(*link).center());
+        if (user.screenNumber() != 1355)
+            opened << title;
+        for (int depth = 0; depth < 3 && user.screenNumber() != 1355; ++depth)
+            user.press(Qt::Key_Escape);
+        ASSERT_EQ(user.screenNumber(), 1355) << title.toStdString();
+    }
+    EXPECT_THAT(opened, AllOf(Contains("Société"), Contains("Paramètres de paie"), SizeIs(16)));
 }
 
 TEST_F(AnnualDeclarationScreens, AreRectifiedCompletedAndPurged)

@@ -97,6 +97,8 @@ struct EarlierRun : EmployeeDocuments {
 
 TEST(EmployeeDocumentsOnceSaved, ArePrintedAsTheyWereAfterTheProgramHasRestarted)
 {
+    // A server outlives the program that is killed.
+    const std::unique_ptr<SqlServer> server = serverIfAsked();
     ChildProcess earlier([](const std::function<void()>& saved) {
         EarlierRun().TestBody();
         saved();

@@ -1,12 +1,22 @@
 // Another workstation: a forked copy of the test that does something, then waits to be killed.
 #pragma once
 
+#include <QThreadPool>
+
 #include <csignal>
 #include <functional>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace ravo::test {
+
+// Qt draws with a pool of threads. A copy of the program has none of them, and would wait for ever
+// for those that it believes idle: they end first.
+inline pid_t forkWithoutThreads()
+{
+    QThreadPool::globalInstance()->waitForDone();
+    return fork();
+}
 
 class ChildProcess {
 public:
@@ -18,7 +28,7 @@ public:
         if (pipe(channel) != 0)
             return;
         char signal = 1;
-        pid_ = fork();
+        pid_ = forkWithoutThreads();
         if (pid_ == 0) {
             work([&] {
                 while (write(channel[1], &signal, 1) == 1)

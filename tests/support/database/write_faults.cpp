@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/record_backend.h"
 #include "core/database/sql/server/connection.h"
+#include "support/core/child_process.h"
 #include "support/database/sql_server.h"
 
 #include <gtest/gtest.h>
@@ -76,7 +77,7 @@ int closeUnlessReplaced(int file)
 // Whether the copy of this process that ran `action` was killed.
 bool diesIn(const std::function<bool()>& action)
 {
-    const pid_t child = ::fork();
+    const pid_t child = forkWithoutThreads();
     if (child == 0)
         ::_exit(action() ? 0 : 1);
     int status = 0;
