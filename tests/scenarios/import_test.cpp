@@ -1,5 +1,6 @@
 // Bringing in data from the menu.
 #include "core/datamodel/tables/code_tables.h"
+#include "core/maintenance/checks/coherence_check.h"
 #include "core/platform/paths.h"
 #include "employee_fixture.h"
 #include "features/company/tables/code_table_screens.h"
@@ -104,9 +105,14 @@ TEST_F(ImportScreen, ImportedRecordsAreSavedFromTheirScreens)
     text.close();
     user.command("Importer des données");
     user.fill("Fichier", QDir::current().filePath(text.fileName()));
+    user.choose("Fiche qui existe déjà", "La modifier");
     user.click("OK");
     ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("lue(s)"); }, 60000));
     user.press(Qt::Key_Return);
+    EtapesDeCoherence etapes;
+    etapes.coche(true);
+    EXPECT_EQ(controleCoherence(etapes, [](const auto&...) { return true; }),
+              BilanCoherence::SansErreur);
 
     const std::pair<const char*, const char*> records[] = {{"Établissements", "0007"},
                                                            {"Conventions collectives", "BOIS"},

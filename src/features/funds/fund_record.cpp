@@ -2,10 +2,10 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company_parameters.h"
+#include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/parameters/fund_dependents.h"
-#include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "features/company/establishments/banks.h"
@@ -23,7 +23,6 @@ constexpr int groupeBanques = 201;
 constexpr int groupeCompte = 228;
 constexpr int premierNumeroDeBanque = 107;
 constexpr int messageSansCode = 730;
-constexpr int tableCivilites = 22;
 constexpr int zoneOptiqueVide = 2;
 constexpr int zoneOptiqueNormalisee = 3;
 constexpr auto virement = "031";
@@ -181,17 +180,16 @@ Answer FicheCaisse::takeContact(FieldCall& call)
         return yesIf(!call.zoom());
     const auto contact = openFile<F_CONTACT>();
     contact->CNT_CodeContact = call.value.text();
-    QString nom;
-    if (!contact->CNT_CodeContact.isEmpty()) {
-        if (!found(SCHERCHER(contact, 1))) {
-            MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
-            return Answer::No;
-        }
-        nom = LibelleCodeTable(tableCivilites, contact->CNT_Civilite + 1) + ' ' +
-              contact->CNT_Nom.text() + ' ' + contact->CNT_Prenom.text();
+    if (contact->CNT_CodeContact.isEmpty()) {
+        fiche.KE_Adr.Commentaire.clear();
+        fiche.KE_Mel.clear();
+        return Answer::YesRedisplay;
     }
-    fiche.KE_Adr.Commentaire = nom.simplified();
-    fiche.KE_Mel = contact->CNT_Mel;
+    if (!found(SCHERCHER(contact, 1))) {
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeInconnu);
+        return Answer::No;
+    }
+    copieContact(fiche, *contact);
     return Answer::YesRedisplay;
 }
 

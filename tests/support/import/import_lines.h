@@ -57,7 +57,7 @@ inline std::vector<std::pair<QString, Cells>> linesOfACompany()
         {"CF", {{"Établissement", "0007"}, {"Rang", "2"}, {"Numéro d'affiliation", "B2"}}},
         {"NR", {{"Caisse", "77"}, {"Numéro", "12"}, {"Intitulé", "Siège"}}},
         {"CT", {{"Code", "RH"}, {"Nom", "MARTIN"}}},
-        {"CN", {{"Numéro", "1"}, {"Nom", "MARTIN"}}},
+        {"CN", {{"Numéro", "1"}, {"Contact", "RH"}}},
         {"T2", {{"Code", "991"}, {"Intitulé", "Essai"}, {"DADS-U", "999"}}},
         {"T5", {{"Code", "991"}, {"Intitulé", "Essai"}, {"U.E.", "Oui"}}},
         {"T7", {{"Code", "100"}, {"Intitulé", "Essai"}, {"Caisse", "77"}}},

@@ -146,6 +146,22 @@ void copieContact(F_PSC& societe, const F_CONTACT& avant, const F_CONTACT& apres
         copyOutsideSender(societe, apres);
 }
 
+void copieContact(F_KES& caisse, const F_CONTACT& contact)
+{
+    caisse.KE_Adr.Commentaire =
+        (nomDuContact(contact) + u' ' + contact.CNT_Prenom.text()).trimmed();
+    caisse.KE_Mel = contact.CNT_Mel;
+}
+
+void copieContact(F_CEMET& emetteur, const F_CONTACT& contact)
+{
+    emetteur.CEM_Emetteur = contact.CNT_Nom;
+    emetteur.CEM_Civilite = contact.CNT_Civilite;
+    emetteur.CEM_AdresseElectro = contact.CNT_Mel.text();
+    emetteur.CEM_AdresseTelepho = contact.CNT_Adr.Telephone1.text();
+    emetteur.CEM_AdresseFax = contact.CNT_Adr.Fax.text();
+}
+
 bool donneAdresseAuContact(const F_ETA& etablissement)
 {
     const File<F_CONTACT> contacts = openFile<F_CONTACT>();
@@ -175,20 +191,12 @@ bool CONTACT_G_PropageContact(const F_CONTACT& avant, const F_CONTACT& apres)
             }
         }) &&
         updateEach<F_CEMET>([&](F_CEMET& sender) {
-            if (sender.CEM_CodeContact == code) {
-                sender.CEM_Emetteur = apres.CNT_Nom;
-                sender.CEM_Civilite = apres.CNT_Civilite;
-                sender.CEM_AdresseElectro = apres.CNT_Mel.text();
-                sender.CEM_AdresseTelepho = apres.CNT_Adr.Telephone1.text();
-                sender.CEM_AdresseFax = apres.CNT_Adr.Fax.text();
-            }
+            if (sender.CEM_CodeContact == code)
+                copieContact(sender, apres);
         }) &&
         updateEach<F_KES>([&](F_KES& fund) {
-            if (fund.KE_CodeContact == code) {
-                fund.KE_Adr.Commentaire =
-                    (nomDuContact(apres) + u' ' + apres.CNT_Prenom.text()).trimmed();
-                fund.KE_Mel = apres.CNT_Mel;
-            }
+            if (fund.KE_CodeContact == code)
+                copieContact(fund, apres);
         });
     if (!done || reads.failed())
         return false;

@@ -6,7 +6,9 @@
 
 namespace ravo {
 
+struct F_CEMET;
 struct F_ETA;
+struct F_KES;
 struct F_PSC;
 
 // CNT_TypeContact. An employee's record and his establishment fill the contact that he is.
@@ -20,6 +22,8 @@ void remplitSelonLeSalarie(F_CONTACT& contact, const QString& matricule);
 
 // The company's part of it, on a record that is being edited: the roles that it gives this contact.
 void copieContact(F_PSC& societe, const F_CONTACT& avant, const F_CONTACT& apres);
+void copieContact(F_KES& caisse, const F_CONTACT& contact);
+void copieContact(F_CEMET& emetteur, const F_CONTACT& contact);
 
 // Gives the establishment's address to its contact, and so to whatever else names him. As above.
 [[nodiscard]] bool donneAdresseAuContact(const F_ETA& etablissement);

@@ -13,30 +13,39 @@ using namespace ErreurImportation;
 
 namespace {
 
+// False when the code has not the form of its table.
+bool prendBorne(ShortString<10>& borne, const ShortString<10>& typed, const FormeDeCode& forme)
+{
+    if (typed.isBlank())
+        return true;
+    borne = forme(typed.text().trimmed());
+    return !borne.isBlank();
+}
+
 // The employees that a line is for, and whether they are summed. The last criterion holds the range
 // of their codes.
 int prendSelection(FicheLue& ligne, F_SEL& selection)
 {
     F_SEL lue;
     ligne.autre(F_SEL::table()).poseDans(octetsDe(lue));
-    const auto prendBorne = [](auto& borne, const auto& typed, const FormeDeCode& forme) {
-        if (!typed.isBlank())
-            borne = forme(typed.text().trimmed());
-    };
     std::vector<Critere> criteres;
     for (const Critere& typed : std::span(lue.SE_Ventil).first(lue.SE_Ventil.size() - 1)) {
         if (typed.No == 0)
             continue;
         if (!estCritereDAffectation(typed.No))
             return HorsDesBornes;
+        const FormeDeCode forme = sousMasque(typed.No);
         Critere& critere = criteres.emplace_back(typed);
-        prendBorne(critere.BorneInf, typed.BorneInf, sousMasque(typed.No));
-        prendBorne(critere.BorneSup, typed.BorneSup.isBlank() ? typed.BorneInf : typed.BorneSup,
-                   sousMasque(typed.No));
+        if (!prendBorne(critere.BorneInf, typed.BorneInf, forme) ||
+            !prendBorne(critere.BorneSup,
+                        typed.BorneSup.isBlank() ? typed.BorneInf : typed.BorneSup, forme))
+            return CleInvalide;
     }
     Critere& dernier = criteres.emplace_back(dernierCritere(selection));
-    prendBorne(dernier.BorneInf, lue.SE_Ventil.back().BorneInf, codeDeSalarie());
-    prendBorne(dernier.BorneSup, lue.SE_Ventil.back().BorneSup, codeDeSalarie());
+    const Critere& matricules = lue.SE_Ventil.back();
+    if (!prendBorne(dernier.BorneInf, matricules.BorneInf, codeDeSalarie()) ||
+        !prendBorne(dernier.BorneSup, matricules.BorneSup, codeDeSalarie()))
+        return CleInvalide;
     const QString parSalarie = ligne.texte(1).left(1).toUpper();
     dernier.Rupture = parSalarie != "O" && parSalarie != "1";
     selection.SE_Ventil = {};

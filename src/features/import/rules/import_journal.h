@@ -137,6 +137,7 @@ enum : int {
     RattachementInconnu = 925,
     CleRib = 926,
     SommeSansCumul = 927,
+    ContactInconnu = 929,
 };
 } // namespace ErreurImportation
 

@@ -85,6 +85,9 @@ int verifieSociete(FicheLue& ligne)
     if (!societe.PS_CodePays.isBlank() && societe.PS_Adr.Pays.isBlank() &&
         TABLE_ChercheCode(pays, TypeTable::Pays, societe.PS_CodePays))
         societe.PS_Adr.Pays = pays->TA_Intitule;
+    for (const auto code : {&F_PSC::PS_CodeContactResponsable, &F_PSC::PS_CodeContactDUCS,
+                            &F_PSC::PS_CodeContactDestCRE, &F_PSC::PS_CodeContactEmetExt})
+        prendContact(ligne, code);
     return 0;
 }
 

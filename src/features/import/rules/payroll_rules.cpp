@@ -439,6 +439,7 @@ int verifieCaisse(FicheLue& ligne)
         code = ligne.avant<F_KES>().KE_DUCS_.Code;
         ligne.avertit(FormeConservee);
     }
+    prendContact(ligne, &F_KES::KE_CodeContact);
     return 0;
 }
 

@@ -5,6 +5,7 @@
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/records/F_CPA.h"
 #include "core/datamodel/records/F_CPG.h"
 #include "core/datamodel/records/F_CPX.h"
@@ -55,6 +56,7 @@ constexpr int champIBAN = 174;
 constexpr int codeBareme = 1503;
 constexpr int codeModele = 1504;
 constexpr int codeRegroupement = 1518;
+constexpr int codeContact = 1519;
 
 // A field that names another record.
 struct Lien {
@@ -132,15 +134,15 @@ const std::vector<Lien>& liens()
             {{1268}, {&F_PREVOYANCE::table(), "CP_Code"}, ContratInconnu},
             {{1295}, {&F_STAGE::table(), "ST_Code", 1, {}, codeDeStage()}, StageInconnu},
             {{1320}, {&F_FORMATION::table(), "FO_Code", 2, {}, codeDeSession()}, SessionInconnue},
-            {{1301}, poste(1), ElementInconnu},
             {{codeBareme}, grh(Bareme), 178},
             {{codeModele}, {&F_BMOD::table(), "BM_Code"}, Modele},
             {{1312}, poste(0), PosteInconnu},
-            {{1313}, poste(1), PosteInconnu},
+            {{1301, 1313}, poste(1), PosteInconnu},
             {{1298}, {&F_GHR::table(), "NE_Code", 1, {}, codeDeNature()}, NatureEvenement},
             {{1306, 1311},
              {&F_PARFOR_PER::table(), "FT_IndiceFiche", 1, {{"FT_TypeFiche", 2}}},
              123},
+            {{codeContact}, {&F_CONTACT::table(), "CNT_CodeContact"}, ContactInconnu, true},
             {{codeRegroupement},
              {&F_GHRTAB::table(), "GT_Code", 1, {{"GT_TypeAffectation", 5}}, codeDeTemps(5)},
              192},

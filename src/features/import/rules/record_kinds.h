@@ -54,6 +54,16 @@ struct FicheLue {
     {
         completeVides(fiche, R::table(), octetsDe(source), donnes);
     }
+    // Gives all that the line leaves out what another record has.
+    template <typename R>
+    void reprend(R source) const
+    {
+        const RecordBytes octets = octetsDe(source);
+        for (std::size_t i = 0; i < octets.size(); ++i) {
+            if (donnes[i] == 0)
+                fiche[i] = octets[i];
+        }
+    }
     template <typename R>
     R& lue() const
     {

@@ -7,7 +7,6 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/histories/histories.h"
-#include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_CPA.h"
@@ -152,12 +151,19 @@ int verifieEtablissement(FicheLue& ligne)
     if (caisse == 0 || (!ligne.nouvelle() && ligne.avant<F_ETA>().KE_Caisse == caisse))
         return 0;
     if (const std::optional<F_KES> fund = litCaisse(caisse)) {
-        fixeCaissePrincipale(etablissement, *fund);
+        F_ETA sienne = etablissement;
+        fixeCaissePrincipale(sienne, *fund);
+        ligne.reprend(sienne);
         return 0;
     }
     etablissement.KE_Caisse = ligne.nouvelle() ? 0 : int(ligne.avant<F_ETA>().KE_Caisse);
     ligne.avertit(CaisseInconnue);
     return 0;
+}
+
+bool completeEtablissement(FicheLue& ligne)
+{
+    return donneAdresseAuContact(ligne.lue<F_ETA>());
 }
 
 int verifieBanque(FicheLue& ligne)
@@ -249,7 +255,11 @@ bool completeContact(FicheLue& ligne)
 
 int verifieEmetteur(FicheLue& ligne)
 {
-    return ligne.lue<F_CEMET>().CEM_Numero > 0 ? 0 : int(CleInvalide);
+    const F_CEMET& emetteur = ligne.lue<F_CEMET>();
+    if (emetteur.CEM_Numero <= 0)
+        return CleInvalide;
+    prendContact(ligne, &F_CEMET::CEM_CodeContact);
+    return 0;
 }
 
 // --- Accounts

@@ -3,6 +3,9 @@
 // can't.
 #pragma once
 
+#include "core/database/company/bases.h"
+#include "core/datamodel/links/contact_copies.h"
+#include "core/datamodel/records/F_PSC.h"
 #include "features/import/rules/record_kinds.h"
 
 namespace ravo {
@@ -36,6 +39,25 @@ int verifieHonoraire(FicheLue& ligne);
 int verifieContact(FicheLue& ligne);
 bool completeContact(FicheLue& ligne);
 int verifieEmetteur(FicheLue& ligne);
+// What a record keeps of the contact that it names from now on.
+template <typename R>
+void prendContact(const FicheLue& ligne, ShortString<10> R::*code)
+{
+    const R& lue = ligne.lue<R>();
+    if (!ligne.nouvelle() && ligne.avant<R>().*code == lue.*code)
+        return;
+    const auto contacts = openFile<F_CONTACT>();
+    PrepareCleContact(contacts, lue.*code);
+    if ((lue.*code).isBlank() || !found(SCHERCHER(contacts, 1)))
+        return;
+    R sienne = lue;
+    if constexpr (std::is_same_v<R, F_PSC>)
+        copieContact(sienne, *contacts, *contacts);
+    else
+        copieContact(sienne, *contacts);
+    ligne.reprend(sienne);
+}
+bool completeEtablissement(FicheLue& ligne);
 
 void cleConstante(RecordBytes fiche);
 int verifieConstante(FicheLue& ligne);

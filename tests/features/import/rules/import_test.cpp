@@ -4,6 +4,7 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_ENF.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
@@ -242,6 +243,7 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
 
     // What a record derives from its line
     EXPECT_EQ(litCaisse(77)->KE_DUCS_.Code.Longueur, 3);
+    EXPECT_EQ(all<F_CEMET>()[0].CEM_Emetteur, "MARTIN");
     double shares = 0;
     for (const F_VAN& each : all<F_VAN>())
         shares += each.VA_CptGeneraux.text().startsWith("ATEL") ? double(each.VA_Pourcentage) : 0;
