@@ -100,7 +100,7 @@ Status write(const RecordFile& file, Operation operation, WriteMode mode,
     return run(file, operation, [&](RecordBackend& backend) {
         if (!writeProbe || writeProbe()) {
             const Status status = (backend.*change)(file.buffer(), mode);
-            if (written(status) && mode == WriteMode::Normal)
+            if (written(status) && mode != WriteMode::MemoryOnly)
                 backend.followUp(file, operation);
             return status;
         }

@@ -205,6 +205,28 @@ TEST_F(OnServer, ARewriteSendsOnlyWhatChangedAndKeysCanBeExchanged)
     EXPECT_EQ(matricules(openElsewhere(), 0), QStringList({"B", "A"}));
 }
 
+TEST_F(OnServer, ARewriteKeepsWhatAnotherWorkstationChangedMeanwhile)
+{
+    const auto stored = [&] { return sql("SELECT Nom || Salaire FROM T_SAL").toString(); };
+    addEmployee(file, "A", "Premier");
+    const File<TestEmployee> theirs = openElsewhere();
+    readRecord(theirs, 1);
+    theirs->Salaire = 40;
+    ASSERT_EQ(SMODIFIER(theirs), Status::Done);
+    file->Nom = "Deuxième";
+    ASSERT_EQ(SMODIFIER(file), Status::Done);
+    EXPECT_EQ(stored(), "Deuxième40");
+
+    // What was taken back is no longer stored, and is written again.
+    {
+        Transaction abandoned;
+        file->Nom = "Troisième";
+        ASSERT_EQ(SMODIFIER(file), Status::Done);
+    }
+    ASSERT_EQ(SMODIFIER(file), Status::Done);
+    EXPECT_THAT(stored().toStdString(), StartsWith("Troisième"));
+}
+
 TEST_F(OnServer, AnInnerRollbackAlsoUndoesWhatTheServerHasReceived)
 {
     const auto stored = [&] { return SPREPARERDOUBLE(file, {"SELECT count(*) FROM T_SAL", {}}); };
@@ -266,6 +288,13 @@ TEST_F(OnServer, ARequestFillsItsFilesOnceAndAgainWhenTheyChange)
     EXPECT_EQ(matricules(file), QStringList("B"));
     SPREPARER(file, {"SELECT TOP 0 * FROM T_SAL", {}});
     EXPECT_EQ(SPREMIERE(file, 0), Status::None);
+
+    SPREPARER(file, {"SELECT NoEnreg, Matricule FROM T_SAL WHERE Matricule = 'A'", {}});
+    SVIDER(file);
+    file->Nom = "Nom";
+    EXPECT_EQ(SCHERCHER(file, ByNom, true), Status::Done);
+    EXPECT_EQ(matricules(file), QStringList({"A", "AA", "B"})) << "every record of the key";
+    EXPECT_TRUE(contentOf("REQUETES/FILESQL.LOG").contains("F_SAL / Nom ; Superieur"));
     EXPECT_EQ(told(), "");
 
     SPREPARER(file, {"SELECT * FROM T_ABSENTE", {}});
@@ -377,6 +406,12 @@ TEST_F(OnServer, PasswordsAreCheckedAndNeverWrittenInTheClear)
     EXPECT_FALSE(written.contains("ouvre-toi"));
     setArguments({});
     DEBUGW_Initialise();
+}
+
+TEST_F(OnServer, AMissingDriverIsNamedAtTheStart)
+{
+    writeFile("SERVEUR.INI", "[CONNECTION SQL]\nProvider=Inconnu\n");
+    EXPECT_EXIT(ADO_InitialiseBase(), ExitedWithCode(1), "Erreur fatale.*Inconnu");
 }
 
 TEST_F(OnServer, AFailedCreationDropsOnlyWhatItMade)

@@ -25,6 +25,9 @@ void SMODEACCES(const RecordFile& file, LoadMode mode);
 void SADDINDEX(const RecordFile& file, std::span<const int> fieldNumbers);
 void SDELETEINDEX(const RecordFile& file, int index);
 
+// A write in memory that CrochetApresEcritureSQL hears of all the same.
+inline constexpr WriteMode followedInMemory{3};
+
 // Which writes reach CrochetApresEcritureSQL.
 namespace FollowUp {
 inline constexpr std::uint8_t Nothing = 1; // wins over the others

@@ -2,11 +2,13 @@
 
 #include "core/database/engine_errors.h"
 #include "core/database/sql/server/connection_string.h"
+#include "core/database/timing.h"
 #include "core/platform/paths.h"
 #include "core/runtime/trace.h"
 
 #include <QDateTime>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QSqlError>
 
 namespace ravo {
@@ -42,17 +44,25 @@ bool isRefusal(const QSqlError& error)
            codes.contains(sqlServerLogin) || codes.contains(oracleLogin);
 }
 
-// A log that cannot be written must not hide the failure that it was to note.
-void appendToLog(const QString& name, const QString& text)
+} // namespace
+
+void SqlConnection::ADO_SetFileLog(const QString& name)
 {
-    const QFileInfo path(productPath(name));
+    log_ = name;
+    timed_ = !name.isEmpty() && TraceUFile();
+}
+
+// A log that cannot be written must not hide the failure that it was to note.
+void SqlConnection::ADO_WriteToFileLog(const QString& text) const
+{
+    if (log_.isEmpty())
+        return;
+    const QFileInfo path(productPath(log_));
     QFile log(path.absoluteFilePath());
     if (QDir().mkpath(path.absolutePath()) && log.open(QIODevice::Append))
         log.write(
             (QDateTime::currentDateTime().toString(Qt::ISODate) + ' ' + text + '\n').toUtf8());
 }
-
-} // namespace
 
 bool SqlConnection::open(const TStringConnection& items)
 {
@@ -95,8 +105,7 @@ bool SqlConnection::fail(int code, const QString& text)
     // The lines that follow may quote the statement and its values.
     errorText_ = text.section('\n', 0, 0);
     DEBUGW_EcritTrace("SQL : " + errorText_);
-    if (!log_.isEmpty())
-        appendToLog(log_, errorText_);
+    ADO_WriteToFileLog(errorText_);
     return false;
 }
 
@@ -147,10 +156,21 @@ QSqlQuery* SqlConnection::run(const SqlRequest& request)
         const QVariant& value = request.values[i];
         query.bindValue(i, value == QVariant(QString()) ? QVariant("") : value);
     }
-    if (direct ? query.exec(request.text) : query.exec())
+    if (execute(query, request))
         return &query;
     fail(query.lastError());
     return nullptr;
+}
+
+bool SqlConnection::execute(QSqlQuery& query, const SqlRequest& request) const
+{
+    QElapsedTimer stopwatch;
+    stopwatch.start();
+    const bool done = request.values.isEmpty() ? query.exec(request.text) : query.exec();
+    if (timed_)
+        ADO_WriteToFileLog(QString::number(double(stopwatch.elapsed()) / 1000, 'f', 3) + " sec  " +
+                           request.text.simplified());
+    return done;
 }
 
 std::optional<int> SqlConnection::execute(const SqlRequest& statement)

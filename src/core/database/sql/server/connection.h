@@ -37,8 +37,10 @@ public:
     bool isLost() const { return database_.isValid() && !isOpen(); }
     const SqlDialect& dialect() const { return *dialect_; }
 
-    // Each failure from now on adds a line to this file of the product folder.
-    void ADO_SetFileLog(const QString& name) { log_ = name; }
+    // Each failure from now on adds a line to this file of the product folder, and with the switch
+    // "/TIME" each statement does, with the time that it took.
+    void ADO_SetFileLog(const QString& name);
+    void ADO_WriteToFileLog(const QString& text) const;
 
     // Both answer the number of rows changed. A script stops at its first failure.
     std::optional<int> execute(const SqlRequest& statement);
@@ -59,6 +61,7 @@ public:
 private:
     bool isUsable();
     QSqlQuery* run(const SqlRequest& request);
+    bool execute(QSqlQuery& query, const SqlRequest& request) const;
     bool fail(int code, const QString& text);
     bool fail(const QSqlError& error);
 
@@ -69,6 +72,7 @@ private:
     int error_ = 0;
     QString errorText_;
     QString log_;
+    bool timed_ = false;
     Traffic traffic_;
 };
 

@@ -8,6 +8,7 @@
 #include "core/database/sql/tables/schema_script.h"
 #include "core/database/sql/tables/server_database.h"
 #include "core/platform/settings.h"
+#include "core/runtime/exceptions.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -117,8 +118,15 @@ void ADO_InitialiseBase(const TStringConnection& server)
 
 void ADO_InitialiseBase()
 {
-    if (TStringConnection server; server.LitSection(serverFileName))
-        ADO_InitialiseBase(server);
+    TStringConnection server;
+    if (!server.LitSection(serverFileName))
+        return;
+    // Without its driver no company would open, and none could say why.
+    const SqlDialect* dialect = SqlDialect::of(server);
+    if (!dialect || !QSqlDatabase::isDriverAvailable(dialect->driver()))
+        ASMDIVER_ErreurFatale(programText(u"SQLPIL").arg(
+            dialect ? dialect->driver() : server.value(ConnectionKey::Provider)));
+    ADO_InitialiseBase(server);
 }
 
 void ADO_LibereBase()

@@ -119,6 +119,23 @@ bool PrivateCopy::runQuery()
     return ran;
 }
 
+// An index whose fields the request leaves out finds nothing where it should: whoever wrote the
+// request learns it from the log.
+void PrivateCopy::noteMissingKeys(const std::vector<qsizetype>& columns)
+{
+    QStringList missing;
+    for (const IndexDescription& index : table_.description().indexes) {
+        for (const KeySegment& segment : index.segments) {
+            if (columns[segment.field] < 0)
+                missing << nameText(description_.fields[segment.field].name);
+        }
+    }
+    missing.removeDuplicates();
+    if (!missing.isEmpty())
+        base_.warn("AVERTISSEMENT !! Requete sans champ index KQA : " +
+                   nameText(description_.name) + " / " + missing.join(" ; "));
+}
+
 // A column is named after its field or as in the table. A query that serves several files names
 // each record number after its file: "F_SAL_NoEnreg". Rows with no number can only be read.
 bool PrivateCopy::loadQuery()
@@ -131,6 +148,10 @@ bool PrivateCopy::loadQuery()
     for (const FieldDescription& field : description_.fields)
         columns.push_back(
             columnOf(*query_, nameText(field.name), layout.fieldColumn(columns.size()).name));
+    // Rows that say nothing of this file are none of its records.
+    if (query_->rows.empty() || (numberColumn < 0 && std::ranges::max(columns) < 0))
+        return true;
+    noteMissingKeys(columns);
 
     lastNumber_ = highestStoredNumber;
     for (const QVariantList& row : query_->rows) {

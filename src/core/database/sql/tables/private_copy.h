@@ -48,6 +48,7 @@ private:
     bool loadTable();
     bool runQuery();
     bool loadQuery();
+    void noteMissingKeys(const std::vector<qsizetype>& columns);
 
     ServerDatabase& base_;
     ServerTable& table_;

@@ -234,6 +234,12 @@ bool ServerDatabase::refresh(Freshness freshness)
     return known || noteGeneration(askGeneration("SELECT Generation FROM T_BASE"));
 }
 
+void ServerDatabase::warn(const QString& warning)
+{
+    if (warnings_.insert(warning).second)
+        connection_.ADO_WriteToFileLog(warning);
+}
+
 void ServerDatabase::write(ServerTable& table, const RecordImage& current,
                            const RecordImage& wanted)
 {
@@ -341,6 +347,7 @@ bool ServerDatabase::commit(int depth)
 
 void ServerDatabase::rollback(int depth)
 {
+    ++rollbackCount_;
     if (depth == 0) {
         connection_.rollback();
         endTransaction();

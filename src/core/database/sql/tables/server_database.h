@@ -67,6 +67,7 @@ public:
     // Changes whenever this base may see other records without having written them.
     std::uint64_t epoch() const { return epoch_; }
     std::uint64_t writeCount() const { return writeCount_; }
+    std::uint64_t rollbackCount() const { return rollbackCount_; }
 
     bool read(const SqlRequest& query, const SqlConnection::RowReader& reader);
     // Given a number of rows, fails unless the statements touch exactly that many.
@@ -77,6 +78,8 @@ public:
     void noteKept(const RecordImage& image);
     void noteChanges(const std::vector<RecordChange>& ofOneFile);
     const LoadingRequests& loadingRequests() const { return loadingRequests_; }
+    // Adds a line to the log, the first time only.
+    void warn(const QString& warning);
     void registerFile(int number) { registered_.insert(number); }
 
     Status lock(int structure, RecordNumber number);
@@ -127,12 +130,14 @@ private:
     SqlConnection connection_;
     std::map<int, std::unique_ptr<ServerTable>> tables_; // by structure
     const LoadingRequests loadingRequests_;
+    std::set<QString> warnings_;
 
     qint64 generation_ = 0;
     QDeadlineTimer recentlyChecked_;
     std::uint64_t localCommitsAtCheck_ = 0;
     std::uint64_t epoch_ = 0;
     std::uint64_t writeCount_ = 0;
+    std::uint64_t rollbackCount_ = 0;
     std::size_t keptBytes_ = 0;
 
     bool exclusive_ = false; // the row of "T_BASE" is held

@@ -90,9 +90,25 @@ ServerFile::Reading ServerFile::find(RecordNumber number)
     return copy_ ? copy_->rows().find(number) : table_.find(0, placeOfNumber(number));
 }
 
+void ServerFile::moveTo(const RecordImage& record)
+{
+    current_ = record;
+    readAt_ = {table_.writeCount(), base_->rollbackCount()};
+}
+
+// The record that the buffer was changed from. Once this program has written to the table, or taken
+// writes back, a rewrite replaces the whole record, as on the engine.
+RecordImage ServerFile::asRead(RecordNumber number)
+{
+    if (currentRecord() == number &&
+        readAt_ == std::pair(table_.writeCount(), base_->rollbackCount()))
+        return current_;
+    return copy_ ? copy_->rows().find(number) : RecordImage();
+}
+
 Status ServerFile::deliver(const Reading& reading, RecordBytes buffer, Status status)
 {
-    current_ = reading.value_or(RecordImage());
+    moveTo(reading.value_or(RecordImage()));
     if (current_.isNull())
         return reading ? Status::None : Status::Failed;
     std::ranges::copy(viewOf(current_), buffer.begin());
@@ -148,14 +164,19 @@ bool ServerFile::hasKey(const Reading& reading, int index, RecordView wanted) co
                                                       keyOf(indexed(), index, wanted));
 }
 
-// The record that a request left out joins its rows, if the table has it.
+// The records of this key that a request left out join its rows.
 bool ServerFile::addFromTable(int index, RecordView wanted)
 {
-    const Reading stored = index == 0 ? table_.find(0, placeOfNumber(numberOf(wanted)))
-                                      : table_.seek(index, Direction::Forward,
-                                                    firstPlaceOfKey(table(), index, wanted));
-    if (hasKey(stored, index, wanted))
+    Reading stored = index == 0 ? table_.find(0, placeOfNumber(numberOf(wanted)))
+                                : table_.seek(index, Direction::Forward,
+                                              firstPlaceOfKey(table(), index, wanted));
+    while (hasKey(stored, index, wanted)) {
         copy_->rows().put(numberOf(viewOf(*stored)), *stored);
+        if (index == 0)
+            break;
+        stored = table_.seek(index, Direction::Forward,
+                             placeAfter(placeOf(table(), index, viewOf(*stored))));
+    }
     return stored.has_value();
 }
 
@@ -176,7 +197,7 @@ Status ServerFile::search(RecordBytes buffer, int index, bool reloadOnMiss)
 template <typename Change>
 bool ServerFile::write(WriteMode mode, Change change)
 {
-    if (mode == WriteMode::MemoryOnly) {
+    if (mode != WriteMode::Normal) {
         if (mapping_)
             mapping_->MarquePreparation();
         return base_->refresh() && copy().refresh();
@@ -197,22 +218,26 @@ Status ServerFile::create(RecordBytes buffer, WriteMode mode)
     RecordImage record = imageOf(buffer);
     if (!write(mode, [&] { return table_.create(bytesToFill(record)); }))
         return Status::Failed;
-    if (mode == WriteMode::MemoryOnly)
+    if (mode != WriteMode::Normal)
         positionOf(bytesToFill(record)) = copy_->newNumber();
     if (copy_)
         copy_->noteWrite(numberOf(viewOf(record)), record);
     return deliver(record, buffer, Status::Done);
 }
 
-// A request may have left fields out, or filled them from elsewhere: they stay as they are stored.
-bool ServerFile::rewriteChangedFields(RecordView wanted)
+// The other fields stay as they are stored: another workstation may have changed them meanwhile,
+// and a request may have left them out or filled them from elsewhere.
+bool ServerFile::rewriteChangedFields(RecordBytes wanted)
 {
-    const RecordImage asRead = copy_->rows().find(numberOf(wanted));
     Reading stored = table_.find(0, placeOfNumber(numberOf(wanted)));
     if (!holdsRecord(stored))
         return false;
+    const RecordImage earlier = asRead(numberOf(wanted));
+    if (earlier.isNull() || earlier == *stored)
+        return table_.modify(wanted);
+    cutLongStrings(table(), wanted);
     const RecordBytes record = bytesToFill(*stored);
-    const RecordView before = asRead.isNull() ? record : viewOf(asRead);
+    const RecordView before = viewOf(earlier);
     for (const FieldDescription& field : table().fields) {
         const RecordView value = wanted.subspan(field.offset, field.size);
         if (!std::ranges::equal(value, before.subspan(field.offset, field.size)))
@@ -228,8 +253,9 @@ std::optional<bool> ServerFile::isUnchanged(RecordView record)
         refresh() ? table_.find(0, placeOfNumber(numberOf(record))) : std::nullopt;
     if (!stored)
         return std::nullopt;
-    const RecordImage asRead = copy_ ? copy_->rows().find(numberOf(record)) : *stored;
-    return !stored->isNull() && !asRead.isNull() && std::ranges::equal(record, viewOf(asRead));
+    const RecordImage earlier = asRead(numberOf(record));
+    return !stored->isNull() &&
+           std::ranges::equal(record, viewOf(earlier.isNull() ? *stored : earlier));
 }
 
 Status ServerFile::modify(RecordBytes buffer, WriteMode mode)
@@ -241,11 +267,10 @@ Status ServerFile::modify(RecordBytes buffer, WriteMode mode)
         if (unchanged != false)
             return unchanged ? deliver(imageOf(buffer), buffer, Status::Done) : Status::Failed;
     }
-    if (!write(mode,
-               [&] { return copy_ ? rewriteChangedFields(buffer) : table_.modify(buffer); }) ||
-        (mode == WriteMode::MemoryOnly && copy_->rows().find(number).isNull()))
+    if (!write(mode, [&] { return rewriteChangedFields(buffer); }) ||
+        (mode != WriteMode::Normal && copy_->rows().find(number).isNull()))
         return Status::Failed;
-    current_ = imageOf(buffer);
+    moveTo(imageOf(buffer));
     if (copy_)
         copy_->noteWrite(number, current_);
     return Status::Done;

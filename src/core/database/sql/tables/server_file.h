@@ -59,6 +59,8 @@ private:
     Reading find(RecordNumber number);
     Reading seekKey(int index, RecordView wanted);
     bool hasKey(const Reading& reading, int index, RecordView wanted) const;
+    void moveTo(const RecordImage& record);
+    RecordImage asRead(RecordNumber number);
     bool addFromTable(int index, RecordView wanted);
     Status deliver(const Reading& reading, RecordBytes buffer, Status status);
     Status step(RecordBytes buffer, int index, Direction direction, bool fromCurrent);
@@ -66,7 +68,7 @@ private:
     template <typename Change>
     bool write(WriteMode mode, Change change);
     std::optional<bool> isUnchanged(RecordView record);
-    bool rewriteChangedFields(RecordView wanted);
+    bool rewriteChangedFields(RecordBytes wanted);
     QVariant valueOf(const SqlRequest& request);
 
     std::shared_ptr<ServerDatabase> base_;
@@ -75,6 +77,7 @@ private:
     std::unique_ptr<TQNUFMapping> mapping_; // null unless the file has loading requests
     LoadMode loadMode_ = LoadMode::None;
     RecordImage current_; // kept even once deleted
+    std::pair<std::uint64_t, std::uint64_t> readAt_;
     bool hasRead_ = false;
     std::uint8_t followedKinds_ = 0;
     int followedAs_ = 0;
