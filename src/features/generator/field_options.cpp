@@ -11,7 +11,13 @@ namespace ravo {
 
 namespace {
 
-enum Famille { Occurrence = 100, Jour = 101, Periode = 102 };
+enum Famille {
+    Occurrence = 100,
+    Jour = 101,
+    Periode = 102,
+    GenreDuBulletin = 103,
+    GenreDeLImpression = 104,
+};
 enum Champ {
     Rubrique = 101,
     Constante = 102,
@@ -67,7 +73,7 @@ QString labelOfPeriod(const OptionsGA& options)
 } // namespace
 
 SaisieOptionsGA::SaisieOptionsGA(ContexteEcran& contexte, const F_CRT& champ, OptionsGA& options,
-                                 LigneGA ligne)
+                                 std::optional<LigneGA> ligne)
     : champ_(champ), options_(options), ligne_(ligne)
 {
     Byte* subject = options.designation.data();
@@ -126,8 +132,10 @@ JeuModes SaisieOptionsGA::familles() const
         shown.add(Occurrence);
     else if (champ_.CR_Historique != 0)
         shown.add(Jour);
-    if (aUnePeriode(champ_))
+    if (aUnePeriode(champ_)) {
         shown.add(Periode);
+        shown.add(ligne_ ? GenreDeLImpression : GenreDuBulletin);
+    }
     return shown;
 }
 

@@ -10,9 +10,9 @@ namespace ravo {
 // Both must outlive the screen.
 class SaisieOptionsGA {
 public:
-    // In a list of items or of constants, none is one: that of the line.
+    // `ligne`, for what prints: in a list of items or of constants, none is one: that of the line.
     SaisieOptionsGA(ContexteEcran& contexte, const F_CRT& champ, OptionsGA& options,
-                    LigneGA ligne = LigneGA::Salarie);
+                    std::optional<LigneGA> ligne = {});
 
     // Those of its fields that suit `champ`.
     JeuModes familles() const;
@@ -24,7 +24,7 @@ public:
 private:
     const F_CRT& champ_;
     OptionsGA& options_;
-    const LigneGA ligne_;
+    const std::optional<LigneGA> ligne_;
     QString libelle_;
 };
 
