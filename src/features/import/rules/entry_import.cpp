@@ -55,6 +55,33 @@ int prendSelection(FicheLue& ligne, F_SEL& selection)
     return 0;
 }
 
+int ajouteMontant(LigneEcriture& ligne, const F_MOD& montant)
+{
+    if (intituleDeLElement(montant).isEmpty())
+        return estConstante(montant) ? Constante : RubriqueInconnue;
+    // The key of the breakdown comes last.
+    const bool cle = montant.MO_TypeElement >= ElementComptable::CleRubrique;
+    ligne.montants.insert(cle ? ligne.montants.end()
+                              : ligne.montants.begin() + std::ssize(ligne.elements()),
+                          montant);
+    return 0;
+}
+
+// Codes separated by blanks; "-" before one subtracts it.
+int prendMontants(const QString& codes, int type, LigneEcriture& ligne)
+{
+    for (const QString& code : codes.split(' ', Qt::SkipEmptyParts)) {
+        const bool retranche = code.startsWith('-');
+        F_MOD montant;
+        montant.MO_TypeElement = type;
+        montant.MO_CodeElement = code.mid(retranche).toUpper();
+        montant.MO_Ajout = !retranche;
+        if (const int refus = ajouteMontant(ligne, montant))
+            return refus;
+    }
+    return 0;
+}
+
 } // namespace
 
 LigneEcriture* EcrituresLues::derniere()
@@ -90,6 +117,12 @@ int EcrituresLues::ligne(FicheLue& ligne)
     LigneEcriture neuve = nouvelleLigneEcriture();
     if (const int refus = prendSelection(ligne, neuve.selection))
         return refus;
+    for (const auto& [colonne, type] : {std::pair(2, ElementComptable::MontantSalarial),
+                                        std::pair(3, ElementComptable::MontantPatronal),
+                                        std::pair(4, ElementComptable::Constante)}) {
+        if (const int refus = prendMontants(ligne.texte(colonne), type, neuve))
+            return refus;
+    }
     const bool same = !pieces_.empty() && pieces_.back().piece.JL_Journal == lue.JL_Journal &&
                       pieces_.back().piece.PC_NoPiece == lue.ZR_EG_NoPiece;
     if (!same) {
@@ -113,17 +146,8 @@ int EcrituresLues::ligne(FicheLue& ligne)
 
 int EcrituresLues::montant(FicheLue& ligne)
 {
-    const F_MOD& lu = ligne.lue<F_MOD>();
     LigneEcriture* line = derniere();
-    if (!line)
-        return EcritureAbsente;
-    if (intituleDeLElement(lu).isEmpty())
-        return estConstante(lu) ? Constante : RubriqueInconnue;
-    // The key of the breakdown comes last.
-    const bool cle = lu.MO_TypeElement >= ElementComptable::CleRubrique;
-    line->montants.insert(
-        cle ? line->montants.end() : line->montants.begin() + std::ssize(line->elements()), lu);
-    return 0;
+    return line ? ajouteMontant(*line, ligne.lue<F_MOD>()) : int(EcritureAbsente);
 }
 
 int EcrituresLues::section(FicheLue& ligne)

@@ -283,6 +283,7 @@ TEST_F(ImportDonnees, OneFileFillsACompany)
     ASSERT_FALSE(models.empty());
     EXPECT_EQ(models.back().lignes[0].ecriture.ZR_EG_IndiceAnalytique, 1);
     EXPECT_EQ(models.back().lignes[0].selection.SE_NbCriteres, 2);
+    EXPECT_EQ(models.back().lignes[0].montants.size(), 3);
     // After the natures that every participant has
     EXPECT_EQ(all<F_FORMNATURESCOUTS>().back().FNC_MontantReel, 300);
     const auto weeks = all<F_GHRCAL>();
