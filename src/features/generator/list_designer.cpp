@@ -8,6 +8,7 @@
 #include "features/generator/field_chooser.h"
 #include "features/generator/field_options.h"
 #include "features/generator/list_bounds.h"
+#include "features/generator/list_mask.h"
 #include "features/generator/samples.h"
 #include "features/generator/text_choice.h"
 #include "features/parameters/constants/expression_keypad.h"
@@ -35,6 +36,7 @@ constexpr int messageTropLarge = 7617;
 constexpr int messageSansNom = 7618;
 constexpr int messageIllisible = 7615;
 constexpr int messageAutreLigne = 7619;
+constexpr int messagePlusLargeQueLaFeuille = 7622;
 
 bool refuse(int message, const QString& detail = {})
 {
@@ -401,8 +403,9 @@ private:
             *etat_ = before;
             return refuse(messageEcriture, fiche_.ET_Titre);
         }
-        enregistree = true;
-        return true;
+        if (liste_.genre == Liste && !GA_TientSurUneFeuille(liste_))
+            MAIN_AfficheMessage(Boite::Information, messagePlusLargeQueLaFeuille);
+        return enregistree = true;
     }
 
     // As another list: the one that was open stays as it was saved.

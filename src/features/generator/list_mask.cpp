@@ -2,6 +2,7 @@
 
 #include "core/platform/paths.h"
 #include "core/printing/compiler/mask_compiler.h"
+#include "core/printing/mask/page_geometry.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/program.h"
 
@@ -76,6 +77,12 @@ double widthOf(const ListeGA& liste)
     return width;
 }
 
+// In whole twips: rounded up, many columns would not fit the room that they share.
+double whole(double millimetres)
+{
+    return std::floor(millimetres * TwipsPerMillimetre) / TwipsPerMillimetre;
+}
+
 // The columns of a list, narrowed to the room that they have.
 struct Grid {
     QString columns = "columns";
@@ -89,13 +96,13 @@ struct Grid {
         const int points = std::max(smallestSize, int(std::floor(usualSize * scale)));
         if (points != usualSize)
             size = QString(" size=%1").arg(points);
-        double x = liste.marge * perCharacter * scale;
+        double x = whole(liste.marge * perCharacter * scale);
         if (x != 0)
-            columns += QString(" x=%1").arg(x, 0, 'f', 1);
+            columns += QString(" x=%1").arg(x, 0, 'f', 4);
         for (int rank = 0; rank < std::ssize(liste.colonnes); ++rank) {
             const ColonneGA& colonne = liste.colonnes[rank];
-            const double shown = (colonne.largeur * perCharacter + padding) * scale;
-            columns += QString(" %1%2").arg(shown, 0, 'f', 1).arg(colonne.estNombre() ? "r" : "");
+            const double shown = whole((colonne.largeur * perCharacter + padding) * scale);
+            columns += QString(" %1%2").arg(shown, 0, 'f', 4).arg(colonne.estNombre() ? "r" : "");
             titles += " | " + escaped(colonne.titre);
             x += shown;
             if (colonne.filet && rank + 1 < std::ssize(liste.colonnes))
@@ -107,6 +114,11 @@ struct Grid {
 };
 
 } // namespace
+
+bool GA_TientSurUneFeuille(const ListeGA& liste)
+{
+    return landscape / widthOf(liste) >= double(smallestSize) / usualSize - 0.05;
+}
 
 QString CadreGA::section(const char* nom, const QString& document)
 {

@@ -22,6 +22,8 @@ struct CadreGA {
 // total, whose texts are "t1", "t2"...
 constexpr int blocsDuTableau = 3;
 QString GA_TableauDuMasque(const ListeGA& liste);
+// Whether its values can be read on paper, however narrow their columns. A data file has them all.
+bool GA_TientSurUneFeuille(const ListeGA& liste);
 // The source of the mask (data/masks/README.md).
 QString GA_SourceDuMasque(const ListeGA& liste, const QString& titre, const CadreGA& cadre = {});
 // The same, compiled for this user; its name, or nothing when it cannot be written.

@@ -203,6 +203,16 @@ TEST_F(Generator, AListShowsThePayslipsAndTheirTotals)
         << python.readAllStandardError().toStdString();
 }
 
+// Each column is rounded, and together they must still fit the page.
+TEST_F(Generator, AListOfManyColumnsPrints)
+{
+    ListeGA liste;
+    for (int numero = 1; numero <= 52; ++numero)
+        liste.colonnes.push_back(column(numero, field(31, 3)));
+    EXPECT_NE(GA_ConstruitMasque(liste, "Large"), "");
+    EXPECT_FALSE(GA_TientSurUneFeuille(liste));
+}
+
 TEST_F(Generator, ASelectionTotalsByAnyField)
 {
     SelectionGA byAge;
