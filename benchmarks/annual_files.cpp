@@ -8,11 +8,9 @@
 #include "features/das/rules/das_file.h"
 #include "features/das/rules/das_preparation.h"
 #include "features/exchange/rules/exchange.h"
-#include "support/payroll/month_fixture.h"
+#include "support/payroll/year_of_pay.h"
 
-#include <QCoreApplication>
 #include <QElapsedTimer>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -36,14 +34,10 @@ TParamGenerationDADSU annualDeclaration()
 
 void declareYear(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::RecordedInteraction user;
     test::MonthCompany company;
-    Transaction hiring;
-    for (int employee = 1; employee <= state.range(); ++employee)
-        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 1900 + employee % 3000);
-    if (!hiring.commit())
+    if (!test::hireMany(company, state.range()))
         return state.SkipWithError("the company cannot be prepared");
     company.runMonths(months);
     company.calculateAll();
@@ -102,10 +96,3 @@ BENCHMARK(declareYear)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::
 
 } // namespace
 } // namespace ravo
-
-int main(int argc, char** argv)
-{
-    const QCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

@@ -1,9 +1,7 @@
 // The coherence check of a company with twelve closed months; on a server with RAVO_TEST_SQL=1.
 #include "core/maintenance/checks/coherence_check.h"
-#include "support/payroll/month_fixture.h"
+#include "support/payroll/year_of_pay.h"
 
-#include <QCoreApplication>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -13,14 +11,10 @@ constexpr int months = 12;
 
 void checkCoherence(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::RecordedInteraction user;
     test::MonthCompany company;
-    Transaction hiring;
-    for (int employee = 1; employee <= state.range(); ++employee)
-        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 1900 + employee % 3000);
-    if (!hiring.commit())
+    if (!test::hireMany(company, state.range()))
         return state.SkipWithError("the company cannot be prepared");
     company.runMonths(months);
 
@@ -40,10 +34,3 @@ BENCHMARK(checkCoherence)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmar
 
 } // namespace
 } // namespace ravo
-
-int main(int argc, char** argv)
-{
-    const QCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

@@ -2,12 +2,11 @@
 #include "core/platform/paths.h"
 #include "core/printing/import/format_source.h"
 #include "features/import/rules/import_run.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/year_of_pay.h"
 
 #include <QDir>
 #include <QFile>
 #include <QProcess>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -54,8 +53,7 @@ QString matricule(int employee)
 
 void hireEmployees(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     setProductFolder(folder.path());
     test::PayrollCompany company;
     if (!installImportFormats())
@@ -70,8 +68,7 @@ void hireEmployees(benchmark::State& state)
 
 void payBonuses(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     setProductFolder(folder.path());
     test::PayrollCompany company;
     Transaction hiring;
@@ -93,5 +90,3 @@ BENCHMARK(payBonuses)->Arg(3'000)->Arg(29'997)->Iterations(1)->Unit(benchmark::k
 
 } // namespace
 } // namespace ravo
-
-BENCHMARK_MAIN();

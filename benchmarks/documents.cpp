@@ -6,7 +6,7 @@
 #include "core/payroll/letters/word_document.h"
 #include "core/printing/print_job.h"
 #include "features/documents/employee_prints.h"
-#include "support/payroll/month_fixture.h"
+#include "support/payroll/year_of_pay.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/preview/printing.h"
 #include "toolkit/screens/toolkit.h"
@@ -15,7 +15,6 @@
 #include "toolkit/windows/screen_window.h"
 
 #include <QDir>
-#include <QTemporaryDir>
 #include <QTimer>
 #include <benchmark/benchmark.h>
 
@@ -23,11 +22,6 @@ namespace ravo {
 namespace {
 
 constexpr int months = 12;
-
-QString matricule(int64_t employee)
-{
-    return QString::number(employee).rightJustified(6, '0');
-}
 
 // Made once for each size: the benchmarks run by size.
 test::MonthCompany& companyOf(int64_t employees)
@@ -37,10 +31,7 @@ test::MonthCompany& companyOf(int64_t employees)
     if (size != employees) {
         company.reset();
         company = std::make_unique<test::MonthCompany>();
-        Transaction hiring;
-        for (int64_t employee = 1; employee <= employees; ++employee)
-            company->hirePaid(matricule(employee), 1900 + double(employee % 3000));
-        if (hiring.commit())
+        if (test::hireMany(*company, employees))
             company->runMonths(months);
         size = employees;
     }
@@ -51,7 +42,7 @@ void certificate(benchmark::State& state)
 {
     test::MonthCompany& company = companyOf(state.range());
     for ([[maybe_unused]] auto _ : state) {
-        company.select(matricule(50));
+        company.select(test::matriculeOfNumber(50));
         DossierSalarie dossier(*company.files().file<F_SAL>());
         AttestationChomage attestation(dossier);
         attestation.propose();
@@ -69,7 +60,7 @@ void letters(benchmark::State& state)
         return state.SkipWithError("no letter");
     int64_t employee = 0;
     for ([[maybe_unused]] auto _ : state) {
-        company.select(matricule(employee++ % state.range() + 1));
+        company.select(test::matriculeOfNumber(employee++ % state.range() + 1));
         DossierSalarie dossier(*company.files().file<F_SAL>());
         TQNOLEWord letter;
         letter.Ouvre("COURRIER/Attestation d'emploi.docx");
@@ -111,8 +102,7 @@ int main(int argc, char** argv)
     const ravo::TQNApplication application(argc, argv);
     ravo::initialiseToolkit();
     ravo::installPrinting();
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const ravo::test::WorkFolder folder;
     ravo::TMDIWindow frame;
     frame.show();
     for (const int employees : {1'000, 10'000}) {

@@ -78,5 +78,3 @@ BENCHMARK(ReadAndRewrite)->Arg(1000)->Arg(30000)->Iterations(1)->UseRealTime();
 
 } // namespace
 } // namespace ravo
-
-BENCHMARK_MAIN();

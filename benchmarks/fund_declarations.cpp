@@ -2,10 +2,8 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "features/ducs/rules/ducs_computation.h"
-#include "support/payroll/month_fixture.h"
+#include "support/payroll/year_of_pay.h"
 
-#include <QCoreApplication>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -27,14 +25,10 @@ bool attachToFunds()
 
 void declareQuarter(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::RecordedInteraction user;
     test::MonthCompany company;
-    Transaction hiring;
-    for (int employee = 1; employee <= state.range(); ++employee)
-        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 1900 + employee % 3000);
-    if (!attachToFunds() || !hiring.commit())
+    if (!attachToFunds() || !test::hireMany(company, state.range()))
         return state.SkipWithError("the company cannot be prepared");
     company.runMonths(3);
 
@@ -53,10 +47,3 @@ BENCHMARK(declareQuarter)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmar
 
 } // namespace
 } // namespace ravo
-
-int main(int argc, char** argv)
-{
-    const QCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

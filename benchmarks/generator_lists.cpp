@@ -10,12 +10,11 @@
 #include "features/generator/registration.h"
 #include "features/generator/template_files.h"
 #include "features/generator/template_report.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/year_of_pay.h"
 #include "toolkit/fields/word-processor/letter_document.h"
 #include "toolkit/preview/printing.h"
 
 #include <QApplication>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -87,8 +86,7 @@ enum class Document { List, Letter, LetterWithItems };
 
 void print(benchmark::State& state, Document document)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     setProductFolder(folder.path());
     test::PayrollCompany company;
     installeDictionnaireGA();
@@ -100,10 +98,7 @@ void print(benchmark::State& state, Document document)
     if (isList ? !addToCatalogue(catalogue, "LST00001", GenreDocumentGA::Liste)
                : !makeLetter(catalogue, document == Document::LetterWithItems))
         return state.SkipWithError("the document cannot be written");
-    Transaction hiring;
-    for (int employee = 1; employee <= state.range(); ++employee)
-        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 1900 + employee % 3000);
-    if (!hiring.commit() || company.calculateAll().calcules != state.range())
+    if (!test::hireMany(company, state.range()) || company.calculateAll().calcules != state.range())
         return state.SkipWithError("the payslips cannot be calculated");
 
     for ([[maybe_unused]] auto _ : state) {

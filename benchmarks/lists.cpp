@@ -2,6 +2,7 @@
 #include "core/forms/screen_reader.h"
 #include "support/core/sandbox.h"
 #include "support/database/staff.h"
+#include "support/payroll/year_of_pay.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/toolkit.h"

@@ -3,29 +3,20 @@
 #include "core/payroll/indicators/indicators.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/payroll/loans/loan_reports.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/year_of_pay.h"
 
-#include <QCoreApplication>
-#include <QDir>
-#include <QElapsedTimer>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
 namespace {
 
-QString matricule(int64_t employee)
-{
-    return QString::number(employee).rightJustified(6, '0');
-}
-
 bool lend(test::PayrollCompany& company, int64_t employees)
 {
     Transaction transaction;
     for (int64_t employee = 1; employee <= employees; ++employee) {
-        company.hirePaid(matricule(employee), 1900 + double(employee % 3000));
+        company.hirePaid(test::matriculeOfNumber(employee), 1900 + double(employee % 3000));
         F_PRET pret;
-        pret.SA_Matricule = matricule(employee);
+        pret.SA_Matricule = test::matriculeOfNumber(employee);
         pret.PR_MontantPret = 6000;
         pret.PR_TauxInteret = 2;
         pret.PR_NbreEcheance = 60;
@@ -37,18 +28,9 @@ bool lend(test::PayrollCompany& company, int64_t employees)
     return transaction.commit();
 }
 
-double secondsOf(const std::function<void()>& work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e9;
-}
-
 void loans(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::RecordedInteraction user;
     test::PayrollCompany company;
     if (!lend(company, state.range()))
@@ -57,17 +39,17 @@ void loans(benchmark::State& state)
     const Periode always{0, JourDepuisDate(31, 12, 2026)};
     for ([[maybe_unused]] auto _ : state) {
         std::size_t lines = 0;
-        state.counters["position (s)"] = secondsOf([&] {
+        state.counters["position (s)"] = test::secondsOf([&] {
             lines = calculeEtatPrets({.etat = EtatPrets::Situation, .dates = always}).prets.size();
         });
         state.counters["a schedule (ms)"] =
-            1000 * secondsOf([&] {
+            1000 * test::secondsOf([&] {
                 lines += echeancesDe(openFile<F_AMORTIS>(), int(state.range() / 2)).size();
             });
         if (lines != std::size_t(state.range()) + 60)
             state.SkipWithError("loans are missing");
         state.counters["indicators (employees/s)"] =
-            double(state.range()) / secondsOf([&] {
+            double(state.range()) / test::secondsOf([&] {
                 CalculDesIndicateurs calcul(company.owner());
                 for ([[maybe_unused]] const F_SAL& each :
                      records(company.files().add<F_SAL>(), 1)) {
@@ -83,10 +65,3 @@ BENCHMARK(loans)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSecon
 
 } // namespace
 } // namespace ravo
-
-int main(int argc, char** argv)
-{
-    const QCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

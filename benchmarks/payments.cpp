@@ -10,13 +10,13 @@
 #include "features/payments/registration.h"
 #include "support/core/recorded_interaction.h"
 #include "support/payroll/mark_printed.h"
+#include "support/payroll/year_of_pay.h"
 #include "support/sample/sample_fixture.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -72,8 +72,7 @@ double secondsOf(int genre)
 
 void payAndBook(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::RecordedInteraction user;
     const test::OpenSample sample;
     if (!installXmlModels() || !growTo(state.range(0)))

@@ -3,11 +3,10 @@
 #include "core/printing/print_job.h"
 #include "core/report-objects/report_kinds.h"
 #include "features/reports/payroll/registration.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/year_of_pay.h"
 #include "toolkit/preview/printing.h"
 
 #include <QApplication>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -15,13 +14,9 @@ namespace {
 
 void printReport(benchmark::State& state, int genre)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::PayrollCompany company;
-    Transaction hiring;
-    for (int employee = 1; employee <= state.range(); ++employee)
-        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 1900 + employee % 3000);
-    if (!hiring.commit() || company.calculateAll().calcules != state.range())
+    if (!test::hireMany(company, state.range()) || company.calculateAll().calcules != state.range())
         return state.SkipWithError("the payslips cannot be calculated");
 
     for ([[maybe_unused]] auto _ : state) {

@@ -231,5 +231,3 @@ BENCHMARK(Rewrite<Bare>)->Unit(benchmark::kMillisecond);
 
 } // namespace
 } // namespace ravo
-
-BENCHMARK_MAIN();

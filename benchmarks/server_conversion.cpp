@@ -6,10 +6,7 @@
 #include "support/database/sql_server.h"
 #include "support/payroll/year_of_pay.h"
 
-#include <QCoreApplication>
-#include <QDir>
 #include <QElapsedTimer>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -17,8 +14,7 @@ namespace {
 
 void conversion(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::RecordedInteraction user;
     const test::OnTheEngine engine;
     QString path;
@@ -45,10 +41,3 @@ BENCHMARK(conversion)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::k
 
 } // namespace
 } // namespace ravo
-
-int main(int argc, char** argv)
-{
-    const QCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

@@ -3,11 +3,8 @@
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/payroll/entry/payslip_figures.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/year_of_pay.h"
 
-#include <QDir>
-#include <QElapsedTimer>
-#include <QTemporaryDir>
 #include <QThread>
 #include <benchmark/benchmark.h>
 
@@ -16,23 +13,11 @@ namespace {
 
 constexpr int pauseMs = 300;
 
-double secondsOf(const std::function<void()>& work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e9;
-}
-
 void besideACalculation(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::PayrollCompany company;
-    Transaction hiring;
-    for (int employee = 1; employee <= state.range(); ++employee)
-        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 2500);
-    if (!hiring.commit())
+    if (!test::hireMany(company, state.range()))
         return state.SkipWithError("the employees cannot be stored");
 
     closeCompany();
@@ -44,14 +29,14 @@ void besideACalculation(benchmark::State& state)
     double opening = 0, saving = 0;
     for ([[maybe_unused]] auto _ : state) {
         for (; waitpid(batch, nullptr, WNOHANG) == 0; QThread::msleep(pauseMs)) {
-            opening = std::max(opening, secondsOf([&] {
+            opening = std::max(opening, test::secondsOf([&] {
                                    BulletinEnSaisie bulletin;
                                    bulletin.charge(RecordNumber(state.range()));
                                    ChiffresDuBulletin(bulletin, [] { return true; }).etat();
                                }));
             company.select("000001");
             company.fiche().FP_GHR_CumulAnnuelHS += 1;
-            saving = std::max(saving, secondsOf([&] { company.save(); }));
+            saving = std::max(saving, test::secondsOf([&] { company.save(); }));
             ++state.counters["rounds"].value;
         }
     }
@@ -62,5 +47,3 @@ BENCHMARK(besideACalculation)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSeco
 
 } // namespace
 } // namespace ravo
-
-BENCHMARK_MAIN();

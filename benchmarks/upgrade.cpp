@@ -9,9 +9,6 @@
 #include "support/sample/old_base.h"
 #include "support/sample/old_company.h"
 
-#include <QCoreApplication>
-#include <QDir>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -28,8 +25,7 @@ bool writeCompany(int64_t employees)
 
 void upgrade(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::RecordedInteraction user;
     test::installHere();
     if (!writeCompany(state.range()))
@@ -48,10 +44,3 @@ BENCHMARK(upgrade)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSec
 
 } // namespace
 } // namespace ravo
-
-int main(int argc, char** argv)
-{
-    const QCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

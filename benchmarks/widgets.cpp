@@ -8,16 +8,13 @@
 #include "core/session/widgets/widget_store.h"
 #include "features/employees/list/list_kinds.h"
 #include "support/database/sql_server.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/year_of_pay.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/screens/toolkit.h"
 #include "toolkit/windows/application.h"
 #include "toolkit/windows/frame.h"
 #include "toolkit/windows/screen_window.h"
 
-#include <QDir>
-#include <QElapsedTimer>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -29,7 +26,7 @@ bool fill(test::PayrollCompany& company, int64_t employees)
     const File<F_HCUM> history = openFile<F_HCUM>();
     Transaction transaction;
     for (int64_t employee = 1; employee <= employees; ++employee) {
-        const QString matricule = QString::number(employee).rightJustified(6, '0');
+        const QString matricule = test::matriculeOfNumber(employee);
         const int numero = company.hirePaid(matricule, 1900 + double(employee % 3000));
         for (int month = 1; month <= months; ++month) {
             SVIDER(history);
@@ -45,22 +42,13 @@ bool fill(test::PayrollCompany& company, int64_t employees)
     return transaction.commit();
 }
 
-double secondsOf(const std::function<void()>& work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e9;
-}
-
 // The list filtered by the second widget.
 constexpr int payslipsToCalculate = 248;
 
 void widgets(benchmark::State& state)
 {
     const test::SqlServer server;
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     setProductFolder(folder.path());
     QFile::link(dataFolder() + "portal/widgets", productPath("widgets"));
     test::PayrollCompany company;
@@ -81,11 +69,11 @@ void widgets(benchmark::State& state)
     TMyMDIChild& list = *TMyMDIChild::active();
 
     for ([[maybe_unused]] auto _ : state) {
-        state.counters["refresh (s)"] = secondsOf([&] {
+        state.counters["refresh (s)"] = test::secondsOf([&] {
             for (int shown = 0; shown < widgets.nombre(); ++shown)
                 widgets.Actualise(shown);
         });
-        state.counters["filter (s)"] = secondsOf([&] {
+        state.counters["filter (s)"] = test::secondsOf([&] {
             list.TraiteCommande({Command::Screen, payslipsToCalculate});
             list.grab();
         });

@@ -4,12 +4,8 @@
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
-#include "support/payroll/payroll_fixture.h"
+#include "support/payroll/year_of_pay.h"
 
-#include <QCoreApplication>
-#include <QDir>
-#include <QElapsedTimer>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace ravo {
@@ -35,10 +31,7 @@ bool work(test::PayrollCompany& company, int64_t employees)
         }
         return true;
     };
-    Transaction hiring;
-    for (int64_t employee = 1; employee <= employees; ++employee)
-        company.hirePaid(QString::number(employee).rightJustified(6, '0'), 2500);
-    if (!hiring.commit())
+    if (!test::hireMany(company, employees))
         return false;
     LotDeTemps lot(company.owner(), &company.lot);
     for ([[maybe_unused]] const F_SAL& each : records(company.files().add<F_SAL>(), 1))
@@ -47,18 +40,9 @@ bool work(test::PayrollCompany& company, int64_t employees)
     return lot.nbFaits() == employees;
 }
 
-double secondsOf(const std::function<void()>& run)
-{
-    QElapsedTimer timer;
-    timer.start();
-    run();
-    return double(timer.nsecsElapsed()) / 1e9;
-}
-
 void month(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    QDir::setCurrent(folder.path());
+    const test::WorkFolder folder;
     test::RecordedInteraction user;
     test::PayrollCompany company;
     if (!work(company, state.range()))
@@ -72,7 +56,7 @@ void month(benchmark::State& state)
 
     for ([[maybe_unused]] auto _ : state) {
         state.counters["overtime (employees/s)"] =
-            employees / secondsOf([&] {
+            employees / test::secondsOf([&] {
                 LotDeTemps lot(company.owner(), &company.lot);
                 for ([[maybe_unused]] const F_SAL& each : records(company.files().add<F_SAL>(), 1))
                     lot.traite(overtime);
@@ -80,11 +64,11 @@ void month(benchmark::State& state)
                 if (lot.nbFaits() != state.range())
                     state.SkipWithError("an employee is not done");
             });
-        state.counters["payslips/s"] = employees / secondsOf([&] { company.calculateAll(); });
+        state.counters["payslips/s"] = employees / test::secondsOf([&] { company.calculateAll(); });
         company.select("000001");
-        if (company.cumul(Cumul::Brut) <= 2500)
+        if (company.cumul(Cumul::Brut) <= 1901)
             state.SkipWithError("the overtime is not paid");
-        state.counters["a week (ms)"] = 1000 * secondsOf([&] {
+        state.counters["a week (ms)"] = 1000 * test::secondsOf([&] {
                                             ContexteEvaluation contexte(company.owner());
                                             GrilleHebdomadaire(GrilleHebdomadaire::Reelle)
                                                 .charge(contexte, JourDepuisDate(7, 1, 2026));
@@ -95,10 +79,3 @@ BENCHMARK(month)->Arg(1'000)->Arg(10'000)->Iterations(1)->Unit(benchmark::kSecon
 
 } // namespace
 } // namespace ravo
-
-int main(int argc, char** argv)
-{
-    const QCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

@@ -6,6 +6,9 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 
+#include <QDir>
+#include <QElapsedTimer>
+
 namespace ravo::test {
 namespace {
 
@@ -20,7 +23,7 @@ bool copyHistory(std::int64_t employees)
         for (const R& record : first) {
             *file = record;
             file->SA_No_Salarie = int(employee);
-            file->SA_Matricule = matriculeOfYear(employee);
+            file->SA_Matricule = matriculeOfNumber(employee);
             if (!written(SCREER(file)))
                 return false;
         }
@@ -30,18 +33,39 @@ bool copyHistory(std::int64_t employees)
 
 } // namespace
 
-QString matriculeOfYear(std::int64_t employee)
+WorkFolder::WorkFolder()
+{
+    QDir::setCurrent(path());
+}
+
+double secondsOf(const std::function<void()>& work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    return double(timer.nsecsElapsed()) / 1e9;
+}
+
+QString matriculeOfNumber(std::int64_t employee)
 {
     return QString::number(employee).rightJustified(6, '0');
 }
 
+bool hireMany(PayrollCompany& company, std::int64_t employees)
+{
+    Transaction hiring;
+    for (std::int64_t employee = 1; employee <= employees; ++employee)
+        company.hirePaid(matriculeOfNumber(employee), double(1900 + employee % 3000));
+    return hiring.commit();
+}
+
 bool writeYearOfPay(MonthCompany& company, std::int64_t employees)
 {
-    company.hirePaid(matriculeOfYear(1), 2500);
+    company.hirePaid(matriculeOfNumber(1), 2500);
     company.runMonths(12);
     Transaction transaction;
     for (std::int64_t employee = 2; employee <= employees; ++employee)
-        company.hirePaid(matriculeOfYear(employee), 2500);
+        company.hirePaid(matriculeOfNumber(employee), 2500);
     return copyHistory<F_HAFF>(employees) && copyHistory<F_HBNS>(employees) &&
            copyHistory<F_HCOT>(employees) && copyHistory<F_HCUM>(employees) && transaction.commit();
 }
