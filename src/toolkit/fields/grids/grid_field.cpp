@@ -53,6 +53,7 @@ TTableur0::TTableur0(TMyMDIChild& ecran, const ScreenItem& item, int commande)
     zoomButton_->hide();
     view_->moved = [this] { placeEditor(); };
     view_->freezeColumns(item.number("Figees"));
+    view_->setEmptyText(item.attribute("Vide"));
     if (item.has("Lignes"))
         view_->setRowsWanted(item.number("Lignes"));
     if (item.flag("ParLigne"))

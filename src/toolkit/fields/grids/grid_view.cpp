@@ -1,5 +1,6 @@
 #include "toolkit/fields/grids/grid_view.h"
 
+#include "toolkit/fields/lists/list_view.h"
 #include "toolkit/windows/look/colours.h"
 
 #include <QHeaderView>
@@ -373,6 +374,13 @@ QSize GridView::minimumSizeHint() const
 {
     return {std::min(sizeHint().width(), narrowestHint),
             heightFor(std::min(rowsWanted_, fewestRows))};
+}
+
+void GridView::paintEvent(QPaintEvent* event)
+{
+    QTableView::paintEvent(event);
+    if (rows_.empty())
+        paintEmptyText(*this, emptyText_);
 }
 
 void GridView::resizeEvent(QResizeEvent* event)

@@ -51,6 +51,8 @@ public:
     void setRowTitles(const QStringList& titles);
     void freezeColumns(int count);
     void setRowsWanted(int count) { rowsWanted_ = count; }
+    // What it says when it has no row.
+    void setEmptyText(const QString& text) { emptyText_ = text; }
 
     int rowCount() const { return int(rows_.size()); }
     int columnCount() const { return int(columns_.size()); }
@@ -74,6 +76,7 @@ public:
     void scrollTo(const QModelIndex&, ScrollHint) override {} // see reveal()
 
 protected:
+    void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     void focusInEvent(QFocusEvent* event) override;
@@ -94,6 +97,7 @@ private:
     std::vector<GridColumn> columns_;
     std::vector<GridRow> rows_;
     QStringList rowTitles_;
+    QString emptyText_;
     Cellule cursor_;
     bool wholeRow_ = false;
     int frozen_ = 0;

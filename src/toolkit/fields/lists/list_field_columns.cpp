@@ -21,6 +21,7 @@ namespace ravo {
 namespace {
 
 constexpr int searchBoxWidth = 340;
+constexpr int searchBoxIcons = 70; // the magnifier and the clear button
 constexpr int libelleListeVide = 16;
 
 QStringList propertiesByPlace(ListLayout layout)
@@ -237,7 +238,6 @@ void TList2::CreeVoletRecherche()
     search_ = new QLineEdit;
     search_->setClearButtonEnabled(true);
     search_->addAction(icon("edit-find"), QLineEdit::LeadingPosition);
-    search_->setMaximumWidth(searchBoxWidth);
     search_->setFocusPolicy(Qt::ClickFocus);
     search_->installEventFilter(this);
     connect(search_, &QLineEdit::textChanged, this,
@@ -265,8 +265,11 @@ void TList2::updateSearchPane()
     for (const int column : columnCount() > 0 ? model_->searchedColumns() : std::vector<int>())
         titles << model_->columns()[column].title;
     const QString title = titles.join(", ");
-    search_->setPlaceholderText(title.isEmpty() ? "Rechercher"
-                                                : QString("Rechercher dans « %1 »").arg(title));
+    const QString asked =
+        title.isEmpty() ? "Rechercher" : QString("Rechercher dans « %1 »").arg(title);
+    search_->setPlaceholderText(asked);
+    const int needed = search_->fontMetrics().horizontalAdvance(asked) + searchBoxIcons;
+    search_->setMaximumWidth(std::clamp(needed, searchBoxWidth, 2 * searchBoxWidth));
     count_->setText(countText(rowCount(), int(model_->allRows().size())));
 }
 

@@ -263,6 +263,13 @@ void ListView::columnsChanged()
         onArranged();
 }
 
+void paintEmptyText(QTableView& table, const QString& text)
+{
+    QPainter painter(table.viewport());
+    painter.setPen(table.palette().color(QPalette::PlaceholderText));
+    painter.drawText(table.viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, text);
+}
+
 void ListView::setEmptyText(const QString& text)
 {
     emptyText_ = text;
@@ -468,11 +475,8 @@ QModelIndex ListView::moveCursor(CursorAction action, Qt::KeyboardModifiers modi
 void ListView::paintEvent(QPaintEvent* event)
 {
     QTableView::paintEvent(event);
-    if (model_.rowCount() > 0)
-        return;
-    QPainter painter(viewport());
-    painter.setPen(palette().color(QPalette::PlaceholderText));
-    painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, emptyText_);
+    if (model_.rowCount() == 0)
+        paintEmptyText(*this, emptyText_);
 }
 
 void ListView::resizeEvent(QResizeEvent* event)

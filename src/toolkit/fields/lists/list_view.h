@@ -12,6 +12,9 @@ namespace ravo {
 
 class ListModel;
 
+// Says in the middle of a table without rows what it would hold.
+void paintEmptyText(QTableView& table, const QString& text);
+
 // The totals of the amount columns, under the rows.
 class TPiedTotaux : public QWidget {
 public:
