@@ -1,0 +1,67 @@
+// Prints every report of the main menu from its screen, with the choices that it proposes.
+#include "app/shell/commands/main_menu.h"
+#include "core/session/commands.h"
+#include "core/session/rights.h"
+#include "february_fixture.h"
+
+#include <QAction>
+#include <QScopedValueRollback>
+
+namespace ravo::test {
+namespace {
+
+class EveryReport : public FebruaryScenario {
+protected:
+    // Empty for a command that is no report, or has nothing to print.
+    QString pagesOf(int commande)
+    {
+        QAction* row = window().menu().action(commande);
+        if (!row || !row->isVisible() || !row->isEnabled())
+            return {};
+        const PrintedPdf pdf;
+        user.run([row] { row->trigger(); });
+        if (const int options = user.screenNumber(); options != 0 && user.shows("Imprimer")) {
+            user.click("Imprimer");
+            user.waitFor([&] { return !pdf.path().isEmpty() || user.screenNumber() != options; });
+        }
+        close();
+        user.takeErrors();
+        return pdf.path().isEmpty() ? QString() : pdf.text();
+    }
+
+    static void fixeNiveau(const QString& matricule, int niveau)
+    {
+        const auto salaries = openFile<F_SAL>();
+        ChercheSalarie(salaries, matricule);
+        salaries->SA_Confidentialite = niveau;
+        ASSERT_TRUE(written(SMODIFIER(salaries)));
+    }
+};
+
+TEST_F(EveryReport, LeavesOutWhoeverIsAboveTheUsersLevel)
+{
+    constexpr int hisLevel = 5;
+    const QString name = "HAMON"; // ill in January, so that he is in the reports on absences too
+    calculateFebruary();
+    std::vector<int> namingHim;
+    for (const int commande : registeredCommands()) {
+        if (pagesOf(commande).contains(name))
+            namingHim.push_back(commande);
+    }
+    EXPECT_GT(namingHim.size(), 30);
+
+    fixeNiveau("0010", hisLevel);
+    const QScopedValueRollback rights(currentRights());
+    for (RightsTable::Entry& entry : currentRights().entries)
+        entry.rights &= ~(1 << hisLevel);
+    constexpr int auxiliaryAccounts = 181; // a list of accounts, whoever they belong to
+    for (const int commande : namingHim) {
+        if (commande == auxiliaryAccounts)
+            continue;
+        const QString pages = pagesOf(commande);
+        EXPECT_FALSE(pages.contains(name)) << commande;
+    }
+}
+
+} // namespace
+} // namespace ravo::test
