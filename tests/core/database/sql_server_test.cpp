@@ -323,6 +323,12 @@ TEST_F(OnServer, AVariableMayHaveAnIndexAndRecordsOfItsOwn)
     ASSERT_EQ(SDETRUIRE(file, WriteMode::MemoryOnly), Status::None);
     EXPECT_EQ(matricules(file, 5), QStringList({"C", "A"}));
     EXPECT_EQ(matricules(openFile<TestEmployee>()), QStringList({"B", "C"}));
+
+    search("C");
+    file->Nom = "Petit";
+    ASSERT_EQ(SMODIFIER(file, WriteMode::MemoryOnly), Status::Done);
+    ASSERT_EQ(SMODIFIER(file), Status::Done);
+    EXPECT_EQ(sql("SELECT Nom FROM T_SAL WHERE Matricule = 'C'"), "Petit");
     EXPECT_THAT(followed, ElementsAre(Operation::Create, Operation::Create));
     CrochetApresEcritureSQL = {};
 }

@@ -92,7 +92,7 @@ ServerFile::Reading ServerFile::find(RecordNumber number)
 
 void ServerFile::moveTo(const RecordImage& record)
 {
-    current_ = record;
+    current_ = asRead_ = record;
     readAt_ = {table_.writeCount(), base_->rollbackCount()};
 }
 
@@ -100,9 +100,9 @@ void ServerFile::moveTo(const RecordImage& record)
 // writes back, a rewrite replaces the whole record, as on the engine.
 RecordImage ServerFile::asRead(RecordNumber number)
 {
-    if (currentRecord() == number &&
+    if (!asRead_.isNull() && numberOf(viewOf(asRead_)) == number &&
         readAt_ == std::pair(table_.writeCount(), base_->rollbackCount()))
-        return current_;
+        return asRead_;
     return copy_ ? copy_->rows().find(number) : RecordImage();
 }
 
@@ -270,7 +270,9 @@ Status ServerFile::modify(RecordBytes buffer, WriteMode mode)
     if (!write(mode, [&] { return rewriteChangedFields(buffer); }) ||
         (mode != WriteMode::Normal && copy_->rows().find(number).isNull()))
         return Status::Failed;
-    moveTo(imageOf(buffer));
+    current_ = imageOf(buffer);
+    if (mode == WriteMode::Normal)
+        moveTo(current_);
     if (copy_)
         copy_->noteWrite(number, current_);
     return Status::Done;

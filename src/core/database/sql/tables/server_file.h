@@ -77,6 +77,7 @@ private:
     std::unique_ptr<TQNUFMapping> mapping_; // null unless the file has loading requests
     LoadMode loadMode_ = LoadMode::None;
     RecordImage current_; // kept even once deleted
+    RecordImage asRead_;  // or as it was last stored
     std::pair<std::uint64_t, std::uint64_t> readAt_;
     bool hasRead_ = false;
     std::uint8_t followedKinds_ = 0;
