@@ -211,6 +211,9 @@ TEST_F(Generator, AListOfManyColumnsPrints)
         liste.colonnes.push_back(column(numero, field(31, 3)));
     EXPECT_NE(GA_ConstruitMasque(liste, "Large"), "");
     EXPECT_FALSE(GA_TientSurUneFeuille(liste));
+    // A data file has every value whole.
+    EXPECT_EQ(listOf(LigneGA::Salarie, liste.colonnes).rows("CHARPENTIER"),
+              Sheet({QStringList(52, "CHARPENTIER")}));
 }
 
 TEST_F(Generator, ASelectionTotalsByAnyField)
