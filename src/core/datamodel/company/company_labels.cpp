@@ -95,8 +95,8 @@ void ActualiseLibellesSociete()
 
     const F_PAI& paie = parametresPaie();
     rename(ModesDePaiement, 1, paie.PP_ModePAiement);
-    rename(Groupes, 1, std::array{paie.PP_GroupeAbsConges});
-    rename(Groupes, 2, paie.PP_Groupes);
+    renameTitled(Groupes, 1, std::array{paie.PP_GroupeAbsConges});
+    renameTitled(Groupes, 2, paie.PP_Groupes);
     rename(Acomptes, 1, std::span(paie.PP_Tab_Acomptes).first(advancesInATable));
     rename(AutresAcomptes, 2, std::span(paie.PP_Tab_Acomptes).last(advancesInATable));
     rename(Langues, 2, paie.PP_Tab_Langue);
