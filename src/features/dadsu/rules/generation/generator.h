@@ -181,26 +181,37 @@ private:
     // Null for an absence that no period holds.
     std::optional<PeriodeDAbsence> periodOfAbsence(Salarie& employee, const Periode& absence);
     void writeAbsences(Salarie& employee);
+    void giveTotalsOfTheYear(Salarie& employee);
     void giveEntitlements(Salarie& employee, F_TDU_PERIODE& last);
     std::array<ShortString<3>, 4> motifsOf(const F_HST_CHANGEMENT& change, bool start);
 
     // --- period.cpp
     PeriodeComplete buildPeriod(Salarie& employee, const Coupure& coupure);
-    void describeJob(PeriodeComplete& complete, Salarie& employee, const Coupure& coupure);
     void describeEstablishment(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
+    void writePeriod(PeriodeComplete& complete);
+    double evaluate(const Operand& operand, DayNumber date);
+    double collectiveHours(const QString& etablissement, DayNumber date);
+
+    // --- period_job.cpp
+    void describeJob(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
+    void describeSchemes(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
+    void describeWorkingTime(F_TDU_PERIODE& periode, const F_RENSSAL& fiche, DayNumber fin);
+    void describeDeparture(PeriodeComplete& complete, const F_RENSSAL& fiche);
+    void describeSeniority(F_TDU_PERIODE& periode, const Salarie& employee, const F_RENSSAL& fiche);
+
+    // --- period_amounts.cpp
     void giveAccidentRate(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
-    void sumAmounts(PeriodeComplete& complete, Salarie& employee);
-    void sumOtherAmounts(PeriodeComplete& complete, Salarie& employee);
+    void sumAmounts(PeriodeComplete& complete, const Salarie& employee);
+    void sumOtherAmounts(PeriodeComplete& complete, const Salarie& employee);
+    void sumBonuses(PeriodeComplete& complete, const Salarie& employee);
+
+    // --- period_kinds.cpp
     void giveElection(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
-    void giveTotalsOfTheYear(Salarie& employee);
     void giveKindFields(PeriodeComplete& complete, Salarie& employee, const Situation& situation);
     void giveMonthlyFields(PeriodeComplete& complete, Salarie& employee, const F_RENSSAL& fiche);
     void givePaidLeaveFields(PeriodeComplete& complete, Salarie& employee,
                              const Situation& situation);
     int yearsInTheTrade(const Salarie& employee, const F_RENSSAL& fiche, DayNumber end);
-    void writePeriod(PeriodeComplete& complete);
-    double evaluate(const Operand& operand, DayNumber date);
-    double collectiveHours(const QString& etablissement, DayNumber date);
 
     // --- organisations.cpp
     bool paysOrganisationOf(int kind, const Salarie& employee, const Periode& jours);
