@@ -1,6 +1,7 @@
 // Prepares a declaration: what it holds, for which period, and of whom.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -149,10 +150,7 @@ private:
 
     static Periode quarterOf(DayNumber day)
     {
-        const CalendarDate date = DateDepuisJour(day);
-        const int first = SocieteCourante->DonnePAI().DonneDebutAnnee();
-        const int offset = (date.mois - first + 12) % 12 % 3;
-        return periodOfMonths(date.mois - offset, date.annee, 3);
+        return TObjetDates::DonneBornesPeriode(TypePeriode::Trimestre, day, false);
     }
 
     void setTitle()
@@ -169,8 +167,7 @@ private:
     {
         if (p_.famille == FamilleDADSU::Mensuelle)
             return LibelleCodeTable(Mois, p_.typePeriode + 1).left(3);
-        const int first = SocieteCourante->DonnePAI().DonneDebutAnnee();
-        const int quarter = (DateDepuisJour(p_.debut).mois - first + 12) % 12 / 3 + 1;
+        const int quarter = NumeroTrimestre(DateDepuisJour(p_.debut).mois, false);
         return LibelleCodeTable(Periodes, p_.typePeriode + 1).left(2) +
                QString::number(p_.typePeriode == Trimestre ? quarter : 0);
     }

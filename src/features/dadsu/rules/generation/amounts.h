@@ -10,6 +10,15 @@
 
 namespace ravo {
 
+// The columns of an item that are named here; ColonneRubrique has those that follow.
+namespace Colonne {
+constexpr int Base = int(Element::Base);
+constexpr int TauxSalarial = int(Element::TauxSalarial);
+constexpr int MontantSalarial = int(Element::MontantSalarial);
+constexpr int TauxPatronal = int(Element::TauxPatronal);
+constexpr int MontantPatronal = int(Element::MontantPatronal);
+} // namespace Colonne
+
 // Sums that are no field of the period.
 struct TotauxPeriode {
     double complementFiscal = 0; // A

@@ -8,12 +8,11 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETAHST.h"
-#include "core/datamodel/records/F_HST_PREVOYANCE.h"
-#include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/provident.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -29,7 +28,6 @@
 namespace ravo {
 namespace {
 
-constexpr Byte horsDeLaDeclaration = 0x02; // of a provident contract
 constexpr int joursDeReference = 42;
 
 // How many days after the declared period a payslip may still pay for it.
@@ -45,11 +43,6 @@ bool holdsFees(Byte genre)
 {
     return genre == GenreDADSU::Complete || genre == GenreDADSU::TDS ||
            genre == GenreDADSU::Honoraires || genre == GenreDADSU::Mensuelle;
-}
-
-bool covers(DayNumber debut, DayNumber fin, const Periode& periode)
-{
-    return debut <= periode.fin && (fin == 0 || fin >= periode.debut);
 }
 
 } // namespace
@@ -287,41 +280,9 @@ bool Generateur::isDeclared(Salarie& employee)
     if (!paid && !atWork && (!employee.decale || genre_ == GenreDADSU::Mensuelle))
         return false;
     if (genre_ == GenreDADSU::Prevoyance)
-        return hasProvidentContract(employee, 0);
-    return genre_ != GenreDADSU::Assurances || hasProvidentContract(employee, 1);
-}
-
-bool Generateur::hasProvidentContract(const Salarie& employee, int nature)
-{
-    const auto declared = [&](const ShortString<10>& code) {
-        return std::ranges::any_of(contrats_, [&](const F_PREVOYANCE& contrat) {
-            return contrat.CP_Code == code && contrat.CP_NatureDuContrat == nature &&
-                   covers(contrat.CP_DebutContrat, contrat.CP_FinContrat, declaree_);
-        });
-    };
-    const auto own = file<F_PREVOYANCESALARIE>();
-    PrepareClePrevoyanceSalarie(own, employee.salarie.SA_Matricule, {});
-    for (const F_PREVOYANCESALARIE& contrat : recordsFromKey(own, 1)) {
-        if (contrat.SA_Matricule != employee.salarie.SA_Matricule)
-            break;
-        if (contrat.PS_NatureDuContrat == nature && contrat.PS_AdherentALaDADSU &&
-            declared(contrat.CP_Code))
-            return true;
-    }
-    if (nature != 0)
-        return false;
-    const auto history = file<F_HST_PREVOYANCE>();
-    HST_PrepareClePrevoyance(history, employee.salarie.SA_Matricule, declaree_.debut);
-    for (const F_HST_PREVOYANCE& change : recordsFromKey(history, 1)) {
-        if (change.SA_Matricule != employee.salarie.SA_Matricule)
-            break;
-        if (change.ACP_AdherentALaDADSU && !(change.ZR_ACP_InfosGenerales & horsDeLaDeclaration) &&
-            declared(change.ACP_Prevoyance))
-            return true;
-        if (change.ACP_Date >= declaree_.fin)
-            break;
-    }
-    return false;
+        return hasProvidentContract(employee, NaturePrevoyance);
+    return genre_ != GenreDADSU::Assurances ||
+           hasProvidentContract(employee, NatureRetraiteSupplementaire);
 }
 
 int Generateur::groupOf(Salarie& employee)
@@ -348,7 +309,7 @@ void Generateur::declareEmployee(Salarie& employee)
         employee.actif = declaree_;
         if (!silent()) {
             create(employeeRecord(employee));
-            writeProvidentAmounts(employee);
+            writeSupplementaryPensions(employee);
         }
     } else {
         cutPeriods(employee);

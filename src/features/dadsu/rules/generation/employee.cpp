@@ -368,9 +368,9 @@ void Generateur::writeAbsences(Salarie& employee)
     for (const RubriqueDeclaree& item : rubriques_) {
         const int code = item.rubrique.RU_Rubrique;
         if (const int sens = sensDeclare(item.rubrique, Declaration::Dadsu, 15))
-            maintained += sens * employee.paie.rubrique(code, 1, employee.actif);
+            maintained += sens * employee.paie.rubrique(code, Colonne::Base, employee.actif);
         if (const int sens = sensDeclare(item.rubrique, Declaration::Dadsu, 4))
-            other += sens * employee.paie.rubrique(code, 3, employee.actif);
+            other += sens * employee.paie.rubrique(code, Colonne::MontantSalarial, employee.actif);
     }
     for (const auto& [event, code, period, length] : absences) {
         F_TDU_EVENEMENT record;

@@ -40,6 +40,9 @@ namespace ravo {
 
 struct F_GHRSAL;
 struct F_HST_CHANGEMENT;
+struct F_HST_PREVOYANCE;
+struct F_PREVOYANCESALARIE;
+struct F_TDU_PREVETAB;
 
 // Gives up the generation.
 struct EchecGeneration {
@@ -79,6 +82,8 @@ struct PeriodeComplete {
     std::vector<F_TDU_RAPPEL> rappels;
     std::vector<ContratDeLaPeriode> contrats;
 };
+
+constexpr Byte NaturePrevoyance = 0; // of a contract, with NatureRetraiteSupplementaire
 
 // What a recipient organisation is, by TA_TypeOrganismeDestinataire (code table 866).
 enum NatureOrganisme : Byte {
@@ -155,7 +160,6 @@ private:
     void writeCodeMasks();
     void walkEmployees(const std::function<void(Salarie&)>& then);
     bool isDeclared(Salarie& employee);
-    bool hasProvidentContract(const Salarie& employee, int nature);
     int groupOf(Salarie& employee);
     // As he was on that day.
     const Situation& asOf(Salarie& employee, DayNumber date);
@@ -166,7 +170,18 @@ private:
     bool isExcluded(const F_ETA& etablissement) const;
 
     // --- heading.cpp
+    // What names an establishment; empty for none.
+    struct Identite {
+        QString siren;
+        QString nic;
+        QString nom;
+        TAdresse adresse;
+        QString commune;
+    };
+    Identite identityOf(const QString& etablissement);
     void writeHeading();
+    void giveSender(F_TDU_ENTETE& entete);
+    void giveHeadOffice(F_TDU_ENTETE& entete);
     void writeFees();
 
     // --- employee.cpp
@@ -221,8 +236,25 @@ private:
     void addOrganisations(PeriodeComplete& complete, Salarie& employee);
     void addSpecificBases(PeriodeComplete& complete, Salarie& employee);
     void addExemption(PeriodeComplete& complete, Salarie& employee, const F_RUB& rubrique);
-    void addProvidentContracts(PeriodeComplete& complete, Salarie& employee);
-    void writeProvidentAmounts(Salarie& employee);
+
+    // --- provident.cpp
+    std::vector<F_PREVOYANCESALARIE> contractsOf(const Salarie& employee);
+    std::vector<F_HST_PREVOYANCE> contractChanges(const Salarie& employee, DayNumber from);
+    bool hasProvidentContract(const Salarie& employee, int nature);
+    void addProvidentContracts(PeriodeComplete& complete, const Salarie& employee);
+    void addProvidentContract(PeriodeComplete& complete, const Salarie& employee,
+                              const ShortString<10>& code,
+                              const std::vector<F_HST_PREVOYANCE>& changes);
+    // `termes` is what his contract says, now or before a change.
+    void describeContract(F_TDU_PREVOYANCE& contrat, const F_HST_PREVOYANCE& termes);
+    void sumProvidentBases(F_TDU_BASEPREV& bases, const Salarie& employee,
+                           const ShortString<10>& contrat, const Periode& jours) const;
+    void writeSupplementaryPensions(Salarie& employee);
+    void writeSupplementaryPension(Salarie& employee, const F_PREVOYANCESALARIE& contrat);
+    void writePensionAmounts(Salarie& employee, const ShortString<10>& contrat,
+                             const Periode& jours, const F_HST_PREVOYANCE& termes);
+    double sumPension(F_TDU_PREVETAB& pension, const Salarie& employee,
+                      const ShortString<10>& contrat, const Periode& jours) const;
 
     // --- Shared
     template <DictionaryRecord R>

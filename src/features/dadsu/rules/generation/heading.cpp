@@ -1,5 +1,7 @@
 // The heading of a declaration: who sends it, for whom and for what period; and the fees.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_CEMET.h"
 #include "core/datamodel/records/F_ETAHST.h"
@@ -22,21 +24,22 @@ QString twoDigits(int number)
     return QString("%1").arg(number, 2, 10, QChar('0'));
 }
 
-// The calendar quarter of a day.
-Periode quarterOf(DayNumber day)
-{
-    const CalendarDate date = DateDepuisJour(day);
-    const int first = (date.mois - 1) / 3 * 3 + 1;
-    return {JourDepuisDate(1, first, date.annee), JourDepuisDate(0, first + 3, date.annee)};
-}
-
-// Counted from the first month of the payroll year.
-int payrollQuarter(DayNumber day)
-{
-    return (DateDepuisJour(day).mois - parametresPaie().PP_DebutAnnee + 12) % 12 / 3 + 1;
-}
-
 } // namespace
+
+// As it was last year, for a declaration made once the new year is open.
+Generateur::Identite Generateur::identityOf(const QString& code)
+{
+    const F_ETA* site = establishment(code);
+    if (!site)
+        return {};
+    const auto former = file<F_ETAHST>();
+    PrepareCleEtablissement(former, site->ET_Code);
+    if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
+        return {former->ETH_SIREN, former->ETH_NIC, former->ETH_Intitule, former->ETH_Adr,
+                former->ETH_CodeInseeCommune};
+    return {site->ET_SIREN, site->ET_NIC, site->ET_Intitule, site->ET_Adr,
+            site->ET_CodeInseeCommune};
+}
 
 void Generateur::writeHeading()
 {
@@ -56,80 +59,9 @@ void Generateur::writeHeading()
     e.Norme = parametres_.norme;
     e.NumeroNorme = parametres_.numeroNorme;
 
-    // As it was last year, for a declaration made once the new year is open.
-    const auto former = file<F_ETAHST>();
-    const auto identify = [&](const QString& code, auto&& take) {
-        const F_ETA* site = establishment(code);
-        if (!site)
-            return false;
-        PrepareCleEtablissement(former, site->ET_Code);
-        if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
-            take(former->ETH_SIREN.text(), former->ETH_NIC.text(), former->ETH_Intitule.text(),
-                 former->ETH_Adr, former->ETH_CodeInseeCommune.text());
-        else
-            take(site->ET_SIREN.text(), site->ET_NIC.text(), site->ET_Intitule.text(), site->ET_Adr,
-                 site->ET_CodeInseeCommune.text());
-        return true;
-    };
-
-    if (const auto& emetteur = parametres_.emetteur; !emetteur.nom.isEmpty()) {
-        e.Emetteur_SIREN = emetteur.siren;
-        e.Emetteur_NIC = emetteur.nic;
-        e.Emetteur_Nom = emetteur.nom;
-        e.Emetteur_Complement = emetteur.complement;
-        e.Emetteur_Adresse.Voie = emetteur.voie;
-        e.Emetteur_Adresse.CodeCommune = emetteur.codeCommune;
-        e.Emetteur_Adresse.Commune = enCapitales(emetteur.commune);
-        e.Emetteur_Adresse.CodePostal = emetteur.codePostal;
-        e.Emetteur_Adresse.BureauDistributeur = enCapitales(emetteur.bureau);
-        const auto [code, nom] = country(emetteur.pays);
-        e.Emetteur_Adresse.CodePays = code;
-        e.Emetteur_Adresse.NomPays = nom;
-        e.Emetteur_CodeEtendu = emetteur.codeEtendu;
-    } else {
-        identify(parametres_.etablissement,
-                 [&](const QString& siren, const QString& nic, const QString& nom,
-                     const TAdresse& adresse, const QString& commune) {
-                     e.Emetteur_SIREN = siren;
-                     e.Emetteur_NIC = nic;
-                     e.Emetteur_Nom = nom;
-                     e.Emetteur_Complement = adresse.Rue2;
-                     fillAddress(e.Emetteur_Adresse, adresse, commune);
-                 });
-    }
+    giveSender(e);
     e.ReferenceSIREN = e.Emetteur_SIREN.text() + now.toString("ddMMyy");
-
-    const QString siege = societe.ET_Etablissement;
-    identify(siege, [&](const QString& siren, const QString& nic, const QString& nom,
-                        const TAdresse& adresse, const QString& commune) {
-        e.Siege_SIREN = siren;
-        e.Siege_NIC = nic;
-        e.Siege_Nom = nom;
-        e.Siege_Complement = adresse.Rue2;
-        fillAddress(e.Siege_Adresse, adresse, commune);
-    });
-    if (parametres_.etablissement.text() != siege)
-        identify(parametres_.etablissement,
-                 [&](const QString&, const QString& nic, const QString& nom,
-                     const TAdresse& adresse, const QString& commune) {
-                     e.Declarant_NIC = nic;
-                     e.Declarant_Nom = nom;
-                     e.Declarant_Complement = adresse.Rue2;
-                     e.Declarant_Voie = adresse.Rue1.text();
-                     e.Declarant_CodeCommune = commune;
-                     e.Declarant_Commune = enCapitales(adresse.Commune);
-                     e.Declarant_CodePostal = adresse.CodePostal;
-                     e.Declarant_BureauDistributeur = enCapitales(adresse.BureauDistributeur);
-                     const auto [code, pays] = country(adresse.Pays);
-                     e.Declarant_CodePays = code;
-                     e.Declarant_NomPays = pays;
-                 });
-    if (const F_ETA* site = establishment(siege)) {
-        e.Fraction = site->ET_CodeSection;
-        e.Routage = twoDigits(site->ET_DADSURoutage.text().toInt() + 1);
-        e.Tri1 = twoDigits(site->ET_DADSUTri1.text().toInt() + 1);
-        e.Tri2 = twoDigits(site->ET_DADSUTri2.text().toInt() + 1);
-    }
+    giveHeadOffice(e);
     const QString cre = societe.PS_DASCRESiret;
     e.CRE_SIREN = e.CRE2_SIREN = cre.left(9);
     e.CRE_NIC = e.CRE2_NIC = cre.mid(9);
@@ -142,14 +74,15 @@ void Generateur::writeHeading()
     e.TypeDeclaration = UGENUTIL_CodeListe(Types, parametres_.sousType);
     e.Devise = "EUR";
     const int period = parametres_.typePeriode;
-    e.Periode = monthly ? UGENUTIL_CodeListe(PeriodesMensuelles, period, 3)
-                        : UGENUTIL_CodeListe(Periodes, period) +
-                              QString::number(period == 0 ? payrollQuarter(declaree_.debut) : 0);
-    const int year = DateDepuisJour(declaree_.fin).annee;
-    const Periode declared =
-        genre_ == GenreDADSU::Conges || genre_ == GenreDADSU::Mensuelle ? declaree_
-        : period != 0 ? Periode{JourDepuisDate(1, 1, year), JourDepuisDate(31, 12, year)}
-                      : quarterOf(declaree_.debut);
+    const int quarter = NumeroTrimestre(DateDepuisJour(declaree_.debut).mois, false);
+    e.Periode =
+        monthly ? UGENUTIL_CodeListe(PeriodesMensuelles, period, 3)
+                : UGENUTIL_CodeListe(Periodes, period) + QString::number(period == 0 ? quarter : 0);
+    const TypePeriode whole = period == 0 ? TypePeriode::Trimestre : TypePeriode::Annee;
+    const Periode declared = genre_ == GenreDADSU::Conges || genre_ == GenreDADSU::Mensuelle
+                                 ? declaree_
+                                 : TObjetDates::DonneBornesPeriode(
+                                       whole, period == 0 ? declaree_.debut : declaree_.fin, true);
     e.DebutPeriode = declared.debut;
     e.FinPeriode = declared.fin;
     e = create(e);
@@ -168,6 +101,66 @@ void Generateur::writeHeading()
         contact.Fax = emetteur.CEM_AdresseFax;
         create(contact);
     }
+}
+
+void Generateur::giveSender(F_TDU_ENTETE& e)
+{
+    const auto& emetteur = parametres_.emetteur;
+    if (emetteur.nom.isEmpty()) {
+        const Identite site = identityOf(parametres_.etablissement);
+        e.Emetteur_SIREN = site.siren;
+        e.Emetteur_NIC = site.nic;
+        e.Emetteur_Nom = site.nom;
+        e.Emetteur_Complement = site.adresse.Rue2;
+        fillAddress(e.Emetteur_Adresse, site.adresse, site.commune);
+        return;
+    }
+    e.Emetteur_SIREN = emetteur.siren;
+    e.Emetteur_NIC = emetteur.nic;
+    e.Emetteur_Nom = emetteur.nom;
+    e.Emetteur_Complement = emetteur.complement;
+    e.Emetteur_Adresse.Voie = emetteur.voie;
+    e.Emetteur_Adresse.CodeCommune = emetteur.codeCommune;
+    e.Emetteur_Adresse.Commune = enCapitales(emetteur.commune);
+    e.Emetteur_Adresse.CodePostal = emetteur.codePostal;
+    e.Emetteur_Adresse.BureauDistributeur = enCapitales(emetteur.bureau);
+    const auto [code, nom] = country(emetteur.pays);
+    e.Emetteur_Adresse.CodePays = code;
+    e.Emetteur_Adresse.NomPays = nom;
+    e.Emetteur_CodeEtendu = emetteur.codeEtendu;
+}
+
+// And the establishment that declares, when it is another one.
+void Generateur::giveHeadOffice(F_TDU_ENTETE& e)
+{
+    const QString code = parametresSociete().ET_Etablissement;
+    const Identite siege = identityOf(code);
+    e.Siege_SIREN = siege.siren;
+    e.Siege_NIC = siege.nic;
+    e.Siege_Nom = siege.nom;
+    e.Siege_Complement = siege.adresse.Rue2;
+    fillAddress(e.Siege_Adresse, siege.adresse, siege.commune);
+    if (const F_ETA* site = establishment(code)) {
+        e.Fraction = site->ET_CodeSection;
+        e.Routage = twoDigits(site->ET_DADSURoutage.text().toInt() + 1);
+        e.Tri1 = twoDigits(site->ET_DADSUTri1.text().toInt() + 1);
+        e.Tri2 = twoDigits(site->ET_DADSUTri2.text().toInt() + 1);
+    }
+    if (parametres_.etablissement.text() == code)
+        return;
+    const Identite declarant = identityOf(parametres_.etablissement);
+    TAdresseDADSU adresse;
+    fillAddress(adresse, declarant.adresse, declarant.commune);
+    e.Declarant_NIC = declarant.nic;
+    e.Declarant_Nom = declarant.nom;
+    e.Declarant_Complement = declarant.adresse.Rue2;
+    e.Declarant_Voie = adresse.Voie;
+    e.Declarant_CodeCommune = adresse.CodeCommune;
+    e.Declarant_Commune = adresse.Commune;
+    e.Declarant_CodePostal = adresse.CodePostal;
+    e.Declarant_BureauDistributeur = adresse.BureauDistributeur;
+    e.Declarant_CodePays = adresse.CodePays;
+    e.Declarant_NomPays = adresse.NomPays;
 }
 
 // One record for each beneficiary and establishment, whatever the order of the fees.

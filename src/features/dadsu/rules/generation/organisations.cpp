@@ -1,32 +1,11 @@
-// The bodies that a period is declared to, its exemptions, and the provident contracts.
-#include "core/datamodel/company/company.h"
-#include "core/datamodel/histories/histories.h"
+// The bodies that a period is declared to, its specific bases and its exemptions.
 #include "core/datamodel/records/F_ETC.h"
-#include "core/datamodel/records/F_HST_PREVOYANCE.h"
-#include "core/datamodel/records/F_PREVOYANCESALARIE.h"
 #include "core/datamodel/records/F_RATTACHEMENTCAISSE.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
-#include "features/dadsu/rules/records/F_TDU_PREVETAB.h"
 
 namespace ravo {
 namespace {
-
-constexpr Byte horsDeLaDeclaration = 0x02;
-constexpr int motifInconnu = 10;
-
-QString changeCode(int motif)
-{
-    constexpr const char* codes[] = {"01", "02", "03", "04", "10", "50", "60", "70", "80", "81"};
-    return motif < int(std::size(codes)) ? codes[motif] : "";
-}
-
-QString populationCode(int population)
-{
-    return population <= 9    ? QString("%1").arg(population + 1, 2, 10, QChar('0'))
-           : population <= 11 ? QString::number(80 + population)
-                              : QString();
-}
 
 template <typename Records>
 auto& ofCode(Records& records, const ShortString<10>& code, int length)
@@ -226,7 +205,9 @@ void Generateur::addExemption(PeriodeComplete& complete, Salarie& employee, cons
     const int number = name.toInt();
     const auto sum = [&](int bit) {
         const int sens = sensDeclare(rubrique, Declaration::Dadsu, bit);
-        return sens == 0 ? 0 : sens * employee.paie.rubrique(rubrique.RU_Rubrique, 1, jours);
+        return sens == 0
+                   ? 0
+                   : sens * employee.paie.rubrique(rubrique.RU_Rubrique, Colonne::Base, jours);
     };
     const double gross = sum(11);
     const double capped = sum(12);
@@ -238,7 +219,7 @@ void Generateur::addExemption(PeriodeComplete& complete, Salarie& employee, cons
                                    ? complete.exonerations[name.left(6)]
                                    : F_TDU_EXONERATION();
     if (wholeBases.contains(number)) {
-        if (employee.paie.rubrique(rubrique.RU_Rubrique, 5, jours) != 0) {
+        if (employee.paie.rubrique(rubrique.RU_Rubrique, Colonne::MontantPatronal, jours) != 0) {
             record.BaseBrute = complete.periode.BaseBrute;
             record.BasePlafonnee = complete.periode.BasePlafonnee;
         }
@@ -247,16 +228,17 @@ void Generateur::addExemption(PeriodeComplete& complete, Salarie& employee, cons
         for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
             const DayNumber date = bulletin.affectation.HA_Date;
             const LignePayee* line = bulletin.ligne(rubrique.RU_Rubrique);
-            if (date < jours.debut || date > jours.fin || !line || line->colonne(5) == 0)
+            if (date < jours.debut || date > jours.fin || !line ||
+                line->colonne(Colonne::MontantPatronal) == 0)
                 continue;
             for (const RubriqueDeclaree& item : rubriques_) {
                 const LignePayee* base = bulletin.ligne(item.rubrique.RU_Rubrique);
                 if (!base || UGENUTIL_ModeBaseDAS(item.rubrique) != 1)
                     continue;
                 record.BaseBrute +=
-                    sensDeclare(item.rubrique, Declaration::Das, 7) * base->colonne(1);
+                    sensDeclare(item.rubrique, Declaration::Das, 7) * base->colonne(Colonne::Base);
                 record.BasePlafonnee +=
-                    sensDeclare(item.rubrique, Declaration::Das, 6) * base->colonne(1);
+                    sensDeclare(item.rubrique, Declaration::Das, 6) * base->colonne(Colonne::Base);
             }
         }
     } else {
@@ -265,265 +247,6 @@ void Generateur::addExemption(PeriodeComplete& complete, Salarie& employee, cons
     }
     if (record.BaseBrute != 0 || record.BasePlafonnee != 0)
         complete.exonerations[name.left(6)] = record;
-}
-
-void Generateur::addProvidentContracts(PeriodeComplete& complete, Salarie& employee)
-{
-    F_TDU_PERIODE& p = complete.periode;
-    const auto forget = [&p] {
-        p.DebutAnciennete = p.Embauche = 0;
-        p.OrganismeSecu.clear();
-        p.RangNaissance = 0;
-        p.Code1732.clear();
-        p.Code1735.clear();
-        p.SituationFamille2.clear();
-        p.MoisAnciennete = p.MoisProfession = 0;
-    };
-    if (genre_ != GenreDADSU::Complete && genre_ != GenreDADSU::Institutions &&
-        genre_ != GenreDADSU::Prevoyance)
-        return;
-    if (sansMontant_ || complete.apresDepart)
-        return forget();
-
-    const QString site = file<F_RENSSAL>()->FP_Etab_.Code;
-    const auto own = file<F_PREVOYANCESALARIE>();
-    const auto history = file<F_HST_PREVOYANCE>();
-    std::vector<F_HST_PREVOYANCE> changes;
-    HST_PrepareClePrevoyance(history, employee.salarie.SA_Matricule, addDays(p.Debut, -1));
-    for (const F_HST_PREVOYANCE& change : recordsFromKey(history, 1)) {
-        if (change.SA_Matricule != employee.salarie.SA_Matricule || change.ACP_Date > p.Fin)
-            break;
-        if (!(change.ZR_ACP_InfosGenerales & horsDeLaDeclaration))
-            changes.push_back(change);
-    }
-
-    for (const F_PREVOYANCE& contrat : contrats_) {
-        if (contrat.CP_NatureDuContrat != 0 || contrat.CP_DebutContrat > p.Fin ||
-            (contrat.CP_FinContrat != 0 && contrat.CP_FinContrat < p.Debut))
-            continue;
-        PrepareClePrevoyanceSalarie(own, employee.salarie.SA_Matricule, contrat.CP_Code);
-        const bool joined = found(SCHERCHER(own, 1));
-        const F_PREVOYANCESALARIE mine = own;
-        Day start = p.Debut;
-        if (joined && mine.PS_DateAffiliation > start && mine.PS_DateAffiliation <= p.Fin)
-            start = mine.PS_DateAffiliation;
-
-        DayNumber counted = addDays(complete.paie.debut, -1); // the last payslip that is
-        QString before = joined && mine.PS_DateAffiliation >= p.Debut ? "01" : "90";
-        std::optional<ContratDeLaPeriode> declared;
-        const auto addBlock = [&](DayNumber end, const QString& reference, int caisse,
-                                  const QString& base, int population,
-                                  const std::array<int, 3>& covered, const QString& motif) {
-            if (!declared) {
-                F_TDU_PREVOYANCE& c = declared.emplace().contrat;
-                c.Debut = start;
-                c.Reference = reference;
-                if (base.trimmed().size() > 1)
-                    c.Base = base.left(2);
-                c.Population = populationCode(population);
-                c.SituationFamille = p.SituationFamille;
-                c.Enfants = QString::number(covered[0]);
-                c.Option = mine.PS_CodeOption;
-                c.LibellePopulation = mine.PS_CodePopulation;
-                const CaisseDeclaree& organisme = fundIn(site, caisse);
-                c.Gestionnaire = organisme.gestionnaire;
-                c.Organisme = enCapitales(organisme.prevoyance);
-            }
-            declared->contrat.Fin = end;
-            if (before != "90" && start != 0)
-                declared->motifs.push_back(F_TDU_MOTIFPREV{{}, 0, before, start});
-            before = motif;
-
-            F_TDU_BASEPREV& bases = declared->bases.emplace_back();
-            bases.Debut = start;
-            bases.Fin = end;
-            const QString code = declared->contrat.Base;
-            if (code < QString("01") || code > QString("04"))
-                bases.Code = code;
-            const Periode jours = payslipsOf(employee.paie, {start, end}, counted);
-            counted = std::max(counted, jours.fin);
-            for (const RubriqueDeclaree& item : rubriques_) {
-                const F_RUB& rubrique = item.rubrique;
-                const int number = rubrique.RU_Rubrique;
-                if (!item.estCotisation() || !employee.paie.contient(number, jours))
-                    continue;
-                if (UGENUTIL_ModeBaseDAS(rubrique) != 0)
-                    bases.Brut += sensDeclare(rubrique, Declaration::Das, 7) *
-                                  employee.paie.rubrique(number, 250, jours);
-                if (rubrique.RU_ContratPrevoyance != contrat.CP_Code)
-                    continue;
-                for (int bracket = 0; bracket < int(bases.Tranches.size()); ++bracket) {
-                    if (const int sens = sensDeclare(rubrique, Declaration::Prevoyance, bracket))
-                        bases.Tranches[bracket] +=
-                            sens * employee.paie.rubrique(number, bracket == 0 ? 250 : 1, jours);
-                }
-                bases.Cotisations += employee.paie.rubrique(number, 252, jours);
-            }
-            if (!bases.Code.isEmpty()) {
-                for (std::size_t bracket = 1; bracket < bases.Tranches.size(); ++bracket)
-                    bases.Total += bases.Tranches[bracket];
-            }
-            bases.Enfants = Byte(covered[0]);
-            bases.Adultes = Byte(covered[1]);
-            bases.Autres = Byte(covered[2]);
-            start = addDays(end, 1);
-        };
-
-        for (const F_HST_PREVOYANCE& change : changes) {
-            if (change.ACP_Prevoyance != contrat.CP_Code)
-                continue;
-            if (change.ACP_Date < p.Debut) {
-                before = changeCode(change.ACP_Motif);
-                continue;
-            }
-            if (change.ACP_Date < start)
-                continue;
-            if (change.ACP_AdherentALaDADSU && change.ACP_Motif <= motifInconnu)
-                addBlock(std::min(change.ACP_Date.get(), p.Fin.get()), change.ACP_Reference,
-                         change.ACP_Caisse, change.ACP_Base, change.ACP_Population,
-                         {change.ACP_NbEnfantCouvert, change.ACP_NbAdultesAyantsDroit,
-                          change.ACP_NbAutresAyantsDroit},
-                         changeCode(change.ACP_Motif));
-            else
-                start = addDays(change.ACP_Date, 1);
-        }
-        if (joined && start <= p.Fin && mine.PS_AdherentALaDADSU)
-            addBlock(p.Fin, mine.PS_Reference, mine.PS_Caisse, mine.PS_Base, mine.PS_Population,
-                     {mine.PS_NbEnfantCouvert, mine.PS_NbAdultesAyantsDroit,
-                      mine.PS_NbAutresAyantsDroit},
-                     "90");
-        if (declared)
-            complete.contrats.push_back(*declared);
-    }
-    if (complete.contrats.empty())
-        forget();
-}
-
-// DADSU_EcritPrevoyanceEtablissements: the supplementary pensions, by contract.
-void Generateur::writeProvidentAmounts(Salarie& employee)
-{
-    constexpr int retraiteSupplementaire = 1;
-    constexpr int bitRegularisation = 12;
-    const QString siege = parametresSociete().ET_Etablissement;
-    const QString site = employee.salarie.ET_Etablissement;
-    rencontres_.insert(site);
-    if (premierEtablissement_.isEmpty())
-        premierEtablissement_ = site;
-    siegeDeclare_ |= site == siege;
-    const auto history = file<F_HST_PREVOYANCE>();
-    const auto own = file<F_PREVOYANCESALARIE>();
-    std::vector<F_PREVOYANCESALARIE> contracts;
-    PrepareClePrevoyanceSalarie(own, employee.salarie.SA_Matricule, {});
-    for (const F_PREVOYANCESALARIE& contrat : recordsFromKey(own, 1)) {
-        if (contrat.SA_Matricule != employee.salarie.SA_Matricule)
-            break;
-        if (contrat.PS_NatureDuContrat == retraiteSupplementaire &&
-            contrat.PS_DateAffiliation != 0 && contrat.PS_DateAffiliation <= declaree_.fin &&
-            contrat.PS_DebutContrat <= declaree_.fin &&
-            (contrat.PS_FinContrat == 0 || contrat.PS_FinContrat >= declaree_.debut) &&
-            !(contrat.ZR_PS_FlagInfosGenerales & horsDeLaDeclaration) && fund(contrat.PS_Caisse))
-            contracts.push_back(contrat);
-    }
-
-    for (const F_PREVOYANCESALARIE& contrat : contracts) {
-        const auto addRecord = [&](const Periode& jours, const QString& unite, const QString& base,
-                                   int caisse, int enfants, const QString& reference) {
-            const F_RENSSAL& fiche = asOf(employee, jours.fin).fiche;
-            F_TDU_PREVETAB r;
-            r.TDU_Declaration = declaration_.IdDeclaration;
-            r.NumeroSalarie = int(employee.salarie.SA_No_Salarie);
-            if (const F_ETA* etablissement = establishment(fiche.FP_Etab_.Code))
-                r.NIC = etablissement->ET_NIC;
-            r.Unite = unite;
-            r.Debut = jours.debut;
-            r.Fin = jours.fin;
-            r.CodePCS = fiche.FP_DAS_.CodeINSEE;
-            r.Reference = reference;
-            const CaisseDeclaree& organisme = fundIn(site, caisse);
-            if (!organisme.destinataires.empty())
-                r.Organisme = declaredCode(organisme.destinataires.front().organisme);
-            r.Gestionnaire = organisme.gestionnaire;
-            r.SituationFamille = familyCode(fiche.FP_Famille_.Situation);
-            r.Base = base.trimmed().size() > 1 ? base.left(3) : QString();
-            r.Matricule = employee.salarie.SA_Matricule;
-            r.Embauche = fiche.FP_Societe_.DateDEmbauche;
-            r.Decalage = shiftCode(employee.decale, fiche);
-            r.Enfants =
-                fiche.FP_InfosDADSU_.EnfantsNonConnu ? QString("90") : QString::number(enfants);
-
-            const bool flat = r.Base.text() >= "041" && r.Base.text() <= "049";
-            double contributions = 0;
-            for (const RubriqueDeclaree& item : rubriques_) {
-                const int number = item.rubrique.RU_Rubrique;
-                if (!item.estCotisation() ||
-                    item.rubrique.RU_ContratPrevoyance != contrat.CP_Code ||
-                    !employee.paie.contient(number, jours))
-                    continue;
-                const double amount = employee.paie.rubrique(number, 252, jours);
-                const double assessed = employee.paie.rubrique(number, 1, jours);
-                const LignePayee* line =
-                    employee.paie.derniereLigne(number, jours, [](const LignePayee& each) {
-                        return each.colonne(2) + each.colonne(4) != 0;
-                    });
-                const double rate = line && assessed != 0 ? line->colonne(2) + line->colonne(4) : 0;
-                const int sens =
-                    sensDeclare(item.rubrique, Declaration::DadsuTemps, bitRegularisation);
-                if (sens != 0) {
-                    if (flat)
-                        continue;
-                    r.BaseRegul += sens * assessed;
-                    r.CotisationRegul += sens * amount;
-                    if (r.TauxRegul == 0)
-                        r.TauxRegul = rate;
-                } else if (flat) {
-                    r.CotisationForfait += amount;
-                    contributions += amount;
-                } else {
-                    r.MontantBase += assessed;
-                    contributions += amount;
-                    if (r.Taux == 0)
-                        r.Taux = rate;
-                }
-            }
-            Recapitulatif& recap = recapitulatifs_[{siege, r.Organisme, reference}];
-            recap.base += contributions;
-            recap.montant += r.CotisationRegul;
-            create(r);
-        };
-
-        // A change from before he joined is that of an earlier stay in a contract.
-        DayNumber start = std::max(declaree_.debut, contrat.PS_DateAffiliation.get());
-        std::vector<F_HST_PREVOYANCE> changes;
-        HST_PrepareClePrevoyance(history, employee.salarie.SA_Matricule, declaree_.debut);
-        for (const F_HST_PREVOYANCE& change : recordsFromKey(history, 1)) {
-            if (change.SA_Matricule != employee.salarie.SA_Matricule)
-                break;
-            changes.push_back(change);
-        }
-        if (!changes.empty() && changes.front().ACP_Date < start)
-            start = declaree_.debut;
-        bool changed = false;
-        for (const F_HST_PREVOYANCE& change : changes) {
-            if (start > declaree_.fin)
-                break;
-            if (change.ACP_Prevoyance != contrat.CP_Code ||
-                change.ZR_ACP_InfosGenerales & horsDeLaDeclaration || change.ACP_Date < start)
-                continue;
-            addRecord({start, std::min(change.ACP_Date.get(), declaree_.fin)},
-                      change.ACP_UniteDeGestion, change.ACP_Base, change.ACP_Caisse,
-                      change.ACP_NbEnfantCouvert, change.ACP_Reference);
-            start = addDays(change.ACP_Date, 1);
-            changed = true;
-        }
-        if (!changed)
-            start = std::max(start, contrat.PS_DateAffiliation.get());
-        const DayNumber end = contrat.PS_FinContrat == 0
-                                  ? declaree_.fin
-                                  : std::min(contrat.PS_FinContrat.get(), declaree_.fin);
-        if (start <= end)
-            addRecord({start, end}, contrat.PS_UniteDeGestion, contrat.PS_Base, contrat.PS_Caisse,
-                      contrat.PS_NbEnfantCouvert, contrat.PS_Reference);
-    }
 }
 
 } // namespace ravo

@@ -59,7 +59,8 @@ void Generateur::sumAmounts(PeriodeComplete& complete, const Salarie& employee)
         if (const int sens = sensDeclare(item.rubrique, Declaration::Divers2, 15)) {
             const LignePayee* last =
                 employee.paie.derniereLigne(code, {declaree_.debut, jours.fin});
-            montants.totaux.derniereLigne += last ? sens * last->colonne(3) : 0;
+            montants.totaux.derniereLigne +=
+                last ? sens * last->colonne(Colonne::MontantSalarial) : 0;
         }
         if (item.estCotisation()) {
             const auto add = [&](int total, int bit, int column, bool applies) {
@@ -79,7 +80,7 @@ void Generateur::sumAmounts(PeriodeComplete& complete, const Salarie& employee)
         }
         const bool benefit = sensDuCumul(item.rubrique, Cumul::AvantagesEnNature) != 0 ||
                              sensDeclare(item.rubrique, Declaration::Das2, 1) != 0;
-        if (benefit && employee.paie.rubrique(code, 3, jours) != 0) {
+        if (benefit && employee.paie.rubrique(code, Colonne::MontantSalarial, jours) != 0) {
             Byte* const kinds[] = {&p.Nourriture, &p.Logement, &p.Voiture, &p.OutilsNTIC,
                                    &p.AutreAvantage};
             if (item.rubrique.RU_das_avnat < std::size(kinds))
@@ -164,7 +165,8 @@ void Generateur::sumOtherAmounts(PeriodeComplete& complete, const Salarie& emplo
             if (std::string_view(nature.code) == "15")
                 sens = std::max(sens, 0) - item.rubrique.RU_Divers_EnMoins.test(4);
             if (sens != 0)
-                sum += sens * employee.paie.rubrique(item.rubrique.RU_Rubrique, 3, complete.paie);
+                sum += sens * employee.paie.rubrique(item.rubrique.RU_Rubrique,
+                                                     Colonne::MontantSalarial, complete.paie);
         }
         if (sum == 0)
             continue;
@@ -190,7 +192,8 @@ void Generateur::sumBonuses(PeriodeComplete& complete, const Salarie& employee)
         const F_RUB& rubrique = item.rubrique;
         const double sum = item.estCotisation()
                                ? 0
-                               : employee.paie.rubrique(rubrique.RU_Rubrique, 3, complete.paie);
+                               : employee.paie.rubrique(rubrique.RU_Rubrique,
+                                                        Colonne::MontantSalarial, complete.paie);
         if (sum == 0)
             continue;
         if (rubrique.RU_TypeDePrimeVersee != 0) {
@@ -201,7 +204,8 @@ void Generateur::sumBonuses(PeriodeComplete& complete, const Salarie& employee)
                 prime->second.echue = rubrique.RU_PrimeVerseeATermeEchu == 1;
         }
         if (const int sens = sensDeclare(rubrique, Declaration::DadsuTemps, 17)) {
-            const Periode jours = employee.paie.joursPayes(rubrique.RU_Rubrique, 3, complete.paie);
+            const Periode jours = employee.paie.joursPayes(rubrique.RU_Rubrique,
+                                                           Colonne::MontantSalarial, complete.paie);
             F_TDU_RAPPEL& rappel = arrears[rubrique.RU_TypeDeRappelDePaie];
             rappel.Montant += sens * sum;
             rappel.Debut =

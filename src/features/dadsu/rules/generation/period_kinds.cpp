@@ -65,10 +65,12 @@ void Generateur::giveKindFields(PeriodeComplete& complete, Salarie& employee,
                 sensDeclare(item.rubrique, Declaration::DadsuTemps, 19) == 0)
                 continue;
             p.CodeAGFF = "02";
-            const LignePayee* line = employee.paie.derniereLigne(
-                code, complete.paie, [](const LignePayee& each) { return each.colonne(4) != 0; });
+            const LignePayee* line =
+                employee.paie.derniereLigne(code, complete.paie, [](const LignePayee& each) {
+                    return each.colonne(Colonne::TauxPatronal) != 0;
+                });
             if (line)
-                p.TauxAGFF += line->colonne(4) * 100;
+                p.TauxAGFF += line->colonne(Colonne::TauxPatronal) * 100;
         }
         if (p.ExonereAGFF)
             p.CodeAGFF = "01";
@@ -148,7 +150,8 @@ void Generateur::givePaidLeaveFields(PeriodeComplete& complete, Salarie& employe
         for (const BulletinPaye& bulletin : employee.paie.bulletins()) {
             const DayNumber date = bulletin.affectation.HA_Date;
             const LignePayee* line = bulletin.ligne(code);
-            if (date <= lastPaid || date > complete.paie.fin || !line || line->colonne(5) == 0)
+            if (date <= lastPaid || date > complete.paie.fin || !line ||
+                line->colonne(Colonne::MontantPatronal) == 0)
                 continue;
             lastPaid = date;
             p.AffiliationConges = fundIn(fiche.FP_Etab_.Code, item.rubrique.RU_Caisse).affiliation;
