@@ -107,7 +107,8 @@ TEST_F(MainWindowTest, NoTwoRowsOfAMenuShareAHotKey)
 TEST_F(MainWindowTest, EveryRowOfTheMenusHasItsCommand)
 {
     constexpr int widgets = 520; // only where a portal is set up
-    for (const int menu : menusOfScreen(0)->menus) {
+    const ListeMenus all = menusOfScreen(0).value();
+    for (const int menu : all.menus) {
         for (const LigneMenu& row : commandRows(menu))
             EXPECT_TRUE(findCommand(row.command.number) || row.command.number == widgets)
                 << row.label.toStdString();
