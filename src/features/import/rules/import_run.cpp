@@ -10,10 +10,10 @@
 #include "core/runtime/texts.h"
 #include "core/session/processings.h"
 #include "core/session/records/F_INSTANCE.h"
-#include "features/import/rules/field_checks.h"
-#include "features/import/rules/payslip_records.h"
+#include "features/import/rules/pay/payslip_records.h"
+#include "features/import/rules/pay/staff_import.h"
+#include "features/import/rules/records/field_checks.h"
 #include "features/import/rules/spreadsheet.h"
-#include "features/import/rules/staff_import.h"
 
 #include <QFileInfo>
 

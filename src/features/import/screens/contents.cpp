@@ -1,7 +1,7 @@
 #include "features/import/screens/contents.h"
 
 #include "core/datamodel/binder/standard_binder.h"
-#include "features/import/rules/record_kinds.h"
+#include "features/import/rules/records/record_kinds.h"
 
 namespace ravo {
 

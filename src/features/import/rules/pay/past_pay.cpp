@@ -1,4 +1,4 @@
-#include "features/import/rules/past_pay.h"
+#include "features/import/rules/pay/past_pay.h"
 
 #include "core/database/generated.h"
 #include "core/datamodel/company/company.h"
@@ -17,7 +17,7 @@
 #include "core/payroll/periods/employee_closing.h"
 #include "core/runtime/calendar.h"
 #include "features/import/rules/import_journal.h"
-#include "features/import/rules/record_kinds.h"
+#include "features/import/rules/records/record_kinds.h"
 
 #include <cmath>
 

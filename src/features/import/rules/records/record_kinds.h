@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/database/generated.h"
-#include "features/import/rules/lookups.h"
+#include "features/import/rules/records/lookups.h"
 
 #include <map>
 

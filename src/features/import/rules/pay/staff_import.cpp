@@ -1,4 +1,4 @@
-#include "features/import/rules/staff_import.h"
+#include "features/import/rules/pay/staff_import.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
@@ -23,8 +23,8 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
-#include "features/import/rules/field_checks.h"
-#include "features/import/rules/lookups.h"
+#include "features/import/rules/records/field_checks.h"
+#include "features/import/rules/records/lookups.h"
 
 namespace ravo {
 namespace {

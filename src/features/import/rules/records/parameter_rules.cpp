@@ -6,7 +6,6 @@
 #include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPA.h"
-#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_FORMATION.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_PARFOR_GCC.h"
@@ -26,7 +25,7 @@
 #include "core/payroll/parameters/code_forms.h"
 #include "core/payroll/skills/code_forms.h"
 #include "features/import/rules/import_journal.h"
-#include "features/import/rules/record_rules.h"
+#include "features/import/rules/records/record_rules.h"
 
 #include <QRegularExpression>
 
@@ -45,21 +44,10 @@ bool existe()
 // "59 81 10003"
 std::vector<int> nombres(const QString& texte)
 {
-    static const QRegularExpression separateurs("[ ,+]+");
     std::vector<int> tous;
-    for (const QString& each : texte.split(separateurs, Qt::SkipEmptyParts))
+    for (const QString& each : codesCites(texte))
         tous.push_back(each.toInt());
     return tous;
-}
-
-// A constant that holds a cumul; 0 and an error for any other.
-int cumulDe(const QString& code, int& erreur)
-{
-    const auto constantes = openFile<F_CST>();
-    BSEL_D_PoseCleConstante(constantes, code, 0);
-    const bool connue = found(SCHERCHER(constantes, 1));
-    erreur = !connue ? int(Constante) : constantes->CT_TypeCst != ConstanteCumul ? PasUnCumul : 0;
-    return erreur == 0 ? int(constantes->CT_Operande1) : 0;
 }
 
 // False when the field holds no form. The rest of the mask follows from it.
@@ -202,11 +190,10 @@ int verifieSuiteDesParametres(FicheLue& ligne)
     for (Int16* champ : {&lue.PP_EA_ASSEDIC_NbHeuresTrav, &lue.PP_EA_ASSEDIC_NbJours,
                          &lue.PP_EA_MALADIE_NbHReelles, &lue.PP_EA_MALADIE_NbHComplet}) {
         const QString code = ligne.texte(numero++);
-        int erreur = 0;
-        if (!code.isEmpty())
-            *champ = cumulDe(code, erreur);
-        if (erreur != 0)
-            return erreur;
+        int cumul = *champ;
+        if (const int refus = code.isEmpty() ? 0 : litCumul(code, cumul))
+            return refus;
+        *champ = cumul;
     }
     // The cumuls of each group, after the ones of the group before it: "59 81; 83"
     if (const QString variables = ligne.texte(9); !variables.isEmpty()) {
@@ -249,10 +236,9 @@ int verifieDefinitionDHeures(FicheLue& ligne)
     const int definition = int(codes.indexOf(ligne.texte(1).toUpper()));
     if (definition < 0)
         return DefinitionInconnue;
-    int erreur = 0;
-    const int cumul = cumulDe(ligne.texte(2), erreur);
-    if (erreur != 0)
-        return erreur;
+    int cumul = 0;
+    if (const int refus = litCumul(ligne.texte(2), cumul))
+        return refus;
     if (definition == Prerecuperees && (cumul < premierDesHeuresSup || cumul > dernierDesHeuresSup))
         return PasDesHeuresSup;
     const bool deuxEffets = definition == Supplementaires || definition == Prerecuperees;

@@ -1,4 +1,4 @@
-#include "features/import/rules/record_kinds.h"
+#include "features/import/rules/records/record_kinds.h"
 
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
@@ -78,8 +78,8 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/employees/sub_files.h"
-#include "features/import/rules/entry_import.h"
-#include "features/import/rules/record_rules.h"
+#include "features/import/rules/records/entry_import.h"
+#include "features/import/rules/records/record_rules.h"
 
 namespace ravo {
 namespace {
@@ -97,7 +97,7 @@ NatureFiche feuille(int numero, int (*verifie)(FicheLue&),
 {
     return {.numero = numero,
             .table = fichier<R>(),
-            .prepare = [](RecordBytes fiche) { Get_PARFOR(*reinterpret_cast<R*>(fiche.data())); },
+            .prepare = [](RecordBytes fiche) { Get_PARFOR(ficheDe<R>(fiche)); },
             .verifie = verifie,
             .complete = complete,
             .unique = true};

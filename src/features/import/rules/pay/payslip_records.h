@@ -2,9 +2,9 @@
 // advances, his free counters, his profit sharing.
 #pragma once
 
-#include "features/import/rules/field_checks.h"
-#include "features/import/rules/pay_import.h"
-#include "features/import/rules/record_import.h"
+#include "features/import/rules/pay/pay_import.h"
+#include "features/import/rules/records/field_checks.h"
+#include "features/import/rules/records/record_import.h"
 
 namespace ravo {
 

@@ -1,6 +1,4 @@
 // Training: sessions, participants and their costs.
-#include "features/import/rules/record_rules.h"
-
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/company/company.h"
@@ -30,6 +28,7 @@
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/dates.h"
 #include "features/import/rules/import_journal.h"
+#include "features/import/rules/records/record_rules.h"
 
 namespace ravo {
 
@@ -261,7 +260,7 @@ bool completeParticipant(FicheLue& ligne)
 
 int rattacheParticipant(const CleLue& cle)
 {
-    const auto& nomme = *reinterpret_cast<F_PARTICIPANT*>(cle.lue(F_PARTICIPANT::table()).data());
+    const auto& nomme = ficheDe<F_PARTICIPANT>(cle.lue(F_PARTICIPANT::table()));
     const auto participants = cle.owner.files().add<F_PARTICIPANT>();
     PrepareCleParticipantFormation(participants, nomme.FO_Formation, nomme.SA_Matricule);
     if (!found(SCHERCHER(participants, 2)))
@@ -282,8 +281,7 @@ int rattacheAbsence(const CleLue& cle)
     if (const int refus = rattacheParticipant(cle))
         return refus;
     const int participant = cle.owner.files().add<F_PARTICIPANT>()->IdPartic;
-    const auto& nommee =
-        *reinterpret_cast<F_PARTICDATESSESSIONS*>(cle.lue(F_PARTICDATESSESSIONS::table()).data());
+    const auto& nommee = ficheDe<F_PARTICDATESSESSIONS>(cle.lue(F_PARTICDATESSESSIONS::table()));
     const auto dates = cle.owner.files().add<F_PARTICDATESSESSIONS>();
     PrepareCleDateSessionParticipant(dates, participant, nommee.PDS_DateDebut, 0);
     for (const F_PARTICDATESSESSIONS& date : recordsFromKey(dates, 1)) {

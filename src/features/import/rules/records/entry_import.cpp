@@ -1,11 +1,11 @@
-#include "features/import/rules/entry_import.h"
+#include "features/import/rules/records/entry_import.h"
 
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_CPA.h"
 #include "core/payroll/selection/criteria.h"
 #include "features/import/rules/import_journal.h"
-#include "features/import/rules/lookups.h"
-#include "features/import/rules/record_kinds.h"
+#include "features/import/rules/records/lookups.h"
+#include "features/import/rules/records/record_kinds.h"
 
 namespace ravo {
 

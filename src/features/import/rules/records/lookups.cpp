@@ -1,4 +1,4 @@
-#include "features/import/rules/lookups.h"
+#include "features/import/rules/records/lookups.h"
 
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
@@ -11,10 +11,14 @@
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/input_masks.h"
+#include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/text.h"
-#include "features/import/rules/field_checks.h"
+#include "features/import/rules/import_journal.h"
+#include "features/import/rules/records/field_checks.h"
+
+#include <QRegularExpression>
 
 namespace ravo {
 
@@ -197,6 +201,21 @@ bool trouve(FileOwner& owner, const Recherche& recherche, const ValueRef& code)
                           : key.setText(isNumber ? QString::number(code.integer()) : code.text())))
         return false;
     return found(SCHERCHER(file, recherche.index));
+}
+
+QStringList codesCites(const QString& texte)
+{
+    static const QRegularExpression separateurs("[ ,+]+");
+    return texte.split(separateurs, Qt::SkipEmptyParts);
+}
+
+int litCumul(const QString& constante, int& cumul)
+{
+    const std::optional<F_CST> lue = litConstante(constante);
+    if (!lue)
+        return ErreurImportation::Constante;
+    cumul = lue->CT_Operande1;
+    return lue->CT_TypeCst == ConstanteCumul ? 0 : int(ErreurImportation::PasUnCumul);
 }
 
 } // namespace ravo

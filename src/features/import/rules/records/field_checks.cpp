@@ -1,4 +1,4 @@
-#include "features/import/rules/field_checks.h"
+#include "features/import/rules/records/field_checks.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"

@@ -9,7 +9,7 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/events/time_batch.h"
 #include "features/import/rules/import_journal.h"
-#include "features/import/rules/past_pay.h"
+#include "features/import/rules/pay/past_pay.h"
 
 namespace ravo {
 

@@ -1,4 +1,4 @@
-#include "features/import/rules/breakdown_import.h"
+#include "features/import/rules/records/breakdown_import.h"
 
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
@@ -21,8 +21,8 @@
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/texts.h"
-#include "features/import/rules/lookups.h"
-#include "features/import/rules/record_kinds.h"
+#include "features/import/rules/records/lookups.h"
+#include "features/import/rules/records/record_kinds.h"
 
 namespace ravo {
 

@@ -4,7 +4,7 @@
 #include "core/database/record_file.h"
 #include "core/runtime/stored_types.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 #include <vector>
@@ -57,6 +57,16 @@ RecordBytes octetsDe(R& fiche)
 {
     return {reinterpret_cast<Byte*>(&fiche), sizeof fiche};
 }
+template <DictionaryRecord R>
+R& ficheDe(RecordBytes octets)
+{
+    return *reinterpret_cast<R*>(octets.data());
+}
+
+// The codes or numbers that a text lists: "59 81, 10003".
+QStringList codesCites(const QString& texte);
+// Answers the error for a constant that holds no cumul.
+int litCumul(const QString& constante, int& cumul);
 
 // Gives the empty fields of a record those of another. `donnes` marks the bytes that a line gave,
 // which stay even if they are 0.

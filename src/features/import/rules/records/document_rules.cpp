@@ -1,7 +1,5 @@
 // The certificates and declarations of the employees: the program works them out, and the line
 // corrects them.
-#include "features/import/rules/record_rules.h"
-
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/documents/final_settlement.h"
@@ -9,6 +7,7 @@
 #include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "features/import/rules/import_journal.h"
+#include "features/import/rules/records/record_rules.h"
 
 namespace ravo {
 

@@ -1,4 +1,4 @@
-#include "features/import/rules/record_import.h"
+#include "features/import/rules/records/record_import.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
@@ -39,8 +39,8 @@
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
-#include "features/import/rules/field_checks.h"
-#include "features/import/rules/record_rules.h"
+#include "features/import/rules/records/field_checks.h"
+#include "features/import/rules/records/record_rules.h"
 
 #include <QRegularExpression>
 
@@ -308,8 +308,7 @@ void ImportFiches::declareOptions()
     // Where a nature adds up: the number of an item, or the constant of a cumul.
     constexpr int cible = 1270;
     controleChamp(cible, [this](const ChampLu& champ) {
-        F_ACUMULERGHR& lue =
-            *reinterpret_cast<F_ACUMULERGHR*>(this->lue(F_ACUMULERGHR::table()).data());
+        F_ACUMULERGHR& lue = ficheDe<F_ACUMULERGHR>(this->lue(F_ACUMULERGHR::table()));
         const QString code = champ.valeur.text().trimmed();
         if (lue.ACG_Type == VersRubrique) {
             const auto rubriques = openFile<F_RUB>();
@@ -334,7 +333,7 @@ void ImportFiches::declareOptions()
     constexpr int cumuls = 1151;
     constexpr int soustraits = 3;
     controleChamp(cumuls, [this](const ChampLu& champ) {
-        F_RUB& rubrique = *reinterpret_cast<F_RUB*>(lue(F_RUB::table()).data());
+        F_RUB& rubrique = ficheDe<F_RUB>(lue(F_RUB::table()));
         return poseCumuls(rubrique, champ.valeur.text(), champ.rang == soustraits) ||
                refuseChamp(ElementInconnu);
     });
@@ -402,7 +401,7 @@ void ImportFiches::declareEnsembles()
     for (const auto& [controle, indicateur] : {std::pair(conserves, IndicateurElement::Conserve),
                                                std::pair(totalises, IndicateurElement::Totalise)}) {
         controleChamp(controle, [this, indicateur = indicateur](const ChampLu& champ) {
-            F_RUB& rubrique = *reinterpret_cast<F_RUB*>(lue(F_RUB::table()).data());
+            F_RUB& rubrique = ficheDe<F_RUB>(lue(F_RUB::table()));
             const QStringList choisis = champ.valeur.text().simplified().split(' ');
             for (const Element element : elementsDUneRubrique)
                 fixeIndicateurElement(operandeDeRubrique(rubrique, element), indicateur,

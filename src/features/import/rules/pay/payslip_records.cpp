@@ -1,4 +1,4 @@
-#include "features/import/rules/payslip_records.h"
+#include "features/import/rules/pay/payslip_records.h"
 
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -6,8 +6,8 @@
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/entry/open_payslip.h"
-#include "features/import/rules/field_checks.h"
 #include "features/import/rules/import_journal.h"
+#include "features/import/rules/records/field_checks.h"
 
 namespace ravo {
 namespace {

@@ -1,4 +1,4 @@
-#include "features/import/rules/pay_import.h"
+#include "features/import/rules/pay/pay_import.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
@@ -21,8 +21,8 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
-#include "features/import/rules/field_checks.h"
-#include "features/import/rules/lookups.h"
+#include "features/import/rules/records/field_checks.h"
+#include "features/import/rules/records/lookups.h"
 
 #include <QScopedValueRollback>
 

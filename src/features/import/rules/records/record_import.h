@@ -4,10 +4,10 @@
 
 #include "core/database/file_set.h"
 #include "core/forms/field_descriptor.h"
-#include "features/import/rules/breakdown_import.h"
-#include "features/import/rules/entry_import.h"
 #include "features/import/rules/import_journal.h"
-#include "features/import/rules/record_kinds.h"
+#include "features/import/rules/records/breakdown_import.h"
+#include "features/import/rules/records/entry_import.h"
+#include "features/import/rules/records/record_kinds.h"
 
 #include <functional>
 #include <map>

@@ -1,0 +1,221 @@
+// The codes, the organisation, the banks and the contacts of a company.
+#include "core/database/company/bases.h"
+#include "core/database/file_set.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_BEN.h"
+#include "core/datamodel/records/F_CEMET.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/records/F_HONO.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/fund_copies.h"
+#include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/table_types.h"
+#include "core/payroll/employees/bank_details.h"
+#include "core/payroll/events/event_records.h"
+#include "core/runtime/text.h"
+#include "features/import/rules/import_journal.h"
+#include "features/import/rules/records/record_rules.h"
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+namespace {
+
+// A new fund or bank has the account that its IBAN spells.
+int poseIBAN(const FicheLue& ligne, TRib& rib, TRibCFONB& cfonb)
+{
+    TIBANClass compte(rib, cfonb);
+    if (!ligne.iban.isEmpty()) {
+        compte.FixeFormatIBAN(true);
+        compte.FixeIBANTexte(ligne.iban.toUpper());
+    }
+    compte.DecomposeIBAN();
+    return compte.CleIBANCorrecte() ? 0 : int(CleIBAN);
+}
+
+} // namespace
+
+// --- Codes
+
+void cleAutreTable(RecordBytes fiche)
+{
+    F_TAB& code = ficheDe<F_TAB>(fiche);
+    code.TA_Code = codeDeTableComplet(code.TA_TypeTable, code.TA_Code.text());
+}
+
+int verifieAutreTable(FicheLue& ligne)
+{
+    const int type = ligne.lue<F_TAB>().TA_TypeTable;
+    return type > TypeTable::Commentaire && type <= TypeTable::BaseContratSocial ? 0 : int(Valeur);
+}
+
+// Each fund gives its codes a form.
+void cleDeCaisse(RecordBytes fiche)
+{
+    F_TAB& code = ficheDe<F_TAB>(fiche);
+    const QString complete =
+        codeDeCaisse(code.TA_TypeTable, code.TA_Caisse, code.TA_Code.text().trimmed());
+    if (!complete.isEmpty())
+        code.TA_Code = complete;
+}
+
+int verifieCodeDeCaisse(FicheLue& ligne)
+{
+    const F_TAB& code = ligne.lue<F_TAB>();
+    if (!litCaisse(code.TA_Caisse))
+        return CaisseDeLaLigne;
+    return codeDeCaisse(code.TA_TypeTable, code.TA_Caisse, code.TA_Code.text()).isEmpty()
+               ? int(CleInvalide)
+               : 0;
+}
+
+int verifieClassification(FicheLue& ligne)
+{
+    constexpr int derniere = 5;
+    const int rang = ligne.lue<F_TAB>().TA_Caisse;
+    return rang >= 1 && rang <= derniere ? 0 : int(RangClassification);
+}
+
+// --- The company
+
+// What a category leaves out follows from its conventional type.
+int verifieUnite(FicheLue& ligne)
+{
+    constexpr int categorie = 3;
+    const F_ORG& unite = ligne.lue<F_ORG>();
+    if (unite.OR_Type != categorie || !ligne.nouvelle())
+        return 0;
+    const Byte& type = unite.OR_CategorielConvention;
+    const bool given = ligne.donnes[&type - reinterpret_cast<const Byte*>(&unite)] != 0;
+    F_ORG defauts{};
+    fixeTypeDeCategorie(defauts, given ? int(type) : TypeCategorie::Employe);
+    ligne.complete(defauts);
+    return 0;
+}
+
+int verifieEtablissement(FicheLue& ligne)
+{
+    F_ETA& etablissement = ligne.lue<F_ETA>();
+    const int caisse = etablissement.KE_Caisse;
+    if (caisse == 0 || (!ligne.nouvelle() && ligne.avant<F_ETA>().KE_Caisse == caisse))
+        return 0;
+    if (const std::optional<F_KES> fund = litCaisse(caisse)) {
+        F_ETA sienne = etablissement;
+        fixeCaissePrincipale(sienne, *fund);
+        ligne.reprend(sienne);
+        return 0;
+    }
+    etablissement.KE_Caisse = ligne.nouvelle() ? 0 : int(ligne.avant<F_ETA>().KE_Caisse);
+    ligne.avertit(CaisseInconnue);
+    return 0;
+}
+
+bool completeEtablissement(FicheLue& ligne)
+{
+    return donneAdresseAuContact(ligne.lue<F_ETA>());
+}
+
+int verifieBanque(FicheLue& ligne)
+{
+    constexpr int derniere = 5;
+    F_RIB& banque = ligne.lue<F_RIB>();
+    if (banque.RI_Numero < 1 || banque.RI_Numero > derniere)
+        return NumeroDeBanque;
+    if (ligne.nouvelle()) {
+        if (banque.RI_TitulaireCompte.isBlank())
+            banque.RI_TitulaireCompte = parametresSociete().PS_Raison.text();
+        if (banque.RI_CodeDevise.isBlank())
+            banque.RI_CodeDevise = parametresPaie().PP_MonnaieTenuePaie.Code;
+    }
+    TRibCFONB& rib = banque.RI_CFONB_;
+    if (!rib.CodeBanque.isBlank() && !rib.NumeroCompte.isBlank() && !CleRibValide(rib)) {
+        CalculeCleRib(rib);
+        ligne.avertit(CleRibCorrigee);
+    }
+    const int refus = poseIBAN(ligne, banque.RI_, rib);
+    NormaliseInformationsBancaires(banque.RI_);
+    return refus;
+}
+
+int verifieCaisseEtablissement(FicheLue& ligne)
+{
+    F_ETC& copie = ligne.lue<F_ETC>();
+    const std::optional<F_KES> caisse = litCaisse(copie.EC_NoCaisse);
+    if (!caisse)
+        return CaisseInconnue;
+    // What the line leaves out is the fund's.
+    if (ligne.nouvelle()) {
+        F_ETC defauts{};
+        CopieCaisseVersAdresseOrganisme(*caisse, defauts);
+        ligne.complete(defauts);
+    }
+    copie.EC_Modifiee = !AdresseOrganismeIdentiqueCaisse(copie, *caisse);
+    return 0;
+}
+
+// One of the three that have no number among the funds.
+int verifieOrganisme(FicheLue& ligne)
+{
+    constexpr int dernier = 3;
+    const int rang = ligne.lue<F_ETC>().KE_CodeCaisse;
+    return rang >= 1 && rang <= dernier ? 0 : int(RangDOrganisme);
+}
+
+int verifieBeneficiaire(FicheLue& ligne)
+{
+    F_BEN& beneficiaire = ligne.lue<F_BEN>();
+    if (beneficiaire.BN_TypePersonne == 0) {
+        beneficiaire.BN_Nom.clear();
+        beneficiaire.BN_Prenom.clear();
+    } else {
+        beneficiaire.BN_RaisonSocial.clear();
+    }
+    return 0;
+}
+
+int verifieHonoraire(FicheLue& ligne)
+{
+    const auto beneficiaires = ligne.owner.files().add<F_BEN>();
+    PrepareCleBeneficiaire(beneficiaires, ligne.lue<F_HONO>().BN_Beneficiaire);
+    return found(SCHERCHER(beneficiaires, 1)) ? 0 : int(BeneficiaireInconnu);
+}
+
+// An employee, or somebody outside.
+int verifieContact(FicheLue& ligne)
+{
+    F_CONTACT& contact = ligne.lue<F_CONTACT>();
+    contact.CNT_TypeContact = contact.SA_Matricule.isBlank() ? ContactExterieur : ContactInterne;
+    const bool taken =
+        contact.CNT_TypeContact == ContactInterne &&
+        (ligne.nouvelle() || ligne.avant<F_CONTACT>().SA_Matricule != contact.SA_Matricule);
+    if (taken) {
+        F_CONTACT salarie{};
+        remplitSelonLeSalarie(salarie, contact.SA_Matricule);
+        ligne.complete(salarie);
+    }
+    return 0;
+}
+
+bool completeContact(FicheLue& ligne)
+{
+    return ligne.nouvelle() ||
+           CONTACT_G_PropageContact(ligne.avant<F_CONTACT>(), ligne.lue<F_CONTACT>());
+}
+
+int verifieEmetteur(FicheLue& ligne)
+{
+    const F_CEMET& emetteur = ligne.lue<F_CEMET>();
+    if (emetteur.CEM_Numero <= 0)
+        return CleInvalide;
+    prendContact(ligne, &F_CEMET::CEM_CodeContact);
+    return 0;
+}
+
+} // namespace ravo
