@@ -126,6 +126,9 @@ TEST(EmployeeDocumentsOnceSaved, ArePrintedAsTheyWereAfterTheProgramHasRestarted
 TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
 {
     start("N'DIAYE", "Assistant de départ");
+    user.click("Suivant");
+    expectBox("Date de départ : cette date est nécessaire");
+    user.press(Qt::Key_Return);
     user.fill("Date de départ", "28/02/2026");
     user.fill("Motif", "LIC");
     user.click("Suivant");

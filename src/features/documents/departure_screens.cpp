@@ -121,6 +121,7 @@ private:
     void bindComputed()
     {
         bind("identite", identite_);
+        bind("emploi", emploi_);
         bind("statuts", statuts_);
         bind("qualite", qualite_);
         bind("motifHoraire", motifHoraire_);
@@ -151,6 +152,8 @@ private:
         const auto& zones = document_.image.FA_;
         const F_RENSSAL& fiche = dossier_.fiche();
         identite_ = identiteComplete(fiche);
+        emploi_ = zones.EmploiExerce.isBlank() ? fiche.FP_Affectation_.EmploiOccupe.text()
+                                               : zones.EmploiExerce.text();
         qualite_ = zones.QualiteEmploi == qualiteAutre
                        ? zones.QualiteEmploiAutre.text()
                        : LibelleCodeTable(tableQualites, zones.QualiteEmploi + 1);
@@ -193,7 +196,7 @@ private:
         return true;
     }
 
-    QString identite_, statuts_, qualite_, motifHoraire_, motifDepart_, contrat_, lieu_;
+    QString identite_, emploi_, statuts_, qualite_, motifHoraire_, motifDepart_, contrat_, lieu_;
     std::vector<F_SALIV_A::T_FA_::T_Sal_12mois_> months_;
     std::vector<F_SALIV_A::T_FA_::T_Primes_> bonuses_;
     F_SALIV_A::T_FA_::T_Sal_12mois_ month_;

@@ -17,6 +17,9 @@ constexpr ZoneDeDocument precompte{.element = 1, .cotisations = Montant};
 constexpr int premierElementDePrime = 13;
 constexpr Byte premierNonCadre = 2;
 
+// The qualification on the certificate, by that of the agreement: the seven of choice list 467.
+constexpr Byte qualificationParStatut[] = {0, 2, 5, 5, 3, 2, 1};
+
 struct ZoneDuDernierMois {
     Real ZonesChomage::*zone;
     Declaration ensemble;
@@ -129,6 +132,9 @@ void AttestationChomage::commence()
         zones.Preavis_ = {fiche.FP_DateDebutTypeDePreavis, fiche.FP_DateFinTypeDePreavis};
     zones.AlsaceMoselle = fiche.FP_AlsaceMoselle;
     zones.StatutCadre = fiche.FP_DAS_.CategProfessionnelle < premierNonCadre;
+    zones.EmploiExerce = fiche.FP_Affectation_.EmploiOccupe;
+    if (fiche.FP_CategorielConvention < std::size(qualificationParStatut))
+        zones.QualiteEmploi = qualificationParStatut[fiche.FP_CategorielConvention];
 }
 
 void AttestationChomage::clearAmounts()

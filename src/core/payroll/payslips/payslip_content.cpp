@@ -351,8 +351,9 @@ void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
     const SoldeConges solde = soldeDesConges(salarie);
     contenu.congesAcquis = month(Cumul::CongesAcquis);
     contenu.congesPris = month(Cumul::CongesPris);
-    contenu.congesEnCours = solde.enCours;
-    contenu.congesRestants = solde.restants;
+    // A remainder of the computation would print as -0,00.
+    contenu.congesEnCours = ArrondiDecimales(2, solde.enCours);
+    contenu.congesRestants = ArrondiDecimales(2, solde.restants);
 
     for (std::size_t zone = 0; zone < contenu.zonesLibres.size(); ++zone) {
         if (const int numero = pai.PP_BUL_Cst_ZonesLibres[zone])

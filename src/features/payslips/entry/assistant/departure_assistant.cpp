@@ -6,6 +6,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/employee_edit.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 #include "features/payslips/entry/assistant/answer_screens.h"
 #include "features/payslips/entry/assistant/assistant.h"
 #include "features/payslips/entry/assistant/questionnaire.h"
@@ -27,6 +28,7 @@ namespace ravo {
 namespace {
 
 constexpr int boiteCalcul = 1358;
+constexpr int dateNecessaire = 6211;
 
 enum Ecran {
     Depart = 1531,
@@ -221,6 +223,10 @@ bool AssistantDepart::leave()
 
 bool AssistantDepart::writeDeparture()
 {
+    if (saisie_.fiche.FP_Societe_.DateDepart == 0) {
+        MAIN_AfficheMessage(Boite::Information, dateNecessaire, programText(u"MOD001"));
+        return false;
+    }
     if (!saisie_.modifiee())
         return true;
     std::vector<RefusSalarie> refused = saisie_.controle();
