@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_STAGE.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/forms/lists/file_position.h"
 #include "core/payroll/skills/interviews.h"
 #include "core/printing/output/printers.h"
 #include "core/runtime/dates.h"
@@ -76,6 +77,22 @@ bool TObjetSansEntretien::composeRangs()
 }
 
 // --- The interviews
+
+// An interview is yearly. Those of a single employee are all proposed.
+void TObjetEntretiens::CreeEnvironnement()
+{
+    TObjetEditionCarrieres::CreeEnvironnement();
+    modePeriode = ModePeriode::Annee;
+    CalculePeriodeParDefaut();
+    const auto salarie = openFile<F_SAL>();
+    if (sousGenre == 0 || !readAt(salarie, sousGenre))
+        return;
+    const std::vector<F_ENTREVAL> siens = entretiensDe(salarie->SA_Matricule);
+    if (siens.empty())
+        return;
+    modePeriode = ModePeriode::Dates;
+    fixePeriode({siens.front().ECC_DateEntretien, siens.back().ECC_DateEntretien});
+}
 
 bool TObjetEntretiens::ValideEvenement(const F_SAL& candidat, bool force)
 {

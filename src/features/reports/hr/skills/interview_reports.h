@@ -31,6 +31,7 @@ private:
 // `sousGenre` is the record number of the only employee, unless others are chosen by hand.
 class TObjetEntretiens : public TObjetEditionCarrieres {
 public:
+    void CreeEnvironnement() override;
     bool ValideEvenement(const F_SAL& candidat, bool force) override;
 
 protected:
