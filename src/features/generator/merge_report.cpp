@@ -9,6 +9,7 @@
 #include "toolkit/launcher/report_screen.h"
 #include "toolkit/screens/screen_audit.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 namespace ravo {
@@ -110,6 +111,12 @@ Lancement TObjetEditionPublipostage::LanceImpression()
         return Lancement::Arret;
     if (!courrier_.Ouvre(modele))
         return refuse(messageEchec, courrier_.erreur());
+    document = document.trimmed();
+    if (!document.isEmpty()) {
+        document = QDir(productPath("UTIL")).absoluteFilePath(document);
+        if (!document.endsWith(".docx", Qt::CaseInsensitive))
+            document += ".docx";
+    }
     donnees_.emplace(courrier_.champs());
     ajouteEntitesSalarie(*donnees_, dossier_);
     return Lancement::Continue;

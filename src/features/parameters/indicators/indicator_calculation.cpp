@@ -1,5 +1,6 @@
 #include "features/parameters/indicators/indicator_calculation.h"
 
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -16,6 +17,12 @@ class EcranCalculIndicateurs : public ContexteEdition {
 public:
     explicit EcranCalculIndicateurs(bool efface)
     {
+        // Whoever had left before this month is no longer one of the staff.
+        if (!efface)
+            fixeFiltre([](const F_SAL& candidat, bool) {
+                return candidat.SA_Etat_Paie != EtatPaie::HorsPaie &&
+                       candidat.SA_Etat_Paie != EtatPaie::Parti;
+            });
         FIN_STD_DeclareFinCommande(Commande::Lancer, [this, efface](CommandCall&) {
             QStringList refuses;
             int faits = 0;

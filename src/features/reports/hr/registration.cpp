@@ -141,8 +141,8 @@ void registerStaffReports()
          {Edition::SouhaitsDesEntretiens, Souhaites, 0, "SOUHAITS", fabriqueDe<TObjetSouhaits>}}};
     for (const auto& [commande, description] : training)
         registerReport(commande, description);
-    registerEmployeeAction(ActionSalarie::PasseportFormation, [](const DemandeSalarie&) {
-        LanceEditionParNumero(Edition::Passeport);
+    registerEmployeeAction(ActionSalarie::PasseportFormation, [](const DemandeSalarie& demande) {
+        LanceEditionParNumero(Edition::Passeport, int(demande.salarie->NoEnreg));
     });
     constexpr int ecranDesListes = 7607;
     constexpr int droitDesListes = 19300;

@@ -77,7 +77,11 @@ private:
 
 class TObjetEditionPasseportFormation : public TObjetEditionParticipants {
 public:
-    bool ValideEvenement(const F_SAL&, bool) override { return true; }
+    // `sousGenre` is the record number of the only employee, unless others are chosen by hand.
+    bool ValideEvenement(const F_SAL& candidat, bool force) override
+    {
+        return force || sousGenre == 0 || int(candidat.NoEnreg) == sousGenre;
+    }
 
 protected:
     void EnregistreGestionnaires() override;
