@@ -1,6 +1,7 @@
 // Loans, work stoppages, alerts and the social report, through the menus.
 #include "core/database/company/bases.h"
-#include "core/datamodel/records/F_BIL.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_BILCUM.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/screens/lists/list_commands.h"
@@ -114,14 +115,14 @@ TEST_F(LoanScreens, TheIndicatorsOfTheMonthAreWorkedOutOnceForEachEmployee)
         EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() != options; }));
         while (user.screenNumber() != 0)
             user.press(Qt::Key_Escape);
-        int kept = 0;
-        for ([[maybe_unused]] const F_BIL& value : records(openFile<F_BIL>(), 1))
-            ++kept;
-        return kept;
+        const Day month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        int counted = 0;
+        for (const F_BILCUM& value : records(openFile<F_BILCUM>(), 1))
+            counted += value.IB_Code == "0011" && value.BC_DateDebut == month;
+        return counted;
     };
-    const auto first = run();
-    EXPECT_GT(first, 0);
-    EXPECT_EQ(run(), first);
+    EXPECT_EQ(run(), 19); // one of the twenty has left
+    EXPECT_EQ(run(), 19);
 }
 
 } // namespace

@@ -255,9 +255,6 @@ TEST_F(Skills, AnEmployeesInterviewsPrintWithoutTheOthers)
     user.selectRow("0005");
     user.press(Qt::Key_Return);
     user.command("Imprimer");
-    user.choose("Période", "De date à date");
-    user.fill("Du", "01/01/2025");
-    user.fill("au", "28/02/2026");
     user.click("Imprimer");
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
     EXPECT_EQ(pdf.text().count("Entretien du"), 1);
