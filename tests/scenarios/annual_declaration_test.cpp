@@ -71,7 +71,7 @@ TEST_F(AnnualDeclarationScreens, PrepareCheckCorrectAndTransfer)
     user.command("Transférer");
     EXPECT_THAT(user.boxText(), Says("Le fichier est écrit"));
     user.click("Fermer");
-    EXPECT_TRUE(QFile::exists(productPath("TRANSFERT/AN2026-DADSU-2026.TXT")));
+    EXPECT_TRUE(QFile::exists(productPath("TRANSFERT/AN2026-DADSU-2026-1.TXT")));
 
     const BaseDADSU base(GSOC_CheminBase());
     int corrected = 0;

@@ -232,6 +232,17 @@ bool parcourtDeclaration(const BaseDADSU& base, int declaration,
     return find(base, declaration) && !reads.failed();
 }
 
+bool declareQuelquUn(const BaseDADSU& base, int declaration)
+{
+    const auto employees = base.fichier<F_TDU_SALARIE>();
+    PrepareCleSalarieDADSU(employees, declaration, 0);
+    const auto beneficiaries = base.fichier<F_TDU_BENEFICIAIRE>();
+    PrepareCleBeneficiaireDADSU(beneficiaries, declaration);
+    return (hasRecord(SCHERCHER(employees, 2)) && employees->TDU_Declaration == declaration) ||
+           (hasRecord(SCHERCHER(beneficiaries, 2)) &&
+            beneficiaries->TDU_Declaration == declaration);
+}
+
 bool supprimeDeclaration(const BaseDADSU& base, int declaration)
 {
     const ReadGuard reads;

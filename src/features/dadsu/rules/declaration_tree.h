@@ -27,6 +27,9 @@ struct FicheDADSU {
 bool parcourtDeclaration(const BaseDADSU& base, int declaration,
                          const std::function<void(const FicheDADSU&)>& visite);
 
+// Whether it holds an employee or a beneficiary of fees.
+bool declareQuelquUn(const BaseDADSU& base, int declaration);
+
 // Both are one transaction.
 [[nodiscard]] bool supprimeDeclaration(const BaseDADSU& base, int declaration);
 // A copy that corrects it; it has the type "53".

@@ -1,6 +1,7 @@
 // What a declaration holds, employee by employee. Each value can be corrected, and is written at
 // once.
 #include "core/database/company/bases.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -10,6 +11,8 @@
 #include "features/dadsu/rules/records/F_TDU_ENTETE.h"
 #include "features/dadsu/rules/records/F_TDU_ETABLISSEMENT.h"
 #include "features/dadsu/rules/records/F_TDU_HONORAIRE.h"
+#include "features/dadsu/rules/records/F_TDU_ORGANISME.h"
+#include "features/dadsu/rules/records/F_TDU_PERIODE.h"
 #include "features/dadsu/rules/records/F_TDU_RECAP.h"
 #include "features/dadsu/rules/records/F_TDU_SALARIE.h"
 #include "features/dadsu/screens/dadsu_screens.h"
@@ -96,15 +99,56 @@ void setValue(const ValueRef& value, const QString& text)
         value.setNumber(QLocale().toDouble(QString(text).remove(' ')));
 }
 
+// What a declared code means: it begins a text of a code table, or is in a list of the company.
+struct SensDuCode {
+    const TableDescription& (*table)();
+    std::string_view champ;
+    int codes;
+    int type = 0;
+};
+const SensDuCode sensDesCodes[] = {
+    {F_TDU_ENTETE::table, "Nature", 399},
+    {F_TDU_ENTETE::table, "TypeDeclaration", 400},
+    {F_TDU_PERIODE::table, "MotifDebut", 0, TypeTable::MotifPeriode},
+    {F_TDU_PERIODE::table, "MotifFin", 0, TypeTable::MotifPeriode},
+    {F_TDU_PERIODE::table, "Employeurs", 426},
+    {F_TDU_PERIODE::table, "Decalage", 394},
+    {F_TDU_PERIODE::table, "Activite", 354},
+    {F_TDU_PERIODE::table, "StatutProfessionnel", 0, TypeTable::StatutProfessionnel},
+    {F_TDU_PERIODE::table, "StatutCategoriel", 353},
+    {F_TDU_PERIODE::table, "RegimeBase", 0, TypeTable::RegimeBase},
+    {F_TDU_PERIODE::table, "UniteTemps", 395},
+    {F_TDU_PERIODE::table, "EmploisMultiples", 426},
+    {F_TDU_PERIODE::table, "CategorieConvention", 467},
+    {F_TDU_PERIODE::table, "SituationAdministrative", 356},
+    {F_TDU_PERIODE::table, "ModaliteRemuneration", 363},
+    {F_TDU_PERIODE::table, "Parente", 503},
+    {F_TDU_ORGANISME::table, "Organisme", 0, TypeTable::OrganismeDestinataire},
+    {F_TDU_HONORAIRE::table, "Code", NaturesHonoraires},
+};
+
+QString meaningOf(const TableDescription& table, const FieldDescription& field, const QString& code)
+{
+    for (const SensDuCode& each : sensDesCodes) {
+        if (&each.table() != &table || table.field(each.champ) != &field || code.isEmpty())
+            continue;
+        return each.codes == 0 ? titreDuCodeDADSU(each.type, code)
+                               : libelleDuCodeDADSU(each.codes, code).section(" - ", 1);
+    }
+    return {};
+}
+
 class ConsultationDADSU : public ContexteStandard {
 public:
     ConsultationDADSU(int declaration, PartieDADSU partie)
-        : base_(GSOC_CheminBase()), champs_(MemoryRows::declare(
-                                        *this, 3, [this] { return int(fields_.size()); },
-                                        [this](int row) {
-                                            libelle_ = record()->table->titleOf(*fields_[row]);
-                                            valeur_ = textOf(record()->valeur(*fields_[row]));
-                                        }))
+        : base_(GSOC_CheminBase()),
+          champs_(MemoryRows::declare(
+              *this, 3, [this] { return int(fields_.size()); },
+              [this](int row) {
+                  libelle_ = record()->table->titleOf(*fields_[row]);
+                  valeur_ = textOf(record()->valeur(*fields_[row]));
+                  sens_ = meaningOf(record()->table->table, *fields_[row], valeur_);
+              }))
     {
         follow(MemoryRows::declare(*this, 1, dossiers_,
                                    [this](const Dossier& each) { nom_ = each.nom; }),
@@ -118,6 +162,7 @@ public:
         bind("fiche", titre_);
         bind("libelle", libelle_);
         bind("valeur", valeur_);
+        bind("sens", sens_);
         onValidate(Valeur, [this](FieldCall& call) { return change(call); });
         champs_.beforeFill = [this] { listFields(); };
         parcourtDeclaration(base_, declaration, [&](const FicheDADSU& fiche) {
@@ -129,6 +174,8 @@ public:
             dossiers_.back().fiches.push_back(
                 {fiche.table, {fiche.donnees.begin(), fiche.donnees.end()}, titleOf(fiche)});
         });
+        if (partie == PartieDADSU::Salaries) // who come by their names at birth
+            std::ranges::sort(dossiers_, {}, &Dossier::nom);
     }
 
 private:
@@ -142,8 +189,11 @@ private:
         };
         QStringList details;
         for (const char* const name : {"Code", "Reference", "Organisme", "Debut", "Fin"}) {
-            if (const QString text = value(name); !text.isEmpty())
-                details << text;
+            const QString text = value(name);
+            if (text.isEmpty())
+                continue;
+            const QString meaning = meaningOf(table, *table.field(name), text);
+            details << (meaning.isEmpty() ? text : meaning);
         }
         const QString title = QString::fromUtf8(table.title);
         return details.isEmpty() ? title : title + " : " + details.join(" - ");
@@ -211,6 +261,7 @@ private:
     QString titre_;
     QString libelle_;
     QString valeur_;
+    QString sens_;
     int dossier_ = 0; // the selected rows
     int fiche_ = 0;
     MemoryRows& champs_;

@@ -83,6 +83,9 @@ void exporteDADSU(int declaration);
 QString titreDeLaNature(FamilleDADSU famille, int choix);
 // The label of a code in a table whose texts read "NN - label"; the code itself when it has none.
 QString libelleDuCodeDADSU(int table, const QString& code);
+constexpr int NaturesHonoraires = 6803; // such a table
+// Its title in a list of codes of the company (TypeTable); nothing when it has none.
+QString titreDuCodeDADSU(int type, const QString& code);
 
 // Fills the company from a file that the user chooses.
 void importeDeclarationDADSU();

@@ -1,6 +1,7 @@
 // The declarations of a family, and all that can be done with one.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/code_tables.h"
 #include "core/platform/switches.h"
 #include "core/runtime/code_tables.h"
 #include "core/runtime/dates.h"
@@ -405,6 +406,12 @@ QString libelleDuCodeDADSU(int table, const QString& code)
             return text;
     }
     return code;
+}
+
+QString titreDuCodeDADSU(int type, const QString& code)
+{
+    const auto tables = openFile<F_TAB>();
+    return TABLE_ChercheCode(tables, type, code) ? tables->TA_Intitule.text() : QString();
 }
 
 void lieDetailDADSU(ContexteStandard& ecran, ClasseTDU_Declaration& declaration)

@@ -41,11 +41,12 @@ private:
             return ScreenAnswer::Stay;
         }
         SocieteCourante->ChargeParametres();
-        MAIN_AfficheMessage(Boite::Information, Fait,
-                            QString("%1 établissements et %2 salariés créés, %3 mis à jour")
-                                .arg(result.etablissements)
-                                .arg(result.salaries)
-                                .arg(result.misAJour));
+        MAIN_AfficheMessage(
+            Boite::Information, Fait,
+            QString("Établissements créés : %1. Salariés créés : %2, mis à jour : %3")
+                .arg(result.etablissements)
+                .arg(result.salaries)
+                .arg(result.misAJour));
         print(result.rapport);
         return ScreenAnswer::Close;
     }

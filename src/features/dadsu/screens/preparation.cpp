@@ -16,6 +16,8 @@
 #include "core/session/rights.h"
 #include "core/workstation/modules.h"
 #include "features/company/establishments/establishments.h"
+#include "features/dadsu/rules/declaration_tree.h"
+#include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
 #include "features/dadsu/screens/dadsu_screens.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
@@ -39,6 +41,7 @@ enum Message {
     Completee = 6817,
     AucunSiteNeant = 6818,
     SansDroit = 6819,
+    Vide = 6825,
 };
 enum Champ {
     Nature = 101,
@@ -411,9 +414,18 @@ private:
             MAIN_AfficheMessage(Boite::Information, Completee,
                                 QString::number(known.count() - already.count()));
         } else if (!compteRenduSeul_) {
-            MAIN_AfficheMessage(Boite::Information, Faite, titre_);
+            MAIN_AfficheMessage(Boite::Information, isEmpty() ? Vide : Faite, titre_);
             warnOfHiddenEmployees();
         }
+    }
+
+    // Of the declaration that was just made, the last one.
+    bool isEmpty() const
+    {
+        const BaseDADSU base(GSOC_CheminBase());
+        const auto declarations = base.fichier<F_TDU_DECLARATION>();
+        return p_.sousType != neant && found(SDERNIERE(declarations, 1)) &&
+               !declareQuelquUn(base, declarations->IdDeclaration);
     }
 
     // The selection leaves out whom the user may not see, and the totals then miss them.

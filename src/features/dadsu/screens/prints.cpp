@@ -1,5 +1,8 @@
 // The prints of a declaration, and its export for a spreadsheet.
 #include "core/database/company/bases.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_PREVOYANCE.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/forms/named_values.h"
 #include "core/platform/staged_file.h"
 #include "core/runtime/dates.h"
@@ -86,6 +89,16 @@ const Cellules titresMontants = {"",         "Base brute",  "Plafonnée",
 
 using Visite = std::function<void(const FicheDADSU&)>;
 
+// The titles of a file's records, by what the declaration says of each.
+template <typename R, typename Cle, typename Titre>
+std::map<QString, QString> titlesOf(Cle R::*cle, Titre R::*titre)
+{
+    std::map<QString, QString> titles;
+    for (const R& each : records(openFile<R>(), 1))
+        titles.emplace((each.*cle).text(), (each.*titre).text());
+    return titles;
+}
+
 // Each fills a report while the declaration is read; what it returns runs at the end.
 std::function<void()> totalsBySite(Etat& etat, Visite& visite)
 {
@@ -93,9 +106,10 @@ std::function<void()> totalsBySite(Etat& etat, Visite& visite)
     etat.entetes = titresMontants;
     etat.entetes[0] = "Établissement";
     const auto sums = std::make_shared<Totaux>();
-    visite = [sums](const FicheDADSU& fiche) {
+    visite = [sums, names = titlesOf(&F_ETA::ET_NIC, &F_ETA::ET_Intitule)](
+                 const FicheDADSU& fiche) mutable {
         if (const auto* period = fiche.en<F_TDU_PERIODE>())
-            sums->add("NIC " + period->NIC.text(), amountsOf(*period));
+            sums->add("NIC " + period->NIC.text() + "  " + names[period->NIC], amountsOf(*period));
     };
     return [sums, &etat] { sums->printOn(etat); };
 }
@@ -120,15 +134,22 @@ std::function<void()> pensionAndProvident(Etat& etat, Visite& visite)
     etat.titre = "Retraite et prévoyance";
     etat.entetes = {
         "Organisme ou contrat", "Salaire brut", "Total des tranches", "Cotisations", "", ""};
-    const auto organisations = std::make_shared<std::map<QString, std::set<QString>>>();
+    using Rattachement = std::pair<QString, QString>; // its code and the contract
+    const auto organisations = std::make_shared<std::map<Rattachement, std::set<QString>>>();
     const auto contracts = std::make_shared<Totaux>();
     const auto current = std::make_shared<QString>();
+    const auto titles = titlesOf(&F_PREVOYANCE::CP_Reference, &F_PREVOYANCE::CP_Intitule);
+    const auto name = [titles](const QString& organisation, const QString& reference) {
+        const auto title = titles.find(reference);
+        return QStringList{organisation, reference, title != titles.end() ? title->second : ""}
+            .join("  ")
+            .trimmed();
+    };
     visite = [=](const FicheDADSU& fiche) {
         if (const auto* organisation = fiche.en<F_TDU_ORGANISME>())
-            (*organisations)[organisation->Organisme + "  " + organisation->Contrat.text()].insert(
-                fiche.qui);
+            (*organisations)[{organisation->Organisme, organisation->Contrat}].insert(fiche.qui);
         else if (const auto* contract = fiche.en<F_TDU_PREVOYANCE>())
-            *current = contract->Organisme + "  " + contract->Reference.text();
+            *current = name(contract->Organisme, contract->Reference);
         else if (const auto* bases = fiche.en<F_TDU_BASEPREV>())
             contracts->add(*current,
                            {bases->Brut,
@@ -136,15 +157,18 @@ std::function<void()> pensionAndProvident(Etat& etat, Visite& visite)
                             bases->Cotisations});
         else if (const auto* own = fiche.en<F_TDU_PREVETAB>())
             contracts->add(
-                own->Organisme + "  " + own->Reference.text(),
+                name(own->Organisme, own->Reference),
                 {own->MontantBase, 0, own->CotisationForfait + own->MontantBase * own->Taux / 100});
     };
     return [=, &etat] {
         etat.lignes.push_back({LigneEtat::Titre, {"Organismes destinataires"}});
-        for (const auto& [organisation, people] : *organisations)
+        for (const auto& [organisation, people] : *organisations) {
+            const auto& [code, contract] = organisation;
             etat.lignes.push_back(
                 {LigneEtat::Detail,
-                 {QString("%1 : %2 salariés").arg(organisation).arg(people.size())}});
+                 {code + "  " + titreDuCodeDADSU(TypeTable::OrganismeDestinataire, code), contract,
+                  QString("%1 salariés").arg(people.size())}});
+        }
         etat.lignes.push_back({LigneEtat::Titre, {"Contrats de prévoyance"}});
         contracts->printOn(etat);
         // The same pay is the base of several contracts: only the contributions add up.
@@ -173,20 +197,24 @@ std::function<void()> electoralRoll(Etat& etat, Visite& visite)
 std::function<void()> fees(Etat& etat, Visite& visite)
 {
     etat.titre = "Honoraires déclarés";
-    etat.entetes = {"Bénéficiaire", "SIRET", "Nature", "Montant", "", ""};
+    etat.entetes = {"Bénéficiaire et nature", "Montant", "", "", "", ""};
     const auto total = std::make_shared<double>();
-    const auto siret = std::make_shared<QString>();
     visite = [=, &etat](const FicheDADSU& fiche) {
         if (const auto* paid = fiche.en<F_TDU_BENEFICIAIRE>()) {
-            *siret = paid->SIREN + " " + paid->NIC.text();
+            etat.lignes.push_back({LigneEtat::Titre,
+                                   {QString("%1 - SIRET %2 %3, déclaré par le NIC %4")
+                                        .arg((fiche.qui + ' ' + paid->Prenom.text()).trimmed(),
+                                             paid->SIREN, paid->NIC, paid->NicEtablissement)}});
         } else if (const auto* amount = fiche.en<F_TDU_HONORAIRE>()) {
-            *total += amount->Montant;
+            const bool withheld = amount->Code == "11"; // from what is paid
+            *total += withheld ? 0.0 : double(amount->Montant);
             etat.lignes.push_back(
-                {LigneEtat::Detail, {fiche.qui, *siret, amount->Code, euros(amount->Montant)}});
+                {LigneEtat::Detail,
+                 {libelleDuCodeDADSU(NaturesHonoraires, amount->Code), euros(amount->Montant)}});
         }
     };
     return [=, &etat] {
-        etat.lignes.push_back({LigneEtat::Total, {"Total", "", "", euros(*total)}});
+        etat.lignes.push_back({LigneEtat::Total, {"Total versé", euros(*total)}});
     };
 }
 

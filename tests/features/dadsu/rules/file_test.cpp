@@ -5,6 +5,7 @@
 #include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/maintenance/conversion/server_conversion.h"
+#include "features/dadsu/rules/declaration_tree.h"
 #include "features/dadsu/rules/records/dictionary.h"
 #include "support/core/sandbox.h"
 
@@ -111,6 +112,21 @@ TEST_F(DeclarationFile, IsRefusedForWhatIsWrong)
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("1801149999065 est faux"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("taux d'accident du travail manque"));
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("S41.G01.00.010 Emploi"));
+}
+
+TEST_F(DeclarationFile, IsNeitherEmptyNorThatOfAnotherDeclaration)
+{
+    const int whole = declaration();
+    ASSERT_TRUE(rectifieDeclaration(das, whole));
+    EXPECT_NE(cheminFichierDADSU(das, whole),
+              cheminFichierDADSU(das, all<F_TDU_DECLARATION>().back().IdDeclaration));
+
+    TParamGenerationDADSU unpaid = yearToDeclare();
+    unpaid.debut = JourDepuisDate(1, 1, 2025);
+    unpaid.fin = JourDepuisDate(31, 12, 2025);
+    ASSERT_EQ(generate(unpaid), 0);
+    const QStringList messages = messagesOf(all<F_TDU_DECLARATION>().back().IdDeclaration);
+    EXPECT_THAT(messages.join('\n').toStdString(), ::testing::HasSubstr("ne contient personne"));
 }
 
 // But for the stamp of its sending.

@@ -57,6 +57,9 @@ public:
     {
         result_.lu = parcourtDeclaration(base, declaration,
                                          [this](const FicheDADSU& fiche) { check(fiche); });
+        if (!empty_ && !declareQuelquUn(base, declaration))
+            add({}, "La déclaration ne contient personne : vérifiez la période et les salariés "
+                    "choisis, puis préparez-la à nouveau.");
         if (rubrics_.vide())
             add({}, "Le fichier des rubriques KelmDadsuReglesMetiers.xml est absent ou illisible.");
         if (paidPeriods_ > 0 && paidPeriods_ == withoutBase_)
@@ -91,7 +94,7 @@ private:
         else if (const auto* period = fiche.en<F_TDU_PERIODE>())
             checkPeriod(*period);
         else if (const auto* heading = fiche.en<F_TDU_ENTETE>())
-            checkSiret(heading->Siege_SIREN, heading->Siege_NIC);
+            checkHeading(*heading);
         else if (const auto* site = fiche.en<F_TDU_ETABLISSEMENT>())
             checkSiret(site->SIREN, site->NIC);
         else if (const auto* paid = fiche.en<F_TDU_BENEFICIAIRE>(); paid && !paid->SIREN.isBlank())
@@ -122,6 +125,12 @@ private:
     {
         if (!PRG_X_SIRETValide(siren + nic))
             add({}, QString("Le SIRET %1 %2 n'est pas valide.").arg(siren, nic));
+    }
+
+    void checkHeading(const F_TDU_ENTETE& heading)
+    {
+        checkSiret(heading.Siege_SIREN, heading.Siege_NIC);
+        empty_ = heading.TypeDeclaration == "55";
     }
 
     void checkEmployee(const F_TDU_SALARIE& employee)
@@ -173,6 +182,7 @@ private:
     ControleDADSU result_;
     QString who_;
     DayNumber lastEnd_ = 0;
+    bool empty_ = false; // on purpose
     int paidPeriods_ = 0;
     int withoutBase_ = 0;
     std::vector<AnomalieDADSU> baseAnomalies_;
@@ -209,7 +219,9 @@ QString cheminFichierDADSU(const BaseDADSU& base, int declaration)
     const bool known = found(SCHERCHER(entetes, 1));
     return productPath("TRANSFERT/") +
            ConvertitCasse(QFileInfo(DonneNomBaseSansExtension()).fileName()) + "-DADSU-" +
-           QString::number(known ? toQDate(entetes->FinPeriode).year() : 0) + ".TXT";
+           QString("%1-%2.TXT")
+               .arg(known ? toQDate(entetes->FinPeriode).year() : 0)
+               .arg(declaration);
 }
 
 QString ecritFichierDADSU(const BaseDADSU& base, int declaration, const QString& chemin)

@@ -24,7 +24,8 @@ ControleDADSU controleDeclaration(const BaseDADSU& base, int declaration);
 // Null, or why these declarations have no file.
 const char* refusDeTransfert(int genre);
 
-// In the folder of the transfers: "DEMO-DADSU-2026.TXT".
+// In the folder of the transfers: "DEMO-DADSU-2026-1.TXT", by the year and the
+// declaration's number: another of the same year has a file of its own.
 QString cheminFichierDADSU(const BaseDADSU& base, int declaration);
 
 // Empty when it is written, else why it is not. Check the declaration first.
