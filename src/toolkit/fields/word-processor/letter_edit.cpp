@@ -7,6 +7,7 @@
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPointer>
 #include <QScrollBar>
 #include <QTextBlock>
 #include <QTextDocumentFragment>
@@ -34,9 +35,9 @@ void TexteDeLettre::montre(std::unique_ptr<QTextDocument> lettre)
 {
     metEnPage(*lettre, largeurDuTexte() * TwipsParPoint);
     lettre->setParent(this);
-    QTextDocument* former = document();
-    setDocument(lettre.release());
-    if (former->parent() == this)
+    const QPointer former = document();
+    setDocument(lettre.release()); // deletes the first one, which Qt had made
+    if (former && former->parent() == this)
         former->deleteLater();
 }
 
