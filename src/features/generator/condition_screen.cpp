@@ -183,10 +183,16 @@ private:
         return true;
     }
 
+    // No second bound after a first one is no limit; two empty ones ask for the empty values.
     bool inOrder()
     {
         const ValueRef lower = valueOf(condition.minimum, condition.champ);
         const ValueRef upper = valueOf(condition.maximum, condition.champ);
+        if (condition.champ.type == TypeValeurGA::Date && upper.number() == 0 &&
+            lower.number() != 0)
+            upper.setNumber(DateSansFin);
+        if (isText(condition.champ.type) && isBlank(upper.text()) && !isBlank(lower.text()))
+            condition.maximum = conditionOuverte(champ_).maximum;
         return isText(condition.champ.type) ? foldText(lower.text()) <= foldText(upper.text())
                                             : lower.number() <= upper.number();
     }
@@ -299,6 +305,8 @@ QString decritValeurs(const F_CRT& champ, const ConditionGA& condition)
             return FormateDate(DayNumber(value.number()));
         return QLocale(QLocale::French).toString(value.number(), 'f', champ.CR_Decimales);
     };
+    if (type == TypeValeurGA::Date && valueOf(shown.maximum, shown.champ).number() == DateSansFin)
+        return programText(u"GADEP").arg(text(shown.minimum));
     return programText(u"GADEA").arg(text(shown.minimum), text(shown.maximum));
 }
 

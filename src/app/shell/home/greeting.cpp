@@ -12,6 +12,7 @@
 #include "features/company/establishments/establishments.h"
 #include "features/company/parameters/parameter_screens.h"
 #include "features/employees/list/employee_list.h"
+#include "features/parameters/models/models.h"
 #include "features/payslips/entry/assistant/assistant.h"
 #include "toolkit/screens/assistants/assistant_screen.h"
 #include "toolkit/screens/screen_audit.h"
@@ -74,6 +75,7 @@ public:
             {101, 12000, PSC_G_AfficheParametresSociete},
             {102, 11600, ouvreEtablissementPrincipal},
             {103, 37800, [] { ASSIST_LanceAssistant(); }},
+            {105, 13000, BMOD_L_GereModeles},
             {104, 11700, [] { SAL_L_OuvreListe(GenreListe::Fiches); }},
         };
         for (const Bouton& bouton : boutons)

@@ -41,7 +41,7 @@ private:
             return ScreenAnswer::Close;
         const std::optional<F_USER> user = authenticatedUser();
         if (!user)
-            return ScreenAnswer::RedisplayFirstField;
+            return ScreenAnswer::Redisplay; // the password is typed again where it was
         if (request == Connexions) {
             ouvreMesConnexions(user->US_Code);
             return ScreenAnswer::Stay;

@@ -138,6 +138,7 @@ enum : int {
     CleRib = 926,
     SommeSansCumul = 927,
     ContactInconnu = 929,
+    MatriculeEnDouble = 930,
 };
 } // namespace ErreurImportation
 

@@ -206,8 +206,11 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             cell = amountOf(cell);
         if (field.TypeChamp == FieldKind::Boolean)
             cell = yesOrNo(cell);
-        if (cell.size() > field.LG)
-            return refuse(programText(textKey(u"RAP", ErreurImport::TexteTropLong, 3)));
+        if (cell.size() > field.LG) {
+            const bool word = isIntegerType(field.TypeChamp) && !cell[0].isDigit();
+            return refuse(programText(textKey(
+                u"RAP", word ? int(ImportError::NotANumber) : ErreurImport::TexteTropLong, 3)));
+        }
         if (fromCp1252(toCp1252(cell)) != cell)
             return refuse(programText(u"IMDCAR"));
         line += cell.leftJustified(field.LG);

@@ -541,6 +541,18 @@ TEST_F(ImportDonnees, AnExistingEmployeeIsKeptChangedOrAskedAbout)
     EXPECT_EQ(job(), "Soudeur");
 }
 
+TEST_F(ImportDonnees, ANumberGivenToTwoPeopleDoesNotMakeOneOfThem)
+{
+    add("SALARIES", roux);
+    add("SALARIES", {{"Matricule", "0002"}, {"Nom", "ROUX"}, {"Prénom", "Paul"}});
+    add("SALARIES", {{"Matricule", "0002"}, {"Emploi", "Soudeuse"}});
+    EXPECT_EQ(run(), 0);
+    EXPECT_THAT(said(), HasSubstr("refus 2 : Une autre ligne donne ce matricule à ROUX."));
+    select("0002");
+    EXPECT_EQ(fiche().FP_Identite_.Prenom.text(), u"Éloïse");
+    EXPECT_EQ(fiche().FP_Affectation_.EmploiOccupe.text(), u"Soudeuse");
+}
+
 TEST_F(ImportDonnees, TheSameHiringDateKeepsTheDeparture)
 {
     hirePaid("0001", 2500);
@@ -619,7 +631,7 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
     EXPECT_THAT(said(), HasSubstr("note 1 Note: Cette colonne n'est pas dans la liste"));
     EXPECT_THAT(said(), HasSubstr("refus 2 Valeur: Cette cellule contient une erreur"));
     EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: Ce salarié est inconnu."));
-    EXPECT_THAT(said(), HasSubstr("refus 5 Élément: Ce texte est trop long."));
+    EXPECT_THAT(said(), HasSubstr("refus 5 Élément: Ce n'est pas un nombre."));
     EXPECT_THAT(said(), HasSubstr("note 6 : La lecture s'arrête à cette ligne vide"));
     EXPECT_THAT(said(), HasSubstr("4 ligne(s) lue(s) : 0 fiche(s) créée(s), 1 autre(s)"));
     select("0001");

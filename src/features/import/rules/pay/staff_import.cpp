@@ -121,10 +121,28 @@ int ImportSalaries::ouvreExistant()
     return saisie_.charge() ? 0 : int(SalarieInconnu);
 }
 
+// Several lines may complete an employee, but a number given to two of them must not make one
+// record of both.
+bool ImportSalaries::autrePersonne() const
+{
+    const auto& lue = saisie_.lue.FP_Identite_;
+    const auto& donnee = saisie_.fiche.FP_Identite_;
+    const auto differe = [](const auto& a, const auto& b) {
+        return !a.isBlank() && a.text().compare(b.text(), Qt::CaseInsensitive) != 0;
+    };
+    return ecrits_.contains(saisie_.fiche.SA_Matricule) &&
+           (differe(lue.Nom, donnee.Nom) || differe(lue.Prenom, donnee.Prenom));
+}
+
 bool ImportSalaries::ecrit()
 {
     poseIBAN();
     poseSalaire();
+    if (autrePersonne()) {
+        journal_.refuse(programText(textKey(u"RAP", MatriculeEnDouble, 3))
+                            .arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
+        return false;
+    }
     const std::vector<RefusSalarie> refus = saisie_.controle();
     for (const RefusSalarie& each : refus)
         journal_.refuse(each.texte());

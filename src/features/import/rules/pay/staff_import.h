@@ -28,6 +28,7 @@ public:
 
 private:
     int ouvreExistant();
+    bool autrePersonne() const;
     void declareCodes();
     void declareDates();
     void declareSalaire();
