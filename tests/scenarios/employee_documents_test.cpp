@@ -297,6 +297,9 @@ TEST_F(EmployeeDocuments, SheetsShowThePastAndTheElectorsFileIsWhole)
         print(kind);
         user.click("Imprimer");
         const QString text = pdf.text();
+        // The register follows the hirings.
+        EXPECT_EQ(text.indexOf("FONTAINE") < text.indexOf("AUBRY"),
+                  QString(kind).startsWith("Registre"));
         for (const F_SAL& salarie : all<F_SAL>()) {
             const QString name = salarie.SA_Nom.text() + ' ' + salarie.SA_Prenom.text();
             EXPECT_EQ(text.count(name), 1) << kind << ' ' << name.toStdString();

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/record_lines.h"
@@ -89,6 +90,7 @@ private:
     bool isWindow() const { return genre_ == Entrees || genre_ == Sorties; }
     void declareOptions();
     Check prepare(CommandCall& call);
+    LectureFiche lectureDuRegistre();
     int nextRecord(DemandeFiche demande, const LectureFiche& read);
     int nextEmployee(DemandeFiche demande, const LectureFiche& read);
     // Goes to the first one from there that has something to print.
@@ -202,9 +204,8 @@ Check EditionFiches::prepare(CommandCall& call)
     masque = LibelleCodeI(mask.table, mask.lettre);
     onLevel(
         0,
-        [this, read = lectureDesSalaries()](DemandeFiche demande) {
-            return nextRecord(demande, read);
-        },
+        [this, read = genre_ == Registre ? lectureDuRegistre() : lectureDesSalaries()](
+            DemandeFiche demande) { return nextRecord(demande, read); },
         [this] {
             const Etape& etape = etapes[etape_];
             return Blocs{!isSheet() ? 1 : etape.liste ? blocDesListes : etape.section + 1};
@@ -212,6 +213,32 @@ Check EditionFiches::prepare(CommandCall& call)
     if (genre_ == FichierFiches || genre_ == FichierListe)
         IMPRESS_FixeDestination(destination_code::Export);
     return Check::GoOn;
+}
+
+// The law wants the register in the order of hiring.
+LectureFiche EditionFiches::lectureDuRegistre()
+{
+    struct Embauche {
+        Day jour;
+        RecordNumber salarie;
+    };
+    return [this, read = lectureDesSalaries(), staff = std::vector<Embauche>(),
+            next = std::size_t(0)](DemandeFiche demande) mutable {
+        if (demande == DemandeFiche::NouvellePage)
+            return ReponseFiche::Prete;
+        if (demande == DemandeFiche::Premiere) {
+            staff.clear();
+            next = 0;
+            for (int answer = read(demande); answer != ReponseFiche::Fin;
+                 answer = read(DemandeFiche::Suivante)) {
+                dossier_.lit(*salarie);
+                staff.push_back(
+                    {dossier_.fiche().FP_Societe_.DateDEmbauche, salarie.recordNumber()});
+            }
+            std::ranges::stable_sort(staff, isBefore, &Embauche::jour);
+        }
+        return ReponseFiche::preteSi(next < staff.size() && readAt(salarie, staff[next++].salarie));
+    };
 }
 
 bool EditionFiches::etapeDepuis(int etape)
