@@ -133,7 +133,7 @@ int setMember(const ValueRef& set, int code)
 {
     // The members are the letters themselves; a short set keeps only the bytes that hold letters.
     constexpr std::size_t bytesUpToZ = 'Z' / 8 + 1;
-    return set.bytes().size() >= bytesUpToZ ? codeLetter(code).unicode() : code;
+    return set.bytes().size() >= bytesUpToZ ? codeLetter(code).unicode() : code - 1;
 }
 
 QString fieldText(const DescripteurChamp& field, const ValueRef& value)

@@ -15,7 +15,8 @@ int decimalsOf(const DescripteurChamp& field);
 
 bool allowsNegative(const DescripteurChamp& field);
 
-// The member of a set value that stands for a code of its table (1 for the letter A).
+// The bit of a set value that stands for a code of its table: the first choice is code 1, and
+// bit 0 or the letter A.
 int setMember(const ValueRef& set, int code);
 
 // In the field's own width and layout, as fixed columns need it: numbers and dates are padded or

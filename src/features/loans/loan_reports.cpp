@@ -123,9 +123,8 @@ private:
         bind("base", selection_.baseDeSalaire);
         bind("parObjet", selection_.parObjet);
         bind("detail", selection_.detail);
-        // A decision may be on a loan of any age.
-        du_ = selection_.etat == EtatPrets::Decisions ? 0 : selection_.dates.debut;
         au_ = selection_.dates.fin;
+        ajusteLesDates();
         decideDu_ = selection_.datesDecisions.debut;
         decideAu_ = selection_.datesDecisions.fin;
 
@@ -180,10 +179,16 @@ private:
         });
     }
 
-    // A debt is known up to the month being paid, and its instalments are those of that month.
+    // Lists, positions and decisions are of loans of any age. A debt is known up to the month being
+    // paid, and its instalments are those of that month.
     void ajusteLesDates()
     {
         const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        if (selection_.etat == EtatPrets::Liste || selection_.etat == EtatPrets::Situation ||
+            selection_.etat == EtatPrets::Decisions)
+            du_ = 0;
+        else if (du_ == 0)
+            du_ = mois.debut;
         if (selection_.etat == EtatPrets::Echeances ||
             (selection_.etat == EtatPrets::Endettement && isBefore(mois.fin, du_)))
             du_ = mois.debut;

@@ -13,6 +13,7 @@
 #include "toolkit/windows/screen_services.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QDir>
 #include <QGraphicsView>
 #include <QLineEdit>
@@ -315,13 +316,14 @@ TEST_F(Fields, ZoomAndExtendedStatesReachTheUser)
 TEST_F(Fields, ChoicesAreValidatedAtOnceAndMappedByLetter)
 {
     Byte combo = 0, radio = 0;
-    BitSet<2> bits{{0x01, 0x80}};
-    bind({combo, radio, bits});
+    BitSet<2> bits{{0x01, 0x80}}, set;
+    bind({combo, radio, bits, set});
     context->onValidate(1, [](FieldCall& call) { return yesIf(call.value.integer() != 1); });
     Scenario user;
     open(user, "<Champ Label='Combo' TypeChamp='choix' CodeMulti='9901' NoFonction='1' n='1'/>"
                "<Champ Label='Radio' TypeChamp='radio' CodeMulti='9901' NoFonction='1' n='2'/>"
-               "<Champ TypeChamp='membre' CodeMulti='9901' Valeur='3' n='3'/>");
+               "<Champ TypeChamp='membre' CodeMulti='9901' Valeur='3' n='3'/>"
+               "<Champ Label='Set' TypeChamp='ensemble' CodeMulti='9901' n='4'/>");
 
     user.choose("Combo", "Année");
     EXPECT_EQ(combo, 3);
@@ -348,6 +350,8 @@ TEST_F(Fields, ChoicesAreValidatedAtOnceAndMappedByLetter)
     user.press(Qt::Key_Tab);
     user.press(Qt::Key_Space);
     EXPECT_EQ(bits, (BitSet<2>{{0x09, 0x80}}));
+    user.click(*user.field("Set").findChildren<QCheckBox*>().last());
+    EXPECT_EQ(set, (BitSet<2>{{0x08, 0}})) << "a choice has the same bit in both";
 }
 
 TEST_F(Fields, ButtonsSendTheirNumberToTheScreenOrToTheField)

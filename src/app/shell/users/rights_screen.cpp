@@ -294,20 +294,19 @@ bool editeNiveaux(const QString& title, std::uint16_t& rights)
 {
     constexpr int groupe = 203;
     QString shownTitle = title;
-    // A set counts its members from 1, and the levels go from 0.
-    int edited = rights << 1;
+    int edited = rights;
     const auto contexte = std::make_shared<ContexteEcran>();
     contexte->bind(groupe, 3, edited);
     contexte->bind(groupe, 4, shownTitle);
     contexte->onRequest(1, [&](ScreenCall& call) {
         if (call.request != TousNiveaux && call.request != AucunNiveau)
             return ScreenAnswer::Close;
-        edited = call.request == TousNiveaux ? allRights << 1 : noRights;
+        edited = call.request == TousNiveaux ? allRights : noRights;
         return ScreenAnswer::Redisplay;
     });
     if (OuvreEcran(EcranNiveaux, contexte) != Valider)
         return false;
-    rights = std::uint16_t(edited >> 1);
+    rights = std::uint16_t(edited);
     return true;
 }
 

@@ -63,7 +63,7 @@ public:
     }
 
 private:
-    ChoixAcomptes chosen() const { return choix_ >> 1; }
+    ChoixAcomptes chosen() const { return choix_; }
 
     // An advance is taken from the net: a gain would pay it a second time.
     void proposeItem()
@@ -136,7 +136,7 @@ private:
     File<F_RUB> rubriques_ = files().add<F_RUB>();
     Int16 rubrique_;
     QString intitule_;
-    Byte choix_ = 0b111110; // bit n is slot n, from 1
+    Byte choix_ = 0b11111; // one bit for each slot
 };
 
 } // namespace
