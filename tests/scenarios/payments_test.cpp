@@ -143,6 +143,19 @@ TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)
     user.click("Créer le fichier");
     EXPECT_EQ(announced(*user.file), "1 250.00");
     EXPECT_THAT(QString(contentOf(*user.file)), Says("FR7699901010000000001234579"));
+    close();
+
+    // It may be paid again, but not unawares.
+    user.command("Acomptes");
+    user.selectRow("0013");
+    user.press(Qt::Key_Plus);
+    user.command("Noter comme versé");
+    user.click("Oui");
+    close();
+    user.command("Virements des acomptes");
+    user.click("Imprimer");
+    user.click("Créer le fichier");
+    EXPECT_THAT(user.boxText(), AllOf(Says("déjà noté comme versé"), Says("0013 MARCHAND")));
 }
 
 TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
@@ -160,6 +173,28 @@ TEST_F(Payments, WhatBanksNeedIsCheckedBeforeAnyFile)
     user.click("Imprimer");
     EXPECT_THAT(user.boxText(), Says("Aucun fichier n'a été créé"));
     EXPECT_EQ(QDir(productPath("TRANSFERT")).entryList({"*-Vir*"}).size(), 0);
+}
+
+// The bank would refuse the whole file.
+TEST_F(Payments, WhoHasNoAccountIsLeftOutOfTheFileAndNamed)
+{
+    const auto fiches = openFile<F_RENSSAL>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    fiches->FP_Banque_.Sal_[0] = {};
+    fiches->FP_Banque._CFONB_[0] = {};
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    const QString angers = productPath("ANGERS.xml");
+    user.command("Virements");
+    user.files = {angers, productPath("NANTES.xml")};
+    user.click("Imprimer");
+    user.fill("Date d'exécution", "");
+    EXPECT_THAT(user.boxText(), Says("Indiquez la date"));
+    user.press(Qt::Key_Return);
+    user.fill("Date d'exécution", "27/02/2026");
+    user.click("Créer le fichier");
+    EXPECT_THAT(user.boxText(), AllOf(Says("ne sont pas payés"), Says("0001 AUBRY")));
+    EXPECT_EQ(announced(angers), "11 24569.18");
+    EXPECT_TRUE(contentOf(angers).contains("<Dt>2026-02-27</Dt>"));
 }
 
 // Money must not be missing without a word.

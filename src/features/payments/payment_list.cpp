@@ -7,6 +7,7 @@
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/periods/advances.h"
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
 
@@ -45,6 +46,11 @@ CompteBancaire compteDuSalarie(FileOwner& owner, const F_RENSSAL& fiche, int ban
 double rounded(double montant)
 {
     return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, montant);
+}
+
+QString designation(const F_SAL& salarie)
+{
+    return QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text());
 }
 
 } // namespace
@@ -131,16 +137,13 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
                 montants[rank] += paid->second;
         }
     };
-    const auto named = [&salarie] {
-        return QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text());
-    };
     const int state =
         options_.bulletinEnCours ? int(salarie.SA_Etat_Paie) : int(EtatPaie::HorsPaie);
     if (state == EtatPaie::ACloturer)
         take(currentMode, netOfOpenPayslip(salarie));
     else if ((state == EtatPaie::ACalculer || state == EtatPaie::Calcule) &&
              !salarie.SA_MiseEnSommeil && options_.modes.contains(currentMode))
-        nonEdites << named();
+        nonEdites << designation(salarie);
     if (options_.historique) {
         const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
         for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed))
@@ -152,7 +155,7 @@ void ListeDesPaiements::payNet(const F_SAL& salarie)
         if (rounded(montants[0]) > 0)
             pay(salarie, mode, montants);
         else
-            sansNet << named();
+            sansNet << designation(salarie);
     }
 }
 
@@ -197,8 +200,11 @@ void ListeDesPaiements::payAdvance(const F_SAL& salarie)
         montant = CALCCST_CalculConstanteParCode(contexte, nullptr,
                                                  details.ElementAVerser.code().text(), 0);
     }
-    if (rounded(montant) != 0)
-        add(salarie, details.ModeDePaiement, details.BanqueSalarie ? 1 : 0, montant);
+    if (rounded(montant) == 0)
+        return;
+    add(salarie, details.ModeDePaiement, details.BanqueSalarie ? 1 : 0, montant);
+    if (estOuvert(details.EtatAcompte))
+        dejaVerses << designation(salarie);
 }
 
 // ---

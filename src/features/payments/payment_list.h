@@ -73,6 +73,8 @@ public:
     // Who is left out: his payslips come to nothing or less, or that of the month is not printed.
     QStringList sansNet;
     QStringList nonEdites;
+    // Who is paid an advance that is already noted as paid.
+    QStringList dejaVerses;
 
 private:
     using Montants = std::array<double, 3>; // all, to the first bank, to the second

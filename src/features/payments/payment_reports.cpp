@@ -14,6 +14,7 @@
 #include "core/session/choosers.h"
 #include "features/payments/accounting/pay_journal.h"
 #include "features/payments/paying_account.h"
+#include "toolkit/common/field_rules.h"
 
 #include <QDir>
 
@@ -21,14 +22,16 @@ namespace ravo {
 namespace {
 
 enum Commande { ChoisirCompte = 233, ModifierCompte = 236 };
-enum Champ { Historique = 801, CompteDesPaiements = 810, Acomptes, Salaires };
+enum Champ { Historique = 801, CompteDesPaiements = 810, Acomptes, Salaires, DateDuPaiement };
 enum Bloc { Groupe = 1, Ligne, TotalGroupe, Total };
 enum Message {
     SansHistorique = 5620,
     SansNetAPayer,
     SansTresorerie,
     BulletinNonEdite,
-    SansCollectif
+    SansCollectif,
+    SansDate,
+    DejaVerse
 };
 constexpr int ecrituresEcrites = 389;
 constexpr int tableDesModes = 65;
@@ -75,6 +78,12 @@ void TObjetPaiements::EnregistreGestionnaires()
     visibleIf(Salaires, [this] { return !estAcompte(); });
     enabledIf(CompteDesPaiements, [this] { return compteUnique; });
     onValidate(Historique, [](FieldCall&) { return Answer::YesRedisplay; });
+    onValidate(DateDuPaiement, [](FieldCall& call) {
+        if (typedDate(call) != 0)
+            return Answer::Yes;
+        MAIN_AfficheMessage(Boite::Information, SansDate);
+        return Answer::No;
+    });
 
     bindRecord(paiement_.salarie, "paye");
     bind("montant", paiement_.montant);
@@ -148,6 +157,7 @@ void TObjetPaiements::TesteSelection(ScreenAnswer&)
         return;
     nomme(SansNetAPayer, liste_->sansNet);
     nomme(BulletinNonEdite, liste_->nonEdites);
+    nomme(DejaVerse, liste_->dejaVerses);
     liste_.reset();
 }
 

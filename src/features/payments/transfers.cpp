@@ -28,7 +28,7 @@ enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
 enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic, Envoi = 850 };
 enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
-enum MessageDeFin { RibFaux = 5630, IbanFaux, NomDejaPris, ComptesSansFichier, PasEnEuros };
+enum MessageDeFin { SansCompte = 5630, SansBic, NomDejaPris, ComptesSansFichier, PasEnEuros };
 constexpr int ecranParametres = 391;
 constexpr int tableDesMois = 4;
 
@@ -187,7 +187,7 @@ bool TObjetVir::composePaiements()
                   [](const Paiement& paiement) { return paiement.montant <= 0; });
     if (sortie == Liste || liste_->paiements.empty())
         return liste_->paiements.empty() || TObjetEP::composePaiements();
-    return preparesFiles() && composeFichier();
+    return preparesFiles() && (fichiers_.empty() || composeFichier());
 }
 
 // Every paying account must be complete before the first file is written.
@@ -199,14 +199,21 @@ bool TObjetVir::preparesFiles()
         return false;
     }
     for (const Paiement& paiement : liste_->paiements) {
+        const CompteBancaire& compte = paiement.compte;
+        const QString name =
+            paiement.salarie.SA_Matricule.text() + ' ' + paiement.salarie.SA_Nom.text();
+        if (format == Sepa ? !compte.ibanValide() : !compte.ribValide()) {
+            sansCompte_ << name;
+            continue;
+        }
+        if (format == Sepa && !compte.bicValide())
+            sansBic_ << name;
         if (fichiers_.empty() || fichiers_.back().front().emetteur != paiement.emetteur)
             fichiers_.emplace_back();
         fichiers_.back().push_back(paiement);
-        const CompteBancaire& compte = paiement.compte;
-        if (format == Sepa ? !compte.ibanValide() || !compte.bicValide() : !compte.ribValide())
-            coordonneesFausses_ << paiement.salarie.SA_Matricule.text() + ' ' +
-                                       paiement.salarie.SA_Nom.text();
     }
+    if (fichiers_.empty())
+        return true;
     for (const std::vector<Paiement>& fichier : fichiers_) {
         const CompteEmetteur& emetteur = fichier.front().emetteur;
         montreEmetteur(emetteur);
@@ -430,8 +437,10 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
         ++courant_;
         return;
     }
+    if (ecritFichier() && (fichiers_.empty() || !ecrits_.empty()))
+        nomme(SansCompte, sansCompte_);
     if (ecritFichier() && !ecrits_.empty()) {
-        nomme(format == Sepa ? IbanFaux : RibFaux, coordonneesFausses_);
+        nomme(SansBic, sansBic_);
         if (!written)
             MAIN_AfficheMessage(Boite::Information, ComptesSansFichier,
                                 QString::number(fichiers_.size() - courant_));
@@ -440,7 +449,8 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
     }
     fichiers_.clear();
     ecrits_.clear();
-    coordonneesFausses_.clear();
+    sansCompte_.clear();
+    sansBic_.clear();
     courant_ = 0;
     if (controle_)
         liste_.reset(); // who is not paid does not matter to it

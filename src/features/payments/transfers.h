@@ -64,7 +64,8 @@ private:
     bool enSuite_ = false; // the run goes on with the next file
     bool envoie_ = false;  // to the banks, once they are all written
     std::vector<FichierEcrit> ecrits_;
-    QStringList coordonneesFausses_;
+    QStringList sansCompte_; // not paid: the bank would refuse the whole file
+    QStringList sansBic_;
 
     // What masks read.
     std::map<int, QString> champs_; // of group 242
