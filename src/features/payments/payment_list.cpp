@@ -48,12 +48,12 @@ double rounded(double montant)
     return ArrondiDecimales(parametresPaie().PP_NbDecimales_Montant, montant);
 }
 
+} // namespace
+
 QString designation(const F_SAL& salarie)
 {
     return QString("%1 %2").arg(salarie.SA_Matricule.text().trimmed(), salarie.SA_Nom.text());
 }
-
-} // namespace
 
 bool CompteBancaire::ibanValide() const
 {

@@ -91,6 +91,9 @@ private:
     LecteurDePaie paie_;
 };
 
+// As messages name him.
+QString designation(const F_SAL& salarie);
+
 // Reads an establishment's account; nothing when there is none.
 std::optional<F_RIB> litCompteEmetteur(FileOwner& owner, const CompteEmetteur& emetteur);
 CompteBancaire compteDe(FileOwner& owner, const F_RIB& compte);

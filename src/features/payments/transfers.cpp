@@ -200,14 +200,12 @@ bool TObjetVir::preparesFiles()
     }
     for (const Paiement& paiement : liste_->paiements) {
         const CompteBancaire& compte = paiement.compte;
-        const QString name =
-            paiement.salarie.SA_Matricule.text() + ' ' + paiement.salarie.SA_Nom.text();
         if (format == Sepa ? !compte.ibanValide() : !compte.ribValide()) {
-            sansCompte_ << name;
+            sansCompte_ << designation(paiement.salarie);
             continue;
         }
         if (format == Sepa && !compte.bicValide())
-            sansBic_ << name;
+            sansBic_ << designation(paiement.salarie);
         if (fichiers_.empty() || fichiers_.back().front().emetteur != paiement.emetteur)
             fichiers_.emplace_back();
         fichiers_.back().push_back(paiement);
@@ -224,7 +222,7 @@ bool TObjetVir::preparesFiles()
         if (!complete) {
             MAIN_AfficheMessage(
                 Boite::Information, compteUnique ? CompteUniqueIncomplet : CompteIncomplet,
-                QString("%1 / %2").arg(emetteur.etablissement).arg(emetteur.numero));
+                QString("%1 / %2").arg(emetteur.etablissement.trimmed()).arg(emetteur.numero));
             return false;
         }
     }

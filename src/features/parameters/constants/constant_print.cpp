@@ -26,12 +26,6 @@ constexpr int masqueExport = 1;
 constexpr int commandeTousLesTypes = 50;
 constexpr int commandeAucunType = 51;
 
-// A set holds the codes of its table, which count from 1.
-constexpr int memberOf(int type)
-{
-    return type + 1;
-}
-
 // From the first text to the last, which the screen keeps in order. An empty last one is no limit.
 struct Intervalle {
     QString de;
@@ -111,7 +105,7 @@ private:
     ScreenAnswer tickKinds(bool ticked)
     {
         for (int type = ConstanteCalcul; type <= ConstanteCumulUtilisateur; ++type)
-            types_.set(memberOf(type), ticked);
+            types_.set(type, ticked);
         return ScreenAnswer::Redisplay;
     }
 
@@ -126,7 +120,7 @@ private:
     {
         if (!estListee(c) || !inRange(c.CT_Code.text()) || !memo_.contains(c.CT_CodeMemo) ||
             !miseAJour_.contains(c.CT_CodeDeMiseAJour) ||
-            !types_.test(memberOf(BSEL_D_TypeConstanteEffectif(c))))
+            !types_.test(BSEL_D_TypeConstanteEffectif(c)))
             return false;
         if (mode_ == Nouvelles)
             return c.ZR_CT_FlagInfosGenerales & MarqueConstante::Nouvelle;
