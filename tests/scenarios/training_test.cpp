@@ -372,6 +372,9 @@ TEST_F(Training, EverySessionPrintHasEachSessionOnce)
         const QString text = pdf.text();
         for (const char* session : {"BIL2602", "CNC2601", "SEC2601"})
             EXPECT_EQ(text.count(session), 1) << session << text.toStdString();
+        if (QString(model).startsWith("Une page")) {
+            EXPECT_GE(pdf.pages().size(), 3) << text.toStdString();
+        }
         leave();
     }
     user.command("Sessions");

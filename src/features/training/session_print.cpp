@@ -1,5 +1,5 @@
-// The print of the sessions, and the yearly declaration of the training expenses over those that it
-// selects. What is printed is read first, then shown line by line.
+// The print of the sessions. What is printed is read first, then shown line by line. The yearly
+// declaration of the training expenses is computed over the same selection.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
@@ -36,141 +36,37 @@ namespace {
 using namespace TypeTableGRH;
 
 enum Ecran { EditionSessions = 803, Declaration = 1275 };
-constexpr int tableDesMasques = 58;
-enum Masque { DesSessions, AvecParticipants, DesCouts, De2483, Exporte = 13 };
-enum Message { FermerSansEnregistrer = 7204, DeclarationIncomplete = 449, EnregistrerDAbord = 73 };
+enum Masque { DesSessions, AvecParticipants, DesCouts, Exporte = 13 };
+enum Champ {
+    ChampSessions = 1,
+    ChampPresentation = 6,
+    ChampExport,
+    ChampStages = 11,
+    ChampOrganismes = 13,
+    ChampExercice = 16,
+    ChampDates,
+    ChampModePeriode,
+    PremiereEtape = 21,
+    ChampInternes = 53,
+    ChampExternes,
+    ChampForme = 61,
+    ChampDetail,
+    ChampComplement,
+    ChampSections = 100
+};
 enum Commandes {
+    ToutesLesSections = 50,
+    AucuneSection,
     ExclureCadres = 231,
     ExclureFinancements,
     Consulter2483 = 237,
-    Calculer2483 = 239,
-    Enregistrer2483
+    Calculer2483 = 239
 };
 
 bool refuse(int message)
 {
     MAIN_AfficheMessage(Boite::Information, message);
     return false;
-}
-
-// --- The declaration
-
-class EcranDeclaration : public ContexteImpression {
-public:
-    explicit EcranDeclaration(TForm2483 forme, bool enregistree)
-        : forme_(std::move(forme)), enregistree_(enregistree)
-    {
-        bindRecord(forme_.fiche);
-        declareValeurs();
-        for (const auto& [champ, conventions] : {std::pair(50, false), {51, true}})
-            onValidate(champ, [conventions = conventions, this](FieldCall& call) {
-                if (!call.changed())
-                    return Answer::Yes;
-                if (!call.field.donnee.setNumber(call.value.number()))
-                    return Answer::No;
-                forme_.CalculeTotaux();
-                forme_.CalculeMontants(conventions);
-                enregistree_ = false;
-                return Answer::YesRedisplay;
-            });
-        onValidate(52, [this](FieldCall& call) {
-            enregistree_ &= !call.changed();
-            return Answer::Yes;
-        });
-        FIN_STD_DeclareCommande(Enregistrer2483, [this] {
-            return complete() && enregistre() ? ScreenAnswer::Redisplay : ScreenAnswer::Stay;
-        });
-        FIN_STD_FixeMessageConfirmation(FermerSansEnregistrer);
-        FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
-            return enregistree_ ? Check::GoOn : Check::Confirm;
-        });
-        InitEdition({.groupe = tableDesMasques, .numeroMasque = De2483});
-        onLevel(
-            0,
-            [this](DemandeFiche demande) -> int {
-                if (demande == DemandeFiche::Premiere)
-                    page_ = 1;
-                else if (demande == DemandeFiche::Suivante && page_++ == 1)
-                    return ReponseFiche::SurNouvellePage;
-                return page_ > 2 ? ReponseFiche::Fin : ReponseFiche::Prete;
-            },
-            [this] { return Blocs{std::min(page_, 2)}; });
-        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
-            if (!complete())
-                return call.stay();
-            if (!enregistree_ &&
-                MAIN_AfficheMessage(Boite::Question, EnregistrerDAbord) == Reponse::Oui &&
-                !enregistre())
-                return call.stay();
-            return Check::GoOn;
-        });
-    }
-
-private:
-    void declareValeurs()
-    {
-        auto& d = forme_.derivees;
-        const std::pair<const char*, ValueRef> valeurs[] = {
-            {"hommes", d.hommes},
-            {"femmes", d.femmes},
-            {"hommesFormes", d.hommesFormes},
-            {"femmesFormees", d.femmesFormees},
-            {"heures", d.heures},
-            {"salariesDIF", d.salariesDIF},
-            {"heuresDIF", d.heuresDIF},
-            {"heuresOuvertesDIF", d.heuresOuvertesDIF},
-            {"cifDu", d.cifDu},
-            {"soldeCIF", d.soldeCIF},
-            {"profDu", d.profDu},
-            {"soldeProf", d.soldeProf},
-            {"participationDue", d.participationDue},
-            {"versementsOrganismes", d.versementsOrganismes},
-            {"depenses", d.depenses},
-            {"excedent", d.excedent},
-            {"insuffisance", d.insuffisance},
-            {"report2", d.report2},
-            {"report3", d.report3},
-            {"reports", d.reports},
-            {"insuffisanceApresReport", d.insuffisanceApresReport},
-            {"cddDu", d.cddDu},
-            {"soldeCDD", d.soldeCDD},
-            {"majoration", d.majoration},
-            {"sousTotalTresor", d.sousTotalTresor},
-            {"totalTresor", d.totalTresor}};
-        for (const auto& [nom, valeur] : valeurs)
-            bind(nom, valeur);
-        const QString annee = QString::number(forme_.fiche.CER_Annee);
-        const QString titres[] = {LibelleCodeC(871) + annee,
-                                  LibelleCodeC(872) + annee,
-                                  LibelleCodeC(873) + annee,
-                                  LibelleCodeC(874) + LibelleCodeC(875) + annee,
-                                  LibelleCodeC(876) + LibelleCodeC(877) + annee,
-                                  LibelleCodeC(878) + LibelleCodeC(879) + annee};
-        for (std::size_t i = 0; i < titres_.size(); ++i)
-            bind("titre" + QString::number(i + 1), titres_[i] = titres[i].simplified());
-    }
-
-    bool complete() const
-    {
-        return forme_.EstComplete() ||
-               MAIN_AfficheMessage(Boite::Question, DeclarationIncomplete) == Reponse::Oui;
-    }
-
-    bool enregistre()
-    {
-        enregistree_ = forme_.Enregistre();
-        return enregistree_ || refuse(MessageStandard::EcritureRefusee);
-    }
-
-    TForm2483 forme_;
-    bool enregistree_;
-    std::array<QString, 6> titres_;
-    int page_ = 1;
-};
-
-void ouvreDeclaration(const TForm2483& forme, bool enregistree)
-{
-    OuvreEcran(Declaration, std::make_shared<EcranDeclaration>(forme, enregistree));
 }
 
 // --- The print
@@ -183,7 +79,7 @@ public:
         declareEtapes(statut);
         declareOptions();
         declareLignes();
-        InitEdition({.groupe = tableDesMasques});
+        InitEdition({.groupe = tableDesMasquesDeFormation});
         onLevel(0, lecture(), [this] { return Blocs{ligne_.bloc}; });
         FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
             return prepare() ? Check::GoOn : call.stay();
@@ -239,15 +135,16 @@ private:
             bind("etape" + rang, choisies_[i]);
             bind("libelleEtape" + rang, libelles_[i]);
             // One of them at least stays ticked.
-            onField(21 + i, {.display =
-                                 [=, this](FieldCall&) {
-                                     return etapes_[i].isEmpty() ? Answer::Hidden : Answer::Yes;
-                                 },
-                             .validate =
-                                 [=, this](FieldCall& call) {
-                                     return yesIf(call.value.integer() != 0 ||
-                                                  std::ranges::count(choisies_, true) > 1);
-                                 }});
+            onField(PremiereEtape + i,
+                    {.display =
+                         [=, this](FieldCall&) {
+                             return etapes_[i].isEmpty() ? Answer::Hidden : Answer::Yes;
+                         },
+                     .validate =
+                         [=, this](FieldCall& call) {
+                             return yesIf(call.value.integer() != 0 ||
+                                          std::ranges::count(choisies_, true) > 1);
+                         }});
         }
     }
 
@@ -268,7 +165,7 @@ private:
         bind("internes", selection_.internes);
         bind("externes", selection_.externes);
         bind("export", export_);
-        onValidate(6, [this](FieldCall& call) {
+        onValidate(ChampPresentation, [this](FieldCall& call) {
             if (call.changed())
                 parPage_ = participants_ = call.value.integer() == AvecParticipants;
             return Answer::YesRedisplay;
@@ -280,12 +177,12 @@ private:
                                 },
                             .validate = [](FieldCall&) { return Answer::YesRedisplay; }});
         };
-        option(61, &EditionDesSessions::choisitSaForme);
-        option(62, &EditionDesSessions::montreInscrits);
-        option(63, &EditionDesSessions::choisitSaForme);
-        option(100, &EditionDesSessions::exporte);
-        onValidate(7, [](FieldCall&) { return Answer::YesRedisplay; });
-        onValidate(18, [this](FieldCall& call) {
+        option(ChampForme, &EditionDesSessions::choisitSaForme);
+        option(ChampDetail, &EditionDesSessions::montreInscrits);
+        option(ChampComplement, &EditionDesSessions::choisitSaForme);
+        option(ChampSections, &EditionDesSessions::exporte);
+        onValidate(ChampExport, [](FieldCall&) { return Answer::YesRedisplay; });
+        onValidate(ChampModePeriode, [this](FieldCall& call) {
             const auto periode = ModePeriode(call.value.integer());
             if (periode < ModePeriode::Dates) {
                 const Periode courante = *EDIPER_BornesPeriodeEdition(periode, true);
@@ -294,8 +191,8 @@ private:
             }
             return Answer::YesRedisplay;
         });
-        visibleIf(16, [this] { return !parDates(); });
-        onField(17, [this](FieldCall&) {
+        visibleIf(ChampExercice, [this] { return !parDates(); });
+        onField(ChampDates, [this](FieldCall&) {
             return !parDates()                      ? Answer::Hidden
                    : periode_ == ModePeriode::Dates ? Answer::Yes
                                                     : Answer::Disabled;
@@ -306,12 +203,12 @@ private:
                 return Answer::YesRedisplay;
             });
         };
-        autre(53, selection_.internes);
-        autre(54, selection_.externes);
+        autre(ChampInternes, selection_.internes);
+        autre(ChampExternes, selection_.externes);
         using enum NatureCode;
-        declareIntervalle(1, "sessions", selection_.sessions, SessionFormation);
-        declareIntervalle(11, "stages", selection_.stages, Stage);
-        declareIntervalle(13, "organismes", selection_.organismes, OrganismeFormation);
+        declareIntervalle(ChampSessions, "sessions", selection_.sessions, SessionFormation);
+        declareIntervalle(ChampStages, "stages", selection_.stages, Stage);
+        declareIntervalle(ChampOrganismes, "organismes", selection_.organismes, OrganismeFormation);
     }
 
     void declareIntervalle(int champ, const QString& nom, IntervalleCodes& intervalle,
@@ -367,7 +264,8 @@ private:
                 TABGRH_L_MarqueCodes(type, *marques);
                 return ScreenAnswer::Stay;
             });
-        for (const auto& [commande, sections] : {std::pair(50, toutesSections), {51, Byte(0)}})
+        for (const auto& [commande, sections] :
+             {std::pair(ToutesLesSections, toutesSections), {AucuneSection, Byte(0)}})
             FIN_STD_DeclareCommande(commande, [sections = sections, this] {
                 sections_ = sections;
                 return ScreenAnswer::Redisplay;
@@ -377,7 +275,7 @@ private:
                 return ScreenAnswer::Stay;
             TForm2483 forme;
             if (forme.Consulte())
-                ouvreDeclaration(forme, true);
+                ouvreDeclaration2483(forme, true);
             else
                 refuse(MessageStandard::RienAImprimer);
             return ScreenAnswer::Stay;
@@ -402,7 +300,7 @@ private:
                 [&] { return progression_.avance(++faits, total); });
         });
         if (calculee)
-            ouvreDeclaration(forme, false);
+            ouvreDeclaration2483(forme, false);
     }
 
     bool exporte() const { return export_; }
@@ -700,7 +598,7 @@ void registerTrainingPrints()
         if (forme.Calcule(
                 anneeDeFormation(ExerciceFormationCourant()),
                 [](const F_FORMATION&) { return true; }, [] { return true; }))
-            ouvreDeclaration(forme, true);
+            ouvreDeclaration2483(forme, true);
     });
 }
 

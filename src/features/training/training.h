@@ -8,6 +8,7 @@ namespace ravo {
 
 struct F_FORMATION;
 struct F_PARTICIPANT;
+class TForm2483;
 
 // The main commands, whose rights are a hundred times their numbers.
 namespace CommandeFormation {
@@ -41,6 +42,8 @@ void STAGE_E_ImprimeCatalogue();
 int SESS_L_ChoisitSession(const QString& stage, int numero);
 
 void ListeSessionsFormation();
+constexpr int tableDesMasquesDeFormation = 58;
+void ouvreDeclaration2483(const TForm2483& forme, bool enregistree);
 void ImprimeSessionsFormation(const QString& statut = {});
 // FORM_, PARTIC_, SOUHAI_: a session, its participants, and a wish. Modal.
 void PARTIC_L_ListeParticipants(const F_FORMATION& session);

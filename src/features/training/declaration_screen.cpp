@@ -1,0 +1,141 @@
+// The yearly declaration of the training expenses: corrected on the screen, stored and printed.
+#include "core/payroll/training/declaration_2483.h"
+#include "core/runtime/code_tables.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/standard_messages.h"
+#include "core/runtime/texts.h"
+#include "features/training/training.h"
+#include "toolkit/launcher/print_context.h"
+#include "toolkit/windows/open_screen.h"
+
+namespace ravo {
+namespace {
+
+constexpr int ecranDeclaration = 1275;
+constexpr int masqueDeclaration = 3;
+constexpr int Enregistrer2483 = 240;
+enum Message { FermerSansEnregistrer = 7204, DeclarationIncomplete = 449, EnregistrerDAbord = 73 };
+
+class EcranDeclaration : public ContexteImpression {
+public:
+    explicit EcranDeclaration(TForm2483 forme, bool enregistree)
+        : forme_(std::move(forme)), enregistree_(enregistree)
+    {
+        bindRecord(forme_.fiche);
+        declareValeurs();
+        for (const auto& [champ, conventions] : {std::pair(50, false), {51, true}})
+            onValidate(champ, [conventions = conventions, this](FieldCall& call) {
+                if (!call.changed())
+                    return Answer::Yes;
+                if (!call.field.donnee.setNumber(call.value.number()))
+                    return Answer::No;
+                forme_.CalculeTotaux();
+                forme_.CalculeMontants(conventions);
+                enregistree_ = false;
+                return Answer::YesRedisplay;
+            });
+        onValidate(52, [this](FieldCall& call) {
+            enregistree_ &= !call.changed();
+            return Answer::Yes;
+        });
+        FIN_STD_DeclareCommande(Enregistrer2483, [this] {
+            return complete() && enregistre() ? ScreenAnswer::Redisplay : ScreenAnswer::Stay;
+        });
+        FIN_STD_FixeMessageConfirmation(FermerSansEnregistrer);
+        FIN_STD_DeclareTestCommande(Commande::Fermer, [this](CommandCall&) {
+            return enregistree_ ? Check::GoOn : Check::Confirm;
+        });
+        InitEdition({.groupe = tableDesMasquesDeFormation, .numeroMasque = masqueDeclaration});
+        onLevel(
+            0,
+            [this](DemandeFiche demande) -> int {
+                if (demande == DemandeFiche::Premiere)
+                    page_ = 1;
+                else if (demande == DemandeFiche::Suivante && page_++ == 1)
+                    return ReponseFiche::SurNouvellePage;
+                return page_ > 2 ? ReponseFiche::Fin : ReponseFiche::Prete;
+            },
+            [this] { return Blocs{std::min(page_, 2)}; });
+        FIN_STD_DeclareTestCommande(Commande::Valider, [this](CommandCall& call) {
+            if (!complete())
+                return call.stay();
+            if (!enregistree_ &&
+                MAIN_AfficheMessage(Boite::Question, EnregistrerDAbord) == Reponse::Oui &&
+                !enregistre())
+                return call.stay();
+            return Check::GoOn;
+        });
+    }
+
+private:
+    void declareValeurs()
+    {
+        auto& d = forme_.derivees;
+        const std::pair<const char*, ValueRef> valeurs[] = {
+            {"hommes", d.hommes},
+            {"femmes", d.femmes},
+            {"hommesFormes", d.hommesFormes},
+            {"femmesFormees", d.femmesFormees},
+            {"heures", d.heures},
+            {"salariesDIF", d.salariesDIF},
+            {"heuresDIF", d.heuresDIF},
+            {"heuresOuvertesDIF", d.heuresOuvertesDIF},
+            {"cifDu", d.cifDu},
+            {"soldeCIF", d.soldeCIF},
+            {"profDu", d.profDu},
+            {"soldeProf", d.soldeProf},
+            {"participationDue", d.participationDue},
+            {"versementsOrganismes", d.versementsOrganismes},
+            {"depenses", d.depenses},
+            {"excedent", d.excedent},
+            {"insuffisance", d.insuffisance},
+            {"report2", d.report2},
+            {"report3", d.report3},
+            {"reports", d.reports},
+            {"insuffisanceApresReport", d.insuffisanceApresReport},
+            {"cddDu", d.cddDu},
+            {"soldeCDD", d.soldeCDD},
+            {"majoration", d.majoration},
+            {"sousTotalTresor", d.sousTotalTresor},
+            {"totalTresor", d.totalTresor}};
+        for (const auto& [nom, valeur] : valeurs)
+            bind(nom, valeur);
+        const QString annee = QString::number(forme_.fiche.CER_Annee);
+        const QString titres[] = {LibelleCodeC(871) + annee,
+                                  LibelleCodeC(872) + annee,
+                                  LibelleCodeC(873) + annee,
+                                  LibelleCodeC(874) + LibelleCodeC(875) + annee,
+                                  LibelleCodeC(876) + LibelleCodeC(877) + annee,
+                                  LibelleCodeC(878) + LibelleCodeC(879) + annee};
+        for (std::size_t i = 0; i < titres_.size(); ++i)
+            bind("titre" + QString::number(i + 1), titres_[i] = titres[i].simplified());
+    }
+
+    bool complete() const
+    {
+        return forme_.EstComplete() ||
+               MAIN_AfficheMessage(Boite::Question, DeclarationIncomplete) == Reponse::Oui;
+    }
+
+    bool enregistre()
+    {
+        enregistree_ = forme_.Enregistre();
+        if (!enregistree_)
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
+        return enregistree_;
+    }
+
+    TForm2483 forme_;
+    bool enregistree_;
+    std::array<QString, 6> titres_;
+    int page_ = 1;
+};
+
+} // namespace
+
+void ouvreDeclaration2483(const TForm2483& forme, bool enregistree)
+{
+    OuvreEcran(ecranDeclaration, std::make_shared<EcranDeclaration>(forme, enregistree));
+}
+
+} // namespace ravo
