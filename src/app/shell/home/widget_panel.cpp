@@ -134,7 +134,9 @@ void TObjWidgetApplication::closeEvent(QCloseEvent*)
 void TObjWidgetApplication::FixeConnexion()
 {
     const QString company = SocieteCourante ? GSOC_CheminBase() : QString();
-    if (isHidden() || std::exchange(societe_, company) == company)
+    // A company that has gone to a server keeps its path.
+    const QString base = company.isEmpty() ? company : company + '\n' + GSOC_CatalogueBase();
+    if (isHidden() || std::exchange(societe_, base) == base)
         return;
     widgets_.connecte(company.isEmpty() ? std::nullopt : serverOfCompany(company));
     for (int shown = 0; shown < widgets_.nombre(); ++shown)
