@@ -42,14 +42,14 @@ protected:
         LIRE_SAL(owner.files(), salarie->SA_No_Salarie, LireSal::Tout);
     }
 
-    double paid(int code)
+    double paid(int code, Element element = Element::MontantSalarial)
     {
         const auto rubrique = openFile<F_RUB>();
         PrepareCleRubrique(*rubrique, code);
         if (!found(SCHERCHER(rubrique, 2)))
             return 0;
         const LigneBulletin ligne(Get_PBulletinSalarie(owner.files()), *rubrique);
-        return ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
+        return ligne ? ligne.valeur(element).get() : 0;
     }
 
     double gross()
@@ -326,21 +326,24 @@ TEST_F(WorkingTime, LinesOfAnInputGridSurviveARestartAndBecomeEvents)
     leave();
     user.command("A  Absences du mois");
     for (const int row : {1, 2, 3}) {
-        for (const auto& [column, text] : {std::pair(3, "10/02/2026"), {4, "10/02/2026"}, {5, "7"}})
+        for (const auto& [column, text] :
+             {std::pair(3, "10/02/2026"), {4, "10/02/2026"}, {5, "3,5"}})
             fillCell(user, row, column, text);
     }
     leave();
 
     user.command("A  Absences du mois");
-    EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|10/02/2026|10/02/2026|7"));
+    EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|10/02/2026|10/02/2026|3,5"));
+    fillCell(user, 4, 5, "7"); // no date
     user.command("Créer les événements");
-    EXPECT_THAT(user.boxText(), Says("Événements à créer : 3"));
+    EXPECT_THAT(user.boxText(), AllOf(Says("Événements à créer : 3"), Says("abandonnées")));
+    EXPECT_THAT(user.boxText(), AllOf(Says("DELORME"), Not(Says("AUBRY"))));
     user.click("Oui");
     leave();
     calculateOvertimeAndPayslips();
     for (const char* matricule : {"0002", "0003", "0004"}) {
         select(matricule);
-        EXPECT_GT(paid(400), 0) << matricule;
+        EXPECT_EQ(paid(400, Element::Nombre), 3.5) << matricule;
     }
     user.command("A  Absences du mois");
     EXPECT_THAT(user.rows().value(3), Says("DA SILVA Manuel|||0"));
@@ -402,7 +405,11 @@ TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
     for (int pass = 0; pass < 2; ++pass) {
         startTransfer();
         if (pass == 0)
-            EXPECT_THAT(reportOf("Déverser"), Holds("du 16/02/2026 au 20/02/2026 : 6,00"));
+            EXPECT_THAT(reportOf("Déverser"),
+                        AllOf(Holds("DA SILVA Manuel\n Congés payés (jours ouvrables) "
+                                    "du 16/02/2026 au 20/02/2026 : 6,00"),
+                              Holds("GAUTHIER Inès\n Congés payés (jours ouvrables) "
+                                    "du 23/02/2026 au 25/02/2026 : 3,00")));
         else
             EXPECT_THAT(finish("Déverser"), Says("aucun salarié"));
         leave();
@@ -423,6 +430,49 @@ TEST_F(WorkingTime, LeaveThatWasAskedForIsTakenOnceAndCounted)
             EXPECT_GT(compteur->COM_SoldeN_cloture, 0);
         }
     }
+}
+
+TEST_F(WorkingTime, AnAbsenceWithoutItsHoursIsNotSavedWithoutAWord)
+{
+    user.command("Feuilles de temps et grilles");
+    user.selectRow("ÉTIENNE");
+    user.command("Feuille de temps");
+    user.command("Créer");
+    user.selectRow("0100");
+    user.press(Qt::Key_Return);
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("ne comptera rien"));
+    user.click("Non");
+    user.fill("Nombre", "7");
+    user.click("OK");
+    EXPECT_THAT(user.rows().value(0), Says("7,00"));
+}
+
+TEST_F(WorkingTime, AWeekThatIsSavedDoesNotCountAutomaticEventsOnceMore)
+{
+    user.command("Natures d'événements");
+    user.command("Créer");
+    user.fill("Code", "0900");
+    user.fill("Intitulé", "Panier");
+    user.fill("Nombre par défaut", "5");
+    user.click("Bulletin");
+    user.fill("Rubrique", "310");
+    user.choose("Élément", "Montant salarial");
+    user.click("Calculs");
+    user.click("Générée automatiquement");
+    user.choose("Une fois par", "Semaine");
+    user.command("Enregistrer");
+    leave();
+    openWeek("ÉTIENNE");
+    type(Heures, 0, "8");
+    user.command("Enregistrer");
+    leave();
+    user.command("Générer les événements automatiques");
+    finish("Générer");
+    leave();
+    calculateOvertimeAndPayslips();
+    select("0006");
+    EXPECT_EQ(paid(310), 4 * 5);
 }
 
 // The hours of that week are counted whole, in the month that it ends in.

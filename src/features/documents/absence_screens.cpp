@@ -22,6 +22,11 @@ QString firstMissing(std::initializer_list<std::pair<DayNumber, const char*>> da
     return {};
 }
 
+bool isBackTooEarly(DayNumber lastDay, DayNumber back)
+{
+    return back != 0 && back <= lastDay;
+}
+
 class EcranMaladie : public EcranDuDocument<AttestationMaladie> {
 public:
     explicit EcranMaladie(const F_SAL& salarie) : EcranDuDocument(salarie)
@@ -82,6 +87,8 @@ private:
     QString dateManquante() const override
     {
         const auto& zones = document_.image.FM_;
+        if (isBackTooEarly(zones.AM_DernierJour, zones.AM_JourReprise))
+            return programText(u"DOCREP");
         return firstMissing({{zones.AM_DernierJour, "DOCJOU"},
                              {zones.AM_Debut, "DOCDEB"},
                              {zones.AM_Fin, "DOCFIN"},
@@ -181,6 +188,8 @@ private:
     QString dateManquante() const override
     {
         const auto& zones = document_.image.AAT_;
+        if (isBackTooEarly(zones.AAT_DernierJourTravaille, zones.AAT_DateRepriseTravail))
+            return programText(u"DOCREP");
         return firstMissing({{zones.AAT_DernierJourTravaille, "DOCJOU"},
                              {zones.AAT_DateRepriseTravail, "DOCREP"},
                              {zones.AAT_Debut, "DOCDEB"},

@@ -6,6 +6,7 @@
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/runtime/dates.h"
 #include "core/session/commands.h"
 #include "features/stoppages/stoppages.h"
 #include "toolkit/screens/lists/list_context.h"
@@ -103,6 +104,8 @@ private:
                                                                  evenements_) == 0;
                               },
                           .after = [&] { return supprimeSousVerrou(owner, arret); },
+                          .designation = nom_ + u'\n' + FormateDate(arret.ARR_DateDeDebut) + " - " +
+                                         FormateDate(arret.ARR_DateDeFin),
                           .testFirst = true});
     }
 

@@ -1,6 +1,7 @@
 #include "toolkit/launcher/run_report.h"
 
 #include "core/forms/screen_context.h"
+#include "core/payroll/owner_files.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -36,7 +37,8 @@ ResultatEdition CompteRendu::ouvre(const QString& masque)
 {
     masque_ = masque;
     blocs_ = {};
-    named_ = ending_ = false;
+    named_ = 0;
+    ending_ = false;
     IMPRESS_FixeLectureFiche(0, [this](DemandeFiche demande) {
         if (demande != DemandeFiche::Suivante)
             return ReponseFiche::Prete;
@@ -66,14 +68,15 @@ bool CompteRendu::ligne(const Blocs& blocs, const QString& texte)
 
 bool CompteRendu::detail(const QString& texte)
 {
-    if (!std::exchange(named_, true))
+    const int salarie = ownerFile<F_SAL>(contexte_)->SA_No_Salarie;
+    if (std::exchange(named_, salarie) != salarie)
         ligne({BlocCompteRendu::Salarie});
     return ligne({BlocCompteRendu::Detail}, texte);
 }
 
 bool CompteRendu::resultat(const QString& texte)
 {
-    named_ = false;
+    named_ = 0;
     return ligne({BlocCompteRendu::Resultat}, texte);
 }
 

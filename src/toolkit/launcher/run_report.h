@@ -51,7 +51,7 @@ private:
     QString masque_;
     Blocs blocs_;
     QString texte_;
-    bool named_ = false; // the current employee's name is printed
+    int named_ = 0; // the employee whose name stands above the details
     bool ending_ = false;
 };
 

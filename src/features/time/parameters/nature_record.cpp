@@ -246,6 +246,9 @@ private:
                 MAIN_AfficheMessage(Boite::Information, UtiliseeEnFormation);
                 return Answer::No;
             }
+            // The grid would count once more what the generation counts.
+            if (options.test(GenerationAutomatique) && !has(GenerationAutomatique))
+                options.set(DansLaGrille, false);
             fiche.NE_BaseDeCalcul = options;
             followOptions();
             ValueCopy(fiche.NE_BaseDeCalcul).storeInto(call.value);

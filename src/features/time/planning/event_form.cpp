@@ -25,7 +25,7 @@ namespace {
 
 constexpr int tableMotifs = 0;
 enum Ecran { FicheEvenement = 570, FicheAbsence = 1132, ListeValorisations = 1228 };
-enum Message { SansDate = 347, SansAffectation };
+enum Message { SansDate = 347, SansAffectation, SansNombre };
 enum Groupe { Textes = 210, Affectations, Numeros };
 // clang-format off
 enum Champ { Nombre = 16, Horaire, Date, Affectation, NumeroAffectation = 22, Motif, Commentaire,
@@ -85,11 +85,8 @@ private:
 
     void declareQuantity()
     {
-        // The number of an event that the program worked out is its own affair.
-        const bool given =
-            aUneValeurFixe(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
         champSi(
-            *this, Nombre, [given] { return !given; },
+            *this, Nombre, [this] { return !nombreImpose_; },
             [](FieldCall& call) { return CST_ControleCodeConstante(call); });
         onValidate(Date, [this](FieldCall& call) {
             const bool first = call.field.donnee == ValueRef(e_.EV_PeriodeDebut);
@@ -155,13 +152,19 @@ private:
         const bool assigned = affectationsCompletes(e_);
         if (!dated || !assigned)
             MAIN_AfficheMessage(Boite::Information, dated ? SansAffectation : SansDate);
-        return dated && assigned;
+        const bool uncounted =
+            nouveau_ && !nombreImpose_ && !e_.CT_Nombre.isCode() && e_.CT_Nombre.value() == 0;
+        return dated && assigned &&
+               (!uncounted || MAIN_AfficheMessage(Boite::Question, SansNombre) == Reponse::Oui);
     }
 
     SalarieMontre& montre_;
     F_GHRSAL& e_;
     const F_GHR nature_;
     const F_GHRSAL proposee_ = e_;
+    // The number of an event that the program worked out is its own affair.
+    const bool nombreImpose_ =
+        aUneValeurFixe(e_) || (nature_.NE_NombreDefaut.flags & NombreNonSaisissable);
     const bool nouveau_;
     const bool figee_;
     bool enregistreeEnFermant_ = false;

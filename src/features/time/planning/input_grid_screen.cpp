@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/forms/decimals.h"
 #include "core/payroll/events/event_records.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/time_tables.h"
@@ -103,6 +104,8 @@ public:
             const FormatDeColonne format = formatOf(colonne.numero);
             control->AjouteColonne({.LG = format.longueur,
                                     .TypeChamp = format.type,
+                                    .Decimales = GenreDecimales::Constantes,
+                                    .Signe = format.type == FieldKind::Constant,
                                     .CodeFile = groupeColonnes,
                                     .CodeChamp = colonne.numero,
                                     .NoFonction = format.fonction != 0 ? format.fonction : Lecture},
@@ -408,6 +411,15 @@ private:
             rows_.select(int(lignes_.lignes.size()) - 1);
     }
 
+    // The user typed something in a line that was only proposed.
+    static bool estCommencee(const F_GHRSAL& e)
+    {
+        F_GHRSAL proposee;
+        if (const auto nature = litLaNature(e.NE_CodeNature))
+            donneLaNature(proposee, *nature);
+        return e.EV_PeriodeDebut != 0 || e.CT_Nombre.value() != proposee.CT_Nombre.value();
+    }
+
     void validate()
     {
         const Reservation reservation = ReserveTraitement2024();
@@ -419,8 +431,15 @@ private:
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSGRV"));
             return;
         }
-        const QString count =
-            programText(u"TPSGRQ").arg(complete).arg(lignes_.lignes.size() - complete);
+        QStringList abandonnees;
+        for (const LigneDeGrille& each : lignes_.lignes) {
+            if (!lignes_.complete(each) && estCommencee(each.evenement))
+                abandonnees << (parNature() ? nomDe(each.matricule)
+                                            : intituleNature(each.evenement.NE_CodeNature));
+        }
+        QString count = programText(u"TPSGRQ").arg(complete);
+        if (!abandonnees.isEmpty())
+            count += u'\n' + programText(u"TPSGRI") + u'\n' + listeAbregee(abandonnees);
         if (MAIN_AfficheMessage(Boite::Question, Valider, count) != Reponse::Oui)
             return;
         LignesDeGrille::Bilan bilan;
