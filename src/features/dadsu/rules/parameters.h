@@ -39,7 +39,7 @@ struct LigneRapportDADSU {
     ShortString<20> prenom;
     Day debut;
     Day fin;
-    ShortString<70> motifDebut; // of an absence, its code
+    ShortString<70> motifDebut; // of an absence too
     ShortString<70> motifFin;
 };
 

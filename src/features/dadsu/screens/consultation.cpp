@@ -2,6 +2,7 @@
 // once.
 #include "core/database/company/bases.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/forms/field_input.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -21,7 +22,6 @@
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/open_screen.h"
 
-#include <QDate>
 #include <QLocale>
 
 namespace ravo {
@@ -74,29 +74,34 @@ QString textOf(const ValueRef& value)
     return value.integer() == 0 ? QString() : QString::number(value.integer());
 }
 
+// What the text says to a number or a date; nothing when it is no such value.
+std::optional<double> readNumber(const ValueRef& value, const QString& text)
+{
+    if (text.isEmpty())
+        return 0;
+    const std::optional<double> number = value.type() == ValueRef::Type::Day
+                                             ? std::optional<double>(parseDate(text))
+                                             : parseNumber(text);
+    return number && value.canHold(*number) ? number : std::nullopt;
+}
+
 // Null, or why the text is no such value.
-const char* store(const ValueRef& value, const QString& text)
+const char* refusal(const ValueRef& value, const QString& text)
 {
     if (value.isText())
         return text.size() > value.capacity() ? "Ce texte est trop long." : nullptr;
-    if (text.isEmpty())
+    if (readNumber(value, text))
         return nullptr;
-    if (value.type() == ValueRef::Type::Day)
-        return QDate::fromString(text, "dd/MM/yyyy").isValid() ? nullptr
-                                                               : "Une date s'écrit 31/12/2026.";
-    bool number = false;
-    const double typed = QLocale().toDouble(QString(text).remove(' '), &number);
-    return number && value.canHold(typed) ? nullptr : "Ce n'est pas un nombre.";
+    return value.type() == ValueRef::Type::Day ? "Une date s'écrit 31/12/2026."
+                                               : "Ce n'est pas un nombre.";
 }
 
 void setValue(const ValueRef& value, const QString& text)
 {
     if (value.isText())
         value.setText(text);
-    else if (value.type() == ValueRef::Type::Day)
-        value.setNumber(text.isEmpty() ? 0 : fromQDate(QDate::fromString(text, "dd/MM/yyyy")));
     else
-        value.setNumber(QLocale().toDouble(QString(text).remove(' ')));
+        value.setNumber(readNumber(value, text).value_or(0));
 }
 
 // What a declared code means: it begins a text of a code table, or is in a list of the company.
@@ -235,7 +240,7 @@ private:
             return Answer::Yes;
         const FieldDescription& field = *fields_[champs_.current()];
         const QString text = call.value.text().trimmed();
-        if (const char* const reason = store(record()->valeur(field), text)) {
+        if (const char* const reason = refusal(record()->valeur(field), text)) {
             MAIN_AfficheMessage(Boite::Information, messageValeurRefusee, reason);
             return Answer::No;
         }

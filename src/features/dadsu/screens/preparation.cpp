@@ -476,7 +476,7 @@ private:
         else if (code == LigneRapportDADSU::Evenement)
             compteRendu.ligne(
                 {BlocCompteRendu::Detail},
-                QString("du %1 au %2 : absence, motif %3")
+                QString("du %1 au %2 : absence, %3")
                     .arg(FormateDate(line.debut), FormateDate(line.fin), line.motifDebut));
     }
 

@@ -58,7 +58,9 @@ void Redaction::placeNumber(EnregistrementDAS& record, const F_DAS& das, bool ne
         if (!DECL_UT_QueDesChiffres(number.right(3)))
             anomaly(3, Anomalie::OrdreIncorrect, Zone::NumeroSecu);
     }
-    if (number.mid(1, 2) == "00")
+    const DayNumber birth = fiche_->FP_Naissance_.Date;
+    const bool bornIn2000 = birth != 0 && toQDate(birth).year() == 2000;
+    if (number.mid(1, 2) == "00" && !bornIn2000)
         anomaly(2, Anomalie::AnneeDeNaissance, Zone::NumeroSecu);
     record.place(33, 13, number);
     const QString key = das.DS_CleSecu;

@@ -409,7 +409,8 @@ void Generateur::writeAbsences(Salarie& employee)
         LigneRapportDADSU ligne;
         ligne.debut = record.Debut;
         ligne.fin = record.Fin;
-        ligne.motifDebut = code;
+        const F_TAB* motif = this->code(TypeTable::MotifAbsence, event.TA_Motif);
+        ligne.motifDebut = code + ' ' + motif->TA_Intitule.text();
         report(employee, LigneRapportDADSU::Evenement, ligne);
     }
 }
