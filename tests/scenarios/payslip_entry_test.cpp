@@ -240,6 +240,7 @@ TEST_F(PayslipEntry, TheReverseCalculationReachesTheNet)
 {
     openPayslip();
     goTo("Prime exceptionnelle", gain);
+    enter("100"); // and so goes to a deduction
     user.command("Calcul à l'envers");
     EXPECT_EQ(user.text("Rubrique"), "310");
     user.fill("Rubrique", "2100");

@@ -101,6 +101,18 @@ TEST_F(EmployeeEdit, AHireThenARaiseAndAMoveAreWholeOrAbsentAndAskNothing)
     EXPECT_THAT(user.messages, IsEmpty());
 }
 
+TEST_F(EmployeeEdit, AnEmployeeStoredWithoutAModelTakesTheHoursOfHisFirst)
+{
+    startHire("0001");
+    saisie.fiche.FP_Salaire_.BulletinModele = 0;
+    saisie.valeurs.salaire.HoraireBase = {};
+    ASSERT_TRUE(write());
+    startChange("0001");
+    saisie.changeModele(all<F_BMOD>().at(0));
+    ASSERT_TRUE(write());
+    EXPECT_EQ(gross("0001"), 2500);
+}
+
 TEST_F(EmployeeEdit, RefusalsAreValues)
 {
     using enum RefusSalarie::Motif;

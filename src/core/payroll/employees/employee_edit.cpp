@@ -117,7 +117,8 @@ void SaisieSalarie::changeEmbauche(DayNumber date)
 void SaisieSalarie::changeModele(const F_BMOD& modele)
 {
     fiche.FP_Salaire_.BulletinModele = modele.BM_Code;
-    if (!creation_)
+    // A hire may well be saved before its model is known.
+    if (!creation_ && lue.FP_Salaire_.BulletinModele != 0)
         return;
     const auto propose = [](auto& valeur, auto& proposee, const auto& duModele) {
         if (valeur == proposee)
@@ -254,6 +255,7 @@ bool SaisieSalarie::ecritChangement()
 void SaisieSalarie::termine()
 {
     creation_ = false;
+    propose_ = {};
     fiche = *stockee_;
     valeurs = litValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
     prendPourLu();

@@ -100,9 +100,13 @@ private:
         static const std::map<IssueCloture, int> usual = {{Cloture, Libelle::Cloture},
                                                           {DejaCloture, Libelle::DejaCloture},
                                                           {Inactif, Libelle::HorsPaie}};
+        // Whose first payslip of the month is kept must not be thought to lose it.
+        const bool isSecond =
+            issue == NonEdite && salarie->SA_Cloture & IndicateurCloture::MensuelleDue;
         if (issue == NonEdite)
-            nonEdites_ << identiteSalarie(*salarie);
-        if (issue == NonEdite && salarie->SA_Cloture & IndicateurCloture::MensuelleDue)
+            nonEdites_ << identiteSalarie(*salarie) +
+                              (isSecond ? " — " + programText(u"CLODEJ") : QString());
+        if (isSecond)
             signale(programText(u"CLODEJ"));
         else if (problems.contains(issue))
             signale(LibelleCodeC(problems.at(issue)));

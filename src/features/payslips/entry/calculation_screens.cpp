@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/reverse_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -172,7 +173,9 @@ bool SUPERCAL_CalculEnversEcran(BulletinEnSaisie& bulletin, const F_RUB* courant
         MAIN_AfficheMessage(Boite::Information, MessageCalculEnvers::AucuneRubrique);
         return false;
     }
-    const bool onCurrent = courante && estRubriqueAjustable(*courante, lignes);
+    // Return leaves a typed bonus for the next row, which may be a deduction.
+    const bool onCurrent = courante && estRubriqueAjustable(*courante, lignes) &&
+                           sensDuCumul(*courante, Cumul::NetAPayer) > 0;
     const auto contexte = std::make_shared<CalculEnvers>(
         bulletin, onCurrent ? int(courante->RU_Rubrique) : choix->rubrique);
     if (OuvreEcran(ecranCalculEnvers, contexte, {.alwaysModal = true}) != Commande::Valider)
