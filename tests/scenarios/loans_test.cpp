@@ -23,6 +23,12 @@ TEST_F(LoanScreens, ALoanIsPaidOut)
     user.click("OK");
     ASSERT_EQ(user.screenNumber(), list);
     EXPECT_THAT(user.rows().last(), Says("En cours"));
+
+    // What is left of it is no longer withheld.
+    user.command("Remboursement partiel");
+    user.fill("Montant remboursé", "500");
+    user.click("OK");
+    EXPECT_THAT(user.rows().last(), Says("||3 500,00|"));
 }
 
 // Closing tells what is missing, then lets the user give up.

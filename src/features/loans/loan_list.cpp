@@ -150,11 +150,11 @@ private:
     {
         chercheSalarie();
         nom_ = QString("%1 %2").arg(salarie_->SA_Nom.text(), salarie_->SA_Prenom.text());
-        const auto prochaine = PRET_L_ProchaineEcheance(echeancesDe(echeances_, pret->PR_NoPret));
+        const auto siennes = echeancesDe(echeances_, pret->PR_NoPret);
+        const auto prochaine = PRET_L_ProchaineEcheance(siennes);
         etat_ = etatDe(pret, prochaine);
-        const bool due = prochaine && !pret->PR_Pretsolde;
-        prochaine_ = due ? prochaine->AP_DateEcheance : Day();
-        capital_ = due ? prochaine->AP_MontantCapitalDu : Real();
+        prochaine_ = prochaine && !pret->PR_Pretarrete ? prochaine->AP_DateEcheance : Day();
+        capital_ = pret->PR_Pretsolde ? 0 : capitalARembourser(pret, siennes);
     }
 
     void ligneChoisie() override
