@@ -108,7 +108,8 @@ private:
         } else {
             F_DUCS2 typed = ligne;
             typed.D2_CodeDUCS = call.value.text();
-            if (const F_TAB* code = TablesDUCS().code(typed))
+            TablesDUCS tables;
+            if (const F_TAB* code = tables.code(typed))
                 found = *code;
         }
         if (!found)
