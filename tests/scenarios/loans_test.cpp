@@ -48,6 +48,15 @@ TEST_F(LoanScreens, AnUnfinishedLoanIsNoTrap)
     EXPECT_TRUE(user.rows().isEmpty());
 }
 
+TEST_F(LoanScreens, ItIsPaidBackByAnItemThatExists)
+{
+    user.command("Tous les prêts");
+    user.selectRow("Travaux");
+    user.command("Modifier");
+    user.fill("Rubrique de remboursement", "31999");
+    EXPECT_THAT(user.boxText(), Says("Ce code n'existe pas."));
+}
+
 TEST_F(LoanScreens, EachReportPrintsUnderItsTitle)
 {
     for (const char* report : {"Liste des prêts", "Échéances de la période", "Situation à une date",

@@ -27,7 +27,6 @@ enum Champ {
     Objet,
     Preteur,
     Garantie,
-    Rubrique,
     Montant = 30,
     Taux,
     TVA,
@@ -36,7 +35,7 @@ enum Champ {
     Periodicite,
     PremiereEcheance,
     Echeance,
-    SurLaPaie = 40,
+    Rubrique = 40,
     Differentiel,
 };
 
@@ -62,10 +61,15 @@ public:
                     "libellePreteur");
         declareCode(Garantie, TypeTableGRH::Garantie, &F_PRET::TG_GarantieSalarie,
                     "libelleGarantie");
-        onValidate(Rubrique,
-                   [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); });
+        // Only a loan that the payslip pays back has an item there.
+        onField(
+            Rubrique,
+            {.display =
+                 [this](FieldCall&) {
+                     return type_.TG_.ImpactPaie != 0 ? Answer::Yes : Answer::Hidden;
+                 },
+             .validate = [](FieldCall& call) { return controleCode(call, NatureCode::Rubrique); }});
         declareTermes();
-        visibleIf(SurLaPaie, [this] { return type_.TG_.ImpactPaie != 0; });
         visibleIf(Differentiel, [this] { return type_.TG_.Differentiel != 0; });
         bindRecord(ligne_, "echeance");
         MemoryRows::declare(*this, listeEcheances, echeances_,
