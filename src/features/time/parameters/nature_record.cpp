@@ -247,9 +247,11 @@ private:
                 return Answer::No;
             }
             // The grid would count once more what the generation counts.
-            if (options.test(GenerationAutomatique) && !has(GenerationAutomatique))
-                options.set(DansLaGrille, false);
+            const bool generated =
+                options.test(GenerationAutomatique) && !has(GenerationAutomatique);
             fiche.NE_BaseDeCalcul = options;
+            if (generated)
+                fiche.NE_BaseDeCalcul.set(DansLaGrille, false);
             followOptions();
             ValueCopy(fiche.NE_BaseDeCalcul).storeInto(call.value);
             return Answer::YesRedisplay;
