@@ -88,7 +88,7 @@ private:
     {
         const auto& zones = document_.image.FM_;
         if (isBackTooEarly(zones.AM_DernierJour, zones.AM_JourReprise))
-            return programText(u"DOCREP");
+            return programText(u"DOCRAP");
         return firstMissing({{zones.AM_DernierJour, "DOCJOU"},
                              {zones.AM_Debut, "DOCDEB"},
                              {zones.AM_Fin, "DOCFIN"},
@@ -189,7 +189,7 @@ private:
     {
         const auto& zones = document_.image.AAT_;
         if (isBackTooEarly(zones.AAT_DernierJourTravaille, zones.AAT_DateRepriseTravail))
-            return programText(u"DOCREP");
+            return programText(u"DOCRAP");
         return firstMissing({{zones.AAT_DernierJourTravaille, "DOCJOU"},
                              {zones.AAT_DateRepriseTravail, "DOCREP"},
                              {zones.AAT_Debut, "DOCDEB"},
