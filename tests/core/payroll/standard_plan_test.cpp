@@ -277,6 +277,24 @@ TEST_F(StandardPlan, AfterHisDepartureHeIsPaidOnlyWhatIsTyped)
     EXPECT_EQ(cumul(Cumul::Brut), 500);
 }
 
+TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
+{
+    hirePaid("1", 2000);
+    payFrom(day(1, 1), day(31, 1));
+    closePayslip();
+    ASSERT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(1, 2));
+    enter(310, Element::MontantSalarial, 500);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 500);
+    EXPECT_EQ(value(6200), 0);
+    closePayslip();
+
+    runMonths(1);
+    select("1");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 2000);
+}
+
 TEST_F(StandardPlan, WithholdsTaxAtARateTypedOnce)
 {
     hirePaid("1", 2650);
