@@ -434,6 +434,8 @@ void Scenario::selectRow(const QString& cell, Qt::KeyboardModifiers modifiers)
             continue;
         const QPersistentModelIndex target = row.siblingAtColumn(column);
         run([&] { view.scrollTo(target); });
+        if (!target.isValid()) // the list was filled again meanwhile
+            return selectRow(cell, modifiers);
         return click(*view.viewport(), view.visualRect(target).center(), modifiers);
     }
     fail(QString("no row has \"%1\": %2").arg(cell, rows().join(", ")));

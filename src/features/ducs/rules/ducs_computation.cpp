@@ -10,6 +10,7 @@
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/owner_files.h"
+#include "core/payroll/selection/generator_selection.h"
 #include "core/payroll/selection/sort_environment.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_annual.h"
@@ -109,6 +110,7 @@ private:
 
     bool gather()
     {
+        const SELGA_Suspend everybody; // a list printed earlier leaves its selection in force
         FileOwner owner;
         const File<F_SEL> selection = ownerFile<F_SEL>(owner);
         TRIS_RazCriteres(*selection);

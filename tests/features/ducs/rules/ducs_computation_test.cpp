@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/batch_calculation.h"
+#include "core/payroll/selection/generator_selection.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -342,6 +343,20 @@ TEST_F(Declarations, PurgeAndDuplicate)
     EXPECT_EQ(purgeDUCS(JourDepuisDate(31, 1, 2026)), 8);
     EXPECT_EQ(header(Angers, 1).IdDucs1, 0);
     EXPECT_EQ(lignesDUCS(copy).size(), std::size_t(SFINFO(openFile<F_DUCS2>()).used));
+}
+
+TEST_F(Declarations, HoldEverybodyWhateverSelectionALastListWasPrintedFor)
+{
+    const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    const Montants whole = declared();
+
+    SelectionGA& nobody = SELGA_AlloueSelection();
+    nobody.nbConditions = 1;
+    nobody.toutesConditions[0].champ = {1, 31, 1, TypeValeurGA::Chaine, 10};
+    EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    SELGA_LibereSelection();
+    EXPECT_EQ(declared(), whole);
 }
 
 TEST_F(Declarations, AreWholeOrAsTheyWereWhenARunFails)
