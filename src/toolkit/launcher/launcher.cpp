@@ -111,6 +111,7 @@ ContexteEdition::ContexteEdition(ContexteTraitement* selection)
         if (SEL_G_ChoisitSelection(criteres, {.imposes = traitement.criteresImposes})) {
             traitement.criteres() = criteres;
             prendSelectionGA(traitement, {});
+            pickedByHand_ = false;
         }
         return ScreenAnswer::Redisplay;
     });
@@ -195,7 +196,10 @@ void ContexteEdition::describeSelection()
     } else if (traitement.avecSelectionGA) {
         selectionText_ = programText(u"SELGEN").arg(traitement.nomSelectionGA);
     } else {
-        selectionText_ = programText(restreint(traitement.criteres()) ? u"SELCRI" : u"SELTOU");
+        // A new period takes back what was picked by hand: whoever did it must see that.
+        const bool some = restreint(traitement.criteres());
+        selectionText_ = pickedByHand_ ? programText(some ? u"SELCR2" : u"SELTO2")
+                                       : programText(some ? u"SELCRI" : u"SELTOU");
     }
 }
 

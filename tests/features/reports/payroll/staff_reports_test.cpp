@@ -331,6 +331,8 @@ TEST_F(SampleReports, TheSocialReportHoldsTheGrossOfThePayslipsOnce)
     const Sheet sheet = sheetOf(*creeEdition(BilanSocial));
     EXPECT_EQ(cents(sheet.row("Salaires bruts")[6]),
               sumOf(paidInJanuary(Cumul::Brut)) + sumOf(gross));
+    // One of them went from one establishment to the other.
+    EXPECT_EQ(sheet.row("Salariés présents")[6], "20,00");
     EXPECT_EQ(cents(sheet.row("Coût total")[6]), cents(sheet.row("Salaires bruts")[6]) +
                                                      cents(sheet.row("Cotisations patronales")[6]));
 }

@@ -187,25 +187,28 @@ std::vector<F_BILCUM> TObjetEditionBilanSocial::cumulsDe(int salarie)
     return found;
 }
 
-// An employee has a row for each place in which he was counted.
+// An employee has a row for each group in which he was counted.
 void TObjetEditionBilanSocial::ajouteLignes(const LigneSelection& modele,
-                                            std::vector<F_BILCUM> cumuls)
+                                            const std::vector<F_BILCUM>& cumuls)
 {
-    std::ranges::stable_sort(cumuls, {}, placeOf);
-    do {
-        lignes.push_back(modele);
-        LigneSelection& ligne = lignes.back();
+    std::map<QStringList, std::vector<F_BILCUM>> groups;
+    if (cumuls.empty())
+        groups[{}];
+    LigneSelection place = modele;
+    for (const F_BILCUM& cumul : cumuls) {
+        prendAffectation(place.salarie, cumul);
+        QStringList codes;
+        for (const Critere& critere : criteresDe(traitement.criteres()))
+            codes << CodeDuNiveau(place, critere.No);
+        groups[codes].push_back(cumul);
+    }
+    for (const auto& [codes, counted] : groups) {
+        LigneSelection& ligne = lignes.emplace_back(modele);
         ligne.rang = int(releves_.size());
-        Releve& releve = releves_.emplace_back(Releve{ligne.salarie.SA_No_Salarie});
-        if (cumuls.empty())
-            return;
-        const F_BILCUM place = cumuls.front();
-        prendAffectation(ligne.salarie, place);
-        const auto end = std::ranges::find_if(
-            cumuls, [&](const F_BILCUM& cumul) { return placeOf(cumul) != placeOf(place); });
-        releve.cumuls.assign(cumuls.begin(), end);
-        cumuls.erase(cumuls.begin(), end);
-    } while (!cumuls.empty());
+        if (!counted.empty())
+            prendAffectation(ligne.salarie, counted.back());
+        releves_.push_back({ligne.salarie.SA_No_Salarie, counted});
+    }
 }
 
 void TObjetEditionBilanSocial::AvantTri()

@@ -30,13 +30,13 @@ protected:
     Answer imprimeCellule(FieldCall& call) override;
 
 private:
-    // What was counted for one employee in one place; for the company, under number 0.
+    // What was counted for one employee in one group; for the company, under number 0.
     struct Releve {
         int salarie = 0;
         std::vector<F_BILCUM> cumuls = {};
     };
 
-    void ajouteLignes(const LigneSelection& modele, std::vector<F_BILCUM> cumuls);
+    void ajouteLignes(const LigneSelection& modele, const std::vector<F_BILCUM>& cumuls);
     std::vector<F_BILCUM> cumulsDe(int salarie);
     bool estDansLAnnee(const F_BILCUM& cumul, int colonne) const;
     double valeurBrute(const F_BIL& indicateur, const std::vector<F_BILCUM>& cumuls,
