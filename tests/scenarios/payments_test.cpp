@@ -54,7 +54,7 @@ TEST_F(Payments, AreListedByModeAndAccount)
     double january = 0;
     for (const F_HCUM& each : records(openFile<F_HCUM>(), 1))
         january += each.HU_Constante == Cumul::NetAPayer ? each.HU_ValeurCumul.get() : 0;
-    user.click("Payer les bulletins du mois en cours");
+    user.click("Payer les bulletins édités du mois en cours");
     user.click("Payer les bulletins clôturés pendant la période");
     chooseFromJanuary();
     EXPECT_THAT(print(), Holds(shownAmount(january)));
