@@ -94,6 +94,7 @@ TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
 
     writeFile(productPath("TRANSFERT/DEMO-02.PNM"), "sent");
     user.click("Reprendre les bulletins déjà transférés");
+    user.fill("Du", "01/01/2026");
     user.fill("au", "31/01/2026");
     EXPECT_THAT(transfer(), Says("DEMO-02.PNM existe déjà"));
     user.click("Non");

@@ -147,14 +147,14 @@ void TObjetEdition::declareOptionFields()
 Answer TObjetEdition::editsPeriodBound(FieldCall& call)
 {
     const bool isStart = call.field.NoFonction == SaisieDebut;
-    const bool wholeMonths = isJournal(genre) && !option201;
+    const bool journal = isJournal(genre);
     if (!call.validating()) {
         if (debut == 0 && fin == 0 && !EstModeTraitementLot())
             CalculePeriodeParDefaut();
-        const bool typed = modePeriode == ModePeriode::Dates || isJournal(genre) ||
-                           genre == Mouvements || genre == TablesDesPrets;
-        const bool fixed =
-            (genre == RubriquesParPeriode && EstModeTraitementLot()) || (isStart && wholeMonths);
+        const bool typed = modePeriode == ModePeriode::Dates || journal || genre == Mouvements ||
+                           genre == TablesDesPrets;
+        const bool fixed = (genre == RubriquesParPeriode && EstModeTraitementLot()) ||
+                           (isStart && journal && !option201);
         return typed && !fixed ? Answer::Yes : call.displaying() ? Answer::Disabled : Answer::No;
     }
     if (!call.changed())
@@ -162,7 +162,7 @@ Answer TObjetEdition::editsPeriodBound(FieldCall& call)
 
     const DayNumber day = DayNumber(call.value.integer());
     if (!isStart && day != 0 && isBefore(day, debut)) {
-        if (!wholeMonths)
+        if (!journal)
             return Answer::No;
         debut = DonneDebutDeMois(day);
     }

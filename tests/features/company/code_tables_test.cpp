@@ -178,6 +178,24 @@ TEST_F(CodeTables, AnUrssafCodeIsWholeWithItsCommuneAndIsKeptWhileAnItemHasIt)
     EXPECT_EQ(user.rows().size(), 2);
 }
 
+// Without it, every line declared to a pension fund has the same one.
+TEST_F(CodeTables, ADeclaredCodeMayNameItsCscCode)
+{
+    create<F_KES>([](F_KES& caisse) {
+        caisse.KE_Code = 50;
+        caisse.KE_DUCS_.CodeOrganisme = "30";
+    });
+    create<F_TAB>([](F_TAB& code) { TABLE_PrepareCle(code, TypeTable::CodeCSC, "GCO"); });
+    user.run([] { TAB_L_GereCodes({TypeTable::CodeDUCS, 50}); });
+    user.command("Créer");
+    user.fill("Code", "900");
+    user.fill("Code CSC", "GCO");
+    user.click("Enregistrer");
+    const auto codes = openFile<F_TAB>();
+    ASSERT_TRUE(TABLE_ChercheCode(codes, TypeTable::CodeDUCS, "  900"));
+    EXPECT_EQ(codes->TA_Variable.CodeTableLiee, "GCO");
+}
+
 TEST_F(CodeTables, ALoanKeepsTheCodesThatItUses)
 {
     menu(11);
