@@ -4,6 +4,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/forms/screen_reader.h"
+#include "core/report-objects/report_kinds.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/database/sql_server.h"
@@ -12,24 +13,100 @@
 
 #include <QDir>
 
+#include <set>
+#include <typeindex>
+
 namespace ravo::test {
 namespace {
+
+// The handlers of a context, and the numbers that the fields of its screens call.
+struct HandlerUse {
+    std::set<int> screens;
+    std::set<int> declared;
+    std::set<int> called;
+};
+using HandlerUses = std::map<std::type_index, HandlerUse>;
+
+void noteCalls(const ScreenItem& item, std::set<int>& called)
+{
+    called.insert(item.champ.NoFonction);
+    for (const ScreenItem& child : item.children)
+        noteCalls(child, called);
+}
+
+void noteHandlers(TMyMDIChild& ecran, HandlerUses& uses)
+{
+    constexpr int highestHandler = 2000;
+    const ContexteEcran& contexte = ecran.Contexte();
+    HandlerUse& use = uses[typeid(contexte)];
+    use.screens.insert(ecran.NumeroEcran());
+    noteCalls(ecran.description().root, use.called);
+    for (const DescripteurChamp& attached : contexte.attachedFields())
+        use.called.insert(attached.NoFonction);
+    for (const TEditChamps* field : ecran.fields())
+        use.called.insert(field->descripteur().NoFonction);
+    for (int number = 1; number <= highestHandler; ++number) {
+        if (contexte.ownHandlers().hasField(number) && !HandlerTable::startup().hasField(number))
+            use.declared.insert(number);
+    }
+}
+
+// The masks of a report call most of its handlers.
+bool isReport(int screen)
+{
+    constexpr int highestKind = 1000;
+    for (int genre = 0; genre <= highestKind; ++genre) {
+        if (const DescriptionEdition* report = descriptionEdition(genre);
+            report && report->ecran == screen)
+            return true;
+    }
+    return false;
+}
+
+// A handler whose number no field has never runs. Those that several contexts declare in vain come
+// from a common base, which has them for its other screens.
+void expectCalledHandlers(const HandlerUses& uses)
+{
+    const std::map<int, std::set<int>> calledOtherwise{
+        {188, {14}},                                 // on the lists of employees that have trees
+        {543, {151}},                                // on those that have a column for the state
+        {885, {21, 22, 23, 25, 26, 27, 34, 35, 36}}, // by columns that the user's grid adds
+        {1203, {5}},                                 // by a mask
+        {1481, {1}}};                                // by the masks
+    std::map<int, std::vector<int>> idle;
+    for (const auto& [contexte, use] : uses) {
+        for (const int number : use.declared) {
+            if (!use.called.contains(number))
+                idle[number].push_back(*use.screens.begin());
+        }
+    }
+    for (const auto& [number, screens] : idle) {
+        const auto known = calledOtherwise.find(screens.front());
+        EXPECT_TRUE(screens.size() > 1 ||
+                    (known != calledOtherwise.end() && known->second.contains(number)))
+            << "no field of screen " << screens.front() << " has handler " << number;
+    }
+}
 
 void visitEveryScreen()
 {
     RecordedInteraction user;
+    HandlerUses handlers;
     ASSERT_FALSE(screenFiles().isEmpty());
     for (const int numero : screenFiles().uniqueKeys()) {
         SCOPED_TRACE(screenFiles().values(numero).join(", ").toStdString());
         EXPECT_EQ(screenFiles().count(numero), 1);
-        EXPECT_TRUE(visitScreen(numero, [](TMyMDIChild& ecran, int page) {
+        EXPECT_TRUE(visitScreen(numero, [&](TMyMDIChild& ecran, int page) {
             EXPECT_EQ(lookDefects(ecran).join("; "), "") << "page " << page;
             if (hasScreenSample(ecran.NumeroEcran())) {
                 EXPECT_EQ(wiringDefects(ecran).join("; "), "") << "page " << page;
+                if (page == 1 && !isReport(numero))
+                    noteHandlers(ecran, handlers);
             }
         }));
         EXPECT_EQ(std::exchange(user.errors, {}).join("; "), "");
     }
+    expectCalledHandlers(handlers);
 }
 
 TEST(EveryScreen, HasANumberOfItsOwnOpensAndLooksRight)
