@@ -190,6 +190,38 @@ TEST_F(Items, ADeactivationStripsModelsAndPayslipsOnlyWithTheWrite)
     EXPECT_TRUE(onPayslip(salarie, 100));
 }
 
+TEST_F(Items, APayslipThatLosesAnAmountIsToCalculateAgain)
+{
+    hirePaid("0001", 3000);
+    for (const int code : {300, 310})
+        enter(code, Element::MontantSalarial, 100);
+    save();
+    const auto state = [&] {
+        select("0001");
+        return int(fiche().FP_Salaire_.EtaPaie);
+    };
+    const auto removed = [&](int code, const std::function<void()>& remove) {
+        calculateAll();
+        ASSERT_EQ(state(), EtatPaie::Calcule);
+        onItem(code, "Modifier");
+        remove();
+        EXPECT_EQ(state(), EtatPaie::ACalculer) << code;
+    };
+    removed(300, [&] {
+        user.click("En activité");
+        user.command("Enregistrer");
+        user.click("Désactiver");
+    });
+    removed(310, [&] {
+        user.click("Bulletins modèles");
+        user.selectRow(QString::number(ModeleNonCadre));
+        user.click("Retirer");
+        user.click("Oui");
+        user.command("Enregistrer");
+        expectMessage(467, "Non");
+    });
+}
+
 TEST_F(Items, AnOrderNumberBelongsToOneItemOfAType)
 {
     onItem(310, "Modifier");

@@ -55,9 +55,24 @@ QString about(QStringView text, const F_RENSSAL& fiche)
                                  fiche.FP_Identite_.Nom.text());
 }
 
-// Answers what went wrong; empty when the set's current employee was changed and written.
-QString applyToEmployee(TBaseF& set, const Class_BulletinModele& modele,
-                        const ChangementModele& changement, bool aRecalculer)
+// The totals of a calculated payslip then hold an amount that none of its lines shows.
+bool losesAnAmount(const Class_BulletinSalarie& bulletin, const ChangementModele& changement)
+{
+    return std::ranges::any_of(changement.retirees, [&](int rubrique) {
+        if (changement.ajoutees.contains(rubrique))
+            return false;
+        const auto* brut = bulletin.LireLigne<F_BNSSAL>(rubrique);
+        const auto* cotisation = bulletin.LireLigne<F_COTSAL>(rubrique);
+        return (brut && brut->RB_Rub_.Valeur_MontantSal != 0) ||
+               (cotisation && (cotisation->CB_Rub_.Valeurs_.MontantSal != 0 ||
+                               cotisation->CB_Rub_.Valeurs_.MontantPat != 0));
+    });
+}
+
+} // namespace
+
+QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
+                          const ChangementModele& changement, bool aRecalculer)
 {
     const auto salarie = set.add<F_SAL>();
     const auto fiche = set.add<F_RENSSAL>();
@@ -65,6 +80,7 @@ QString applyToEmployee(TBaseF& set, const Class_BulletinModele& modele,
     const bool read = LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Fiche | LireSal::Bulletin);
     if (!lock || !read)
         return about(lock ? EmployeeNotWritten : EmployeeHeld, *fiche);
+    aRecalculer = aRecalculer || losesAnAmount(Get_PBulletinSalarie(set), changement);
     if (!BMOD_AppliqueModeleAuBulletin(Get_PBulletinSalarie(set), modele, changement))
         return about(PayslipFull, *fiche);
 
@@ -80,8 +96,6 @@ QString applyToEmployee(TBaseF& set, const Class_BulletinModele& modele,
                         ecrire_Sal_0(set, salarie->SA_No_Salarie, parts);
     return stored ? QString() : about(EmployeeNotWritten, *fiche);
 }
-
-} // namespace
 
 std::set<int> rubriquesDuModele(const Class_BulletinModele& modele)
 {
@@ -171,7 +185,7 @@ QString propageModele(const TDescripteurBase* bases, int code, const Class_Bulle
     for (const F_SAL& salarie : records(set.add<F_SAL>(), 1)) {
         if (salarie.SA_Bulletin != code)
             continue;
-        const QString failure = applyToEmployee(set, modele, changement, aRecalculer);
+        const QString failure = appliqueAuSalarie(set, modele, changement, aRecalculer);
         if (!failure.isEmpty())
             return failure;
     }

@@ -44,6 +44,11 @@ std::set<int> rubriquesIssuesDuModele(const Class_BulletinSalarie& bulletin);
 // the model's own default.
 [[nodiscard]] bool initialiseCumulsDuSalarie(TBaseF& set, int modele);
 
+// Applies a change to the stored payslip of the set's current employee. With `aRecalculer`, or when
+// it loses an amount, he must be calculated again. Answers what went wrong.
+[[nodiscard]] QString appliqueAuSalarie(TBaseF& set, const Class_BulletinModele& modele,
+                                        const ChangementModele& changement, bool aRecalculer);
+
 // Applies a change of the stored model to each of its employees, in one transaction. With
 // `aRecalculer`, those who are calculated must be calculated again. On false nobody is changed, and
 // a message names the employee who is full or held by another workstation.

@@ -19,6 +19,7 @@
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -98,16 +99,11 @@ private:
 
 bool takeOffPayslip(TBaseF& set, int rubrique)
 {
-    const auto salarie = set.add<F_SAL>();
-    const RecordLock lock(salarie);
-    if (!lock) {
-        reportFailure(nullptr, Echec::Bulletin, salarie->SA_Matricule);
-        return false;
-    }
-    return LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Bulletin) &&
-           BMOD_AppliqueModeleAuBulletin(Get_PBulletinSalarie(set), Class_BulletinModele(),
-                                         {.retirees = {rubrique}}) &&
-           ecrire_Sal_0(set, salarie->SA_No_Salarie, LireSal::Bulletin);
+    const QString failure =
+        appliqueAuSalarie(set, Class_BulletinModele(), {.retirees = {rubrique}}, false);
+    if (!failure.isEmpty())
+        reportRefusal(failure);
+    return failure.isEmpty();
 }
 
 // --- Settings
@@ -145,19 +141,28 @@ QStringList constantsReading(int code)
     return constantes;
 }
 
-std::optional<Refus> firstUse(const F_RUB& rubrique)
+struct Emploi {
+    Refus refus;
+    QString ou = {}; // the first model or employee
+};
+
+std::optional<Emploi> firstUse(const F_RUB& rubrique)
 {
     const Sablier sablier;
     const int code = rubrique.RU_Rubrique;
     if (feedsReverseCalculation(code))
-        return CalculEnvers;
+        return Emploi{CalculEnvers};
     if (fedByEvents(code))
-        return Nature;
-    if (!modelesDeLaRubrique(rubrique).empty())
-        return Modele;
-    if (anyRecord<F_SAL>(LineProbe(rubrique)))
-        return Bulletin;
-    return feedsAccounting(code) ? std::optional(Comptabilite) : std::nullopt;
+        return Emploi{Nature};
+    if (const std::set<int> modeles = modelesDeLaRubrique(rubrique); !modeles.empty())
+        return Emploi{Modele, programText(u"CSTMOD").arg(*modeles.begin())};
+    const LineProbe hasLine(rubrique);
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (hasLine(salarie))
+            return Emploi{Bulletin,
+                          programText(u"CSTSAL").arg(salarie.SA_Matricule.text().trimmed())};
+    }
+    return feedsAccounting(code) ? std::optional(Emploi{Comptabilite}) : std::nullopt;
 }
 
 bool isBreakdownOf(const F_VAN& ligne, int rubrique)
@@ -231,8 +236,10 @@ std::set<int> rubriquesQuiCitent(const QString& constante)
 
 bool RUB_VerifieSuppression(const F_RUB& rubrique)
 {
-    if (const std::optional<Refus> refus = firstUse(rubrique)) {
-        MAIN_AfficheMessage(Boite::Information, *refus, QString::number(rubrique.RU_Rubrique));
+    if (const std::optional<Emploi> emploi = firstUse(rubrique)) {
+        const QString ou = emploi->ou.isEmpty() ? QString() : " (" + emploi->ou + ')';
+        MAIN_AfficheMessage(Boite::Information, emploi->refus,
+                            QString::number(rubrique.RU_Rubrique) + ou);
         return false;
     }
     const QStringList constantes = constantsReading(rubrique.RU_Rubrique);
