@@ -85,6 +85,26 @@ TEST_F(ConstantScreens, AScaleTypedInTheGridIsTheOneEvaluated)
     EXPECT_FALSE(stored().contains("^^TRANCHES"));
 }
 
+TEST_F(ConstantScreens, AScaleOutOfOrderAndPayslipsWithFormerValuesAreTold)
+{
+    defineScale("TRANCHES", 4);
+    modify("TRANCHES");
+    user.click("Ajouter une tranche");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("ne se suivent pas"));
+    user.click("Non");
+    user.press(Qt::Key_Escape);
+    user.click("Ne pas enregistrer");
+
+    calculateAll();
+    modify("TP_CHOMAGE");
+    user.fill("Valeur", "4,1");
+    user.command("Enregistrer");
+    EXPECT_THAT(user.boxText(), Says("gardent les anciennes valeurs"));
+    user.click("OK");
+    EXPECT_EQ(user.screenNumber(), 0);
+}
+
 TEST_F(ConstantScreens, SumsOfCumulsAndOfItemsReadThePayslip)
 {
     calculate();

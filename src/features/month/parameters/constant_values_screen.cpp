@@ -8,6 +8,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
+#include "toolkit/common/calculated_payslips.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 
@@ -76,17 +77,25 @@ private:
         return transaction.commit() ? std::nullopt : std::optional(QString());
     }
 
+    bool changed() const
+    {
+        return std::ranges::any_of(values_,
+                                   [](const auto& entry) { return entry.second.changed(); });
+    }
+
     ScreenAnswer save()
     {
         const std::optional<QString> refused = VALCST_EnregistreValeurs();
         if (refused && !refused->isEmpty())
             MAIN_AfficheBoite(Boite::Information, programText(u"CSTREF").arg(*refused));
+        if (!refused && changed())
+            signaleBulletinsCalcules();
         return refused ? ScreenAnswer::Stay : ScreenAnswer::Close;
     }
 
     ScreenAnswer close()
     {
-        if (std::ranges::none_of(values_, [](const auto& entry) { return entry.second.changed(); }))
+        if (!changed())
             return ScreenAnswer::Close;
         const int answer = MAIN_AfficheBoite(Boite::Enregistrer);
         if (answer == Reponse::Enregistrer)

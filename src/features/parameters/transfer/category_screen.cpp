@@ -28,7 +28,6 @@ enum Ecran {
     DuPlan = 854
 };
 enum CommandeMain { Societes = 177, Plans = 279, SocietesDuPlan = 285 };
-constexpr int messageRienDeMarque = 113;
 
 // The chooser of the categories that have no list of their own.
 class ListeElements : public ContexteStandard {
@@ -139,7 +138,7 @@ public:
         FIN_STD_DeclareCommande(Suite, [this, cibles, ecranCibles] {
             if (demande_.estVide()) {
                 bip_erreur();
-                MAIN_AfficheMessage(Boite::Information, messageRienDeMarque);
+                MAIN_AfficheBoite(Boite::Information, programText(u"TRFRIE"));
             } else {
                 TRANSFERT_ChoisitCibles(demande_, cibles, ecranCibles);
             }

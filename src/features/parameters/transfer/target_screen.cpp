@@ -33,7 +33,6 @@ constexpr int commandeSocietesDuLot = 8202;
 enum Message {
     Version = 34,
     SansDroit = 50,
-    RienDeMarque = 113,
     Illisible = 114,
     ViderLaListe = 361,
     AutreMonnaie = 401,
@@ -233,7 +232,7 @@ void TRANSFERT_ChoisitCibles(const DemandeTransfert& demande, CiblesTransfert ci
         const QStringList chemins = liste->choisies();
         if (chemins.isEmpty()) {
             bip_erreur();
-            MAIN_AfficheMessage(Boite::Information, RienDeMarque);
+            MAIN_AfficheBoite(Boite::Information, programText(u"TRFCIB"));
             return ScreenAnswer::Stay;
         }
         TRANSFERT_LanceTransfert(demande, cibles, chemins);

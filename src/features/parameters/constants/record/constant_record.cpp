@@ -9,6 +9,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
+#include "toolkit/common/calculated_payslips.h"
 #include "toolkit/common/standard_plan.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/screen_services.h"
@@ -100,6 +101,10 @@ FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
         return ScreenAnswer::Redisplay;
     });
     beforeSaving([this](CommandCall& call) { return checkBeforeSaving(call); });
+    FIN_STD_FixeProcsEnregistrement([this] {
+        return detail_ == stored_ || seuilsEnOrdre() ||
+               MAIN_AfficheBoite(Boite::Question, programText(u"CSTORD")) == Reponse::Oui;
+    });
     whileSaving([this] { return ecritDetail(fiche, detail_) && joinGroup(); });
     afterClosing([this](CommandCall& call) {
         if (call.outcome != Outcome::Done)
@@ -108,6 +113,8 @@ FicheConstante::FicheConstante(const OuvertureConstante& ouverture, int type)
         stored_ = detail_;
         if (copying() && std::exchange(detail_.incomplet, false))
             MAIN_AfficheMessage(Boite::Information, Message::LignesPerdues);
+        if (!creating())
+            signaleBulletinsCalcules();
     });
 }
 
@@ -294,6 +301,23 @@ void FicheConstante::beforeWrite()
         fiche.CT_Operande1 = numeroCumulLibre();
         fiche.CT_Operande2 = fiche.CT_Operande2 & ~OptionCumul::RemisALaCloture;
     }
+}
+
+// Out of order, a row of the scale is never reached.
+bool FicheConstante::seuilsEnOrdre() const
+{
+    const auto sens = Comparaison(int(fiche.CT_Operande1));
+    if (fiche.CT_TypeCst != ConstanteBareme || sens > Comparaison::SuperieurOuEgal)
+        return true;
+    const bool montent = sens <= Comparaison::InferieurOuEgal;
+    for (std::size_t row = 1; row + 1 < detail_.bareme.size(); ++row) {
+        const Operand& avant = detail_.bareme[row - 1].seuil;
+        const Operand& seuil = detail_.bareme[row].seuil;
+        if (!avant.isCode() && !seuil.isCode() &&
+            (montent ? seuil.value() <= avant.value() : seuil.value() >= avant.value()))
+            return false;
+    }
+    return true;
 }
 
 // A new cumul joins the group of the plan's cumuls, or that of the user's.

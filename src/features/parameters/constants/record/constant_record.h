@@ -48,6 +48,7 @@ private:
     Answer CST_G_ChampCode(FieldCall& call);
     Check checkBeforeSaving(CommandCall& call);
     bool complete();
+    bool seuilsEnOrdre() const;
     bool joinGroup();
 
     // --- formula_fields.cpp
