@@ -1,6 +1,6 @@
 #include "toolkit/common/calculated_payslips.h"
 
-#include "core/database/record_file.h"
+#include "core/database/company/bases.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/runtime/interaction.h"
