@@ -114,6 +114,18 @@ TEST_F(Payslips, ShowWhatTheCalculationTotalled)
     EXPECT_TRUE(duplicataExiste(numero, 1));
 }
 
+TEST_F(Payslips, ABenefitInKindIsDeductedInSight)
+{
+    hirePaid("0001", 2650);
+    enter(600, Element::MontantSalarial, 300);
+    save();
+    calculateAll();
+    issue();
+    EXPECT_THAT(pages()[0].simplified(),
+                AllOf(Holds("Salaire brut 2 950,00"),
+                      Holds("Avantages en nature déjà reçus 300,00"), Holds("2 013,27 €")));
+}
+
 TEST_F(Payslips, ALongOneGoesOnASecondPage)
 {
     hirePaid("0001", 3000);

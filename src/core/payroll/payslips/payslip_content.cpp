@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_HCOM.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/event_records.h"
@@ -251,6 +252,25 @@ void addItems(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie, TypeRu
                       .montantPatronal = rounded(employer)});
 }
 
+// What counts as gross pay and was received in kind: without this line the net would not add up.
+void addBenefitsReceived(std::vector<LigneImprimee>& lignes, SalarieEnPaie& salarie)
+{
+    double received = 0;
+    for (const F_RUB* rubrique : salarie.donnees.rubriquesActives()) {
+        const LigneBulletin ligne(salarie.bulletin, *rubrique);
+        if (rubrique->RU_type != RubriqueBrut || !ligne || !ligne.estActive() ||
+            sensDuCumul(*rubrique, Cumul::AvantagesEnNature) == 0 ||
+            sensDuCumul(*rubrique, Cumul::NetAPayer) != 0)
+            continue;
+        const LigneImprimee line = lineOf(*rubrique, ligne);
+        received += isPrinted(*rubrique, line) ? line.gain - line.retenue : 0;
+    }
+    if (received != 0)
+        lignes.push_back({.genre = LigneImprimee::Rubrique,
+                          .libelle = programText(u"BULAVN"),
+                          .retenue = received});
+}
+
 QString datesOf(DayNumber from, DayNumber to)
 {
     return from == to ? programText(u"BULLE").arg(FormateDate(from))
@@ -375,8 +395,10 @@ ContenuBulletin composeBulletin(SalarieEnPaie& salarie)
     describeSituation(contenu, salarie, site);
 
     const auto comments = computedComments(salarie);
-    for (const TypeRubrique type : {RubriqueBrut, RubriqueCotisation, RubriqueNet})
+    for (const TypeRubrique type : {RubriqueBrut, RubriqueCotisation})
         addItems(contenu.lignes, salarie, type, comments);
+    addBenefitsReceived(contenu.lignes, salarie);
+    addItems(contenu.lignes, salarie, RubriqueNet, comments);
     addNotes(contenu, salarie);
 
     describeTotals(contenu, salarie);
