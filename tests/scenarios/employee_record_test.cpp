@@ -788,6 +788,10 @@ TEST_F(EmployeeRecord, TheTabbedFormHasTheSamePagesAndADetailIsUndoneUnlessValid
     EXPECT_EQ(user.screenNumber(), 176);
     user.fill("Numéro", "C-12");
     save();
+    user.press(Qt::Key_Escape); // leads back to the record, and saves nothing
+    EXPECT_EQ(user.screenNumber(), 176);
+    EXPECT_NE(OnFile("0001").fiche->FP_Contrat_.Numero, "C-12");
+    save();
     user.click("Sans historique");
     EXPECT_EQ(OnFile("0001").fiche->FP_Adr2_.Commune, "OK");
     EXPECT_EQ(OnFile("0001").fiche->FP_Contrat_.Numero, "C-12");

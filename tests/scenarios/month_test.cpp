@@ -153,8 +153,7 @@ TEST_F(PayCycle, ANewPayrollYearEndsWithThePurge)
     run("Clôturer");
 
     user.command("Ouvrir le mois");
-    user.choose("Historiques", "Choisir la date de la purge");
-    run("Ouvrir");
+    run("Ouvrir"); // nothing is purged unasked
     EXPECT_EQ(user.text("Purger jusqu'au"), "28/02/2026");
     EXPECT_TRUE(user.shows("Purger en gardant la dernière année"));
     user.click("Purger");
@@ -253,6 +252,7 @@ TEST_F(PayCycle, TheCalculationReportDetailsTheChosenParts)
 
 TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)
 {
+    calculate();
     const double before = firstSalary();
     user.command("Augmentation des salaires");
     user.fill("Salaire mensuel/Montant à ajouter", "12,5");
@@ -262,7 +262,7 @@ TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)
 
     user.click("Simulation : rien n'est enregistré");
     user.click("Éditer un compte rendu");
-    EXPECT_THAT(run("Lancer"), Says("modifié"));
+    EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("avec l'ancien salaire : 19")));
     EXPECT_EQ(firstSalary(), before + 12.5);
 }
 

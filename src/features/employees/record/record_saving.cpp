@@ -114,8 +114,11 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         refuse(*refus);
         return call.stay();
     }
-    if (SuiviSituation* situation = saisie_.situation())
-        SaisitChangementSituation(*situation, situationDemandee_);
+    if (SuiviSituation* situation = saisie_.situation();
+        situation && !SaisitChangementSituation(*situation, situationDemandee_)) {
+        saisie_.annule();
+        return call.stay();
+    }
     return Check::GoOn;
 }
 

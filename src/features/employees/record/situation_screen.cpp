@@ -157,16 +157,21 @@ private:
 
 } // namespace
 
-void OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran)
+bool OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran)
 {
+    constexpr int sansHistorique = 2;
     const auto contexte = std::make_shared<ContexteSituation>(suivi);
-    if (OuvreEcran(ecran, contexte, {.alwaysModal = true}) == Commande::Valider)
+    const int answer = OuvreEcran(ecran, contexte, {.alwaysModal = true});
+    if (answer == Commande::Valider)
         suivi.types = contexte->types();
-    else
+    else if (answer == sansHistorique)
         suivi.abandonne();
+    else
+        return false;
+    return true;
 }
 
-void SaisitChangementSituation(SuiviSituation& suivi, bool demande)
+bool SaisitChangementSituation(SuiviSituation& suivi, bool demande)
 {
     if (demande && suivi.detectes.any()) {
         suivi.sansDeclaration = !suivi.aDeclarer;
@@ -174,9 +179,9 @@ void SaisitChangementSituation(SuiviSituation& suivi, bool demande)
     }
     const bool reglees = !parametresPaie().PP_HistoriquesAuto.isEmpty() ||
                          !parametresPaie().PP_HistoriquesNon.isEmpty();
-    if (suivi.aConfirmer())
-        OuvreEcranChangementSituation(suivi, reglees ? EcranDeclarationChangement
-                                                     : EcranChangementSituation);
+    return !suivi.aConfirmer() ||
+           OuvreEcranChangementSituation(suivi, reglees ? EcranDeclarationChangement
+                                                        : EcranChangementSituation);
 }
 
 } // namespace ravo

@@ -11,9 +11,10 @@ constexpr int EcranCommentaireHistorique = 360;
 
 // Shows the screen when the user has a say. It writes nothing: call `suivi.enregistre()` in the
 // transaction that saves the employee.
-// With `demande`, the whole screen shows whatever the company's settings.
-void SaisitChangementSituation(SuiviSituation& suivi, bool demande = false);
+// With `demande`, the whole screen shows whatever the company's settings. False: the user went back
+// to the record, which must not be saved.
+bool SaisitChangementSituation(SuiviSituation& suivi, bool demande = false);
 
-void OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran);
+bool OuvreEcranChangementSituation(SuiviSituation& suivi, int ecran);
 
 } // namespace ravo

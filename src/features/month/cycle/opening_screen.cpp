@@ -76,7 +76,8 @@ private:
     QString nouveauMois_ = nomDuMoisDePaie(1);
     QString periode_;
     bool reporterConges_ = parametresPaie().PP_ReportConges & reporteLesConges;
-    bool choisirLaPurge_ = false;
+    // A purge cannot be undone: unless nobody is there, its own screen asks first.
+    bool choisirLaPurge_ = !EstModeTraitementLot();
     bool supprimerHonoraires_ = false;
 };
 

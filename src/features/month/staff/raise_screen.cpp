@@ -1,6 +1,7 @@
 // The raise of the salaries of a selection.
 #include "features/month/registration.h"
 
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "features/month/staff/staff_change_screen.h"
 #include "toolkit/common/code_fields.h"
@@ -121,7 +122,11 @@ private:
                 return result.issue != Augmentation::Echec;
             report(result, genre);
             anybody = true;
-            raised += result.nouveau != result.ancien;
+            if (result.nouveau == result.ancien)
+                return true;
+            ++raised;
+            const Byte state = salarie->SA_Etat_Paie;
+            alreadyCalculated_ += state == EtatPaie::Calcule || state == EtatPaie::ACloturer;
             return true;
         });
         ecart_ = totalNouveau_ - totalAncien_;
@@ -135,6 +140,7 @@ private:
     {
         bool done = false;
         int raised = 0;
+        alreadyCalculated_ = 0;
         sousProgression([&] {
             AugmentationDesSalaires lot(*this, regle_, options());
             const auto pass = [&](GenreSalaire genre) {
@@ -142,7 +148,11 @@ private:
             };
             done = pass(GenreSalaire::Mensuel) && pass(GenreSalaire::Horaire) && lot.valide();
         });
-        conclutChangement(call, done, raised);
+        // The raise may be for the next month: their payslips are left as they are.
+        QStringList remark;
+        if (alreadyCalculated_ > 0)
+            remark << programText(u"AUGCAL").arg(alreadyCalculated_);
+        conclutChangement(call, done, raised, remark);
     }
 
     RegleAugmentation regle_;
@@ -152,6 +162,7 @@ private:
     double ecart_ = 0;
     double totalAncien_ = 0;
     double totalNouveau_ = 0;
+    int alreadyCalculated_ = 0;
 };
 
 } // namespace

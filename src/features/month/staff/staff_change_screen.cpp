@@ -38,12 +38,13 @@ OptionsChangement EcranDeChangement::options() const
     return {simulation_, history, history && dateDonnee_ ? dateEffet_.get() : DayNumber(0)};
 }
 
-void EcranDeChangement::conclutChangement(CommandCall& call, bool done, int changed)
+void EcranDeChangement::conclutChangement(CommandCall& call, bool done, int changed,
+                                          const QStringList& suite)
 {
     if (!done)
         conclut({programText(u"CHGANN")}, !simulation_);
     else
-        conclut({programText(simulation_ ? u"CHGSIM" : u"CHGFIN").arg(changed)});
+        conclut(QStringList{programText(simulation_ ? u"CHGSIM" : u"CHGFIN").arg(changed)} + suite);
     if (simulation_ || !done)
         call.result = ScreenAnswer::Redisplay;
 }

@@ -14,8 +14,10 @@ protected:
     explicit EcranDeChangement(int lettre);
 
     OptionsChangement options() const;
-    // Ends the report. After a simulation the screen stays, ready for the real run.
-    void conclutChangement(CommandCall& call, bool done, int changed);
+    // Ends the report, with `suite` as its last lines. After a simulation the screen stays, ready
+    // for the real run.
+    void conclutChangement(CommandCall& call, bool done, int changed,
+                           const QStringList& suite = {});
 
     bool simulation_ = true;
     bool historique_ = true;
