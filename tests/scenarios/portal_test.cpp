@@ -163,5 +163,14 @@ TEST_F(WidgetPanel, KeepsItsOrderAndItsOptionsAndCanBeHidden)
     EXPECT_THAT(page(headcount).toPlainText(), Says("serveur"));
 }
 
+TEST_F(WidgetPanel, OneThatIsDetachedForgetsAClosedCompanyThoughThePanelIsHidden)
+{
+    choose({headcount});
+    click(headcount, "détacher");
+    user.command("Widgets");
+    user.command("Fermer la société");
+    EXPECT_THAT(page(headcount).toPlainText(), Says("serveur"));
+}
+
 } // namespace
 } // namespace ravo::test

@@ -4,10 +4,12 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_opening.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CPX.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ECR.h"
+#include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_RUB.h"
@@ -84,6 +86,30 @@ protected:
         return codes;
     }
 
+    // What is the open company's alone: its number with a fund, and the days of an employee.
+    static void addOwn(const char* affiliation, int salarie)
+    {
+        const File<F_KES> caisses = openFile<F_KES>();
+        SPREMIERE(caisses, 1);
+        caisses->KE_No_Affiliation = affiliation;
+        ASSERT_TRUE(written(SMODIFIER(caisses)));
+        add<F_GHRCAL>([&](F_GHRCAL& jour) {
+            jour.CL_TypeCalendrier = TypeCalendrier::Salarie, jour.SA_No_Salarie = salarie;
+        });
+    }
+
+    static QString own()
+    {
+        const File<F_KES> caisses = openFile<F_KES>();
+        SPREMIERE(caisses, 1);
+        QString found = caisses->KE_No_Affiliation;
+        for (const F_GHRCAL& jour : records(openFile<F_GHRCAL>(), 1)) {
+            if (jour.CL_TypeCalendrier == TypeCalendrier::Salarie)
+                found += ' ' + QString::number(jour.SA_No_Salarie);
+        }
+        return found;
+    }
+
     RecordedInteraction user;
 };
 
@@ -111,6 +137,31 @@ TEST_F(Creation, AnotherCompanyLendsItsModelsAndOnRequestItsAccounts)
             EXPECT_EQ(montants[ligne.MDF_IdMontant], ligne.MDF_CodeMontant.text());
         EXPECT_EQ(std::size_t(countOf<F_MONTANTDEF>()), montants.size());
         closeCompany();
+    }
+}
+
+TEST_F(Creation, EachCompanyKeepsItsNumbersWithItsFundsAndTheDaysOfItsEmployees)
+{
+    const QString modele = makeTemplate();
+    ASSERT_TRUE(openCompany(modele));
+    addOwn("THEIRS", 1);
+    SocieteCourante->DonnePAI()->PP_EmplacementBulletinsPDF = "/srv/theirs";
+    ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
+    closeCompany();
+
+    const QString path = productPath("NOTRE.RVB");
+    ASSERT_TRUE(creeSociete({path, "Nouvelle", {ModeleChoisi::AutreSociete}, modele}));
+    ASSERT_TRUE(openCompany(path));
+    EXPECT_EQ(own(), "");
+    EXPECT_EQ(parametresPaie().PP_EmplacementBulletinsPDF.text(), "");
+
+    addOwn("OURS", 2);
+    ScopedBases theirs;
+    ASSERT_TRUE(SOC_T_OuvreModele(theirs, modele));
+    for (const GenreCopie genre : {GenreCopie::PaieSeule, GenreCopie::PaieEtComptabilite}) {
+        const CopieModele copie{ModeleChoisi::AutreSociete, genre, false, "SALARIES", "Salariés"};
+        ASSERT_TRUE(PRGROOT_MiseAJourStructure(theirs, copie));
+        EXPECT_EQ(own(), "OURS 2");
     }
 }
 

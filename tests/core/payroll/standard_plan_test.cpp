@@ -1,4 +1,5 @@
 // The standard plan: its loading, and the payslips that it gives.
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/platform/paths.h"
@@ -306,6 +307,20 @@ TEST_F(StandardPlan, WithholdsTaxAtARateTypedOnce)
     EXPECT_EQ(cumul(Cumul::NetAPayer), 1858.59);
     pay(-500);
     EXPECT_EQ(value(Tax), 0);
+}
+
+TEST_F(StandardPlan, AccidentsCostTheRateOfTheEstablishmentOrElseTheCompanys)
+{
+    const File<F_ETA> etablissements = openFile<F_ETA>();
+    SPREMIERE(etablissements, 1);
+    etablissements->ET_.AT_[0].Taux = 2.35F;
+    ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    hirePaid("0001", 2130);
+    for (const auto& [rate, due] : {std::pair(1, 50.06), std::pair(2, 21.30)}) {
+        fiche().FP_DAS_.Taux_AT = Byte(rate);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(2400, Element::MontantPatronal), due);
+    }
 }
 
 TEST_F(StandardPlan, AbsencesTakeNoMoreThanTheSalaryAndANegativeNetIsReported)

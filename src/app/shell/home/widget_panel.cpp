@@ -136,7 +136,8 @@ void TObjWidgetApplication::FixeConnexion()
     const QString company = SocieteCourante ? GSOC_CheminBase() : QString();
     // A company that has gone to a server keeps its path.
     const QString base = company.isEmpty() ? company : company + '\n' + GSOC_CatalogueBase();
-    if (isHidden() || std::exchange(societe_, base) == base)
+    const bool unseen = isHidden() && std::ranges::none_of(pages_, &QWidget::isWindow);
+    if (unseen || std::exchange(societe_, base) == base)
         return;
     widgets_.connecte(company.isEmpty() ? std::nullopt : serverOfCompany(company));
     for (int shown = 0; shown < widgets_.nombre(); ++shown)

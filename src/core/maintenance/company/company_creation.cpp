@@ -70,6 +70,9 @@ bool createFromTemplate(const CreationSociete& creation, const TDescripteurBase&
     Class_PAI& pai = SocieteCourante->DonnePAI();
     const F_PAI copied = pai.fiche();
     pai->PP_EtatSociete = 0;
+    // The other company's last numbers, and its folder.
+    pai->PP_DerNoPiece = pai->PP_DerNoLien = pai->PP_DerNoOrdreAssedic = 0;
+    pai->PP_EmplacementBulletinsPDF.clear();
     const bool ownAccounts = creation.copie.genre == GenreCopie::PaieEtComptabilite;
     return pai.ValeursParDefaut(
                ownAccounts ? ModeDefauts::ComptesConserves : ModeDefauts::ComptesRepris, &copied) &&

@@ -5,6 +5,7 @@
 #include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_BNSMOD.h"
 #include "core/datamodel/records/F_COTMOD.h"
@@ -12,6 +13,7 @@
 #include "core/datamodel/records/F_ECR.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRCAL.h"
+#include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_MONTANT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_SEL.h"
@@ -24,22 +26,23 @@
 
 #include <QSet>
 
+#include <map>
+
 namespace ravo {
 namespace {
 
 constexpr int droitModele = 19100;
-constexpr int calendrierDeReference = 2;
 enum Message { ModeleInutilisable = 34, ParametresIllisibles = 114 };
 enum JeuDeCaracteres { Lettres = 2, Chiffres = 3, LettresEtChiffres = 4 };
 
 // The files that are copied as they are, by when they are.
 // clang-format off
 const char* const accounts[] = {"F_PLAN", "F_CPG", "F_CPA"};
-const char* const payroll[] = {"F_KES", "F_TAB", "F_CST", "F_PREVOYANCE", "F_RUB", "F_CST_RUBRIQUE",
+const char* const payroll[] = {"F_TAB", "F_CST", "F_PREVOYANCE", "F_RUB", "F_CST_RUBRIQUE",
                                "F_CST_CUMUL", "F_GROUPE", "F_COL"};
 const char* const models[] = {"F_BMOD", "F_GROUPEBMOD", "F_CSTBMOD"};
 const char* const questions[] = {"F_QUESTION", "F_CHOIX"};
-const char* const workingTime[] = {"F_PARFOR_GHR_TST", "F_PARFOR_GHR_PSEM", "F_GHRTAB", "F_GHRCAL",
+const char* const workingTime[] = {"F_PARFOR_GHR_TST", "F_PARFOR_GHR_PSEM", "F_GHRTAB",
                                    "F_TABGRH", "F_ACUMULERGHR", "F_PARFOR_GHR_PGEN",
                                    "F_PARFOR_GHR_PHS", "F_PARFOR_GHR_PRC", "F_PARFOR_GHR_PGRI",
                                    "F_PARFOR_GHR_TCOEF", "F_PARFOR_GHR_CCTRL"};
@@ -66,6 +69,25 @@ void SOC_T_CorrigeMasque(TMasqueCode& masque)
     masque.Justification = 0;
 }
 
+template <typename R, typename Test>
+bool deleteWhere(Test unwanted)
+{
+    const File<R> file = openFile<R>();
+    if (!file)
+        return false;
+    for (const R& record : records(file, 0)) {
+        if (unwanted(record) && !written(SDETRUIRE(file)))
+            return false;
+    }
+    return true;
+}
+
+bool isOfEmployee(const F_GHRCAL& jour)
+{
+    return jour.CL_TypeCalendrier == TypeCalendrier::Salarie ||
+           jour.CL_TypeCalendrier == TypeCalendrier::PlanningSalarie;
+}
+
 class TemplateCopy {
 public:
     TemplateCopy(const TDescripteurBase& modele, const CopieModele& copie)
@@ -76,10 +98,11 @@ public:
     bool run() const
     {
         const bool accounting = copie_.genre == GenreCopie::PaieEtComptabilite;
-        return (!accounting || copyFiles(accounts)) && copyFiles(payroll) && copyParameters() &&
-               copyAmounts() && (copie_.choix == ModeleChoisi::PlanStandard || copyModels()) &&
+        return (!accounting || copyFiles(accounts)) && copyFunds() && copyFiles(payroll) &&
+               copyParameters() && copyAmounts() &&
+               (copie_.choix == ModeleChoisi::PlanStandard || copyModels()) &&
                (!copie_.sansSalarie || copyFiles(questions)) && copyFiles(workingTime) &&
-               copyNatures() &&
+               copyCalendars() && copyNatures() &&
                (!accounting || !copie_.sansSalarie || copyFiles(auxiliaryAccounts)) &&
                (!accounting || copyFiles(entries));
     }
@@ -102,6 +125,36 @@ private:
         for (const R& record : records(source, R::table().indexes.empty() ? 0 : 1)) {
             *target = record;
             if (adapt(*target) && !written(SCREER(target)))
+                return false;
+        }
+        return source.status() != Status::Failed;
+    }
+
+    // A company's own are its numbers with its funds, and the accounts that pay them.
+    bool copyFunds() const
+    {
+        std::map<int, F_KES> own;
+        for (const F_KES& caisse : records(openFile<F_KES>(), 1))
+            own[caisse.KE_Code] = caisse;
+        return SOC_T_CopieEnregistrements<F_KES>([&](F_KES& caisse) {
+            const F_KES& ours = own[caisse.KE_Code];
+            const auto keep = [&](auto... fields) { ((caisse.*fields = ours.*fields), ...); };
+            keep(&F_KES::KE_No_Affiliation, &F_KES::KE_NumRattachement, &F_KES::KE_EDI_,
+                 &F_KES::KE_Banque_, &F_KES::KE_CodeContact);
+            return true;
+        });
+    }
+
+    // An employee's weeks and days are those of his own company.
+    bool copyCalendars() const
+    {
+        const File<F_GHRCAL> source = openFile<F_GHRCAL>(&modele_);
+        const File<F_GHRCAL> target = openFile<F_GHRCAL>();
+        if (!source || !target || !deleteWhere<F_GHRCAL>(std::not_fn(isOfEmployee)))
+            return false;
+        for (const F_GHRCAL& jour : records(source, 1)) {
+            *target = jour;
+            if (!isOfEmployee(jour) && !written(SCREER(target)))
                 return false;
         }
         return source.status() != Status::Failed;
@@ -176,19 +229,6 @@ private:
     const CopieModele& copie_;
 };
 
-template <typename R, typename Test>
-bool deleteWhere(Test unwanted)
-{
-    const File<R> file = openFile<R>();
-    if (!file)
-        return false;
-    for (const R& record : records(file, 0)) {
-        if (unwanted(record) && !written(SDETRUIRE(file)))
-            return false;
-    }
-    return true;
-}
-
 bool dropUnusedAccounts()
 {
     const File<F_ECR> ecritures = openFile<F_ECR>();
@@ -237,7 +277,7 @@ bool SOC_T_NettoieSociete(const CopieModele& copie)
            (copie.sansSalarie ? dropUnusedAccounts() : useChosenAccount(copie)) &&
            deleteWhere<F_VAN>([](const F_VAN& part) { return part.VA_Ventilation != 0; }) &&
            deleteWhere<F_GHRCAL>([](const F_GHRCAL& jour) {
-               return jour.CL_TypeCalendrier != calendrierDeReference;
+               return jour.CL_TypeCalendrier == TypeCalendrier::Societe;
            });
 }
 

@@ -15,6 +15,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 
 #include <bitset>
@@ -106,7 +107,10 @@ double establishmentValue(const DemandePredefinie& demande)
         return site->ET_DeductionTVA;
     if (demande.code == HoraireCollectif)
         return CALCCST_CalculUneConstante(demande.contexte, site->ET_HeureCollectif);
-    return numeroAT - 1 < site->ET_.AT_.size() ? site->ET_.AT_[numeroAT - 1].Taux.get() : 0;
+    constexpr int decimals = 4; // kept as a short real
+    return numeroAT - 1 < site->ET_.AT_.size()
+               ? ArrondiDecimales(decimals, site->ET_.AT_[numeroAT - 1].Taux)
+               : 0;
 }
 
 double profitSharing(const DemandePredefinie& demande)
