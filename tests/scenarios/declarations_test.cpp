@@ -92,6 +92,7 @@ TEST_F(FundDeclarations, PayWhatIsOwedWhateverIsTypedInThem)
     user.fill("Code", "959D");
     user.fill("Base", "1000");
     user.fill("Taux", "25,04");
+    EXPECT_EQ(user.text("Montant"), "250,00");
     user.fill("Montant", "250,40");
     user.click("OK");
     user.selectRow("332P");
@@ -108,6 +109,20 @@ TEST_F(FundDeclarations, PayWhatIsOwedWhateverIsTypedInThem)
                 computed.D1_MontantAPayer + 250.40 + 30.3 - before - 100.45 + 7, 0.005);
     EXPECT_NEAR(sommeDesLignes(corrected) - 100.45 + 7, corrected.D1_MontantAPayer, 0.005);
     EXPECT_NEAR(paid(corrected), corrected.D1_MontantAPayer, 0.005);
+}
+
+TEST_F(FundDeclarations, OfAMonthHoldNoOtherAndNameWhoseContributionsAreMissing)
+{
+    user.command("Calculer les déclarations");
+    user.choose("Période", "Un mois");
+    user.fill("Du", "01/01/2026");
+    EXPECT_EQ(user.text("au"), "31/01/2026");
+    user.fill("Du", "01/02/2026");
+    user.click("Calculer");
+    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 124; }));
+    EXPECT_THAT(user.boxText(), Says("Aucune cotisation"));
+    user.press(Qt::Key_Return);
+    EXPECT_THAT(user.boxText(), AllOf(Says("restent à calculer"), Says("AUBRY")));
 }
 
 TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)

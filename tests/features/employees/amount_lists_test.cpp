@@ -76,6 +76,7 @@ TEST_F(EmployeeList, TheProfitSharingStartsFromThePlansConstants)
     user.press(Qt::Key_Return);
     EXPECT_EQ(user.text("Plafond"), "PART_PLAF");
     user.fill("Salaire", "30000");
+    user.fill("Part attribuée", "1200,50");
     user.click("Enregistrer");
     user.command("Verrouiller ou déverrouiller");
     user.command("Afficher la valeur des constantes");
@@ -84,6 +85,7 @@ TEST_F(EmployeeList, TheProfitSharingStartsFromThePlansConstants)
     select("0001");
     const Participation stored = SAL_L_LitCumul271(files()).value();
     EXPECT_EQ(stored.ValeurSalaire, 30000);
+    EXPECT_EQ(stored.ValeurRepartition, 1200.5);
     EXPECT_TRUE(stored.SalaireModifie && stored.Verrouille);
 }
 

@@ -94,14 +94,6 @@ void writeBank(PlanWriter& writer, const PlanEntry& entry)
     writer.create(entry, banque);
 }
 
-void setDueDay(F_KES& caisse, const PlanClause& clause)
-{
-    constexpr Byte debutDuMoisSuivant = 2;
-    auto& ducs = caisse.KE_DUCS_.P_;
-    const TRegleJour rule{debutDuMoisSuivant, Int16(clause.integer(0, 1, 31) - 1)};
-    ducs.Exigible = ducs.LimitDepot = ducs.Paiement = ducs.Versement = rule;
-}
-
 void completeFund(PlanWriter& writer, const PlanEntry& entry)
 {
     const auto caisse = writer.file<F_KES>();
@@ -112,7 +104,6 @@ void completeFund(PlanWriter& writer, const PlanEntry& entry)
          withAddress(caisse->KE_Adr, {{"affiliation", into(caisse->KE_No_Affiliation)},
                                       {"siret", into(caisse->KE_Siret)},
                                       {"rib", accountInto(caisse->KE_CFONB_)},
-                                      {"echeance", std::bind_front(setDueDay, std::ref(*caisse))},
                                       {"destinataire", into(caisse->KE_OrgDestin)},
                                       {"contrat", into(caisse->KE_NumRattachement)},
                                       {"principale", [&](const PlanClause&) { isMain = true; }}}));

@@ -113,7 +113,6 @@ bool SAL_L_EcritCumul271(TBaseF& set, const Participation& saisie)
 {
     return changeCumul<F_CUMPARTSAL>(set, NumeroCumul::Participation, [&](F_CUMPARTSAL& cumul) {
         const Participation stored = std::exchange(cumul.PB_Cumul_, saisie);
-        cumul.PB_Cumul_.ValeurRepartition = stored.ValeurRepartition;
         cumul.PB_Cumul_.SalaireModifie =
             stored.SalaireModifie || stored.ValeurSalaire.get() != saisie.ValeurSalaire.get();
     });

@@ -57,6 +57,10 @@ void readDeclarationClause(const PlanClause& clause, decltype(F_KES::KE_DUCS_)& 
     } else if (clause.keyword == "arrondi") {
         ducs.P_.Base.Arrondi = ducs.P_.Montant.Arrondi =
             clause.choice(0, {"euro", "centime"}) == 0 ? TypeArrondi::Entier : TypeArrondi::Centime;
+    } else if (clause.keyword == "echeance") {
+        constexpr Byte debutDuMoisSuivant = 2;
+        const TRegleJour rule{debutDuMoisSuivant, Int16(clause.integer(0, 1, 31) - 1)};
+        ducs.P_.Exigible = ducs.P_.LimitDepot = ducs.P_.Paiement = ducs.P_.Versement = rule;
     } else {
         clause.refuseKeyword();
     }

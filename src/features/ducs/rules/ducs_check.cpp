@@ -60,7 +60,11 @@ public:
 
     void declaration(const ElementDUCS& declaration)
     {
-        const QString whose = declaration["caisse"] + ", " + declaration["fin"];
+        const auto sites = declaration.enfantsNommes("Etablissement");
+        const QString whose =
+            QStringList{declaration["caisse"], sites.empty() ? QString() : (*sites.front())["nom"],
+                        QDate::fromString(declaration["fin"], "yyyyMMdd").toString("dd/MM/yyyy")}
+                .join(", ");
         that(!declaration["affiliation"].isEmpty(), Affiliation, whose);
         that(TObjetDUCS::EstConnu(declaration["organisme"]), Organisme, whose);
         that(isDate(declaration["debut"]) && isDate(declaration["fin"]) &&
@@ -72,7 +76,7 @@ public:
                  (*partie)["nom"] + ' ' + (*partie)["siret"]);
         }
         double lines = 0;
-        for (const ElementDUCS* etablissement : declaration.enfantsNommes("Etablissement")) {
+        for (const ElementDUCS* etablissement : sites) {
             that(isSiret((*etablissement)["siret"]), SiretEtablissement,
                  (*etablissement)["nom"] + ' ' + (*etablissement)["siret"]);
             for (const ElementDUCS& ligne : etablissement->enfants)

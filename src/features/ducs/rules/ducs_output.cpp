@@ -135,6 +135,9 @@ std::vector<DeclarationDUCS> declarationsRetenues(const SelectionDUCS& selection
                 {.caisse = *caisse,
                  .rattachement = rattachementDUCS(site.ET_Code, entete.EC_Caisse),
                  .declarant = site});
+            F_KES& organisme = declarations.back().caisse;
+            if (organisme.KE_Intitule2.isBlank())
+                organisme.KE_Intitule2 = organisme.KE_Intitule1;
         }
         declarations.back().parties.push_back({entete, *etablissement, lignesDUCS(entete)});
     }

@@ -12,7 +12,9 @@
 #include "core/runtime/exceptions.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "features/ducs/rules/ducs_form.h"
 #include "features/ducs/rules/ducs_xml.h"
+#include "features/ducs/screens/ducs_fields.h"
 #include "toolkit/fields/addresses.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -51,6 +53,22 @@ bool replaceContent(const QString& path, const QByteArray& content)
     return false;
 }
 
+// What each period comes to. One that is sent again is also paid again.
+QString describePeriods(const std::vector<DeclarationDUCS>& declarations)
+{
+    std::map<std::pair<DayNumber, DayNumber>, std::pair<QString, double>> periods;
+    for (const DeclarationDUCS& each : declarations) {
+        const Periode periode = PeriodeDUCS(each.entete());
+        auto& [title, due] = periods[{periode.debut, periode.fin}];
+        title = libellePeriodeDUCS(each.entete());
+        due += each.aPayer;
+    }
+    QStringList lines;
+    for (const auto& [key, period] : periods)
+        lines << QString("%1 : %2 €").arg(period.first, montantDuFormulaire(period.second));
+    return lines.join(u'\n');
+}
+
 // The transmission of these declarations, in the name of the main establishment.
 class TKelmLiaison_DUCS : public TKelmLiaisonDeclarative {
 public:
@@ -81,6 +99,7 @@ public:
         : declarations_(declarations), controle_(controle)
     {
         bindRecordOfSender();
+        bind("periodes", periodes_);
         bind("fichier", fichiers_.edi);
         bind("rapport", fichiers_.rapport);
         bind("erreurs", erreurs_);
@@ -191,6 +210,7 @@ private:
     const std::function<void()>& controle_;
     EmetteurDUCS emetteur_ = EmetteurDUCS::deLaSociete();
     FichiersDUCS fichiers_ = FichiersDUCS::deLaSociete();
+    QString periodes_ = describePeriods(declarations_);
     QString erreurs_;
     bool passed_ = false;
     TAssistant etapes_{Emetteur, Contenu, Controle, Erreurs, Envoi};

@@ -7,6 +7,7 @@
 #include "core/runtime/dates.h"
 #include "features/company/tables/code_table_screens.h"
 #include "features/ducs/rules/ducs_lines.h"
+#include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/screens/ducs_fields.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
@@ -68,9 +69,14 @@ private:
         const bool versioned = entete_.D1_DUCSVersion != 0;
         const bool basesOnly = versioned && (entete_.D1_TypeDUCSSpecifique & 1);
         const auto accident = [this] { return ligne.D2_LigneDeclarationAT != 0; };
-        enabledIf(Taux, [=] { return !basesOnly; });
+        const auto takeFactor = [this](FieldCall& call) { return changeFactor(call); };
+        onField(Taux,
+                {.display = [=](FieldCall&) { return basesOnly ? Answer::Disabled : Answer::Yes; },
+                 .validate = takeFactor});
         enabledIf(Montant, [=] { return !basesOnly && !accident(); });
-        enabledIf(SaufAT, [=] { return !accident(); });
+        onField(SaufAT,
+                {.display = [=](FieldCall&) { return accident() ? Answer::Disabled : Answer::Yes; },
+                 .validate = takeFactor});
         enabledIf(Contenu, [=] { return versioned && !accident(); });
         enabledIf(ContenuCalcule, [=] { return versioned && !basesOnly && !accident(); });
         onValidate(LigneAT, [this](FieldCall& call) {
@@ -78,6 +84,23 @@ private:
                 ligne.D2_BaseDUCS2 = ligne.D2_Montant = 0;
             return Answer::YesRedisplay;
         });
+    }
+
+    double product() const
+    {
+        return arrondiDUCS(ligne.D2_BaseDUCS2 * ligne.D2_Taux / 100, arrondi_);
+    }
+
+    // The amount follows the base and the rate, unless it was another.
+    Answer changeFactor(FieldCall& call)
+    {
+        if (!call.changed())
+            return Answer::Yes;
+        const bool follows = ligne.D2_Montant == product();
+        call.field.donnee.setNumber(call.value.number());
+        if (follows)
+            ligne.D2_Montant = product();
+        return Answer::YesRedisplay;
     }
 
     Answer takeFund(FieldCall& call)
@@ -136,6 +159,8 @@ private:
     }
 
     const F_DUCS1 entete_;
+    const TModeArrondi arrondi_ =
+        rattachementDUCS(entete_.ET_Etablissement, entete_.EC_Caisse).EC_PDUCS_.Montant;
     Byte indice_ = 0;
 };
 

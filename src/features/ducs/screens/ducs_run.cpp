@@ -2,8 +2,12 @@
 #include "features/ducs/screens/ducs_screens.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/pay_calendar.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/lookups.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -36,6 +40,7 @@ enum Message {
     Echec = 6403,
     SansPaiement = 6404,
     Supprimees = 6405,
+    Manquants = 6409,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -44,6 +49,7 @@ constexpr int libelleFin = 812;
 constexpr int libelleOubli = 6400; // then one for each reason
 constexpr int libelleSansPaiement = 6404;
 constexpr int libelleAbandon = 6405;
+constexpr int libelleManquant = 6406;
 
 QString describe(const MontantNonDeclare& oubli, double montant)
 {
@@ -82,18 +88,42 @@ private:
         fin_ = periode.fin;
     }
 
+    // A declaration is named after the month, quarter or year of its first day: it holds no other.
+    DayNumber lastDay(DayNumber debut) const
+    {
+        const TypePeriode type = genre_ == Byte(GenreDUCS::Mois)        ? TypePeriode::Mois
+                                 : genre_ == Byte(GenreDUCS::Trimestre) ? TypePeriode::Trimestre
+                                                                        : TypePeriode::Annee;
+        return TObjetDates::DonneBornesPeriode(type, debut, false).fin;
+    }
+
+    Answer takeStart(FieldCall& call)
+    {
+        if (typedDate(call) == 0)
+            call.value.setNumber(DUCS_E_CalculeBornes(GenreDUCS(genre_)).debut);
+        const DayNumber debut = typedDate(call);
+        if (isBefore(fin_, debut) || isBefore(lastDay(debut), fin_))
+            fin_ = lastDay(debut);
+        return Answer::YesRedisplay;
+    }
+
+    Answer takeEnd(FieldCall& call)
+    {
+        if (typedDate(call) == 0)
+            call.value.setNumber(lastDay(debut_));
+        return dateInOrder(typedDate(call), debut_, lastDay(debut_)) ? Answer::YesRedisplay
+                                                                     : Answer::No;
+    }
+
     void declareFields()
     {
         const auto dated = [this](FieldCall&) {
             return GenreDUCS(genre_) == GenreDUCS::SelonCaisse ? Answer::Disabled : Answer::Yes;
         };
-        onField(Debut, {.display = dated, .validate = [this](FieldCall& call) {
-                            pushEnd(typedDate(call), fin_);
-                            return Answer::YesRedisplay;
-                        }});
-        onField(Fin, {.display = dated, .validate = [this](FieldCall& call) {
-                          return yesIf(dateInOrder(typedDate(call), debut_));
-                      }});
+        onField(Debut, {.display = dated,
+                        .validate = [this](FieldCall& call) { return takeStart(call); }});
+        onField(Fin,
+                {.display = dated, .validate = [this](FieldCall& call) { return takeEnd(call); }});
         onValidate(Genre, [this](FieldCall& call) {
             if (!call.changed())
                 return Answer::Yes;
@@ -198,17 +228,37 @@ private:
         return bilan.issue == BilanDUCS::Calculee ? ScreenAnswer::Close : ScreenAnswer::Stay;
     }
 
+    // Those whose payslip of the month has no contributions yet.
+    QStringList notCalculated() const
+    {
+        QStringList names;
+        const auto etablissements = openFile<F_ETA>();
+        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+            if (EstDansMoisDePaie(debut_, fin_) &&
+                DonneEtatPaieAffiche(salarie) == EtatPaie::ACalculer &&
+                ChercheEtablissement(etablissements, salarie.ET_Etablissement) &&
+                options_.plage.contient(*etablissements))
+                names << identiteSalarie(salarie);
+        }
+        return names;
+    }
+
     void report(const BilanDUCS& bilan, CompteRendu& compteRendu)
     {
         const bool done = bilan.issue == BilanDUCS::Calculee || bilan.issue == BilanDUCS::Rien;
-        QStringList oublis;
+        QStringList oublis, manquants;
         if (done) {
+            if (!options_.neant && !options_.recapitulatif())
+                manquants = notCalculated();
             for (const auto& [oubli, montant] : bilan.oublis)
                 oublis << describe(oubli, montant);
         }
         if (compteRendu) {
             for (const QString& oubli : oublis)
                 compteRendu.ligne({BlocCompteRendu::Detail}, oubli);
+            for (const QString& salarie : manquants)
+                compteRendu.ligne({BlocCompteRendu::Detail},
+                                  programText(QString("C%1").arg(libelleManquant)).arg(salarie));
             for (const QString& caisse : bilan.sansPaiement)
                 compteRendu.ligne({BlocCompteRendu::Detail},
                                   programText(QString("C%1").arg(libelleSansPaiement)).arg(caisse));
@@ -219,6 +269,8 @@ private:
             MAIN_AfficheMessage(Boite::Information, Echec);
         if (bilan.issue == BilanDUCS::Rien)
             MAIN_AfficheMessage(Boite::Information, RienADeclarer);
+        if (!manquants.isEmpty())
+            MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         if (!oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Oublis, listeAbregee(oublis));
         if (!bilan.sansPaiement.isEmpty())
