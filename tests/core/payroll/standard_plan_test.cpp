@@ -283,9 +283,12 @@ TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
     hirePaid("1", 2000);
     payFrom(day(1, 1), day(31, 1));
     closePayslip();
-    ASSERT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(1, 2));
     enter(310, Element::MontantSalarial, 500);
-    ASSERT_TRUE(calculate());
+    save();
+    calculateAll();
+    select("1");
+    EXPECT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(1, 1));
+    EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, day(31, 1));
     EXPECT_EQ(cumul(Cumul::Brut), 500);
     EXPECT_EQ(value(6200), 0);
     closePayslip();
@@ -294,6 +297,35 @@ TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
     select("1");
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 2000);
+}
+
+TEST_F(StandardPlan, TheGeneralReductionIsThatOfTheWholeMonth)
+{
+    hirePaid("1", 2650);
+    double brut = 2650, reduction = 0;
+    for (const double prime : {0, 500, 1200, 3000, -2700}) {
+        enter(310, Element::MontantSalarial, prime);
+        save();
+        calculateAll();
+        select("1");
+        brut += prime;
+        reduction -= employer(Reduction);
+        const double x = (3 * 12.02 * 151.67 / brut - 1) / 2;
+        const double rate = x > 0 ? 0.02 + 0.3781 * std::pow(x, 1.75) : 0;
+        EXPECT_NEAR(reduction, brut * rate, brut * 0.0001 + 0.02) << brut;
+        closePayslip();
+    }
+}
+
+TEST_F(StandardPlan, AnAmountKeptFromTheLastPayslipOfTheMonthIsReported)
+{
+    hirePaid("1", 2000);
+    enter(600, Element::MontantSalarial, 300);
+    payFrom(day(1, 1), day(15, 1));
+    closePayslip();
+    EXPECT_TRUE(calculate().anomalies.value(0).contains("Avantage en nature : montant de 300,00"));
+    enter(600, Element::MontantSalarial, 0);
+    EXPECT_TRUE(calculate());
 }
 
 TEST_F(StandardPlan, WithholdsTaxAtARateTypedOnce)

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/owner_files.h"
 #include "core/runtime/amounts.h"
@@ -102,7 +103,9 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     if (!LIRE_SAL(set, salarie->SA_No_Salarie, LireSal::Tout))
         return IssueCalcul::Echec;
 
-    const F_RENSSAL& fiche = *set.add<F_RENSSAL>();
+    F_RENSSAL& fiche = *set.add<F_RENSSAL>();
+    rameneAuMoisDePaie(fiche);
+    salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;
     const DatesDePaie own = datesDePaie(fiche);
     const int type = options_.typeBulletin.value_or(fiche.FP_TypeDuBulletin);
     const ResultatCalcul resultat = SUPERCAL_CalculeBulletinSalarie(

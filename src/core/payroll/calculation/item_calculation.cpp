@@ -69,6 +69,7 @@ public:
         CALCUL_PrelevePrets();
         CALCUL_CalculeElements();
         CALCUL_CalculeMontants();
+        signaleMontantConserve();
         CALCUL_TotaliseListeResultat();
         CALCUL_MetAJourCumulsRubrique(contexte_, amount(Employee), amount(Employer));
     }
@@ -219,6 +220,21 @@ private:
         ligne_.valeur(Element::MontantSalarial) = 0;
         if (isContribution_)
             ligne_.valeur(Element::MontantPatronal) = 0;
+    }
+
+    // What is kept from one payslip to the next stands whole on a second payslip of the month, and
+    // on one that follows the departure.
+    void signaleMontantConserve()
+    {
+        const Element element = Element::MontantSalarial;
+        if (!ligne_.operande(element).isEntered() || amount(Employee) == 0 ||
+            !(operandeDeRubrique(rubrique_, element).flags & IndicateurElement::Conserve))
+            return;
+        const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
+        if (ligne_.totaux(element)->mois != 0 || (depart != 0 && depart < contexte_.debutPeriode))
+            contexte_.signale(programText(u"CAL14").arg(
+                rubrique_.RU_Intitule.text(),
+                formatAmount(amount(Employee), contexte_.decimales.montant)));
     }
 
     void CALCUL_TotaliseListeResultat()

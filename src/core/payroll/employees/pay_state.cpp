@@ -69,6 +69,15 @@ void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois)
         std::max(first, leaves ? std::min(mois.fin, left) : mois.fin);
 }
 
+void rameneAuMoisDePaie(F_RENSSAL& fiche)
+{
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const auto& paie = fiche.FP_Salaire_;
+    if (paie.EtaPaie != EtatPaie::Cloture && paie.DateDeCloture >= mois.debut &&
+        paie.DebutPeriodePaie > mois.fin)
+        fixePeriodeDuMois(fiche, mois);
+}
+
 void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche)
 {
     const auto& paie = fiche.FP_Salaire_;

@@ -17,6 +17,10 @@ void FixePeriodeDePaieSalarie(F_RENSSAL& fiche);
 // His period becomes the days of `mois` on which he is in the company, or one day if there is none.
 void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois);
 
+// An individual closing at the end of the pay month moves his period to the next one. Another
+// payslip before that month opens is still one of the pay month, which his period becomes again.
+void rameneAuMoisDePaie(F_RENSSAL& fiche);
+
 // After an edit that changed his hiring or departure date, or brought him back into the payroll:
 // his period starts afresh from the pay month, but after his last closing.
 void rouvrePeriodeDePaie(const F_RENSSAL& avant, F_RENSSAL& fiche);

@@ -13,6 +13,7 @@
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -131,6 +132,7 @@ bool BulletinEnSaisie::charge(RecordNumber salarie)
         *salarie_ = {};
     const bool read = LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Tout);
     plan_ = std::make_unique<DonneesDePaie>();
+    rameneAuMoisDePaie(*fiche_);
     entete = enteteLu_ = enteteDe(*fiche_);
     changes_ = 0;
     ++readings_;

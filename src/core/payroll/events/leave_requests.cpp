@@ -163,7 +163,9 @@ std::vector<FWF_CONGE> demandesDeConge(const File<FWF_CONGE>& demandes, const QS
 
 DayNumber GHR_ValiditeDuConge(const ContexteEvaluation& contexte, const FWF_CONGE& demande)
 {
-    return std::max(demande.CON_DateFin.get(), contexte.fiche->FP_Salaire_.DebutPeriodePaie.get());
+    const F_RENSSAL& fiche = *contexte.fiche;
+    return std::max({demande.CON_DateFin.get(), fiche.FP_Salaire_.DebutPeriodePaie.get(),
+                     addDays(dernierJourPaye(fiche), 1)});
 }
 
 double GHR_NombreADeverser(ContexteEvaluation& contexte, const FWF_CONGE& demande)

@@ -138,16 +138,18 @@ void startSum(F_CST& c, TypeConstante type, PeriodeConstante periode)
 
 void readItemSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause, F_CST& c)
 {
-    startSum(c, ConstanteSommeRubriques, PeriodeConstante::Intermediaire);
-    const int items = std::max(int(clause.words.size()) - 1, 1);
-    for (int index = 0; index < items; ++index) {
+    const bool ofMonth = clause.word(0) == "mois";
+    startSum(c, ConstanteSommeRubriques,
+             ofMonth ? PeriodeConstante::EnCours : PeriodeConstante::Intermediaire);
+    const int items = std::max(int(clause.words.size()) - 1, ofMonth + 1);
+    for (int index = ofMonth; index < items; ++index) {
         const bool subtracted = clause.word(index).startsWith('-');
         const PlanClause item{clause.place, clause.keyword, {clause.word(index).mid(subtracted)}};
         F_CST_RUBRIQUE ligne;
         BSEL_D_PoseCleRubriqueConstante(ligne, c.CT_Code, writer.item(item, 0));
         ligne.CRB_Element = Byte(elementAt(clause, items));
         ligne.CRB_Operation = subtracted ? LigneSoustraite : LigneAjoutee;
-        ligne.CRB_MontantsACumuler = MontantIntermediaire;
+        ligne.CRB_MontantsACumuler = Byte(ofMonth ? MontantMois : MontantIntermediaire);
         writer.create(entry, ligne);
     }
 }
@@ -155,8 +157,10 @@ void readItemSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& c
 void readCumulSum(PlanWriter& writer, const PlanEntry& entry, const PlanClause& clause, F_CST& c)
 {
     startSum(c, ConstanteSommeCumuls, PeriodeConstante::EnCours);
-    constexpr std::array totals{MontantIntermediaire, MontantMois, MontantTrimestre, MontantAnnee};
-    const auto total = totals[clause.choice(0, {"bulletin", "mois", "trimestre", "annee"})];
+    constexpr std::array<Byte, 5> totals{MontantIntermediaire, MontantMois, MontantTrimestre,
+                                         MontantAnnee, MontantIntermediaire | MontantMois};
+    const Byte total =
+        totals[clause.choice(0, {"bulletin", "mois", "trimestre", "annee", "mois-entier"})];
     for (int index = 1; index <= clause.words.size(); index += 2) {
         const bool subtracted = index > 1 && clause.choice(index - 1, {"+", "-"}) == 1;
         if (!writer.value(clause, index).isCode())

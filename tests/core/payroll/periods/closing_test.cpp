@@ -229,6 +229,8 @@ TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
 {
     const int numero = select("0001");
     const auto payAndClose = [&](bool nouveauType) {
+        enter(prime, Element::MontantSalarial, 500);
+        save();
         calculateAll({.periodeCommune =
                           DatesDePaie{endOfJanuary, JourDepuisDate(1, 1, 2026), endOfJanuary}});
         select("0001");
@@ -243,13 +245,13 @@ TEST_F(Months, IndividualClosingsOfOneDateShareAHistoryUnlessANewTypeIsAsked)
     EXPECT_FALSE(duplicataExiste(numero, 1));
     EXPECT_TRUE(duplicataExiste(numero, 2));
     payAndClose(true);
-    EXPECT_EQ(history("0001", Cumul::Brut), (std::vector{6000.0, 3000.0}));
+    EXPECT_EQ(history("0001", Cumul::Brut), (std::vector{4000.0, 500.0}));
     EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 0);
 
     // The end of the month then adds up what he was paid.
     calculateAndPrint({"0002"});
     EXPECT_TRUE(close({"0001", "0002"}, {}, true).moisCloture);
-    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 9000);
+    EXPECT_EQ(totalsOf("0001", Cumul::Brut).Annee, 4500);
 }
 
 TEST_F(Months, APayslipOfAnEarlierMonthSkipsTheMonthTotal)
