@@ -98,7 +98,8 @@ protected:
         save();
         calculateAndPrint();
         select("1");
-        ClotureParLot cloture(owner(), {.mode = ModeCloture::Individuelle});
+        ClotureParLot cloture(owner(),
+                              {.mode = ModeCloture::Individuelle, .nouveauTypeDeBulletin = true});
         ASSERT_EQ(cloture.BCLO_G_ClotureSalarie(), IssueCloture::Cloture);
         ASSERT_TRUE(cloture.valide());
         select("1");

@@ -109,6 +109,8 @@ void defaultCalculation(F_PAI& pai)
     pai.PP_DefTotalHTrav_[0].Plus.set(cumulHeuresPeriode);
     pai.PP_DefHeuresRemunerees_ = pai.PP_DefTotalHTrav_;
     pai.PP_SupressionSal = 0;
+    // Or a second payslip of the month would replace the duplicate of the first.
+    pai.PP_TypeDeCloture = 1;
     pai.PP_Imp_Entete = 1;
     fillWithLabels(pai.PP_ModePAiement, Label::FirstPaymentMode);
 }

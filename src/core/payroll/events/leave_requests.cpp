@@ -1,6 +1,7 @@
 #include "core/payroll/events/leave_requests.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/event_values.h"
 #include "core/datamodel/records/FWF_COMPTEURS.h"
 #include "core/datamodel/records/FWF_CONGE.h"
 #include "core/payroll/calculation/journal.h"
@@ -164,8 +165,8 @@ std::vector<FWF_CONGE> demandesDeConge(const File<FWF_CONGE>& demandes, const QS
 DayNumber GHR_ValiditeDuConge(const ContexteEvaluation& contexte, const FWF_CONGE& demande)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
-    return std::max({demande.CON_DateFin.get(), fiche.FP_Salaire_.DebutPeriodePaie.get(),
-                     addDays(dernierJourPaye(fiche), 1)});
+    return std::max<DayNumber>({demande.CON_DateFin, fiche.FP_Salaire_.DebutPeriodePaie,
+                                addDays(dernierJourPaye(fiche), 1)});
 }
 
 double GHR_NombreADeverser(ContexteEvaluation& contexte, const FWF_CONGE& demande)
