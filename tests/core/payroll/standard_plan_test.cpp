@@ -375,6 +375,7 @@ TEST_F(StandardPlan, AbsencesTakeNoMoreThanTheSalaryAndANegativeNetIsReported)
     EXPECT_EQ(cumul(Cumul::NetAPayer), -21.94);
     select("2");
     EXPECT_EQ(cumul(Cumul::Brut), -300);
+    EXPECT_EQ(base(T1), -300);
 }
 
 TEST_F(StandardPlan, RegularisesCeilingsOverTheYear)
