@@ -17,6 +17,7 @@ namespace {
 using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::IsSupersetOf;
+using ::testing::Not;
 
 constexpr int item = 2300;
 
@@ -136,6 +137,14 @@ TEST_F(Transfers, AUserPlanRunsTheCompaniesMarkedForIt)
     user.click("Imprimer");
     waitForScreen(ecranJournalEdition);
     EXPECT_FALSE(pdf.path().isEmpty());
+    user.press(Qt::Key_Escape);
+    user.press(Qt::Key_Escape);
+
+    // It has files of its own, which follow it into each company.
+    user.command("Historique des postes");
+    user.click("Imprimer");
+    waitForScreen(ecranJournalEdition);
+    EXPECT_THAT(user.rows(), Not(Contains(Says("interrompue"))));
 }
 
 } // namespace

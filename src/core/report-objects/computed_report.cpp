@@ -1,6 +1,5 @@
 #include "core/report-objects/computed_report.h"
 
-#include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 
 namespace ravo {
@@ -40,7 +39,7 @@ bool TObjetEditionCalculee::DebutImpression()
     if (!composeRangs())
         return false;
     if (rangs_.empty()) {
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::RienAImprimer);
+        tell(MessageStandard::RienAImprimer);
         return false;
     }
     lignes.clear(); // the employees are in the rows

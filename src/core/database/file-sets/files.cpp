@@ -21,6 +21,19 @@ RecordFile firstOpenFile(const FileOwner& owner, int number)
     return {};
 }
 
+// A run on several companies closes one and opens the next.
+bool isOfClosedCompany(const TDescripteurBase* bases, const RecordFile& file)
+{
+    const Database* own = file.database();
+    if (!own || !databaseOf(bases))
+        return false;
+    for (int n = 1; n <= GSOC_NombreBases(bases); ++n) {
+        if (databaseOf(bases, n) == own)
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 TBaseF::TBaseF(FileOwner* owner, const TDescripteurBase* bases) : TBaseFichier(owner), bases_(bases)
@@ -80,6 +93,8 @@ RecordFile TBaseF::add(int number, Position position, const TableDescription* ta
         held = items_.emplace_back(std::make_unique<Item>()).get();
         held->number = number;
         held->table = table;
+        open(*held, LoadMode::None);
+    } else if (isOfClosedCompany(bases_, held->file)) {
         open(*held, LoadMode::None);
     }
     if (position != Position::None)
