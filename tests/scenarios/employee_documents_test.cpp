@@ -305,6 +305,11 @@ TEST_F(EmployeeDocuments, SheetsShowThePastAndTheElectorsFileIsWhole)
             EXPECT_EQ(text.count(name), 1) << kind << ' ' << name.toStdString();
         }
     }
+    print("Liste des salariés");
+    user.click("Seulement ceux qui ont été payés");
+    user.fill("au", "31/01/2026");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("ROUSSEL"), Not(Holds("VIDAL")))); // hired in February
 
     start("AUBRY", "Élections prud'homales");
     user.fill("Électeurs présents le", "28/02/2026");

@@ -113,6 +113,11 @@ TEST_F(ReportGenerator, EachEstablishmentHasTheTotalsOfItsPayslips)
     EXPECT_THAT(pdf.text(), testing::Not(Holds("Janvier 2026 Établissement"))); // it has both
     if (qEnvironmentVariableIsSet("RAVO_PICTURES"))
         pdf.picture().save(qEnvironmentVariable("RAVO_PICTURES") + "/list.png");
+
+    // One of them was hired in February.
+    user.click("Seulement les salariés payés pendant la période");
+    user.click("Imprimer");
+    EXPECT_THAT(pdf.text(), Holds("Total général (19) " + formatAmount(all)));
 }
 
 // Two ranges of one field and an amount: the same employees in a list and on paper.

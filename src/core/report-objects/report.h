@@ -110,11 +110,8 @@ public:
     static constexpr int sansExercice = 10;
     int exercice = 0; // in years before the current one
     int exerciceCompare = sansExercice;
-    ShortString<5> codeEtablissement;
-    bool sansOption115 = false; // the options of the fields whose handlers have these numbers
-    bool option201 = false;
-    bool option202 = false;
-    bool option203 = false;
+    // Of the accounting entries: booked payslips too, from a first day that may then be typed.
+    bool dejaTransferes = false;
     // What the user has unticked. A report that offers the choice creates the set.
     std::optional<EnsembleMarques> exclus;            // items, natures, or accounting documents
     std::optional<EnsembleMarques> exclusSecondaires; // constants, or their entries

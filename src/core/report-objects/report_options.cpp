@@ -2,7 +2,6 @@
 #include "core/report-objects/report.h"
 
 #include "core/datamodel/company/run_mode.h"
-#include "core/datamodel/tables/lookups.h"
 #include "core/session/choosers.h"
 
 namespace ravo {
@@ -25,12 +24,7 @@ enum Handler {
     SaisieMode = 49,
     SaisieExercice = 68,
     SaisieCaisse = 70,
-    Option115 = 115,
-    SaufFeuillesDeTemps = 135,
-    SaisieEtablissement = 186,
-    Option201 = 201,
-    Option202 = 202,
-    Option203 = 203,
+    SaisieDejaTransferes = 201,
 };
 
 using namespace GenreEdition;
@@ -49,22 +43,6 @@ bool readsPayslips(int genre)
 {
     return (genre < Participants || genre > TableauDeBord) && genre != Convocations &&
            genre != Absences;
-}
-
-Answer validatesEstablishment(FieldCall& call)
-{
-    FileOwner apart;
-    if (call.zoom())
-        return hasCode(ChoisitCodeParNature({.owner = apart,
-                                             .nature = NatureCode::Etablissement,
-                                             .code = call.value,
-                                             .liste = true}))
-                   ? Answer::YesRedisplay
-                   : Answer::No;
-    const QString code = call.value.text();
-    return code.isEmpty() || ChercheEtablissement(apart.files().add<F_ETA>(), code)
-               ? Answer::YesRedisplay
-               : Answer::NoRedisplay;
 }
 
 } // namespace
@@ -103,14 +81,10 @@ void TObjetEdition::declareOptionFields()
                                                        {"derniereCaisse", derniereCaisse},
                                                        {"exercice", exercice},
                                                        {"exerciceCompare", exerciceCompare},
-                                                       {"codeEtablissement", codeEtablissement},
                                                        {"montantCourant", montantCourant},
-                                                       {"option201", option201},
-                                                       {"option202", option202},
-                                                       {"option203", option203}};
+                                                       {"dejaTransferes", dejaTransferes}};
     for (const auto& [name, value] : values)
         bind(name, value);
-    bindComputed("option115", [this] { return !sansOption115; });
     bindComputed("periode", [this] { return libelleDePeriode(periode()); });
     bindComputed("niveaux", [this] { return describeLevels(); });
     bindRecord(shownEmployee_, "colonne");
@@ -126,22 +100,7 @@ void TObjetEdition::declareOptionFields()
         return call.validating() ? Answer::YesRedisplay : Answer::Yes;
     });
     onValidate(SaisieCaisse, [this](FieldCall& call) { return changesFundBound(call); });
-    onValidate(SaisieEtablissement, validatesEstablishment);
-    onField(SaufFeuillesDeTemps, {.display = [this](FieldCall&) {
-                return genre == BordereauDesTemps || genre == FeuilleDeTemps ? Answer::Erased
-                                                                             : Answer::Yes;
-            }});
-
-    onValidate(Option115, [this](FieldCall& call) {
-        sansOption115 = call.value.integer() == 0;
-        return Answer::Yes;
-    });
-    onValidate(Option201, [](FieldCall&) { return Answer::YesRedisplay; });
-    onValidate(Option202, [this](FieldCall& call) {
-        option203 &= call.value.integer() == 0;
-        return Answer::YesRedisplay;
-    });
-    enabledIf(Option203, [this] { return !option202; });
+    onValidate(SaisieDejaTransferes, [](FieldCall&) { return Answer::YesRedisplay; });
 }
 
 Answer TObjetEdition::editsPeriodBound(FieldCall& call)
@@ -154,7 +113,7 @@ Answer TObjetEdition::editsPeriodBound(FieldCall& call)
         const bool typed = modePeriode == ModePeriode::Dates || journal || genre == Mouvements ||
                            genre == TablesDesPrets;
         const bool fixed = (genre == RubriquesParPeriode && EstModeTraitementLot()) ||
-                           (isStart && journal && !option201);
+                           (isStart && journal && !dejaTransferes);
         return typed && !fixed ? Answer::Yes : call.displaying() ? Answer::Disabled : Answer::No;
     }
     if (!call.changed())

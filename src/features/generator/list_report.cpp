@@ -105,6 +105,7 @@ void TObjetEditionGASimple::CreeEnvironnement()
 void TObjetEditionGASimple::EnregistreGestionnaires()
 {
     TObjetEditionPaiements::EnregistreGestionnaires();
+    bind("seulementPayes", seulementPayes);
     bindComputed("entete", [this] { return entete(); });
     bindComputed("groupe", [this] { return libelleDuGroupe(groupe_); });
     onField(champCalculeGA, [this](FieldCall& call) {
@@ -125,6 +126,13 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
         }
         return Answer::Yes;
     });
+}
+
+bool TObjetEditionGASimple::ValideEvenement(const F_SAL& candidat, bool force)
+{
+    return TObjetEditionPaiements::ValideEvenement(candidat, force) &&
+           (!seulementPayes ||
+            !LecteurDePaie().bulletins(candidat, {.periode = periode()}).empty());
 }
 
 Lancement TObjetEditionGASimple::LanceImpression()

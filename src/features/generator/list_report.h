@@ -39,7 +39,10 @@ struct LigneDeTableau {
 
 class TObjetEditionGASimple : public TObjetEditionPaiements {
 public:
+    bool seulementPayes = false; // it leaves out whoever has no payslip of the period
+
     ValueRef resolve(const DescripteurChamp& champ) override;
+    bool ValideEvenement(const F_SAL& candidat, bool force) override;
 
     // The lines of that employee, for a letter, with their totals. Nothing is printed.
     std::vector<LigneDeTableau> tableauDe(RecordNumber employe, Periode jours);

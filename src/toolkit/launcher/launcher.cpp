@@ -9,6 +9,7 @@
 #include "core/payroll/owner_files.h"
 #include "core/payroll/periods/period_totals.h"
 #include "core/payroll/selection/generator_selection.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
@@ -20,6 +21,7 @@
 #include "toolkit/windows/command_states.h"
 
 #include <QDate>
+#include <QFileInfo>
 #include <QLocale>
 
 namespace ravo {
@@ -29,14 +31,12 @@ namespace {
 constexpr int groupeOptions = 201;
 constexpr int groupeSelection = 207;
 
-enum ValeurSelection { Salaries = 1, Mois, Bulletins };
+enum ValeurSelection { Salaries = 1, Mois, Bulletins, Societes };
 
 // The handlers of the standard options.
-constexpr int champAvecPeriodeHorsSql = 30;
 constexpr int champSiPeriode = 31;
 constexpr int champUneSociete = 32;
 constexpr int champPlusieursSocietes = 33;
-constexpr int champActifPourUneSociete = 34;
 constexpr int champAvecPeriode = 35;
 
 constexpr int choisirSelectionGA = 235;
@@ -63,6 +63,14 @@ QString describePayslips()
     for (const auto& [etat, count] : counts)
         parts << programText(textKey(count > 1 ? u"SITPL" : u"SITUN", etat, 1)).arg(count);
     return parts.isEmpty() ? programText(u"SITRIE") : parts.join(", ");
+}
+
+QString describeCompanies()
+{
+    QStringList names;
+    for (const QString& path : societesDuLot())
+        names << QFileInfo(path).completeBaseName();
+    return listeAbregee(names).replace("\n", ", ");
 }
 
 // The name of a selection of the report generator, or none.
@@ -95,6 +103,11 @@ ContexteEdition::ContexteEdition(ContexteTraitement* selection)
     dateDePaie = traitement.dateDePaie;
     debutPeriode = traitement.moisDePaie.debut;
     finPeriode = traitement.moisDePaie.fin;
+    if (ownSelection_) {
+        traitement.avecPeriode = false; // until the user asks for it
+        debutSelection = SocieteCourante->DonnePAI().DonneDatesPeriode().debut;
+        finSelection = finPeriode;
+    }
     declareOptions();
     declareSelectionFields();
 
@@ -129,42 +142,40 @@ ContexteEdition::ContexteEdition(ContexteTraitement* selection)
 void ContexteEdition::declareOptions()
 {
     bindGroup(groupeOptions, [this](int n) {
-        const std::array<ValueRef, 10> options{nbSalaries,
-                                               premierePage,
-                                               dateDePaie,
-                                               debutPeriode,
-                                               finPeriode,
-                                               avecCompteRendu,
-                                               debutSelection,
-                                               finSelection,
-                                               traitement.avecPeriode,
-                                               traitement.optionChargement};
+        const std::array<ValueRef, 9> options{nbSalaries,     premierePage, dateDePaie,
+                                              debutPeriode,   finPeriode,   avecCompteRendu,
+                                              debutSelection, finSelection, traitement.avecPeriode};
         return n >= 1 && n <= std::ssize(options) ? options[n - 1] : ValueRef();
     });
 
-    const FieldHandler switchPeriod = [this](FieldCall& call) {
-        if (!call.changed())
-            return Answer::Yes;
-        selectionModifiee();
-        traitement.optionChargement &= call.value.integer() != 0;
+    onValidate(champAvecPeriode, [this](FieldCall& call) {
+        traitement.aReconstruire |= call.changed();
         return Answer::YesRedisplay;
-    };
-    onField(champAvecPeriodeHorsSql,
-            {.display = [](FieldCall&) { return GSOC_ModeSQL() ? Answer::Disabled : Answer::Yes; },
-             .validate = switchPeriod});
-    onField(champSiPeriode, {.display =
-                                 [this](FieldCall&) {
-                                     return traitement.avecPeriode ? Answer::Yes : Answer::Disabled;
-                                 },
-                             .validate =
-                                 [this](FieldCall& call) {
-                                     traitement.aReconstruire |= call.changed();
-                                     return Answer::Yes;
-                                 }});
+    });
+    onField(
+        champSiPeriode,
+        {.display =
+             [this](FieldCall&) { return traitement.avecPeriode ? Answer::Yes : Answer::Disabled; },
+         .validate = [this](FieldCall& call) { return changesSelectionBound(call); }});
     visibleIf(champUneSociete, [] { return !EstModeTraitementLot(); });
     visibleIf(champPlusieursSocietes, [] { return EstModeTraitementLot(); });
-    enabledIf(champActifPourUneSociete, [] { return !EstModeTraitementLot(); });
-    onValidate(champAvecPeriode, switchPeriod);
+}
+
+Answer ContexteEdition::changesSelectionBound(FieldCall& call)
+{
+    const auto day = DayNumber(call.value.integer());
+    if (day == 0)
+        return Answer::NoRedisplay;
+    if (!call.changed())
+        return Answer::Yes;
+    selectionModifiee();
+    // The other bound follows.
+    const bool isStart = call.field.donnee == ValueRef(debutSelection);
+    if (isStart && isBefore(finSelection, day))
+        finSelection = day;
+    else if (!isStart && isBefore(day, debutSelection))
+        debutSelection = day;
+    return Answer::YesRedisplay;
 }
 
 // The fields of reports/selection.xml and reports/mois.xml.
@@ -181,6 +192,8 @@ void ContexteEdition::declareSelectionFields()
             if (situationText_.isEmpty())
                 situationText_ = describePayslips();
             return situationText_;
+        case Societes:
+            return companiesText_ = describeCompanies();
         }
         return {};
     });
@@ -226,16 +239,21 @@ void ContexteEdition::onLevel(int niveau, LectureFiche lecture, ChoixBlocs choix
     levels_[niveau] = {std::move(lecture), std::move(choix), {}};
 }
 
+// Over a period, the selection has an employee once for each place where he was paid.
 LectureFiche ContexteEdition::lectureDesSalaries(bool unParPage)
 {
-    return [this, unParPage](DemandeFiche demande) {
+    return [this, unParPage, done = std::set<int>()](DemandeFiche demande) mutable {
         if (demande == DemandeFiche::NouvellePage)
             return ReponseFiche::Prete;
-        if (demande == DemandeFiche::Premiere)
-            return ReponseFiche::preteSi(PasseAuPremierSalarie(traitement));
-        if (!PasseAuSalarieSuivant(traitement))
+        const bool first = demande == DemandeFiche::Premiere;
+        if (first)
+            done.clear();
+        bool more = first ? PasseAuPremierSalarie(traitement) : PasseAuSalarieSuivant(traitement);
+        while (more && !done.insert(salarie->SA_No_Salarie).second)
+            more = PasseAuSalarieSuivant(traitement);
+        if (!more)
             return ReponseFiche::Fin;
-        return unParPage ? ReponseFiche::SurNouvellePage : ReponseFiche::Prete;
+        return unParPage && !first ? ReponseFiche::SurNouvellePage : ReponseFiche::Prete;
     };
 }
 

@@ -53,8 +53,8 @@ public:
     Day debutPeriode;             // 4
     Day finPeriode;               // 5
     bool avecCompteRendu = false; // 6: `masque` is a run report, open while the batch works
-    Day debutSelection;           // 7 and 8: only the employees paid between these days,
-    Day finSelection;             //          while option 9, traitement.avecPeriode, is set
+    Day debutSelection;           // 7 and 8: only the employees paid between these days, while
+    Day finSelection;             // option 9, traitement.avecPeriode, is set (reports/payes.xml)
 
     // --- What a run does
 
@@ -108,6 +108,7 @@ protected:
 
 private:
     void declareOptions();
+    Answer changesSelectionBound(FieldCall& call);
     void declareSelectionFields();
     void describeSelection();
     bool visitEmployees();
@@ -119,6 +120,7 @@ private:
     QString selectionText_;
     QString monthText_;
     QString situationText_; // counted once
+    QString companiesText_;
 };
 
 // Checks the right, then makes the context and opens its screen. Each employee also needs the right

@@ -54,7 +54,6 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
 {
     bind("avecFichier", avecFichier);
     bind("marqueTransferes", marqueTransferes);
-    bind("dejaTransferes", dejaTransferes);
     bind("detaille", detaille);
     visibleIf(ChampTransfert, [this] { return estTransfert(); });
     visibleIf(ChampJournal, [this] { return !estTransfert(); });

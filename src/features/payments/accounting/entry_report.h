@@ -9,10 +9,9 @@ namespace ravo {
 
 class TObjetEditionEcritures : public TObjetEditionCalculee {
 public:
-    bool avecFichier = true;          // without it, the transfer only prints
-    bool marqueTransferes = true;     // its payslips are booked: the next one leaves them out
-    bool& dejaTransferes = option201; // the first day may then be typed
-    bool detaille = false;            // the journal shows what makes each amount
+    bool avecFichier = true;      // without it, the transfer only prints
+    bool marqueTransferes = true; // its payslips are booked: the next one leaves them out
+    bool detaille = false;        // the journal shows what makes each amount
 
     // The file of the current pay month, under the product folder.
     static QString fichierDeTransfert();
