@@ -3,6 +3,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/text.h"
+#include "core/session/function_list.h"
 
 #include <algorithm>
 
@@ -10,6 +11,26 @@ namespace ravo {
 namespace {
 
 constexpr int messageNotAllowed = 50;
+constexpr int levelCount = 16;
+
+void refuse(const QString& missing)
+{
+    bip_erreur();
+    MAIN_AfficheMessage(Boite::Information, messageNotAllowed, missing);
+}
+
+// What the administrator will look for in the tree of the rights.
+QString missingRight(int function, int right)
+{
+    const auto listed = std::ranges::find(functionList(), function, &Fonction::number);
+    if (listed == functionList().end())
+        return {};
+    QStringList path;
+    for (const Fonction* each = &*listed; each; each = findFunction(each->parentKey()))
+        path.prepend(each->label());
+    const QString level = right < levelCount ? QString(", niveau %1").arg(right) : QString();
+    return "Droit demandé : " + path.join(" › ") + level + '.';
+}
 
 } // namespace
 
@@ -60,14 +81,13 @@ bool requireRight(int function, int right)
 {
     if (UFILED_FonctionAutorisee(function, right))
         return true;
-    reportMissingRight();
+    refuse(missingRight(function, right));
     return false;
 }
 
 void reportMissingRight()
 {
-    bip_erreur();
-    MAIN_AfficheMessage(Boite::Information, messageNotAllowed);
+    refuse({});
 }
 
 bool isAdministrator()
