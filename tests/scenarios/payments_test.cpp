@@ -123,6 +123,14 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
     for (int rank : {0, 1})
         EXPECT_EQ(portal.requests[rank].value("texte").toString().toUtf8(),
                   contentOf(folder.filePath(files[rank])));
+
+    // The other administrator does not pay everybody a second time without being asked.
+    user.click("OK");
+    user.click("Imprimer");
+    user.click("Créer et envoyer");
+    EXPECT_THAT(user.boxText(), Says("payés deux fois"));
+    user.click("Non");
+    EXPECT_EQ(portal.requests.size(), 2u);
 }
 
 TEST_F(Payments, AnAdvanceGoesToTheAccountAskedFor)

@@ -599,7 +599,7 @@ TEST_F(WorkingTime, AnEmployeeHeldElsewhereIsNamedAndTheOthersAreDone)
         type(Heures, day, "9");
     user.command("Enregistrer");
     leave();
-    const ChildProcess other([](const auto& ready) {
+    ChildProcess other([](const auto& ready) {
         takeOwnSession();
         closeCompany(); // for locks of its own
         ASSERT_TRUE(openCompany(sampleCompanyPath()));
@@ -614,6 +614,22 @@ TEST_F(WorkingTime, AnEmployeeHeldElsewhereIsNamedAndTheOthersAreDone)
     calculateOvertimeAndPayslips();
     select("0006");
     EXPECT_NEAR(paid(200), 141.80, 0.001);
+
+    // What is typed for him waits until he is free.
+    user.command("Feuilles de temps et grilles");
+    user.selectRow("BENALI");
+    user.command("Feuille de temps");
+    user.command("Créer");
+    user.selectRow("0100");
+    user.press(Qt::Key_Return);
+    user.fill("Nombre", "7");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("sur un autre poste"));
+    user.click("OK");
+    other.kill();
+    waitForKilledSessions();
+    user.click("OK");
+    EXPECT_THAT(user.rows().value(0), Says("7,00"));
 }
 
 class WorkingTimeOnAServer : public SqlServer, public WorkingTime {};

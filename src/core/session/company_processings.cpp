@@ -6,6 +6,7 @@
 #include "core/session/presence.h"
 #include "core/session/processings.h"
 #include "core/session/records/F_INSTANCE.h"
+#include "core/session/users.h"
 
 namespace ravo {
 
@@ -19,6 +20,16 @@ RecordFile PRG_X_OuvreFichierReseau(const QString& companyPath)
 bool entriesAreAbandoned(const RecordFile& file, const QString& folder, const QString& code)
 {
     return !isReservationFile(file) && programHasStopped(folder, code);
+}
+
+QString parQuelAutrePoste()
+{
+    QStringList names;
+    for (const QString& code : PRCI_AutresUtilisateurs()) {
+        const std::optional<F_USER> user = findUser(code);
+        names << (user ? user->US_Nom.text() : code);
+    }
+    return names.isEmpty() ? QString() : " (" + names.join(" ou ") + ')';
 }
 
 } // namespace ravo

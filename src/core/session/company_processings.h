@@ -12,4 +12,8 @@ RecordFile PRG_X_OuvreFichierReseau(const QString& companyPath);
 // They never do on a server.
 bool entriesAreAbandoned(const RecordFile& file, const QString& folder, const QString& code);
 
+// Who may be meant by "on another workstation": " (Marie Dupont ou Paul Martin)", the others who
+// have the company open. Empty when there is nobody else.
+QString parQuelAutrePoste();
+
 } // namespace ravo

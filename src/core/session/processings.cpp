@@ -7,6 +7,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/text.h"
+#include "core/runtime/texts.h"
 #include "core/session/function_list.h"
 #include "core/session/presence.h"
 #include "core/session/records/F_INSTANCE.h"
@@ -114,7 +115,20 @@ bool holderHasStopped(const QString& code)
            stoppedIn(registry().company, registry().companyFolder);
 }
 
-void describeHolder(Attente& attente, const QString& code)
+// Then the end of what he is doing is not enough: he must leave the company.
+bool isInTheWayByHisSession(const DemandeTraitement& demande, const QString& code)
+{
+    const F_INSTANCE candidate = entryFor(demande);
+    const File<F_INSTANCE>& file = registry().company ? registry().company : registry().shared;
+    for (const F_INSTANCE& held : records(file, ownerIndex)) {
+        if (held.IN_Numero == NumeroSession && held.IN_Utilisateur == code &&
+            judge(demande, candidate, held) == Verdict::Conflit)
+            return true;
+    }
+    return false;
+}
+
+void describeHolder(Attente& attente, const DemandeTraitement& demande, const QString& code)
 {
     const std::optional<F_USER> user = findUser(code);
     attente.codeDetenteur = code;
@@ -122,6 +136,9 @@ void describeHolder(Attente& attente, const QString& code)
     attente.activite = activityOf(registry().company, code);
     if (attente.activite.isEmpty())
         attente.activite = activityOf(registry().shared, code);
+    if (demande.numero != NumeroSession && isInTheWayByHisSession(demande, code))
+        attente.activite =
+            programText(attente.activite.isEmpty() ? u"ATTSOC" : u"ATTACT").arg(attente.activite);
     attente.detenteurArrete = holderHasStopped(code);
 }
 
@@ -228,7 +245,7 @@ Reservation MAIN_Reserve(const DemandeTraitement& demande, int ecran)
         if (!reservation)
             reservation = PRCI_DebutTraitement(demande);
         if (!reservation)
-            describeHolder(attente, reservation.detenteur());
+            describeHolder(attente, demande, reservation.detenteur());
         return bool(reservation);
     };
     if (!attente.retry() && !reservation.detenteur().isEmpty() && registry().waitingScreen)

@@ -109,6 +109,7 @@ Lancement TExportEpargneSalariale::LanceImpression()
     }
     masque = participation ? "EPARPAR2" : "EPARSAL2";
     Class_PAI& paie = SocieteCourante->DonnePAI();
+    paie.Charge();
     paie.fiche().PP_CstBrutEpargne = constanteBrut;
     paie.fiche().PP_CstAncienneteEpargne = constanteAnciennete;
     if (!paie.Sauve()) {

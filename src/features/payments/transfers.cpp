@@ -28,7 +28,14 @@ enum Commande { Ecrire = 150, EcrireEtEnvoyer = 153, Controler = 234 };
 enum Champ { OptionNationale = 841, OptionSepa, Reaffiche, SiBic, Envoi = 850 };
 enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablissement, SansErreur };
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
-enum MessageDeFin { SansCompte = 5630, SansBic, NomDejaPris, ComptesSansFichier, PasEnEuros };
+enum MessageDeFin {
+    SansCompte = 5630,
+    SansBic,
+    NomDejaPris,
+    ComptesSansFichier,
+    PasEnEuros,
+    DejaEcrit
+};
 constexpr int ecranParametres = 391;
 constexpr int tableDesMois = 4;
 
@@ -228,7 +235,20 @@ bool TObjetVir::preparesFiles()
     }
     const int answer = fenetre.ouvreEcran ? fenetre.ouvreEcran(ecranParametres) : Ecrire;
     envoie_ = answer == EcrireEtEnvoyer;
-    return envoie_ || answer == Ecrire;
+    return envoie_ ? confirmeLEnvoi() : answer == Ecrire;
+}
+
+// What is sent at once meets no file dialog, which would say that this month has its file already.
+bool TObjetVir::confirmeLEnvoi() const
+{
+    for (const std::vector<Paiement>& fichier : fichiers_) {
+        const QFileInfo earlier(productPath(nomDuFichier(fichier.front().emetteur)));
+        if (earlier.exists())
+            return MAIN_AfficheMessage(Boite::Question, DejaEcrit,
+                                       earlier.lastModified().toString("dd/MM/yyyy à HH:mm")) ==
+                   Reponse::Oui;
+    }
+    return true;
 }
 
 double TObjetVir::montantDe(const Paiement& paiement) const

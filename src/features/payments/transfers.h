@@ -48,6 +48,7 @@ private:
 
     bool ecritFichier() const { return !controle_ && sortie != Liste; }
     bool preparesFiles();
+    bool confirmeLEnvoi() const;
     bool composeFichier();
     void composeSepa(std::span<const Paiement> paiements);
     void composeNational(std::span<const Paiement> paiements);

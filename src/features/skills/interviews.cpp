@@ -7,6 +7,7 @@
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/session/company_processings.h"
 #include "core/session/reservations.h"
 #include "features/employees/documents/documents.h"
 #include "toolkit/common/code_fields.h"
@@ -223,7 +224,8 @@ private:
     bool edite(const std::function<bool(F_ENTREVAL&)>& prepare)
     {
         if (fenetreDuSalarie(salarie_.recordNumber())) {
-            MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
+            MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
+                                parQuelAutrePoste());
             return false;
         }
         const VerrouSalarie verrou(salarie_.recordNumber());

@@ -3,6 +3,7 @@
 #include "core/forms/lists/file_position.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/session/company_processings.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -15,7 +16,8 @@ VerrouSalarie::VerrouSalarie(RecordNumber salarie)
     if (!(fenetre && fenetre->modified()) && readAt(fichier, salarie))
         lock_.emplace(fichier);
     if (!*this)
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
+                            parQuelAutrePoste());
 }
 
 ContexteFiche* fenetreDuSalarie(RecordNumber salarie)

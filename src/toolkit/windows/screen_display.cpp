@@ -1,4 +1,5 @@
 // Binding and redisplay of a screen, and the fields that work without being seen.
+#include "core/session/company_processings.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/layout/screen_body.h"
 #include "toolkit/windows/screen_window.h"
@@ -14,8 +15,12 @@ namespace {
 
 constexpr int repaintInterval = 40; // milliseconds
 constexpr int recordRetryInterval = 2000;
-constexpr char recordInUse[] =
-    "Cette fiche est en cours d'utilisation sur un autre poste : elle ne peut pas être modifiée.";
+QString recordInUse()
+{
+    return QStringLiteral("Cette fiche est en cours d'utilisation sur un autre poste%1 : "
+                          "elle ne peut pas être modifiée.")
+        .arg(parQuelAutrePoste());
+}
 
 } // namespace
 
@@ -230,10 +235,12 @@ void TMyMDIChild::runBatch(TEditChamps& field)
 void TMyMDIChild::waitForRecord(TEditChamps& field)
 {
     const bool waiting = accepts(field.ValideSaisie());
-    body_->showNotice(waiting ? field.item().attributes.value("Text", recordInUse) : QString());
+    const QString own = field.item().attributes.value("Text");
+    body_->showNotice(!waiting ? QString() : own.isEmpty() ? recordInUse() : own);
     delete field.findChild<QTimer*>();
     if (!waiting)
         return;
+    host_->refit(); // a box has no room to spare for it
 
     auto* timer = new QTimer(&field);
     const int delay = field.descripteur().Delai;

@@ -52,6 +52,15 @@ TEST_F(Parameters, TheYearEndsTheMonthBeforeItStarts)
     EXPECT_EQ(parametresPaie().PP_FinAnnee, 3);
 }
 
+TEST_F(Parameters, ANumberDrawnWhileTheirScreenIsOpenIsNotDrawnAgain)
+{
+    menu(127);
+    user.fill("Taux", "4");
+    const int drawn = DonneNumeroLienSuivantCourant().value();
+    user.click("Enregistrer");
+    EXPECT_EQ(DonneNumeroLienSuivantCourant(), drawn + 1);
+}
+
 TEST_F(Parameters, AWrongSiretOnlyWarnsAndTheCompanyPrints)
 {
     menu(120);

@@ -10,6 +10,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "core/session/company_processings.h"
 
 #include <algorithm>
 
@@ -129,7 +130,8 @@ bool modifieLeTemps(FileOwner& fichiers, const TravailDeTemps& travail)
     if (lot.nbFaits() == 1)
         return true;
     if (issue == IssueTemps::Verrouille)
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
+                            parQuelAutrePoste());
     else
         MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"), lot.anomalies().join(u'\n'));
     return false;

@@ -116,6 +116,16 @@ private:
         }
     }
 
+    // Others draw numbers while this screen is open: they must not be given out again.
+    void beforeWrite() override
+    {
+        SocieteCourante->DonnePAI().Charge();
+        const F_PAI& stored = parametresPaie();
+        for (UInt16 F_PAI::*number :
+             {&F_PAI::PP_DerNoPiece, &F_PAI::PP_DerNoLien, &F_PAI::PP_DerNoPret})
+            fiche.*number = stored.*number;
+    }
+
     static Answer month(FieldCall& call, bool enabled)
     {
         if (call.displaying())

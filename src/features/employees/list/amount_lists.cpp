@@ -9,6 +9,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
+#include "core/session/company_processings.h"
 #include "features/employees/list/list_messages.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/launcher/run_report.h"
@@ -102,7 +103,8 @@ void ListeMontants::saisit(int ecran, const std::function<void(TBaseF&)>& load,
 {
     SalarieVerrouille tenu(salarie.recordNumber());
     if (!tenu.read()) {
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
+                            parQuelAutrePoste());
         return;
     }
     load(tenu.files());
@@ -126,7 +128,8 @@ void ListeMontants::modifie(const Change& change)
 {
     SalarieVerrouille tenu(salarie.recordNumber());
     if (!tenu.read())
-        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille);
+        MAIN_AfficheMessage(Boite::Information, MessageStandard::SalarieVerrouille,
+                            parQuelAutrePoste());
     else if (!change(tenu.files()) || !tenu.write())
         bip_erreur();
 }

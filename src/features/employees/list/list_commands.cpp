@@ -1,5 +1,6 @@
 // What the employee list does with the selected employee: opens his record, deletes him, or hands
 // him to another feature.
+#include "core/database/engine_errors.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/change_notices.h"
 #include "core/datamodel/employee/employee_deletion.h"
@@ -9,6 +10,7 @@
 #include "core/runtime/code_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/session/company_processings.h"
 #include "core/session/reservations.h"
 #include "core/session/rights.h"
 #include "features/employees/hierarchy/hierarchy_screen.h"
@@ -54,9 +56,9 @@ bool modeAssistance()
     return isAdministrator() && ParametrePresent(u"/ASSISTANCE");
 }
 
-bool refuse(int message)
+bool refuse(int message, const QString& parameter = {})
 {
-    MAIN_AfficheMessage(Boite::Information, message);
+    MAIN_AfficheMessage(Boite::Information, message, parameter);
     return false;
 }
 
@@ -86,7 +88,10 @@ Answer ListeSalaries::FSS_L_ProcListe(FieldCall& call)
         call.command = commandeDuMode(call.command);
     // The buffer has just been read again.
     if (call.validating() && call.command != 0 && nbLignes() > 0 && !estConcerne(*salarie)) {
-        refuse(MessageListe::PlusDansLaListe);
+        // A read that failed proves nothing; reading the list again tells why.
+        setLostServerTold(false);
+        if (salarie.status() != Status::Failed)
+            refuse(MessageListe::PlusDansLaListe);
         return Answer::YesRedisplay;
     }
     return ContexteListe::FSS_L_ProcListe(call);
@@ -208,7 +213,7 @@ void ListeSalaries::ouvreCarriere()
     if (const RecordLock lock(salarie); lock)
         HST_GereCarriere(*salarie, consultation);
     else
-        refuse(MessageStandard::SalarieVerrouille);
+        refuse(MessageStandard::SalarieVerrouille, parQuelAutrePoste());
 }
 
 void ListeSalaries::SAL_L_CommandeSupprimer()
@@ -377,7 +382,7 @@ void ListeSalaries::SAL_L_SaisitBulletin()
     if (findEmployeeAction(AssistantDuBulletin) && !consultation) {
         const RecordLock lock(salarie);
         if (!lock) {
-            refuse(MessageStandard::SalarieVerrouille);
+            refuse(MessageStandard::SalarieVerrouille, parQuelAutrePoste());
             return;
         }
         const RecordNumber position = salarie.recordNumber();
@@ -394,7 +399,7 @@ bool ListeSalaries::reveille()
         return false;
     const RecordLock lock(salarie);
     if (!lock || !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche))
-        return refuse(MessageStandard::SalarieVerrouille);
+        return refuse(MessageStandard::SalarieVerrouille, parQuelAutrePoste());
     personnel->FP_Etab_.MiseEnSommeil = 0;
     return bool(enregistreSalarie(files(), LireSal::Fiche));
 }

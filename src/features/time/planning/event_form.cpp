@@ -268,6 +268,12 @@ F_GHRSAL saisitUnEvenement(SalarieMontre& montre, bool absences, DayNumber jour)
     return ouvreLaFiche(montre, evenement, true, pas) ? evenement : F_GHRSAL();
 }
 
+bool reprendLEvenement(SalarieMontre& montre, F_GHRSAL& evenement)
+{
+    int pas = 0;
+    return ouvreLaFiche(montre, evenement, true, pas);
+}
+
 bool modifieLEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas)
 {
     return ouvreLaFiche(montre, evenement, false, pas);

@@ -10,6 +10,8 @@ class SalarieMontre;
 
 // Asks for a nature, then for the event; its nature is blank when the user gives up.
 F_GHRSAL saisitUnEvenement(SalarieMontre& montre, bool absences, DayNumber jour);
+// Shows a new one again, as it was typed. False when the user gives up.
+bool reprendLEvenement(SalarieMontre& montre, F_GHRSAL& evenement);
 // One that is paid is only shown. False when nothing is to be stored. `pas` is then -1 or 1 when
 // the user goes on to the event before or after, else 0.
 bool modifieLEvenement(SalarieMontre& montre, F_GHRSAL& evenement, int& pas);

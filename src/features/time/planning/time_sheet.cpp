@@ -202,16 +202,23 @@ private:
 
     // --- Entry
 
+    // An employee may be held elsewhere: what was typed for him is then shown again.
     void cree()
     {
-        const F_GHRSAL saisi = saisitUnEvenement(montre_, absences_, vue_ == Mois ? moment_ : 0);
-        if (!saisi.NE_CodeNature.isBlank())
-            montre_.travaille([&](ContexteEvaluation& contexte) {
-                if (!creeEvenementSaisi(contexte, saisi, true))
-                    return false;
-                valoriseEvenementsSaisis(contexte);
-                return recalculeLesHeures(contexte, saisi);
-            });
+        F_GHRSAL saisi = saisitUnEvenement(montre_, absences_, vue_ == Mois ? moment_ : 0);
+        bool wanted = !saisi.NE_CodeNature.isBlank();
+        while (wanted && !enregistreLaCreation(saisi))
+            wanted = reprendLEvenement(montre_, saisi);
+    }
+
+    bool enregistreLaCreation(const F_GHRSAL& saisi)
+    {
+        return montre_.travaille([&](ContexteEvaluation& contexte) {
+            if (!creeEvenementSaisi(contexte, saisi, true))
+                return false;
+            valoriseEvenementsSaisis(contexte);
+            return recalculeLesHeures(contexte, saisi);
+        });
     }
 
     // The hours worked that day depend on the other lines of the weekly grid.
@@ -236,13 +243,13 @@ private:
         for (int pas = 1; pas != 0;) {
             const F_GHRSAL lu = *evenement_;
             F_GHRSAL saisi = lu;
-            pas = 0;
-            const bool changed = modifieLEvenement(montre_, saisi, pas) && saisi != lu;
-            const RecordNumber next =
-                pas == 0 ? 0
-                         : neighbour(evenement_, evenement_.recordNumber(), pas > 0).value_or(0);
-            if (changed && !enregistreLaModification(lu, saisi))
-                return;
+            RecordNumber next = 0;
+            bool changed = false;
+            do {
+                pas = 0;
+                changed = modifieLEvenement(montre_, saisi, pas) && saisi != lu;
+                next = pas == 0 ? 0 : neighbour(evenement_, lu.NoEnreg, pas > 0).value_or(0);
+            } while (changed && !enregistreLaModification(lu, saisi));
             if (next == 0 || !found(readRecord(evenement_, next)))
                 return pas != 0 ? bip_erreur() : void();
             followRecord(evenement_);

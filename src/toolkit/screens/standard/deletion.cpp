@@ -146,8 +146,12 @@ private:
 
         // What the user is about to confirm is no longer what he chose.
         lock();
-        if (lockState_ == LockState::Gone || !std::ranges::equal(file_.buffer(), seen_))
+        if (lockState_ == LockState::Gone || !std::ranges::equal(file_.buffer(), seen_)) {
+            const bool gone = lockState_ == LockState::Gone;
+            MAIN_AfficheBoite(Boite::Fiche, programText(gone ? u"FSSDIS" : u"FSSCHA"),
+                              suppression_.designation);
             return Answer::CloseScreen;
+        }
         return lockState_ == LockState::Free ? Answer::YesRedisplay : Answer::No;
     }
 

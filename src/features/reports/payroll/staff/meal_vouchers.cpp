@@ -96,6 +96,7 @@ Lancement TObjetCommandeTicketsRepas::LanceImpression()
         return Lancement::Arret;
     }
     Class_PAI& parametres = SocieteCourante->DonnePAI();
+    parametres.Charge();
     if (parametres.fiche().PP_RubriqueCmdTitreResto != rubriqueTitres_) {
         parametres.fiche().PP_RubriqueCmdTitreResto = rubriqueTitres_;
         if (!parametres.Sauve())
