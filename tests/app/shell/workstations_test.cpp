@@ -193,6 +193,7 @@ TEST_F(MainCommands, ACompanyWideOneWaitsForAnotherWorkstationAndNamesItsUser)
     run(CommandeRacine::MotDePasse);
     ASSERT_EQ(user.screenNumber(), EcranAttente);
     EXPECT_EQ(user.text("Nom"), "Marie Dupont");
+    EXPECT_THAT(user.text("Activité"), Says("fermer la société"));
 
     other.kill();
     other.waitForFinished();

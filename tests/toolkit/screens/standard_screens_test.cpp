@@ -356,7 +356,9 @@ TEST_F(StandardScreens, ADeletionWaitsForTheRecordAndGivesUpIfItChangedMeanwhile
         stored->Nom = "Autre";
         ASSERT_TRUE(written(SMODIFIER(stored)));
     }
-    EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == ecranListe; }));
+    ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("vient d'être modifiée"); }));
+    user.click("OK");
+    EXPECT_EQ(user.screenNumber(), ecranListe);
     EXPECT_EQ(nameOf("B2"), "Autre");
 }
 
