@@ -277,6 +277,17 @@ TEST_F(StandardPlan, AfterHisDepartureHeIsPaidOnlyWhatIsTyped)
     enter(310, Element::MontantSalarial, 500);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 500);
+
+    // One of the same month pays for his time there.
+    payFrom(day(1, 1), day(15, 1));
+    closePayslip();
+    enter(310, Element::MontantSalarial, 300);
+    save();
+    calculateAll();
+    select("1");
+    EXPECT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(1, 1));
+    EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, day(15, 1));
+    EXPECT_EQ(cumul(Cumul::Brut), 300);
 }
 
 TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)

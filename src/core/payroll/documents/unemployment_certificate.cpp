@@ -81,7 +81,7 @@ QString currencyOf(const BulletinDeDocument& bulletin)
                                  : bulletin.HA_Devise.text();
 }
 
-// Those of the month that he left in, up to the one that covers his last day.
+// Those of the month that he left in which pay for his time there.
 std::vector<BulletinDeDocument> payslipsOfLastMonth(const PaieDesDocuments& paie,
                                                     DayNumber dernierJour)
 {
@@ -90,8 +90,8 @@ std::vector<BulletinDeDocument> payslipsOfLastMonth(const PaieDesDocuments& paie
     const auto last = std::ranges::find_if(
         month, [=](const BulletinDeDocument& each) { return each.HA_Date >= dernierJour; });
     if (last != month.end())
-        std::erase_if(month, [date = last->HA_Date](const BulletinDeDocument& each) {
-            return each.HA_Date > date;
+        std::erase_if(month, [=, date = last->HA_Date](const BulletinDeDocument& each) {
+            return each.HA_Date > date && each.HA_DebutPaiement > dernierJour;
         });
     return month;
 }

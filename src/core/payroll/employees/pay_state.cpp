@@ -73,8 +73,12 @@ void rameneAuMoisDePaie(F_RENSSAL& fiche)
 {
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     const auto& paie = fiche.FP_Salaire_;
-    if (paie.EtaPaie != EtatPaie::Cloture && paie.DateDeCloture >= mois.debut &&
-        paie.DebutPeriodePaie > mois.fin)
+    if (paie.EtaPaie == EtatPaie::Cloture || paie.DateDeCloture < mois.debut)
+        return;
+    const DayNumber left = fiche.FP_Societe_.DateDepart;
+    const bool hasLeft = fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&
+                         left >= mois.debut && paie.DebutPeriodePaie > left;
+    if (hasLeft || paie.DebutPeriodePaie > mois.fin)
         fixePeriodeDuMois(fiche, mois);
 }
 

@@ -17,8 +17,9 @@ void FixePeriodeDePaieSalarie(F_RENSSAL& fiche);
 // His period becomes the days of `mois` on which he is in the company, or one day if there is none.
 void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois);
 
-// An individual closing at the end of the pay month moves his period to the next one. Another
-// payslip before that month opens is still one of the pay month, which his period becomes again.
+// An individual closing moves his period to the days that follow, which may be those of the next
+// month or come after his departure. Another payslip before the next month opens is still one of
+// the pay month, which his period becomes again.
 void rameneAuMoisDePaie(F_RENSSAL& fiche);
 
 // After an edit that changed his hiring or departure date, or brought him back into the payroll:

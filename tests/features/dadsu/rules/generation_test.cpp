@@ -164,6 +164,24 @@ TEST_F(AnnualDeclaration, CountsThePayslipOfAChangeOnce)
     EXPECT_NEAR(declared, 2 * paidInTheYear()["0001"][Gross], 0.01);
 }
 
+TEST_F(AnnualDeclaration, CountsEachPayslipOfTheMonthOfADeparture)
+{
+    F_SAL salarie;
+    salarie.SA_No_Salarie = 999;
+    for (const auto& [date, debut, fin] : {std::tuple(day(9, 3), day(1, 3), day(9, 3)),
+                                           {day(31, 3), day(1, 3), day(9, 3)},
+                                           {day(30, 4), day(1, 4), day(30, 4)}}) {
+        F_HAFF bulletin;
+        PrepareCleHistoAffectation(bulletin, salarie.SA_No_Salarie, date, 0);
+        bulletin.HA_DebutPaiement = debut;
+        bulletin.HA_FinPaiement = fin;
+        store(bulletin);
+    }
+    HistoriqueDePaie paie;
+    paie.lit(salarie, {day(1, 1), day(31, 12)});
+    EXPECT_EQ(payslipsOf(paie, {day(1, 1), day(9, 3)}, 0).fin, day(31, 3));
+}
+
 TEST_F(AnnualDeclaration, TakesInAnAbsenceThatBeganTheYearBefore)
 {
     const auto events = openFile<F_GHRSAL>();

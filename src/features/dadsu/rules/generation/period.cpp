@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_ETAHST.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/runtime/calendar.h"
 #include "features/dadsu/rules/generation/generator.h"
 
 namespace ravo {
@@ -25,13 +26,16 @@ constexpr Real F_TDU_PERIODE::*arrondis[] = {
 Periode payslipsOf(const HistoriqueDePaie& paie, const Periode& jours, DayNumber counted)
 {
     Periode dates{std::max(jours.debut, addDays(counted, 1)), jours.fin};
+    DayNumber month = DernierJour; // the last day of the one that pays for the end of the period
     for (const BulletinPaye& bulletin : paie.bulletins()) {
         const F_HAFF& each = bulletin.affectation;
         if (each.HA_Date < jours.fin)
             continue;
-        if (each.HA_DebutPaiement <= jours.fin && each.HA_FinPaiement >= jours.debut)
-            dates.fin = each.HA_Date;
-        break;
+        if (each.HA_Date > month || each.HA_DebutPaiement > jours.fin ||
+            each.HA_FinPaiement < jours.debut)
+            break;
+        dates.fin = each.HA_Date;
+        month = DonneFinDeMois(each.HA_Date);
     }
     return dates;
 }
