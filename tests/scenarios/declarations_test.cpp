@@ -120,8 +120,6 @@ TEST_F(FundDeclarations, OfAMonthHoldNoOtherAndNameWhoseContributionsAreMissing)
     user.fill("Du", "01/02/2026");
     user.click("Calculer");
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 124; }));
-    EXPECT_THAT(user.boxText(), Says("Aucune cotisation"));
-    user.press(Qt::Key_Return);
     EXPECT_THAT(user.boxText(), AllOf(Says("restent à calculer"), Says("AUBRY")));
 }
 

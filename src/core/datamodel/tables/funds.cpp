@@ -14,8 +14,9 @@ void initialiseCaisse(F_KES& caisse)
     ducs.P_.Taux.NbDecimales = 4;
     ducs.P_.Forfait.NbDecimales = 2;
     ducs.P_.Taux.Arrondi = ducs.P_.Forfait.Arrondi = 2;
-    constexpr Byte debutDuMoisSuivant = 2;
-    ducs.P_.Exigible = ducs.P_.LimitDepot = ducs.P_.Paiement = {debutDuMoisSuivant, 14};
+    enum : Byte { FinDuMois = 1, DebutDuMoisSuivant = 2 };
+    ducs.P_.Exigible = ducs.P_.LimitDepot = ducs.P_.Paiement = {DebutDuMoisSuivant, 14};
+    ducs.P_.Versement = {FinDuMois, 0};
     caisse.KE_DucsV2.Version = 2;
 }
 

@@ -60,7 +60,7 @@ void readDeclarationClause(const PlanClause& clause, decltype(F_KES::KE_DUCS_)& 
     } else if (clause.keyword == "echeance") {
         constexpr Byte debutDuMoisSuivant = 2;
         const TRegleJour rule{debutDuMoisSuivant, Int16(clause.integer(0, 1, 31) - 1)};
-        ducs.P_.Exigible = ducs.P_.LimitDepot = ducs.P_.Paiement = ducs.P_.Versement = rule;
+        ducs.P_.Exigible = ducs.P_.LimitDepot = ducs.P_.Paiement = rule;
     } else {
         clause.refuseKeyword();
     }

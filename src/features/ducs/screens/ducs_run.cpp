@@ -51,6 +51,16 @@ constexpr int libelleSansPaiement = 6404;
 constexpr int libelleAbandon = 6405;
 constexpr int libelleManquant = 6406;
 
+// How the latest were made.
+bool lastWereElectronic()
+{
+    std::tuple<int, int, bool> last;
+    for (const F_DUCS1& entete : records(openFile<F_DUCS1>(), 1))
+        last = std::max(
+            last, {entete.D1_DateModif, entete.D1_HeureModif, !estPapier(entete.D1_TypeDUCS)});
+    return std::get<bool>(last);
+}
+
 QString describe(const MontantNonDeclare& oubli, double montant)
 {
     return programText(QString("C%1").arg(libelleOubli + oubli.raison))
@@ -63,6 +73,7 @@ public:
     EcranCalculDUCS()
     {
         options_.plage = PlageDUCS::entiere();
+        options_.edi = lastWereElectronic();
         declarePlage(*this, options_.plage);
         bind("genre", genre_);
         bind("debut", debut_);
@@ -267,7 +278,7 @@ private:
         }
         if (bilan.issue == BilanDUCS::Echec)
             MAIN_AfficheMessage(Boite::Information, Echec);
-        if (bilan.issue == BilanDUCS::Rien)
+        if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, RienADeclarer);
         if (!manquants.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
