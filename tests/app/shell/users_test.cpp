@@ -148,6 +148,22 @@ TEST_F(Users, AllSixteenLevelsAreEdited)
     EXPECT_EQ(rights, 0x8001);
 }
 
+TEST_F(Users, TheLevelsOfAMenuLimitWhatIsAllowedInIt)
+{
+    constexpr int printPayslips = 13300;
+    constexpr int history = 17100;
+    RightsTable rights;
+    rights.set(printPayslips, allRights);
+    rights.set(history, noRights);
+    user.run([&] { EcranConfidentialite(rights, "Marie"); });
+    user.selectRow("Paie du mois");
+    for (const char* button : {"Niveaux", "Aucun", "0", "OK", "Enregistrer"})
+        user.click(button);
+    EXPECT_TRUE(rights.allows(printPayslips, 0));
+    EXPECT_FALSE(rights.allows(printPayslips, 5));
+    EXPECT_FALSE(rights.allows(history, 0));
+}
+
 TEST_F(Users, OneWhoIsGivenASystemAccountSignsOnByIt)
 {
     user.command("Liste des utilisateurs");

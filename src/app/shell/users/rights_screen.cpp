@@ -65,6 +65,22 @@ void giveDownwards(RightsTable& table, const Fonction& function, std::uint16_t r
         giveDownwards(table, *child, rights);
 }
 
+bool hasLevels(const Fonction& function)
+{
+    return function.hasDetailedRights() ||
+           std::ranges::any_of(childrenOf(function.key),
+                               [](const Fonction* child) { return hasLevels(*child); });
+}
+
+// What is forbidden stays so.
+void limitDownwards(RightsTable& table, const Fonction& function, std::uint16_t levels)
+{
+    if (function.hasDetailedRights() && rightsOf(table, function) != noRights)
+        table.set(function.number(), levels);
+    for (const Fonction* child : childrenOf(function.key))
+        limitDownwards(table, *child, levels);
+}
+
 // Whether a function and all that it contains have exactly these rights.
 bool holdsThroughout(const RightsTable& table, const Fonction& function, std::uint16_t rights)
 {
@@ -182,7 +198,7 @@ private:
 
     void chosen(const Fonction& function) override
     {
-        SUNT_ActiveBouton(function.hasDetailedRights(), Niveaux);
+        SUNT_ActiveBouton(hasLevels(function), Niveaux);
     }
 
     void activate() override
@@ -205,14 +221,17 @@ private:
         }
         const Fonction* function = selected();
         std::uint16_t wanted = request == Autoriser ? allRights : noRights;
-        if (!function || (request == Niveaux && !function->hasDetailedRights())) {
+        if (!function || (request == Niveaux && !hasLevels(*function))) {
             bip_erreur();
             return ScreenAnswer::Stay;
         }
         if (request == Niveaux &&
             !editeNiveaux(function->label(), wanted = rightsOf(rights, *function)))
             return ScreenAnswer::Stay;
-        applyRights(rights, function->number(), wanted);
+        if (request == Niveaux && !function->hasDetailedRights())
+            limitDownwards(rights, *function, wanted);
+        else
+            applyRights(rights, function->number(), wanted);
         return ScreenAnswer::Redisplay;
     }
 
