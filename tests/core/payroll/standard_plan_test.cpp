@@ -296,6 +296,9 @@ TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
     payFrom(day(1, 1), day(31, 1));
     closePayslip();
     enter(310, Element::MontantSalarial, 500);
+    ASSERT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(1, 2));
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 500);
     save();
     calculateAll();
     select("1");

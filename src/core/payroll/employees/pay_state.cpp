@@ -73,7 +73,8 @@ void rameneAuMoisDePaie(F_RENSSAL& fiche)
 {
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     const auto& paie = fiche.FP_Salaire_;
-    if (paie.EtaPaie == EtatPaie::Cloture || paie.DateDeCloture < mois.debut)
+    if (!parametresPaie().PP_TypeDeCloture || paie.EtaPaie == EtatPaie::Cloture ||
+        paie.DateDeCloture < mois.debut)
         return;
     const DayNumber left = fiche.FP_Societe_.DateDepart;
     const bool hasLeft = fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&

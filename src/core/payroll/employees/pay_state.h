@@ -19,7 +19,8 @@ void fixePeriodeDuMois(F_RENSSAL& fiche, Periode mois);
 
 // An individual closing moves his period to the days that follow, which may be those of the next
 // month or come after his departure. Another payslip before the next month opens is still one of
-// the pay month, which his period becomes again.
+// the pay month, which his period becomes again. Not in a company where payslips of one date become
+// one: the first would lose its duplicate.
 void rameneAuMoisDePaie(F_RENSSAL& fiche);
 
 // After an edit that changed his hiring or departure date, or brought him back into the payroll:
