@@ -13,7 +13,7 @@ class LettersOfTheGenerator : public ProgramTest {
 protected:
     void insertField(const QString& group, const QString& field)
     {
-        user.command("Insérer un champ");
+        user.press(Qt::Key_F8);
         QTreeWidget& tree = *user.screen().findChild<QTreeWidget*>();
         for (const QString& label : {group, field}) {
             const auto items = tree.findItems(label, Qt::MatchExactly | Qt::MatchRecursive);
@@ -45,7 +45,7 @@ void LettersOfTheGenerator::writeAndPrint()
     user.command("Titre, en-tête et pied");
     user.fill("Titre", "Attestation");
     user.click("OK");
-    user.command("Enregistrer");
+    user.press(Qt::Key_S, Qt::ControlModifier);
     user.command("Fermer");
     EXPECT_TRUE(user.rows().contains("Attestation|Lettre|DOW00002"));
 

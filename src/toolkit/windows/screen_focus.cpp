@@ -268,7 +268,8 @@ bool TMyMDIChild::interceptKey(QWidget& receiver, const QKeyEvent& event)
         return true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        pressDefaultButton();
+        if (!control || !runKey(receiver, event))
+            pressDefaultButton();
         return true;
     case Qt::Key_Escape:
         requestClose();

@@ -102,7 +102,13 @@ void TTraitementTexte::montre(std::unique_ptr<QTextDocument> lettre)
 
 bool TTraitementTexte::usesKey(const QKeyEvent& event) const
 {
-    return event.key() != Qt::Key_Escape;
+    const int key = event.key();
+    const bool functionKey = key >= Qt::Key_F1 && key <= Qt::Key_F35;
+    const bool letter = key >= Qt::Key_A && key <= Qt::Key_Z;
+    const bool newLine = key == Qt::Key_Return || key == Qt::Key_Enter;
+    const bool control = event.modifiers() & Qt::ControlModifier;
+    // The menus come first: F8, Ctrl+S, Ctrl+Return...
+    return key != Qt::Key_Escape && !functionKey && !(control && (letter || newLine));
 }
 
 void TTraitementTexte::setEditable(bool editable)
