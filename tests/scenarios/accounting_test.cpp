@@ -89,7 +89,7 @@ TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
     user.press(Qt::Key_Return);
     const QByteArray first = file();
     EXPECT_FALSE(first.isEmpty());
-    EXPECT_THAT(transfer(), Says("rien à imprimer"));
+    EXPECT_THAT(transfer(), Says("rien à transférer"));
     user.press(Qt::Key_Return);
 
     writeFile(productPath("TRANSFERT/DEMO-02.PNM"), "sent");

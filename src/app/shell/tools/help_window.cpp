@@ -49,7 +49,7 @@ public:
         setWindowTitle("Aide de Ravo");
         setFrameShape(NoFrame);
         resize(windowSize);
-        setSource(QUrl::fromLocalFile(guideFile()));
+        setSource(contents_);
         new QShortcut(QKeySequence::Back, this, this, &QTextBrowser::backward);
         new QShortcut(Qt::Key_Escape, this, this, &QWidget::close);
     }
@@ -66,6 +66,9 @@ protected:
 
     QVariant loadResource(int type, const QUrl& name) override
     {
+        if (type == QTextDocument::MarkdownResource && page_ != contents_)
+            return "[‹ Sommaire](" + contents_.toEncoded() + ")\n\n" +
+                   QTextBrowser::loadResource(type, name).toByteArray();
         if (type != QTextDocument::ImageResource)
             return QTextBrowser::loadResource(type, name);
         const QImage picture(page_.resolved(name).toLocalFile());
@@ -93,6 +96,7 @@ private:
         }
     }
 
+    const QUrl contents_ = QUrl::fromLocalFile(guideFile());
     QUrl page_;
 };
 

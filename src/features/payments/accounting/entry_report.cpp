@@ -25,6 +25,7 @@ enum Message {
     LigneSansSelection = 5610,
     RemplacerTransfert,
     MarquageImpossible,
+    RienATransferer,
 };
 
 // A piece of the file is balanced at least every so many lines.
@@ -57,6 +58,10 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
     bind("detaille", detaille);
     visibleIf(ChampTransfert, [this] { return estTransfert(); });
     visibleIf(ChampJournal, [this] { return !estTransfert(); });
+    bindComputed("periode", [this] {
+        return dejaTransferes ? libelleDePeriode(periode())
+                              : programText(u"CPTPER").arg(FormateDate(fin));
+    });
     bind("journal", rang_.journal);
     bind("compte", rang_.compte);
     bind("intitule", rang_.intitule);
@@ -115,6 +120,10 @@ bool TObjetEditionEcritures::composeRangs()
     if (!parcourt([this](const LigneSelection& ligne) { journal_->ajoute(ligne.salarie); }))
         return false;
     journal_->termine();
+    if (estTransfert() && journal_->vide()) {
+        MAIN_AfficheMessage(Boite::Information, RienATransferer);
+        return false;
+    }
     const QString name = fichierDeTransfert();
     if (ecritFichier() && !journal_->vide() && QFile::exists(productPath(name)) &&
         MAIN_AfficheMessage(Boite::Confirmation, RemplacerTransfert, name) != Reponse::Oui)
