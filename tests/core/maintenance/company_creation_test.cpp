@@ -146,6 +146,7 @@ TEST_F(Creation, EachCompanyKeepsItsNumbersWithItsFundsAndTheDaysOfItsEmployees)
     ASSERT_TRUE(openCompany(modele));
     addOwn("THEIRS", 1);
     SocieteCourante->DonnePAI()->PP_EmplacementBulletinsPDF = "/srv/theirs";
+    SocieteCourante->DonnePAI()->PP_DerNoPiece = 700;
     ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
     closeCompany();
 
@@ -156,12 +157,15 @@ TEST_F(Creation, EachCompanyKeepsItsNumbersWithItsFundsAndTheDaysOfItsEmployees)
     EXPECT_EQ(parametresPaie().PP_EmplacementBulletinsPDF.text(), "");
 
     addOwn("OURS", 2);
+    SocieteCourante->DonnePAI()->PP_DerNoPiece = 1;
+    ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
     ScopedBases theirs;
     ASSERT_TRUE(SOC_T_OuvreModele(theirs, modele));
     for (const GenreCopie genre : {GenreCopie::PaieSeule, GenreCopie::PaieEtComptabilite}) {
         const CopieModele copie{ModeleChoisi::AutreSociete, genre, false, "SALARIES", "Salariés"};
         ASSERT_TRUE(PRGROOT_MiseAJourStructure(theirs, copie));
         EXPECT_EQ(own(), "OURS 2");
+        EXPECT_EQ(parametresPaie().PP_DerNoPiece, 700); // that of a copied accounting entry
     }
 }
 

@@ -70,8 +70,8 @@ bool createFromTemplate(const CreationSociete& creation, const TDescripteurBase&
     Class_PAI& pai = SocieteCourante->DonnePAI();
     const F_PAI copied = pai.fiche();
     pai->PP_EtatSociete = 0;
-    // The other company's last numbers, and its folder.
-    pai->PP_DerNoPiece = pai->PP_DerNoLien = pai->PP_DerNoOrdreAssedic = 0;
+    // The other company's last certificate, and its folder.
+    pai->PP_DerNoOrdreAssedic = 0;
     pai->PP_EmplacementBulletinsPDF.clear();
     const bool ownAccounts = creation.copie.genre == GenreCopie::PaieEtComptabilite;
     return pai.ValeursParDefaut(
@@ -104,8 +104,7 @@ void keepOwnSettings(F_PAI& pai, const F_PAI& own)
          &P::PP_Mois_Ouvert, &P::PP_CompteurCloture, &P::PP_MoisClotureConges);
     keep(&P::PP_, &P::PP_NbDecimales_Constante, &P::PP_NbDecimales_Nombre, &P::PP_NbDecimales_Base,
          &P::PP_NbDecimales_Taux, &P::PP_NbDecimales_Montant);
-    keep(&P::PP_DerNoPiece, &P::PP_DerNoLien, &P::PP_DerNoPret, &P::PP_DerNoOrdreAssedic,
-         &P::PP_NumAutoSal);
+    keep(&P::PP_DerNoPret, &P::PP_DerNoOrdreAssedic, &P::PP_NumAutoSal);
     keep(&P::PP_CollectifSalarie, &P::PP_GeneralAttente, &P::PP_AnalytiqueAttente,
          &P::PP_LgRacineCollectif, &P::PP_ModePAiement);
     keep(&P::PP_MonnaieTenuePaie, &P::PP_MonnaieEquivalence, &P::PP_TauxdeConversion,
@@ -114,6 +113,9 @@ void keepOwnSettings(F_PAI& pai, const F_PAI& own)
     for (const auto maximum :
          {&P::PP_MaxiBNSMod, &P::PP_MaxiCOTMod, &P::PP_MaxiBNSSal, &P::PP_MaxiCOTSal})
         pai.*maximum = std::max<int>(pai.*maximum, own.*maximum);
+    // The copied accounting entries have their numbers: the next ones come after.
+    for (const auto last : {&P::PP_DerNoPiece, &P::PP_DerNoLien})
+        pai.*last = std::max<int>(pai.*last, own.*last);
     pai.PP_EtatSociete = 0;
 }
 
