@@ -170,7 +170,9 @@ TExportEpargneSalariale::Fiche TExportEpargneSalariale::ficheDe(const F_SAL& sal
 
     Fiche each{.salarie = salarie,
                .nom = (record.FP_Identite_.Nom.text() + ' ' + record.FP_Identite_.Prenom.text()),
-               .identifiant = record.FP_IdentifiantEpargne,
+               .identifiant = record.FP_IdentifiantEpargne.isBlank()
+                                  ? QString(record.FP_Secu_.Numero)
+                                  : QString(record.FP_IdentifiantEpargne),
                .resident = ouiNon(record.FP_ResidentFiscalEpargne),
                .soumisCSG = ouiNon(record.FP_SoumisCSGEpargne),
                .civilite = record.FP_Identite_.Civilite + 1,

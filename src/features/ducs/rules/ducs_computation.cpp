@@ -274,6 +274,15 @@ private:
         return paidItems_->contains({rubrique, site});
     }
 
+    using Cle = std::tuple<QString, QString, int, QString, int, int, int>;
+    static Cle keyOf(const F_DUCS1& entete)
+    {
+        return {entete.ET_CodeAPE.text(), entete.ET_Etablissement.text(),
+                int(entete.EC_Caisse),    entete.D1_GroupeInterne.text(),
+                int(entete.D1_Annee),     int(entete.D1_Trimestre),
+                int(entete.D1_Mois)};
+    }
+
     Declaration& declarationOf(const F_RUB& rubrique, const F_ETC& rattachement, GenreDUCS genre,
                                const Periode& periode)
     {
@@ -291,11 +300,17 @@ private:
             entete.D1_GroupeInterne = rubrique.RU_GroupeInterneDUCS;
         fixePeriodeDUCS(entete, genre, periode);
 
-        const auto key =
-            std::tuple(entete.ET_CodeAPE.text(), entete.ET_Etablissement.text(),
-                       int(entete.EC_Caisse), entete.D1_GroupeInterne.text(), int(entete.D1_Annee),
-                       int(entete.D1_Trimestre), int(entete.D1_Mois));
-        const auto [at, isNew] = declarations_.try_emplace(key);
+        if (byGroup || site.ET_Code != site_->ET_Code ||
+            entete.EC_Caisse != rattachement.EC_NoCaisse) {
+            F_DUCS1 own = entete;
+            own.ET_CodeAPE = site_->ET_APE;
+            own.ET_Etablissement = site_->ET_Code;
+            own.D1_GroupeInterne.clear();
+            replaced_.emplace(keyOf(own), own);
+            own.EC_Caisse = rattachement.EC_NoCaisse;
+            replaced_.emplace(keyOf(own), own);
+        }
+        const auto [at, isNew] = declarations_.try_emplace(keyOf(entete));
         if (isNew) {
             at->second.entete = entete;
             at->second.rattachement = rattachementDUCS(site.ET_Code, entete.EC_Caisse);
@@ -456,6 +471,9 @@ private:
         } else {
             for (auto& [key, declaration] : declarations_)
                 done = done && finish(declaration);
+            for (const auto& [key, own] : replaced_)
+                done =
+                    done && (declarations_.contains(key) || !chercheDUCS(own) || supprimeDUCS(own));
         }
         if (!done || !transaction.commit())
             bilan_ = {.issue = BilanDUCS::Echec};
@@ -511,7 +529,9 @@ private:
     const SuiviDUCS& suivi_;
     const TablesDUCS tables_;
     BilanDUCS bilan_;
-    std::map<std::tuple<QString, QString, int, QString, int, int, int>, Declaration> declarations_;
+    std::map<Cle, Declaration> declarations_;
+    // Those that an establishment made by itself, or a fund, of what is now declared with others.
+    std::map<Cle, F_DUCS1> replaced_;
     std::vector<F_DUCS1> empty_;
     File<F_SAL> selection_;
     std::optional<std::set<std::pair<int, QString>>> paidItems_;

@@ -177,13 +177,12 @@ TEST_F(Declarations, OfAnEstablishmentJoinThoseOfTheOneThatDeposits)
                                          {RuptureDUCS::Affiliation, 3},
                                          {RuptureDUCS::GroupeInterne, 3},
                                          {RuptureDUCS::Societe, 3}};
-    double apart = 0;
+    double apart = 0; // what was declared apart before is not declared twice
     for (const auto& [rupture, declarations] : cases) {
         january.rupture = rupture;
         EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations, declarations) << rupture;
         apart = apart == 0 ? total() : apart;
         EXPECT_NEAR(total(), apart, 0.05) << rupture;
-        EXPECT_EQ(purgeDUCS(month(1).fin), declarations);
     }
 }
 
