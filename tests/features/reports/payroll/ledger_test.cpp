@@ -1,7 +1,7 @@
 #include "features/reports/payroll/sample_reports.h"
 
 #include "core/datamodel/records/F_AMORTIS.h"
-#include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/payroll/selection/hand_selection.h"
@@ -272,11 +272,11 @@ TEST_F(Contributions, EveryReportGivesEachFundWhatThePayslipsDo)
 
 TEST_F(Contributions, ARateThatChangedGivesTwoLinesAndOneWhoMovedCountsOnce)
 {
-    const auto taux = files.add<F_CST>();
-    BSEL_D_PoseCleConstante(*taux, FixedText<10>(QString("TP_AT")), 0);
-    ASSERT_TRUE(found(SCHERCHER(taux, 1)));
-    taux->CT_Constante1 = Operand::ofValue(7.5);
-    ASSERT_TRUE(written(SMODIFIER(taux)));
+    const auto etablissements = files.add<F_ETA>();
+    for (F_ETA& etablissement : records(etablissements, 0)) {
+        etablissement.ET_.AT_[0].Taux = 7.5F;
+        ASSERT_TRUE(written(SMODIFIER(etablissements)));
+    }
     calculateFebruary();
 
     const auto etat = report(EtatDesCotisations, ModePeriode::Trimestre);
