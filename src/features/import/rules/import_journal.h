@@ -139,6 +139,7 @@ enum : int {
     SommeSansCumul = 927,
     ContactInconnu = 929,
     MatriculeEnDouble = 930,
+    SansPlafond = 931,
 };
 } // namespace ErreurImportation
 

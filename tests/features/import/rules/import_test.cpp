@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOM.h"
+#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
@@ -513,6 +514,25 @@ TEST_F(ImportDonnees, ThePayMadeElsewhereCompletesTheYear)
     ASSERT_EQ(all<F_HBNS>().size(), 1);
     EXPECT_EQ(all<F_HBNS>()[0].HB_Montant, 70);
     EXPECT_EQ(yearOf(Cumul::Brut), 1000); // another year
+}
+
+// With the base alone, the next payslip would give back what was paid on it.
+TEST_F(ImportDonnees, APastContributionComesWithItsCeiling)
+{
+    hirePaid("0001", 2500);
+    fiche().FP_Salaire_.RegulSystematique = 1;
+    save();
+    Cells month = {{"Matricule", "0001"},
+                   {"Date", "31/12/2025"},
+                   {"Rubrique", "2200"},
+                   {"Base", "2500"},
+                   {"Plafond", "3925"}};
+    add("HR", month);
+    month["Base de cotisation"] = "2500";
+    add("HR", month);
+    ASSERT_EQ(run(), 0) << said();
+    EXPECT_THAT(said(), HasSubstr("refus 1 : Il manque le plafond"));
+    EXPECT_EQ(all<F_HCOT>().size(), 1) << said();
 }
 
 TEST_F(ImportDonnees, AnExistingEmployeeIsKeptChangedOrAskedAbout)

@@ -102,6 +102,16 @@ bool ajouteAuCumul(ContexteEvaluation& contexte, int numero, const Periodes& eca
     return CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
 }
 
+// A regularised employee pays on the year so far: with the past bases alone, the next payslip would
+// give back what was paid on them.
+bool manqueLePlafond(const ContexteEvaluation& contexte, const F_RUB& rubrique, double base,
+                     double plafond, double assiette)
+{
+    const bool plafonnee = rubrique.RU_plafond.isCode() || rubrique.RU_plafond.value() != 0;
+    return contexte.fiche->FP_Salaire_.RegulSystematique && plafonnee && !std::isnan(base) &&
+           base != 0 && (std::isnan(plafond) || std::isnan(assiette));
+}
+
 // --- The totals of a payslip line, and of the cumuls that the item feeds
 
 int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
@@ -115,6 +125,9 @@ int reprendLigne(ContexteEvaluation& contexte, const F_COTSAL& lue)
     Periodes salariale;
     Periodes patronale;
     if (rubrique->RU_type == RubriqueCotisation) {
+        if (manqueLePlafond(contexte, *rubrique, given.Basecal_.Annee, given.Plafond_.Annee,
+                            given.Assiette))
+            return SansPlafond;
         F_COTSAL* line = contexte.bulletin->LigneLibre<F_COTSAL>(lue.CB_Numero);
         if (!line)
             return BulletinPlein;
@@ -225,6 +238,9 @@ int reprendMoisDeRubrique(ContexteEvaluation& contexte, const F_HCOT& lue,
     key();
     const bool exists = found(SCHERCHER(months, 1));
     if (!exists) {
+        if (rubrique.RU_type == RubriqueCotisation &&
+            manqueLePlafond(contexte, rubrique, lue.HC_Base, lue.HC_.Plafond, lue.HC_.ValeurBase))
+            return SansPlafond;
         key();
         months.setRecordNumber(0);
         months->SA_Matricule = contexte.salarie->SA_Matricule;
