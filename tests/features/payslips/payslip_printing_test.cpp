@@ -268,6 +268,26 @@ TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)
     EXPECT_EQ(pdfPages("liasse.pdf").size(), taken + 1);
 }
 
+TEST_F(Payslips, TwoOfOneDateShareADuplicateThatHoldsBoth)
+{
+    const int numero = hirePaid("0001", 2650);
+    for (const double prime : {0, 500}) {
+        enter(310, Element::MontantSalarial, prime);
+        save();
+        calculateAll();
+        ASSERT_EQ(emetTousLesBulletins().edites, 1);
+        select("0001");
+        ClotureParLot cloture(
+            owner(), {.mode = ModeCloture::Individuelle, .date = JourDepuisDate(31, 1, 2026)});
+        cloture.BCLO_G_ClotureSalarie();
+        ASSERT_TRUE(cloture.valide());
+        select("0001");
+    }
+    EXPECT_FALSE(duplicataExiste(numero, 1));
+    const QByteArray both = litDuplicata(numero, 2).value_or("");
+    EXPECT_EQ(EnteteSpool::decode(both.left(EnteteSpool::Size))->pageCounter, 3);
+}
+
 TEST_F(Payslips, VerificationFindsNoGapAllYearAndMendsAnAlteredTotal)
 {
     hirePaid("0001", 5000, ModeleCadre);

@@ -19,7 +19,8 @@ BlobRow ligneDuplicata(int salarie, int cloture);
 // Both belong to the caller's transaction: a file goes only once that is committed. A duplicate
 // that does not exist is no failure.
 
-// `precedente` is the closing that this one replaces in the history; 0 for none.
+// `precedente` is the closing that this one replaces in the history; 0 for none. The duplicate of
+// this one then holds the payslips of both.
 [[nodiscard]] bool ClasseDuplicataCloture(int salarie, int cloture, int precedente);
 [[nodiscard]] bool SupprimeDuplicataCloture(int salarie, int cloture);
 
