@@ -219,7 +219,7 @@ public:
     void init() override
     {
         ContexteListe::init();
-        auto* barre = static_cast<TMyMDIChild&>(ecran()).find<TQNExplorerBar>();
+        auto* barre = explorerBar();
         if (!barre)
             return;
         barre->unSeulGroupeOuvert = false;
@@ -254,6 +254,11 @@ private:
         GenererEDI = 90,
     };
     static constexpr int premiereAction = 600;
+
+    TQNExplorerBar* explorerBar()
+    {
+        return static_cast<TMyMDIChild&>(ecran()).find<TQNExplorerBar>();
+    }
 
     // Row commands go through the list, which checks the rights and stands on the row.
     void act(int action)
@@ -372,7 +377,9 @@ private:
         }
         const bool deposited =
             TObjetDUCS::EstURSSAF(organisme) || TObjetDUCS::EstASSEDIC(organisme);
-        regroupee_ = deposited && !declaration_->D1_EtablissementDeclarant.isBlank() ? "*" : "";
+        const ShortString<5> deposant = declaration_->D1_EtablissementDeclarant;
+        const bool elsewhere = !deposant.isBlank() && deposant != declaration_->ET_Etablissement;
+        regroupee_ = deposited && elsewhere ? "*" : "";
     }
 
     void ligneChoisie() override
@@ -380,6 +387,8 @@ private:
         for (int commande = Filtres::ToutesPeriodes; commande <= Filtres::Groupe; ++commande)
             MENU_CocheCommande(commande == filtres_.periode || commande == filtres_.selection,
                                commande);
+        if (auto* barre = explorerBar())
+            barre->MetAJourEtats();
     }
 
     File<F_DUCS1> declaration_ = files().add<F_DUCS1>();
