@@ -14,12 +14,14 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
-#include "features/das/rules/das_zones.h"
+#include "features/das/rules/annual_writer.h"
 
 #include <QDate>
 
 namespace ravo {
 namespace {
+
+using namespace das_texts;
 
 constexpr int recordSize = 564;
 constexpr int blocs = 5;
@@ -37,7 +39,7 @@ QString shortDate(DayNumber day, const char* format)
     return day == 0 ? "000000" : toQDate(day).toString(format);
 }
 
-class RedactionCRC {
+class RedactionCRC : RedactionAnnuelle {
 public:
     explicit RedactionCRC(const OptionsFichierCRC& options) : options_(options) {}
 
@@ -53,7 +55,7 @@ public:
                 employees_[line.ET_Etablissement].push_back(line);
         }
         if (sites_.empty() || employees_.empty())
-            return refuse(LibelleCodeC(6630));
+            return refuse(LibelleCodeC(Texte::CaisseNonPreparee));
         inEuros_ = hasRecord(SPREMIERE(parametres_, 1)) && parametres_->R0_CRCEnEuro;
         institution_ = options_.institution.isEmpty() ? sites_.front().RE_Numero_I.text()
                                                       : options_.institution;
@@ -64,41 +66,16 @@ public:
         for (const F_CRC2& site : sites_)
             writeSite(site);
         if (!employees_.empty())
-            return refuse(LibelleCodeC(6631).arg(employees_.begin()->first.trimmed()));
+            return refuse(LibelleCodeC(Texte::EtablissementNonPrepare)
+                              .arg(employees_.begin()->first.trimmed()));
         writeGrandTotals();
         writeEnd();
         if (reads.failed())
-            return refuse(LibelleCodeC(6602));
-        return tooLong_.isEmpty() ? std::move(result_) : refuse(tooLong_);
+            return refuse(LibelleCodeC(Texte::LectureIncomplete));
+        return abandoned_.isEmpty() ? std::move(result_) : refuse(abandoned_);
     }
 
 private:
-    static FichierDAS refuse(const QString& reason)
-    {
-        FichierDAS none;
-        none.refus = reason;
-        return none;
-    }
-
-    void missing(int level, int label, const QString& value)
-    {
-        if (value.trimmed().isEmpty())
-            remark(level, LibelleCodeC(691) + LibelleCodeC(label));
-    }
-
-    void remark(int level, const QString& text)
-    {
-        result_.remarques.push_back({who_, text, level});
-    }
-
-    QString amount(int width, double value)
-    {
-        const QString text = DECL_UT_Montant(0, width, value);
-        if (text.size() > width && tooLong_.isEmpty())
-            tooLong_ = LibelleCodeC(6604).arg(who_, text);
-        return text;
-    }
-
     void add(const EnregistrementDAS& record)
     {
         result_.contenu +=
@@ -112,33 +89,15 @@ private:
         record.place(552, 13, contract_);
     }
 
-    // That of the town when none is given.
-    template <typename Address>
-    static QString officeOf(const Address& address)
-    {
-        return address.BureauDistributeur.isBlank() ? address.Commune.text()
-                                                    : address.BureauDistributeur.text();
-    }
-
-    template <typename Address>
-    static void placeAddress(EnregistrementDAS& record, int position, const Address& address)
-    {
-        record.place(position, 32, address.Rue2);
-        record.place(position + 33, 32, address.Rue1);
-        record.place(position + 71, 26, address.Commune);
-        record.place(position + 97, 5, address.CodePostal);
-        record.place(position + 103, 26, officeOf(address));
-    }
-
     void writeHeader()
     {
-        who_ = LibelleCodeC(6605);
+        who_ = LibelleCodeC(Texte::Emetteur);
         EnregistrementDAS record(u"CR000A", blocs);
         if (inEuros_)
             record.place(currencyPosition, 1, "5");
         record.place(23, 1, options_.codeEntete);
         record.place(24, 14, options_.siret);
-        missing(3, 661, options_.siret);
+        missing(3, Zone::Siret, options_.siret);
         add(record);
     }
 
@@ -158,17 +117,18 @@ private:
         record.place(23, 14, company.PS_Siret);
         record.place(37, 4, company.PS_Ape);
         record.place(46, 50, company.PS_Raison);
-        placeAddress(record, 96, company.PS_Adr);
+        placeAddress(record, 96, company.PS_Adr, {});
         placeFund(record);
-        missing(3, 661, company.PS_Siret);
-        missing(3, 662, company.PS_Ape);
-        missing(3, 663, company.PS_Raison);
-        missing(2, 954, company.PS_Adr.Rue1);
-        missing(2, 664, company.PS_Adr.Commune.text() + company.PS_Adr.BureauDistributeur);
-        missing(2, 665, officeOf(company.PS_Adr));
-        missing(2, 674, company.PS_Adr.CodePostal);
-        missing(3, 761, institution_);
-        missing(3, 762, contract_);
+        missing(3, Zone::Siret, company.PS_Siret);
+        missing(3, Zone::Naf, company.PS_Ape);
+        missing(3, Zone::RaisonSociale, company.PS_Raison);
+        missing(2, Zone::Rue, company.PS_Adr.Rue1);
+        missing(2, Zone::Commune,
+                company.PS_Adr.Commune.text() + company.PS_Adr.BureauDistributeur);
+        missing(2, Zone::Bureau, officeOf(company.PS_Adr));
+        missing(2, Zone::CodePostal, company.PS_Adr.CodePostal);
+        missing(3, Zone::Institution, institution_);
+        missing(3, Zone::Contrat, contract_);
         add(record);
         result_.emetteur = result_.contenu.last(lengthOfRecord());
     }
@@ -197,24 +157,24 @@ private:
         record.place(37, 4, site.RE_APE);
         record.place(42, 14, site.RE_Siret2.isBlank() ? QString(14, '0') : site.RE_Siret2.text());
         record.place(97, 50, site.RE_RaisonSocial);
-        placeAddress(record, 147, site.RE_Adr);
+        placeAddress(record, 147, site.RE_Adr, {});
         constexpr QStringView shifts = u" DRAS";
         record.place(518, 1,
                      site.RE_ModeDecalage < shifts.size() ? QString(shifts[site.RE_ModeDecalage])
                                                           : QString());
         record.place(519, 1, site.RE_CCP);
         placePeriod(record, site);
-        missing(3, 661, site.RE_Siret);
-        missing(3, 662, site.RE_APE);
-        missing(3, 663, site.RE_RaisonSocial);
-        missing(2, 954, site.RE_Adr.Rue1);
-        missing(2, 674, site.RE_Adr.CodePostal);
-        missing(2, 665, officeOf(site.RE_Adr));
-        missing(3, 763, site.RE_DebutPeriode == 0 ? "" : "x");
-        missing(3, 764, site.RE_FinPeriode == 0 ? "" : "x");
-        missing(3, 766, site.RE_NumeroEtab_I);
+        missing(3, Zone::Siret, site.RE_Siret);
+        missing(3, Zone::Naf, site.RE_APE);
+        missing(3, Zone::RaisonSociale, site.RE_RaisonSocial);
+        missing(2, Zone::Rue, site.RE_Adr.Rue1);
+        missing(2, Zone::CodePostal, site.RE_Adr.CodePostal);
+        missing(2, Zone::Bureau, officeOf(site.RE_Adr));
+        missing(3, Zone::DebutPeriode, site.RE_DebutPeriode == 0 ? "" : "x");
+        missing(3, Zone::FinPeriode, site.RE_FinPeriode == 0 ? "" : "x");
+        missing(3, Zone::NumeroEtablissement, site.RE_NumeroEtab_I);
         if (site.RE_FinPeriode != 0 && site.RE_FinPeriode < site.RE_DebutPeriode)
-            remark(3, LibelleCodeC(956));
+            remark(3, LibelleCodeC(Anomalie::PeriodeInversee));
         add(record);
         ++result_.etablissements;
 
@@ -251,8 +211,7 @@ private:
                                     line.SA_NomPatronymique.text());
         PrepareCleFichePersonnel(fiche_, line.SA_No_Salarie);
         if (!found(SCHERCHER(fiche_, 1))) {
-            if (tooLong_.isEmpty())
-                tooLong_ = LibelleCodeC(6608).arg(who_);
+            abandon(LibelleCodeC(Texte::FicheDisparue).arg(who_));
             return;
         }
         EnregistrementDAS record(u"CR200A", blocs);
@@ -270,7 +229,7 @@ private:
                 codes_[rang] = code;
         }
         if (amounts[0].valeur == 0)
-            missing(3, 775, {});
+            missing(3, Zone::SalaireTotal, {});
         placePeriod(record, site);
         add(record);
         ++result_.salaries;
@@ -285,7 +244,7 @@ private:
         const bool madame = who.Civilite == 1;
         record.place(23, 10, line.SA_Matricule);
         record.place(33, 13, DECL_UT_NumeroSecu(f.FP_Secu_.Numero));
-        missing(3, 672, f.FP_Secu_.Numero);
+        missing(3, Zone::NumeroSecu, f.FP_Secu_.Numero);
         record.place(46, 2, f.FP_Secu_.Cle.text().size() == 2 ? f.FP_Secu_.Cle.text() : "00");
         record.place(48, 6, shortDate(f.FP_Naissance_.Date, "ddMMyy"));
         record.place(54, 2, f.FP_Naissance_.Departement);
@@ -295,34 +254,34 @@ private:
         record.place(59, 26, f.FP_Naissance_.Commune);
         record.place(85, 3, LibelleCodeTable(200, who.Civilite + 1));
         record.place(88, 30, DECL_UT_NomDeNaissance(fiche_));
-        missing(3, 673, who.Nom.text() + who.Prenom);
+        missing(3, Zone::Nom, who.Nom.text() + who.Prenom);
         record.place(118, 20, who.Prenom);
         record.place(138, 30, madame ? who.Nom.text() : QString());
-        placeAddress(record, 168, f.FP_Adr_);
-        record.place(233, 5,
+        placeAddress(record, 168, f.FP_Adr_,
                      f.FP_CodeInseeCommune.isBlank() ? "00000" : f.FP_CodeInseeCommune.text());
         if (f.FP_Adr_.CodePostal.text().size() < 5)
             record.place(265, 5, "00000");
-        missing(3, 674, f.FP_Adr_.CodePostal);
-        missing(3, 665, officeOf(f.FP_Adr_));
+        missing(3, Zone::CodePostal, f.FP_Adr_.CodePostal);
+        missing(3, Zone::Bureau, officeOf(f.FP_Adr_));
         record.place(297, 30, f.FP_Affectation_.EmploiOccupe);
-        missing(2, 675, line.FP_EmploiOccupe);
+        missing(2, Zone::Emploi, line.FP_EmploiOccupe);
     }
 
     void placeCareer(EnregistrementDAS& record, const F_CRC& line)
     {
         record.place(327, 2, line.FP_Situation);
-        missing(3, 958, line.FP_Situation);
+        missing(3, Zone::Situation, line.FP_Situation);
         record.place(329, 3, line.RS_CPNorm.text().rightJustified(3, '0'));
-        missing(3, 768, line.RS_CPNorm);
+        missing(3, Zone::CategorieProfessionnelle, line.RS_CPNorm);
         record.place(332, 7, line.RS_Regime);
         if (line.RS_GenerationDate && line.RS_DateDEntree == 0 && line.RS_DateDSortie == 0)
-            missing(2, 771, {});
+            missing(2, Zone::DatesPresence, {});
         constexpr int departures = 1;
         constexpr int arrivals = 3;
-        placeMovement(record, 339, line.RS_DateDEntree, arrivals, line.RS_TypeDEntree.text(), 770);
+        placeMovement(record, 339, line.RS_DateDEntree, arrivals, line.RS_TypeDEntree.text(),
+                      Zone::MotifEntree);
         placeMovement(record, 347, line.RS_DateDSortie, departures, line.RS_CodeDSortie.text(),
-                      772);
+                      Zone::MotifSortie);
         record.place(355, 5, amount(5, line.RS_DureeNombre));
         record.place(360, 1, line.RS_DureeU);
         record.place(361, 3, amount(3, line.RS_DureeMaladie));
@@ -331,29 +290,29 @@ private:
         record.place(444, 3, line.RS_CodeEXO);
         record.place(447, 1, line.RS_CodeDirigeant);
         if (!QStringView(u" Dd").contains(line.RS_CodeDirigeant.text()))
-            remark(0, LibelleCodeC(949));
+            remark(0, LibelleCodeC(Anomalie::CodeDirigeant));
         record.place(456, 6, line.RS_CentrePayeur);
         record.place(480, 26, line.RS_LibreService);
         record.place(506, 1, line.RS_MajIdentifiant);
         if (!QStringView(u" 123").contains(line.RS_MajIdentifiant.text()))
-            remark(0, LibelleCodeC(948));
+            remark(0, LibelleCodeC(Anomalie::MajIdentifiant));
         record.place(507, 13, line.RS_Matricule2);
     }
 
     void placeMovement(EnregistrementDAS& record, int position, DayNumber date, int table,
-                       const QString& reason, int label)
+                       const QString& reason, int zone)
     {
         const bool known = date != 0 && TABLE_ChercheCode(tables_, table, reason);
         const QString code = known ? tables_->TA_CodeDasCRC.text() : QString();
         record.place(position, 2, code);
         record.place(position + 2, 6, shortDate(date, "ddMMyy"));
         if (date != 0)
-            missing(2, label, code);
+            missing(2, zone, code);
     }
 
     void writeGrandTotals()
     {
-        who_ = LibelleCodeC(6605);
+        who_ = LibelleCodeC(Texte::Emetteur);
         EnregistrementDAS record(u"CR310A", blocs);
         record.place(1, 9, parametresSociete().PS_Siret);
         record.place(23, 5, zeroPadded(result_.etablissements, 5));
@@ -375,9 +334,6 @@ private:
     bool inEuros_ = false;
     QString institution_;
     QString contract_;
-    QString who_;
-    QString tooLong_;
-    FichierDAS result_;
 };
 
 } // namespace
@@ -417,7 +373,7 @@ EcritureVolumes BCRC_G_EcritFichier(const QByteArray& contenu, const QString& ch
     parametres->R0_.CRC[fileWritten] = DECL_UT_Maintenant();
     parametres->R0_TypeFichierGenere = 1;
     if (!known || !written(SMODIFIER(parametres)))
-        done.echec = LibelleCodeC(6609);
+        done.echec = LibelleCodeC(Texte::DateNonNotee);
     return done;
 }
 

@@ -26,8 +26,7 @@ bool Redaction::writeEmployee(const F_DAS& das)
     who_ = QString("%1 %2").arg(das.SA_Matricule.text().trimmed(), das.SA_No_Salarie.text());
     PrepareCleFichePersonnel(fiche_, das.SA_NumeroSal);
     if (!found(SCHERCHER(fiche_, 1))) {
-        if (tooLong_.isEmpty())
-            tooLong_ = LibelleCodeC(6608).arg(who_);
+        abandon(LibelleCodeC(Texte::FicheDisparue).arg(who_));
         return false;
     }
     EnregistrementDAS record(u"TD200A", 5);

@@ -78,7 +78,7 @@ FichierDAS Redaction::run()
 {
     const ReadGuard reads;
     if (!ChargeParametresDAS(parametres_) || parametres_->D0_AnneeDeclaree == 0)
-        return refuse(LibelleCodeC(6601));
+        return refuse(LibelleCodeC(Texte::NonPrepares));
     year_ = parametres_->D0_AnneeDeclaree;
     period_ = {parametres_->D0_DebutPeriode, parametres_->D0_FinPeriode};
     load();
@@ -93,19 +93,13 @@ FichierDAS Redaction::run()
     if (full_)
         writeEnd(u"TD990A");
     if (reads.failed())
-        return refuse(LibelleCodeC(6602));
-    if (!tooLong_.isEmpty())
-        return refuse(tooLong_);
+        return refuse(LibelleCodeC(Texte::LectureIncomplete));
+    if (!abandoned_.isEmpty())
+        return refuse(abandoned_);
     if (result_.salaries + result_.beneficiaires == 0 && !namedAlone_)
-        return refuse(LibelleCodeC(6603).arg(typesOf(options_.mode).join(" » ou « ")));
+        return refuse(
+            LibelleCodeC(Texte::RienADeclarer).arg(typesOf(options_.mode).join(" » ou « ")));
     return std::move(result_);
-}
-
-FichierDAS Redaction::refuse(const QString& reason)
-{
-    FichierDAS none;
-    none.refus = reason;
-    return none;
 }
 
 void Redaction::load()
@@ -126,31 +120,12 @@ void Redaction::load()
 }
 
 // --- Anomalies
-void Redaction::remark(int degree, const QString& text)
-{
-    result_.remarques.push_back({who_, text, degree});
-}
-
-void Redaction::missing(int degree, int zone, const QString& value)
-{
-    if (value.trimmed().isEmpty())
-        remark(degree, LibelleCodeC(Anomalie::NonRenseignee) + LibelleCodeC(zone));
-}
-
 void Redaction::anomaly(int degree, int what, int zone)
 {
     remark(degree, LibelleCodeC(what) + " : " + LibelleCodeC(zone));
 }
 
 // --- Values
-QString Redaction::amount(int width, double value, int decimals)
-{
-    const QString text = DECL_UT_Montant(decimals, width, value);
-    if (text.size() > width && tooLong_.isEmpty())
-        tooLong_ = LibelleCodeC(6604).arg(who_, text);
-    return text;
-}
-
 QString Redaction::positive(int width, double value, std::optional<Total> total)
 {
     if (value < 0)
@@ -195,7 +170,7 @@ void Redaction::identify(EnregistrementDAS& record)
 // --- The sender
 void Redaction::writeHeader()
 {
-    who_ = LibelleCodeC(6605);
+    who_ = LibelleCodeC(Texte::Emetteur);
     EnregistrementDAS record(u"TD000A", 1);
     if (!options_.emetteurParEtablissement)
         missing(3, Zone::Siren, options_.siret);
@@ -284,9 +259,9 @@ void Redaction::writeSite(const F_DAS2& site)
     const bool known = ChercheEtablissement(eta_, site.ET_Code);
     who_ = QString("%1 %2").arg(site.ET_Code.text().trimmed(), eta_->ET_Intitule.text());
     if (!salaries && !employees.empty())
-        remark(0, LibelleCodeC(6606).arg(employees.size()));
+        remark(0, LibelleCodeC(Texte::SalariesNonDeclares).arg(employees.size()));
     if (!payments && !fees.empty())
-        remark(0, LibelleCodeC(6607).arg(fees.size()));
+        remark(0, LibelleCodeC(Texte::HonorairesNonDeclares).arg(fees.size()));
     const bool alone = isNamedAlone(options_.mode, type);
     if (!known || (!anySalary && !anyPayment && !alone))
         return;
@@ -439,8 +414,7 @@ void Redaction::writeFee(const F_DASHONO& fee)
     PrepareCleBeneficiaire(beneficiaire, fee.BN_Beneficiaire);
     who_ = fee.BN_Beneficiaire;
     if (!found(SCHERCHER(beneficiaire, 1))) {
-        if (tooLong_.isEmpty())
-            tooLong_ = LibelleCodeC(6608).arg(who_);
+        abandon(LibelleCodeC(Texte::FicheDisparue).arg(who_));
         return;
     }
     const F_BEN& b = beneficiaire;
@@ -569,7 +543,7 @@ void Redaction::placeNegatives(EnregistrementDAS& record, int bases, int csg, in
 
 void Redaction::writeGrandTotals()
 {
-    who_ = LibelleCodeC(6605);
+    who_ = LibelleCodeC(Texte::Emetteur);
     const int sites = result_.etablissements - counted_.etablissements;
     EnregistrementDAS record(u"TD310A", 4);
     record.place(1, 9, eta_->ET_SIREN);
@@ -668,7 +642,7 @@ EcritureVolumes BDAS_G_EcritFichier(const QByteArray& contenu, const QString& ch
     parametres->DO_.DateHeure[written_] = DECL_UT_Maintenant();
     parametres->D0_TypeFichierGenere = blocsCourts ? 2 : 1;
     if (!known || !written(SMODIFIER(parametres)) || !transaction.commit())
-        done.echec = LibelleCodeC(6609);
+        done.echec = LibelleCodeC(das_texts::Texte::DateNonNotee);
     return done;
 }
 

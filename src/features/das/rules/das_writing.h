@@ -13,8 +13,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/runtime/dates.h"
-#include "features/das/rules/das_file.h"
-#include "features/das/rules/das_zones.h"
+#include "features/das/rules/annual_writer.h"
 
 #include <QDate>
 
@@ -24,58 +23,7 @@ constexpr int groupesParFiche = 5;
 constexpr int casDeclares = 5; // the sixth is shared by other amounts
 constexpr int autresRevenus = 5;
 
-// The labels of the anomalies (data/messages/das.txt).
-namespace Zone {
-enum : int {
-    Siren = 660,
-    Siret = 661,
-    Naf = 662,
-    RaisonSociale = 663,
-    Commune = 664,
-    Bureau = 665,
-    Urssaf = 666,
-    Activite = 667,
-    SectionAT = 668,
-    BaseAT = 669,
-    Heures = 670,
-    HeuresHebdo = 671,
-    NumeroSecu = 672,
-    Nom = 673,
-    CodePostal = 674,
-    Emploi = 675,
-    Presence = 676,
-    Mois = 677,
-    BasePlafonnee = 678,
-    EffectifMoyen = 679,
-    NonDeduitNegatif = 680,
-    Prenom = 682,
-    CodeInsee = 683,
-    NomDeNaissance = 685,
-    Prenoms = 689,
-    NomUsage = 690,
-    BureauAT = 967,
-};
-} // namespace Zone
-
-namespace Anomalie {
-enum : int {
-    MontantsNegatifs = 659,
-    NonRenseignee = 691,
-    EgaleAuCas = 861,
-    RegimeSansCas = 862,
-    RegimeAvecCas = 863,
-    CasNegatifs = 864,
-    NomIncorrect = 865,
-    OrdreIncorrect = 867,
-    TauxAT = 937,
-    AnneeDeNaissance = 940,
-    CodeIncorrect = 941,
-    ChiffreDansLaCommune = 944,
-    RisqueIncorrect = 936,
-    Sexe = 983,
-    TiretDouble = 984,
-};
-} // namespace Anomalie
+using namespace das_texts;
 
 // What the detail records add up to; the totals are written in this order.
 enum Total {
@@ -131,7 +79,7 @@ inline QString choice(int index, std::initializer_list<const char*> texts, const
     return index >= 0 && index < int(texts.size()) ? texts.begin()[index] : other;
 }
 
-class Redaction {
+class Redaction : RedactionAnnuelle {
 public:
     explicit Redaction(const OptionsFichierDAS& options)
         : options_(options), full_(!options.blocsCourts)
@@ -148,22 +96,18 @@ private:
         QString payer; // the establishment that is taxed for him
     };
 
-    static FichierDAS refuse(const QString& reason);
     static Identity identityOf(const F_DAS& das) { return {das.FP_NumeroSecu, das.SA_No_Salarie}; }
 
     void load();
 
     // --- Anomalies
 
-    void remark(int degree, const QString& text);
-    void missing(int degree, int zone, const QString& value);
     void anomaly(int degree, int what, int zone);
     // Short blocks report some of them with no degree.
     int degreeIfFull(int degree) const { return full_ ? degree : 0; }
 
     // --- Values
 
-    QString amount(int width, double value, int decimals = 0);
     // Zeros for a negative one, which then has no part in the total.
     QString positive(int width, double value, std::optional<Total> total = {});
     QString negative(int width, double value, std::optional<Total> total = {});
@@ -175,25 +119,6 @@ private:
     void add(const EnregistrementDAS& record);
     void placeYear(EnregistrementDAS& record);
     void identify(EnregistrementDAS& record);
-    // The post office is that of the town when none is given.
-    template <typename Address>
-    static QString officeOf(const Address& address)
-    {
-        return address.BureauDistributeur.isBlank() ? address.Commune.text()
-                                                    : address.BureauDistributeur.text();
-    }
-
-    template <typename Address>
-    static void placeAddress(EnregistrementDAS& record, int position, const Address& address,
-                             const QString& insee)
-    {
-        record.place(position, 32, address.Rue2);
-        record.place(position + 33, 32, address.Rue1);
-        record.place(position + 65, 5, insee);
-        record.place(position + 71, 26, address.Commune);
-        record.place(position + 97, 5, address.CodePostal);
-        record.place(position + 103, 26, officeOf(address));
-    }
 
     // --- The sender
 
@@ -268,9 +193,6 @@ private:
     Totaux sender_{};
     bool anyNegative_ = false;
     bool namedAlone_ = false;
-    QString who_;
-    QString tooLong_;
-    FichierDAS result_;
     FichierDAS counted_; // what the totals already written include
 };
 

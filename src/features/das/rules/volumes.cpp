@@ -5,6 +5,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "features/das/rules/das_texts.h"
 
 #include <QFileInfo>
 
@@ -21,7 +22,8 @@ bool isFull(int error)
 // Not over the volume before it, nor over a file that another declaration left there.
 bool asksNext(QString& chemin, int volume)
 {
-    while (DemandeNomFichier(ModeFichier::Enregistrer, chemin, LibelleCodeC(6647).arg(volume))) {
+    while (DemandeNomFichier(ModeFichier::Enregistrer, chemin,
+                             LibelleCodeC(das_texts::Texte::SupportSuivant).arg(volume))) {
         if (!QFileInfo::exists(chemin))
             return true;
         MAIN_AfficheMessage(Boite::Information, DejaEcrit, chemin);
@@ -43,7 +45,7 @@ EcritureVolumes DECL_UT_EcritVolumes(const QByteArray& contenu, QString chemin,
         if (file.publish()) {
             start = std::exchange(end, contenu.size());
             if (start < contenu.size() && !asksNext(chemin, ++written.volumes))
-                return {LibelleCodeC(6648), written.volumes};
+                return {LibelleCodeC(das_texts::Texte::SuiteNonEcrite), written.volumes};
             continue;
         }
         // What it can hold is known only by trying.

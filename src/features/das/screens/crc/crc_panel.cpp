@@ -11,6 +11,7 @@
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
 #include "features/das/rules/crc_file.h"
+#include "features/das/rules/das_texts.h"
 #include "features/das/screens/crc/crc_screens.h"
 #include "features/das/screens/das/annual_prints.h"
 #include "features/das/screens/das/das_screens.h"
@@ -22,6 +23,8 @@
 
 namespace ravo {
 namespace {
+
+using namespace das_texts;
 
 enum Ecran { Panneau = 626, Preparation = 627, Fichier = 638, Durees = 653 };
 constexpr int Echec = 6611;
@@ -111,21 +114,24 @@ private:
     {
         std::vector<LigneCompteRenduDAS> lignes;
         const BilanDAS bilan = prepareDeclaration([&](const AvanceDAS& avance) {
-            return CRC_X_LancePreparation({.partie = partie_,
-                                           .caisse = caisse_,
-                                           .periode = {debut_, fin_},
-                                           .codeInstitution = codeInstitution_,
-                                           .institution = institution_,
-                                           .contrat = contrat_,
-                                           .avance = avance,
-                                           .sansMontant = [&lignes](const QString& qui) {
-                                               lignes.push_back({qui, LibelleCodeC(6632), {}});
-                                           }});
+            return CRC_X_LancePreparation(
+                {.partie = partie_,
+                 .caisse = caisse_,
+                 .periode = {debut_, fin_},
+                 .codeInstitution = codeInstitution_,
+                 .institution = institution_,
+                 .contrat = contrat_,
+                 .avance = avance,
+                 .sansMontant = [&lignes](const QString& qui) {
+                     lignes.push_back({qui, LibelleCodeC(Texte::SansMontant), {}});
+                 }});
         });
         if (bilan.issue == BilanDAS::Preparee)
-            montreCompteRenduDAS(
-                LibelleCodeC(6633).arg(nom_).arg(bilan.salaries).arg(bilan.etablissements),
-                std::move(lignes));
+            montreCompteRenduDAS(LibelleCodeC(Texte::CaissePreparee)
+                                     .arg(nom_)
+                                     .arg(bilan.salaries)
+                                     .arg(bilan.etablissements),
+                                 std::move(lignes));
     }
 
     const PartieDAS partie_;
@@ -184,9 +190,11 @@ private:
         std::vector<LigneCompteRenduDAS> lignes;
         for (const RemarqueFichierDAS& each : fichier.remarques)
             lignes.push_back({each.qui, each.texte, QString::number(each.gravite)});
-        montreCompteRenduDAS(
-            LibelleCodeC(6635).arg(path).arg(fichier.salaries).arg(fichier.etablissements),
-            std::move(lignes));
+        montreCompteRenduDAS(LibelleCodeC(Texte::CaisseEcrite)
+                                 .arg(path)
+                                 .arg(fichier.salaries)
+                                 .arg(fichier.etablissements),
+                             std::move(lignes));
         BORDAS_E_Imprime(nom_, fichier, true);
         return ScreenAnswer::Close;
     }

@@ -3,11 +3,14 @@
 #include "core/forms/named_values.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/das_file.h"
+#include "features/das/rules/das_texts.h"
 #include "features/das/screens/das/das_screens.h"
 #include "toolkit/launcher/print_context.h"
 
 namespace ravo {
 namespace {
+
+using namespace das_texts;
 
 // One row for each record that `lecture` gives.
 void print(const char* mask, const NamedValues& values, LectureFiche lecture)
@@ -43,7 +46,7 @@ void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, boo
     values.bind("beneficiaires", counts[2]);
     values.bind("volumes", counts[3]);
     for (std::size_t rang = 0; rang < shown.size(); ++rang) {
-        labels[rang] = LibelleCodeC((caisse ? 6643 : 6640) + int(rang));
+        labels[rang] = LibelleCodeC((caisse ? Texte::TotauxCRC : Texte::TotauxDAS) + int(rang));
         totals[rang] = fichier.totaux[shown[rang]];
         values.bind(QString("libelle%1").arg(rang + 1), labels[rang]);
         values.bind(QString("total%1").arg(rang + 1), totals[rang]);
@@ -54,7 +57,7 @@ void BORDAS_E_Imprime(const QString& declaration, const FichierDAS& fichier, boo
 void imprimeCompteRenduDAS(const QString& conclusion,
                            const std::vector<LigneCompteRenduDAS>& lignes)
 {
-    const std::vector<LigneCompteRenduDAS> nothing = {{{}, LibelleCodeC(6626), {}}};
+    const std::vector<LigneCompteRenduDAS> nothing = {{{}, LibelleCodeC(Texte::RienASignaler), {}}};
     QString title = conclusion;
     LigneCompteRenduDAS shown;
     NamedValues values;

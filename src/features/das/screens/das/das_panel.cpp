@@ -11,6 +11,7 @@
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
 #include "features/das/rules/das_file.h"
+#include "features/das/rules/das_texts.h"
 #include "features/das/screens/das/annual_prints.h"
 #include "features/das/screens/das/das_reports.h"
 #include "features/das/screens/das/das_screens.h"
@@ -25,6 +26,8 @@
 
 namespace ravo {
 namespace {
+
+using namespace das_texts;
 
 enum Ecran { Panneau = 467, Preparation = 476, Fichier = 353, CompteRenduDAS = 6605 };
 constexpr int Echec = 6611;
@@ -100,14 +103,14 @@ private:
                  .deposant = deposant_,
                  .avance = avance,
                  .remarque = [&lignes](RemarqueDAS remarque, const QString& qui) {
-                     lignes.push_back({qui, LibelleCodeC(6611 + int(remarque)), {}});
+                     lignes.push_back({qui, LibelleCodeC(Texte::Remarques + int(remarque)), {}});
                  }});
             if (done.issue == BilanDAS::Preparee && done.etablissements != 0 && !noteYearEndStaff())
                 done.issue = BilanDAS::Echec;
             return done;
         });
         if (bilan.issue == BilanDAS::Preparee)
-            montreCompteRenduDAS(LibelleCodeC(6616)
+            montreCompteRenduDAS(LibelleCodeC(Texte::Prepares)
                                      .arg(bilan.salaries)
                                      .arg(bilan.etablissements)
                                      .arg(bilan.honoraires),
@@ -183,10 +186,10 @@ private:
             lignes.push_back({each.qui, each.texte,
                               each.gravite == 0 ? QString() : QString::number(each.gravite)});
         montreCompteRenduDAS(
-            LibelleCodeC(6617).arg(path).arg(fichier.salaries).arg(fichier.beneficiaires),
+            LibelleCodeC(Texte::Ecrit).arg(path).arg(fichier.salaries).arg(fichier.beneficiaires),
             std::move(lignes));
         if (!blocsCourts_)
-            BORDAS_E_Imprime(LibelleCodeC(6646), fichier, false);
+            BORDAS_E_Imprime(LibelleCodeC(Texte::TitreDAS), fichier, false);
         return ScreenAnswer::Close;
     }
 
@@ -224,10 +227,11 @@ public:
         montreEtape("salaries", {SalariesPrepares, SalariesCorriges});
         montreEtape("etablissements", {EtablissementsPrepares, EtablissementsCorriges});
         montreEtape("honoraires", {HonorairesPrepares});
-        montreEtape("fichier",
-                    {.etape = Ecrit, .fichier = true, .precision = [this] {
-                         return LibelleCodeC(parametres_->D0_TypeFichierGenere == 2 ? 6625 : 6624);
-                     }});
+        montreEtape("fichier", {.etape = Ecrit, .fichier = true, .precision = [this] {
+                                    return LibelleCodeC(parametres_->D0_TypeFichierGenere == 2
+                                                            ? Texte::BlocsCourts
+                                                            : Texte::BlocsComplets);
+                                }});
         const std::pair<int, PartieDAS> parts[] = {{208, PartieDAS::Toutes},
                                                    {200, PartieDAS::Salaries},
                                                    {201, PartieDAS::Etablissements},
@@ -273,7 +277,7 @@ BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& pre
         std::optional<Progress> progress;
         bilan = prepare([&progress](const F_SAL&, int total) {
             if (!progress)
-                progress.emplace(LibelleCodeC(6610), total);
+                progress.emplace(LibelleCodeC(Texte::Preparation), total);
             return progress->step();
         });
     }

@@ -7,6 +7,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "features/das/rules/das_texts.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/windows/screen_services.h"
 
@@ -15,6 +16,8 @@
 #include <QFileInfo>
 
 namespace ravo {
+
+using namespace das_texts;
 
 QString heureDeModification(int heure)
 {
@@ -69,10 +72,10 @@ void PanneauDeclaration::refresh()
     for (auto& [shown, texte] : montrees_) {
         const TDateHeure& done = dates[shown.etape];
         if (done.date == 0) {
-            texte = LibelleCodeC(shown.fichier ? 6619 : 6618);
+            texte = LibelleCodeC(shown.fichier ? Texte::EtapeAEcrire : Texte::EtapeAPreparer);
             continue;
         }
-        texte = day(shown.fichier ? 6621 : 6620, done);
+        texte = day(shown.fichier ? Texte::EtapeEcrite : Texte::EtapePreparee, done);
         if (shown.precision)
             texte += shown.precision();
         if (shown.correction < 0)
@@ -80,9 +83,9 @@ void PanneauDeclaration::refresh()
         const TDateHeure& changed = dates[shown.correction];
         if (std::pair(int(changed.date), int(changed.heure)) >
             std::pair(int(done.date), int(done.heure)))
-            texte += day(6623, changed);
+            texte += day(Texte::EtapeCorrigee, changed);
     }
-    avertissement_ = parametresPaie().PP_Mois_Ouvert ? LibelleCodeC(6622) : QString();
+    avertissement_ = parametresPaie().PP_Mois_Ouvert ? LibelleCodeC(Texte::MoisOuvert) : QString();
 }
 
 void declareNumeroSecu(ContexteEcran& ecran, int champNumero, int champCle,
@@ -122,7 +125,7 @@ bool ecritDeclaration(
         const QByteArray earlier = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
         whole = ajoute(earlier);
         if (whole.isEmpty()) {
-            refuseDeclaration(LibelleCodeC(6634).arg(chemin));
+            refuseDeclaration(LibelleCodeC(Texte::AutreDeclaration).arg(chemin));
             return false;
         }
         constexpr int dejaDeclare = 6621;
