@@ -4,6 +4,7 @@
 #include "core/online/deposit_folder.h"
 #include "core/platform/settings.h"
 #include "features/exchange/rules/exchange.h"
+#include "features/exchange/rules/stoppages.h"
 #include "support/program/program_fixture.h"
 
 namespace ravo::test {

@@ -10,6 +10,11 @@ namespace ravo {
 
 struct F_ETA;
 
+// KE_NatureOrganisme, where a rule asks for it.
+namespace NatureCaisse {
+enum : int { Retraite = 2, Prevoyance = 3 };
+} // namespace NatureCaisse
+
 // Gives a blank record the defaults of a new fund.
 void initialiseCaisse(F_KES& caisse);
 

@@ -6,6 +6,11 @@
 
 namespace ravo {
 
+// MDF_TypeDeDonnee: what a line adds up.
+namespace DonneeDeMontant {
+enum : Byte { Cumuls = 0, Rubrique = 1 };
+} // namespace DonneeDeMontant
+
 // The lowest of bits 0 to 2 that is set; 0 when none is.
 int PremierIndicateur(Byte indicateurs);
 

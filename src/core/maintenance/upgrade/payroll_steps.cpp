@@ -18,6 +18,7 @@
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_SALIV_A.h"
+#include "core/datamodel/tables/user_amounts.h"
 #include "core/maintenance/upgrade/operations.h"
 #include "core/maintenance/upgrade/steps.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -461,10 +462,9 @@ bool VER_XKQ_ConstantesCongesPlafond()
 
 bool VER_XKQ_DefinitionsMontants()
 {
-    constexpr int elementDeRubrique = 1;
     constexpr int dernierElement = 10;
     return each<F_MONTANTDEF>([](F_MONTANTDEF& ligne) {
-        if (ligne.MDF_TypeDeDonnee != elementDeRubrique)
+        if (ligne.MDF_TypeDeDonnee != DonneeDeMontant::Rubrique)
             return Sort::Garde;
         for (int element = 0; element <= dernierElement; ++element) {
             const bool plus = ligne.MDF_EnsElementsPlus.test(element);

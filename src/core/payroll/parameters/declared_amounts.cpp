@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_MONTANTDEF.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/das_parameters.h"
+#include "core/datamodel/tables/user_amounts.h"
 #include "core/forms/lists/xml_list_document.h"
 #include "core/forms/lists/xml_resources.h"
 #include "core/payroll/calculation/formulas.h"
@@ -303,7 +304,7 @@ private:
         PrepareCleMontantDef(line_, amount_->IdMontant, 0, 0);
         const bool known = found(SCHERCHER(line_, 3));
         if (!known)
-            startLine(0);
+            startLine(DonneeDeMontant::Cumuls);
         if (field.kind == Field::Cumulative) {
             if (cumuls_.contains(field.cumul))
                 BSEL_D_AjouteCumulEnsemble(line_->MDF_EnsConstantesPlus.Ensembles, field.cumul);
@@ -362,7 +363,7 @@ private:
                 const auto element = suits ? elementOf(item, position) : std::nullopt;
                 if (!element)
                     continue;
-                startLine(1);
+                startLine(DonneeDeMontant::Rubrique);
                 line_->MDF_CodeRubrique = item.RU_Rubrique;
                 line_->MDF_CodeItem = code;
                 line_->MDF_Operation = sense > 0;

@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/user_amounts.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/entry/question_kinds.h"
 #include "core/payroll/transfer/copier.h"
@@ -122,8 +123,7 @@ bool adapteAccumulation(Copieur& copieur, F_ACUMULERGHR& ligne)
 // A line whose cumuls or elements the target lacks would give another amount.
 bool ligneDeMontantAcceptee(Copieur& copieur, F_MONTANTDEF& ligne)
 {
-    enum { Cumuls = 0, Rubrique = 1 };
-    if (ligne.MDF_TypeDeDonnee == Cumuls) {
+    if (ligne.MDF_TypeDeDonnee == DonneeDeMontant::Cumuls) {
         EnsembleCumuls& moins = ligne.MDF_EnsConstantesMoins.Ensembles;
         EnsembleCumuls& plus = ligne.MDF_EnsConstantesPlus.Ensembles;
         for (std::size_t classe = 0; classe < plus.size(); ++classe) {
@@ -143,7 +143,7 @@ bool ligneDeMontantAcceptee(Copieur& copieur, F_MONTANTDEF& ligne)
                            LibelleTransfert::Absente);
         return absents.isEmpty();
     }
-    if (ligne.MDF_TypeDeDonnee != Rubrique || ligne.MDF_CodeRubrique <= 0)
+    if (ligne.MDF_TypeDeDonnee != DonneeDeMontant::Rubrique || ligne.MDF_CodeRubrique <= 0)
         return true;
     const std::optional<F_RUB> rubrique = copieur.rubriqueDeLaCible(int(ligne.MDF_CodeRubrique));
     if (!rubrique)

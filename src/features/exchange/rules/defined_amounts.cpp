@@ -10,7 +10,6 @@ namespace ravo {
 namespace {
 
 constexpr int libelleListe = 185;
-enum TypeDeLigne { Cumuls = 0, Rubrique = 1 };
 
 // How an amount is broken down.
 enum Niveau { Aucun = 0, ParRubrique = 1, ParCaisse = 2, ParContrat = 3 };
@@ -73,7 +72,7 @@ int MontantsDefinis::niveau(const MontantDefini& montant, std::vector<PartDeMont
                                            : connu->second;
     for (std::size_t rang = 0; niveau != Aucun && rang < montant.lignes.size(); ++rang) {
         const F_MONTANTDEF& ligne = montant.lignes[rang];
-        if (ligne.MDF_TypeDeDonnee != Rubrique || ligne.MDF_CodeItem.isBlank())
+        if (ligne.MDF_TypeDeDonnee != DonneeDeMontant::Rubrique || ligne.MDF_CodeItem.isBlank())
             return Aucun;
         PartDeMontant part{ligne.MDF_CodeItem};
         if (niveau > ParRubrique) {
@@ -127,7 +126,7 @@ std::vector<PartDeMontant> MontantsDefinis::parts(const MontantDefini& montant,
 
 double MontantsDefinis::valeur(const F_MONTANTDEF& ligne, const BulletinPaye& bulletin) const
 {
-    if (ligne.MDF_TypeDeDonnee == Rubrique) {
+    if (ligne.MDF_TypeDeDonnee == DonneeDeMontant::Rubrique) {
         const LignePayee* payee = bulletin.ligne(ligne.MDF_CodeRubrique);
         if (!payee || ligne.MDF_Element > Byte(Element::Assiette))
             return 0;

@@ -61,13 +61,4 @@ struct EchangeEcrit {
 };
 [[nodiscard]] EchangeEcrit ecritEchange(const DemandeEchange& demande, const QString& chemin);
 
-// --- Work stoppages
-
-// Indemnified, or with a part-time resumption, and neither sent nor cancelled.
-bool arretATransmettre(const struct F_ArretDeTravail& arret);
-EnsembleMarques arretsATransmettre();
-
-// The pay that each employee's stoppages are assessed on, by his internal number.
-std::map<int, Periode> periodesDeReference(const EnsembleMarques& arrets);
-
 } // namespace ravo

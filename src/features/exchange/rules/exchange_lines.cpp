@@ -1,5 +1,6 @@
 #include "features/exchange/rules/exchange_lines.h"
 
+#include "core/forms/named_values.h"
 #include "core/platform/paths.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
@@ -21,6 +22,16 @@ QString echappe(QString texte)
         .replace('\n', "\\n");
 }
 
+// Of any field of a record.
+QString texteDe(const ValueRef& valeur)
+{
+    if (valeur.type() == ValueRef::Type::Day)
+        return Exter_DateTexte(DayNumber(valeur.integer()));
+    if (valeur.isReal())
+        return Exter_FormateNombre(valeur.number(), decimalesDesMontants);
+    return valeur.isInteger() ? QString::number(valeur.integer()) : valeur.text();
+}
+
 } // namespace
 
 LignesEchange::LignesEchange(const QString& chemin) : fichier_(chemin)
@@ -30,40 +41,47 @@ LignesEchange::LignesEchange(const QString& chemin) : fichier_(chemin)
         erreur_ = description.fileName() + " : " + description.errorString();
         return;
     }
-    // "31 SALARIE F_SAL.SA_Matricule 231.30"
+    // "CAISSE Code F_KES.KE_Siret", then a comment
     while (!description.atEnd()) {
         const QString ligne = QString::fromUtf8(description.readLine()).section('#', 0, 0);
-        const QStringList mots = ligne.split(' ', Qt::SkipEmptyParts);
-        if (mots.size() >= 2)
-            blocs_[mots[0].toInt()] = {mots[1].trimmed(), mots.mid(2)};
-    }
-    for (auto& [numero, bloc] : blocs_) {
-        for (QString& champ : bloc.champs)
-            champ = champ.trimmed();
-        bloc.champs.removeAll(QString());
+        const QStringList mots = ligne.simplified().split(' ', Qt::SkipEmptyParts);
+        if (!mots.isEmpty())
+            champs_[mots[0]] = mots.mid(1);
     }
 }
 
-void LignesEchange::ecrit(int numero)
+void LignesEchange::ecritLigne(const char* ligne, Valeurs valeurs, const std::vector<Fiche>& fiches)
 {
-    const auto bloc = blocs_.find(numero);
-    if (bloc == blocs_.end()) {
-        erreur_ = QString("Le bloc %1 n'est pas décrit.").arg(numero);
+    const auto champs = champs_.find(ligne);
+    if (champs == champs_.end()) {
+        erreur_ = QString("La ligne %1 n'est pas décrite.").arg(ligne);
         return;
     }
-    QString ligne = bloc->second.nom;
-    for (const QString& champ : bloc->second.champs)
-        ligne += '\t' + echappe(valeur(champ));
-    fichier_.write((ligne + '\n').toUtf8());
+    QString texte = ligne;
+    for (const QString& champ : champs->second)
+        texte += '\t' + echappe(valeur(champ, valeurs, fiches));
+    fichier_.write((texte + '\n').toUtf8());
 }
 
-QString LignesEchange::valeur(const QString& champ) const
+QString LignesEchange::valeur(const QString& champ, Valeurs valeurs,
+                              const std::vector<Fiche>& fiches)
 {
-    if (!champ[0].isDigit())
-        return texteEchange(noms({.NomDonnee = champ}));
-    const Valeur cle{champ.section('.', 0, 0).toInt(), champ.section('.', 1).toInt()};
-    const auto donnee = valeurs_.find(cle);
-    return donnee == valeurs_.end() ? QString() : donnee->second;
+    for (const auto& [nom, valeur] : valeurs) {
+        if (champ == QLatin1StringView(nom))
+            return valeur;
+    }
+    const std::string record = recordOfName(champ).toStdString();
+    for (const Fiche& fiche : fiches) {
+        if (fiche.table.name != record)
+            continue;
+        const auto [description, isNew] = descriptions_.try_emplace(champ);
+        if (isNew)
+            description->second = fieldOfName(fiche.table, champ);
+        if (description->second)
+            return texteDe(fieldValue(fiche.octets, *description->second));
+    }
+    erreur_ = QString("Le champ %1 n'est pas connu.").arg(champ);
+    return {};
 }
 
 QString Exter_DateTexte(DayNumber jour)
@@ -84,13 +102,24 @@ QString Exter_FormateNombre(double valeur, int decimales)
     return texte == "-0" ? "0" : texte;
 }
 
-QString texteEchange(const ValueRef& valeur)
+QString nombreOuVide(int nombre)
 {
-    if (valeur.type() == ValueRef::Type::Day)
-        return Exter_DateTexte(DayNumber(valeur.integer()));
-    if (valeur.isReal())
-        return Exter_FormateNombre(valeur.number(), decimalesDesMontants);
-    return valeur.isInteger() ? QString::number(valeur.integer()) : valeur.text();
+    return nombre == 0 ? QString() : QString::number(nombre);
+}
+
+QString Exter_Marque(bool presente)
+{
+    return presente ? "K" : "";
+}
+
+QString sirenDe(const QString& siret)
+{
+    return siret.left(9);
+}
+
+QString nicDe(const QString& siret)
+{
+    return siret.mid(9, 5);
 }
 
 } // namespace ravo

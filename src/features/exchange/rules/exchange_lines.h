@@ -1,40 +1,51 @@
-// The lines of the exchange file (docs/exchange.md): each is a block of data/exchange/ECHANGE.txt,
-// its name and then its fields, which are values known by a zone and a number.
+// The lines of the exchange file (docs/exchange.md). data/exchange/ECHANGE.txt has the fields of
+// each: those of records, as "F_ETA.ET_Code", and values that the code gives by name.
 #pragma once
 
-#include "core/forms/named_values.h"
+#include "core/database/generated.h"
 #include "core/platform/staged_file.h"
 
 #include <map>
+#include <vector>
 
 namespace ravo {
 
 class LignesEchange {
 public:
-    using Valeur = std::pair<int, int>; // a zone and a field number
+    using Valeurs = std::initializer_list<std::pair<const char*, QString>>;
 
     explicit LignesEchange(const QString& chemin);
 
-    // The records that the fields name, as "F_ETA.ET_Code".
-    NamedValues noms;
+    // With the records that the fields of the line name.
+    template <DictionaryRecord... R>
+    void ecrit(const char* ligne, Valeurs valeurs = {}, const R&... fiches)
+    {
+        ecritLigne(ligne, valeurs, {Fiche(fiches)...});
+    }
 
-    void fixe(int zone, int numero, const QString& valeur) { valeurs_[{zone, numero}] = valeur; }
-    void ecrit(int bloc);
-    // Why the description of the blocks cannot be read; empty when it can.
+    // Why the description of the lines cannot be used; empty when it can.
     const QString& erreur() const { return erreur_; }
     [[nodiscard]] bool publie() { return erreur_.isEmpty() && fichier_.publish(); }
     QString echec() const { return erreur_.isEmpty() ? fichier_.failure() : erreur_; }
 
 private:
-    struct Bloc {
-        QString nom;
-        QStringList champs;
+    struct Fiche {
+        template <DictionaryRecord R>
+        explicit Fiche(const R& record)
+            : table(R::table()),
+              octets(reinterpret_cast<Byte*>(const_cast<R*>(&record)), sizeof record) // only read
+        {
+        }
+
+        const TableDescription& table;
+        std::span<Byte> octets;
     };
 
-    QString valeur(const QString& champ) const;
+    void ecritLigne(const char* ligne, Valeurs valeurs, const std::vector<Fiche>& fiches);
+    QString valeur(const QString& champ, Valeurs valeurs, const std::vector<Fiche>& fiches);
 
-    std::map<int, Bloc> blocs_;
-    std::map<Valeur, QString> valeurs_;
+    std::map<QString, QStringList> champs_; // by line
+    std::map<QString, std::optional<FieldDescription>> descriptions_;
     StagedFile fichier_;
     QString erreur_;
 };
@@ -43,7 +54,11 @@ private:
 // text.
 QString Exter_DateTexte(DayNumber jour);
 QString Exter_FormateNombre(double valeur, int decimales);
-// Of any field.
-QString texteEchange(const ValueRef& valeur);
+QString nombreOuVide(int nombre);
+// What says that an optional part of a line is there.
+QString Exter_Marque(bool presente);
+// The two parts of a SIRET.
+QString sirenDe(const QString& siret);
+QString nicDe(const QString& siret);
 
 } // namespace ravo

@@ -13,13 +13,22 @@ namespace {
 constexpr auto codePortabilite = "143";
 constexpr auto nomEtablissement = "CodeEtablissement";
 
-bool estDe(const RecordFile& historique, const F_RENSSAL& fiche, int type)
-{
-    const File<TeteHistorique> tete = historique.as<TeteHistorique>();
-    return tete->SA_Matricule == fiche.SA_Matricule && tete->Entite == type;
-}
-
 } // namespace
+
+void parcourtHistorique(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber debut,
+                        const std::function<void(const RecordFile&)>& traite)
+{
+    const RecordFile historique = HST_PrepareCle(owner, type, fiche.SA_Matricule, debut);
+    if (!historique)
+        return;
+    for (Status status = SCHERCHER(historique, 1); hasRecord(status);
+         status = SAVANCER(historique, 1)) {
+        const TeteHistorique& tete = *historique.as<TeteHistorique>();
+        if (tete.SA_Matricule != fiche.SA_Matricule || tete.Entite != type)
+            break;
+        traite(historique);
+    }
+}
 
 ChangementsSalarie::ChangementsSalarie(FileOwner& owner, const F_RENSSAL& fiche,
                                        const Periode& periode, const Periode& annee,
@@ -51,11 +60,7 @@ ChangementsSalarie::changements(const EntreeHistorique& entree) const
 std::vector<ChangementsSalarie::Etat> ChangementsSalarie::etats(FileOwner& owner, int type)
 {
     std::vector<Etat> etats;
-    const RecordFile historique = HST_PrepareCle(owner, type, fiche_.SA_Matricule, periode_.debut);
-    if (!historique)
-        return etats;
-    for (Status status = SCHERCHER(historique, 1);
-         hasRecord(status) && estDe(historique, fiche_, type); status = SAVANCER(historique, 1)) {
+    parcourtHistorique(owner, type, fiche_, periode_.debut, [&](const RecordFile& historique) {
         Etat& etat = etats.emplace_back(Etat{fiche_, historique.as<TeteHistorique>()->Date});
         HST_CopieChamps(type, historique, etat.fiche);
         if (type == TypeHistorique::Salaire) {
@@ -63,7 +68,7 @@ std::vector<ChangementsSalarie::Etat> ChangementsSalarie::etats(FileOwner& owner
             etat.contractuel =
                 salaire->AR_Salaire_.Type ? salaire->AR_HoraireHebdo : salaire->AR_HoraireBase;
         }
-    }
+    });
     return etats;
 }
 
@@ -126,20 +131,16 @@ void ChangementsSalarie::Exter_NoteChangement(const ValeurChangee& valeur,
 void ChangementsSalarie::motifs(FileOwner& owner)
 {
     constexpr int fin = 1, derniereOuverture = 2;
-    constexpr int type = TypeHistorique::Changement;
-    const RecordFile historique = HST_PrepareCle(owner, type, fiche_.SA_Matricule, periode_.debut);
-    if (!historique)
-        return;
-    const File<F_HST_CHANGEMENT> motif = historique.as<F_HST_CHANGEMENT>();
-    for (Status status = SCHERCHER(historique, 1);
-         hasRecord(status) && estDe(historique, fiche_, type); status = SAVANCER(historique, 1)) {
+    const auto noteMotif = [&](const RecordFile& historique) {
+        const File<F_HST_CHANGEMENT> motif = historique.as<F_HST_CHANGEMENT>();
         const int genre = motif->ACH_Activite;
         const F_TAB& code = codes_.entree(TypeTable::MotifPeriode, motif->ACH_CodeMotifDADSU);
         note(motif->ACH_Date,
              genre == fin || genre > derniereOuverture ? code.TA_Variable.CodeMotifFinPer
                                                        : code.TA_Variable.CodeMotifDebutPer,
              genre == fin);
-    }
+    };
+    parcourtHistorique(owner, TypeHistorique::Changement, fiche_, periode_.debut, noteMotif);
 }
 
 void ChangementsSalarie::note(DayNumber date, const QString& code, bool fin)

@@ -9,6 +9,10 @@ namespace ravo {
 
 class FileOwner;
 
+// Goes through an employee's records of a kind, from that day on, with the file on each.
+void parcourtHistorique(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber debut,
+                        const std::function<void(const RecordFile&)>& traite);
+
 struct EntreeHistorique {
     DayNumber date = 0;
     QString code; // of the reason, if it has one

@@ -192,8 +192,8 @@ const InformationSalarie informations[] = {
     {0, DADSU, "CodeStatutConventionnel", [](S s) { return Exter_CodeTable(467, s.fiche.FP_CategorielConvention); }},
     {0, DADSU, "TauxDeductible", [](S s) { return Exter_ValeurOuVide(Exter_FormateNombre(s.fiche.FP_Fiscales_.DeductionSupp_.Taux, 3)); }},
     {0, DADSU, "NbEnfantACharge", [](S s) { return QString::number(s.fiche.FP_Famille_.NbEnfants); }},
-    {0, DADSU, "SIREN", [](S s) { return Exter_ValeurOuVide(s.fiche.FP_InfosDADSU_.SiretLieuDeTrav.text().left(9)); }},
-    {0, DADSU, "NIC", [](S s) { return Exter_ValeurOuVide(s.fiche.FP_InfosDADSU_.SiretLieuDeTrav.text().mid(9, 5)); }},
+    {0, DADSU, "SIREN", [](S s) { return Exter_ValeurOuVide(sirenDe(s.fiche.FP_InfosDADSU_.SiretLieuDeTrav)); }},
+    {0, DADSU, "NIC", [](S s) { return Exter_ValeurOuVide(nicDe(s.fiche.FP_InfosDADSU_.SiretLieuDeTrav)); }},
 };
 // clang-format on
 

@@ -15,6 +15,7 @@
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
 #include "features/exchange/rules/exchange_sending.h"
+#include "features/exchange/rules/stoppages.h"
 #include "features/stoppages/stoppages.h"
 #include "toolkit/common/employee_actions.h"
 #include "toolkit/launcher/launcher.h"

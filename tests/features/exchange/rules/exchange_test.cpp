@@ -14,6 +14,7 @@
 #include "core/platform/settings.h"
 #include "core/runtime/dates.h"
 #include "features/exchange/rules/exchange_sending.h"
+#include "features/exchange/rules/stoppages.h"
 #include "support/core/recorded_interaction.h"
 #include "support/core/sandbox.h"
 #include "support/sample/sample_fixture.h"

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -49,11 +50,10 @@ protected:
         bind("institution", institution_);
         bind("contrat", contrat_);
         // That of the last preparation, else the first pension fund, else the first one.
-        constexpr int natureRetraite = 2;
         const auto lines = openFile<F_CRC2>();
         int wanted = hasRecord(SPREMIERE(lines, 1)) ? int(lines->RE_NoCaisse) : 0;
         for (const F_KES& caisse : records(openFile<F_KES>(), 1)) {
-            if (wanted == 0 && caisse.KE_NatureOrganisme == natureRetraite)
+            if (wanted == 0 && caisse.KE_NatureOrganisme == NatureCaisse::Retraite)
                 wanted = caisse.KE_Code;
             if (caisse_ == 0 || caisse.KE_Code == wanted)
                 take(caisse);

@@ -1,10 +1,12 @@
-#include "core/datamodel/records/F_ArretDeTravail.h"
+#include "features/exchange/rules/stoppages.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/links/stoppages.h"
+#include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/calendar.h"
-#include "features/exchange/rules/exchange.h"
+#include "features/exchange/rules/exchange_data.h"
 
 namespace ravo {
 namespace {
@@ -62,6 +64,30 @@ std::map<int, Periode> periodesDeReference(const EnsembleMarques& arrets)
             etend(connue->second, periode);
     }
     return periodes;
+}
+
+void ecritArrets(DonneesEchange& donnees)
+{
+    donnees.lignes.ecrit("ARRETS");
+    if (!donnees.demande.arrets)
+        return;
+    // The declaration's own, by NE_ArretsDeTravail.
+    constexpr int genres[] = {0, 0, 1, 2, 3, 5, 4};
+    const auto arrets = openFile<F_ArretDeTravail>();
+    const auto fiches = openFile<F_RENSSAL>();
+    const auto natures = openFile<F_GHR>();
+    for (const PositionMarque numero : donnees.demande.arrets->positions()) {
+        if (!found(readRecord(arrets, numero)))
+            continue;
+        PrepareCleFichePersonnel(fiches, arrets->SA_NumeroSal);
+        SCHERCHER(fiches, 1);
+        const int genre =
+            litNature(natures, arrets->NE_CodeNature) ? natures->NE_ArretsDeTravail : 0;
+        donnees.lignes.ecrit(
+            "ARRET",
+            {{"Nature", QString::number(genre < int(std::size(genres)) ? genres[genre] : 0)}},
+            *fiches, *arrets);
+    }
 }
 
 } // namespace ravo
