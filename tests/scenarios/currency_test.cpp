@@ -2,7 +2,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CST.h"
-#include "core/maintenance/conversion/currency_conversion.h"
+#include "core/maintenance/conversion/currency/currency_conversion.h"
 #include "core/platform/switches.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"

@@ -8,7 +8,7 @@
 #include "core/datamodel/records/F_PRET.h"
 #include "core/forms/decimals.h"
 #include "core/maintenance/checks/coherence_check.h"
-#include "core/maintenance/conversion/currency_conversion.h"
+#include "core/maintenance/conversion/currency/currency_conversion.h"
 #include "core/payroll/payslips/cumul_check.h"
 #include "core/payroll/periods/period_totals.h"
 #include "support/core/child_process.h"
