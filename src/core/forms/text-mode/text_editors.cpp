@@ -321,25 +321,24 @@ ToucheGrille SaisitDateGrille(const SaisieGrille& saisie, DayNumber& jour, Genre
 
 // --- Tables
 
-ToucheGrille ChoisitDansTableau(const SaisieGrille& saisie, const TableauGrille& tableau,
-                                int& ligne)
+namespace {
+
+// A row that can be shown: a "^" before one of its letters makes that letter choose it.
+struct Row {
+    QString text;
+    QChar hotKey;
+    bool separator = false;
+};
+
+std::vector<Row> rowsOf(const TableauGrille& tableau)
 {
-    constexpr std::size_t MostColumns = 10;
-    if (tableau.largeurs.empty()) {
-        MessageAvecTrace(programText(u"TXTVID"));
-        return touche::Echap;
-    }
-    struct Row {
-        QString text;
-        QChar hotKey;
-        bool separator;
-    };
+    constexpr std::size_t mostColumns = 10;
+    const std::size_t columns = std::min(tableau.largeurs.size(), mostColumns);
     std::vector<Row> rows;
-    const std::size_t columns = std::min(tableau.largeurs.size(), MostColumns);
     for (const LigneTableau& source : tableau.lignes) {
         if (source.cachee)
             continue;
-        Row row{};
+        Row row;
         for (std::size_t column = 0; column < columns; ++column) {
             QString text = column < source.textes.size() ? source.textes[column] : QString();
             if (const qsizetype mark = text.indexOf(u'^'); mark >= 0 && mark + 1 < text.size()) {
@@ -351,6 +350,19 @@ ToucheGrille ChoisitDansTableau(const SaisieGrille& saisie, const TableauGrille&
         row.separator = row.text.startsWith(u'─');
         rows.push_back(row);
     }
+    return rows;
+}
+
+} // namespace
+
+ToucheGrille ChoisitDansTableau(const SaisieGrille& saisie, const TableauGrille& tableau,
+                                int& ligne)
+{
+    if (tableau.largeurs.empty()) {
+        MessageAvecTrace(programText(u"TXTVID"));
+        return touche::Echap;
+    }
+    const std::vector<Row> rows = rowsOf(tableau);
     if (std::ranges::all_of(rows, &Row::separator))
         return touche::Echap;
 

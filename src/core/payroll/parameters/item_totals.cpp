@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_DAS0.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -67,6 +68,26 @@ int sensDeclare(const F_RUB& rubrique, Declaration declaration, int bit)
 {
     const auto [plus, moins] = setsOf(const_cast<F_RUB&>(rubrique), declaration);
     return int(plus.testBit(bit)) - int(moins.testBit(bit));
+}
+
+int sensNonDeduit(const F_DAS0& parametres, int cumul)
+{
+    const int indice = BSEL_D_IndiceCumul(cumul);
+    const auto sens = [indice](const auto& plus, const auto& moins) {
+        return plus.test(indice) ? 1 : moins.test(indice) ? -1 : 0;
+    };
+    switch (BSEL_D_ClasseCumul(cumul)) {
+    case 0:
+        return sens(parametres.D0_ConstanteAAjouter, parametres.D0_ConstanteASoustraire);
+    case 1:
+        return sens(parametres.D0_ConstanteACumulerBis_.Plus,
+                    parametres.D0_ConstanteACumulerBis_.Moins);
+    case 2:
+        return sens(parametres.D0_ConstanteACumulerUti_.Plus,
+                    parametres.D0_ConstanteACumulerUti_.Moins);
+    default:
+        return 0;
+    }
 }
 
 void fixeSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens)

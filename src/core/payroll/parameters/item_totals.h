@@ -7,6 +7,7 @@
 
 namespace ravo {
 
+struct F_DAS0;
 struct F_RUB;
 
 // The pairs of sets that the declarations read. The letter is that of their texts (items.txt).
@@ -23,6 +24,8 @@ enum class Declaration : char {
 // +1 when the item adds to that amount, -1 when it subtracts, 0 for neither or both.
 int sensDeclare(const F_RUB& rubrique, Declaration declaration, int bit);
 void fixeSensDeclare(F_RUB& rubrique, Declaration declaration, int bit, int sens);
+// The same for a cumul in the pay that is declared before deductions, which the company defines.
+int sensNonDeduit(const F_DAS0& parametres, int cumul);
 
 // One row of a grid of totals.
 struct TotalRubrique {

@@ -14,6 +14,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/parameters/item_totals.h"
 #include "core/payroll/training/sessions.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -113,26 +114,6 @@ double valeurDeConstante(const QString& code)
     const auto constantes = openFile<F_CST>();
     BSEL_D_PoseCleConstante(*constantes, code.leftJustified(10), 0);
     return found(SCHERCHER(constantes, 1)) ? constantes->CT_Constante1.value() : 0;
-}
-
-int signe(const auto& plus, const auto& moins, int membre)
-{
-    return plus.test(membre) ? 1 : moins.test(membre) ? -1 : 0;
-}
-
-int signeDuCumul(const F_DAS0& p, int numero)
-{
-    const int indice = BSEL_D_IndiceCumul(numero);
-    switch (BSEL_D_ClasseCumul(numero)) {
-    case 0:
-        return signe(p.D0_ConstanteAAjouter, p.D0_ConstanteASoustraire, indice);
-    case 1:
-        return signe(p.D0_ConstanteACumulerBis_.Plus, p.D0_ConstanteACumulerBis_.Moins, indice);
-    case 2:
-        return signe(p.D0_ConstanteACumulerUti_.Plus, p.D0_ConstanteACumulerUti_.Moins, indice);
-    default:
-        return 0;
-    }
 }
 
 } // namespace
@@ -369,7 +350,7 @@ private:
         double masse = somme(masse_, colonneMontant);
         for (const BulletinPaye& bulletin : paie.bulletins()) {
             for (const auto& [numero, valeur] : bulletin.cumuls)
-                masse += signeDuCumul(*das_, numero) * valeur;
+                masse += sensNonDeduit(*das_, numero) * valeur;
         }
         ajouteMasse(personne, masse, paie);
         f_.CER_NbHeuresAllocation += somme(allocations_, colonneNombre);

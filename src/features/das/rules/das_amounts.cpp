@@ -126,23 +126,6 @@ int sensDe(const TDefinitionHeures& ensemble, int indice)
     return ensemble.Plus.test(indice) ? 1 : ensemble.Moins.test(indice) ? -1 : 0;
 }
 
-int sensNonDeduit(const F_DAS0& p, int numero)
-{
-    const int indice = BSEL_D_IndiceCumul(numero);
-    switch (BSEL_D_ClasseCumul(numero)) {
-    case 0:
-        return p.D0_ConstanteAAjouter.test(indice)      ? 1
-               : p.D0_ConstanteASoustraire.test(indice) ? -1
-                                                        : 0;
-    case 1:
-        return sensDe(p.D0_ConstanteACumulerBis_, indice);
-    case 2:
-        return sensDe(p.D0_ConstanteACumulerUti_, indice);
-    default:
-        return 0;
-    }
-}
-
 void round(Real& value)
 {
     value = ArrondiDecimales(0, value) + 0.0; // never "-0"

@@ -76,6 +76,28 @@ const Groupe* groupOf(const std::vector<Groupe>& groups, const F_DUCS2& ligne)
     return at == groups.end() ? nullptr : &*at;
 }
 
+// Without the first characters of its code, when the fund has them left out.
+LigneFormulaire ligneDuFormulaire(const F_DUCS2& ligne, int omitted, bool forfait,
+                                  bool avecMontants)
+{
+    const bool accident = ligne.D2_LigneDeclarationAT != 0;
+    LigneFormulaire row{.code = ligne.D2_CodeDUCS.text().mid(omitted),
+                        .libelle = ligne.D2_IntituleDUCS};
+    if (!forfait && avecMontants)
+        row.taux = shown(accident ? int(Normal) : ligne.D2_ContenuTaux, ligne.D2_Taux,
+                         rateText(ligne.D2_Taux));
+    if (accident)
+        return row;
+    row.assures =
+        shown(ligne.D2_ContenuNbAssures, ligne.D2_NbAssures, QString::number(ligne.D2_NbAssures));
+    row.base = shown(ligne.D2_ContenuBase, ligne.D2_BaseDUCS2,
+                     decimalText(std::abs(ligne.D2_BaseDUCS2), 2));
+    if (avecMontants)
+        row.montant =
+            shown(ligne.D2_ContenuMontant, ligne.D2_Montant, montantDuFormulaire(ligne.D2_Montant));
+    return row;
+}
+
 } // namespace
 
 QString montantDuFormulaire(double montant)
@@ -172,28 +194,11 @@ std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declarati
             if (groupe != current)
                 endGroup();
             current = groupe;
-            const bool accident = ligne.D2_LigneDeclarationAT != 0;
             subtotal = enCentimes(subtotal + ligne.D2_Montant);
-            gathered += !accident;
-            if (sousTotauxSeuls && groupe)
-                continue;
-            LigneFormulaire row{.code = ligne.D2_CodeDUCS.text().mid(omitted),
-                                .libelle = ligne.D2_IntituleDUCS};
-            const bool forfait = estForfait(tables.code(ligne));
-            if (!forfait)
-                row.taux = shown(accident ? int(Normal) : ligne.D2_ContenuTaux, ligne.D2_Taux,
-                                 rateText(ligne.D2_Taux));
-            if (!accident) {
-                row.assures = shown(ligne.D2_ContenuNbAssures, ligne.D2_NbAssures,
-                                    QString::number(ligne.D2_NbAssures));
-                row.base = shown(ligne.D2_ContenuBase, ligne.D2_BaseDUCS2,
-                                 decimalText(std::abs(ligne.D2_BaseDUCS2), 2));
-                row.montant = shown(ligne.D2_ContenuMontant, ligne.D2_Montant,
-                                    montantDuFormulaire(ligne.D2_Montant));
-            }
-            if (!declaration.avecMontants())
-                row.taux = row.montant = {};
-            rows.push_back(row);
+            gathered += ligne.D2_LigneDeclarationAT == 0;
+            if (!sousTotauxSeuls || !groupe)
+                rows.push_back(ligneDuFormulaire(ligne, omitted, estForfait(tables.code(ligne)),
+                                                 declaration.avecMontants()));
         }
     }
     endFund();

@@ -135,7 +135,7 @@ void Generateur::generateNew()
         autreGroupe_ = false;
         rencontres_.clear();
         avecSalaries_.clear();
-        montantsEtablissements_.clear();
+        basesEtablissements_.clear();
         if (!silent()) {
             createDeclaration();
             writeCodeMasks();
@@ -383,61 +383,9 @@ void Generateur::writeEstablishments()
                 rencontres_.insert(site.ET_Code);
         }
     }
-    const bool withSections = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS ||
-                              genre_ == GenreDADSU::Honoraires;
-    const bool withStaff = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS ||
-                           genre_ >= GenreDADSU::Mensuelle;
-    const auto former = file<F_ETAHST>();
     for (const QString& code : rencontres_) {
-        const F_ETA* site = establishment(code);
-        if (!site)
-            continue;
-        F_TDU_ETABLISSEMENT bloc;
-        bloc.TDU_Declaration = declaration_.IdDeclaration;
-        bloc.ET_Code = site->ET_Code;
-        const auto identify = [&](const auto& siren, const auto& nic, const auto& nom,
-                                  const auto& naf, const auto& adresse, const auto& commune) {
-            bloc.SIREN = siren;
-            bloc.NIC = nic;
-            bloc.NomComplet = nom;
-            bloc.CodeNAF = naf;
-            copyAddress(bloc, adresse, commune);
-        };
-        ravo::PrepareCleEtablissement(former, site->ET_Code);
-        if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
-            identify(former->ETH_SIREN, former->ETH_NIC, former->ETH_Intitule,
-                     former->ETH_CodeNAF2008, former->ETH_Adr, former->ETH_CodeInseeCommune);
-        else
-            identify(site->ET_SIREN, site->ET_NIC, site->ET_Intitule, site->ET_CodeNAF2008,
-                     site->ET_Adr, site->ET_CodeInseeCommune);
-        if (const ShortString<40> nom = bloc.NomComplet; nom != entete_.Siege_Nom)
-            bloc.Nom = nom;
-
-        if (withStaff && parametres_.effectifs) {
-            for (const auto& each : std::span(parametres_.effectifs, parametres_.nombreEffectifs)) {
-                if (each.etablissement == site->ET_Code)
-                    bloc.Effectif = each.nombre;
-            }
-        }
-        bloc.TaxeSurSalaires = site->ET_TaxeSurSalaire ? "02" : "01";
-        if (withSections) {
-            bloc.SectionPrudhomale = QString("0%1").arg(site->ET_SectionPrincipale + 1);
-            if (site->ET_SectionDerogatoire != 0)
-                bloc.SectionDerogatoire = QString("0%1").arg(site->ET_SectionDerogatoire);
-        }
-        bloc.SansSalarie = !avecSalaries_.contains(code);
-        const std::array<double, 4>& montants = montantsEtablissements_[code];
-        bloc.TaxeApprentissage = site->ET_AssujTaxeProf;
-        bloc.FormationContinue = site->ET_AssujFormationProf;
-        bloc.BaseApprentissage = arrondi(montants[0]);
-        bloc.BaseFormationCDD = arrondi(montants[1]);
-        bloc.BaseFormation = arrondi(montants[2]);
-        if (genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS) {
-            bloc.ContributionApprentissage = site->ET_ContribSupplemDApprent;
-            if (bloc.ContributionApprentissage)
-                bloc.MontantApprentissage = arrondi(montants[3]);
-        }
-        create(bloc);
+        if (const F_ETA* site = establishment(code))
+            create(establishmentRecord(*site));
     }
     for (const auto& [key, sums] : recapitulatifs_) {
         F_TDU_RECAP recap;
@@ -449,6 +397,63 @@ void Generateur::writeEstablishments()
         recap.Montant = sums.montant;
         create(recap);
     }
+}
+
+F_TDU_ETABLISSEMENT Generateur::establishmentRecord(const F_ETA& site)
+{
+    const bool whole = genre_ == GenreDADSU::Complete || genre_ == GenreDADSU::TDS;
+    F_TDU_ETABLISSEMENT bloc;
+    bloc.TDU_Declaration = declaration_.IdDeclaration;
+    bloc.ET_Code = site.ET_Code;
+    identifyEstablishment(bloc, site);
+    if ((whole || genre_ >= GenreDADSU::Mensuelle) && parametres_.effectifs) {
+        for (const auto& each : std::span(parametres_.effectifs, parametres_.nombreEffectifs)) {
+            if (each.etablissement == site.ET_Code)
+                bloc.Effectif = each.nombre;
+        }
+    }
+    bloc.TaxeSurSalaires = site.ET_TaxeSurSalaire ? "02" : "01";
+    if (whole || genre_ == GenreDADSU::Honoraires) {
+        bloc.SectionPrudhomale = QString("0%1").arg(site.ET_SectionPrincipale + 1);
+        if (site.ET_SectionDerogatoire != 0)
+            bloc.SectionDerogatoire = QString("0%1").arg(site.ET_SectionDerogatoire);
+    }
+    bloc.SansSalarie = !avecSalaries_.contains(site.ET_Code);
+    const BasesEtablissement& bases = basesEtablissements_[site.ET_Code];
+    bloc.TaxeApprentissage = site.ET_AssujTaxeProf;
+    bloc.FormationContinue = site.ET_AssujFormationProf;
+    bloc.BaseApprentissage = arrondi(bases.apprentissage);
+    bloc.BaseFormationCDD = arrondi(bases.formationCDD);
+    bloc.BaseFormation = arrondi(bases.formation);
+    if (whole) {
+        bloc.ContributionApprentissage = site.ET_ContribSupplemDApprent;
+        if (bloc.ContributionApprentissage)
+            bloc.MontantApprentissage = arrondi(bases.contributionApprentissage);
+    }
+    return bloc;
+}
+
+// By what it was in the declared year, when that was kept.
+void Generateur::identifyEstablishment(F_TDU_ETABLISSEMENT& bloc, const F_ETA& site)
+{
+    const auto identify = [&](const auto& siren, const auto& nic, const auto& nom, const auto& naf,
+                              const auto& adresse, const auto& commune) {
+        bloc.SIREN = siren;
+        bloc.NIC = nic;
+        bloc.NomComplet = nom;
+        bloc.CodeNAF = naf;
+        copyAddress(bloc, adresse, commune);
+    };
+    const auto former = file<F_ETAHST>();
+    ravo::PrepareCleEtablissement(former, site.ET_Code);
+    if (parametres_.historiqueEtablissements && found(SCHERCHER(former, 1)))
+        identify(former->ETH_SIREN, former->ETH_NIC, former->ETH_Intitule, former->ETH_CodeNAF2008,
+                 former->ETH_Adr, former->ETH_CodeInseeCommune);
+    else
+        identify(site.ET_SIREN, site.ET_NIC, site.ET_Intitule, site.ET_CodeNAF2008, site.ET_Adr,
+                 site.ET_CodeInseeCommune);
+    if (const ShortString<40> nom = bloc.NomComplet; nom != entete_.Siege_Nom)
+        bloc.Nom = nom;
 }
 
 const F_TAB* Generateur::code(int type, const QString& code)

@@ -3,9 +3,9 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_GHR.h"
-#include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/datamodel/records/F_HST_FAMILLE.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -14,7 +14,6 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/parameters/item_totals.h"
 #include "features/dadsu/rules/generation/generator.h"
-#include "features/dadsu/rules/records/F_TDU_EVENEMENT.h"
 
 namespace ravo {
 namespace {
@@ -22,6 +21,7 @@ namespace {
 constexpr Byte civiliteMonsieur = 0;
 constexpr Byte civiliteMadame = 1;
 enum Activite : Byte { Poursuivie = 0, Interrompue = 1, Reprise = 2 };
+constexpr auto codeChomage = "07"; // of an absence
 
 QString civilityCode(int civilite)
 {
@@ -319,33 +319,10 @@ std::optional<Generateur::PeriodeDAbsence> Generateur::periodOfAbsence(Salarie& 
     return found;
 }
 
-// DADSU_EcritPeriodesEvenements
-void Generateur::writeAbsences(Salarie& employee)
+Generateur::Absences Generateur::absencesOf(Salarie& employee)
 {
-    constexpr const char* unites[] = {"01", "03", "07", "09"};
     constexpr int bitExclu = 1;
-    constexpr Byte parArret = 1;
-    constexpr Byte arretNonDeclare = 0x10;
-    constexpr const char* chomage = "07";
-
-    struct Absence {
-        F_GHRSAL evenement;
-        QString code;
-        PeriodeDAbsence periode;
-        int jours;
-    };
-    std::vector<Absence> absences;
-    int days = 0;
-    int unemployedDays = 0;
-    const auto stoppages = file<F_ArretDeTravail>();
-    const auto natures = file<F_GHR>();
-    const auto isOfDeclaredOrigin = [&](const F_GHRSAL& event) {
-        if (event.EV_TypeDeLaFicheDOrigine == parArret) {
-            PrepareCleArretDeTravailId(stoppages, event.EV_NumeroDeLaFicheDOrigine);
-            return found(SCHERCHER(stoppages, 2)) && !(stoppages->ARR_Statut & arretNonDeclare);
-        }
-        return event.EV_TypeDeLaFicheDOrigine != 2 && event.EV_TypeDeLaFicheDOrigine != 3;
-    };
+    Absences absences;
     for (const F_GHRSAL& event : eventsOf(employee, employee.actif)) {
         const F_TAB* motif =
             event.TA_Motif.isBlank() ? nullptr : code(TypeTable::MotifAbsence, event.TA_Motif);
@@ -354,14 +331,55 @@ void Generateur::writeAbsences(Salarie& employee)
             continue;
         const Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};
         const int length = daysBetween(jours.debut, jours.fin) + 1;
-        days += length;
-        if (motif->TA_CodeDADSU == chomage)
-            unemployedDays += length;
+        absences.jours += length;
+        if (motif->TA_CodeDADSU == codeChomage)
+            absences.joursDeChomage += length;
         const auto period = periodOfAbsence(employee, jours);
         if (period && isOfDeclaredOrigin(event))
-            absences.push_back({event, motif->TA_CodeDADSU, *period, length});
+            absences.declarees.push_back({event, motif->TA_CodeDADSU, *period, length});
     }
+    return absences;
+}
 
+// What came from a stoppage is not declared twice, nor when the stoppage itself is not.
+bool Generateur::isOfDeclaredOrigin(const F_GHRSAL& event)
+{
+    constexpr Byte arretNonDeclare = 0x10;
+    if (event.EV_TypeDeLaFicheDOrigine != OrigineEvenement::Arret)
+        return event.EV_TypeDeLaFicheDOrigine != OrigineEvenement::Regularisation &&
+               event.EV_TypeDeLaFicheDOrigine != OrigineEvenement::ArretIndemnise;
+    const auto stoppages = file<F_ArretDeTravail>();
+    PrepareCleArretDeTravailId(stoppages, event.EV_NumeroDeLaFicheDOrigine);
+    return found(SCHERCHER(stoppages, 2)) && !(stoppages->ARR_Statut & arretNonDeclare);
+}
+
+// Without its amounts.
+F_TDU_EVENEMENT Generateur::absenceRecord(const Salarie& employee, const Absence& absence)
+{
+    constexpr const char* unites[] = {"01", "03", "07", "09"};
+    const F_GHRSAL& event = absence.evenement;
+    F_TDU_EVENEMENT record;
+    record.TDU_Declaration = declaration_.IdDeclaration;
+    record.NumeroSalarie = int(employee.salarie.SA_No_Salarie);
+    record.Code = absence.code.left(2);
+    record.Debut = event.EV_PeriodeDebut;
+    record.Fin = event.EV_PeriodeFin;
+    if (event.EV_UniteCaisseCP < std::size(unites))
+        record.Unite = unites[event.EV_UniteCaisseCP];
+    record.Valeur = arrondi(event.EV_Valeur * 100);
+    record.AvantPeriode = absence.periode.avant ? "01" : "00";
+    const auto natures = file<F_GHR>();
+    if (litNature(natures, event.NE_CodeNature))
+        record.Qualifiant = natures->NE_QualifiantUniteDeTemps ? "02" : "01";
+    if (genre_ == GenreDADSU::Mensuelle)
+        record.ReferenceContrat = absence.periode.contrat;
+    return record;
+}
+
+// DADSU_EcritPeriodesEvenements
+void Generateur::writeAbsences(Salarie& employee)
+{
+    const Absences absences = absencesOf(employee);
     // What was paid during the absences, shared out by their days.
     double maintained = 0;
     double other = 0;
@@ -372,13 +390,8 @@ void Generateur::writeAbsences(Salarie& employee)
         if (const int sens = sensDeclare(item.rubrique, Declaration::Dadsu, 4))
             other += sens * employee.paie.rubrique(code, Colonne::MontantSalarial, employee.actif);
     }
-    for (const auto& [event, code, period, length] : absences) {
-        F_TDU_EVENEMENT record;
-        record.TDU_Declaration = declaration_.IdDeclaration;
-        record.NumeroSalarie = int(employee.salarie.SA_No_Salarie);
-        record.Code = code.left(2);
-        record.Debut = event.EV_PeriodeDebut;
-        record.Fin = event.EV_PeriodeFin;
+    for (const Absence& absence : absences.declarees) {
+        F_TDU_EVENEMENT record = absenceRecord(employee, absence);
         const auto bulletins = employee.paie.bulletins();
         const auto payslip = std::ranges::find_if(bulletins, [&](const BulletinPaye& each) {
             return each.affectation.HA_Date >= record.Debut;
@@ -388,31 +401,28 @@ void Generateur::writeAbsences(Salarie& employee)
         if (parametres_.avecEvenements &&
             paysOrganisationOf(RetraitePublique, employee, {record.Debut, paidOn})) {
             record.AvecMontant = "01";
-            record.Montant = std::max(0.0, arrondi(maintained * length / days, 2));
+            record.Montant = std::max(0.0, arrondi(maintained * absence.jours / absences.jours, 2));
         }
-        if (event.EV_UniteCaisseCP < std::size(unites))
-            record.Unite = unites[event.EV_UniteCaisseCP];
-        record.Valeur = arrondi(event.EV_Valeur * 100);
-        if (genre_ != GenreDADSU::TDS && code == chomage && unemployedDays != 0)
-            record.MontantAutre = arrondi(other * length / unemployedDays, 2);
-        record.AvantPeriode = period.avant ? "01" : "00";
-        if (litNature(natures, event.NE_CodeNature))
-            record.Qualifiant = natures->NE_QualifiantUniteDeTemps ? "02" : "01";
-        if (genre_ == GenreDADSU::Mensuelle)
-            record.ReferenceContrat = period.contrat;
+        if (genre_ != GenreDADSU::TDS && absence.code == codeChomage &&
+            absences.joursDeChomage != 0)
+            record.MontantAutre = arrondi(other * absence.jours / absences.joursDeChomage, 2);
         if (record.AvecMontant.isEmpty() && record.Unite.isEmpty())
             continue;
-        if (!silent()) {
+        if (silent())
+            reportAbsence(employee, absence);
+        else
             create(record);
-            continue;
-        }
-        LigneRapportDADSU ligne;
-        ligne.debut = record.Debut;
-        ligne.fin = record.Fin;
-        const F_TAB* motif = this->code(TypeTable::MotifAbsence, event.TA_Motif);
-        ligne.motifDebut = code + ' ' + motif->TA_Intitule.text();
-        report(employee, LigneRapportDADSU::Evenement, ligne);
     }
+}
+
+void Generateur::reportAbsence(Salarie& employee, const Absence& absence)
+{
+    const F_TAB* motif = code(TypeTable::MotifAbsence, absence.evenement.TA_Motif);
+    LigneRapportDADSU ligne;
+    ligne.debut = absence.evenement.EV_PeriodeDebut;
+    ligne.fin = absence.evenement.EV_PeriodeFin;
+    ligne.motifDebut = absence.code + ' ' + motif->TA_Intitule.text();
+    report(employee, LigneRapportDADSU::Evenement, ligne);
 }
 
 } // namespace ravo

@@ -6,6 +6,7 @@
 
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_PREVOYANCE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
@@ -21,6 +22,7 @@
 #include "features/dadsu/rules/records/F_TDU_BASEPREV.h"
 #include "features/dadsu/rules/records/F_TDU_DECLARATION.h"
 #include "features/dadsu/rules/records/F_TDU_ENTETE.h"
+#include "features/dadsu/rules/records/F_TDU_EVENEMENT.h"
 #include "features/dadsu/rules/records/F_TDU_EXONERATION.h"
 #include "features/dadsu/rules/records/F_TDU_ISOLEE.h"
 #include "features/dadsu/rules/records/F_TDU_MONTANT.h"
@@ -38,10 +40,10 @@
 
 namespace ravo {
 
-struct F_GHRSAL;
 struct F_HST_CHANGEMENT;
 struct F_HST_PREVOYANCE;
 struct F_PREVOYANCESALARIE;
+struct F_TDU_ETABLISSEMENT;
 struct F_TDU_PREVETAB;
 
 // Gives up the generation.
@@ -167,6 +169,8 @@ private:
     void reportPeriods(Salarie& employee);
     void report(Salarie& employee, LigneRapportDADSU::Code code, LigneRapportDADSU ligne);
     void writeEstablishments();
+    F_TDU_ETABLISSEMENT establishmentRecord(const F_ETA& site);
+    void identifyEstablishment(F_TDU_ETABLISSEMENT& bloc, const F_ETA& site);
     bool isExcluded(const F_ETA& etablissement) const;
 
     // --- heading.cpp
@@ -195,7 +199,22 @@ private:
     };
     // Null for an absence that no period holds.
     std::optional<PeriodeDAbsence> periodOfAbsence(Salarie& employee, const Periode& absence);
+    struct Absence {
+        F_GHRSAL evenement;
+        QString code;
+        PeriodeDAbsence periode;
+        int jours = 0;
+    };
+    struct Absences {
+        std::vector<Absence> declarees;
+        int jours = 0; // of all, declared or not
+        int joursDeChomage = 0;
+    };
+    Absences absencesOf(Salarie& employee);
+    bool isOfDeclaredOrigin(const F_GHRSAL& event);
+    F_TDU_EVENEMENT absenceRecord(const Salarie& employee, const Absence& absence);
     void writeAbsences(Salarie& employee);
+    void reportAbsence(Salarie& employee, const Absence& absence);
     void giveTotalsOfTheYear(Salarie& employee);
     void giveEntitlements(Salarie& employee, F_TDU_PERIODE& last);
     std::array<ShortString<3>, 4> motifsOf(const F_HST_CHANGEMENT& change, bool start);
@@ -217,6 +236,8 @@ private:
     // --- period_amounts.cpp
     void giveAccidentRate(F_TDU_PERIODE& periode, const F_RENSSAL& fiche);
     void sumAmounts(PeriodeComplete& complete, const Salarie& employee);
+    void sumItems(PeriodeComplete& complete, const Salarie& employee);
+    void addTrainingBases(const F_RUB& rubrique, const Salarie& employee, const Periode& jours);
     void sumOtherAmounts(PeriodeComplete& complete, const Salarie& employee);
     void sumBonuses(PeriodeComplete& complete, const Salarie& employee);
 
@@ -334,7 +355,14 @@ private:
 
     std::set<QString> rencontres_; // establishments to declare
     std::set<QString> avecSalaries_;
-    std::map<QString, std::array<double, 4>> montantsEtablissements_;
+    // What each is taxed on.
+    struct BasesEtablissement {
+        double apprentissage = 0;
+        double formationCDD = 0;
+        double formation = 0;
+        double contributionApprentissage = 0;
+    };
+    std::map<QString, BasesEtablissement> basesEtablissements_;
     struct Recapitulatif {
         double base = 0;
         double montant = 0;

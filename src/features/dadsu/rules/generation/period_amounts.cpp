@@ -7,6 +7,32 @@
 
 namespace ravo {
 
+namespace {
+
+bool isBenefitInKind(const F_RUB& rubrique)
+{
+    return sensDuCumul(rubrique, Cumul::AvantagesEnNature) != 0 ||
+           sensDeclare(rubrique, Declaration::Das2, 1) != 0;
+}
+
+void noteBenefit(F_TDU_PERIODE& p, const F_RUB& rubrique)
+{
+    Byte* const kinds[] = {&p.Nourriture, &p.Logement, &p.Voiture, &p.OutilsNTIC, &p.AutreAvantage};
+    if (rubrique.RU_das_avnat < std::size(kinds))
+        *kinds[rubrique.RU_das_avnat] = 1;
+}
+
+void describeExpenses(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
+{
+    const int modalite = fiche.FP_Fiscales_.EnCharge_.Modalite;
+    p.FraisForfait = modalite & 1;
+    p.FraisRembourses = modalite >> 1 & 1;
+    p.FraisEmployeur = modalite >> 2 & 1;
+    p.FraisAutres = fiche.FP_InfosDADSUBTP_.AutresRembour != 0;
+}
+
+} // namespace
+
 void Generateur::giveAccidentRate(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
 {
     constexpr double tauxInconnu = 99999;
@@ -37,72 +63,13 @@ void Generateur::giveAccidentRate(F_TDU_PERIODE& p, const F_RENSSAL& fiche)
 void Generateur::sumAmounts(PeriodeComplete& complete, const Salarie& employee)
 {
     F_TDU_PERIODE& p = complete.periode;
-    const F_RENSSAL& fiche = file<F_RENSSAL>();
     const Periode& jours = complete.paie;
-    const int statut = p.StatutProfessionnel.text().toInt();
-    const SituationPeriode situation{
-        .genre = genre_,
-        .retraitePublique = paysOrganisationOf(RetraitePublique, employee, jours),
-        .fonctionnaire = (statut >= 52 && statut <= 54) || (statut >= 56 && statut <= 59),
-        .fondsCompensation = !fiche.FP_InfosDADSUBTP_.NoAffilFNC.isBlank(),
-        .parti = fiche.FP_Societe_.DateDepart != 0};
-    MontantsPeriode montants{p, {}};
-    const F_ETA* site = establishment(fiche.FP_Etab_.Code);
-    std::array<double, 4>& ofSite = montantsEtablissements_[fiche.FP_Etab_.Code];
-
-    bool baseFound = false;
-    for (const RubriqueDeclaree& item : rubriques_) {
-        const int code = item.rubrique.RU_Rubrique;
-        if (!employee.paie.contient(code, jours))
-            continue;
-        item.ajoute(montants, employee.paie, jours, situation);
-        if (const int sens = sensDeclare(item.rubrique, Declaration::Divers2, 15)) {
-            const LignePayee* last =
-                employee.paie.derniereLigne(code, {declaree_.debut, jours.fin});
-            montants.totaux.derniereLigne +=
-                last ? sens * last->colonne(Colonne::MontantSalarial) : 0;
-        }
-        if (item.estCotisation()) {
-            const auto add = [&](int total, int bit, int column, bool applies) {
-                const int sens = sensDeclare(item.rubrique, Declaration::DadsuTemps, bit);
-                if (applies && sens != 0)
-                    ofSite[total] += sens * employee.paie.rubrique(code, column, jours);
-            };
-            add(0, 1, 1, site && site->ET_AssujTaxeProf);
-            add(1, 2, 1, site && site->ET_AssujFormationProf);
-            add(2, 3, 1, site && site->ET_AssujFormationProf);
-            add(3, 20, 5, true);
-            if (!baseFound && sensDeclare(item.rubrique, Declaration::Das, 7) > 0) {
-                baseFound = true;
-                p.NatureBase = item.rubrique.RU_NatureDeBaseDeCotisation ? "02" : "01";
-            }
-            continue;
-        }
-        const bool benefit = sensDuCumul(item.rubrique, Cumul::AvantagesEnNature) != 0 ||
-                             sensDeclare(item.rubrique, Declaration::Das2, 1) != 0;
-        if (benefit && employee.paie.rubrique(code, Colonne::MontantSalarial, jours) != 0) {
-            Byte* const kinds[] = {&p.Nourriture, &p.Logement, &p.Voiture, &p.OutilsNTIC,
-                                   &p.AutreAvantage};
-            if (item.rubrique.RU_das_avnat < std::size(kinds))
-                *kinds[item.rubrique.RU_das_avnat] = 1;
-        }
-    }
-
-    TotauxPeriode& totaux = complete.totaux = montants.totaux;
+    sumItems(complete, employee);
+    TotauxPeriode& totaux = complete.totaux;
     double fiscal = totaux.complementFiscal;
     for (const int cumul : cumuls_) {
-        const int classe = BSEL_D_ClasseCumul(cumul);
-        if (classe == CumulHorsClasse)
-            continue;
-        const int rang = BSEL_D_IndiceCumul(cumul);
-        const bool plus = classe == 0   ? das_.D0_ConstanteAAjouter.test(rang)
-                          : classe == 1 ? das_.D0_ConstanteACumulerBis_.Plus.test(rang)
-                                        : das_.D0_ConstanteACumulerUti_.Plus.test(rang);
-        const bool moins = classe == 0   ? das_.D0_ConstanteASoustraire.test(rang)
-                           : classe == 1 ? das_.D0_ConstanteACumulerBis_.Moins.test(rang)
-                                         : das_.D0_ConstanteACumulerUti_.Moins.test(rang);
-        if (plus || moins)
-            fiscal += (plus ? 1 : -1) * employee.paie.cumul(cumul, jours);
+        if (const int sens = sensNonDeduit(das_, cumul))
+            fiscal += sens * employee.paie.cumul(cumul, jours);
     }
     p.BaseFiscale = fiscal;
     p.AvantagesNature = employee.paie.cumul(Cumul::AvantagesEnNature, jours);
@@ -127,17 +94,74 @@ void Generateur::sumAmounts(PeriodeComplete& complete, const Salarie& employee)
                         double(p.HeuresPayees),
                         double(p.HeuresTravaillees),
                         totaux.heuresChomage};
-
-    if (p.FraisProfessionnels > 0) {
-        const int modalite = fiche.FP_Fiscales_.EnCharge_.Modalite;
-        p.FraisForfait = modalite & 1;
-        p.FraisRembourses = modalite >> 1 & 1;
-        p.FraisEmployeur = modalite >> 2 & 1;
-        p.FraisAutres = fiche.FP_InfosDADSUBTP_.AutresRembour != 0;
-    }
+    if (p.FraisProfessionnels > 0)
+        describeExpenses(p, file<F_RENSSAL>());
     if (arrondi(p.BaseForfaitSocial) != 0)
         p.CodeForfaitSocial = "01";
     p.PreavisPaye = totaux.preavis > 0 ? "01" : "02";
+}
+
+// What the items of his payslips give.
+void Generateur::sumItems(PeriodeComplete& complete, const Salarie& employee)
+{
+    F_TDU_PERIODE& p = complete.periode;
+    const F_RENSSAL& fiche = file<F_RENSSAL>();
+    const Periode& jours = complete.paie;
+    const int statut = p.StatutProfessionnel.text().toInt();
+    const SituationPeriode situation{
+        .genre = genre_,
+        .retraitePublique = paysOrganisationOf(RetraitePublique, employee, jours),
+        .fonctionnaire = (statut >= 52 && statut <= 54) || (statut >= 56 && statut <= 59),
+        .fondsCompensation = !fiche.FP_InfosDADSUBTP_.NoAffilFNC.isBlank(),
+        .parti = fiche.FP_Societe_.DateDepart != 0};
+    MontantsPeriode montants{p, {}};
+    bool baseFound = false;
+    for (const RubriqueDeclaree& item : rubriques_) {
+        const F_RUB& rubrique = item.rubrique;
+        const int code = rubrique.RU_Rubrique;
+        if (!employee.paie.contient(code, jours))
+            continue;
+        item.ajoute(montants, employee.paie, jours, situation);
+        if (const int sens = sensDeclare(rubrique, Declaration::Divers2, 15)) {
+            const LignePayee* last =
+                employee.paie.derniereLigne(code, {declaree_.debut, jours.fin});
+            montants.totaux.derniereLigne +=
+                last ? sens * last->colonne(Colonne::MontantSalarial) : 0;
+        }
+        if (!item.estCotisation()) {
+            if (isBenefitInKind(rubrique) &&
+                employee.paie.rubrique(code, Colonne::MontantSalarial, jours) != 0)
+                noteBenefit(p, rubrique);
+            continue;
+        }
+        addTrainingBases(rubrique, employee, jours);
+        if (!baseFound && sensDeclare(rubrique, Declaration::Das, 7) > 0) {
+            baseFound = true;
+            p.NatureBase = rubrique.RU_NatureDeBaseDeCotisation ? "02" : "01";
+        }
+    }
+    complete.totaux = montants.totaux;
+}
+
+// A contribution's base is also one of the establishment's, when that tax is due there.
+void Generateur::addTrainingBases(const F_RUB& rubrique, const Salarie& employee,
+                                  const Periode& jours)
+{
+    constexpr int base = 1, montant = 5; // columns of the payslip
+    const ShortString<5>& code = file<F_RENSSAL>()->FP_Etab_.Code;
+    const F_ETA* site = establishment(code);
+    BasesEtablissement& bases = basesEtablissements_[code];
+    const auto add = [&](double& total, int bit, int column) {
+        if (const int sens = sensDeclare(rubrique, Declaration::DadsuTemps, bit))
+            total += sens * employee.paie.rubrique(rubrique.RU_Rubrique, column, jours);
+    };
+    if (site && site->ET_AssujTaxeProf)
+        add(bases.apprentissage, 1, base);
+    if (site && site->ET_AssujFormationProf) {
+        add(bases.formationCDD, 2, base);
+        add(bases.formation, 3, base);
+    }
+    add(bases.contributionApprentissage, 20, montant);
 }
 
 // The indemnities that the norm asks for one by one.
