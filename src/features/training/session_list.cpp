@@ -32,6 +32,7 @@ constexpr int traitement = CommandeFormation::Sessions;
 constexpr int nombreDEtapes = 7;
 enum Champ { Totaux = 20 };
 enum Message { SessionVerrouillee = 211 };
+enum Texte { ExerciceClos = 38, ToutesLesEtapes = 39 };
 enum Commandes {
     PremierOnglet = 201,
     OuvrirParticipants = 209,
@@ -180,7 +181,7 @@ private:
         if (!onglets)
             return;
         const auto etapes = actives();
-        onglets->FixeTexteOnglet(0, LibelleCodeC(39));
+        onglets->FixeTexteOnglet(0, LibelleCodeC(ToutesLesEtapes));
         for (int i = 1; i < onglets->NombreOnglets(); ++i) {
             if (i <= std::ssize(etapes))
                 onglets->FixeTexteOnglet(i, etapes[i - 1]->FE_.FORM_.IntituleEtape);
@@ -220,7 +221,7 @@ private:
         nombre_ = 0;
         heures_ = total_ = 0;
         titre_ = exercice_;
-        clos_ = exerciceClos(exercice_) ? LibelleCodeC(38) : QString();
+        clos_ = exerciceClos(exercice_) ? LibelleCodeC(ExerciceClos) : QString();
         const QString etape = etapeChoisie();
         const auto sessions = openFile<F_FORMATION>();
         PrepareCleFormationExercice(*sessions, Int16(exercice_), "");

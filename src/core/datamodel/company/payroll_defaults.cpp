@@ -1,6 +1,7 @@
 // The payroll parameters that a new company starts with.
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/helpers/record_creation.h"
@@ -19,11 +20,6 @@ constexpr int FirstConstantMemo = 140;
 constexpr int FirstPaymentMode = 155;
 constexpr int FirstLanguage = 190;
 constexpr int FirstAdvance = 200;
-constexpr int EquivalenceName = 222;
-constexpr int CurrencyName = 223;
-constexpr int CurrencyCode = 224;
-constexpr int EquivalenceCode = 225;
-constexpr int Hundredth = 227;
 } // namespace Label
 
 constexpr int cumulHeuresContrat = 81;
@@ -64,13 +60,14 @@ void defaultPeriod(F_PAI& pai)
 
 void defaultCurrencies(F_PAI& pai)
 {
-    pai.PP_MonnaieTenuePaie.Code = LibelleCodeC(Label::CurrencyCode);
-    pai.PP_MonnaieTenuePaie.Intitule = LibelleCodeC(Label::CurrencyName);
-    pai.PP_MonnaieEquivalence.Code = LibelleCodeC(Label::EquivalenceCode);
-    pai.PP_MonnaieEquivalence.Intitule = LibelleCodeC(Label::EquivalenceName);
+    pai.PP_MonnaieTenuePaie.Code = LibelleCodeC(LibelleMonnaie::CodeEuro);
+    pai.PP_MonnaieTenuePaie.Intitule = LibelleCodeC(LibelleMonnaie::NomDeLEuro);
+    pai.PP_MonnaieEquivalence.Code = LibelleCodeC(LibelleMonnaie::CodeFranc);
+    pai.PP_MonnaieEquivalence.Intitule = LibelleCodeC(LibelleMonnaie::NomDuFranc);
     pai.PP_TauxdeConversion = 6.55957F;
     pai.PP_MonnaieDeCotation = pai.PP_MonnaieTenuePaie.Code;
-    pai.PP_CentiemeMonnaie = pai.PP_CentiemeDEquivalence = LibelleCodeC(Label::Hundredth);
+    pai.PP_CentiemeMonnaie = pai.PP_CentiemeDEquivalence =
+        LibelleCodeC(LibelleMonnaie::CentimeDuFranc);
 }
 
 void defaultCodeMasks(F_PAI& pai)

@@ -1,6 +1,7 @@
 // Versions 16 to 168, whose companies were files of the program's own format. Their records are in
 // a base of today already: what remains is what each version did to the data.
 #include "core/database/own-format/own_files.h"
+#include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_BEN.h"
@@ -729,8 +730,10 @@ const Etape etapes[] = {
     {159,
      [] {
          return paie([](F_PAI& p) {
-             p.PP_MonnaieTenuePaie = {.Code = LibelleCodeC(225), .Intitule = LibelleCodeC(222)};
-             p.PP_MonnaieEquivalence = {.Code = LibelleCodeC(224), .Intitule = LibelleCodeC(223)};
+             p.PP_MonnaieTenuePaie = {.Code = LibelleCodeC(LibelleMonnaie::CodeFranc),
+                                      .Intitule = LibelleCodeC(LibelleMonnaie::NomDuFranc)};
+             p.PP_MonnaieEquivalence = {.Code = LibelleCodeC(LibelleMonnaie::CodeEuro),
+                                        .Intitule = LibelleCodeC(LibelleMonnaie::NomDeLEuro)};
              p.PP_TauxdeConversion = 6.55957F;
              p.PP_MonnaieDeCotation = p.PP_MonnaieEquivalence.Code;
          });
@@ -739,10 +742,10 @@ const Etape etapes[] = {
      [] {
          return paie([](F_PAI& p) {
              const auto centieme = [](const ShortString<3>& monnaie, ShortString<15>& nom) {
-                 if (monnaie == LibelleCodeC(225))
-                     nom = LibelleCodeC(227);
-                 else if (monnaie == LibelleCodeC(224))
-                     nom = LibelleCodeC(228);
+                 if (monnaie == LibelleCodeC(LibelleMonnaie::CodeFranc))
+                     nom = LibelleCodeC(LibelleMonnaie::CentimeDuFranc);
+                 else if (monnaie == LibelleCodeC(LibelleMonnaie::CodeEuro))
+                     nom = LibelleCodeC(LibelleMonnaie::CentimeDeLEuro);
              };
              centieme(p.PP_MonnaieTenuePaie.Code, p.PP_CentiemeMonnaie);
              centieme(p.PP_MonnaieEquivalence.Code, p.PP_CentiemeDEquivalence);

@@ -43,6 +43,13 @@ enum Message {
     SansDroit = 6819,
     Vide = 6825,
 };
+enum Texte {
+    NomDuProgramme = 68,
+    Norme = 69,
+    NumeroDeNorme = 70,
+    DeclarationMensuelle = 75,
+    AssurancesCollectives = 138,
+};
 enum Champ {
     Nature = 101,
     Etablissement = 102,
@@ -381,12 +388,12 @@ private:
         const auto counts = headCounts();
         const F_PSC& societe = parametresSociete();
         p_.entete = enteteDeLaSociete();
-        p_.logiciel = LibelleCodeC(68);
-        p_.editeur = LibelleCodeC(68);
+        p_.logiciel = LibelleCodeC(NomDuProgramme);
+        p_.editeur = LibelleCodeC(NomDuProgramme);
         p_.version = VersionProgramme.toString().trimmed();
         p_.versionNorme = "02";
-        p_.norme = LibelleCodeC(69);
-        p_.numeroNorme = LibelleCodeC(70);
+        p_.norme = LibelleCodeC(Norme);
+        p_.numeroNorme = LibelleCodeC(NumeroDeNorme);
         p_.historiqueEtablissements = p_.typePeriode == Precedente;
         p_.emetteur = {};
         if (emetteurExterne_)
@@ -498,7 +505,8 @@ QString titreDeLaNature(FamilleDADSU famille, int choix)
 {
     return famille == FamilleDADSU::Annuelle
                ? LibelleCodeTable(Natures, choix + 1)
-               : LibelleCodeC(famille == FamilleDADSU::Mensuelle ? 75 : 138);
+               : LibelleCodeC(famille == FamilleDADSU::Mensuelle ? DeclarationMensuelle
+                                                                 : AssurancesCollectives);
 }
 
 void LancePreparationDADSU(FamilleDADSU famille, bool compteRendu)

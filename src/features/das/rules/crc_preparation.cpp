@@ -4,6 +4,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_CRC.h"
 #include "core/datamodel/records/F_CRC0.h"
@@ -313,9 +314,8 @@ private:
         parametres->R0_CodeInstitution = demande_.codeInstitution;
         parametres->R0_NoInstitution = demande_.institution.left(3);
         parametres->R0_NoContratSoc = demande_.contrat;
-        constexpr int euro = 224;
-        parametres->R0_CRCEnEuro =
-            parametresPaie().PP_MonnaieTenuePaie.Code.text() == LibelleCodeC(euro);
+        parametres->R0_CRCEnEuro = parametresPaie().PP_MonnaieTenuePaie.Code.text() ==
+                                   LibelleCodeC(LibelleMonnaie::CodeEuro);
         return written(exists ? SMODIFIER(parametres) : SCREER(parametres));
     }
 

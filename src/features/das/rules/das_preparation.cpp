@@ -4,6 +4,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/company_labels.h"
 #include "core/datamodel/records/F_DAS2SUITE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -429,9 +430,8 @@ private:
     bool writeParameters()
     {
         parametres_->D0_EtablissementDeposant = demande_.deposant;
-        constexpr int euro = 224;
         parametres_->ZR_D0_Filler.set(0, parametresPaie().PP_MonnaieTenuePaie.Code.text() ==
-                                             LibelleCodeC(euro));
+                                             LibelleCodeC(LibelleMonnaie::CodeEuro));
         parametres_->D0_AnneeDeclaree = parametresPaie().PP_AnneeEnCours;
         parametres_->D0_DebutPeriode = periode_.debut;
         // The file's dates stop with the last closed month.

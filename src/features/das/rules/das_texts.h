@@ -41,6 +41,9 @@ enum : int {
 };
 } // namespace Texte
 
+// A message of several screens.
+constexpr int OperationEchouee = 6611;
+
 // The data of the files that an anomaly may name.
 namespace Zone {
 enum : int {

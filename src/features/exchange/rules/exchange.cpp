@@ -53,13 +53,13 @@ public:
 private:
     void ecritEntete()
     {
-        enum Texte { NomDuProgramme = 68, VersionDuFormat = 69, Titre = 244 };
+        enum Texte { NomDuProgramme = 68, Norme = 69, Titre = 244 };
         const F_PSC& societe = parametresSociete();
         donnees_.lignes.ecrit(
             "ENTETE",
             {{"Programme", LibelleCodeC(NomDuProgramme)},
              {"VersionProgramme", VersionProgramme.toString().trimmed()},
-             {"VersionFormat", LibelleCodeC(VersionDuFormat)},
+             {"VersionFormat", LibelleCodeC(Norme)},
              {"Genre", QString::number(int(demande_.genre))},
              {"Siren", sirenDe(societe.PS_Siret)},
              {"Nic", nicDe(societe.PS_Siret)},

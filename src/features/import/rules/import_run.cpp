@@ -127,6 +127,31 @@ private:
         pay.declare();
         payslips.declare();
         others.declare();
+        declareKeys();
+        const ResultatImportation result = IMPORTE_LanceImportation(
+            {.format = parametres_.fichierDefinition.text(),
+             .fichier = workbook_ ? workbook_->texte() : parametres_.fichierImport.text(),
+             .parLignes = true,
+             .champs = [this](const DescripteurChamp& champ) { return valueOf(champ); },
+             .champLu = [this](const DescripteurChamp& champ) { fiches_->marque(champ); },
+             .finDeFiche = [this](bool refused) { return endLine(refused); },
+             .recoitRapport = [this](const LigneRapport& line, int error) { note(line, error); },
+             .recoitEchec = [this](const QString& reason) { journal_.refuse(reason); }});
+        if (result == ResultatImportation::NonLancee)
+            return CodeImportation::NonLancee;
+        if (stopped_)
+            return CodeImportation::Arretee;
+        others.finit();
+        const bool done = result == ResultatImportation::Faite && !journal_.echec &&
+                          pay.enregistre() && !reads.failed() && !transaction.failed();
+        if (done && collecting_)
+            return 0;
+        return done && transaction.commit() ? 0 : CodeImportation::Annulee;
+    }
+
+    // The check of a line's key says what the line is about.
+    void declareKeys()
+    {
         for (const Nature nature :
              {Nature::Salarie, Nature::Valeur, Nature::Pointage, Nature::Evenement})
             controleChamp(int(nature), [this, nature](const ChampLu&) { return open(nature); });
@@ -152,29 +177,9 @@ private:
                 return true;
             });
         }
-        // The other parts of his record
-        for (const int key : {31, 32, 33, 34})
+        constexpr std::array autresPartiesDeSaFiche{31, 32, 33, 34};
+        for (const int key : autresPartiesDeSaFiche)
             controleChamp(key, [this](const ChampLu&) { return open(Nature::Salarie); });
-
-        const ResultatImportation result = IMPORTE_LanceImportation(
-            {.format = parametres_.fichierDefinition.text(),
-             .fichier = workbook_ ? workbook_->texte() : parametres_.fichierImport.text(),
-             .parLignes = true,
-             .champs = [this](const DescripteurChamp& champ) { return valueOf(champ); },
-             .champLu = [this](const DescripteurChamp& champ) { fiches_->marque(champ); },
-             .finDeFiche = [this](bool refused) { return endLine(refused); },
-             .recoitRapport = [this](const LigneRapport& line, int error) { note(line, error); },
-             .recoitEchec = [this](const QString& reason) { journal_.refuse(reason); }});
-        if (result == ResultatImportation::NonLancee)
-            return CodeImportation::NonLancee;
-        if (stopped_)
-            return CodeImportation::Arretee;
-        others.finit();
-        const bool done = result == ResultatImportation::Faite && !journal_.echec &&
-                          pay.enregistre() && !reads.failed() && !transaction.failed();
-        if (done && collecting_)
-            return 0;
-        return done && transaction.commit() ? 0 : CodeImportation::Annulee;
     }
 
     // --- The records that the user is asked about

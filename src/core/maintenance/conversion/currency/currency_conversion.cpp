@@ -19,19 +19,12 @@ namespace ravo {
 namespace {
 
 using namespace currency;
+using namespace LibelleMonnaie;
 
 constexpr double tauxDuFranc = 6.55957;
 constexpr int decimalesDuTaux = 5;
 
-enum Libelle {
-    NomDuFranc = 222,
-    NomDeLEuro = 223,
-    CodeEuro = 224,
-    CodeFranc = 225,
-    CentimeDuFranc = 227,
-    CentimeDeLEuro = 228,
-    SuffixeDeLaCopie = 597
-};
+constexpr int suffixeDeLaCopie = 597;
 
 bool metsParametresAJour(const MonnaiesDeConversion& monnaies)
 {
@@ -106,7 +99,7 @@ QString cheminSauvegardeAvantConversion()
 {
     const QString path = GSOC_CheminBase();
     const QString base = withoutExtension(path);
-    return base + LibelleCodeC(SuffixeDeLaCopie) + path.mid(base.size());
+    return base + LibelleCodeC(suffixeDeLaCopie) + path.mid(base.size());
 }
 
 ResultatConversion

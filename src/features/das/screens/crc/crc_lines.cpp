@@ -12,6 +12,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "features/das/rules/crc_preparation.h"
+#include "features/das/rules/das_texts.h"
 #include "features/das/rules/das_zones.h"
 #include "features/das/screens/crc/crc_screens.h"
 #include "features/das/screens/das/declaration_panel.h"
@@ -31,7 +32,6 @@ constexpr int traitement = 238;
 enum Ecran { ListeSalaries = 630, FicheSalarie = 629, ListeEtablissements = 631, FicheSite = 632 };
 
 enum Message {
-    Echec = 6611,
     Chevauchement = 6614,
     Recalculer = 6615,
     SupprimerLignes = 6616,
@@ -144,7 +144,7 @@ private:
     {
         if (CRC_X_RecalculeSalarie(fiche))
             return true;
-        MAIN_AfficheMessage(Boite::Information, Echec);
+        MAIN_AfficheMessage(Boite::Information, das_texts::OperationEchouee);
         return false;
     }
 
@@ -288,7 +288,7 @@ private:
             Reponse::Oui)
             return;
         if (!CRC_X_SupprimeLignes(caisse))
-            MAIN_AfficheMessage(Boite::Information, Echec);
+            MAIN_AfficheMessage(Boite::Information, das_texts::OperationEchouee);
     }
 
     const File<F_CRC> ligne_ = files().add<F_CRC>();

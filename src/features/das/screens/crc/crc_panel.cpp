@@ -28,7 +28,6 @@ namespace {
 using namespace das_texts;
 
 enum Ecran { Panneau = 626, Preparation = 627, Fichier = 638, Durees = 653 };
-constexpr int Echec = 6611;
 
 // The entries of F_CRC0 that say when each part was done.
 enum Etape {
@@ -164,7 +163,7 @@ private:
             institution_.text().left(decltype(parametres_->R0_NoInstitution)::capacity);
         parametres_->R0_NoContratSoc = contrat_;
         if (!written(SMODIFIER(parametres_))) {
-            MAIN_AfficheMessage(Boite::Information, Echec);
+            MAIN_AfficheMessage(Boite::Information, OperationEchouee);
             return ScreenAnswer::Stay;
         }
         FichierDAS fichier =
@@ -220,7 +219,7 @@ public:
         FIN_STD_DeclareCommande(1, [this] {
             if (written(parametres_->NoEnreg == 0 ? SCREER(parametres_) : SMODIFIER(parametres_)))
                 return ScreenAnswer::Close;
-            MAIN_AfficheMessage(Boite::Information, Echec);
+            MAIN_AfficheMessage(Boite::Information, OperationEchouee);
             return ScreenAnswer::Stay;
         });
     }

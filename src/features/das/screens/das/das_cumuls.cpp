@@ -3,6 +3,7 @@
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
+#include "features/das/rules/das_texts.h"
 #include "features/das/screens/das/das_screens.h"
 #include "features/parameters/constants/groups/cumul_chooser.h"
 #include "toolkit/screens/screen_audit.h"
@@ -43,8 +44,7 @@ public:
         FIN_STD_DeclareCommande(1, [this] {
             if (written(SMODIFIER(parametres_)))
                 return ScreenAnswer::Close;
-            constexpr int echec = 6611;
-            MAIN_AfficheMessage(Boite::Information, echec);
+            MAIN_AfficheMessage(Boite::Information, das_texts::OperationEchouee);
             return ScreenAnswer::Stay;
         });
     }

@@ -30,7 +30,6 @@ namespace {
 using namespace das_texts;
 
 enum Ecran { Panneau = 467, Preparation = 476, Fichier = 353, CompteRenduDAS = 6605 };
-constexpr int Echec = 6611;
 
 // The entries of F_DAS0 that say when each part was done.
 enum Etape {
@@ -163,7 +162,7 @@ private:
         if (!reservation)
             return ScreenAnswer::Stay;
         if (!written(SMODIFIER(parametres_))) {
-            MAIN_AfficheMessage(Boite::Information, Echec);
+            MAIN_AfficheMessage(Boite::Information, OperationEchouee);
             return ScreenAnswer::Stay;
         }
         userSettings().setValue(emetteurs, parEtablissement_);
@@ -282,7 +281,7 @@ BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& pre
         });
     }
     if (bilan.issue == BilanDAS::Echec)
-        MAIN_AfficheMessage(Boite::Information, Echec);
+        MAIN_AfficheMessage(Boite::Information, OperationEchouee);
     return bilan;
 }
 
