@@ -79,7 +79,7 @@ std::vector<FicheGA> TObjetEditionGARubriques::fichesDe(Colonne& colonne)
             continue;
         if (filtre_ == Filtre::DuBulletin) {
             OptionsGA options;
-            reinterpret_cast<Int16&>(options.designation) = code;
+            options.setOccurrence(code);
             if (champs_.value(presence, options).nombre == 0)
                 continue;
         }
@@ -229,7 +229,7 @@ std::vector<FicheGA> TObjetEditionGAHistoriques::fichesDe(Colonne& colonne)
     const auto valuesUntil = [&](DayNumber jour) {
         std::vector<ValeurGA> values;
         OptionsGA options;
-        reinterpret_cast<Int16&>(options.designation) = jour;
+        options.setOccurrence(jour);
         for (const F_CRT* champ : kept)
             values.push_back(champs_.value(champDe(*champ), options));
         return values;

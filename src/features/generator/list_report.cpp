@@ -29,18 +29,6 @@ const F_CRT& valueOfConstant()
     return field;
 }
 
-void setConstant(OptionsGA& options, const QString& code)
-{
-    options.designation =
-        std::bit_cast<decltype(options.designation)>(ShortString<13>(code.trimmed()));
-}
-
-void setNumber(OptionsGA& options, int numero)
-{
-    const Int16 stored = numero;
-    std::memcpy(options.designation.data(), &stored, sizeof stored);
-}
-
 } // namespace
 
 int genreDeLaListe(const FETATS& etat)
@@ -208,14 +196,14 @@ ValeurGA TObjetEditionGASimple::valeurDuChamp(const F_CRT& champ, OptionsGA opti
         return *own;
     double signe = 1;
     if (champ.CR_Groupe == GroupeGA::Rubriques && options.occurrence() == 0) {
-        setNumber(options, about.rubrique);
+        options.setOccurrence(about.rubrique);
         const auto element = Element(colonneDeRubrique(champ.CR_Numero));
         if (aUnePeriode(champ) && isAmount(element) && !estSelonLeSens(champ.CR_Numero))
             signe = about.signe;
     } else if (champ.CR_Groupe == GroupeGA::Constantes && options.code().trimmed().isEmpty()) {
-        setConstant(options, about.constante);
+        options.setCode(about.constante.trimmed());
     } else if (champ.CR_Historique != 0 && options.occurrence() == 0 && about.jour != 0) {
-        setNumber(options, about.jour);
+        options.setOccurrence(about.jour);
     }
     if (champ.CR_Groupe == GroupeGA::Rubriques && estSelonLeSens(champ.CR_Numero)) {
         const auto item = apart_.add<F_RUB>();
@@ -285,7 +273,7 @@ TObjetEditionGASimple::Valeur TObjetEditionGASimple::valeurDe(const ColonneGA& c
     const auto terme = [&](const QString& texte) -> std::optional<double> {
         if (texte.startsWith(u'&')) {
             OptionsGA options;
-            setConstant(options, texte.mid(1));
+            options.setCode(texte.mid(1).trimmed());
             return valeurDuChamp(valueOfConstant(), options).nombre;
         }
         // An expression may name the columns that are read from the payslip, and no other.

@@ -50,6 +50,14 @@ struct OptionsGA {
 
     int occurrence() const { return *reinterpret_cast<const Int16*>(designation.data()); }
     QString code() const { return std::bit_cast<ShortString<13>>(designation); }
+    void setOccurrence(int numero)
+    {
+        *reinterpret_cast<Int16*>(designation.data()) = std::int16_t(numero);
+    }
+    void setCode(const QString& code)
+    {
+        designation = std::bit_cast<decltype(designation)>(ShortString<13>(code));
+    }
 };
 
 struct ConditionGA {
