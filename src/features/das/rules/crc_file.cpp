@@ -369,8 +369,7 @@ EcritureVolumes BCRC_G_EcritFichier(const QByteArray& contenu, const QString& ch
         return done;
     const auto parametres = openFile<F_CRC0>();
     const bool known = hasRecord(SPREMIERE(parametres, 1));
-    constexpr int fileWritten = 4;
-    parametres->R0_.CRC[fileWritten] = DECL_UT_Maintenant();
+    parametres->R0_.CRC[EtapeDeclaration::CRCEcrite] = DECL_UT_Maintenant();
     parametres->R0_TypeFichierGenere = 1;
     if (!known || !written(SMODIFIER(parametres)))
         done.echec = LibelleCodeC(Texte::DateNonNotee);

@@ -308,9 +308,9 @@ private:
         const auto parametres = openFile<F_CRC0>();
         const bool exists = hasRecord(SPREMIERE(parametres, 1));
         if (demande_.partie != PartieDAS::Etablissements)
-            parametres->R0_.CRC[0] = horodatage_;
+            parametres->R0_.CRC[EtapeDeclaration::SalariesPrepares] = horodatage_;
         if (demande_.partie != PartieDAS::Salaries)
-            parametres->R0_.CRC[1] = horodatage_;
+            parametres->R0_.CRC[EtapeDeclaration::EtablissementsPrepares] = horodatage_;
         parametres->R0_CodeInstitution = demande_.codeInstitution;
         parametres->R0_NoInstitution = demande_.institution.left(3);
         parametres->R0_NoContratSoc = demande_.contrat;

@@ -14,6 +14,7 @@
 #include "core/runtime/code_tables.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
+#include "features/das/rules/das_preparation.h"
 #include "features/das/rules/das_writing.h"
 #include <QDir>
 
@@ -638,8 +639,7 @@ EcritureVolumes BDAS_G_EcritFichier(const QByteArray& contenu, const QString& ch
     const auto parametres = openFile<F_DAS0>();
     Transaction transaction(parametres);
     const bool known = ChargeParametresDAS(parametres);
-    constexpr int written_ = 7;
-    parametres->DO_.DateHeure[written_] = DECL_UT_Maintenant();
+    parametres->DO_.DateHeure[EtapeDeclaration::DASEcrite] = DECL_UT_Maintenant();
     parametres->D0_TypeFichierGenere = blocsCourts ? 2 : 1;
     if (!known || !written(SMODIFIER(parametres)) || !transaction.commit())
         done.echec = LibelleCodeC(das_texts::Texte::DateNonNotee);

@@ -228,7 +228,7 @@ private:
     bool writeEmployees()
     {
         bilan_.salaries = int(employees_.size());
-        stamp(1);
+        stamp(EtapeDeclaration::SalariesPrepares);
         return replaceAll(employees_);
     }
 
@@ -355,7 +355,7 @@ private:
             }
         }
         bilan_.etablissements = int(fiches.size());
-        stamp(2);
+        stamp(EtapeDeclaration::EtablissementsPrepares);
         return replaceAll(fiches) && replaceAll(others);
     }
 
@@ -407,7 +407,7 @@ private:
         if (outside != 0)
             remark(RemarqueDAS::HonorairesHorsAnnee, QString::number(outside));
         bilan_.honoraires = int(fees.size());
-        stamp(5);
+        stamp(EtapeDeclaration::HonorairesPrepares);
         return replaceAll(fees);
     }
 
@@ -425,7 +425,7 @@ private:
         });
     }
 
-    void stamp(int part) { parametres_->DO_.DateHeure[part - 1] = horodatage_; }
+    void stamp(int etape) { parametres_->DO_.DateHeure[etape] = horodatage_; }
 
     bool writeParameters()
     {

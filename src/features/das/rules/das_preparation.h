@@ -14,6 +14,20 @@ namespace ravo {
 struct F_RENSSAL;
 struct F_SAL;
 
+// The steps of a declaration. The parameters keep the day of each: DO_.DateHeure in F_DAS0, and
+// R0_.CRC in F_CRC0.
+namespace EtapeDeclaration {
+enum : int {
+    SalariesPrepares = 0,
+    EtablissementsPrepares = 1,
+    SalariesCorriges = 2,
+    EtablissementsCorriges = 3,
+    HonorairesPrepares = 4,
+    DASEcrite = 7,
+    CRCEcrite = 4
+};
+} // namespace EtapeDeclaration
+
 enum class PartieDAS { Toutes = 0, Salaries = 1, Etablissements = 2, Honoraires = 3 };
 
 // What the user should check. Nobody is left out for it.

@@ -54,7 +54,7 @@ void LignesEchange::ecritLigne(const char* ligne, Valeurs valeurs, const std::ve
 {
     const auto champs = champs_.find(ligne);
     if (champs == champs_.end()) {
-        erreur_ = QString("La ligne %1 n'est pas décrite.").arg(ligne);
+        erreur_ = QString("La ligne %1 n'est pas décrite.").arg(QString(ligne));
         return;
     }
     QString texte = ligne;

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/tables/user_amounts.h"
 #include "core/payroll/constants/constant_rules.h"
 

@@ -9,6 +9,7 @@
 #include "core/datamodel/helpers/roundings.h"
 #include "core/maintenance/conversion/currency/conversion.h"
 #include "core/maintenance/conversion/currency/old_das2.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/file_names.h"
 #include "core/runtime/texts.h"

@@ -40,15 +40,12 @@ enum Message {
 constexpr int recalcul = 207;
 constexpr int suppression = 2220; // no fund's record is open meanwhile
 
-// The entries of F_CRC0 that say when lines were last changed by hand.
-enum Correction { DesSalaries = 2, DesEtablissements = 3 };
-
-bool noteCorrection(Correction correction)
+bool noteCorrection(int etape)
 {
     const auto parametres = openFile<F_CRC0>();
     if (!hasRecord(SPREMIERE(parametres, 1)))
         return false;
-    parametres->R0_.CRC[correction] = DECL_UT_Maintenant();
+    parametres->R0_.CRC[etape] = DECL_UT_Maintenant();
     return written(SMODIFIER(parametres));
 }
 
@@ -106,7 +103,8 @@ public:
                 return call.stay();
             return Check::GoOn;
         });
-        whileSaving([this] { return markOrigin() && noteCorrection(DesSalaries); });
+        whileSaving(
+            [this] { return markOrigin() && noteCorrection(EtapeDeclaration::SalariesCorriges); });
     }
 
 private:
@@ -302,7 +300,7 @@ class LigneEtablissement : public Fiche<F_CRC2> {
 public:
     explicit LigneEtablissement(const OptionsFiche& options) : Fiche(options)
     {
-        whileSaving([] { return noteCorrection(DesEtablissements); });
+        whileSaving([] { return noteCorrection(EtapeDeclaration::EtablissementsCorriges); });
     }
 
 private:

@@ -26,17 +26,9 @@ namespace ravo {
 namespace {
 
 using namespace das_texts;
+using namespace EtapeDeclaration;
 
 enum Ecran { Panneau = 626, Preparation = 627, Fichier = 638, Durees = 653 };
-
-// The entries of F_CRC0 that say when each part was done.
-enum Etape {
-    SalariesPrepares = 0,
-    EtablissementsPrepares = 1,
-    SalariesCorriges = 2,
-    EtablissementsCorriges = 3,
-    Ecrit = 4
-};
 
 // A fund, with its name and the numbers that it gave the company.
 class EcranCaisse : public ContexteStandard {
@@ -234,7 +226,7 @@ public:
     {
         montreEtape("salaries", {SalariesPrepares, SalariesCorriges});
         montreEtape("etablissements", {EtablissementsPrepares, EtablissementsCorriges});
-        montreEtape("fichier", {.etape = Ecrit, .fichier = true});
+        montreEtape("fichier", {.etape = CRCEcrite, .fichier = true});
         const std::pair<int, PartieDAS> parts[] = {
             {208, PartieDAS::Toutes}, {200, PartieDAS::Salaries}, {201, PartieDAS::Etablissements}};
         for (const auto& [command, part] : parts)

@@ -28,18 +28,9 @@ namespace ravo {
 namespace {
 
 using namespace das_texts;
+using namespace EtapeDeclaration;
 
 enum Ecran { Panneau = 467, Preparation = 476, Fichier = 353, CompteRenduDAS = 6605 };
-
-// The entries of F_DAS0 that say when each part was done.
-enum Etape {
-    SalariesPrepares = 0,
-    EtablissementsPrepares = 1,
-    SalariesCorriges = 2,
-    EtablissementsCorriges = 3,
-    HonorairesPrepares = 4,
-    Ecrit = 7
-};
 
 class CompteRenduDesAnomalies : public ContexteStandard {
 public:
@@ -226,7 +217,7 @@ public:
         montreEtape("salaries", {SalariesPrepares, SalariesCorriges});
         montreEtape("etablissements", {EtablissementsPrepares, EtablissementsCorriges});
         montreEtape("honoraires", {HonorairesPrepares});
-        montreEtape("fichier", {.etape = Ecrit, .fichier = true, .precision = [this] {
+        montreEtape("fichier", {.etape = DASEcrite, .fichier = true, .precision = [this] {
                                     return LibelleCodeC(parametres_->D0_TypeFichierGenere == 2
                                                             ? Texte::BlocsCourts
                                                             : Texte::BlocsComplets);

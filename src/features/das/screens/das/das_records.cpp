@@ -40,9 +40,6 @@ enum Ecran {
     FicheHonoraires = 6608
 };
 
-// The entries of F_DAS0 that say when records were last changed by hand.
-enum Correction { DesSalaries = 2, DesEtablissements = 3 };
-
 template <typename Date, typename Heure>
 void stampNow(Date& date, Heure& heure)
 {
@@ -51,12 +48,12 @@ void stampNow(Date& date, Heure& heure)
     heure = now.heure;
 }
 
-bool noteCorrection(Correction correction)
+bool noteCorrection(int etape)
 {
     const auto parametres = openFile<F_DAS0>();
     if (!ChargeParametresDAS(parametres))
         return false;
-    parametres->DO_.DateHeure[correction] = DECL_UT_Maintenant();
+    parametres->DO_.DateHeure[etape] = DECL_UT_Maintenant();
     return written(SMODIFIER(parametres));
 }
 
@@ -109,7 +106,8 @@ public:
                     showBases();
                 return call.validating() ? Answer::YesRedisplay : Answer::Yes;
             });
-        whileSaving([this] { return spreadPayer() && noteCorrection(DesSalaries); });
+        whileSaving(
+            [this] { return spreadPayer() && noteCorrection(EtapeDeclaration::SalariesCorriges); });
     }
 
 private:
@@ -327,7 +325,7 @@ public:
             MAIN_AfficheMessage(Boite::Information, MessageStandard::CodeUtilise);
             return call.stay();
         });
-        whileSaving([] { return noteCorrection(DesEtablissements); });
+        whileSaving([] { return noteCorrection(EtapeDeclaration::EtablissementsCorriges); });
     }
 
 private:
