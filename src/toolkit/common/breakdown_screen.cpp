@@ -31,13 +31,13 @@ constexpr Byte provisoire = 0x40;
 
 bool isByAxis(int genre)
 {
-    return genre == ventilationRubrique || genre == ventilationCumul ||
-           genre >= ventilationRubriqueDuSalarie;
+    return genre == GenreVentilation::Rubrique || genre == GenreVentilation::Cumul ||
+           genre >= GenreVentilation::RubriqueDuSalarie;
 }
 
 bool isOfEmployee(int genre)
 {
-    return genre >= ventilationRubriqueDuSalarie;
+    return genre >= GenreVentilation::RubriqueDuSalarie;
 }
 
 // The right that guards each kind; 0 for those of working time, which their lists guard.

@@ -2,18 +2,11 @@
 #pragma once
 
 #include "core/database/file_set.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/printing/print_levels.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
-
-// VA_Ventilation: a unit's is its kind plus 1.
-constexpr int ventilationEtablissement = 5;
-constexpr int ventilationSalarie = 6;
-constexpr int ventilationRubrique = 7; // of everybody, by the number of the item or cumul
-constexpr int ventilationCumul = 8;
-constexpr int ventilationRubriqueDuSalarie = 11;
-constexpr int ventilationCumulDuSalarie = 12;
 
 // Lets the user change how something is shared out over analytic accounts. With the date and type
 // of a closed payslip, that payslip keeps breakdowns of its own. An item's, a cumul's and an

@@ -17,6 +17,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/maintenance/old-version/raw_company.h"
 #include "core/maintenance/upgrade/operations.h"
@@ -33,7 +34,6 @@ namespace {
 using upgrade::cree;
 
 constexpr int libelleReprise = 8401;
-constexpr int ventilationSalarie = 6;
 
 // A reason or a nationality was a text; it is the code of a list, which is made when it is missing.
 class CodesDesTextes {
@@ -367,7 +367,7 @@ private:
             compte.CA_Compte =
                 compteSelonMasque(b.texte(238 + 22 * i, 13), NumeroMasque::CompteAnalytique);
             F_VAN ventilation;
-            ventilation.VA_Ventilation = ventilationSalarie;
+            ventilation.VA_Ventilation = GenreVentilation::Salarie;
             ventilation.VA_CptGeneraux = s.SA_Matricule;
             ventilation.VA_CptAnalytique = compte.CA_Compte;
             ventilation.VA_Pourcentage = b.reel4(256 + 22 * i);

@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_AXE.h"
 #include "core/datamodel/records/F_PLAN.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/event_records.h"
@@ -12,9 +13,6 @@ namespace ravo {
 
 namespace {
 
-// VA_Ventilation: two tables of percentages that are read, two kinds of lines that are written.
-enum Kind { TableOfAssignment = 9, TableOfNature = 10, ItemLine = 11, ConstantLine = 12 };
-
 // PLAN_Critere.
 enum Criterion { FirstAssignment = 6, NatureCode = 10, FreePlan = 11 };
 
@@ -22,7 +20,7 @@ constexpr Byte Provisional = 0x40; // in ZR_VA_FlagInfosGenerales
 constexpr Byte ConstantBreakdown = 3;
 constexpr int LastAxis = 10;
 
-std::vector<F_VAN> linesOf(ContexteEvaluation& contexte, Kind kind, const ShortString<13>& key)
+std::vector<F_VAN> linesOf(ContexteEvaluation& contexte, int kind, const ShortString<13>& key)
 {
     const auto ventilations = contexte.donnees->file<F_VAN>();
     PrepareCleVentilation(*ventilations, kind, key, 0, 0, {});
@@ -36,7 +34,7 @@ std::vector<F_VAN> linesOf(ContexteEvaluation& contexte, Kind kind, const ShortS
 }
 
 template <typename Predicate>
-void deleteLines(ContexteEvaluation& contexte, Kind kind, const Predicate& doomed)
+void deleteLines(ContexteEvaluation& contexte, int kind, const Predicate& doomed)
 {
     const auto ventilations = contexte.donnees->file<F_VAN>();
     for (const F_VAN& line : linesOf(contexte, kind, contexte.salarie->SA_Matricule)) {
@@ -106,9 +104,10 @@ private:
                               ShortString<13>(nature_.NE_Code)};
         if (std::size_t(criterion - FirstAssignment) >= keys.size())
             return {};
-        std::vector<F_VAN> shares =
-            linesOf(contexte_, criterion == NatureCode ? TableOfNature : TableOfAssignment,
-                    keys[criterion - FirstAssignment]);
+        std::vector<F_VAN> shares = linesOf(contexte_,
+                                            criterion == NatureCode ? GenreVentilation::Nature
+                                                                    : GenreVentilation::Affectation,
+                                            keys[criterion - FirstAssignment]);
         // Two assignments may have the same code, each with its own shares.
         std::erase_if(shares, [=](const F_VAN& share) {
             return share.AXE_Code != plan ||
@@ -152,14 +151,15 @@ private:
     void AjouteLigne(int axe, const QString& account, double percentage)
     {
         if (item_ != 0)
-            add(ItemLine, axe, account, item_, nature_.NE_RepartitionRubrique,
+            add(GenreVentilation::RubriqueDuSalarie, axe, account, item_,
+                nature_.NE_RepartitionRubrique,
                 valueFor(VersRubrique, 0, item_) * percentage / 100);
         if (constant_ != 0)
-            add(ConstantLine, axe, account, constant_, ConstantBreakdown,
+            add(GenreVentilation::CumulDuSalarie, axe, account, constant_, ConstantBreakdown,
                 valueFor(VersCumul, constant_, 0) * percentage / 100);
     }
 
-    void add(Kind kind, int axe, const QString& account, int code, Byte type, double value)
+    void add(int kind, int axe, const QString& account, int code, Byte type, double value)
     {
         F_VAN line;
         PrepareCleVentilationAxe(line, kind, contexte_.salarie->SA_Matricule, 0, code, account,
@@ -197,8 +197,9 @@ void EVT_VentileEvenement(ContexteEvaluation& contexte, const F_GHR& nature,
 
 void EVT_AnnuleVentilation(ContexteEvaluation& contexte, const F_GHR& nature)
 {
-    for (const auto& target : {std::pair(ItemLine, analyticItem(nature)),
-                               std::pair(ConstantLine, analyticConstant(nature))}) {
+    for (const auto& target :
+         {std::pair(GenreVentilation::RubriqueDuSalarie, analyticItem(nature)),
+          std::pair(GenreVentilation::CumulDuSalarie, analyticConstant(nature))}) {
         if (target.second == 0)
             continue;
         deleteLines(contexte, target.first, [&](const F_VAN& line) {
@@ -209,7 +210,7 @@ void EVT_AnnuleVentilation(ContexteEvaluation& contexte, const F_GHR& nature)
 
 void supprimeVentilationsProvisoires(ContexteEvaluation& contexte)
 {
-    for (const Kind kind : {ItemLine, ConstantLine})
+    for (const int kind : {GenreVentilation::RubriqueDuSalarie, GenreVentilation::CumulDuSalarie})
         deleteLines(contexte, kind,
                     [](const F_VAN& line) { return line.ZR_VA_FlagInfosGenerales & Provisional; });
 }

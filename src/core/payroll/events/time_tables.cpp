@@ -137,11 +137,11 @@ bool recodeTable(int rang, const MasqueSaisie& masque)
                *tables = entree;
                if (homonyme && homonyme->NoEnreg != entree.NoEnreg)
                    return written(SDETRUIRE(tables)) &&
-                          deleteBreakdowns(VentilationAffectation, entree.GT_Code, rang);
+                          deleteBreakdowns(GenreVentilation::Affectation, entree.GT_Code, rang);
                tables->GT_Code = code;
                const auto parts = openFile<F_VAN>();
                return written(SMODIFIER(tables)) && changeAll(parts, [&](F_VAN& part) {
-                          if (part.VA_Ventilation != VentilationAffectation ||
+                          if (part.VA_Ventilation != GenreVentilation::Affectation ||
                               part.RU_Rubrique != rang || part.VA_CptGeneraux != entree.GT_Code)
                               return true;
                           part.VA_CptGeneraux = code;
@@ -201,7 +201,7 @@ bool GHR_M_EcritCumuls(const ShortString<4>& nature, const CumulsDeNature& ligne
 bool GHR_M_CopieVentilations(const ShortString<4>& source, const ShortString<4>& copie)
 {
     const auto copies = openFile<F_VAN>();
-    return changeBreakdowns(VentilationNature, source, {}, [&](const File<F_VAN>& parts) {
+    return changeBreakdowns(GenreVentilation::Nature, source, {}, [&](const File<F_VAN>& parts) {
         *copies = *parts;
         copies->VA_CptGeneraux = copie;
         copies->ZR_VA_FlagInfosGenerales = 0;
@@ -240,7 +240,7 @@ bool GHR_M_SupprimeLiens(const ShortString<4>& nature)
                          return e.NE_CodeNature != nature ||
                                 SupprimeEvenementArret(evenements, valeurs);
                      }) &&
-           deleteBreakdowns(VentilationNature, nature) &&
+           deleteBreakdowns(GenreVentilation::Nature, nature) &&
            deleteTargets(openFile<F_ACUMULERGHR>(), nature);
 }
 
@@ -307,7 +307,7 @@ bool GHRTAB_M_TestSuppression(const F_GHRTAB& entree)
 
 bool GHRTAB_M_SupprimeLiens(const F_GHRTAB& entree)
 {
-    if (!deleteBreakdowns(VentilationAffectation, entree.GT_Code, entree.GT_TypeAffectation))
+    if (!deleteBreakdowns(GenreVentilation::Affectation, entree.GT_Code, entree.GT_TypeAffectation))
         return false;
     if (entree.GT_TypeAffectation != TableTemps::Plannings)
         return true;

@@ -10,14 +10,11 @@
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/TMasqueCode.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 
 #include <vector>
 
 namespace ravo {
-
-// VA_Ventilation of the breakdowns of a table's code and of a nature.
-constexpr int VentilationAffectation = 9;
-constexpr int VentilationNature = 10;
 
 // Stored colours have blue where 0xRRGGBB has red.
 constexpr int inverseRougeEtBleu(int couleur)

@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/datamodel/tables/pay_items.h"
 #include "core/payroll/calculation/formulas.h"
 #include "core/payroll/calculation/item_elements.h"
@@ -24,7 +25,6 @@
 namespace ravo {
 namespace {
 
-constexpr int ventilationRubrique = 7;
 constexpr int boiteConstantes = 1120;
 enum Refus {
     Constante = 148,
@@ -167,7 +167,7 @@ std::optional<Emploi> firstUse(const F_RUB& rubrique)
 
 bool isBreakdownOf(const F_VAN& ligne, int rubrique)
 {
-    return ligne.VA_Ventilation == ventilationRubrique && ligne.RU_Rubrique == rubrique;
+    return ligne.VA_Ventilation == GenreVentilation::Rubrique && ligne.RU_Rubrique == rubrique;
 }
 
 } // namespace

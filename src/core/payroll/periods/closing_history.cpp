@@ -14,6 +14,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/payroll/calculation/loans.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/periods/duplicates.h"
@@ -23,18 +24,6 @@
 namespace ravo {
 
 namespace {
-
-// VA_Ventilation.
-enum Breakdown {
-    ByDepartment = 1,
-    ByService = 2,
-    ByUnit = 3,
-    ByCategory = 4,
-    ByEstablishment = 5,
-    ByEmployee = 6,
-    ByItem = 11,
-    ByConstant = 12,
-};
 
 // Sums of rounded amounts are off by far less than this.
 constexpr int sumDecimals = 6;
@@ -214,7 +203,8 @@ bool HistoriqueDeCloture::copyBreakdowns(int kind, const QString& key)
     historique->VA_CptGeneraux = key;
     const auto replaced = [&](const F_HVAN& old) {
         return old.KE_DateEffet == date_ && old.HV_TypeBulletin == type_ &&
-               (kind < ByItem || std::ranges::count(lines, old.RU_Rubrique, &F_VAN::RU_Rubrique));
+               (kind < GenreVentilation::RubriqueDuSalarie ||
+                std::ranges::count(lines, old.RU_Rubrique, &F_VAN::RU_Rubrique));
     };
     const bool cleared = changeGroup(
         historique, 1,
@@ -238,14 +228,15 @@ bool HistoriqueDeCloture::copyBreakdowns(int kind, const QString& key)
 bool HistoriqueDeCloture::BCLO_G_HistoriseVentilations()
 {
     const F_SAL& salarie = *salarie_.salarie;
-    const std::pair<Breakdown, QString> keys[] = {{ByEmployee, matricule_},
-                                                  {ByItem, matricule_},
-                                                  {ByConstant, matricule_},
-                                                  {ByCategory, salarie.OR_Categorie},
-                                                  {ByEstablishment, salarie.ET_Etablissement},
-                                                  {ByDepartment, salarie.OR_Departement},
-                                                  {ByService, salarie.OR_Service},
-                                                  {ByUnit, salarie.OR_Unite}};
+    const std::pair<int, QString> keys[] = {
+        {GenreVentilation::Salarie, matricule_},
+        {GenreVentilation::RubriqueDuSalarie, matricule_},
+        {GenreVentilation::CumulDuSalarie, matricule_},
+        {GenreVentilation::Categorie, salarie.OR_Categorie},
+        {GenreVentilation::Etablissement, salarie.ET_Etablissement},
+        {GenreVentilation::Departement, salarie.OR_Departement},
+        {GenreVentilation::Service, salarie.OR_Service},
+        {GenreVentilation::Unite, salarie.OR_Unite}};
     return std::ranges::all_of(
         keys, [this](const auto& key) { return copyBreakdowns(key.first, key.second); });
 }
@@ -255,14 +246,16 @@ bool HistoriqueDeCloture::BCLO_G_SupprimeVentilations()
     if (parametresPaie().PP_ReportConges & conserveLesVentilations)
         return true;
     const auto ventilations = donnees_.file<F_VAN>();
-    return std::ranges::all_of(std::array{ByItem, ByConstant}, [&](Breakdown kind) {
-        SVIDER(ventilations);
-        ventilations->VA_Ventilation = Byte(kind);
-        ventilations->VA_CptGeneraux = matricule_;
-        return deleteGroup(ventilations, 1, [&](const F_VAN& line) {
-            return line.VA_Ventilation == kind && line.VA_CptGeneraux == matricule_;
+    return std::ranges::all_of(
+        std::array{GenreVentilation::RubriqueDuSalarie, GenreVentilation::CumulDuSalarie},
+        [&](int kind) {
+            SVIDER(ventilations);
+            ventilations->VA_Ventilation = Byte(kind);
+            ventilations->VA_CptGeneraux = matricule_;
+            return deleteGroup(ventilations, 1, [&](const F_VAN& line) {
+                return line.VA_Ventilation == kind && line.VA_CptGeneraux == matricule_;
+            });
         });
-    });
 }
 
 bool HistoriqueDeCloture::BCLO_G_SoldeEcheances(bool payees)

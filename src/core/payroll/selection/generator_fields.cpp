@@ -16,6 +16,7 @@
 #include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
@@ -60,7 +61,6 @@ constexpr int champPresenceRubrique = 200;
 constexpr int champEstFrancais = 200;
 constexpr int champCodeNationalite = 106;
 constexpr int premierElement = 240;
-constexpr int ventilationDuSalarie = 6;
 
 ValeurGA valueOf(ValueRef field)
 {
@@ -83,9 +83,9 @@ void standOnSubRecord(TBaseF& set, const F_SAL& salarie, int rank)
 
 void standOnBreakdown(const File<F_VAN>& ventilations, const F_SAL& salarie, int rank)
 {
-    PrepareCleVentilation(ventilations, ventilationDuSalarie, salarie.SA_Matricule, 0, 0, "");
+    PrepareCleVentilation(ventilations, GenreVentilation::Salarie, salarie.SA_Matricule, 0, 0, "");
     for (const F_VAN& line : recordsFromKey(ventilations, 1)) {
-        if (line.VA_Ventilation != ventilationDuSalarie ||
+        if (line.VA_Ventilation != GenreVentilation::Salarie ||
             line.VA_CptGeneraux != salarie.SA_Matricule)
             break;
         if (--rank == 0)

@@ -32,8 +32,8 @@ constexpr int familleHistorique = 1;
 
 std::pair<NatureCode, int> natureOf(int genre)
 {
-    return genre == ventilationSalarie ? std::pair(NatureCode::Salarie, 0)
-           : genre == ventilationEtablissement
+    return genre == GenreVentilation::Salarie ? std::pair(NatureCode::Salarie, 0)
+           : genre == GenreVentilation::Etablissement
                ? std::pair(NatureCode::Etablissement, 0)
                : std::pair(NatureCode::UniteOrganisation, genre - 1);
 }
@@ -49,7 +49,7 @@ public:
         onField(champCode, {.display =
                                 [this](FieldCall&) {
                                     const auto [nature, type] = natureOf(genre_);
-                                    titre_ = genre_ == ventilationSalarie
+                                    titre_ = genre_ == GenreVentilation::Salarie
                                                  ? nomDuSalarie(code_).value_or("")
                                                  : libelleCode(nature, code_, type);
                                     return Answer::Yes;

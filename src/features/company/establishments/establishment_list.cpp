@@ -69,7 +69,7 @@ public:
                       [this] { ETA_L_RattachementsCaisses(etablissement->ET_Code); });
         onListCommand(Ventilation, [this] {
             if (const Reservation held = ReserveFiche(*this, reservationVentilation))
-                ANA_VentilationEntite(ventilationEtablissement, etablissement->ET_Code);
+                ANA_VentilationEntite(GenreVentilation::Etablissement, etablissement->ET_Code);
         });
         onListCommand(Banques, [this] { BANQUE_L_GereBanques(etablissement->ET_Code); });
         onListCommand(Editer, [] {
@@ -110,7 +110,7 @@ private:
         return deleteGroup(organismes, 1,
                            [&](const F_ETC& fiche) { return fiche.ET_Code == code; }) &&
                SupprimeRibs(files().add<F_RIB>(), ribEtablissement, code.text()) &&
-               supprimeVentilations(files(), ventilationEtablissement, code);
+               supprimeVentilations(files(), GenreVentilation::Etablissement, code);
     }
 
     void supprime()

@@ -115,7 +115,7 @@ private:
         case CaissesParNumero:
             return lectureDuFichier(organismes_, 2, [this] { return takeFund(); });
         case Ventilations:
-            return lectureVentilations(files(), ventilationEtablissement,
+            return lectureVentilations(files(), GenreVentilation::Etablissement,
                                        [this] { return etablissements_->ET_Code.text(); });
         default:
             return lectureDuTableau(tauxUtilises_, [this](int rang) {

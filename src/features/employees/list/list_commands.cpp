@@ -151,7 +151,7 @@ void ListeSalaries::declareRecordCommands()
     offre(CommandeListe::Ventilation, true, [this] {
         constexpr int reservationVentilation = 2018;
         if (const Reservation held = ReserveFiche(*this, reservationVentilation))
-            ANA_VentilationEntite(ventilationSalarie, salarie->SA_Matricule);
+            ANA_VentilationEntite(GenreVentilation::Salarie, salarie->SA_Matricule);
     });
     offre(CommandeListe::ValeursRubriques, genre() != GenreListe::ValeursRubriques,
           [] { SAL_L_OuvreListe(GenreListe::ValeursRubriques); });

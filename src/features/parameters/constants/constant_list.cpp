@@ -237,7 +237,7 @@ private:
                               [&] {
                                   return supprimeDetail(deleted) &&
                                          (deleted.CT_TypeCst != ConstanteCumul ||
-                                          supprimeVentilations(files(), ventilationCumul, {},
+                                          supprimeVentilations(files(), GenreVentilation::Cumul, {},
                                                                deleted.CT_Operande1));
                               },
                           .end = [&] { SELECT_RetireMarque(choix_.marques, deleted.NoEnreg); },
@@ -251,7 +251,7 @@ private:
             if (constante->CT_TypeCst != ConstanteCumul)
                 return bip_erreur();
             if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
-                ANA_VentilationEntite(ventilationCumul, {}, constante->CT_Operande1);
+                ANA_VentilationEntite(GenreVentilation::Cumul, {}, constante->CT_Operande1);
         });
         onListCommand(Composition, [this] { CST_X_AfficheComposition(constante->CT_Code.text()); });
         onListCommand(Operandes, [this] { CSTARB_AfficheArbre(constante->CT_Code.text()); });

@@ -175,7 +175,7 @@ private:
         onListCommand(CodesMemo, Needs::Nothing, [this] { onglets_.modifie(); });
         onListCommand(Ventiler, [this] {
             if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
-                ANA_VentilationEntite(ventilationRubrique, {}, rubrique->RU_Rubrique);
+                ANA_VentilationEntite(GenreVentilation::Rubrique, {}, rubrique->RU_Rubrique);
         });
         FIN_STD_DeclareCommande(Presentation, [this] {
             interfaceSettings().ArbreRubriques = !interfaceSettings().ArbreRubriques;

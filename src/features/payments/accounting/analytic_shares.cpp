@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_HVAN.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/constant_files.h"
 #include "core/payroll/selection/criteria.h"
@@ -13,16 +14,15 @@
 namespace ravo {
 namespace {
 
-// VA_Ventilation: from 1 to 6 the places and the employee, then items and cumuls.
-enum Genre { Salarie = 6, RubriqueDeTous, CumulDeTous, RubriqueDuSalarie = 11, CumulDuSalarie };
-
 constexpr int decimalesDesParts = 5;
 constexpr int decimalesDeLaLigne = 3;
 constexpr int dernierCritereDAffectation = 6;
 constexpr int dernierCritereDuSalarie = 10;
 
 // By PLAN_Critere: establishment, department, service, category, unit, employee.
-constexpr std::array<int, 6> genreDuPlan{5, 1, 2, 4, 3, Salarie};
+constexpr std::array<int, 6> genreDuPlan{
+    GenreVentilation::Etablissement, GenreVentilation::Departement, GenreVentilation::Service,
+    GenreVentilation::Categorie,     GenreVentilation::Unite,       GenreVentilation::Salarie};
 
 bool isClosed(const PaieDuBulletin& paie)
 {
@@ -123,7 +123,9 @@ std::vector<PartAnalytique> VentilationDeLaPaie::partsOf(const LigneEcriture& li
 const std::vector<VentilationDeLaPaie::Part>& VentilationDeLaPaie::read(Groupe groupe, bool closed)
 {
     const int genre = groupe.first;
-    auto& cache = genre == Salarie || genre >= RubriqueDuSalarie ? own_ : shared_;
+    auto& cache = genre == GenreVentilation::Salarie || genre >= GenreVentilation::RubriqueDuSalarie
+                      ? own_
+                      : shared_;
     const auto [place, isNew] = cache.try_emplace({groupe, closed});
     if (!isNew)
         return place->second;
@@ -158,7 +160,8 @@ std::vector<VentilationDeLaPaie::Part> VentilationDeLaPaie::parts(int genre, con
                                                                   const PaieDuBulletin& paie)
 {
     // Those of everybody's items have no history.
-    const bool closed = isClosed(paie) && genre != RubriqueDeTous && genre != CumulDeTous;
+    const bool closed =
+        isClosed(paie) && genre != GenreVentilation::Rubrique && genre != GenreVentilation::Cumul;
     std::vector<Part> wanted;
     std::ranges::copy_if(
         read({genre, code}, closed), std::back_inserter(wanted), [&](const Part& part) {
@@ -207,9 +210,10 @@ void VentilationDeLaPaie::compose(const F_AXE& axe, int rank, int position, cons
         return compose(axe, rank + 1, position + length, compte, montant, paie, selonLeSalarie,
                        montants);
     const int critere = own->PLAN_Critere;
-    const int genre = critere < dernierCritereDAffectation                   ? genreDuPlan[critere]
-                      : selonLeSalarie && critere <= dernierCritereDuSalarie ? Salarie
-                                                                             : 0;
+    const int genre = critere < dernierCritereDAffectation ? genreDuPlan[critere]
+                      : selonLeSalarie && critere <= dernierCritereDuSalarie
+                          ? GenreVentilation::Salarie
+                          : 0;
     if (genre == 0)
         return;
     for (const Part& part : parts(genre, codeOf(genre, paie), 0, own->PLAN_Code, paie)) {
@@ -235,7 +239,8 @@ double VentilationDeLaPaie::valueOf(const F_MOD& cle, const PaieDuBulletin& paie
     }
     const int numero = code.toInt();
     int kind = cle.MO_Ajout;
-    for (const Part& part : parts(RubriqueDuSalarie, salarie_.SA_Matricule, numero, axe, paie)) {
+    for (const Part& part :
+         parts(GenreVentilation::RubriqueDuSalarie, salarie_.SA_Matricule, numero, axe, paie)) {
         if (part.type != 0)
             kind = part.type;
     }
@@ -302,8 +307,8 @@ void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const Li
                 montants[part.part.compte] += share;
         }
     };
-    take(parts(constante ? CumulDuSalarie : RubriqueDuSalarie, salarie_.SA_Matricule, element, axe,
-               paie));
+    take(parts(constante ? GenreVentilation::CumulDuSalarie : GenreVentilation::RubriqueDuSalarie,
+               salarie_.SA_Matricule, element, axe, paie));
     if (isNone(rest))
         return;
     if (axe != 0) {
@@ -311,8 +316,9 @@ void VentilationDeLaPaie::shareElement(const F_MOD& cle, double valeur, const Li
             compose(*own, 0, 0, {}, rest, paie, true, montants);
         return;
     }
-    take(parts(constante ? CumulDeTous : RubriqueDeTous, {}, element, 0, paie));
-    const int genre = ligne.selection.SE_Ventilation - Salarie;
+    take(parts(constante ? GenreVentilation::Cumul : GenreVentilation::Rubrique, {}, element, 0,
+               paie));
+    const int genre = ligne.selection.SE_Ventilation - GenreVentilation::Salarie;
     if (!isNone(rest))
         take(parts(genre, codeOf(genre, paie), 0, 0, paie));
 }

@@ -162,9 +162,9 @@ private:
         declare(CorrectLine, [this] { correct(lines_.current()); });
         declare(CorrectCumul, [this] { correct(cumuls_.current()); });
         declare(BreakDownLine,
-                [this] { breakDown(ventilationRubriqueDuSalarie, lines_.current()); });
+                [this] { breakDown(GenreVentilation::RubriqueDuSalarie, lines_.current()); });
         declare(BreakDownCumul,
-                [this] { breakDown(ventilationCumulDuSalarie, cumuls_.current()); });
+                [this] { breakDown(GenreVentilation::CumulDuSalarie, cumuls_.current()); });
     }
 
     const F_SAL& salarie() const { return *employee_.salarie; }

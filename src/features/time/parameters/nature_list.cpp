@@ -97,7 +97,7 @@ private:
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         onListCommand(Ventiler, [this] {
             if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
-                ANA_VentilationEntite(VentilationNature, nature->NE_Code);
+                ANA_VentilationEntite(GenreVentilation::Nature, nature->NE_Code);
         });
 
         constexpr auto flags = &F_GHR::ZR_NE_FlagInfosGenerales;

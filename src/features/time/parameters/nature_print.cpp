@@ -65,9 +65,9 @@ private:
     {
         if (genre_ == Ventilations) {
             FixeNumeroMasqueEdition(MasqueVentilations);
-            onLevel(1, lectureVentilations(files(), VentilationNature,
+            onLevel(1, lectureVentilations(files(), GenreVentilation::Nature,
                                            [this] { return nature_->NE_Code.text(); }));
-            return requireVentilations(files(), VentilationNature,
+            return requireVentilations(files(), GenreVentilation::Nature,
                                        [this](const QString& code) { return inRange(code); });
         }
         FixeNumeroMasqueEdition(export_            ? MasqueExport
@@ -82,7 +82,7 @@ private:
         if (isStub(nature_->ZR_NE_FlagInfosGenerales) || !inRange(nature_->NE_Code))
             return false;
         if (genre_ == Ventilations)
-            return aDesVentilations(VentilationNature, nature_->NE_Code);
+            return aDesVentilations(GenreVentilation::Nature, nature_->NE_Code);
         sousType_ = libelleSousType(nature_->NE_TypeNombre, nature_->NE_SousType);
         cibles_.clear();
         for (const F_ACUMULERGHR& ligne : donnees_.accumulations(nature_->NE_Code)) {

@@ -453,7 +453,7 @@ private:
         FIN_STD_DeclareTestCommande(
             Ventiler, [this](CommandCall& call) { return creating() ? call.stay() : Check::GoOn; });
         FIN_STD_DeclareCommande(Ventiler, [this] {
-            ANA_VentilationEntite(VentilationNature, fiche.NE_Code);
+            ANA_VentilationEntite(GenreVentilation::Nature, fiche.NE_Code);
             return ScreenAnswer::Stay;
         });
     }

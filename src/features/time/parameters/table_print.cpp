@@ -49,14 +49,14 @@ protected:
     // Reads what goes with the entry; false leaves it out.
     virtual bool charge()
     {
-        return !detail || aDesVentilations(VentilationAffectation, entree->GT_Code, genre_);
+        return !detail || aDesVentilations(GenreVentilation::Affectation, entree->GT_Code, genre_);
     }
 
     bool prepare() override
     {
         FixeNumeroMasqueEdition(detail ? Ventilations : export_ ? Export : Liste);
         onLevel(1, [this, lignes = files().add<F_VAN>(),
-                    read = lectureVentilations(files(), VentilationAffectation, [this] {
+                    read = lectureVentilations(files(), GenreVentilation::Affectation, [this] {
                         return entree->GT_Code.text();
                     })](DemandeFiche demande) {
             int answer = read(demande);

@@ -182,7 +182,7 @@ public:
         onListCommand(Commande::Supprimer, [this] { supprime(); });
         onListCommand(commandeVentilation, [this] {
             if (const Reservation reservation = ReserveFiche(*this, reservationVentilation))
-                ANA_VentilationEntite(VentilationAffectation, entree->GT_Code, genre_);
+                ANA_VentilationEntite(GenreVentilation::Affectation, entree->GT_Code, genre_);
         });
         FIN_STD_DeclareCommande(commandeSerie, [this] { return GHRTAB_M_BasculeSerie(); });
     }

@@ -15,6 +15,7 @@
 #include "core/datamodel/records/F_STAGENATURESCOUTS.h"
 #include "core/datamodel/records/F_TABGRH.h"
 #include "core/datamodel/records/F_VAN.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/maintenance/conversion/currency/conversion.h"
 #include "core/payroll/calculation/item_elements.h"
 #include "core/payroll/entry/question_kinds.h"
@@ -101,14 +102,13 @@ void Conversion::convertitDefauts(const CodeConstante& cumul)
 template <typename R>
 bool Conversion::ventilation(R& part)
 {
-    constexpr int deRubrique = 11, deCumul = 12;
     constexpr std::array elements{Nombre, Base, MontantSalarial, MontantPatronal};
     const int type = part.VA_TypeVentilation;
-    const bool money =
-        part.VA_Ventilation == deRubrique
-            ? type >= 1 && type <= std::ssize(elements) &&
-                  marques_.element(part.RU_Rubrique, elements[type - 1])
-            : part.VA_Ventilation == deCumul && type != 0 && marques_.cumul(part.RU_Rubrique);
+    const bool money = part.VA_Ventilation == GenreVentilation::RubriqueDuSalarie
+                           ? type >= 1 && type <= std::ssize(elements) &&
+                                 marques_.element(part.RU_Rubrique, elements[type - 1])
+                           : part.VA_Ventilation == GenreVentilation::CumulDuSalarie && type != 0 &&
+                                 marques_.cumul(part.RU_Rubrique);
     return money && convertit(part.VA_Valeur, GenreDecimales::Constantes);
 }
 

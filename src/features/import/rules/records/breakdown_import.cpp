@@ -15,6 +15,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/tables/accounting_entries.h"
+#include "core/datamodel/tables/breakdown_kinds.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/events/time_tables.h"
@@ -29,12 +30,6 @@ namespace ravo {
 using namespace ErreurImportation;
 
 namespace {
-
-// VA_Ventilation
-constexpr int duCompte = 0;
-constexpr int duSalarie = 6;
-constexpr int deLaRubriqueDuSalarie = 11;
-constexpr int duCumulDuSalarie = 12;
 
 // VA_TypeVentilation: the others share a value out.
 constexpr int enPourcentage = 0;
@@ -63,15 +58,16 @@ bool planConvient(const F_PLAN& plan, const F_VAN& part)
     const auto critere = criteres.find(part.VA_Ventilation);
     if (critere != criteres.end())
         return plan.PLAN_Critere == critere->second;
-    return part.VA_Ventilation != VentilationAffectation ||
+    return part.VA_Ventilation != GenreVentilation::Affectation ||
            plan.PLAN_Critere == affectation + part.RU_Rubrique % TableTemps::SecondeSerie;
 }
 
 // The other kinds have an axis there, or nothing.
 bool aUnPlan(const F_VAN& part)
 {
-    return part.VA_Ventilation <= duSalarie - 1 || part.VA_Ventilation == VentilationAffectation ||
-           part.VA_Ventilation == VentilationNature;
+    return part.VA_Ventilation <= GenreVentilation::Etablissement ||
+           part.VA_Ventilation == GenreVentilation::Affectation ||
+           part.VA_Ventilation == GenreVentilation::Nature;
 }
 
 // His payslip must have that item.
@@ -209,8 +205,9 @@ bool reporteSurLeSalarie(FileOwner& owner, std::vector<F_VAN>& parts)
 int VentilationsLues::part(const FicheLue& ligne)
 {
     F_VAN& part = ligne.lue<F_VAN>();
-    const bool parPlans = part.AXE_Code != 0 && (part.VA_Ventilation == deLaRubriqueDuSalarie ||
-                                                 part.VA_Ventilation == duCumulDuSalarie);
+    const bool parPlans =
+        part.AXE_Code != 0 && (part.VA_Ventilation == GenreVentilation::RubriqueDuSalarie ||
+                               part.VA_Ventilation == GenreVentilation::CumulDuSalarie);
     TBaseF& files = ligne.owner.files();
     if (part.AXE_Code != 0 && aUnPlan(part)) {
         const auto plans = files.add<F_PLAN>();
@@ -223,13 +220,13 @@ int VentilationsLues::part(const FicheLue& ligne)
                                      : sectionDuPlan(files, part.AXE_Code, part.VA_CptAnalytique);
     if (part.VA_CptAnalytique.isBlank())
         return SectionInconnue;
-    if (part.VA_Ventilation == duCompte) {
+    if (part.VA_Ventilation == GenreVentilation::Compte) {
         const auto comptes = files.add<F_CPG>();
         PrepareCleCompte(comptes, part.VA_CptGeneraux);
         if (!found(SCHERCHER(comptes, 1)) || !(comptes->ZR_CG_Caracteristique & CompteAAnalytique))
             return SansVentilation;
     }
-    if (part.VA_Ventilation == deLaRubriqueDuSalarie) {
+    if (part.VA_Ventilation == GenreVentilation::RubriqueDuSalarie) {
         if (const int refus = controleRubriqueDuSalarie(ligne.owner, part))
             return refus;
     }
@@ -278,7 +275,7 @@ bool VentilationsLues::ecrit(FileOwner& owner, JournalImportation& journal, bool
         const int genre = std::get<0>(cle);
         if (parts.front().VA_TypeVentilation != enPourcentage)
             calculePourcentages(parts);
-        if (genre == duSalarie && !reporteSurLeSalarie(owner, parts))
+        if (genre == GenreVentilation::Salarie && !reporteSurLeSalarie(owner, parts))
             return false;
 
         for (const F_VAN& ancienne : stockees) {
