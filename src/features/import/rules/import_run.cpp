@@ -19,14 +19,6 @@
 
 namespace ravo {
 
-void JournalImportation::note(LigneImportation::Genre genre, const QString& message,
-                              const QString& colonne)
-{
-    lignes.push_back({genre, ligne, colonne, cle, message});
-    if (genre == LigneImportation::Refus)
-        refusees.insert(ligne);
-}
-
 namespace {
 
 using namespace ErreurImportation;
@@ -257,7 +249,7 @@ private:
         else if (fiches_->ouverte())
             writeRecord();
         else
-            journal_.refuse(programText(textKey(u"RAP", LigneSansCle, 3)));
+            journal_.refuse(texteErreur(LigneSansCle));
         key_.clear();
         fiches_->termine();
         if (parametres_.procProgression && !collecting_)

@@ -8,6 +8,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/text.h"
 #include "core/runtime/texts.h"
+#include "features/import/rules/import_journal.h"
 
 #include <QDate>
 #include <QFile>
@@ -197,7 +198,7 @@ void Classeur::addRow(int rang, const Cellules& cellules)
         if (field.TypeChamp == FieldKind::Date && !cell.isEmpty()) {
             const std::optional<QString> date = dateOf(cell);
             if (!date)
-                return refuse(programText(textKey(u"RAP", int(ImportError::Date), 3)));
+                return refuse(texteErreur(int(ImportError::Date)));
             cell = *date;
         }
         if (field.TypeChamp == FieldKind::Time)
@@ -208,8 +209,8 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             cell = yesOrNo(cell);
         if (cell.size() > field.LG) {
             const bool word = isIntegerType(field.TypeChamp) && !cell[0].isDigit();
-            return refuse(programText(textKey(
-                u"RAP", word ? int(ImportError::NotANumber) : ErreurImport::TexteTropLong, 3)));
+            return refuse(
+                texteErreur(word ? int(ImportError::NotANumber) : ErreurImport::TexteTropLong));
         }
         if (fromCp1252(toCp1252(cell)) != cell)
             return refuse(programText(u"IMDCAR"));

@@ -1,7 +1,6 @@
 #include "core/maintenance/conversion/currency/money_marks.h"
 
 #include "core/database/company/bases.h"
-#include "core/payroll/calculation/item_elements.h"
 
 namespace ravo {
 

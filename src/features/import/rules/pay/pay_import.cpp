@@ -44,11 +44,6 @@ constexpr int SaisirBulletin = 13102;
 constexpr int ImporterBulletin = 13105;
 } // namespace Droit
 
-QString texte(int erreur)
-{
-    return programText(textKey(u"RAP", erreur, 3));
-}
-
 // Why a value cannot be imported for that element of the item; 0 when it can.
 int refusElement(const F_RUB& rubrique, int element)
 {
@@ -196,29 +191,29 @@ void ImportPaie::prendValeur()
     valeur_.ligne = journal_.ligne;
     valeur_.element = typeElement_;
     if (valeur_.numero == 0)
-        journal_.refuse(texte(ElementInconnu));
+        journal_.refuse(texteErreur(ElementInconnu));
     else if (valeur_.operande.isEntered())
         valeurs_.push_back(valeur_);
     else
-        journal_.note(LigneImportation::Avertissement, texte(SansValeur));
+        journal_.note(LigneImportation::Avertissement, texteErreur(SansValeur));
 }
 
 void ImportPaie::prendEvenement(bool pointage)
 {
     const F_GHR* nature = donnees_.nature(evenement_.NE_CodeNature);
     if (!nature)
-        return journal_.refuse(texte(NatureEvenement));
+        return journal_.refuse(texteErreur(NatureEvenement));
     if (evenement_.EV_PeriodeDebut == 0 || evenement_.EV_PeriodeFin == 0)
-        return journal_.refuse(texte(DateEvenement));
+        return journal_.refuse(texteErreur(DateEvenement));
     if (pointage && estUnSeuil(evenement_.NE_CodeNature))
-        return journal_.refuse(texte(HeuresCalculees));
+        return journal_.refuse(texteErreur(HeuresCalculees));
     if (!affectationsCompletes(evenement_))
-        return journal_.refuse(texte(AffectationIncomplete));
+        return journal_.refuse(texteErreur(AffectationIncomplete));
     if (evenement_.EV_DateValidite == 0) {
         evenement_.EV_DateValidite = evenement_.EV_PeriodeFin;
         // It may be history, so it is stored as it is written.
         if (evenement_.EV_DateValidite < premierJourOuvert(nature, *fiche_))
-            journal_.note(LigneImportation::Avertissement, texte(MoisClos));
+            journal_.note(LigneImportation::Avertissement, texteErreur(MoisClos));
     }
     evenements_.push_back({journal_.ligne, evenement_, pointage});
 }
@@ -240,14 +235,14 @@ bool ImportPaie::enregistre()
         for (const Valeur& valeur : valeurs_) {
             journal_.ligne = valeur.ligne;
             if (const int error = pose(contexte, valeur))
-                journal_.refuse(texte(error));
+                journal_.refuse(texteErreur(error));
             else
                 remetACalculer(contexte);
         }
         for (const Travail& each : travaux_) {
             journal_.ligne = each.ligne;
             if (const int error = each.fait(contexte))
-                journal_.refuse(texte(error));
+                journal_.refuse(texteErreur(error));
         }
         for (const Evenement& each : evenements_) {
             journal_.ligne = each.ligne;
@@ -312,7 +307,7 @@ bool ImportPaie::cree(ContexteEvaluation& contexte, const Evenement& lu)
         if (connu->SA_No_Salarie != evenement.SA_No_Salarie ||
             connu->NE_CodeNature != evenement.NE_CodeNature ||
             estFige(*connu, &nature, *contexte.fiche)) {
-            journal_.refuse(texte(EvenementDouble));
+            journal_.refuse(texteErreur(EvenementDouble));
             return true;
         }
         evenement.NoEnreg = connu->NoEnreg;

@@ -139,8 +139,8 @@ bool ImportSalaries::ecrit()
     poseIBAN();
     poseSalaire();
     if (autrePersonne()) {
-        journal_.refuse(programText(textKey(u"RAP", MatriculeEnDouble, 3))
-                            .arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
+        journal_.refuse(
+            texteErreur(MatriculeEnDouble).arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
         return false;
     }
     const std::vector<RefusSalarie> refus = saisie_.controle();
@@ -149,7 +149,7 @@ bool ImportSalaries::ecrit()
     if (!refus.empty())
         return false;
     if (saisie_.cleSecuPerimee())
-        journal_.note(LigneImportation::Avertissement, programText(textKey(u"RAP", CleSecu, 3)));
+        journal_.note(LigneImportation::Avertissement, texteErreur(CleSecu));
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
         return false;
@@ -191,8 +191,7 @@ void ImportSalaries::poseSalaire()
     if (cumulDuSalaire(type) == Cumul::SalaireHoraire && !horaire.isEntered())
         horaire = mensuel;
     else if (type == TypeSalaire::Aucun)
-        journal_.note(LigneImportation::Avertissement,
-                      programText(textKey(u"RAP", SansSalaire, 3)));
+        journal_.note(LigneImportation::Avertissement, texteErreur(SansSalaire));
     mensuel = *saisie_.valeursLues.operande(Cumul::SalaireMensuel);
 }
 

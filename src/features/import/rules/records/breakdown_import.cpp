@@ -295,9 +295,8 @@ bool VentilationsLues::ecrit(FileOwner& owner, JournalImportation& journal, bool
         if (std::abs(somme - tout) > tolerance) {
             journal.ligne = entite.ligne;
             journal.cle = std::get<1>(cle).trimmed();
-            journal.note(
-                LigneImportation::Avertissement,
-                programText(textKey(u"RAP", PartsIncompletes, 3)).arg(journal.cle).arg(somme));
+            journal.note(LigneImportation::Avertissement,
+                         texteErreur(PartsIncompletes).arg(journal.cle).arg(somme));
         }
     }
     return true;

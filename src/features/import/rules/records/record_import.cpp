@@ -96,18 +96,18 @@ const std::vector<Lien>& liens()
         using namespace TypeTable;
         using namespace TypeTableGRH;
         return std::vector<Lien>{
-            {{1198}, table(CodeCerfa), 201},
-            {{1272}, table(Pays), 251},
-            {{1280}, table(OrganismeDestinataire), 252},
-            {{1281}, table(BaseBruteSpecifique), 253},
-            {{1282}, table(SommesIsolees), 254},
-            {{1283}, table(Exoneration), 126},
-            {{1284}, table(BaseBrutePlafonnee), 127},
-            {{1387}, table(EmploiInsee), 290},
-            {{1190}, grh(Domaine), 180},
-            {{1191}, grh(Theme), 181},
-            {{1192}, grh(Objectif), 182},
-            {{1310}, grh(TypeAction), 210},
+            {{1198}, table(CodeCerfa), CerfaInconnu},
+            {{1272}, table(Pays), PaysInconnu},
+            {{1280}, table(OrganismeDestinataire), DestinataireInconnu},
+            {{1281}, table(BaseBruteSpecifique), BaseSpecifiqueInconnue},
+            {{1282}, table(SommesIsolees), SommeIsoleeInconnue},
+            {{1283}, table(Exoneration), ExonerationInconnue},
+            {{1284}, table(BaseBrutePlafonnee), BasePlafonneeInconnue},
+            {{1387}, table(EmploiInsee), EmploiInseeInconnu},
+            {{1190}, grh(Domaine), DomaineInconnu},
+            {{1191}, grh(Theme), ThemeInconnu},
+            {{1192}, grh(Objectif), ObjectifInconnu},
+            {{1310}, grh(TypeAction), CibleDAction},
             {{1330}, grh(RegroupementNatures), CodeGRH},
             {{1331}, grh(TypeFinancement), CodeGRH},
             {{1332}, grh(OrganismeFinancement), CodeGRH},
@@ -118,49 +118,48 @@ const std::vector<Lien>& liens()
             {{76}, unite(1), Service},
             {{77}, unite(2), UniteInconnue},
             {{78}, unite(3), Categorie},
-            {{1193}, {&F_ORGFOR::table(), "OF_Organisme"}, 179, true},
+            {{1193}, {&F_ORGFOR::table(), "OF_Organisme"}, OrganismeFormationInconnu, true},
             {{1194, 1300, 1357, 1370, 1371, 1372, 1373}, salarie, SalarieInconnu, true},
             {{1199}, etablissement, Etablissement},
             {{1358}, etablissement, Etablissement, true},
-            {{1213, 1231}, general, 228},
+            {{1213, 1231}, general, CompteGeneralInconnu},
             {{1232},
              {&F_CPX::table(), "CX_Compte", 1, {}, sousMasque(NumeroMasque::CompteAuxiliaire)},
-             150,
+             CompteAuxiliaireInconnu,
              true},
-            {{1324}, {&F_CPA::table(), "CA_Compte", 1, {{"CA_Plan", 0}}, codeDeSection(0)}, 154},
+            {{1324},
+             {&F_CPA::table(), "CA_Compte", 1, {{"CA_Plan", 0}}, codeDeSection(0)},
+             SectionInconnue},
             {{1254}, {&F_KES::table(), "KE_Code"}, CaisseInconnue},
-            {{1380}, {&F_RUB::table(), "RU_Rubrique", 2}, 133},
-            {{1362}, {&F_GROUPE::table(), "GRP_Code"}, 192},
+            {{1380}, {&F_RUB::table(), "RU_Rubrique", 2}, RubriqueInconnue},
+            {{1362}, {&F_GROUPE::table(), "GRP_Code"}, GroupeInconnu},
             {{1268}, {&F_PREVOYANCE::table(), "CP_Code"}, ContratInconnu},
             {{1295}, {&F_STAGE::table(), "ST_Code", 1, {}, codeDeStage()}, StageInconnu},
             {{1320}, {&F_FORMATION::table(), "FO_Code", 2, {}, codeDeSession()}, SessionInconnue},
-            {{codeBareme}, grh(Bareme), 178},
+            {{codeBareme}, grh(Bareme), BaremeInconnu},
             {{codeModele}, {&F_BMOD::table(), "BM_Code"}, Modele},
             {{1312}, poste(0), PosteInconnu},
             {{1301, 1313}, poste(1), PosteInconnu},
             {{1298}, {&F_GHR::table(), "NE_Code", 1, {}, codeDeNature()}, NatureEvenement},
             {{1306, 1311},
              {&F_PARFOR_PER::table(), "FT_IndiceFiche", 1, {{"FT_TypeFiche", 2}}},
-             123},
+             PeriodeFormationInconnue},
             {{codeContact}, {&F_CONTACT::table(), "CNT_CodeContact"}, ContactInconnu, true},
             {{codeRegroupement},
              {&F_GHRTAB::table(), "GT_Code", 1, {{"GT_TypeAffectation", 5}}, codeDeTemps(5)},
-             192},
+             GroupeInconnu},
             {{1208},
              {&F_PARFOR_GHR_PSEM::table(), "GS_IndiceFiche", 1, {{"GS_TypeFiche", 9}}},
-             219},
-            {{1220}, {&F_PARFOR_GHR_PHS::table(), "GH_IndiceFiche", 1, {{"GH_TypeFiche", 5}}}, 220},
+             ModeleSemaineInconnu},
+            {{1220},
+             {&F_PARFOR_GHR_PHS::table(), "GH_IndiceFiche", 1, {{"GH_TypeFiche", 5}}},
+             HeuresSupInconnues},
             {{1314},
              {&F_TABGCC::table(), "TCC_Code", 1, {{"TCC_Type", 0}}, codeDeCompetence(0)},
              CompetenceInconnue},
         };
     }();
     return all;
-}
-
-QString texte(int erreur)
-{
-    return programText(textKey(u"RAP", erreur, 3));
 }
 
 RecordBytes bytesOf(std::vector<Byte>& octets)
@@ -527,7 +526,9 @@ void ImportFiches::ecrit()
         .iban = iban_.text().trimmed(),
         .texte = [this](int numero) { return textes_[numero].text().trimmed(); },
         .avertit =
-            [this](int erreur) { journal_.note(LigneImportation::Avertissement, texte(erreur)); },
+            [this](int erreur) {
+                journal_.note(LigneImportation::Avertissement, texteErreur(erreur));
+            },
         .autre = [this](const TableDescription& other) -> LigneDeFiche& { return ligneDe(other); },
         .ecriteIci =
             [this](const RecordFile& file) {
@@ -538,10 +539,10 @@ void ImportFiches::ecrit()
         .options = options_,
         .remplace = [this](const QString& fiche) { return remplace(fiche); }};
     if (const int erreur = nature_->verifie ? nature_->verifie(ligne) : 0)
-        return journal_.refuse(texte(erreur));
+        return journal_.refuse(texteErreur(erreur));
     if ((!nature_->sansFichier && !range(ligne)) ||
         (nature_->complete && !nature_->complete(ligne))) {
-        journal_.refuse(texte(EcritureRefusee));
+        journal_.refuse(texteErreur(EcritureRefusee));
         journal_.echec = true;
         return;
     }
@@ -568,7 +569,7 @@ bool ImportFiches::completeConstantes()
             continue;
         journal_.ligne = ligne;
         journal_.cle = code;
-        journal_.refuse(texte(SommeSansCumul));
+        journal_.refuse(texteErreur(SommeSansCumul));
         --journal_.crees;
         if (!BSEL_D_SupprimeConstante(constantes, code, 0))
             return false;
@@ -581,7 +582,7 @@ void ImportFiches::finit()
     if (ecritures_.ecrit(owner_.files()) && completeConstantes() &&
         ventilations_.ecrit(owner_, journal_, options_.remplaceVentilations))
         return;
-    journal_.refuse(texte(EcritureRefusee));
+    journal_.refuse(texteErreur(EcritureRefusee));
     journal_.echec = true;
 }
 
