@@ -2,6 +2,8 @@
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/TAdresse.h"
+#include "core/datamodel/tables/addresses.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/das_parameters.h"
@@ -44,6 +46,14 @@ TEST(CodeMasks, EachTableHasItsForm)
         TABLE_DefinitMasqueCode(type);
         EXPECT_EQ(MASQUE_Applique(masqueDesCodes, false, "7"), completed);
     }
+}
+
+TEST(Addresses, HaveNumberedFields)
+{
+    TAdresse adresse{.Commune = "Lyon", .Pays = "France"};
+    EXPECT_EQ(DonneChampAdresse(3, adresse).text(), "Lyon");
+    EXPECT_EQ(DonneChampAdresse(10, adresse).text(), "France");
+    EXPECT_FALSE(DonneChampAdresse(12, adresse));
 }
 
 TEST(CodeTables, TitlesRunOverTwoLists)

@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/datamodel/records/F_STAGE.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/session/choosers.h"
 #include "features/company/tables/code_table_screens.h"
@@ -216,6 +217,37 @@ TEST_F(CodeTables, ALoanKeepsTheCodesThatItUses)
     user.selectRow("Voiture");
     user.command("Supprimer");
     expectMessage(3);
+}
+
+TEST_F(CodeTables, ACourseKeepsTheCodesThatItUses)
+{
+    const struct {
+        int commande, type;
+        ShortString<10> F_STAGE::*champ;
+    } uses[] = {{7219, TypeTableGRH::Domaine, &F_STAGE::TG_Domaine},
+                {7222, TypeTableGRH::Objectif, &F_STAGE::TG_Objectif}};
+    for (const auto& use : uses) {
+        SCOPED_TRACE(use.commande);
+        for (const char* code : {"TENU", "LIBRE"})
+            create<F_TABGRH>([&](F_TABGRH& entree) {
+                TABGRH_PrepareCle(entree, use.type, code);
+                entree.TG_Intitule = code;
+            });
+        create<F_STAGE>([&](F_STAGE& stage) {
+            stage.ST_Code = QString(QChar('A' + use.type));
+            stage.*use.champ = "TENU";
+        });
+        menu(use.commande);
+        user.selectRow("TENU");
+        user.command("Supprimer");
+        expectMessage(3);
+        user.selectRow("LIBRE");
+        user.command("Supprimer");
+        user.click("Supprimer");
+        EXPECT_EQ(user.rows().filter("LIBRE").size(), 0);
+        EXPECT_EQ(user.rows().filter("TENU").size(), 1);
+        user.command("Fermer");
+    }
 }
 
 TEST_F(CodeTables, AnExportNamesItsTableOnEachLine)
