@@ -505,9 +505,14 @@ private:
         for (const auto& [site, effectif] : declaration.effectifs)
             effectifs.push_back(effectif);
 
+        const QString whose =
+            entete.ET_Etablissement.text().trimmed() + ", " + caisse.KE_Intitule1.text();
         if (!totaliseDUCS(entete, corps, declaration.rattachement, organisme))
-            bilan_.sansPaiement << entete.ET_Etablissement.text().trimmed() + ", " +
-                                       caisse.KE_Intitule1.text();
+            bilan_.sansPaiement << whose;
+        F_DUCS1 trimestre = entete;
+        trimestre.D1_Mois = 0;
+        if (entete.D1_Mois != 0 && chercheDUCS(trimestre))
+            bilan_.dejaAuTrimestre << whose;
         ++bilan_.declarations;
         return ecritDUCS(entete, corps, effectifs) &&
                DUCS_E_RecapitulatifAnnuel(entete, declaration.rattachement.EC_PDUCS_.Periodicite,

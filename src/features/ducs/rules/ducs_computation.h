@@ -72,6 +72,8 @@ struct BilanDUCS {
     std::map<MontantNonDeclare, double> oublis{};
     // "establishment, fund": those whose payments name an account that is incomplete.
     QStringList sansPaiement{};
+    // The same: the months of a quarter that is already declared, and that doesn't deduct them yet.
+    QStringList dejaAuTrimestre{};
 };
 
 // Called after each employee; false stops the run. Nothing is being written then.

@@ -41,6 +41,7 @@ enum Message {
     SansPaiement = 6404,
     Supprimees = 6405,
     Manquants = 6409,
+    DejaAuTrimestre = 6411,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -284,6 +285,9 @@ private:
             MAIN_AfficheMessage(Boite::Information, Manquants, listeAbregee(manquants));
         if (!oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, Oublis, listeAbregee(oublis));
+        if (!bilan.dejaAuTrimestre.isEmpty())
+            MAIN_AfficheMessage(Boite::Information, DejaAuTrimestre,
+                                listeAbregee(bilan.dejaAuTrimestre));
         if (!bilan.sansPaiement.isEmpty())
             MAIN_AfficheMessage(Boite::Information, SansPaiement, listeAbregee(bilan.sansPaiement));
     }

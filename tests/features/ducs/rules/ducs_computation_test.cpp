@@ -186,6 +186,16 @@ TEST_F(Declarations, OfAnEstablishmentJoinThoseOfTheOneThatDeposits)
     }
 }
 
+TEST_F(Declarations, OfAMonthNameTheQuarterThatHoldsItAlready)
+{
+    OptionsDUCS options = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
+    options.plage.premiereCaisse = 4;
+    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+    options = everything(GenreDUCS::Mois, month(1));
+    EXPECT_EQ(DUCS_E_LanceCalcul(options).dejaAuTrimestre,
+              (QStringList{"1, Mutuelle", "2, Mutuelle"}));
+}
+
 TEST_F(Declarations, NameWhatNoFundIsTold)
 {
     const auto codes = openFile<F_TAB>();
