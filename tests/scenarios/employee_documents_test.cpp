@@ -270,6 +270,7 @@ TEST_F(EmployeeDocuments, ALetterHoldsHisValuesWhateverTheirCharacters)
     const QString letter = "UTIL/Attestation d'emploi - N'DIAYE Awa.docx";
     EXPECT_EQ(field(letter, "Bois &amp; Cie ; &quot;B&quot;"), "found");
     EXPECT_EQ(field(letter, "2 200,00"), "found");
+    EXPECT_EQ(field(letter, "Menuiseries du Val"), "found"); // the employer, not his establishment
     EXPECT_EQ(field(letter, "MERGEFIELD"), "missing in " + letter);
 }
 

@@ -141,6 +141,7 @@ const Values entree{
 
 const Values site{
     {"NoEtablissement", SITE(ET_Code)},
+    {"Societe", [](DossierSalarie&) { return text(parametresSociete().PS_Raison); }},
     {"RaisonSociale", SITE(ET_Intitule)},
     {"Activite", SITE(ET_Activite)},
     {"CodeNAF", SITE(ET_CodeNAF2008)},
