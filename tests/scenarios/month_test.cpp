@@ -229,8 +229,8 @@ TEST_F(PayCycle, AnEmployeeOpenOnAnotherWorkstationIsReportedAndLeftAlone)
     user.command("Augmentation des salaires");
     user.fill("Salaire mensuel/Montant à ajouter", "10");
     user.click("Simulation : rien n'est enregistré");
-    user.click("Éditer un compte rendu");
-    EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("autre poste")));
+    const PrintedPdf pdf; // a report of many pages must not be all that names him
+    EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("AUBRY"), Says("autre poste")));
     leave();
     EXPECT_EQ(firstSalary(), before);
 

@@ -115,9 +115,11 @@ bool holderHasStopped(const QString& code)
            stoppedIn(registry().company, registry().companyFolder);
 }
 
-// Then the end of what he is doing is not enough: he must leave the company.
+// Then the end of what he is doing is not enough: he must leave the company, or the program.
 bool isInTheWayByHisSession(const DemandeTraitement& demande, const QString& code)
 {
+    if (demande.general)
+        return true;
     const F_INSTANCE candidate = entryFor(demande);
     const File<F_INSTANCE>& file = registry().company ? registry().company : registry().shared;
     for (const F_INSTANCE& held : records(file, ownerIndex)) {
@@ -136,9 +138,11 @@ void describeHolder(Attente& attente, const DemandeTraitement& demande, const QS
     attente.activite = activityOf(registry().company, code);
     if (attente.activite.isEmpty())
         attente.activite = activityOf(registry().shared, code);
-    if (demande.numero != NumeroSession && isInTheWayByHisSession(demande, code))
+    if (demande.numero != NumeroSession && isInTheWayByHisSession(demande, code)) {
+        const QString request = programText(demande.general ? u"ATTQUI" : u"ATTSOC");
         attente.activite =
-            programText(attente.activite.isEmpty() ? u"ATTSOC" : u"ATTACT").arg(attente.activite);
+            attente.activite.isEmpty() ? request : request + " (" + attente.activite + ')';
+    }
     attente.detenteurArrete = holderHasStopped(code);
 }
 

@@ -230,7 +230,8 @@ private:
         const QString remark = result.issue == SalarieModifie::Verrouille
                                    ? LibelleCodeC(libelleTenuAilleurs)
                                    : QString();
-        if (!compteRendu.ligne({blocSalarie}, remark) && !remark.isEmpty())
+        compteRendu.ligne({blocSalarie}, remark);
+        if (!remark.isEmpty())
             retiens(remark);
         bool changed = false;
         for (const SalarieModifie::Ligne& ligne : result.lignes) {

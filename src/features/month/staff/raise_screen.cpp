@@ -108,7 +108,9 @@ private:
         ecart_ = nouveau_ - ancien_;
         const QString remark =
             remarks.contains(result.issue) ? LibelleCodeC(remarks.at(result.issue)) : QString();
-        if (!compteRendu.ligne({blocDesSalaries(genre)}, remark) && !remark.isEmpty())
+        const bool printed = compteRendu.ligne({blocDesSalaries(genre)}, remark);
+        // He is to be raised later, and alone: the end says it too, after a long report.
+        if (result.issue == Augmentation::Verrouille || (!printed && !remark.isEmpty()))
             retiens(remark);
     }
 
