@@ -1,5 +1,6 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/payroll/payslips/cumul_check.h"
 #include "core/payroll/payslips/duplicate_store.h"
@@ -270,6 +271,7 @@ TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)
 
 TEST_F(Payslips, TwoOfOneDateShareADuplicateThatHoldsBoth)
 {
+    setParameters([](F_PAI& pai) { pai.PP_TypeDeCloture = 0; });
     const int numero = hirePaid("0001", 2650);
     for (const double prime : {0, 500}) {
         enter(310, Element::MontantSalarial, prime);
@@ -286,6 +288,7 @@ TEST_F(Payslips, TwoOfOneDateShareADuplicateThatHoldsBoth)
     EXPECT_FALSE(duplicataExiste(numero, 1));
     const QByteArray both = litDuplicata(numero, 2).value_or("");
     EXPECT_EQ(EnteteSpool::decode(both.left(EnteteSpool::Size))->pageCounter, 3);
+    EXPECT_EQ(all<F_HAFF>().at(0).HA_FinPaiement, JourDepuisDate(31, 1, 2026));
 }
 
 TEST_F(Payslips, VerificationFindsNoGapAllYearAndMendsAnAlteredTotal)

@@ -299,9 +299,13 @@ bool HistoriqueDeCloture::BCLO_G_HistoriseAffectation()
         bulletin.HA_No_Cloture = salaire.CompteurCloture;
         bulletin.HA_TauxAT = fiche.FP_DAS_.Taux_AT;
         bulletin.HA_ModePaiement = salaire.ModeDePayement;
-        bulletin.HA_DatePaiement = salaire.DateDePaie;
-        bulletin.HA_DebutPaiement = salaire.DebutPeriodePaie;
-        bulletin.HA_FinPaiement = salaire.FinPeriodePaie;
+        // Added to one that paid the whole month, it has the next month's days, which it doesn't
+        // pay.
+        if (!completes_ || salaire.DebutPeriodePaie <= date_) {
+            bulletin.HA_DatePaiement = salaire.DateDePaie;
+            bulletin.HA_DebutPaiement = salaire.DebutPeriodePaie;
+            bulletin.HA_FinPaiement = salaire.FinPeriodePaie;
+        }
         bulletin.HA_DateEnregistrementHeures = fiche.FP_GHR_DateDerEnreg;
         bulletin.HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
         return true;
