@@ -308,6 +308,12 @@ TEST_F(StandardPlan, AMonthPaidWholeIsNotPaidAgain)
     EXPECT_EQ(value(6200), 0);
     closePayslip();
 
+    enterCumul(100, 10); // an absence that the first payslip lacked, at 13.19 an hour
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), -131.90);
+    enterCumul(100, 0);
+    save();
+
     runMonths(1);
     select("1");
     ASSERT_TRUE(calculate());
