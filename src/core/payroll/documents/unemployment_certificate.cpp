@@ -104,6 +104,8 @@ void AttestationChomage::propose()
     Day& dernierJour = image.FA_.DernierJour;
     dernierJour = fiche.FP_Societe_.DernierJTravEtPaye;
     if (dernierJour == 0)
+        dernierJour = fiche.FP_Societe_.DateDepart;
+    if (dernierJour == 0)
         dernierJour = fiche.FP_Salaire_.FinPeriodePaie;
     if (dernierJour == 0)
         dernierJour = DonneDateDeTravail();
