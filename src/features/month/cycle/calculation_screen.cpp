@@ -153,14 +153,16 @@ private:
                             parametresPaie().PP_NbDecimales_Montant);
     }
 
-    void report(IssueCalcul issue)
+    void report(IssueCalcul issue, const QStringList& anomalies)
     {
         if (issue == IssueCalcul::Calcule) {
             if (compteRendu)
                 compteRendu.resultat(
                     LibelleCodeC(libelleCalcule).arg(total(Cumul::Brut), total(Cumul::NetAPayer)));
         } else if (issue == IssueCalcul::AvecAnomalies) {
-            signale(LibelleCodeC(libelleAvecAnomalies));
+            // The report has them already, line by line.
+            signale(compteRendu || anomalies.isEmpty() ? LibelleCodeC(libelleAvecAnomalies)
+                                                       : anomalies.join(" ; "));
         } else if (issue == IssueCalcul::Echec) {
             signale(LibelleCodeC(libelleNonEnregistre));
         } else if (issue == IssueCalcul::Verrouille) {
@@ -184,7 +186,8 @@ private:
         sousProgression([&] {
             CalculParLot calcul(*this, lot, options);
             const auto step = [&] {
-                report(calcul.BCAL_G_CalculeSalarie());
+                const IssueCalcul issue = calcul.BCAL_G_CalculeSalarie();
+                report(issue, lot.anomalies);
                 return true;
             };
             parcourt(step, [&] { calcul.valide(); });
