@@ -119,8 +119,7 @@ void TObjetEditionGASimple::EnregistreGestionnaires()
 bool TObjetEditionGASimple::ValideEvenement(const F_SAL& candidat, bool force)
 {
     return TObjetEditionPaiements::ValideEvenement(candidat, force) &&
-           (!seulementPayes ||
-            !LecteurDePaie().bulletins(candidat, {.periode = periode()}).empty());
+           (!seulementPayes || !paies_.bulletins(candidat, {.periode = periode()}).empty());
 }
 
 Lancement TObjetEditionGASimple::LanceImpression()

@@ -111,6 +111,7 @@ private:
     std::map<QString, int> cumuls_;                     // by constant
     double montant_ = 0;
     std::vector<LigneDeTableau> tableau_;
+    LecteurDePaie paies_; // of whom the selection may take
 };
 
 } // namespace ravo
