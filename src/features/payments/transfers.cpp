@@ -397,7 +397,7 @@ void TObjetVir::faultsOf(const CompteBancaire& compte, const QString& code, cons
 
 bool TObjetVir::composeControle()
 {
-    // An account that was never filled in has nothing to check.
+    // An account that was never filled in has nothing to check, unless it is to pay somebody.
     const auto isFilled = [](const F_RIB& compte) {
         const QStringList texts{compte.RI_.Code_Banque,      compte.RI_.Code_Guichet,
                                 compte.RI_.NoCompte,         compte.RI_.Bic,
@@ -409,11 +409,20 @@ bool TObjetVir::composeControle()
     };
     std::vector<ErreurBanque> salaries, etablissements;
     std::set<QString> seen;
+    std::set<std::pair<QString, int>> payers;
     FileOwner apart;
     for (const Paiement& paiement : liste_->paiements) {
         faultsOf(paiement.compte, paiement.salarie.SA_Matricule,
                  paiement.salarie.SA_Nom.text() + ' ' + paiement.salarie.SA_Prenom.text(),
                  paiement.banque + 1, salaries);
+        const auto& [payer, numero] = paiement.emetteur;
+        if (payers.emplace(payer, numero).second) {
+            const auto compte = litCompte(apart, paiement.emetteur);
+            litEtablissement(payer);
+            if (!compte || !isFilled(*compte))
+                etablissements.push_back(
+                    {payer, this->etablissement->ET_Intitule, numero, programText(u"PAICPT")});
+        }
         const QString etablissement = paiement.salarie.ET_Etablissement;
         if (!seen.insert(etablissement).second)
             continue;

@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_MOD.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/parameters/item_totals.h"
@@ -125,6 +126,12 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
         EXPECT_TRUE(operandeDeRubrique(created, printed).flags & IndicateurElement::Totalise);
     EXPECT_EQ(paid("0002", 6300), 60);
     EXPECT_EQ(paid("0001", 6300), 0);
+
+    // The employer's charge, and both shares of what its fund is owed.
+    int booked = 0;
+    for (const F_MOD& element : records(openFile<F_MOD>(), 1))
+        booked += element.MO_CodeElement.text() == "6300";
+    EXPECT_EQ(booked, 3);
 }
 
 TEST_F(Items, AnotherFormulaClearsTheElementsAndADeductionReversesTheCumuls)

@@ -250,6 +250,36 @@ bool RUB_VerifieSuppression(const F_RUB& rubrique)
     return constantes.isEmpty();
 }
 
+bool comptabiliseCotisation(const F_RUB& cotisation)
+{
+    if (!isContribution(cotisation) || cotisation.RU_Caisse == 0)
+        return true;
+    std::vector<int> autres;
+    for (const F_RUB& autre : records(openFile<F_RUB>(), 1)) {
+        if (isContribution(autre) && autre.RU_activite && autre.RU_Caisse == cotisation.RU_Caisse &&
+            autre.RU_Rubrique != cotisation.RU_Rubrique)
+            autres.push_back(autre.RU_Rubrique);
+    }
+    // What each line takes of the items, the employee's amounts apart from the employer's.
+    std::map<std::tuple<int, int, int>, std::map<int, F_MOD>> lignes;
+    const auto montants = openFile<F_MOD>();
+    for (const F_MOD& montant : records(montants, 1)) {
+        if (montant.MO_TypeModelisation == 0 && montant.MO_TypeElement <= 1)
+            lignes[{montant.MO_NoLien, montant.MO_NoLigne, montant.MO_TypeElement}]
+                  [montant.MO_CodeElement.text().toInt()] = montant;
+    }
+    return autres.empty() || std::ranges::all_of(lignes, [&](const auto& ligne) {
+               const std::map<int, F_MOD>& prises = ligne.second;
+               const auto taken = [&](int code) { return prises.contains(code); };
+               if (taken(cotisation.RU_Rubrique) || !std::ranges::all_of(autres, taken))
+                   return true;
+               *montants = prises.at(autres.front());
+               montants.setRecordNumber(0);
+               montants->MO_CodeElement = QString::number(cotisation.RU_Rubrique);
+               return written(SCREER(montants));
+           });
+}
+
 bool VAN_CopieVentilationsRubrique(int rubrique, int source)
 {
     const auto ventilations = openFile<F_VAN>();

@@ -28,6 +28,8 @@ std::set<int> rubriquesQuiCitent(const QString& constante);
 // False, once the user is told which use forbids it, when the item may not be deleted.
 bool RUB_VerifieSuppression(const F_RUB& rubrique);
 
+// Books a new contribution in the lines of the models that take all the others of its fund.
+[[nodiscard]] bool comptabiliseCotisation(const F_RUB& cotisation);
 [[nodiscard]] bool VAN_CopieVentilationsRubrique(int rubrique, int source);
 [[nodiscard]] bool supprimeVentilationsRubrique(int rubrique);
 

@@ -375,7 +375,8 @@ bool FicheRubrique::ecritDependances()
     if (desactivee_)
         return retireRubriquePartout(fiche);
     return (!modelesChanges() || placeRubriqueDansModeles(fiche, modeles_, aRecalculer_)) &&
-           (!creating() || VAN_CopieVentilationsRubrique(fiche.RU_Rubrique, source_));
+           (!creating() || (comptabiliseCotisation(fiche) &&
+                            VAN_CopieVentilationsRubrique(fiche.RU_Rubrique, source_)));
 }
 
 void RUB_G_GereRubrique(const OptionsFiche& options, bool surCumuls, bool parametrage)
