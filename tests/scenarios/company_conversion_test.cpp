@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_PAI.h"
 #include "core/maintenance/conversion/company_files.h"
+#include "core/runtime/file_names.h"
 #include "support/program/program_fixture.h"
 
 namespace ravo::test {
@@ -28,6 +29,24 @@ TEST_F(CompanyConversion, TheOpenCompanyGoesToTheServerAndOpensThere)
     EXPECT_EQ(GSOC_CheminBase(), path);
     EXPECT_TRUE(GSOC_ModeSQL());
     EXPECT_TRUE(QFile::exists(cheminTravail(path)));
+}
+
+TEST_F(CompanyConversion, ATrialOnTheServerLeavesTheCompanyWhereItIs)
+{
+    const SqlServer server;
+    const QString path = GSOC_CheminBase();
+    user.command("Passer une société sur le serveur");
+    user.fill("Société à convertir", "");
+    user.click("Laisser cette société où elle est, et en créer une autre sur le serveur");
+    user.fill("Société à convertir", path);
+    user.click("Suivant");
+    user.click("Suivant");
+    user.click("Convertir");
+    ASSERT_TRUE(user.waitFor([&] { return user.enabled("Terminer"); }, 120'000));
+    user.click("Terminer");
+    EXPECT_EQ(GSOC_CheminBase(), path);
+    EXPECT_FALSE(GSOC_ModeSQL());
+    EXPECT_TRUE(QFile::exists(withoutExtension(path) + "_SERVEUR.RVB"));
 }
 
 TEST_F(CompanyConversion, WithNoServerTheUserIsToldAndNothingHappens)

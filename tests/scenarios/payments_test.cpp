@@ -283,6 +283,17 @@ TEST_F(Payments, MissingBicsComeFromTheOnlineService)
     EXPECT_NE(bics(), before);
     EXPECT_THAT(receive(), AllOf(Holds("Traitement effectué"), Not(Holds("Echec"))));
     EXPECT_EQ(bics(), before);
+
+    // He has changed banks since the request.
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    TRib& account = fiches->FP_Banque_.Sal_[0];
+    account.Code_Banque = "FR142004101005050";
+    account.Code_Guichet = "0013M02606";
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    portal.answers = {{.text = answer}};
+    EXPECT_THAT(receive(), Holds("n'est pas celui du compte"));
+    ASSERT_TRUE(hasRecord(SPREMIERE(fiches, 1)));
+    EXPECT_EQ(account.Code_Guichet, "0013M02606");
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "core/maintenance/conversion/company_files.h"
 #include "core/maintenance/conversion/server_conversion.h"
+#include "core/runtime/file_names.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
@@ -22,7 +23,7 @@ namespace ravo {
 namespace {
 
 enum Ecran { ChoixSociete = 1224, ChoixBase, Conversion, Erreur };
-enum Message { CheminTropLong = 295, RemplaceSociete = 8701 };
+enum Message { CheminTropLong = 295, RemplaceSociete = 8701, SansSociete = 8703, SansAutreNom };
 enum Champ {
     NouvelleSociete = 1,
     Source,
@@ -62,23 +63,27 @@ public:
         bind("duplicatasImportes", avancees_[int(Avancee::DuplicatasImportes)]);
         bind("donneesTransferees", avancees_[int(Avancee::DonneesTransferees)]);
         bind("ligne", ligne_);
-        convertInPlace();
+        proposeTarget();
 
         onValidate(NouvelleSociete, [this](FieldCall& call) {
-            if (!call.value.integer())
-                convertInPlace();
+            if (call.changed()) {
+                nouvelleSociete_ = call.value.integer() != 0;
+                proposeTarget();
+            }
             return Answer::YesRedisplay;
         });
         onValidate(Source, [this](FieldCall& call) {
             const QString path = call.value.text();
-            if (!QFileInfo(path).isFile()) {
+            // Still empty, it doesn't keep the user from ticking the box.
+            if (!path.isEmpty() && !QFileInfo(path).isFile()) {
                 if (const TEditChamps* control = call.field.controle)
                     showHint(*control, programText(u"CNVFIC"));
                 return Answer::No;
             }
-            source_ = path;
-            if (!nouvelleSociete_)
-                convertInPlace();
+            if (path != source_) {
+                source_ = path;
+                proposeTarget();
+            }
             return Answer::YesRedisplay;
         });
         onField(Cible, {.display =
@@ -110,10 +115,12 @@ public:
     }
 
 private:
-    void convertInPlace()
+    // A company that stays where it is needs another name beside it.
+    void proposeTarget()
     {
-        cible_ = source_;
-        base_ = GetDataBaseNameFromRvb(source_);
+        cible_ = nouvelleSociete_ && !source_.isEmpty() ? withoutExtension(source_) + "_SERVEUR.RVB"
+                                                        : source_;
+        base_ = GetDataBaseNameFromRvb(cible_);
     }
 
     void showButtons() const
@@ -143,8 +150,10 @@ private:
 
     bool nextStep()
     {
-        if (source_.isEmpty())
+        if (source_.isEmpty()) {
+            MAIN_AfficheMessage(Boite::Information, SansSociete);
             return false;
+        }
         if (etapes_.Courante()->ecran() == ChoixBase && !mayConvert())
             return false;
         etapes_.Suivant();
@@ -158,6 +167,10 @@ private:
         const QString folder = TConvertRvbToSql::ConversionFolder(source_, cible_);
         if (folder.size() > longestPath) {
             MAIN_AfficheMessage(Boite::Information, CheminTropLong, folder);
+            return false;
+        }
+        if (nouvelleSociete_ && isInPlace()) {
+            MAIN_AfficheMessage(Boite::Information, SansAutreNom);
             return false;
         }
         return isInPlace() || !QFileInfo::exists(cible_) ||

@@ -24,7 +24,8 @@ enum Message {
     AucuneAutre = 8420,
     NomObligatoire = 8421,
     FichierExistant = 8422,
-    TropDeSalaries = 8423
+    TropDeSalaries = 8423,
+    AucuneSociete = 8426
 };
 
 bool refuse(Message message, const QString& parameter = {})
@@ -113,10 +114,8 @@ private:
     bool valide()
     {
         const int rang = rows_->current();
-        if (rang < 0 || rang >= int(societes_.size())) {
-            bip_erreur();
-            return false;
-        }
+        if (rang < 0 || rang >= int(societes_.size()))
+            return refuse(AucuneSociete);
         const SocieteAncienne& societe = societes_[rang];
         const IdentiteAncienne identite = MOULV3_Identite(societe, format_);
         if (identite.etat != IdentiteAncienne::Lue)
