@@ -90,6 +90,9 @@ TEST_F(OldInstallation, OfRawFilesPaysAndCloses)
     EXPECT_EQ(constants["PRIME"].value(), 12.5);
     EXPECT_EQ(constants["TP_AT"].value(), 2.3);
     EXPECT_EQ(constants["PLAFOND_SS"].code().text(), "PLAFOND");
+    const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    for (const F_RENSSAL& each : all<F_RENSSAL>())
+        EXPECT_EQ(each.FP_Salaire_.DebutPeriodePaie, month);
     expectTwoThousand({"   1", "   2", "   3"});
     runMonths(1);
     EXPECT_EQ(totalsOf("   2", Cumul::Brut).Annee, 4000);

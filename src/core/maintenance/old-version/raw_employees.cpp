@@ -21,6 +21,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/maintenance/old-version/raw_company.h"
 #include "core/maintenance/upgrade/operations.h"
+#include "core/payroll/employees/pay_state.h"
 #include "core/platform/code_pages.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -152,6 +153,7 @@ private:
 
         F_RENSSAL r = personnel(s, f, b);
         s.SA_Etat_Paie = r.FP_Salaire_.EtaPaie;
+        s.SA_DateDePaie = r.FP_Salaire_.DateDePaie;
         *salaries = s;
         return upgrade::modifie(salaries) && cree(openFile<F_RENSSAL>(), r) && copieEnfants(s, f) &&
                copieVentilations(s, b) && copieCumuls(s, b) &&
@@ -309,6 +311,12 @@ private:
         Byte& etat = r.FP_Salaire_.EtaPaie;
         if (etat == cloture)
             return;
+        // These files have no period: the payslip under way is that of the month.
+        auto& salaire = r.FP_Salaire_;
+        const DayNumber payeLe = salaire.DateDePaie;
+        fixePeriodeDuMois(r, {debut, DonneFinDeMois(debut)});
+        if (payeLe >= debut)
+            salaire.DateDePaie = payeLe;
         if (societe.DateDEmbauche == 0 || isBefore(DonneFinDeMois(debut), societe.DateDEmbauche))
             etat = horsPaie;
         else if (societe.DateDepart != 0 && isBefore(societe.DateDepart, debut))
