@@ -1,6 +1,5 @@
 // What the employee list does with the selected employee: opens his record, deletes him, or hands
 // him to another feature.
-#include "core/database/engine_errors.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/change_notices.h"
 #include "core/datamodel/employee/employee_deletion.h"
@@ -88,10 +87,7 @@ Answer ListeSalaries::FSS_L_ProcListe(FieldCall& call)
         call.command = commandeDuMode(call.command);
     // The buffer has just been read again.
     if (call.validating() && call.command != 0 && nbLignes() > 0 && !estConcerne(*salarie)) {
-        // A read that failed proves nothing; reading the list again tells why.
-        setLostServerTold(false);
-        if (salarie.status() != Status::Failed)
-            refuse(MessageListe::PlusDansLaListe);
+        refuse(MessageListe::PlusDansLaListe);
         return Answer::YesRedisplay;
     }
     return ContexteListe::FSS_L_ProcListe(call);

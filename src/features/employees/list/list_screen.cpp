@@ -110,8 +110,9 @@ void ListeSalaries::init()
         titre = Affectation{affectation.first, affectation.second}.libelle();
     ContexteListe::init();
     if (TList2* controle = controleListe())
-        controle->signaleLigneDisparue = [] {
-            MAIN_AfficheMessage(Boite::Information, MessageListe::PlusDansLaListe);
+        controle->signaleLigneDisparue = [this] {
+            if (!SFINFO(salarie).failed) // the user knows that the server is lost
+                MAIN_AfficheMessage(Boite::Information, MessageListe::PlusDansLaListe);
         };
     arbres_.perime();
     if (findEmployeeAction(ActionSalarie::Alertes)) {

@@ -1,5 +1,6 @@
 #include "toolkit/fields/lists/list_field.h"
 
+#include "core/database/engine_errors.h"
 #include "core/forms/lists/list_walk.h"
 #include "core/forms/marks/shared_selection.h"
 #include "core/runtime/interaction.h"
@@ -254,6 +255,8 @@ bool TList2::TraiteSelection()
 Answer TList2::PeutQuitter(int command)
 {
     publishSelection();
+    if (command != 0)
+        setLostServerTold(false);
     if (!RechargeCourante() && rowCount() > 0 && command != 0) {
         // Another workstation deleted the row: the command must not fall on some other record.
         signaleLigneDisparue ? signaleLigneDisparue() : bip_erreur();
