@@ -128,6 +128,17 @@ TEST_F(SaisieDuBulletin, ARowDeletedElsewhereIsDroppedAndNoOtherEventIsRewritten
     EXPECT_TRUE(user.messages[0].text().contains("supprimée par un autre poste"));
 }
 
+TEST_F(SaisieDuBulletin, AnItemDeletedElsewhereDoesNotTakeItsValueAwayWithoutAWord)
+{
+    const F_RUB prime = item(310);
+    bulletin.saisit(prime, Element::MontantSalarial, Operand::ofValue(50, Operand::Entered));
+    item(310);
+    ASSERT_TRUE(written(SDETRUIRE(files().file<F_RUB>())));
+    ASSERT_TRUE(bulletin.enregistre());
+    ASSERT_EQ(user.messages.size(), 1u);
+    EXPECT_TRUE(user.messages[0].text().contains(prime.RU_Intitule.text()));
+}
+
 TEST_F(SaisieDuBulletin, ALeaveThatIsDeletedOrChangedIntoAnAbsenceLosesItsDates)
 {
     const auto notedEnds = [&] {

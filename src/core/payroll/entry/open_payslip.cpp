@@ -328,7 +328,18 @@ void BulletinEnSaisie::apresEcriture()
         say(u"BSDISP", *salarie_);
     if (!absences.valorise(*this) || !absencesPrevues.valorise(*this))
         say(u"BSVALO", *salarie_);
+
+    // The plan may have lost an item while a value was typed on its line.
+    const std::vector<F_RUB> before = rubriques_;
     recharge();
+    std::set<int> known;
+    for (const F_RUB* rubrique : plan_->rubriquesActives())
+        known.insert(rubrique->RU_Rubrique);
+    for (const F_RUB& rubrique : before) {
+        if (!known.contains(rubrique.RU_Rubrique))
+            MAIN_AfficheBoite(Boite::Information,
+                              programText(u"BSRUBS").arg(rubrique.RU_Intitule.text()));
+    }
 }
 
 bool BulletinEnSaisie::enregistre()
