@@ -13,6 +13,7 @@ using namespace std::chrono_literals;
 
 constexpr auto retryDelay = 2s;
 constexpr int maxTries = 200;
+constexpr int traitementIncompatible = 2;
 constexpr int groupe = 200;
 enum Commande { Obtenu = 1, Abandon = 2, Liberer = 4 };
 enum Handler { Activite = 1, Arret = 2 };
@@ -38,6 +39,9 @@ public:
     void init() override { timer_.start(retryDelay); }
     void done() override { timer_.stop(); }
 
+    // The user may have gone for a coffee: he must not believe that it was done.
+    bool expired() const { return tries_ >= maxTries; }
+
 private:
     void tick()
     {
@@ -56,7 +60,10 @@ private:
 
 void wait(int ecran, Attente& attente)
 {
-    OuvreEcran(ecran, std::make_shared<ContexteAttente>(attente), {.alwaysModal = true});
+    const auto contexte = std::make_shared<ContexteAttente>(attente);
+    OuvreEcran(ecran, contexte, {.alwaysModal = true});
+    if (contexte->expired())
+        SignaleTraitementIndisponible(traitementIncompatible);
 }
 
 } // namespace
