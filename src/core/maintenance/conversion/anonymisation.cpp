@@ -38,7 +38,7 @@ namespace ravo {
 namespace {
 
 constexpr int tableCivilites = 200;
-enum Message { Confirmation = 8650, SansNom, Interrompue };
+enum Message { Confirmation = 8650, SansNom, Interrompue, Faite = 8662 };
 
 // --- The invented values. The SIREN and the SIRET have right keys, and the telephone numbers are
 // among those that are never given to anybody.
@@ -437,9 +437,7 @@ void CONVERSION_X_ConvertitDossier()
     if (!ParametrePresent(u"/CONVERTDOSSIER"))
         return;
     LecteurTexte fichier(productPath("ListeDesNoms.txt"));
-    if (!fichier)
-        return;
-    const QStringList noms = lisNoms(fichier);
+    const QStringList noms = fichier ? lisNoms(fichier) : QStringList();
     if (noms.isEmpty()) {
         MAIN_AfficheMessage(Boite::Information, SansNom);
         return;
@@ -463,10 +461,9 @@ void CONVERSION_X_ConvertitDossier()
         } catch (const Refus&) {
         }
     }
-    if (!done) {
+    if (!done)
         SocieteCourante->DonnePSC().fiche() = societe;
-        MAIN_AfficheMessage(Boite::Information, Interrompue);
-    }
+    MAIN_AfficheMessage(Boite::Information, done ? Faite : Interrompue);
 }
 
 } // namespace ravo
